@@ -1,0 +1,5 @@
+/** Pictures are built into the program as their bytes. */
+declare module '*.png' {
+  const bytes: Uint8Array
+  export default bytes
+}

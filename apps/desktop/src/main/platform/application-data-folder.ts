@@ -1,0 +1,19 @@
+import { homedir } from 'node:os'
+import path from 'node:path'
+
+/** The folder that the operating system gives an application of this name for the person's data. */
+export function applicationDataFolder(
+  name: string,
+  { env = process.env, platform = process.platform, home = homedir() }: FolderWorld = {},
+): string {
+  if (platform === 'win32')
+    return path.win32.join(env.APPDATA || path.win32.join(home, 'AppData', 'Roaming'), name)
+  if (platform === 'darwin') return path.posix.join(home, 'Library', 'Application Support', name)
+  return path.posix.join(env.XDG_CONFIG_HOME || path.posix.join(home, '.config'), name)
+}
+
+interface FolderWorld {
+  env?: NodeJS.ProcessEnv
+  platform?: NodeJS.Platform
+  home?: string
+}

@@ -1,0 +1,218 @@
+import { homedir, tmpdir } from 'node:os'
+import path from 'node:path'
+import { BrowserHost } from './browser-host'
+import { BrowserWindow } from './browser-window'
+import { ChannelTable } from './channel-table'
+import type {
+  DesktopPlatform,
+  NoticeOptions,
+  PlatformSetup,
+  Sender,
+  Tray,
+  TrayOptions,
+} from './desktop-platform'
+import { type InstanceLock, takeInstanceLock } from './instance-lock'
+import { LinuxNotices } from './linux-notices'
+import { linuxTray } from './linux-tray'
+import { nativeWindows } from './native-windows'
+import { openExternal, openPath, showInFolder } from './openers'
+import { isWebAddress } from './page-guards'
+import { PageNotices } from './page-notices'
+import type { FromPage, ToPage } from './page-script'
+import { Questions } from './questions'
+import { startSuccessor, waitForPredecessor } from './relaunch'
+import { chooseFolder } from './system-dialogs'
+import { WayOut } from './way-out'
+
+/** Crashes of the browser within five minutes that are made good without a word. */
+const RESTARTS = 3
+
+interface PlatformWorld {
+  env?: NodeJS.ProcessEnv
+  exit?: () => void
+}
+
+/** The platform on an installed Chromium-family browser, which draws the windows. */
+export function createDesktopPlatform(
+  setup: PlatformSetup,
+  { env = process.env, exit = () => process.exit() }: PlatformWorld = {},
+): DesktopPlatform {
+  const channels = new ChannelTable()
+  const windows = new Set<BrowserWindow>()
+  const findNativeWindow = nativeWindows(env)
+  let started: Promise<void> | undefined
+  let headless = false
+  let lock: InstanceLock | undefined
+  let successor: [string, string[]] | undefined
+  let crashes: number[] = []
+
+  const host = new BrowserHost({
+    app: setup,
+    pages: setup.pages,
+    profile: path.join(setup.data, 'browser'),
+    env,
+    onEnd: (inGoodOrder) => {
+      if (!wayOut.begun) void (inGoodOrder ? wayOut.quit() : recover())
+    },
+    onStray: leave,
+  })
+  const pageNotices = new PageNotices()
+  const linuxNotices =
+    process.platform === 'linux'
+      ? new LinuxNotices({ name: setup.name, iconFile: host.iconFile }, env)
+      : undefined
+  const questions = new Questions({ host, findNativeWindow })
+
+  const wayOut = new WayOut(
+    async () => {
+      lock?.leave()
+      await host.close()
+    },
+    () => {
+      if (successor) startSuccessor(...successor)
+      void lock?.release()
+      exit()
+    },
+  )
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+    process.once(signal, () => void wayOut.quit())
+
+  /** The browser crashed: every window gets a new page. */
+  async function recover(): Promise<void> {
+    const now = Date.now()
+    crashes = [...crashes.filter((time) => now - time < 5 * 60_000), now]
+    console.error('[pelmoria] the browser ended unexpectedly')
+    try {
+      if (crashes.length > RESTARTS) throw new Error('it ended too often')
+      await host.start(headless)
+      for (const window of windows) await window.open()
+    } catch (error) {
+      console.error('[pelmoria] the browser could not be started again:', error)
+      process.exitCode = 1
+      await wayOut.quit()
+    }
+  }
+
+  /** A page wanted to go elsewhere, or to open a window. */
+  function leave(url: string): void {
+    if (isWebAddress(url)) openExternal(url).catch((error) => console.error('[pelmoria]', error))
+  }
+
+  /** Through the desktop, which shows our name and icon; else through a page, under the name of its origin. */
+  async function notify(options: NoticeOptions): Promise<() => void> {
+    const shown = await linuxNotices?.show(options).catch(() => undefined)
+    if (shown) return shown
+    const [window] = windows
+    if (!window) throw new Error('no window to show the notice')
+    return pageNotices.show(window, options)
+  }
+
+  function receive(window: BrowserWindow, message: FromPage, answer: (message: ToPage) => void): void {
+    const sender: Sender = {
+      window,
+      trustedBy: (...trusted) => !window.destroyed && trusted.includes(window),
+    }
+    const reply = (id: number, result: Promise<unknown>) =>
+      result.then(
+        (value) => answer({ type: 'answer', id, result: value }),
+        (error) =>
+          answer({ type: 'failure', id, message: error instanceof Error ? error.message : String(error) }),
+      )
+    switch (message.type) {
+      case 'request':
+        void reply(message.id, channels.request(sender, message.channel, message.args))
+        break
+      case 'path':
+        void reply(message.id, window.pathOf(message.id))
+        break
+      case 'message':
+        channels.message(sender, message.channel, message.args)
+        break
+      case 'leave':
+        leave(message.url)
+        break
+      case 'notice':
+        pageNotices.happened(message.id, message.event)
+    }
+  }
+
+  return {
+    mode: 'isolated',
+    paths: {
+      data: setup.data,
+      downloads: path.join(homedir(), 'Downloads'),
+      home: homedir(),
+      temp: tmpdir(),
+      resources: setup.resources,
+    },
+    packaged: setup.packaged,
+    version: setup.version,
+
+    start: (options) => {
+      headless = options.headless
+      started = host.start(headless)
+      return started
+    },
+    quit: wayOut.quit,
+    onBeforeQuit: wayOut.onBeforeQuit,
+    onWillQuit: wayOut.onWillQuit,
+    relaunchAfterExit: (exe, args = []) => {
+      successor = [exe, args]
+    },
+    takeInstanceLock: async (me, onSecond) => {
+      await waitForPredecessor(env)
+      lock = await takeInstanceLock(setup.data, me, onSecond)
+      return lock !== undefined
+    },
+
+    openWindow: async (options) => {
+      const window: BrowserWindow = new BrowserWindow(options, {
+        host,
+        findNativeWindow,
+        bridge: setup.bridge,
+        receive: (message, answer) => receive(window, message, answer),
+      })
+      await window.open()
+      windows.add(window)
+      window.on('closed', () => windows.delete(window))
+      // The caller comes first: it must know the window when the page speaks.
+      setImmediate(() => window.listen())
+      return window
+    },
+    focusedWindow: () => [...windows].find((window) => window.focused) ?? null,
+
+    handle: channels.handle,
+    on: channels.on,
+
+    tray: (options) => (process.platform === 'linux' ? linuxTray(options, env) : noTray(options)),
+    notify: (options) => {
+      const shown = notify(options)
+      shown.catch(() => options.fail?.())
+      return { close: () => shown.then((close) => close()).catch(() => {}) } // it was never there
+    },
+    clipboard: {
+      write: async (text) => {
+        const [window] = windows
+        if (!window) throw new Error('no window to copy from')
+        await window.copy(text)
+      },
+    },
+    ask: async (options) => {
+      const up = await started?.then(
+        () => true,
+        () => false,
+      )
+      return up && !headless ? questions.ask(options) : questions.askWithoutWindow(options, !headless)
+    },
+    pickFolder: async ({ start, parent }) => {
+      const window = [...windows].find((one) => one === parent)
+      return chooseFolder(start, await window?.systemNumber())
+    },
+    openExternal,
+    openPath,
+    showInFolder,
+  }
+}
+
+/** macOS and Windows: the shell then minimises instead of hiding. */
+const noTray = (_options: TrayOptions): Tray => ({ shown: false, remove: () => {} })

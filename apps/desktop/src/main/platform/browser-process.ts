@@ -1,0 +1,77 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+import { DevTools } from './devtools'
+import { PAGE_HOST } from './installed-app'
+
+export interface BrowserOptions {
+  program: string
+  profile: string
+  headless: boolean
+  /** Where the page server listens. */
+  port: number
+  env: NodeJS.ProcessEnv
+}
+
+/** The running browser program. It ends with this process, whose end closes the pipes. */
+export class BrowserProcess {
+  readonly devtools: DevTools
+  /** Resolves with true when the browser ended in good order. */
+  readonly ended: Promise<boolean>
+  private readonly child: ChildProcess
+  private lastWords = ''
+
+  constructor(options: BrowserOptions) {
+    this.child = spawn(options.program, flags(options), {
+      env: options.env,
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    })
+    const { stdio, stderr } = this.child
+    this.devtools = new DevTools(stdio[3] as Writable, stdio[4] as Readable)
+    this.ended = new Promise((resolve) => {
+      this.child.once('exit', (code) => resolve(code === 0))
+      this.child.once('error', (error) => {
+        this.lastWords = error.message
+        resolve(false)
+      })
+    })
+    // A pipe that nobody reads would stop the browser.
+    stderr?.on('data', (text: Buffer) => {
+      this.lastWords = (this.lastWords + text).slice(-2000)
+    })
+  }
+
+  /** What the browser last wrote to the console, for a start that failed. */
+  get complaint(): string {
+    return this.lastWords.trim()
+  }
+
+  async close(): Promise<void> {
+    this.devtools.browser.send('Browser.close').catch(() => {}) // the answer is lost with the browser
+    const limit = setTimeout(() => this.child.kill('SIGKILL'), 5000)
+    await this.ended
+    clearTimeout(limit)
+  }
+}
+
+function flags({ profile, headless, port, env }: BrowserOptions): string[] {
+  return [
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profile}`,
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode',
+    `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port}`,
+    // The browser then also outlives its last window.
+    '--no-startup-window',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
+    // A hidden window goes on working.
+    '--disable-background-timer-throttling',
+    '--disable-renderer-backgrounding',
+    '--disable-backgrounding-occluded-windows',
+    ...(headless ? ['--headless=new'] : []),
+    // Windows can be hidden and placed only there, also on a Wayland desktop.
+    ...(process.platform === 'linux' && env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
+    // The browser refuses its sandbox to root.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ]
+}

@@ -1,0 +1,170 @@
+/** Everything the shell knows about the browser program and the operating system. */
+export interface DesktopPlatform {
+  /** How windows are made: as an installed app of the browser, or as its ordinary app windows. */
+  readonly mode: 'isolated' | 'plain'
+  readonly paths: { data: string; downloads: string; home: string; temp: string; resources: string }
+  readonly packaged: boolean
+  readonly version: string
+
+  /** Serves the pages and brings the browser up. Needs nothing but the instance lock: start the engine meanwhile. */
+  start(options: { headless: boolean }): Promise<void>
+  /**
+   * Runs the `onBeforeQuit` work, closes the windows, runs the `onWillQuit` work and ends the process with
+   * `process.exitCode`. A signal, or "quit" in the browser's own menu, begins the same way out.
+   */
+  quit(): Promise<void>
+  onBeforeQuit(run: () => void | Promise<void>): void
+  onWillQuit(run: () => void): void
+  /** Starts `exe` once this process has gone. */
+  relaunchAfterExit(exe: string, args?: string[]): void
+  /** False: another process holds the lock, and it has been handed `me`. Then stop at once, touching nothing. */
+  takeInstanceLock(me: unknown, onSecond: (data: unknown) => void): Promise<boolean>
+
+  /**
+   * Resolves before the first script of the page runs, so that a caller who notes the window at once
+   * recognises its first message. Links and new windows to web addresses open in the person's browser.
+   */
+  openWindow(options: WindowOptions): Promise<AppWindow>
+  focusedWindow(): AppWindow | null
+
+  /** Answers the page's `request` on this channel; a thrown error fails the request with the same message. */
+  handle(channel: string, run: (sender: Sender, ...args: unknown[]) => unknown): void
+  /** Hears the page's `message` on this channel. */
+  on(channel: string, run: (sender: Sender, ...args: unknown[]) => void): void
+
+  tray(options: TrayOptions): Tray
+  notify(options: NoticeOptions): { close(): void }
+  clipboard: { write(text: string): Promise<void> }
+  /**
+   * The number of the chosen button. Works before `start` and after it failed: then the question is written to
+   * the console too, shown as a message where the system can, and counts as cancelled.
+   */
+  ask(options: QuestionOptions): Promise<number>
+  pickFolder(options: { start: string; parent?: AppWindow }): Promise<string | null>
+  openExternal(url: string): Promise<void>
+  openPath(path: string): Promise<void>
+  showInFolder(path: string): Promise<void>
+}
+
+/** Device-independent pixels. */
+export interface Rect {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export interface WindowOptions {
+  /** A file of the folder of pages, "index.html" for example. */
+  page: string
+  title: string
+  width: number
+  height: number
+  /** The ground that is seen until the page paints. */
+  background: string
+}
+
+export interface AppWindow {
+  readonly id: string
+  readonly visible: boolean
+  readonly minimized: boolean
+  readonly focused: boolean
+  readonly destroyed: boolean
+  show(): Promise<void>
+  /** Takes the window off the screen; its page lives on. Where the system cannot do that, it is minimised. */
+  hide(): Promise<void>
+  minimize(): Promise<void>
+  restore(): Promise<void>
+  focus(): Promise<void>
+  /** Closes like the person's close button: `onClose` decides. */
+  close(): Promise<void>
+  /** Closes without a question. */
+  destroy(): Promise<void>
+  /** The last known ones, also after closing. */
+  bounds(): Rect
+  onClose(decide: () => CloseAnswer): void
+  /** Pushes to the page's `on` listeners; waits until the page has loaded. */
+  send(channel: string, ...args: unknown[]): void
+  /** Gives the remover. "reloaded" is a new document in the window, not a move within the page. */
+  on(event: WindowEvent, run: () => void): () => void
+}
+
+export type WindowEvent = 'focus' | 'blur' | 'hide' | 'closed' | 'reloaded'
+export type CloseAnswer = 'close' | 'hide' | 'minimize'
+
+/** The page that is speaking: always the top frame of a window, since messages of sub-frames are dropped. */
+export interface Sender {
+  readonly window: AppWindow
+  /** True when it is the page of one of these windows, and that window lives. */
+  trustedBy(...windows: (AppWindow | null | undefined)[]): boolean
+}
+
+export interface TrayOptions {
+  icon: TrayImages
+  tip: string
+  menu: { label: string; run(): void }[]
+  activate(): void
+}
+
+/** The same drawing as RGBA PNG files of 16 × 16 and 32 × 32. */
+export interface TrayImages {
+  small: Uint8Array
+  large: Uint8Array
+  /** macOS recolours template images itself. */
+  template: boolean
+}
+
+export interface Tray {
+  /** False where the desktop shows no tray icons: a hidden window could then not be brought back, so minimise it. */
+  readonly shown: boolean
+  remove(): void
+}
+
+export interface NoticeOptions {
+  title: string
+  body: string
+  click?(): void
+  close?(): void
+  fail?(): void
+}
+
+export interface QuestionOptions {
+  title: string
+  message: string
+  detail?: string
+  buttons: string[]
+  defaultId: number
+  cancelId: number
+}
+
+/**
+ * What the bridge function of the shell gets inside the page. The function is sent there as text, so it may use
+ * nothing but its argument and the page's own globals. Typed arrays, buffers and `undefined` arrive as they were.
+ */
+export interface PageChannels {
+  /** Waits for the `handle` of this channel. */
+  request(channel: string, ...args: unknown[]): Promise<unknown>
+  /** One-way, to the `on` of this channel. */
+  message(channel: string, ...args: unknown[]): void
+  /** Hears the window's `send`; gives the remover of exactly this listener. */
+  on(channel: string, run: (...args: unknown[]) => void): () => void
+  /** Where a dropped or chosen file lies on disk; null for one that was made in the page. */
+  pathForFile(file: unknown): Promise<string | null>
+}
+
+/** What `createDesktopPlatform` (see index.ts) is made from. */
+export interface PlatformSetup {
+  /** The application's name, as window titles, the task bar and notices show it. */
+  name: string
+  version: string
+  packaged: boolean
+  /** The data folder, already chosen; `applicationDataFolder(name)` gives the usual one. */
+  data: string
+  resources: string
+  /** The folder of built pages. */
+  pages: string
+  /** The application's icon: a square PNG of 256 × 256 or more. */
+  icon: Uint8Array
+  /** Defines the page's bridge objects in the top frame of every window, before the first script of the page. */
+  bridge: (channels: PageChannels) => void
+}

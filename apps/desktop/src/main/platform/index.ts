@@ -1,0 +1,3 @@
+export { applicationDataFolder } from './application-data-folder'
+export { createDesktopPlatform } from './browser-platform'
+export * from './desktop-platform'

@@ -1,0 +1,83 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { build } from 'esbuild'
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+
+/** Each line of a start's output is the data of a later start, after "held" or "not held". */
+const START = `
+  import { takeInstanceLock } from './instance-lock'
+  const lock = await takeInstanceLock(process.argv[2], { pid: process.pid }, (data) => console.log(data.pid))
+  console.log(lock ? 'held' : 'not held')
+  if (lock) setInterval(() => {}, 1000)
+`
+
+let program: string
+let data: string
+let children: ChildProcess[] = []
+
+beforeAll(async () => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-start-'))
+  program = path.join(folder, 'start.mjs')
+  const resolveDir = fileURLToPath(new URL('.', import.meta.url))
+  await build({
+    stdin: { contents: START, resolveDir, loader: 'ts' },
+    outfile: program,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+  })
+  return () => rm(folder, { recursive: true })
+})
+
+beforeEach(async () => {
+  data = await mkdtemp(path.join(tmpdir(), 'pelmoria-lock-'))
+})
+
+afterEach(async () => {
+  for (const child of children) await end(child)
+  children = []
+  await rm(data, { recursive: true })
+})
+
+interface Start {
+  child: ChildProcess
+  lines: string[]
+  /** Whether it holds the lock, once it knows. */
+  held: Promise<boolean>
+}
+
+function start(): Start {
+  const child = spawn(process.execPath, [program, data], { stdio: ['ignore', 'pipe', 'inherit'] })
+  children.push(child)
+  const lines: string[] = []
+  const held = new Promise<boolean>((resolve) => {
+    child.stdout.on('data', (text: Buffer) => {
+      lines.push(...String(text).trim().split('\n'))
+      if (lines.includes('held')) resolve(true)
+      if (lines.includes('not held')) resolve(false)
+    })
+  })
+  return { child, lines, held }
+}
+
+async function end(child: ChildProcess): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null) return
+  child.kill('SIGKILL')
+  await once(child, 'exit')
+}
+
+test('of many starts at once exactly one holds the lock, and it hears all the others', async () => {
+  for (const left of ['nothing', 'the socket of a killed holder']) {
+    const starts = Array.from({ length: 20 }, start)
+    const held = await Promise.all(starts.map((one) => one.held))
+    expect(held.filter(Boolean), left).toHaveLength(1)
+    const [holder] = starts.filter((_, index) => held[index])
+    const others = starts.filter((one) => one !== holder).map(({ child }) => String(child.pid))
+    await expect.poll(() => holder?.lines.filter((line) => line !== 'held').sort()).toEqual(others.sort())
+    for (const { child } of starts) await end(child)
+  }
+}, 60_000)

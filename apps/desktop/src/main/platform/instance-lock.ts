@@ -1,0 +1,141 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { link, mkdir, rmdir, stat, unlink } from 'node:fs/promises'
+import { connect, createServer, type Server, type Socket } from 'node:net'
+import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+
+/** How long a holder may take to answer: it may be busy with its own start. */
+const PATIENCE_MS = 30_000
+
+export interface InstanceLock {
+  /** Later starts are no longer answered; they wait until this process has gone and then take the lock. */
+  leave(): void
+  release(): Promise<void>
+}
+
+/**
+ * The lock of this data folder. Undefined when another process holds it: that one has then heard `me` through its
+ * `onSecond`.
+ */
+export async function takeInstanceLock(
+  data: string,
+  me: unknown,
+  onSecond: (data: unknown) => void,
+): Promise<InstanceLock | undefined> {
+  const place = await lockPlace(data)
+  const end = Date.now() + PATIENCE_MS
+  for (;;) {
+    const found = await handOver(place, me)
+    if (found === 'heard') return undefined
+    if (found === 'nobody' || (found === 'dead' && (await removeDead(place)))) {
+      const lock = await hold(place, onSecond)
+      if (lock) return lock
+    }
+    if (Date.now() > end) throw new Error('the running instance does not answer')
+    await pause(20)
+  }
+}
+
+/** A socket file in a folder that only the person can enter; on Windows a pipe, which ends with its process. */
+async function lockPlace(data: string): Promise<string> {
+  if (process.platform === 'win32') {
+    return `\\\\.\\pipe\\pelmoria-${createHash('sha256').update(data.toLowerCase()).digest('hex')}`
+  }
+  const folder = path.join(data, 'instance')
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  const place = path.join(folder, 'lock')
+  // Node would cut a longer one short without a word.
+  if (Buffer.byteLength(place) > 95) throw new Error(`the path of the data folder is too long: ${data}`)
+  return place
+}
+
+type Found = 'heard' | 'nobody' | 'dead' | 'busy'
+
+/** Tells the holder about this start, or finds out that there is none. */
+function handOver(place: string, me?: unknown): Promise<Found> {
+  return new Promise((resolve) => {
+    const socket = connect(place, () => {
+      if (me === undefined) socket.end()
+      else socket.write(`${JSON.stringify(me)}\n`)
+    })
+    socket.once('data', () => resolve('heard'))
+    socket.once('error', ({ code }: NodeJS.ErrnoException) => {
+      resolve(code === 'ENOENT' ? 'nobody' : code === 'ECONNREFUSED' ? 'dead' : 'busy')
+    })
+    socket.once('close', () => resolve('busy')) // it is leaving
+  })
+}
+
+async function hold(place: string, onSecond: (data: unknown) => void): Promise<InstanceLock | undefined> {
+  let leaving = false
+  const server = createServer((socket) => {
+    socket.on('error', () => {}) // the other start ended early
+    if (leaving) return socket.destroy()
+    readLine(socket, (line) => {
+      socket.end('heard\n')
+      onSecond(JSON.parse(line))
+    })
+  })
+  if (!(await claim(server, place))) return undefined
+  return {
+    leave: () => {
+      leaving = true
+    },
+    release: async () => {
+      if (process.platform !== 'win32') await unlink(place).catch(() => {}) // the person cleared the folder
+      server.close()
+    },
+  }
+}
+
+/** Listens at the place, unless another process was quicker. */
+async function claim(server: Server, place: string): Promise<boolean> {
+  const windows = process.platform === 'win32'
+  // A socket file is put in place only once it listens: one that refuses a connection is then surely dead.
+  const name = windows ? place : path.join(path.dirname(place), randomUUID().slice(0, 8))
+  try {
+    await new Promise<void>((resolve, reject) => {
+      server.once('error', reject)
+      server.listen(name, resolve)
+    })
+    if (!windows) await link(name, place)
+    return true
+  } catch (error) {
+    server.close()
+    if (['EADDRINUSE', 'EEXIST'].includes((error as NodeJS.ErrnoException).code ?? '')) return false
+    throw error
+  } finally {
+    if (!windows) await unlink(name).catch(() => {}) // never made
+  }
+}
+
+/**
+ * Removes the socket file of a process that was killed. Only one start at a time may do so, and it looks again
+ * first: otherwise a slow one could remove the file of a quick one that has taken the lock meanwhile.
+ */
+async function removeDead(place: string): Promise<boolean> {
+  const guard = `${place}.removing`
+  try {
+    await mkdir(guard)
+  } catch {
+    const { mtimeMs } = await stat(guard).catch(() => ({ mtimeMs: Date.now() }))
+    if (Date.now() - mtimeMs > 5000) await rmdir(guard).catch(() => {}) // its maker was killed too
+    return false
+  }
+  try {
+    if ((await handOver(place)) !== 'dead') return false
+    await unlink(place)
+    return true
+  } finally {
+    await rmdir(guard)
+  }
+}
+
+function readLine(socket: Socket, done: (line: string) => void): void {
+  let text = ''
+  socket.setEncoding('utf8')
+  socket.on('data', (piece: string) => {
+    text += piece
+    if (text.endsWith('\n')) done(text)
+  })
+}

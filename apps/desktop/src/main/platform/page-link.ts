@@ -1,0 +1,113 @@
+import type { PageTarget } from './browser-host'
+import { BINDING, type FromPage, RECEIVER, type ToPage } from './page-script'
+import { wireFormat } from './wire-format'
+
+const wire = wireFormat()
+
+interface PageLinkOptions {
+  target: PageTarget
+  /** Only documents of this origin are listened to. */
+  origin: string
+  url: string
+  script: string
+  /** `answer` reaches the document that spoke, and never one that has replaced it. */
+  receive(message: FromPage, answer: (message: ToPage) => void): void
+}
+
+/** A document's own script world. The browser counts `id` anew in each of its processes. */
+interface World {
+  id: number
+  uniqueId: string
+}
+
+/** The conversation with the page of one window. */
+export class PageLink {
+  /** The world of the top frame's document, while that document is ours. */
+  private world: World | undefined
+  /** Pushes wait here until the page has loaded. */
+  private held: ToPage[] | undefined = []
+
+  constructor(private readonly options: PageLinkOptions) {
+    const { session, id } = options.target
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean }
+      if (frameId === id && isDefault) this.world = context.origin === options.origin ? context : undefined
+    })
+    session.on('Runtime.bindingCalled', ({ name, executionContextId, payload }) => {
+      const { world } = this
+      // Frames inside the page can get hold of the binding too.
+      if (name !== BINDING || !world || executionContextId !== world.id) return
+      const message = wire.unpack(payload) as FromPage
+      if (message.type === 'document') this.greet(world)
+      options.receive(message, (answer) => this.send(world, answer))
+    })
+    session.on('Page.loadEventFired', () => {
+      const { held, world } = this
+      if (!world) return
+      this.held = undefined
+      for (const message of held ?? []) this.send(world, message)
+    })
+  }
+
+  /** Resolves when the document on its way, or one that replaces it, runs our script first. */
+  async prepare(): Promise<void> {
+    const { target, url, script } = this.options
+    const { session } = target
+    await Promise.all([
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: BINDING }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+    ])
+    // Fails between two documents, and the next one then has our script.
+    const missed = await session
+      .send('Runtime.evaluate', { expression: `document.URL !== 'about:blank' && !globalThis.${RECEIVER}` })
+      .then(({ result }) => result.value)
+      .catch(() => false)
+    if (missed) await session.send('Page.navigate', { url })
+  }
+
+  /** Sends once the page has loaded, and with it whoever listens there. */
+  push(message: ToPage): void {
+    if (this.held) this.held.push(message)
+    else if (this.world) this.send(this.world, message)
+  }
+
+  askState(): void {
+    if (this.world) this.evaluate(this.world.uniqueId, `${RECEIVER}.tellState()`)
+  }
+
+  /** Where a file of the page lies on disk. */
+  async pathOf(id: number): Promise<string | null> {
+    const { session } = this.options.target
+    const { result } = await session.send('Runtime.evaluate', { expression: `${RECEIVER}.takeFile(${id})` })
+    if (!result.objectId) return null
+    const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId })
+    return path || null
+  }
+
+  async copy(text: string): Promise<void> {
+    const { exceptionDetails } = await this.options.target.session.send('Runtime.evaluate', {
+      expression: `navigator.clipboard.writeText(${JSON.stringify(text)})`,
+      awaitPromise: true,
+      userGesture: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  }
+
+  /** The browser lets a page ask about closing only once the person has acted in it, or seems to have. */
+  private greet({ uniqueId }: World): void {
+    this.held ??= []
+    this.evaluate(uniqueId, '0', true)
+  }
+
+  private send({ uniqueId }: World, message: ToPage): void {
+    this.evaluate(uniqueId, `${RECEIVER}.receive(${JSON.stringify(wire.pack(message))})`)
+  }
+
+  private evaluate(uniqueContextId: string, expression: string, userGesture = false): void {
+    this.options.target.session
+      .send('Runtime.evaluate', { expression, uniqueContextId, userGesture })
+      .catch(() => {}) // the document has gone, and its listeners with it
+  }
+}

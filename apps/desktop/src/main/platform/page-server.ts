@@ -1,0 +1,124 @@
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import path from 'node:path'
+
+const contentTypes: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.gif': 'image/gif',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.map': 'application/json; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.mp3': 'audio/mpeg',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.ttf': 'font/ttf',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.wav': 'audio/wav',
+  '.webmanifest': 'application/manifest+json',
+  '.webp': 'image/webp',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+}
+
+/** A file that is made here and not taken from the folder. */
+export interface MadeFile {
+  type: string
+  body: string | Uint8Array
+}
+
+export interface PageServer {
+  readonly port: number
+  close(): Promise<void>
+}
+
+/** Serves the built pages to this computer under one host name, and nothing else. */
+export async function startPageServer(options: {
+  host: string
+  folder: string
+  made: ReadonlyMap<string, MadeFile>
+}): Promise<PageServer> {
+  const server = createServer((request, response) => {
+    answer(request, response, options).catch(() => {
+      if (!response.headersSent) response.writeHead(404)
+      response.end()
+    })
+  })
+  await listen(server)
+  return {
+    port: (server.address() as AddressInfo).port,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      }),
+  }
+}
+
+function listen(server: Server): Promise<void> {
+  return new Promise((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(0, '127.0.0.1', resolve)
+  })
+}
+
+async function answer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  { host, folder, made }: { host: string; folder: string; made: ReadonlyMap<string, MadeFile> },
+): Promise<void> {
+  // Any website can make the browser ask 127.0.0.1, but only under the website's own host name.
+  if (request.headers.host !== host) return end(response, 403)
+  if (request.method !== 'GET') return end(response, 405, { allow: 'GET' })
+  const { pathname } = new URL(request.url ?? '/', `http://${host}`)
+
+  const ready = made.get(pathname)
+  if (ready) return end(response, 200, headers(ready.type, Buffer.byteLength(ready.body)), ready.body)
+
+  const file = fileOf(folder, pathname)
+  const found = file ? await stat(file) : undefined // a missing file throws and becomes 404
+  if (!file || !found?.isFile()) return end(response, 404)
+  response.writeHead(200, headers(contentTypes[path.extname(file).toLowerCase()], found.size))
+  createReadStream(file)
+    .on('error', () => response.destroy())
+    .pipe(response)
+}
+
+/** The file of the folder that an address means, or undefined where the address leads out of it. */
+export function fileOf(folder: string, pathname: string): string | undefined {
+  let asked: string
+  try {
+    asked = decodeURIComponent(pathname)
+  } catch {
+    return undefined
+  }
+  if (asked.includes('\0')) return undefined
+  const file = path.resolve(folder, `.${path.posix.join('/', asked)}`)
+  return file.startsWith(path.resolve(folder) + path.sep) ? file : undefined
+}
+
+function headers(type = 'application/octet-stream', length: number): Record<string, string | number> {
+  // The files change with each build while their address stays.
+  return {
+    'content-type': type,
+    'content-length': length,
+    'cache-control': 'no-cache',
+    'x-content-type-options': 'nosniff',
+  }
+}
+
+function end(
+  response: ServerResponse,
+  status: number,
+  head: Record<string, string | number> = {},
+  body?: string | Uint8Array,
+): void {
+  response.writeHead(status, head)
+  response.end(body)
+}

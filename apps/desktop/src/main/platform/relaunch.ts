@@ -1,0 +1,36 @@
+import { spawn } from 'node:child_process'
+import { statSync } from 'node:fs'
+import { setTimeout as pause } from 'node:timers/promises'
+
+/** Names the process whose end the started program waits for. */
+const AFTER = 'PELMORIA_START_AFTER'
+
+/** Starts a program that waits for the end of this process before it takes the lock. */
+export function startSuccessor(program: string, args: string[]): void {
+  const { uid } = statSync(program)
+  const person = process.getuid?.()
+  // Another instance names this program, so it must be the person's own or the system's.
+  if (person !== undefined && uid !== person && uid !== 0)
+    throw new Error(`${program} belongs to someone else`)
+  spawn(program, args, {
+    detached: true,
+    stdio: 'ignore',
+    env: { ...process.env, [AFTER]: String(process.pid) },
+  }).unref()
+}
+
+/** Waits for the process that started this one to make room. */
+export async function waitForPredecessor(env: NodeJS.ProcessEnv = process.env): Promise<void> {
+  const pid = Number(env[AFTER])
+  delete env[AFTER] // child processes have no predecessor
+  while (pid > 0 && isRunning(pid)) await pause(10)
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch {
+    return false
+  }
+}

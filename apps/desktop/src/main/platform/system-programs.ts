@@ -1,0 +1,38 @@
+import { spawn } from 'node:child_process'
+
+/** A program with its arguments. Nothing passes through a shell, so that texts and paths stay what they are. */
+export type Command = [program: string, ...args: string[]]
+
+/** The output of the first of these programs that is installed; undefined when none is. */
+export async function runFirst(commands: Command[]): Promise<{ code: number; output: string } | undefined> {
+  for (const command of commands) {
+    const result = await run(command)
+    if (result) return result
+  }
+  return undefined
+}
+
+function run([program, ...args]: Command): Promise<{ code: number; output: string } | undefined> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, { stdio: ['ignore', 'pipe', 'ignore'] })
+    let output = ''
+    child.stdout.setEncoding('utf8').on('data', (text: string) => {
+      output += text
+    })
+    child.once('error', (error: NodeJS.ErrnoException) =>
+      error.code === 'ENOENT' ? resolve(undefined) : reject(error),
+    )
+    child.once('close', (code) => resolve({ code: code ?? 1, output }))
+  })
+}
+
+/** Starts a program that lives on without us. False when it is missing or gives up at once. */
+export function launch([program, ...args]: Command): Promise<boolean> {
+  return new Promise((resolve) => {
+    const child = spawn(program, args, { stdio: 'ignore', detached: true })
+    child.unref()
+    child.once('error', () => resolve(false))
+    child.once('exit', (code) => resolve(code === 0))
+    setTimeout(() => resolve(true), 3000).unref()
+  })
+}

@@ -1,0 +1,41 @@
+/** The orderly end of the application, begun once, by whoever comes first. */
+export class WayOut {
+  private readonly beforeQuit: (() => void | Promise<void>)[] = []
+  private readonly willQuit: (() => void)[] = []
+  private quitting: Promise<void> | undefined
+
+  constructor(
+    /** Closes the windows and the browser. */
+    private readonly close: () => Promise<void>,
+    private readonly exit: () => void,
+  ) {}
+
+  get begun(): boolean {
+    return this.quitting !== undefined
+  }
+
+  readonly onBeforeQuit = (run: () => void | Promise<void>): void => {
+    this.beforeQuit.push(run)
+  }
+
+  readonly onWillQuit = (run: () => void): void => {
+    this.willQuit.push(run)
+  }
+
+  readonly quit = (): Promise<void> => {
+    this.quitting ??= this.leave()
+    return this.quitting
+  }
+
+  /** A step that fails does not keep the application from ending. */
+  private async leave(): Promise<void> {
+    for (const run of [...this.beforeQuit, this.close, ...this.willQuit]) {
+      try {
+        await run()
+      } catch (error) {
+        console.error('[pelmoria] a step of quitting failed:', error)
+      }
+    }
+    this.exit()
+  }
+}

@@ -1,0 +1,81 @@
+/**
+ * Values as JSON text between page and process. JSON has no typed arrays and no `undefined`, so these travel
+ * under a mark. The function goes into the page as text and must not use anything outside itself.
+ */
+export function wireFormat(): { pack(value: unknown): string; unpack(text: string): unknown } {
+  const MARK = 'pelmoria:type'
+  const arrays = new Map<string, (buffer: ArrayBuffer) => unknown>([
+    ['ArrayBuffer', (buffer) => buffer],
+    ['DataView', (buffer) => new DataView(buffer)],
+    ['Int8Array', (buffer) => new Int8Array(buffer)],
+    ['Uint8Array', (buffer) => new Uint8Array(buffer)],
+    ['Uint8ClampedArray', (buffer) => new Uint8ClampedArray(buffer)],
+    ['Int16Array', (buffer) => new Int16Array(buffer)],
+    ['Uint16Array', (buffer) => new Uint16Array(buffer)],
+    ['Int32Array', (buffer) => new Int32Array(buffer)],
+    ['Uint32Array', (buffer) => new Uint32Array(buffer)],
+    ['Float32Array', (buffer) => new Float32Array(buffer)],
+    ['Float64Array', (buffer) => new Float64Array(buffer)],
+  ])
+
+  function base64(bytes: Uint8Array): string {
+    let text = ''
+    // One call takes only so many arguments.
+    for (let at = 0; at < bytes.length; at += 0x8000) {
+      text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
+    }
+    return btoa(text)
+  }
+
+  /** The value itself when it needs no mark, which spares a copy of nearly everything that is sent. */
+  function marked(value: unknown): unknown {
+    if (typeof value !== 'object' || value === null) return value
+    if (ArrayBuffer.isView(value)) {
+      // A Node buffer is a Uint8Array under another name.
+      const type = value instanceof Uint8Array ? 'Uint8Array' : value.constructor.name
+      return { [MARK]: type, data: base64(new Uint8Array(value.buffer, value.byteOffset, value.byteLength)) }
+    }
+    if (value instanceof ArrayBuffer) return { [MARK]: 'ArrayBuffer', data: base64(new Uint8Array(value)) }
+    if (Array.isArray(value)) {
+      let copy: unknown[] | undefined
+      for (let index = 0; index < value.length; index++) {
+        const item = value[index] === undefined ? { [MARK]: 'undefined' } : marked(value[index])
+        if (item !== value[index]) {
+          copy ??= [...value]
+          copy[index] = item
+        }
+      }
+      return copy ?? value
+    }
+    let copy: Record<string, unknown> | undefined
+    for (const [key, item] of Object.entries(value)) {
+      const sent = marked(item)
+      if (sent === item) continue
+      copy ??= { ...value }
+      copy[key] = sent
+    }
+    return copy ?? value
+  }
+
+  function unmarked(value: unknown): unknown {
+    if (typeof value !== 'object' || value === null) return value
+    const { [MARK]: type, data } = value as Record<string, unknown>
+    if (type === 'undefined') return undefined
+    const make = typeof data === 'string' ? arrays.get(String(type)) : undefined
+    if (make) return make(Uint8Array.from(atob(String(data)), (letter) => letter.charCodeAt(0)).buffer)
+    const fields = value as Record<string, unknown>
+    for (const [key, item] of Object.entries(fields)) {
+      const meant = unmarked(item)
+      if (meant !== item) fields[key] = meant // writing back an own "__proto__" would change the object itself
+    }
+    return value
+  }
+
+  return {
+    pack: (value) => JSON.stringify(marked(value)),
+    unpack: (text) => {
+      const value: unknown = JSON.parse(text)
+      return text.includes(MARK) ? unmarked(value) : value
+    },
+  }
+}

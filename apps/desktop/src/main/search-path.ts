@@ -1,0 +1,38 @@
+import { spawnSync } from 'node:child_process'
+import path from 'node:path'
+
+const MARK = '__PELMORIA_PATH__'
+const SHELL_MS = 3000
+
+type RunShell = (shell: string, args: string[]) => { status: number | null; stdout: string }
+
+interface SearchPathWorld {
+  env: NodeJS.ProcessEnv
+  platform: NodeJS.Platform
+  packaged: boolean
+  runShell?: RunShell
+}
+
+/**
+ * macOS starts applications with a bare search path, which misses the person's own tools. Their login shell
+ * knows the whole one.
+ */
+export const applyLoginPath = ({ env, platform, packaged, runShell = runInTime }: SearchPathWorld): void => {
+  if (platform !== 'darwin' || !packaged) return
+  const login = loginShellPath(env.SHELL || '/bin/zsh', runShell)
+  if (login) env.PATH = mergePaths(login, env.PATH ?? '')
+}
+
+/** The marks keep out whatever else the shell's start-up files print. */
+export const loginShellPath = (shell: string, runShell: RunShell): string => {
+  const { status, stdout } = runShell(shell, ['-ilc', `printf '%s%s%s' '${MARK}' "$PATH" '${MARK}'`])
+  return status === 0 ? (stdout.split(MARK)[1] ?? '').trim() : ''
+}
+
+export const mergePaths = (login: string, current: string): string =>
+  [...new Set([login, current].flatMap((list) => list.split(path.delimiter)).filter(Boolean))].join(
+    path.delimiter,
+  )
+
+const runInTime: RunShell = (shell, args) =>
+  spawnSync(shell, args, { encoding: 'utf8', timeout: SHELL_MS, stdio: ['ignore', 'pipe', 'ignore'] })

@@ -1,0 +1,267 @@
+// The chat in the application's page, with an engine that says and hears what each test needs.
+import path from 'node:path'
+import type { Approval, ChatMessage, ConversationHistory, EngineEvent, SessionView } from '@pelmoria/contract'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../../../scripts/find-browser.mjs'
+
+const ORIGIN = 'http://chat.invalid'
+const KEY = 'zun:pc'
+
+const BRIDGE = `{
+  const listeners = new Set()
+  globalThis.tell = (event) => listeners.forEach((listener) => listener(event))
+  globalThis.pelmoria = {
+    version: 9,
+    call: (method, params) => callEngine(method, params),
+    onEvent: (listener) => {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+  }
+}`
+
+let browser: Browser
+let page: Page
+let calls: { method: string; params: object }[]
+/** What the engine answers to each method. */
+let answers: Record<string, object | Promise<object>>
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
+})
+afterAll(() => browser?.close())
+afterEach(() => page?.close())
+
+const openChat = async (history: Partial<ConversationHistory> = {}) => {
+  calls = []
+  answers = {
+    'zun.history': {
+      key: KEY,
+      messages: [],
+      phase: 'idle',
+      held: 0,
+      background: 0,
+      accountId: null,
+      createdFiles: [],
+      approvals: [],
+      todos: [],
+      ...history,
+    },
+    'zun.send': { messageId: 'sent', files: 0 },
+    'turn.interrupt': { ok: true, taken: ['첫 번째', '두 번째'] },
+    'approval.decide': { ok: true },
+    'project.list': { projects: [] },
+  }
+  page = await browser.newPage()
+  await page.exposeFunction('callEngine', (method: string, params: object) => {
+    calls.push({ method, params })
+    if (!answers[method]) throw new Error(`unknown method: ${method}`)
+    return answers[method]
+  })
+  await page.addInitScript(BRIDGE)
+  await page.route(`${ORIGIN}/**`, (route) =>
+    route.fulfill({
+      path: path.join(String(process.env.PELMORIA_BUILD), 'ui', new URL(route.request().url()).pathname),
+    }),
+  )
+  await page.goto(`${ORIGIN}/index.html`)
+}
+
+const tell = (event: EngineEvent) => page.evaluate(`tell(${JSON.stringify(event)})`)
+const said = (id: string, text: string, role: ChatMessage['role'] = 'user'): ChatMessage => ({
+  id,
+  role,
+  text,
+  ts: 1,
+})
+const approval = (tool: string, input: object): Approval => ({
+  id: 'card',
+  sessionKey: KEY,
+  tool,
+  summary: '할 일',
+  input,
+  status: 'pending',
+})
+/** A conversation whose agent works and reads nothing meanwhile. */
+const projectTalk: SessionView = {
+  key: 'p:1',
+  projectId: 'p',
+  title: '비행기',
+  phase: 'running',
+  updatedAt: 1,
+  accountId: null,
+  subagents: [],
+  workflows: [],
+  workflowMode: false,
+  workflowSetting: 'off',
+  codeMode: { on: false, locked: false, active: null, blocked: null },
+  codeSetting: 'off',
+  archivedAt: null,
+  lastTurnFailed: false,
+  provider: { id: 'gemini', locked: true, lacks: ['steer'] },
+}
+const box = () => page.getByRole('textbox', { name: '메시지 입력' })
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const called = (method: string) => calls.filter((call) => call.method === method).map((call) => call.params)
+
+test('Enter sends, but not while a syllable is composed nor with Shift', async () => {
+  await openChat()
+  await box().fill('안녕')
+  await box().dispatchEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true, cancelable: true })
+  await box().press('Shift+Enter')
+  await box().pressSequentially('타모')
+  expect(called('zun.send')).toEqual([])
+  await box().press('Enter')
+  await expect.poll(() => called('zun.send')).toEqual([{ text: '안녕\n타모' }])
+  expect(await box().inputValue()).toBe('')
+
+  await box().fill('  \n ')
+  await box().press('Enter')
+  expect(called('zun.send')).toHaveLength(1)
+})
+
+test('a message that was not sent comes back, before what was written since', async () => {
+  await openChat()
+  let refuse = (_: Error) => {}
+  answers['zun.send'] = new Promise((_, reject) => {
+    refuse = reject
+  })
+  await box().fill('중요한 말')
+  await box().press('Enter')
+  await expect.poll(() => called('zun.send')).toHaveLength(1)
+  await box().fill('그사이 쓴 말')
+  refuse(new Error('엔진이 바빠요'))
+  await page.getByRole('alert').filter({ hasText: '엔진이 바빠요' }).waitFor()
+  expect(await box().inputValue()).toBe('중요한 말\n\n그사이 쓴 말')
+})
+
+test('words that were not sent wait in their own conversation, wherever the person is', async () => {
+  await openChat()
+  let refuse = (_: Error) => {}
+  answers['zun.send'] = new Promise((_, reject) => {
+    refuse = reject
+  })
+  answers['project.list'] = {
+    projects: [
+      { id: 'p', name: '휴가', dir: '/p', missing: false, lastActiveAt: null, starred: true, urgent: true },
+    ],
+  }
+  answers['session.list'] = { sessions: [projectTalk] }
+  answers['session.history'] = { ...answers['zun.history'], key: projectTalk.key, phase: 'running' }
+  await tell({ type: 'project.changed' })
+
+  await box().fill('중요한 말')
+  await box().press('Enter')
+  await button('휴가').click()
+  await page.getByRole('button', { name: /^비행기/ }).click()
+  await page.getByText('앞 일을 하는 중이에요 · 끝나면 이어서 보내요').waitFor()
+  refuse(new Error('엔진이 바빠요'))
+  await box().fill('다른 말')
+  await page.getByRole('button', { name: /타모/ }).click()
+  await expect.poll(() => box().inputValue()).toBe('중요한 말')
+})
+
+test('while the agent works, words steer it, and Escape takes back what it has not read', async () => {
+  await openChat({ phase: 'running' })
+  await box().fill('잠깐')
+  await button('보내기').click()
+  await expect.poll(() => called('zun.send')).toEqual([{ text: '잠깐', now: true }])
+  await tell({
+    type: 'message',
+    sessionKey: KEY,
+    message: { ...said('held', '잠깐'), meta: { queued: true } },
+  })
+  await page.getByText('대기 중 · AI가 다음 단계에서 읽어요').waitFor()
+
+  await box().fill('쓰던 말')
+  await box().press('Escape')
+  await expect.poll(() => box().inputValue()).toBe('첫 번째\n\n두 번째\n\n쓰던 말')
+  expect(called('turn.interrupt')).toEqual([{ takeBack: true }])
+
+  await button('멈추기').click()
+  await expect.poll(() => called('turn.interrupt')).toHaveLength(2)
+  await tell({ type: 'phase', sessionKey: KEY, phase: 'idle', held: 0, background: 0 })
+  await button('멈추기').waitFor({ state: 'detached' })
+})
+
+test('a call that waits for consent can be changed, but only into something readable', async () => {
+  await openChat({ approvals: [approval('Write', { file_path: 'a.md', content: '가' })] })
+  const card = page.getByRole('region', { name: '승인 요청 · 할 일' })
+  await card.getByRole('button', { name: '고쳐서 올리기' }).click()
+  const input = card.getByRole('textbox', { name: '고칠 내용' })
+  await input.fill('{')
+  await card.getByRole('button', { name: '고친 대로 올리기' }).click()
+  await card.getByText('형식이 맞지 않아요').waitFor()
+  expect(called('approval.decide')).toEqual([])
+
+  await input.fill('{"file_path": "a.md", "content": "나"}')
+  expect(await card.getByText('형식이 맞지 않아요').count()).toBe(0)
+  await card.getByRole('button', { name: '고친 대로 올리기' }).click()
+  await expect
+    .poll(() => called('approval.decide'))
+    .toEqual([{ id: 'card', decision: 'edit', updatedInput: { file_path: 'a.md', content: '나' } }])
+
+  await tell({ type: 'approval.decided', approval: approval('Write', {}) })
+  await card.waitFor({ state: 'detached' })
+})
+
+test('a question of the agent is answered on its card', async () => {
+  const input = { questions: [{ question: '어디로?', options: [{ label: '산' }, { label: '바다' }] }] }
+  await openChat({ approvals: [approval('AskUserQuestion', input)] })
+  const card = page.getByRole('region', { name: '질문 · 할 일' })
+  const send = card.getByRole('button', { name: '보내기' })
+  expect(await send.isDisabled()).toBe(true)
+  await card.getByRole('button', { name: '바다' }).click()
+  await send.click()
+  await expect
+    .poll(() => called('approval.decide'))
+    .toEqual([{ id: 'card', decision: 'edit', updatedInput: { ...input, answers: { '어디로?': '바다' } } }])
+})
+
+test('a long conversation opens at its end and shows older messages where the reader goes', async () => {
+  const messages = Array.from({ length: 200 }, (_, n) =>
+    said(`m${n}`, `${n}번째 말`, n % 2 ? 'assistant' : 'user'),
+  )
+  await openChat({ messages })
+  const text = (n: number) => page.getByText(`${n}번째 말`, { exact: true })
+  const inView = (n: number) =>
+    text(n).evaluate((element) => {
+      const { top, bottom } = element.getBoundingClientRect()
+      return top > 50 && bottom < 700
+    })
+  await text(199).waitFor()
+  expect(await inView(199)).toBe(true)
+  expect(await text(0).count()).toBe(0)
+
+  await page.getByRole('navigation', { name: '내가 보낸 메시지로 가기' }).getByRole('button').first().click()
+  await expect.poll(() => inView(120), { timeout: 5000 }).toBe(true)
+
+  // News lead back to the end, and the chat stays there while it grows.
+  await tell({
+    type: 'message',
+    sessionKey: KEY,
+    message: said('new', '# 새 소식\n\n길게\n\n더 길게', 'assistant'),
+  })
+  const end = page.getByText('더 길게')
+  await expect.poll(() => end.evaluate((line) => line.getBoundingClientRect().bottom < 700)).toBe(true)
+})
+
+test('only an answer that comes while the person watches is revealed line by line', async () => {
+  await openChat({ messages: [said('old', '옛 대답', 'assistant')] })
+  const delays = (text: string) =>
+    page.getByText(text, { exact: true }).evaluate((line) => {
+      const moves: { effect: { getTiming(): { delay: number } } }[] = line.getAnimations()
+      return moves.map((move) => move.effect.getTiming().delay)
+    })
+  expect(await delays('옛 대답')).toEqual([])
+  // So slow that the machine's speed does not matter.
+  await page.evaluate(`{
+    const animate = Element.prototype.animate
+    Element.prototype.animate = function (frames, options) {
+      return animate.call(this, frames, { ...options, duration: 1e6 })
+    }
+  }`)
+  await tell({ type: 'message', sessionKey: KEY, message: said('new', '- 하나\n- 둘\n\n셋', 'assistant') })
+  expect([await delays('하나'), await delays('둘'), await delays('셋')]).toEqual([[0], [70], [140]])
+})

@@ -1,0 +1,183 @@
+import path from 'node:path'
+import { type Browser, type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../../../scripts/find-browser.mjs'
+
+const ORIGIN = 'http://kit.invalid'
+let browser: Browser
+let page: Page
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
+})
+afterAll(() => browser?.close())
+afterEach(() => page?.close())
+
+/** Opens the gallery from its files and gives its light half. */
+const openGallery = async (options: BrowserContextOptions = {}): Promise<Locator> => {
+  page = await browser.newPage({ reducedMotion: 'no-preference', ...options })
+  await page.route(`${ORIGIN}/**`, (route) =>
+    route.fulfill({
+      path: path.join(String(process.env.PELMORIA_BUILD), 'ui', new URL(route.request().url()).pathname),
+    }),
+  )
+  await page.goto(`${ORIGIN}/kit.html`)
+  return page.getByRole('region', { name: '밝은 화면' })
+}
+
+const focused = () => page.locator(':focus')
+const text = async (locator: Locator) => (await locator.textContent())?.trim()
+
+test('a menu and the dialog behind it work from the keyboard and give the focus back', async () => {
+  const kit = await openGallery()
+  const opener = kit.getByRole('button', { name: '프로젝트 추가' })
+  const menu = kit.getByRole('menu', { name: '프로젝트 추가' })
+  await opener.press('Enter')
+  await expect.poll(() => text(focused())).toBe('폴더 열기')
+
+  // An input method that is still composing owns its keys.
+  await focused().dispatchEvent('keydown', { key: 'ArrowDown', isComposing: true, bubbles: true })
+  expect(await text(focused())).toBe('폴더 열기')
+
+  await page.keyboard.press('ArrowDown')
+  expect(await text(focused())).toBe('목록에서 닫기…')
+  await page.keyboard.press('ArrowDown')
+  expect(await text(focused())).toBe('폴더 열기')
+  await page.keyboard.press('Escape')
+  await menu.waitFor({ state: 'hidden' })
+  expect(await text(focused())).toBe('프로젝트 추가')
+
+  await opener.press('Enter')
+  await expect.poll(() => text(focused())).toBe('폴더 열기')
+  await page.keyboard.press('End')
+  await page.keyboard.press('Enter')
+  const dialog = page.getByRole('dialog', { name: '프로젝트를 닫을까요?' })
+  await dialog.waitFor()
+  expect(await menu.isVisible()).toBe(false)
+  expect(await text(focused())).toBe('취소')
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+  expect(await text(focused())).toBe('프로젝트 추가')
+})
+
+test('a press outside closes a dialog, one inside does not', async () => {
+  const kit = await openGallery()
+  await kit.getByRole('button', { name: '대화상자 열기' }).click()
+  const dialog = page.getByRole('dialog', { name: '프로젝트를 닫을까요?' })
+  await dialog.getByText('폴더와 파일은').click()
+  expect(await dialog.isVisible()).toBe(true)
+  await page.mouse.click(5, 5)
+  await dialog.waitFor({ state: 'detached' })
+})
+
+test('a label changed twice carries the button on from the width shown at that moment', async () => {
+  const kit = await openGallery()
+  const button = kit.getByRole('button', { name: /^알림/ })
+  type Move = { effect: { getKeyframes(): { width?: string }[] } }
+  const from = async () => {
+    const widths = await button.evaluate((element) =>
+      element.getAnimations().map((move: Move) => move.effect.getKeyframes()[0]?.width),
+    )
+    return Number.parseFloat(widths.find(Boolean))
+  }
+  const width = async () => (await button.boundingBox())?.width ?? 0
+
+  const short = await width()
+  await button.click()
+  expect(await from()).toBeCloseTo(short, 1)
+  // Nearly stopped half-way, so that the machine's speed does not matter.
+  await button.evaluate((element) => {
+    for (const move of element.getAnimations()) {
+      move.currentTime = 100
+      move.updatePlaybackRate(0.0001)
+    }
+  })
+  const halfWay = await width()
+  expect(halfWay).toBeGreaterThan(short + 5)
+  await button.press('Enter')
+  expect(await from()).toBeCloseTo(halfWay, 0)
+})
+
+test('the highlight of a choice appears in place, then slides, and goes with the choice', async () => {
+  const kit = await openGallery()
+  const choice = kit.getByRole('group', { name: '보기' })
+  const thumb = choice.locator('.slide-thumb')
+  const marks = () =>
+    thumb.evaluate((element) => ['data-shown', 'data-slides'].map((mark) => element.hasAttribute(mark)))
+  const places = async () => [
+    (await thumb.boundingBox())?.x,
+    (await choice.locator('[aria-pressed="true"]').boundingBox())?.x,
+  ]
+  await choice.getByRole('button', { name: '프로젝트' }).click()
+  await expect.poll(marks).toEqual([true, true])
+  await kit.getByRole('button', { name: '선택 풀기' }).click()
+  await expect.poll(async () => (await marks())[0]).toBe(false)
+  await choice.getByRole('button', { name: '최근에 쓴 순서' }).click()
+  await expect.poll(marks).toEqual([true, false])
+  const [highlight, chosen] = await places()
+  expect(highlight).toBeCloseTo(chosen ?? 0, 0)
+})
+
+test('the hover highlight shows under plain rows only, and not for touch', async () => {
+  const kit = await openGallery({ hasTouch: true })
+  const pill = kit.locator('.hover-pill')
+  const shown = () => pill.evaluate((element) => element.hasAttribute('data-shown'))
+  const row = (name: string) => kit.getByRole('button', { name })
+  await row('발표자료 다듬기').hover()
+  expect(await shown()).toBe(true)
+  await row('세금 신고 준비').hover()
+  expect(await shown()).toBe(false)
+  await row('가게 소개 페이지').dispatchEvent('pointerover', { pointerType: 'touch', bubbles: true })
+  expect(await shown()).toBe(false)
+})
+
+test('a block opened again while it folds never leaves the page', async () => {
+  const kit = await openGallery()
+  const toggle = kit.getByRole('button', { name: '대화', exact: true })
+  const block = await kit.locator('.unfold').elementHandle()
+  const phase = () => block?.getAttribute('data-unfold')
+  await toggle.click()
+  expect(await phase()).toBe('out')
+  await toggle.click()
+  await expect.poll(phase).toBe('still')
+  expect(await block?.isVisible()).toBe(true)
+  await toggle.click()
+  await kit.locator('.unfold').waitFor({ state: 'detached' })
+})
+
+test('a text changed three times quickly ends as the last one alone', async () => {
+  const kit = await openGallery()
+  const next = kit.getByRole('button', { name: '다음 상태' })
+  const roll = kit.locator('.roll')
+  for (let times = 0; times < 3; times++) await next.click()
+  expect(await text(roll)).toContain('코드를 고치는 중')
+  await expect.poll(() => text(roll)).toBe('끝났어요')
+})
+
+test('with less motion wished for, everything is in its place at once', async () => {
+  const kit = await openGallery({ reducedMotion: 'reduce' })
+  await kit.getByRole('button', { name: '다음 상태' }).click()
+  expect(await text(kit.locator('.roll'))).toBe('파일을 읽는 중')
+  await kit.getByRole('button', { name: '대화', exact: true }).click()
+  expect(await kit.locator('.unfold').count()).toBe(0)
+})
+
+test('the theme follows the system unless the page is marked', async () => {
+  await openGallery()
+  const light = 'rgb(245, 245, 245)'
+  const dark = 'rgb(14, 15, 17)'
+  for (const [colorScheme, mark, ground] of [
+    ['light', '', light],
+    ['dark', '', dark],
+    ['dark', 'light', light],
+    ['light', 'dark', dark],
+  ] as const) {
+    await page.emulateMedia({ colorScheme })
+    await page.locator(':root').evaluate((root, theme) => {
+      if (theme) root.setAttribute('data-theme', theme)
+      else root.removeAttribute('data-theme')
+    }, mark)
+    const shown = await page.evaluate('getComputedStyle(document.body).backgroundColor')
+    expect(shown, `${colorScheme} system, marked "${mark}"`).toBe(ground)
+  }
+})

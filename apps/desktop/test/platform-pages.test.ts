@@ -1,0 +1,244 @@
+// The application's pages in a real browser without a screen: who of them is heard, and where they may go.
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import {
+  type AppWindow,
+  createDesktopPlatform,
+  type DesktopPlatform,
+  type Sender,
+} from '../src/main/platform'
+import { BrowserHost, type PageTarget } from '../src/main/platform/browser-host'
+import { BINDING } from '../src/main/platform/page-script'
+
+const launch = vi.spyOn(BrowserHost.prototype, 'launch')
+const exit = vi.fn()
+const said: string[] = []
+let folder: string
+let platform: DesktopPlatform
+let window: AppWindow
+let page: PageTarget
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-platform-'))
+  const bin = path.join(folder, 'bin')
+  const pages = path.join(folder, 'pages')
+  await mkdir(bin)
+  await mkdir(pages)
+  await writeFile(path.join(pages, 'index.html'), '<title>pelmoria</title><script src="first.js"></script>')
+  await writeFile(path.join(pages, 'first.js'), "test.message('say', 'first script')")
+  await writeFile(path.join(pages, 'frame.html'), '<title>frame</title>')
+  // Notes what the person's browser would have been asked to open.
+  const opener = path.join(bin, 'xdg-open')
+  await writeFile(opener, `#!/bin/sh\nprintf '%s\\n' "$1" >> '${folder}/opened'\n`, { mode: 0o700 })
+  vi.stubEnv('PATH', `${bin}:${process.env.PATH}`)
+
+  platform = createDesktopPlatform(
+    {
+      name: 'pelmoria',
+      version: '1.2.3',
+      packaged: false,
+      data: path.join(folder, 'data'),
+      resources: folder,
+      pages,
+      icon: await readFile(new URL('../src/main/icons/icon.png', import.meta.url)),
+      bridge: (channels) => Object.assign(globalThis, { test: channels }),
+    },
+    // The browser would put the app into the menu of whoever runs the tests.
+    { env: { ...process.env, XDG_DATA_HOME: path.join(folder, 'share') }, exit },
+  )
+  platform.handle('echo', (_sender, ...args) => args)
+  platform.handle('fail', () => {
+    throw new Error('그런 폴더가 없어요')
+  })
+  platform.on('say', (sender: Sender, text) => {
+    said.push(`${text}${sender.trustedBy(window) ? '' : ' (stranger)'}`)
+  })
+  await platform.start({ headless: true })
+})
+
+beforeEach(async () => {
+  said.length = 0
+  await window?.destroy()
+  window = await platform.openWindow({
+    page: 'index.html',
+    title: '제목',
+    width: 900,
+    height: 600,
+    background: '#ffffff',
+  })
+  page = await launch.mock.results.at(-1)?.value
+  await vi.waitFor(() => expect(said).toEqual(['first script']))
+})
+
+afterAll(async () => {
+  await platform?.quit()
+  vi.restoreAllMocks()
+  vi.unstubAllEnvs()
+  await rm(folder, { recursive: true, force: true })
+})
+
+/** Runs in the page what a person or its own scripts could do. */
+const inPage = async (expression: string): Promise<unknown> => {
+  const { result, exceptionDetails } = await page.session.send('Runtime.evaluate', {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
+  })
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description)
+  return result.value
+}
+
+const host = () => launch.mock.contexts.at(-1) as BrowserHost
+
+const opened = async () =>
+  (await readFile(path.join(folder, 'opened'), 'utf8').catch(() => '')).trim().split('\n')
+
+test('requests are answered, failures arrive with their text, pushes reach each listener until it is removed', async () => {
+  const echoed = await inPage(`test.request('echo', { a: '가' }, undefined, new Float32Array([0.5]))
+    .then(([record, nothing, array]) => [record.a, typeof nothing, array.constructor.name, array[0]])`)
+  expect(echoed).toEqual(['가', 'undefined', 'Float32Array', 0.5])
+  await expect(inPage(`test.request('fail')`)).rejects.toThrow('그런 폴더가 없어요')
+  await expect(inPage(`test.request('nowhere')`)).rejects.toThrow('nothing answers nowhere')
+
+  await inPage(`{
+    const note = (text) => test.message('say', text)
+    globalThis.removers = [test.on('news', note), test.on('news', note)]
+  }`)
+  window.send('news', '소식')
+  await vi.waitFor(() => expect(said.slice(1)).toEqual(['소식', '소식']))
+  await inPage('removers[0]()')
+  window.send('news', 'more')
+  window.send('news', 'last')
+  await vi.waitFor(() => expect(said.slice(3)).toEqual(['more', 'last']))
+})
+
+test('only the top frame is heard, even when every frame has the raw way out', async () => {
+  const worlds: { uniqueId: string; frame: string }[] = []
+  page.session.on('Runtime.executionContextCreated', ({ context }) => {
+    if (context.auxData?.isDefault)
+      worlds.push({ uniqueId: context.uniqueId, frame: context.auxData.frameId })
+  })
+  await inPage(`Promise.all([{ src: 'frame.html' }, {}, { src: 'frame.html', sandbox: 'allow-scripts allow-same-origin' }]
+    .map((attributes) => new Promise((resolve) => {
+      const frame = document.createElement('iframe')
+      for (const name in attributes) frame.setAttribute(name, attributes[name])
+      frame.onload = resolve
+      document.body.append(frame)
+    })))`)
+  const frames = new Set(worlds.map(({ frame }) => frame))
+  expect(frames.size).toBe(3)
+
+  // Our script takes it from them; here it is given back.
+  await page.session.send('Runtime.removeBinding', { name: BINDING })
+  await page.session.send('Runtime.addBinding', { name: BINDING })
+  const speak = (who: string) =>
+    `${BINDING}(JSON.stringify({ type: 'message', channel: 'say', args: ['${who}'] }))`
+  for (const { uniqueId, frame } of worlds) {
+    const { exceptionDetails } = await page.session.send('Runtime.evaluate', {
+      expression: speak(frame),
+      uniqueContextId: uniqueId,
+    })
+    expect(exceptionDetails).toBeUndefined()
+  }
+  await inPage(speak('top'))
+  await vi.waitFor(() => expect(said).toContain('top'))
+  expect(said).toEqual(['first script', 'top'])
+})
+
+test('a new document hears no answer to the old one, and the shell learns of it', async () => {
+  const answers: ((text: string) => void)[] = []
+  platform.handle('slow', () => new Promise((resolve) => answers.push(resolve)))
+  const reloaded = vi.fn()
+  window.on('reloaded', reloaded)
+
+  await inPage(`{ void test.request('slow'); history.pushState(null, '', '#part') }`)
+  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  expect(reloaded).not.toHaveBeenCalled()
+
+  await inPage('location.reload()')
+  await vi.waitFor(() => expect(said).toEqual(['first script', 'first script']))
+  expect(reloaded).toHaveBeenCalledTimes(1)
+
+  // The numbers of requests begin anew in each document.
+  const answer = inPage(`test.request('slow')`)
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  answers[0]?.('old')
+  answers[1]?.('new')
+  expect(await answer).toBe('new')
+})
+
+test('the page stays where it is, and web addresses open in the person’s browser', async () => {
+  const there = await inPage('location.href')
+  const click = (attributes: string, keys = '') => `{
+    const link = Object.assign(document.createElement('a'), { ${attributes} })
+    document.body.append(link)
+    link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, composed: true, ${keys} }))
+  }`
+  await inPage(`open('https://example.com/?a=1&b=$(id)')`)
+  await inPage(click(`href: 'https://example.com/link'`))
+  await inPage(click(`href: 'https://example.com/tab', target: '_blank'`))
+  await inPage(click(`href: 'https://example.com/middle'`, 'ctrlKey: true'))
+  await inPage(`location.href = 'https://example.com/script'`)
+  await inPage(click(`href: 'frame.html'`))
+  await inPage(click(`href: 'mailto:someone@example.com'`))
+  await inPage(click(`href: '#part'`))
+
+  await vi.waitFor(async () =>
+    expect((await opened()).sort()).toEqual([
+      'https://example.com/?a=1&b=$(id)',
+      'https://example.com/link',
+      'https://example.com/middle',
+      'https://example.com/script',
+      'https://example.com/tab',
+    ]),
+  )
+  expect(await inPage('location.href')).toBe(`${there}#part`)
+  expect(said).toEqual(['first script'])
+})
+
+test('a file of the person has a path, one made in the page has none', async () => {
+  const file = path.join(folder, '사진 1.txt')
+  await writeFile(file, 'x')
+  await inPage(`{
+    globalThis.input = Object.assign(document.createElement('input'), { type: 'file' })
+    document.body.append(input)
+  }`)
+  const { result } = await page.session.send('Runtime.evaluate', { expression: 'input' })
+  await page.session.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId })
+  expect(await inPage('test.pathForFile(input.files[0])')).toBe(file)
+  expect(await inPage(`test.pathForFile(new File(['x'], 'made.txt'))`)).toBeNull()
+  expect(await inPage(`test.pathForFile('/etc/passwd')`)).toBeNull()
+})
+
+test('a window that a frame opens past us is closed again', async () => {
+  const windows = async () => {
+    const { targetInfos } = await host().browser.send('Target.getTargets', { filter: [{ type: 'tab' }] })
+    return targetInfos.length
+  }
+  expect(await windows()).toBe(1)
+  await inPage(`{
+    const frame = document.createElement('iframe')
+    document.body.append(frame)
+    frame.contentWindow.open('frame.html')
+  }`)
+  console.log(await windows())
+  await vi.waitFor(async () => expect(await windows()).toBe(1))
+  expect(await inPage('1')).toBe(1)
+})
+
+test('a browser that crashes comes back with the window and its page', async () => {
+  const reloaded = vi.fn()
+  window.on('reloaded', reloaded)
+  const { processInfo } = await host().browser.send('SystemInfo.getProcessInfo')
+  process.kill(processInfo.find(({ type }) => type === 'browser')?.id ?? 0, 'SIGKILL')
+
+  await vi.waitFor(() => expect(said).toEqual(['first script', 'first script']), 20_000)
+  expect(reloaded).toHaveBeenCalledTimes(1)
+  page = await launch.mock.results.at(-1)?.value
+  window.send('news', 'x')
+  expect(await inPage(`test.request('echo', 1)`)).toEqual([1])
+  expect(exit).not.toHaveBeenCalled()
+})

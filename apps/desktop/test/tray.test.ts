@@ -1,0 +1,88 @@
+// The icon in the panel, with a session bus of our own and a panel that the test plays.
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
+import type { Readable } from 'node:stream'
+import dbus, { type MessageBus } from 'dbus-native'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { linuxTray } from '../src/main/platform/linux-tray'
+
+const WATCHER = 'org.kde.StatusNotifierWatcher'
+const icon = (name: string) => readFileSync(new URL(`../src/main/icons/${name}`, import.meta.url))
+
+let daemon: ChildProcess
+let env: NodeJS.ProcessEnv
+let panel: MessageBus
+const registered: string[] = []
+
+beforeAll(async () => {
+  daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const [address] = await once(daemon.stdout as Readable, 'data')
+  env = { DBUS_SESSION_BUS_ADDRESS: String(address).trim() }
+  panel = dbus.sessionBus({ plainValues: true, busAddress: env.DBUS_SESSION_BUS_ADDRESS })
+  const watcher = dbus.defineInterface({
+    name: WATCHER,
+    methods: {
+      RegisterStatusNotifierItem: {
+        in: { service: 's' },
+        handler: ({ service }) => void registered.push(service),
+      },
+    },
+    properties: { IsStatusNotifierHostRegistered: { type: 'b', access: 'read', value: true } },
+  })
+  await panel.export('/StatusNotifierWatcher', watcher)
+})
+
+afterAll(async () => {
+  await panel?.close()
+  daemon?.kill()
+})
+
+test('the icon appears once there is a panel, and its menu and clicks arrive', async () => {
+  const [activate, open, quit] = [vi.fn(), vi.fn(), vi.fn()]
+  const tray = linuxTray(
+    {
+      icon: { small: icon('tray-16.png'), large: icon('tray-32.png'), template: false },
+      tip: 'pelmoria',
+      menu: [
+        { label: '열기', run: open },
+        { label: '끝내기', run: quit },
+      ],
+      activate,
+    },
+    env,
+  )
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(tray.shown).toBe(false)
+
+  await panel.requestName(WATCHER, 0)
+  await vi.waitFor(() => expect(tray.shown).toBe(true), 5000)
+  const ask = (path: string, iface: string, member: string, signature: string, body: unknown[]) =>
+    panel.invoke({ destination: registered[0], path, interface: iface, member, signature, body })
+
+  const [, pictures] = await ask('/StatusNotifierItem', 'org.freedesktop.DBus.Properties', 'GetAll', 's', [
+    'org.kde.StatusNotifierItem',
+  ]).then(
+    (all: { Menu: string; IconPixmap: [number, number, Buffer][] }) => [all.Menu, all.IconPixmap] as const,
+  )
+  expect(pictures.map(([width, height, argb]) => [width, height, argb.length])).toEqual([
+    [16, 16, 1024],
+    [32, 32, 4096],
+  ])
+  // Lime on the left edge, opaque.
+  expect(pictures[1]?.[2].readUInt32BE((16 * 32 + 3) * 4).toString(16)).toBe('ffc8f135')
+
+  const menu = 'com.canonical.dbusmenu'
+  const layout = await ask('/MenuBar', menu, 'GetLayout', 'iias', [0, -1, []])
+  expect(JSON.stringify(layout)).toContain('[[1,{"label":"열기"},[]],[2,{"label":"끝내기"},[]]]')
+
+  await ask('/MenuBar', menu, 'Event', 'isvu', [2, 'clicked', ['s', ''], 0])
+  await ask('/StatusNotifierItem', 'org.kde.StatusNotifierItem', 'Activate', 'ii', [0, 0])
+  expect([activate, open, quit].map((run) => run.mock.calls.length)).toEqual([1, 0, 1])
+
+  await panel.releaseName(WATCHER)
+  await vi.waitFor(() => expect(tray.shown).toBe(false), 5000)
+  tray.remove()
+})

@@ -1,0 +1,16 @@
+import type { ApprovalDecision, ApprovalMode } from '../approval'
+
+export interface ApprovalMethods {
+  'approval.decide': (p: {
+    id: string
+    decision: ApprovalDecision
+    updatedInput?: unknown
+    remember?: boolean
+    /** Set by a phone's device session. */
+    fromDevice?: true
+  }) => { ok: boolean; message?: string }
+  'approval.rules': (p: object) => { rules: string[]; auto: boolean; mode: ApprovalMode }
+  'approval.setMode': (p: { mode: ApprovalMode }) => { ok: true }
+  'approval.setAuto': (p: { auto: boolean }) => { ok: true }
+  'approval.forget': (p: { rule: string }) => { ok: true }
+}

@@ -1,0 +1,129 @@
+import type { TodoItem, WorkflowProgress } from '@pelmoria/contract'
+import type { Channel } from './channel'
+
+export interface ImageInput {
+  mediaType: string
+  /** Base64. */
+  data: string
+}
+
+/** The answer to an agent that wants to use a tool. `updatedInput` replaces the input that it asked with. */
+export type ToolDecision =
+  { behavior: 'allow'; updatedInput?: unknown } | { behavior: 'deny'; message: string }
+
+export type TodoOp =
+  | { type: 'create'; id: string; subject: string }
+  | { type: 'update'; id: string; status?: TodoItem['status']; subject?: string }
+  | { type: 'delete'; id: string }
+  | { type: 'list'; items: TodoItem[] }
+  /** The list changed in a way that only a new reading shows. */
+  | { type: 'touched' }
+
+export type AgentError = 'rate_limit' | 'authentication_failed' | 'oauth_org_not_allowed' | 'other'
+
+/** Everything that an agent does, in one vocabulary for all providers. */
+export type AgentEvent =
+  | {
+      kind: 'init'
+      providerSessionId: string
+      servers?: { name: string; status: string }[]
+      tools?: string[]
+      commands?: string[]
+    }
+  | { kind: 'running' }
+  | { kind: 'idle' }
+  | { kind: 'background'; ids: string[] }
+  | {
+      kind: 'subagent-started'
+      id: string
+      title: string
+      agentType: string | null
+      prompt: string
+      providerSessionId?: string
+    }
+  | { kind: 'subagent-ended'; id: string; status: 'done' | 'failed' | 'stopped' }
+  | { kind: 'workflow-started'; id: string; runId: string | null; name: string; description: string }
+  | ({ kind: 'workflow-progress'; id: string; agentIds: string[] } & WorkflowProgress)
+  | { kind: 'rate-limit'; status: string; resetsAt: number | null }
+  | { kind: 'picked-up'; id: string }
+  | { kind: 'context'; tokens: number }
+  | { kind: 'assistant-text'; text: string }
+  | { kind: 'activity'; text: string; tool?: { name: string; input: unknown } }
+  | { kind: 'file-touched'; path: string }
+  | { kind: 'todos'; op: TodoOp }
+  | { kind: 'mcp-result'; id: string; tool: string; input: unknown; result: object; isError: boolean }
+  | AgentResult
+
+/** The end of a turn with its answer or its failure. */
+export interface AgentResult {
+  kind: 'result'
+  ok: boolean
+  text: string
+  error: AgentError | null
+  resetsAt: number | null
+  /** The sent messages that this answers; empty when the agent does not say. */
+  answers: string[]
+  /** The conversation to resume no longer exists at the provider. */
+  transcriptGone?: true
+}
+
+export interface AgentHandle {
+  /** Queues one message of the person and gives its id. */
+  send(text: string, images?: ImageInput[]): string
+  /** Stops the running turn, which still ends with a result or with the child's end. */
+  interrupt(): Promise<void>
+  /** Ends the child; done once `exited` has settled. */
+  close(): Promise<void>
+  readonly events: Channel<AgentEvent>
+  readonly exited: Promise<{ code: number | null }>
+
+  // What not every agent offers.
+  mcpStatus?(): Promise<{ name: string; status: string; tools: string[] }[]>
+  mcpTools?(): Promise<{ server: string; status: string; tools: { name: string; meta: object | null }[] }[]>
+  readResource?(server: string, uri: string): Promise<unknown>
+  callTool?(tool: string, args: object): Promise<unknown>
+  reconnectMcp?(server: string): Promise<void>
+  setWorkflowMode?(on: boolean): Promise<void>
+  setModel?(model: string): void
+}
+
+/** How an agent child is started. The conversation fills the first group, the engine the second. */
+export interface AgentChildOptions {
+  cwd: string
+  accountDir: string
+  resume?: string
+  forkSession?: true
+  workflowMode?: true
+  codeMode?: true
+  model?: string
+  /** The permission check. The signal fires when the child no longer needs the answer. */
+  canUseTool(
+    tool: string,
+    input: unknown,
+    signal?: AbortSignal,
+    agentId?: string,
+    how?: { alwaysAsk?: true },
+  ): Promise<ToolDecision>
+  /** A refusal that holds before the agent's own rules apply, or null. */
+  refuseTool(tool: string, input: unknown, agentId?: string): string | null
+  /** True: the call must reach `canUseTool` even where the agent's own settings would allow it. */
+  askTool(tool: string, input: unknown, agentId?: string): boolean
+  /** Whether the conversation's rules would let this call run without asking. */
+  runsUnasked(tool: string, input: unknown): boolean
+  /** Whether the current turn asks nothing. */
+  unaskedTurn(): boolean
+
+  mcpServers?: Record<string, unknown>
+  settings?: object
+  plugins?: { type: 'local'; path: string }[]
+  extraPath?: string[]
+  env?: Record<string, string>
+  disallowedTools?: string[]
+  /** How many sub-agents the child may run at once. */
+  agentCap?: number
+}
+
+/** A child that cannot be started for this provider; the message is a finished text for the person. */
+export class ProviderRefusal extends Error {
+  override readonly name = 'ProviderRefusal'
+}

@@ -1,0 +1,38 @@
+import { availableParallelism, totalmem } from 'node:os'
+
+const GIB = 2 ** 30
+const MIB = 2 ** 20
+/** Memory that one running sub-agent counts for. */
+const AGENT_BYTES = 4 * GIB
+/** Memory that one more agent child is expected to need. */
+const CHILD_BYTES = 800 * MIB
+const MAX_CHILDREN = 24
+const BUSY = 0.8
+
+export interface MemoryReading {
+  available: number
+  total: number
+  /** Busy share of all processors from 0 to 1; null while it is unknown. */
+  cpu: number | null
+}
+
+/** How many sub-agents may run at once on this machine. */
+export const agentCap = (totalMemory = totalmem(), cores = availableParallelism()): number =>
+  Math.max(2, Math.min(16, Math.floor(totalMemory / AGENT_BYTES), Math.floor(cores / 2)))
+
+/** The part of the cap that each of so many agent children gets. */
+export const agentShare = (conversations: number, cap = agentCap()): number =>
+  Math.max(1, Math.floor(cap / Math.max(1, conversations)))
+
+export const agentCapEnv = (n = agentCap()): Record<string, string> => ({
+  CLAUDE_CODE_MAX_CONCURRENT_SUBAGENTS: String(n),
+  CLAUDE_CODE_WORKFLOW_MAX_CONCURRENT_AGENTS: String(n),
+})
+
+/** Why no further agent child should start beside the live ones, or null when one may. */
+export const noRoomForOneMore = (live: number, memory: MemoryReading): 'memory' | 'cpu' | null => {
+  if (live < 2) return null
+  if (live >= MAX_CHILDREN) return 'memory'
+  if (memory.total - memory.available + CHILD_BYTES > BUSY * memory.total) return 'memory'
+  return memory.cpu !== null && memory.cpu > BUSY ? 'cpu' : null
+}

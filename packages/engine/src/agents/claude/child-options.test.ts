@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest'
+import type { AgentChildOptions } from '../agent'
+import { childEnvironment, childOptions } from './child-options'
+import { toolHook } from './tool-gates'
+
+const options = (more: Partial<AgentChildOptions> = {}): AgentChildOptions => ({
+  cwd: '/p',
+  accountDir: '/account',
+  canUseTool: async () => ({ behavior: 'deny', message: 'no' }),
+  refuseTool: () => null,
+  askTool: () => false,
+  runsUnasked: () => false,
+  unaskedTurn: () => false,
+  ...more,
+})
+
+test('the agent inherits the environment but no secret of the application', () => {
+  const own = {
+    PATH: '/bin',
+    CLAUDE_CODE_MAX_CONCURRENT_SUBAGENTS: '9',
+    PELMORIA_RELAY_TOKEN: 'secret',
+    CLAUDE_SECURESTORAGE_CONFIG_DIR: '/other',
+  }
+  const lent = { PELMORIA_BROWSER_MCP_TOKEN: 'lent' }
+  expect(childEnvironment(options({ env: lent, extraPath: ['/tools'], agentCap: 3 }), own)).toEqual({
+    PATH: '/tools:/bin',
+    PELMORIA_BROWSER_MCP_TOKEN: 'lent',
+    CLAUDE_SECURESTORAGE_CONFIG_DIR: '/account',
+    CLAUDE_CODE_MAX_CONCURRENT_SUBAGENTS: '9',
+    CLAUDE_CODE_WORKFLOW_MAX_CONCURRENT_AGENTS: '3',
+    CLAUDE_CODE_EMIT_SESSION_STATE_EVENTS: '1',
+    CLAUDE_CODE_MCP_APPS_HOST: '1',
+  })
+})
+
+test('settings are there only when something is set, and keep their own environment', () => {
+  const settingsOf = (more: Partial<AgentChildOptions>) =>
+    childOptions(options(more), { path: '/claude' }).settings
+  expect(settingsOf({})).toBeUndefined()
+  expect(settingsOf({ workflowMode: true })).toEqual({ ultracode: true })
+  expect(settingsOf({ codeMode: true, settings: { env: { A: '1' }, model: 'm' } })).toEqual({
+    env: { A: '1', CLAUDE_CODE_EXPERIMENTAL_CODE_MODE: '1' },
+    model: 'm',
+  })
+})
+
+test.for([
+  ['2.1.327', 'initialize', undefined],
+  ['2.2.0 (Claude Code)', 'initialize', undefined],
+  ['2.1.326', 'argv', 'argv'],
+  [null, 'argv', 'argv'],
+] as const)('version %s gets its settings by %s', ([version, settingsDelivery, mcpServersDelivery]) => {
+  const { settingsDelivery: settings, mcpServersDelivery: servers } = childOptions(options(), {
+    path: '',
+    version,
+  })
+  expect([settings, servers]).toEqual([settingsDelivery, mcpServersDelivery])
+})
+
+test('a failing check refuses the call, an empty reason does not', async () => {
+  const hook = toolHook({
+    refuseTool: () => '',
+    askTool: (tool) => {
+      if (tool === 'Write') throw new Error('broken rule')
+      return tool === 'Bash'
+    },
+  })
+  const decide = async (tool_name: string, hook_event_name = 'PreToolUse') =>
+    hook({ hook_event_name, tool_name, tool_input: {} } as never, undefined, {} as never)
+  expect(await decide('Write')).toMatchObject({
+    hookSpecificOutput: {
+      permissionDecision: 'deny',
+      permissionDecisionReason: '도구 검사가 실패해 거절했어요',
+    },
+  })
+  expect(await decide('Bash')).toMatchObject({ hookSpecificOutput: { permissionDecision: 'ask' } })
+  expect(await decide('Read')).toEqual({})
+  expect(await decide('Write', 'PostToolUse')).toEqual({})
+})

@@ -1,0 +1,75 @@
+import { delimiter } from 'node:path'
+import type { AgentChildOptions } from '../agent'
+import { withoutAppSecrets } from '../app-secret'
+import { agentCapEnv } from '../capacity'
+import { fields } from '../reading'
+import { type Environment, prependPath } from '../search-path'
+import { CODE_MODE_ENV } from './code-mode'
+import type { KitOptions } from './kit'
+import { permissionCallback, toolHook } from './tool-gates'
+import { isAtLeast } from './versions'
+
+/** Tools that no conversation agent may have. */
+const DISALLOWED_TOOLS = ['mcp__claude_ai_Claude_Docs', 'Skill(anthropic-skills:docs)']
+/** The oldest program that takes settings and tool servers over its input instead of the command line. */
+const PRIVATE_DELIVERY_CLI = '2.1.327'
+
+/** Where the program keeps and reads the login's credentials. */
+export const accountEnv = (accountDir: string): Environment => ({
+  CLAUDE_SECURESTORAGE_CONFIG_DIR: accountDir,
+})
+
+export const childEnvironment = (options: AgentChildOptions, own: Environment): Environment => {
+  const environment = {
+    ...agentCapEnv(options.agentCap),
+    ...withoutAppSecrets(own),
+    ...options.env,
+    ...accountEnv(options.accountDir),
+    CLAUDE_CODE_EMIT_SESSION_STATE_EVENTS: '1',
+    CLAUDE_CODE_MCP_APPS_HOST: '1',
+  }
+  return options.extraPath?.length ? prependPath(environment, options.extraPath, delimiter) : environment
+}
+
+const flagSettings = ({ settings, workflowMode, codeMode }: AgentChildOptions): KitOptions['settings'] => {
+  if (!settings && !workflowMode && !codeMode) return undefined
+  return {
+    ...settings,
+    ...(workflowMode && { ultracode: true }),
+    ...(codeMode && { env: { ...fields(fields(settings).env), [CODE_MODE_ENV]: '1' } }),
+  }
+}
+
+/**
+ * How settings and tool servers reach the program. On the command line other users of the PC can read them, but an
+ * older program knows no other way.
+ */
+const delivery = (version: string | null | undefined): Partial<KitOptions> =>
+  isAtLeast(version, PRIVATE_DELIVERY_CLI)
+    ? { settingsDelivery: 'initialize' }
+    : { settingsDelivery: 'argv', mcpServersDelivery: 'argv' }
+
+/** What the kit is told about a conversation's child. */
+export const childOptions = (
+  options: AgentChildOptions,
+  program: { path: string; version?: string | null },
+): KitOptions => {
+  const settings = flagSettings(options)
+  return {
+    cwd: options.cwd,
+    env: childEnvironment(options, process.env),
+    pathToClaudeCodeExecutable: program.path,
+    // Without the preset the agent gets no instructions at all.
+    systemPrompt: { type: 'preset', preset: 'claude_code' },
+    persistSession: true,
+    permissionMode: 'default',
+    disallowedTools: [...DISALLOWED_TOOLS, ...(options.disallowedTools ?? [])],
+    ...(options.mcpServers && { mcpServers: options.mcpServers as KitOptions['mcpServers'] }),
+    ...(options.plugins?.length && { plugins: options.plugins }),
+    ...(options.resume && { resume: options.resume, forkSession: options.forkSession ?? false }),
+    ...(settings && { settings }),
+    ...delivery(program.version),
+    hooks: { PreToolUse: [{ hooks: [toolHook(options)] }] },
+    canUseTool: permissionCallback(options.canUseTool),
+  }
+}

@@ -1,0 +1,14 @@
+import { findOnPath, programFile } from '../search-path'
+import { claudeLocal, thisMachine, toolCommand } from '../tool-paths'
+import { claudeTexts } from './texts'
+
+/** The Claude Code program of this machine; fails with a text for the person when there is none. */
+export const resolveClaudePath = (machine = thisMachine()): string => {
+  const onPath = findOnPath('claude', machine.env, machine.platform, machine.exists)
+  if (onPath) return onPath
+  const tool = toolCommand('claude', machine)
+  if (tool !== programFile('claude', machine.platform)) return tool
+  const local = claudeLocal(machine)
+  if (local && machine.exists(local)) return local
+  throw new Error(claudeTexts.notFound)
+}

@@ -1,0 +1,51 @@
+import { type FileHandle, open, readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fields } from '../reading'
+import { claudeTexts } from './texts'
+import { isAtLeast } from './versions'
+
+/** Turns code mode on in the agent program. */
+export const CODE_MODE_ENV = 'CLAUDE_CODE_EXPERIMENTAL_CODE_MODE'
+const CODE_MODE_MIN_CLI = '2.1.330'
+/** How much of a transcript is read to find its code-mode mark, which stands near the beginning. */
+const HEAD_BYTES = 64 * 1024
+
+/** Why the installed program cannot run in code mode, or null. */
+export const codeModeBlock = (version: string | null): string | null =>
+  version && isAtLeast(version, CODE_MODE_MIN_CLI) === false
+    ? claudeTexts.codeModeTooOld(version, CODE_MODE_MIN_CLI)
+    : null
+
+const marksCodeMode = (line: string): boolean => {
+  if (!line.startsWith('{"type":"repl-mode"')) return false
+  try {
+    const entry = fields(JSON.parse(line))
+    return entry.type === 'repl-mode' && entry.replMode === true
+  } catch {
+    return false // The last line is cut off.
+  }
+}
+
+const readHead = async (file: FileHandle): Promise<string> => {
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0)
+  return buffer.toString('utf8', 0, bytesRead)
+}
+
+/** Whether a stored conversation ran in code mode; null when there is no transcript of it. */
+export const transcriptCodeMode = async (
+  configDir: string,
+  conversationId: string,
+): Promise<boolean | null> => {
+  if (!/^[A-Za-z0-9-]{8,80}$/.test(conversationId)) return null
+  const projects = join(configDir, 'projects')
+  for (const folder of await readdir(projects).catch(() => [])) {
+    const file = await open(join(projects, folder, `${conversationId}.jsonl`)).catch(() => null)
+    if (!file) continue
+    try {
+      return (await readHead(file)).split('\n').some(marksCodeMode)
+    } finally {
+      await file.close()
+    }
+  }
+  return null
+}

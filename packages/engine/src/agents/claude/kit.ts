@@ -1,0 +1,35 @@
+import type { Options, Query, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk/core'
+import { fields } from '../reading'
+import { claudeTexts } from './texts'
+
+export type KitOptions = Options
+export type KitQuery = Query
+export type UserMessage = SDKUserMessage
+
+/** Starts one agent conversation of the kit. */
+export type StartQuery = (conversation: {
+  prompt: AsyncIterable<UserMessage>
+  options: Options
+}) => Promise<Query>
+
+/** Loading takes longer than the engine's own start, so it waits for the first use or for an idle moment before it. */
+export const loadKit = () => import('@anthropic-ai/claude-agent-sdk/core')
+
+export const startQuery: StartQuery = async (conversation) => (await loadKit()).query(conversation)
+
+/** Ends a conversation that may still be starting, or may never have started. */
+export const endConversation = (conversation: Promise<Query>): Promise<void> =>
+  conversation.then(
+    (query) => query.close(),
+    () => {},
+  )
+
+/** A request that the kit passes on but has no method for; its types leave the operation out. */
+export const controlRequest = async (
+  query: Query,
+  request: { subtype: string; [name: string]: unknown },
+): Promise<unknown> => {
+  const raw = query as { request?: (request: object) => Promise<unknown> }
+  if (typeof raw.request !== 'function') throw new Error(claudeTexts.noAppViews)
+  return fields(await raw.request(request)).response
+}

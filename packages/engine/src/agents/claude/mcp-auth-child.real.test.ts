@@ -1,0 +1,23 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { claudeProgram } from '../../testing/claude-program'
+import { startModelServer } from '../../testing/model-server'
+import { startMcpAuthChild } from './mcp-auth-child'
+
+test('asks the real agent program to log in to a tool server', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'pelmoria-login-'))
+  const model = await startModelServer({})
+  for (const [name, value] of Object.entries(model.claudeEnv(folder))) vi.stubEnv(name, value)
+  onTestFinished(async () => {
+    vi.unstubAllEnvs()
+    await model.close()
+    await rm(folder, { recursive: true })
+  })
+
+  const child = startMcpAuthChild({ cwd: folder, accountDir: folder }, { claudePath: claudeProgram() })
+  expect(await child.status()).toEqual([])
+  await expect(child.authenticate('unknown')).rejects.toThrow('Server not found: unknown')
+  await child.close()
+})

@@ -1,0 +1,43 @@
+import { withoutAppSecrets } from '../app-secret'
+import { Channel } from '../channel'
+import { type Fields, fields } from '../reading'
+import { accountEnv } from './child-options'
+import { resolveClaudePath } from './claude-path'
+import { controlRequest, endConversation, type StartQuery, startQuery, type UserMessage } from './kit'
+import { ClaudeProgram } from './program'
+
+/** A short-lived agent that gets no message and only logs in to a tool server. */
+export const startMcpAuthChild = (
+  { cwd, accountDir }: { cwd: string; accountDir: string },
+  deps: { claudePath?: string; query?: StartQuery } = {},
+) => {
+  const program = new ClaudeProgram()
+  const input = new Channel<UserMessage>()
+  const conversation = (deps.query ?? startQuery)({
+    prompt: input,
+    options: {
+      cwd,
+      env: { ...withoutAppSecrets(process.env), ...accountEnv(accountDir) },
+      pathToClaudeCodeExecutable: deps.claudePath ?? resolveClaudePath(),
+      persistSession: false,
+      spawnClaudeCodeProcess: program.start,
+    },
+  })
+  return {
+    async status(): Promise<{ name: string; status: string }[]> {
+      return (await (await conversation).mcpServerStatus()).map(({ name, status }) => ({ name, status }))
+    },
+    /** Asks the program for a login; the answer may name a web page to open for the person. */
+    async authenticate(server: string): Promise<Fields> {
+      return fields(
+        await controlRequest(await conversation, { subtype: 'mcp_authenticate', serverName: server }),
+      )
+    },
+    /** Settles when the program is gone; nobody has to wait for it. */
+    async close(): Promise<void> {
+      input.end()
+      await endConversation(conversation)
+      await program.gone
+    },
+  }
+}

@@ -1,0 +1,219 @@
+import { expect, test } from 'vitest'
+import type { AgentEvent } from '../agent'
+import { createNormalizer } from './normalizer'
+
+const normalizer = () => createNormalizer((tool) => `used ${tool}`)
+
+/** The events of some messages that one child sends in a row. */
+const eventsOf = (...messages: unknown[]): AgentEvent[] => messages.flatMap(normalizer())
+
+const result = (fields: object) => ({ type: 'result', subtype: 'success', is_error: false, ...fields })
+const says = (...content: object[]) => ({ type: 'assistant', message: { role: 'assistant', content } })
+const calls = (id: string, name: string, input: object = {}) => ({ type: 'tool_use', id, name, input })
+const gives = (ids: string[], tool_use_result?: unknown) => ({
+  type: 'user',
+  message: {
+    role: 'user',
+    content: ids.map((id) => ({ type: 'tool_result', tool_use_id: id, content: 'ok' })),
+  },
+  tool_use_result,
+})
+
+test('tells an ordinary turn', () => {
+  const events = eventsOf(
+    { type: 'system', subtype: 'session_state_changed', state: 'running' },
+    { type: 'command_lifecycle', command_uuid: 'm1', state: 'queued' },
+    { type: 'command_lifecycle', command_uuid: 'm1', state: 'started' },
+    {
+      type: 'system',
+      subtype: 'init',
+      session_id: 's1',
+      tools: ['Task', 'Bash'],
+      mcp_servers: [{ name: 'widgets', status: 'connected', source: 'dynamic' }, { name: 'new' }, {}],
+      slash_commands: Array.from({ length: 501 }, (_, i) => `c${i}`),
+    },
+    {
+      type: 'assistant',
+      message: {
+        role: 'assistant',
+        content: [
+          { type: 'text', text: 'Writing.' },
+          { type: 'tool_use', id: 'toolu_1', name: 'Write', input: { file_path: 'a.txt', content: 'x' } },
+        ],
+        usage: { input_tokens: 11792, cache_read_input_tokens: 8, output_tokens: 1 },
+      },
+      parent_tool_use_id: null,
+    },
+    { type: 'system', subtype: 'session_state_changed', state: 'requires_action' },
+    result({ result: 'Done.', user_message_uuid: 'm2', user_message_uuids: ['m1'] }),
+    { type: 'system', subtype: 'session_state_changed', state: 'idle' },
+  )
+  expect(events).toEqual([
+    { kind: 'running' },
+    { kind: 'picked-up', id: 'm1' },
+    {
+      kind: 'init',
+      providerSessionId: 's1',
+      servers: [
+        { name: 'widgets', status: 'connected' },
+        { name: 'new', status: 'unknown' },
+      ],
+      tools: ['Task', 'Bash'],
+      commands: expect.objectContaining({ length: 500 }),
+    },
+    { kind: 'context', tokens: 11800 },
+    { kind: 'assistant-text', text: 'Writing.' },
+    {
+      kind: 'activity',
+      text: 'used Write',
+      tool: { name: 'Write', input: { file_path: 'a.txt', content: 'x' } },
+    },
+    { kind: 'file-touched', path: 'a.txt' },
+    { kind: 'result', ok: true, text: 'Done.', error: null, resetsAt: null, answers: ['m2', 'm1'] },
+    { kind: 'idle' },
+  ])
+})
+
+test('a usage limit colours the result of its own turn only', () => {
+  const notice = "You've hit your 5-hour limit · resets 5:29am (UTC)"
+  const events = eventsOf(
+    {
+      type: 'rate_limit_event',
+      rate_limit_info: { status: 'rejected', resetsAt: 1798262999, rateLimitType: 'five_hour' },
+    },
+    { ...says({ type: 'text', text: notice }), error: 'rate_limit' },
+    result({ is_error: true, result: notice, terminal_reason: 'api_error' }),
+    result({ subtype: 'error_during_execution', is_error: true }),
+  )
+  expect(events).toMatchObject([
+    { kind: 'rate-limit', status: 'rejected', resetsAt: 1798262999000 },
+    { kind: 'result', ok: false, text: notice, error: 'rate_limit', resetsAt: 1798262999000 },
+    { kind: 'result', ok: false, text: '', error: null, resetsAt: null },
+  ])
+})
+
+test('tells when the conversation to resume is gone', () => {
+  const gone = {
+    type: 'result',
+    subtype: 'error_during_execution',
+    is_error: true,
+    num_turns: 0,
+    errors: ['No conversation found with session ID: 11111111-1111-4111-8111-111111111111'],
+    startup_failure_reason: 'resume_target_not_found',
+  }
+  expect(eventsOf(gone)).toMatchObject([{ ok: false, transcriptGone: true }])
+  expect(eventsOf({ ...gone, num_turns: 1 })[0]).not.toHaveProperty('transcriptGone')
+})
+
+test('tells background tasks, sub-agents and workflows', () => {
+  const system = (subtype: string, fields: object) => ({ type: 'system', subtype, ...fields })
+  const agent = {
+    task_type: 'local_agent',
+    description: 'Small job',
+    subagent_type: 'general-purpose',
+    prompt: 'ping',
+  }
+  const events = eventsOf(
+    system('background_tasks_changed', { tasks: [{ task_id: 'b1' }, { task_id: 'b2', ambient: true }, {}] }),
+    system('task_started', { task_id: 'a612', session_id: 's1', ...agent }),
+    system('task_started', { task_id: 'a613', ambient: true, ...agent }),
+    system('task_started', {
+      task_id: 'w5sl',
+      run_id: '0my3',
+      task_type: 'local_workflow',
+      workflow_name: 'Check',
+    }),
+    system('task_progress', {
+      task_id: 'w5sl',
+      workflow_progress: [
+        { type: 'workflow_phase', index: 1, title: 'One' },
+        {
+          type: 'workflow_agent',
+          label: 'a1',
+          phaseIndex: 1,
+          agentId: 'a796',
+          state: 'done',
+          resultPreview: 'ok',
+        },
+        { type: 'workflow_agent', phaseIndex: 0, state: 'watchdog_stall', error: 'x'.repeat(201) },
+      ],
+    }),
+    system('task_started', { task_id: 'shell', task_type: 'local_bash' }),
+    system('task_notification', { task_id: 'shell', status: 'completed' }),
+    system('task_notification', { task_id: 'a612', status: 'killed' }),
+  )
+  expect(events).toEqual([
+    { kind: 'background', ids: ['b1'] },
+    {
+      kind: 'subagent-started',
+      id: 'a612',
+      title: 'Small job',
+      agentType: 'general-purpose',
+      prompt: 'ping',
+      providerSessionId: 's1',
+    },
+    { kind: 'workflow-started', id: 'w5sl', runId: '0my3', name: 'Check', description: '' },
+    {
+      kind: 'workflow-progress',
+      id: 'w5sl',
+      phases: [{ title: 'One' }],
+      agents: [
+        { label: 'a1', phase: 0, state: 'done', model: null, result: 'ok' },
+        { label: '', phase: null, state: 'failed', model: null, result: `${'x'.repeat(200)}…` },
+      ],
+      agentIds: ['a796'],
+    },
+    { kind: 'subagent-ended', id: 'shell', status: 'done' },
+    { kind: 'subagent-ended', id: 'a612', status: 'stopped' },
+  ])
+})
+
+test('reads the todo list from a result only when it is clear whose it is', () => {
+  const created = { task: { id: '1', subject: 'Milk' } }
+  const todos = (...messages: unknown[]) => eventsOf(...messages).filter(({ kind }) => kind === 'todos')
+  const one = says(calls('t1', 'TaskCreate'))
+  const touched = { kind: 'todos', op: { type: 'touched' } }
+
+  expect(todos(one, gives(['t1'], created))).toEqual([
+    { kind: 'todos', op: { type: 'create', id: '1', subject: 'Milk' } },
+  ])
+  const two = says(calls('t1', 'TaskCreate'), calls('t2', 'TaskUpdate'))
+  expect(todos(two, gives(['t1', 't2'], created))).toEqual([touched, touched])
+  const bySubagent = {
+    ...says(calls('t1', 'TaskCreate'), calls('t2', 'TaskList')),
+    parent_tool_use_id: 'toolu_9',
+  }
+  expect(todos(bySubagent, gives(['t1'], created), gives(['t2'], { tasks: [] }))).toEqual([touched])
+})
+
+test('gives the results of tool-server calls, and forgets calls that never end', () => {
+  const call = (i: number) => says(calls(`t${i}`, 'mcp__widgets__show', { i }))
+  const results = (...messages: unknown[]) =>
+    eventsOf(...messages).filter(({ kind }) => kind === 'mcp-result')
+  const event = { kind: 'mcp-result', id: 't1', tool: 'mcp__widgets__show', input: { i: 1 }, isError: false }
+
+  const structured = { content: 'x', structuredContent: { a: 1 } }
+  expect(results(call(1), gives(['t1'], structured), gives(['t1']))).toEqual([
+    { ...event, result: structured },
+  ])
+  expect(results(call(1), gives(['t1'], [{ type: 'text', text: 'ok' }]))).toEqual([
+    { ...event, result: { content: 'ok' } },
+  ])
+  const many = Array.from({ length: 51 }, (_, i) => call(i))
+  expect(results(...many, gives(['t0']), gives(['t1']))).toMatchObject([{ id: 't1' }])
+})
+
+test('takes no harm from messages it does not know', () => {
+  const odd = [
+    null,
+    'text',
+    [],
+    { type: 'stream_event' },
+    { type: 'assistant', message: { content: 'text' } },
+  ]
+  expect(eventsOf(...odd, { type: 'user', message: null }, { type: 'system', subtype: 'init' })).toEqual([])
+  const failing = createNormalizer(() => {
+    throw new Error('cannot be told')
+  })
+  expect(failing(says(calls('t1', 'Bash')))).toEqual([])
+})

@@ -1,0 +1,125 @@
+import { accountError } from '../account-error'
+import type { AgentEvent } from '../agent'
+import { type Fields, fields, records, seconds, text, texts } from '../reading'
+import { CallResults } from './pending-calls'
+import { systemEvents } from './system-events'
+
+/** The one line that the chat shows for a tool call. */
+export type ToolSummary = (tool: string, input: unknown) => string
+
+const FILE_WRITE_TOOLS: readonly unknown[] = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit']
+const GONE = /^No conversation found with session ID: \S+$/
+
+/** Turns the messages of one Claude child into agent events. What it cannot read gives none. */
+export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) => AgentEvent[]) => {
+  const calls = new CallResults()
+  /** An account error of the running turn, until its result comes. */
+  let trouble: { error?: string; resetsAt?: number | null } = {}
+
+  const rateLimit = (message: Fields): AgentEvent[] => {
+    const info = fields(message.rate_limit_info)
+    const resetsAt = seconds(info.resetsAt)
+    if (info.status === 'rejected') trouble = { error: trouble.error ?? 'rate_limit', resetsAt }
+    return [{ kind: 'rate-limit', status: text(info.status) ?? '', resetsAt }]
+  }
+
+  const assistant = (message: Fields): AgentEvent[] => {
+    calls.note(message)
+    if (message.parent_tool_use_id) return []
+    const error = text(message.error)
+    if (error) {
+      trouble = { error, resetsAt: seconds(fields(message.quotaLimits).resetsAt) ?? trouble.resetsAt }
+    }
+    const { content, usage } = fields(message.message)
+    if (!Array.isArray(content)) return []
+    const tokens = contextTokens(fields(usage))
+    return [
+      ...(tokens ? [{ kind: 'context', tokens } as const] : []),
+      ...records(content).flatMap((block) => {
+        if (block.type === 'tool_use') return toolCall(text(block.name) ?? '', block.input)
+        const said = block.type === 'text' && !error && text(block.text)
+        return said ? [{ kind: 'assistant-text', text: said } as const] : []
+      }),
+    ]
+  }
+
+  const toolCall = (name: string, input: unknown): AgentEvent[] => {
+    const path = writtenPath(name, fields(input))
+    return [
+      { kind: 'activity', text: toolSummary(name, input), tool: { name, input } },
+      ...(path ? [{ kind: 'file-touched', path } as const] : []),
+    ]
+  }
+
+  const result = (message: Fields): AgentEvent[] => {
+    const answer = text(message.result) ?? ''
+    const clean = message.subtype === 'success' && message.is_error !== true
+    const error = accountError(text(message.error) ?? (clean ? undefined : trouble.error), answer)
+    const resetsAt = error === 'rate_limit' ? (seconds(message.resetsAt) ?? trouble.resetsAt ?? null) : null
+    trouble = {}
+    return [
+      {
+        kind: 'result',
+        ok: clean && error === null,
+        text: answer,
+        error,
+        resetsAt,
+        answers: answeredMessages(message),
+        ...(transcriptGone(message) && { transcriptGone: true }),
+      },
+    ]
+  }
+
+  const read = (message: Fields): AgentEvent[] => {
+    switch (message.type) {
+      case 'system':
+        return systemEvents(message)
+      case 'rate_limit_event':
+        return rateLimit(message)
+      case 'command_lifecycle': {
+        const id = text(message.command_uuid)
+        return message.state === 'started' && id ? [{ kind: 'picked-up', id }] : []
+      }
+      case 'assistant':
+        return assistant(message)
+      case 'user':
+        return calls.events(message)
+      case 'result':
+        return result(message)
+      default:
+        return []
+    }
+  }
+
+  return (message) => {
+    try {
+      return read(fields(message))
+    } catch {
+      return [] // One message that cannot be told must not end the conversation.
+    }
+  }
+}
+
+/** How full the agent's context is: all input of the latest model call. */
+const contextTokens = (usage: Fields): number =>
+  [usage.input_tokens, usage.cache_read_input_tokens, usage.cache_creation_input_tokens]
+    .filter((count): count is number => Number.isFinite(count) && (count as number) > 0)
+    .reduce((sum, count) => sum + count, 0)
+
+const writtenPath = (tool: string, input: Fields): string | undefined =>
+  FILE_WRITE_TOOLS.includes(tool) ? (text(input.file_path) ?? text(input.notebook_path)) : undefined
+
+const answeredMessages = (message: Fields): string[] => {
+  const ids = texts(message.user_message_uuids)
+  const latest = text(message.user_message_uuid)
+  return latest && !ids.includes(latest) ? [latest, ...ids] : ids
+}
+
+/** The conversation to resume is not there any more: the only error of a run that did nothing. */
+const transcriptGone = ({ subtype, is_error, num_turns, errors }: Fields): boolean =>
+  subtype === 'error_during_execution' &&
+  is_error === true &&
+  num_turns === 0 &&
+  Array.isArray(errors) &&
+  errors.length === 1 &&
+  GONE.test(String(errors[0]))

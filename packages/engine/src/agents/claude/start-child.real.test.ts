@@ -1,0 +1,227 @@
+import { mkdir, mkdtemp, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createSdkMcpServer, tool } from '@anthropic-ai/claude-agent-sdk/core'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { z } from 'zod'
+import { claudeProgram } from '../../testing/claude-program'
+import { type ModelServer, startModelServer } from '../../testing/model-server'
+import { stillGrows } from '../../testing/still-grows'
+import type { AgentChildOptions, AgentEvent, AgentHandle, ToolDecision } from '../agent'
+import { startChild } from './start-child'
+
+// The real program against a scripted model: shows when either side of the wire changes.
+
+/** Notes who started it, then leaves a trace for as long as it runs. */
+const LONG_COMMAND = 'echo $PPID > program; for i in $(seq 200); do sleep 0.05; echo >> trace; done'
+const allow: ToolDecision = { behavior: 'allow' }
+
+let root: string
+let model: ModelServer
+const children: AgentHandle[] = []
+
+beforeAll(async () => {
+  root = await realpath(await mkdtemp(join(tmpdir(), 'pelmoria-claude-')))
+  model = await startModelServer({
+    'look around': [['I look.', { tool: 'Bash', input: { command: 'ls' } }], 'Nothing here.'],
+    'write it': [{ tool: 'Write', input: { file_path: 'note.txt', content: 'from the agent' } }, 'Fine.'],
+    'talk long': [['And so ', { pause: 60_000 }, 'on.']],
+    'show a card': [{ tool: 'mcp__widgets__show', input: { title: 'Hello' } }, 'There it is.'],
+    'work long': [{ tool: 'Bash', input: { command: LONG_COMMAND } }, 'Never said.'],
+    'remember 7': ['I will.'],
+    'which number': ['7'],
+  })
+})
+
+afterAll(async () => {
+  await Promise.all(children.map((child) => child.close()))
+  await model.close()
+  await rm(root, { recursive: true, force: true })
+})
+
+const start = async (name: string, options: Partial<AgentChildOptions> = {}) => {
+  const cwd = join(root, name)
+  await mkdir(cwd, { recursive: true })
+  const child = startChild(
+    {
+      cwd,
+      accountDir: join(root, 'account'),
+      env: model.claudeEnv(root),
+      canUseTool: async () => allow,
+      refuseTool: () => null,
+      askTool: () => false,
+      runsUnasked: () => false,
+      unaskedTurn: () => false,
+      ...options,
+    },
+    { toolSummary: (tool) => tool, claudePath: claudeProgram(), claudeVersion: '2.1.358' },
+  )
+  children.push(child)
+  return { child, cwd }
+}
+
+/** Everything up to the event of this kind. */
+const until = async ({ events }: AgentHandle, kind: AgentEvent['kind']): Promise<AgentEvent[]> => {
+  const seen: AgentEvent[] = []
+  for await (const event of events) {
+    seen.push(event)
+    if (event.kind === kind) break
+  }
+  return seen
+}
+
+const turn = async (child: AgentHandle, message: string) => {
+  const id = child.send(message)
+  const events = await until(child, 'idle')
+  const result = events.find((event) => event.kind === 'result')
+  return { id, events, result }
+}
+
+const startLongCommand = async (name: string) => {
+  const started = await start(name)
+  started.child.send('work long')
+  const trace = join(started.cwd, 'trace')
+  await vi.waitFor(() => stat(trace), 5000)
+  return { ...started, trace }
+}
+
+/** A command dies some moments after the program has told that the turn is over, long before its own end. */
+const hasEnded = (trace: string) => vi.waitFor(async () => expect(await stillGrows(trace)).toBe(false), 3000)
+
+describe.concurrent('the real agent program', { timeout: 20_000 }, () => {
+  test('answers in pieces around a tool call, with its own instructions', async () => {
+    const { child } = await start('pieces')
+    const { id, events, result } = await turn(child, 'look around')
+    const kinds = events.map(({ kind }) => kind)
+    expect(kinds.slice(0, 3)).toEqual(['running', 'picked-up', 'init'])
+    expect(events.flatMap((event) => ('text' in event ? [event.text] : []))).toEqual([
+      'I look.',
+      'Bash',
+      'Nothing here.',
+      'Nothing here.',
+    ])
+    expect(result).toMatchObject({ ok: true, text: 'Nothing here.', answers: [id] })
+    const system = model.requests[0]?.system.map(({ text }) => text).join('') ?? ''
+    expect(system.length).toBeGreaterThan(2000)
+  })
+
+  test('writes a file only as the person allows it', async () => {
+    const decisions: ToolDecision[] = [{ behavior: 'deny', message: 'not today' }, allow]
+    const asked: unknown[] = []
+    const { child, cwd } = await start('write', {
+      canUseTool: async (tool, input) => {
+        asked.push([tool, input])
+        return (
+          decisions.shift() ?? {
+            behavior: 'allow',
+            updatedInput: { file_path: join(cwd, 'note.txt'), content: 'from the person' },
+          }
+        )
+      },
+    })
+    const note = () => readFile(join(cwd, 'note.txt'), 'utf8')
+
+    await turn(child, 'write it')
+    await expect(note()).rejects.toThrow('ENOENT')
+    await turn(child, 'write it')
+    expect(await note()).toBe('from the agent')
+    await turn(child, 'write it')
+    expect(await note()).toBe('from the person')
+    expect(asked[0]).toEqual(['Write', { file_path: join(cwd, 'note.txt'), content: 'from the agent' }])
+  })
+
+  test('refuses a call before the agent may decide, and asks where it would not', async () => {
+    const asked: string[] = []
+    const { child } = await start('gates', {
+      canUseTool: async (tool) => {
+        asked.push(tool)
+        return allow
+      },
+      refuseTool: (tool) => (tool === 'Write' ? 'never' : null),
+      askTool: () => true,
+    })
+    await turn(child, 'write it')
+    await turn(child, 'look around')
+    expect(asked).toEqual(['Bash'])
+  })
+
+  test('calls a tool server of the engine', async () => {
+    const show = tool('show', 'Shows a card', { title: z.string() }, async ({ title }) => ({
+      content: [{ type: 'text', text: `shown: ${title}` }],
+    }))
+    const { child } = await start('server', {
+      mcpServers: { widgets: createSdkMcpServer({ name: 'widgets', tools: [show] }) },
+    })
+    const { events } = await turn(child, 'show a card')
+    expect(events.find(({ kind }) => kind === 'mcp-result')).toMatchObject({
+      tool: 'mcp__widgets__show',
+      input: { title: 'Hello' },
+      result: { content: [{ type: 'text', text: 'shown: Hello' }] },
+      isError: false,
+    })
+    expect(await child.mcpStatus?.()).toEqual([{ name: 'widgets', status: 'connected', tools: ['show'] }])
+  })
+
+  test('stops in the middle of an answer and goes on with the next message', async () => {
+    const { child } = await start('interrupt')
+    child.send('talk long')
+    const asked = () => model.requests.some(({ messages }) => JSON.stringify(messages).includes('talk long'))
+    await vi.waitFor(() => expect(asked()).toBe(true), 5000)
+    await child.interrupt()
+    const stopped = await until(child, 'idle')
+    expect(stopped.find(({ kind }) => kind === 'result')).toMatchObject({ ok: false, error: null })
+    expect((await turn(child, 'look around')).result).toMatchObject({ ok: true })
+  })
+
+  test('takes its question back when the person stops the turn', async () => {
+    let question: AbortSignal | undefined
+    const { child } = await start('question', {
+      canUseTool: (_tool, _input, signal) => {
+        question = signal
+        return new Promise(() => {})
+      },
+    })
+    child.send('write it')
+    await vi.waitFor(() => expect(question?.aborted).toBe(false), 5000)
+    await child.interrupt()
+    await until(child, 'idle')
+    expect(question?.aborted).toBe(true)
+  })
+
+  test.for<[string, (child: AgentHandle) => Promise<unknown>]>([
+    ['an interrupt', (child) => child.interrupt().then(() => until(child, 'idle'))],
+    ['the end of the child', (child) => child.close()],
+  ])('leaves no command running after %s', async ([name, stop]) => {
+    const { child, trace } = await startLongCommand(name)
+    await stop(child)
+    await hasEnded(trace)
+  })
+
+  test.runIf(process.platform === 'linux')('ends the command of a program that was killed', async () => {
+    const { child, cwd, trace } = await startLongCommand('killed')
+    process.kill(Number(await readFile(join(cwd, 'program'), 'utf8')), 'SIGKILL')
+    expect(await child.exited).toEqual({ code: null })
+    await hasEnded(trace)
+  })
+
+  test('resumes a conversation after the end of its child', async () => {
+    const first = await start('resume')
+    const { events } = await turn(first.child, 'remember 7')
+    await first.child.close()
+    expect(await first.child.exited).toEqual({ code: 0 })
+
+    const init = events.find((event) => event.kind === 'init')
+    const { child } = await start('resume', { resume: init?.providerSessionId })
+    expect((await turn(child, 'which number')).result).toMatchObject({ ok: true, text: '7' })
+    const requests = model.requests.map((request) => JSON.stringify(request.messages))
+    expect(requests.find((request) => request.includes('which number'))).toContain('remember 7')
+  })
+
+  test('says when the conversation to resume is gone', async () => {
+    const { child } = await start('gone', { resume: '11111111-1111-4111-8111-111111111111' })
+    child.send('look around')
+    const events = await until(child, 'idle')
+    expect(events.at(-1)).toMatchObject({ kind: 'result', ok: false, transcriptGone: true })
+    expect(await child.exited).toEqual({ code: null })
+  })
+})

@@ -1,0 +1,120 @@
+import type { AgentChildOptions, AgentEvent, AgentHandle } from '../agent'
+import { Channel } from '../channel'
+import { childOptions } from './child-options'
+import { resolveClaudePath } from './claude-path'
+import {
+  controlRequest,
+  endConversation,
+  type KitQuery,
+  type StartQuery,
+  startQuery,
+  type UserMessage,
+} from './kit'
+import { createNormalizer, type ToolSummary } from './normalizer'
+import { ClaudeProgram } from './program'
+import { userMessage } from './user-message'
+
+export interface ClaudeChildDeps {
+  toolSummary: ToolSummary
+  /** The program; searched for at every start when it is not given. */
+  claudePath?: string
+  claudeVersion?: string | null
+  query?: StartQuery
+}
+
+/** Starts a conversation's agent on Claude. Fails at once only when the program cannot be found. */
+export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): AgentHandle => {
+  const path = deps.claudePath ?? resolveClaudePath()
+  const program = new ClaudeProgram()
+  const input = new Channel<UserMessage>()
+  const events = new Channel<AgentEvent>()
+  const conversation = (deps.query ?? startQuery)({
+    prompt: input,
+    options: {
+      ...childOptions(options, { path, version: deps.claudeVersion }),
+      spawnClaudeCodeProcess: program.start,
+    },
+  })
+
+  const endProgram = async () => {
+    input.end()
+    await endConversation(conversation)
+  }
+
+  const exited = readMessages(conversation, events, createNormalizer(deps.toolSummary)).then(async (code) => {
+    events.end()
+    await endProgram()
+    await program.gone
+    return { code }
+  })
+
+  const servers = async () => (await conversation).mcpServerStatus()
+
+  return {
+    events,
+    exited,
+
+    send(text, images) {
+      const message = userMessage(text, images)
+      input.push(message)
+      return message.uuid
+    },
+
+    async interrupt() {
+      await (await conversation).interrupt()
+    },
+
+    async close() {
+      await endProgram()
+      await exited
+    },
+
+    async mcpStatus() {
+      return (await servers()).map(({ name, status, tools = [] }) => ({
+        name,
+        status,
+        tools: tools.map((tool) => tool.name),
+      }))
+    },
+
+    async mcpTools() {
+      return (await servers()).map(({ name, status, tools = [] }) => ({
+        server: name,
+        status,
+        tools: tools.map((tool) => ({ name: tool.name, meta: tool._meta ?? null })),
+      }))
+    },
+
+    async readResource(server, uri) {
+      return controlRequest(await conversation, { subtype: 'mcp_read_resource', serverName: server, uri })
+    },
+
+    async callTool(tool, args) {
+      return controlRequest(await conversation, { subtype: 'mcp_call', tool, arguments: args })
+    },
+
+    async reconnectMcp(server) {
+      await (await conversation).reconnectMcpServer(server)
+    },
+
+    async setWorkflowMode(on) {
+      await (await conversation).applyFlagSettings({ ultracode: on || null })
+    },
+  }
+}
+
+/** Hands on what the agent says until its message stream ends: with 0, or with null when the stream failed. */
+const readMessages = async (
+  conversation: Promise<KitQuery>,
+  events: Channel<AgentEvent>,
+  normalize: (message: unknown) => AgentEvent[],
+): Promise<number | null> => {
+  try {
+    for await (const message of await conversation) {
+      for (const event of normalize(message)) events.push(event)
+    }
+    return 0
+  } catch {
+    return null // The conversation tells the person that its agent is gone.
+  }
+}

@@ -1,0 +1,75 @@
+import type { AgentEvent } from '../agent'
+import { type Fields, records, text, texts } from '../reading'
+import { workflowProgress } from './workflow-progress'
+
+const MAX_COMMANDS = 500
+
+const started = (message: Fields): AgentEvent[] => {
+  const providerSessionId = text(message.session_id)
+  if (!providerSessionId) return []
+  const { mcp_servers: servers, tools, slash_commands: commands } = message
+  return [
+    {
+      kind: 'init',
+      providerSessionId,
+      ...(Array.isArray(servers) && {
+        servers: records(servers).flatMap((server) => {
+          const name = text(server.name)
+          return name ? { name, status: text(server.status) ?? 'unknown' } : []
+        }),
+      }),
+      ...(Array.isArray(tools) && { tools: texts(tools) }),
+      ...(Array.isArray(commands) && { commands: texts(commands).slice(0, MAX_COMMANDS) }),
+    },
+  ]
+}
+
+const backgroundTasks = (tasks: unknown): AgentEvent[] => {
+  if (!Array.isArray(tasks)) return []
+  const own = records(tasks).filter((task) => task.ambient !== true)
+  return [{ kind: 'background', ids: own.flatMap((task) => text(task.task_id) ?? []) }]
+}
+
+const taskStarted = (id: string, message: Fields): AgentEvent[] => {
+  if (message.ambient === true) return []
+  const description = text(message.description) ?? ''
+  if (message.task_type === 'local_agent') {
+    const providerSessionId = text(message.session_id)
+    return [
+      {
+        kind: 'subagent-started',
+        id,
+        title: description,
+        agentType: text(message.subagent_type) ?? null,
+        prompt: text(message.prompt) ?? '',
+        ...(providerSessionId && { providerSessionId }),
+      },
+    ]
+  }
+  if (message.task_type === 'local_workflow') {
+    const runId = text(message.run_id) ?? null
+    return [{ kind: 'workflow-started', id, runId, name: text(message.workflow_name) ?? '', description }]
+  }
+  return []
+}
+
+const taskEnd = (status: unknown) =>
+  status === 'completed' ? 'done' : status === 'failed' ? 'failed' : 'stopped'
+
+/** Events of the program's messages about itself and its background tasks. */
+export const systemEvents = (message: Fields): AgentEvent[] => {
+  const { subtype, state } = message
+  if (subtype === 'init') return started(message)
+  if (subtype === 'session_state_changed') {
+    return state === 'running' || state === 'idle' ? [{ kind: state }] : []
+  }
+  if (subtype === 'background_tasks_changed') return backgroundTasks(message.tasks)
+
+  const id = text(message.task_id)
+  if (!id) return []
+  if (subtype === 'task_started') return taskStarted(id, message)
+  if (subtype === 'task_notification')
+    return [{ kind: 'subagent-ended', id, status: taskEnd(message.status) }]
+  const progress = message.workflow_progress
+  return subtype === 'task_progress' && Array.isArray(progress) ? [workflowProgress(id, progress)] : []
+}

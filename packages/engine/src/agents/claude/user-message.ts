@@ -1,0 +1,21 @@
+import { randomUUID } from 'node:crypto'
+import type { ImageInput } from '../agent'
+import type { UserMessage } from './kit'
+
+type Content = UserMessage['message']['content']
+type MediaType = 'image/png'
+
+/** One message of the person as the agent program takes it. */
+export const userMessage = (text: string, images: readonly ImageInput[] = []) => {
+  const blocks: Content = images.map(({ mediaType, data }) => ({
+    type: 'image',
+    source: { type: 'base64', media_type: mediaType as MediaType, data },
+  }))
+  if (text) blocks.push({ type: 'text', text })
+  return {
+    type: 'user',
+    message: { role: 'user', content: images.length ? blocks : text },
+    parent_tool_use_id: null,
+    uuid: randomUUID(),
+  } satisfies UserMessage
+}

@@ -1,0 +1,21 @@
+/** How the messages of outside programs are read: a field of the wrong type counts as missing. */
+export type Fields = Record<string, unknown>
+
+export const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+export const fields = (value: unknown): Fields => (isRecord(value) ? value : {})
+
+/** The text, unless it is empty. */
+export const text = (value: unknown): string | undefined =>
+  typeof value === 'string' && value !== '' ? value : undefined
+
+export const texts = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter((item) => typeof item === 'string') : []
+
+/** The records of a list; entries that are no records read as empty ones. */
+export const records = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(fields) : [])
+
+/** Seconds since the epoch, as milliseconds. */
+export const seconds = (value: unknown): number | null =>
+  typeof value === 'number' && Number.isFinite(value) ? value * 1000 : null

@@ -1,0 +1,46 @@
+import { existsSync } from 'node:fs'
+import { posix, win32 } from 'node:path'
+
+export type Environment = Record<string, string | undefined>
+
+/** Folder and file are joined by the rules of the named platform, which tests may choose. */
+export const pathRules = (platform: NodeJS.Platform) => (platform === 'win32' ? win32 : posix)
+
+const isPath = (name: string): boolean => name.toUpperCase() === 'PATH'
+
+const pathKey = (environment: Environment): string =>
+  'PATH' in environment ? 'PATH' : (Object.keys(environment).find(isPath) ?? 'PATH')
+
+/** The folders of the program search path. Windows users quote entries with blanks. */
+export const searchFolders = (environment: Environment, platform: NodeJS.Platform): string[] =>
+  (environment[pathKey(environment)] ?? '')
+    .split(pathRules(platform).delimiter)
+    .map((entry) => entry.trim().replace(/^"(.*)"$/, '$1'))
+    .filter((entry) => entry !== '')
+
+/** The file name of a program. */
+export const programFile = (name: string, platform: NodeJS.Platform): string =>
+  platform === 'win32' ? `${name}.exe` : name
+
+/** The program's first existing file on the search path, or null. */
+export const findOnPath = (
+  name: string,
+  environment: Environment = process.env,
+  platform: NodeJS.Platform = process.platform,
+  exists: (path: string) => boolean = existsSync,
+): string | null =>
+  searchFolders(environment, platform)
+    .map((folder) => pathRules(platform).join(folder, programFile(name, platform)))
+    .find(exists) ?? null
+
+/** The environment with these folders searched first, and with one search path whatever its letter case was. */
+export const prependPath = (
+  environment: Environment,
+  folders: readonly string[],
+  separator: string,
+): Environment => {
+  const key = pathKey(environment)
+  const others = Object.entries(environment).filter(([name]) => !isPath(name))
+  const path = [...folders, environment[key]].filter(Boolean).join(separator)
+  return { ...Object.fromEntries(others), [key]: path }
+}

@@ -1,0 +1,26 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { TodoItem } from '@pelmoria/contract'
+import { fields } from './reading'
+import { orderedTodos, todoItem } from './todos'
+
+const MAX_FILES = 400
+
+const readTask = async (folder: string, name: string): Promise<TodoItem[]> => {
+  try {
+    const item = todoItem(fields(JSON.parse(await readFile(join(folder, name), 'utf8'))))
+    return item && name === `${item.id}.json` ? [item] : []
+  } catch {
+    return [] // The agent may be writing or removing it right now.
+  }
+}
+
+/** The agent's own list of a conversation, or null when its files cannot be read. */
+export const readTodoDir = async (configDir: string, conversationId: string): Promise<TodoItem[] | null> => {
+  if (!/^[A-Za-z0-9_-]{1,80}$/.test(conversationId)) return null
+  const folder = join(configDir, 'tasks', conversationId)
+  const names = await readdir(folder).catch(() => null)
+  if (!names) return null
+  const files = names.filter((name) => /^[A-Za-z0-9_-]{1,40}\.json$/.test(name)).slice(0, MAX_FILES)
+  return orderedTodos((await Promise.all(files.map((name) => readTask(folder, name)))).flat())
+}

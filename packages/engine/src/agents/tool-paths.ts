@@ -1,0 +1,92 @@
+import { existsSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { type RunResult, runProcess } from '../process'
+import { type Environment, pathRules, programFile, searchFolders } from './search-path'
+
+/** The machine whose folders are searched; tests describe another. */
+export interface Machine {
+  platform: NodeJS.Platform
+  env: Environment
+  home: string
+  exists(path: string): boolean
+}
+
+export const thisMachine = (): Machine => ({
+  platform: process.platform,
+  env: process.env,
+  home: homedir(),
+  exists: existsSync,
+})
+
+const programFiles = (env: Environment): string => env.ProgramFiles || 'C:\\Program Files'
+
+const toolFolders = ({ platform, env, home }: Machine): (string | undefined)[] => {
+  const { join } = pathRules(platform)
+  const appData = env.LOCALAPPDATA
+  return [
+    env.UV_TOOL_BIN_DIR,
+    env.UV_INSTALL_DIR,
+    env.XDG_BIN_HOME,
+    join(home, '.local', 'bin'),
+    ...(platform === 'darwin' ? ['/opt/homebrew/bin', '/usr/local/bin'] : []),
+    ...(platform === 'win32' ? [join(home, '.cargo', 'bin'), join(programFiles(env), 'Git', 'cmd')] : []),
+    ...(appData
+      ? [
+          join(appData, 'Programs', 'Git', 'cmd'),
+          join(appData, 'Microsoft', 'WinGet', 'Links'),
+          join(appData, 'Programs', 'OpenAI', 'Codex', 'bin'),
+          join(appData, 'Programs', 'gemini-api'),
+        ]
+      : []),
+  ]
+}
+
+/** Folders of installed tools that a desktop application's search path often leaves out. */
+export const toolDirs = (machine = thisMachine()): string[] => {
+  const searched = (machine.env.PATH ?? '').split(pathRules(machine.platform).delimiter)
+  const found = toolFolders(machine).filter(
+    (folder): folder is string => !!folder && !searched.includes(folder) && machine.exists(folder),
+  )
+  return [...new Set(found)]
+}
+
+/** The tool's program in one of those folders, else its bare name for the search path to find. */
+export const toolCommand = (name: string, machine = thisMachine()): string => {
+  const file = programFile(name, machine.platform)
+  const { join } = pathRules(machine.platform)
+  return (
+    toolDirs(machine)
+      .map((folder) => join(folder, file))
+      .find(machine.exists) ?? file
+  )
+}
+
+/** Runs a tool to its end. One that cannot start answers with the reason as its error output. */
+export const runTool = (
+  name: string,
+  args: readonly string[],
+  options: { cwd?: string; env?: Environment } = {},
+): Promise<RunResult> =>
+  runProcess(toolCommand(name), args, options).catch((error: Error) => ({
+    code: null,
+    stdout: '',
+    stderr: error.message,
+  }))
+
+/** Where Git for Windows keeps the shell that agent programs need there, or null. */
+export const gitBashPath = (machine = thisMachine()): string | null => {
+  const { env, platform, exists } = machine
+  const { join, dirname } = pathRules(platform)
+  const programs = env.LOCALAPPDATA && join(env.LOCALAPPDATA, 'Programs')
+  const installed = [env.ProgramFiles, env.ProgramW6432, env['ProgramFiles(x86)'], programs]
+    .filter((folder) => !!folder)
+    .map((folder) => join(folder as string, 'Git', 'bin', 'bash.exe'))
+  const besideGit = searchFolders(env, platform)
+    .filter((folder) => exists(join(folder, 'git.exe')))
+    .map((folder) => join(dirname(folder), 'bin', 'bash.exe'))
+  return [env.CLAUDE_CODE_GIT_BASH_PATH ?? '', ...installed, ...besideGit].find(exists) ?? null
+}
+
+/** Claude Code's own per-user install; Windows has none. */
+export const claudeLocal = ({ platform, home } = thisMachine()): string | null =>
+  platform === 'win32' ? null : pathRules(platform).join(home, '.claude', 'local', 'claude')

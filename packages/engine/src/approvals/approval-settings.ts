@@ -1,0 +1,39 @@
+import { APPROVAL_MODES, type ApprovalMode } from '@pelmoria/contract'
+import type { Settings } from '../core'
+
+/** The approval mode and the command rules that the person chose to allow always. */
+export class ApprovalSettings {
+  constructor(private readonly settings: Settings) {}
+
+  mode(): ApprovalMode {
+    const stored = this.settings.get('approval.mode')
+    const mode = APPROVAL_MODES.find((mode) => mode === stored)
+    // Before there were modes, "approval.auto" switched the asking on with "0".
+    return mode ?? (this.settings.get('approval.auto') === '0' ? 'ask' : 'all')
+  }
+
+  setMode(mode: ApprovalMode): void {
+    this.settings.set('approval.mode', mode)
+  }
+
+  rules(): string[] {
+    const stored = this.settings.getJson('approval.rules')
+    return Array.isArray(stored) ? stored.filter((rule) => typeof rule === 'string') : []
+  }
+
+  addRule(rule: string): void {
+    this.store([...new Set([...this.rules(), rule])].sort())
+  }
+
+  /** False when the rule was not there. */
+  removeRule(rule: string): boolean {
+    const rules = this.rules()
+    if (!rules.includes(rule)) return false
+    this.store(rules.filter((one) => one !== rule))
+    return true
+  }
+
+  private store(rules: string[]): void {
+    this.settings.set('approval.rules', JSON.stringify(rules))
+  }
+}

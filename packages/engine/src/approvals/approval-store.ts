@@ -1,0 +1,170 @@
+import { randomUUID } from 'node:crypto'
+import type { Approval, ApprovalDecision, ApprovalStatus } from '@pelmoria/contract'
+import type { Clock, Db } from '../core'
+import { commandRule } from './shell-rules'
+import { remembersAtPcOnly } from './vault-tools'
+
+type SettledStatus = Exclude<ApprovalStatus, 'pending'>
+
+const STATUS: Record<ApprovalDecision, SettledStatus> = {
+  approve: 'approved',
+  edit: 'edited',
+  decline: 'declined',
+}
+
+interface ApprovalRow {
+  id: string
+  session_key: string
+  tool: string
+  summary: string
+  input: string | null
+  status: ApprovalStatus
+  created_at: number
+}
+
+export interface AskedApproval {
+  approval: Approval
+  askedAt: number
+}
+
+/**
+ * Every request for the person's consent, from the moment it is asked until it is settled once and for all.
+ * The pending ones are also held in memory, since every change of a conversation counts them.
+ */
+export class ApprovalStore {
+  private readonly asked = new Map<string, AskedApproval>()
+  private readonly waiters = new Map<string, ((approval: Approval) => void)[]>()
+  /** Cards that may not be edited; forgotten by a restart, like the agents that wait for them. */
+  private readonly noEdit = new Set<string>()
+  private readonly statements
+
+  constructor(
+    private readonly db: Db,
+    private readonly clock: Clock,
+  ) {
+    this.statements = {
+      insert: db.prepare<[string, string, string, string, string, number]>(
+        `INSERT INTO approvals (id, session_key, tool, summary, input, status, created_at)
+         VALUES (?, ?, ?, ?, ?, 'pending', ?)`,
+      ),
+      get: db.prepare<[string], ApprovalRow>('SELECT * FROM approvals WHERE id = ?'),
+      settle: db.prepare<[SettledStatus, number, string | null, string]>(
+        `UPDATE approvals SET status = ?, decided_at = ?, input = coalesce(?, input)
+         WHERE id = ? AND status = 'pending'`,
+      ),
+    }
+    const pending = db.prepare<[], ApprovalRow>(
+      `SELECT * FROM approvals WHERE status = 'pending' ORDER BY created_at, rowid`,
+    )
+    for (const row of pending.iterate()) {
+      this.asked.set(row.id, { approval: this.read(row), askedAt: row.created_at })
+    }
+  }
+
+  create(
+    sessionKey: string,
+    tool: string,
+    summary: string,
+    input: unknown,
+    options: { noEdit?: true } = {},
+  ): Approval {
+    const id = randomUUID()
+    const askedAt = this.clock.now()
+    this.statements.insert.run(id, sessionKey, tool, summary, JSON.stringify(input ?? null), askedAt)
+    if (options.noEdit) this.noEdit.add(id)
+    const approval = this.stored(id)
+    this.asked.set(id, { approval, askedAt })
+    return approval
+  }
+
+  get(id: string): Approval | null {
+    const row = this.statements.get.get(id)
+    return row ? this.read(row) : null
+  }
+
+  /** The pending cards of one conversation, or of all, oldest first. */
+  pending(sessionKey?: string): Approval[] {
+    const all = [...this.asked.values()].map(({ approval }) => approval)
+    return sessionKey === undefined ? all : all.filter((approval) => approval.sessionKey === sessionKey)
+  }
+
+  pendingAsked(): AskedApproval[] {
+    return [...this.asked.values()]
+  }
+
+  /** Settles a pending card; null when there is none, or when it may not be edited. */
+  decide(id: string, decision: ApprovalDecision, updatedInput?: unknown): Approval | null {
+    if (decision === 'edit' && this.noEdit.has(id)) return null
+    const input = decision === 'edit' && updatedInput !== undefined ? JSON.stringify(updatedInput) : null
+    return this.settle(id, STATUS[decision], input)
+  }
+
+  /** Closes the pending cards of a conversation, except those of the kept tools. */
+  closePending(sessionKey: string, status: SettledStatus, keepTools: readonly string[] = []): Approval[] {
+    return this.close(
+      this.pending(sessionKey).filter(({ tool }) => !keepTools.includes(tool)),
+      status,
+    )
+  }
+
+  /** Closes the pending cards of every conversation whose tool starts with the prefix. */
+  closeByToolPrefix(prefix: string, status: SettledStatus): Approval[] {
+    return this.close(
+      this.pending().filter(({ tool }) => tool.startsWith(prefix)),
+      status,
+    )
+  }
+
+  /** Resolves with the card once it is settled. */
+  waitFor(id: string): Promise<Approval> {
+    const approval = this.get(id)
+    if (approval && approval.status !== 'pending') return Promise.resolve(approval)
+    return new Promise((resolve) => {
+      this.waiters.set(id, [...(this.waiters.get(id) ?? []), resolve])
+    })
+  }
+
+  private close(approvals: Approval[], status: SettledStatus): Approval[] {
+    return approvals.flatMap(({ id }) => this.settle(id, status, null) ?? [])
+  }
+
+  private settle(id: string, status: SettledStatus, input: string | null): Approval | null {
+    if (!this.db.open) return null // an agent that outlived the engine gives up its question
+    const { changes } = this.statements.settle.run(status, this.clock.now(), input, id)
+    if (changes === 0) return null
+    this.asked.delete(id)
+    const approval = this.stored(id)
+    const waiters = this.waiters.get(id) ?? []
+    this.waiters.delete(id)
+    for (const wake of waiters) wake(approval)
+    return approval
+  }
+
+  private stored(id: string): Approval {
+    return this.read(this.statements.get.get(id) as ApprovalRow)
+  }
+
+  private read(row: ApprovalRow): Approval {
+    const { id, session_key: sessionKey, tool, summary, status } = row
+    const input = row.input === null ? null : JSON.parse(row.input)
+    const rule = rememberedRule(sessionKey, tool, input)
+    return {
+      id,
+      sessionKey,
+      tool,
+      summary,
+      input,
+      status,
+      ...(rule !== null && { rule }),
+      ...(remembersAtPcOnly(tool) && { rememberPcOnly: true }),
+      ...(this.noEdit.has(id) && { noEdit: true }),
+    }
+  }
+}
+
+/** The rule that "always allow" adds. Rooms and checks are not the person's own work and get none. */
+const rememberedRule = (sessionKey: string, tool: string, input: { command?: unknown } | null) => {
+  const command = input?.command
+  if (tool !== 'Bash' || /^(?:room|check):/.test(sessionKey) || typeof command !== 'string') return null
+  return commandRule(command)
+}

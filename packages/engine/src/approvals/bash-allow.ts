@@ -1,0 +1,138 @@
+import { gitLook } from './git-look'
+import type { Piece, Word } from './shell-words'
+
+/** Whether a command with these arguments only looks, or runs the project's own checks. */
+type Test = (args: Word[]) => boolean
+
+const always: Test = () => true
+
+/** No argument is an option of that form, and none that expands could become one. */
+const without =
+  (acting: RegExp): Test =>
+  (args) =>
+    args.every((arg) => !arg.mayBeOption && !acting.test(arg.text))
+
+const firstIs =
+  (allowed: string, rest: Test = always): Test =>
+  ([first, ...args]) =>
+    first !== undefined && allowed.split(' ').includes(first.text) && rest(args)
+
+const anyOf =
+  (...tests: Test[]): Test =>
+  (args) =>
+    tests.some((test) => test(args))
+
+const NEVER = /(?!)/
+
+/**
+ * At most so many arguments after the options and their values: the next one would be a file to write or the new
+ * value to set. `valued` are the options that take the next word.
+ */
+const operands =
+  (most: number, { option = /^-./, valued = NEVER, acting = /^--$/ }): Test =>
+  (args) => {
+    const first = args.findIndex(
+      ({ text }, index) => !option.test(text) && !valued.test(args[index - 1]?.text ?? ''),
+    )
+    // Behind the first one some programs take even "-x" for a name.
+    const count = first < 0 ? 0 : args.length - first
+    return count <= most && args.every(({ text, expands }) => !expands && !acting.test(text))
+  }
+
+const FIND_ACTS = /^-(?:exec|execdir|ok|okdir|delete|fprint|fprint0|fprintf|fls)$/
+
+const finds: Test = (args) =>
+  // An unquoted "*.ts" becomes names that end in ".ts", and no acting option does.
+  args.every(({ text, mayBeOption }) => !FIND_ACTS.test(text) && (!mayBeOption || /^\*\.\w+$/.test(text)))
+
+// Numbers, "$" and /patterns/ around p, = and q. In whatever order, there is no other command to run.
+const PRINTING_SCRIPT = /^(?:[\s\d;,!~+{}$p=q]|\/(?:[^/\\\n]|\\.)*\/[IM]?)*$/
+
+const printsLines: Test = (args) => {
+  const options = args.filter(({ text }) => text.startsWith('-'))
+  const given = args.filter((_, index) => /^-\w*e$/.test(args[index - 1]?.text ?? ''))
+  const scripts = given.length > 0 ? given : args.filter((arg) => !options.includes(arg)).slice(0, 1)
+  return (
+    args.every((arg) => !arg.mayBeOption) &&
+    options.every(({ text }) => /^-[nErsu]*e?$/.test(text)) &&
+    options.some(({ text }) => text.includes('n')) &&
+    scripts.every(({ text, expands }) => !expands && PRINTING_SCRIPT.test(text))
+  )
+}
+
+/** A file's name would be computed with after "-v", and may hold a command. */
+const compares: Test = (args) =>
+  args.every(({ text, expands }) => !/^-[vR]$/.test(text) && !(expands && /[*?[{]/.test(text)))
+
+const TSC = without(/^@|^--?(?:out|declarationDir|tsBuildInfoFile|generate|init|clean)/i)
+const VITEST = without(/^init$|^-\w*u|^--(?:update|output|coverage\.)/)
+
+// Also what a script passes on to its program: "npm run lint -- --fix".
+const SCRIPT = without(/^-u$|^--(?:fix|write|update|scr|node-o|userc|globalc|config\.)/)
+const NPM_RUN_SCRIPTS = 'test build lint tc typecheck'
+
+const GRAPHIFY_LOOK = 'query affected explain path --version'
+const GH_LOOK = 'view list status checks diff'
+
+const version = (flags: string): Test => {
+  const test = firstIs(flags)
+  return (args) => args.length === 1 && test(args)
+}
+
+const names = (list: string, test: Test): [string, Test][] => list.split(' ').map((name) => [name, test])
+
+/** Commands that run unasked, without the options that write a file, run a program or change the PC. */
+const BASH_ALLOW = new Map<string, Test>([
+  ...names('ls dir pwd cat head tail wc echo grep which where diff stat du df whoami cd jq realpath', always),
+  ...names('dirname basename readlink uname id ps lsof true false cut tr nl column od type', always),
+  ...names('shasum md5 md5sum sha256sum', always),
+  ['printf', (args) => without(/^-v/)(args.slice(0, 1))],
+  ['test', compares],
+  ['rg', without(/^--(?:pre|hostname-bin)(?:=|$)/)],
+  ['tree', without(/^-[a-zA-Z]*[oR]/)],
+  ['sort', without(/^-[a-zA-Z]*o|^--(?:o|co)/)],
+  ['file', without(/^-[a-zA-Z]*C|^--c/)],
+  ['uniq', operands(1, { valued: /^-[fsw]$/ })],
+  ['xxd', operands(1, { valued: /^-[cglos]$/ })],
+  ['date', operands(0, { option: /^[-+]./, valued: /^(?:-[dr]|--date)$/, acting: /^-[uRjn]*s|^--s/ })],
+  ['hostname', operands(0, { acting: /^-[a-zA-Z]*[Fb]|^--(?:fi|b)/ })],
+  ['find', finds],
+  ['sed', printsLines],
+  ['git', gitLook],
+  ['gh', firstIs('pr issue run repo', firstIs(GH_LOOK, without(/^-[a-zA-Z]*w|^--web/)))],
+  [
+    'npm',
+    anyOf(firstIs('test t ls outdated why view', SCRIPT), firstIs('run', firstIs(NPM_RUN_SCRIPTS, SCRIPT))),
+  ],
+  [
+    'pnpm',
+    anyOf(
+      firstIs('test t ls tc lint build outdated why view', SCRIPT),
+      firstIs('run', firstIs(NPM_RUN_SCRIPTS, SCRIPT)),
+    ),
+  ],
+  ...names('yarn bun', firstIs('test', SCRIPT)),
+  ['npx', anyOf(firstIs('tsc', TSC), firstIs('vitest', VITEST))],
+  ['tsc', TSC],
+  ['vitest', VITEST],
+  ['pytest', without(/^--(?:basetemp|junit|log-file|pastebin|snapshot-update)/)],
+  ['eslint', without(/^-o|^--(?:fix|output-file|init)(?:=|$)/)],
+  ['prettier', (args) => args.some(({ text }) => text === '--check') && without(/^-\w*w|^--write/)(args)],
+  ['cargo', firstIs('test build check clippy', without(/^--(?:fix|config|target-dir|out-dir|artifact-dir)/))],
+  [
+    'go',
+    firstIs(
+      'test build vet',
+      without(/^--?(?:o|c|fix|exec|toolexec|vettool|ldflags|gccgoflags|outputdir|trace|\w*profile)(?:=|$)/),
+    ),
+  ],
+  ['ruff', firstIs('check', without(/^-o|^--(?:fix|add-noqa|output-file|config)/))],
+  ['plaud', firstIs('recent today files search file transcript summary me')],
+  ['graphify', firstIs(GRAPHIFY_LOOK)],
+  // For Python "-v" is no question about its version: it then runs what it is sent.
+  ...names('python python3', version('--version -V')),
+  ...names('node deno java ruby', version('--version -v -V')),
+])
+
+export const bashPieceIsAuto = ([command, ...args]: Piece): boolean =>
+  command !== undefined && (BASH_ALLOW.get(command.text)?.(args) ?? false)

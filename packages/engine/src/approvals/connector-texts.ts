@@ -1,0 +1,34 @@
+/** What a tool of an outside connector does: look, send something out, delete, or change anything else. */
+export type ConnectorEffect = 'read' | 'send' | 'delete' | 'change'
+
+/** Words in tool names that tell what the tool does. */
+export const VERBS: readonly [words: string, action: string, effect: ConnectorEffect][] = [
+  ['search find query lookup', '찾기', 'read'],
+  ['list ls browse', '목록 보기', 'read'],
+  ['get read fetch view show download export open describe inspect whoami check count', '읽기', 'read'],
+  ['send reply forward post publish share invite notify comment respond', '보내기', 'send'],
+  ['delete remove trash archive unpublish cancel revoke clear', '지우기', 'delete'],
+  ['create add new insert upload copy duplicate generate draft schedule book', '만들기', 'change'],
+  [
+    'update edit modify set patch move rename label mark apply deploy run execute enable disable connect',
+    '바꾸기',
+    'change',
+  ],
+]
+
+/** Words in tool names that tell what the tool works on. */
+export const OBJECTS: readonly [words: string, object: string][] = [
+  ['thread threads message messages mail mails email emails inbox', '메일'],
+  ['draft drafts', '임시 메일'],
+  ['file files document documents doc docs folder folders attachment attachments', '파일'],
+  ['event events calendar calendars meeting meetings', '일정'],
+  ['page pages database databases note notes', '페이지'],
+  ['sheet sheets spreadsheet spreadsheets values row rows cell cells', '시트'],
+  ['slide slides presentation presentations', '슬라이드'],
+  ['issue issues ticket tickets task tasks', '이슈'],
+  ['label labels', '라벨'],
+  ['user users contact contacts people member members', '사람'],
+  ['project projects repo repos repositories', '프로젝트'],
+  ['table tables sql migration migrations', 'DB'],
+  ['comment comments', '댓글'],
+]

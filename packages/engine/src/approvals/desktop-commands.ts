@@ -1,0 +1,69 @@
+import { fieldsOf, textField } from './tool-input'
+
+const DESKTOP_TOOL = 'mcp__pelmoria-desktop__desktop_'
+
+const READ = new Set(
+  (
+    'snapshot find get is screenshot list_surfaces list_windows list_displays list_apps list_notifications wait ' +
+    'status version skills_list skills_get skills_path session_list trace_show permissions'
+  ).split(' '),
+)
+
+export interface DesktopStep {
+  command: string
+  args: Record<string, unknown>
+}
+
+/** The command of a desktop tool; null for any other tool. */
+export const desktopCommand = (tool: string): string | null =>
+  tool.startsWith(DESKTOP_TOOL) ? tool.slice(DESKTOP_TOOL.length) : null
+
+/** The steps of a batch; null when it cannot be read, so that nothing is taken for harmless. */
+export const batchSteps = (input: unknown): DesktopStep[] | null => {
+  const steps = parsed(textField(input, 'commands_json'))
+  if (!Array.isArray(steps) || steps.length === 0) return null
+  const read = steps.map((step) => ({
+    command: textField(step, 'command'),
+    args: fieldsOf(fieldsOf(step).args),
+  }))
+  if (!read.every(({ command }) => /^[a-z][a-z-]*$/.test(command))) return null
+  return read.map(({ command, args }) => ({ command: command.replaceAll('-', '_'), args }))
+}
+
+const parsed = (json: string): unknown => {
+  try {
+    return JSON.parse(json)
+  } catch {
+    return null
+  }
+}
+
+/** Whether a desktop command only looks at the screen and changes nothing. */
+export const commandReads = (command: string, args: unknown): boolean => {
+  if (command === 'batch') {
+    const steps = batchSteps(args)
+    return steps?.every((step) => step.command !== 'batch' && commandReads(step.command, step.args)) ?? false
+  }
+  const { output_path: saves, request, guide } = fieldsOf(args)
+  if (command === 'screenshot' && saves !== undefined) return false
+  if (command === 'permissions' && (request === true || guide === true)) return false
+  return READ.has(command)
+}
+
+export const desktopReads = (tool: string, input: unknown): boolean => {
+  const command = desktopCommand(tool)
+  return command !== null && commandReads(command, input)
+}
+
+/** Keys that confirm, delete, or close an application. */
+export const dangerousKeys = (combo: string): boolean => {
+  const modifiers = combo.toLowerCase().replace(/\s/g, '').split('+')
+  const key = modifiers.pop() ?? ''
+  const has = (...names: string[]) => names.some((name) => modifiers.includes(name))
+  return (
+    ['return', 'enter'].includes(key) ||
+    (['q', 'delete', 'backspace'].includes(key) && has('cmd', 'command', 'meta')) ||
+    (key === 'f4' && has('alt')) ||
+    (key === 'delete' && has('shift'))
+  )
+}

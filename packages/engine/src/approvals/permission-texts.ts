@@ -1,0 +1,31 @@
+/** What an agent reads when the permission check refuses its call. */
+export const REFUSALS = {
+  secretValue: (name: string, field: string) =>
+    `보관함의 값이 들어 있어서 보내지 않았어요 (${name}.${field})`,
+  check: '체크는 직접 하지 않아요 — 제안만 해요',
+  meetingPage: 'Google Meet 페이지는 AI가 조작할 수 없어요 — 회의 참가와 조작은 직접 해 주세요',
+  noVaultTool: '그런 보관함 도구는 없어요',
+  networkTerminal: '다른 에이전트가 보낸 일에서는 터미널을 쓸 수 없어요',
+  networkDesktop: '다른 에이전트가 보낸 일에서는 데스크톱 앱을 다룰 수 없어요',
+  noDesktop: '데스크톱 앱 도구를 쓸 수 없어요',
+  ownWindow: 'pelmoria 자신의 창은 다룰 수 없어요',
+  stopped: '사용자가 멈췄어요',
+  declined: '사용자가 거절했어요',
+  questionSkipped: '사용자가 선택 카드에 답하지 않고 넘겼어요 — 필요하면 채팅으로 짧게 물어보세요',
+  modes: {
+    noTurn: '도는 턴 밖에서는 모드를 바꿀 수 없어요',
+    notPerson:
+      '모드는 이 대화의 사람이 보낸 턴에서만 바꿀 수 있어요 — 다른 세션·스레드·팀원 메시지·자동화에서 온 턴은 바꾸지 못해요',
+  },
+  automations: {
+    noTurn: '도는 턴 밖에서는 자동화를 바꿀 수 없어요',
+    notPerson:
+      '자동화는 이 대화의 사람이 보낸 턴에서만 만들거나 지울 수 있어요 — 다른 세션·스레드·팀원 메시지·자동화에서 온 턴은 못 해요',
+  },
+} as const
+
+/** What the person reads when a card cannot be answered that way. */
+export const CARD_REFUSALS = {
+  noEdit: '이 AI의 승인 카드는 고쳐서 허용할 수 없어요 — 허용이나 거절로 답해 주세요',
+  secretRequest: 'PC 앱의 대화 화면에서 값을 넣고 저장해 주세요 — 여기서는 거절만 할 수 있어요',
+}

@@ -1,0 +1,17 @@
+/** The time as services see it; tests bring their own. */
+export interface Clock {
+  now(): number
+  setTimeout(run: () => void, ms: number): Timer
+  clearTimeout(timer: Timer): void
+}
+
+/** A running timer; `unref` lets the process end while it waits. */
+export interface Timer {
+  unref?(): unknown
+}
+
+export const systemClock: Clock = {
+  now: () => Date.now(),
+  setTimeout: (run, ms) => setTimeout(run, ms),
+  clearTimeout: (timer) => clearTimeout(timer as NodeJS.Timeout),
+}

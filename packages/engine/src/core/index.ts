@@ -1,0 +1,7 @@
+export * from './clock'
+export { type Db, openDb } from './db'
+export * from './event-hub'
+export * from './event-log'
+export * from './handlers'
+export * from './hooks'
+export * from './settings'

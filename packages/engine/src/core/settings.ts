@@ -1,0 +1,40 @@
+import type { Db } from './db'
+
+/** The stored settings of all services: one text for each key, no row meaning the key's default. */
+export class Settings {
+  private readonly select
+  private readonly upsert
+  private readonly remove
+
+  constructor(db: Db) {
+    this.select = db.prepare<[string], string>('SELECT value FROM settings WHERE key = ?').pluck()
+    this.upsert = db.prepare<[string, string]>(
+      'INSERT INTO settings (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value',
+    )
+    this.remove = db.prepare<[string]>('DELETE FROM settings WHERE key = ?')
+  }
+
+  get(key: string): string | undefined {
+    return this.select.get(key)
+  }
+
+  /** A value stored as JSON; undefined when there is none or it does not parse. */
+  getJson(key: string): unknown {
+    const text = this.get(key)
+    if (text === undefined) return undefined
+    try {
+      return JSON.parse(text)
+    } catch {
+      return undefined // a broken value counts as the default
+    }
+  }
+
+  set(key: string, value: string): void {
+    this.upsert.run(key, value)
+  }
+
+  /** Back to the default. */
+  delete(key: string): void {
+    this.remove.run(key)
+  }
+}

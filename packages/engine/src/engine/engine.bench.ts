@@ -1,0 +1,66 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { openDb } from '../core'
+import { createEngine } from './create-engine'
+import type { Engine } from './engine'
+
+const root = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
+process.on('exit', () => rmSync(root, { recursive: true, force: true }))
+
+const open = (name: string): Engine =>
+  createEngine({
+    dataDir: path.join(root, name),
+    pcId: 'pc',
+    deps: { zunDir: path.join(root, 'assistant'), userConfigDir: path.join(root, 'login') },
+  })
+
+/** Makes a project whose conversations hold so many messages each, and gives their keys. */
+const fill = async (name: string, lengths: number[]): Promise<string[]> => {
+  const dir = path.join(root, `${name}-project`)
+  mkdirSync(dir)
+  const engine = open(name)
+  const { project } = await engine.call('project.add', { dir })
+  const keys: string[] = []
+  for (const _ of lengths) {
+    keys.push((await engine.call('session.create', { projectId: project.id })).session.key)
+  }
+  await engine.stop()
+
+  const db = openDb(path.join(root, name, 'engine.db'))
+  const message = db.prepare(
+    `INSERT INTO messages (id, session_key, role, text, ts) VALUES (?, ?, 'assistant', ?, ?)`,
+  )
+  const turn = db.prepare(
+    `INSERT INTO turns (id, session_key, status, started_at, ended_at) VALUES (?, ?, 'done', ?, ?)`,
+  )
+  db.transaction(() => {
+    for (const [index, key] of keys.entries()) {
+      for (let i = 0; i < (lengths[index] ?? 0); i++) {
+        message.run(`${key}/${i}`, key, `${i}. 번째 답이에요. `.repeat(20), i)
+        if (i % 2) turn.run(`${key}/${i}`, key, i, i)
+      }
+    }
+  })()
+  db.close()
+  return keys
+}
+
+await fill('full', Array(200).fill(500))
+await open('empty').stop()
+
+const [long = '', short = ''] = await fill('two', [10_000, 100])
+const two = open('two')
+
+export default {
+  'engine made and closed on 100,000 messages, against none': {
+    aim: 1.3,
+    run: () => open('full').stop(),
+    against: () => open('empty').stop(),
+  },
+  'newest 100 of 10,000 messages, against a conversation of just 100': {
+    aim: 1.5,
+    run: () => two.call('session.history', { key: long, limit: 100 }),
+    against: () => two.call('session.history', { key: short, limit: 100 }),
+  },
+}

@@ -1,0 +1,22 @@
+import type { EngineClient } from '@pelmoria/contract'
+import type { EngineWorld } from './engine-world'
+
+/** What `createEngine` is given. */
+export interface EngineDeps {
+  /** The person's data folder. */
+  dataDir: string
+  /** This PC's id, from `pcIdFor`. */
+  pcId: string
+  /** Replaces parts of the outside world. */
+  deps?: Partial<EngineWorld>
+}
+
+/** The whole back end. It answers every caller alike: a page's bridge, a phone and the application's own windows. */
+export interface Engine extends Pick<EngineClient, 'call' | 'onEvent'> {
+  /** Starts the services and takes up the work that the last end of the application cut short. */
+  start(): Promise<void>
+  /** Ends every agent and closes the database. */
+  stop(): Promise<void>
+  /** Whether an agent works without the person watching. */
+  workingAlone(): boolean
+}

@@ -1,0 +1,5 @@
+export { killTree } from './kill-tree'
+export { runInstaller } from './run-installer'
+export { type RunResult, runProcess } from './run-process'
+export { type Start, spawnProcess } from './spawn-process'
+export { reapStubOrphans, WORKER_STUB } from './stub-orphans'

@@ -1,0 +1,33 @@
+import { runProcess } from './run-process'
+
+/** Run by "node -e" in place of the local image worker: says that it is ready, then waits. */
+export const WORKER_STUB = `setTimeout(() => console.log('{"type":"ready","device":"cpu","name":"stub","vram_gb":0,"torch":"x"}'), 300)
+setInterval(() => {}, 1000)`
+
+/** The process list shows a line break as its octal code. */
+const STUB_TAIL = ` -e ${WORKER_STUB.replaceAll('\n', '\\012')}`
+
+/** Process ids of the worker stubs whose parent is gone, from a list of id, parent id and command line. */
+export const stubOrphans = (processList: string): number[] =>
+  processList.split('\n').flatMap((line) => {
+    const [, pid, parent, command = ''] = /^ *(\d+) +(\d+) +(.+)$/.exec(line) ?? []
+    const shown = command.trimEnd()
+    if (parent !== '1' || !shown.endsWith(STUB_TAIL)) return []
+    const program = shown.slice(0, -STUB_TAIL.length)
+    return program === 'node' || program.endsWith('/node') ? [Number(pid)] : []
+  })
+
+/** On macOS, ends the worker stubs that an earlier run of the engine left behind, and reports how many there were. */
+export const reapStubOrphans = async (report: (killed: number) => void): Promise<void> => {
+  if (process.platform !== 'darwin') return
+  const list = await runProcess('/bin/ps', ['-axww', '-o', 'pid=,ppid=,command=']).catch(() => null)
+  if (list?.code !== 0) return
+  const killed = stubOrphans(list.stdout).filter((pid) => {
+    try {
+      return process.kill(pid, 'SIGKILL')
+    } catch {
+      return false // Gone meanwhile, or not ours.
+    }
+  })
+  if (killed.length) report(killed.length)
+}

@@ -1,0 +1,56 @@
+import { existsSync, rmSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { FakeClock } from '../testing/fake-clock'
+import { tempDb, tempFolder } from '../testing/temp-db'
+import { projectMethods } from './methods'
+import { ProjectStore } from './project-store'
+
+const setUp = () => {
+  const projects = new ProjectStore(tempDb(), new FakeClock())
+  const events: string[] = []
+  const removing: { projectId: string; stillThere: boolean }[] = []
+  const methods = projectMethods({
+    projects,
+    conversations: {
+      lastActiveAt: () => 7,
+      removeProject: async (projectId) => {
+        removing.push({ projectId, stillThere: projects.get(projectId) !== undefined })
+      },
+    },
+    emit: ({ type }) => events.push(type),
+    log: () => {},
+  })
+  return { projects, events, removing, methods }
+}
+
+test('a mark is set by a plain "true" alone', async () => {
+  const { methods, projects, events } = setUp()
+  const { id } = projects.add(tempFolder())
+  const star = async (starred: unknown) =>
+    (await methods['project.star']({ projectId: id, starred: starred as boolean })).project.starred
+  expect([await star(true), await star('true'), await star(true), await star(undefined)]).toEqual([
+    true,
+    false,
+    true,
+    false,
+  ])
+  expect(events).toHaveLength(4)
+  expect(() => methods['project.urgent']({ projectId: 'gone', urgent: true })).toThrow(
+    '프로젝트를 찾을 수 없어요',
+  )
+})
+
+test('a project goes after its conversations, and its folder stays', async () => {
+  const { methods, projects, removing } = setUp()
+  const { id, dir } = projects.add(tempFolder())
+  await methods['project.remove']({ id })
+  expect(removing).toEqual([{ projectId: id, stillThere: true }])
+  expect(projects.list()).toEqual([])
+  expect(existsSync(dir)).toBe(true)
+})
+
+test('a project whose folder is gone is still listed, as missing', async () => {
+  const { methods, projects } = setUp()
+  rmSync(projects.add(tempFolder()).dir, { recursive: true })
+  expect(await methods['project.list']({})).toMatchObject({ projects: [{ missing: true, lastActiveAt: 7 }] })
+})

@@ -1,0 +1,60 @@
+import { mkdirSync, realpathSync, renameSync, symlinkSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import { FakeClock } from '../testing/fake-clock'
+import { tempDb, tempFolder } from '../testing/temp-db'
+import { ProjectStore } from './project-store'
+
+const setUp = () => {
+  const root = realpathSync(tempFolder())
+  const folder = (name: string) => {
+    const dir = path.join(root, name)
+    mkdirSync(dir)
+    return dir
+  }
+  return { root, folder, projects: new ProjectStore(tempDb(), new FakeClock()) }
+}
+
+test('a folder is opened once, under its real path, however it is named', () => {
+  const { root, folder, projects } = setUp()
+  const site = folder('site')
+  const link = path.join(root, 'link')
+  symlinkSync(site, link)
+  expect(projects.add(link, '  ')).toMatchObject({ name: 'site', dir: site, starred: false, urgent: false })
+  for (const again of [site, link, path.join(site, '..', 'site')]) {
+    expect(() => projects.add(again)).toThrow('이미 프로젝트로 열려 있는 폴더예요')
+  }
+})
+
+test('a project whose folder moved away keeps its old place, but not the new one', () => {
+  const { root, folder, projects } = setUp()
+  const site = folder('site')
+  const moved = path.join(root, 'moved')
+  projects.add(site)
+  renameSync(site, moved)
+  expect(projects.add(moved)).toMatchObject({ dir: moved })
+  mkdirSync(site)
+  expect(() => projects.add(site)).toThrow('이미 프로젝트로')
+})
+
+test('only an existing folder can be opened', () => {
+  const { root, projects } = setUp()
+  const file = path.join(root, 'file')
+  writeFileSync(file, '')
+  for (const dir of [file, path.join(root, 'nowhere'), undefined as never]) {
+    expect(() => projects.add(dir)).toThrow('폴더를 찾을 수 없어요')
+  }
+  expect(projects.list()).toEqual([])
+})
+
+test('marks are kept apart for each project', () => {
+  const { folder, projects } = setUp()
+  const one = projects.add(folder('one'))
+  const two = projects.add(folder('two'))
+  projects.setStarred(one.id, true)
+  projects.setUrgent(two.id, true)
+  expect(projects.list()).toEqual([
+    { ...one, starred: true },
+    { ...two, urgent: true },
+  ])
+})

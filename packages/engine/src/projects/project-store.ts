@@ -1,0 +1,95 @@
+import { randomUUID } from 'node:crypto'
+import { realpathSync, statSync } from 'node:fs'
+import path from 'node:path'
+import type { Project } from '@pelmoria/contract'
+import type { Clock, Db } from '../core'
+import { PROJECT_COPY } from './texts'
+
+interface ProjectRow {
+  id: string
+  name: string
+  dir: string
+  created_at: number
+  starred: number
+  urgent: number
+}
+
+export const folderExists = (dir: string): boolean => {
+  try {
+    return statSync(dir).isDirectory()
+  } catch {
+    return false // whatever the reason, there is no folder to work in
+  }
+}
+
+/** The folders of this PC that the person opened as projects. */
+export class ProjectStore {
+  private readonly statements
+
+  constructor(
+    db: Db,
+    private readonly clock: Clock,
+  ) {
+    this.statements = {
+      list: db.prepare<[], ProjectRow>('SELECT * FROM projects ORDER BY created_at, rowid'),
+      get: db.prepare<[string], ProjectRow>('SELECT * FROM projects WHERE id = ?'),
+      insert: db.prepare<[string, string, string, number]>(
+        'INSERT INTO projects (id, name, dir, created_at) VALUES (?, ?, ?, ?)',
+      ),
+      star: db.prepare<[number, string]>('UPDATE projects SET starred = ? WHERE id = ?'),
+      urgent: db.prepare<[number, string]>('UPDATE projects SET urgent = ? WHERE id = ?'),
+      remove: db.prepare<[string]>('DELETE FROM projects WHERE id = ?'),
+    }
+  }
+
+  list(): Project[] {
+    return this.statements.list.all().map(toProject)
+  }
+
+  get(id: string): Project | undefined {
+    const row = this.statements.get.get(id)
+    return row && toProject(row)
+  }
+
+  /** Registers the folder under its real path, so that no link to it can be opened as a second project. */
+  add(dir: string, name?: string): Project {
+    if (!folderExists(dir)) throw new Error(PROJECT_COPY.notAFolder)
+    const real = realpathSync(path.resolve(dir))
+    if (this.list().some((project) => leadsTo(project.dir, real))) throw new Error(PROJECT_COPY.duplicate)
+    const project: Project = {
+      id: randomUUID(),
+      name: name?.trim() || path.basename(real),
+      dir: real,
+      createdAt: this.clock.now(),
+      starred: false,
+      urgent: false,
+    }
+    this.statements.insert.run(project.id, project.name, project.dir, project.createdAt)
+    return project
+  }
+
+  setStarred(id: string, on: boolean): void {
+    this.statements.star.run(Number(on), id)
+  }
+
+  setUrgent(id: string, on: boolean): void {
+    this.statements.urgent.run(Number(on), id)
+  }
+
+  /** Removes the entry in the list; conversations and folder stay as they are. */
+  remove(id: string): void {
+    this.statements.remove.run(id)
+  }
+}
+
+const toProject = (row: ProjectRow): Project => ({
+  id: row.id,
+  name: row.name,
+  dir: row.dir,
+  createdAt: row.created_at,
+  starred: row.starred === 1,
+  urgent: row.urgent === 1,
+})
+
+/** A project's folder may have become a link since it was registered. */
+const leadsTo = (dir: string, real: string): boolean => folderExists(dir) && realpathSync(dir) === real

@@ -1,0 +1,205 @@
+import { isAbsolute, relative, resolve } from 'node:path'
+import { type AgentEvent, applyTodo } from '../agents'
+import { stricter } from '../approvals'
+import { stopChild } from './agent-child'
+import { onResult } from './agent-result'
+import { markBackgroundOrigin, settleBackground } from './background-work'
+import { noteConnections } from './connections'
+import { takenUp } from './held-messages'
+import { armIdle } from './idle-close'
+import { setOwnWork, setPhase } from './phase'
+import { post } from './posting'
+import { setProviderSession } from './provider-session'
+import { armQuiet } from './quiet-note'
+import { letGo } from './retire'
+import type { Session } from './session'
+import { SESSION_TEXTS } from './texts'
+import { readTodos } from './todos'
+import type { TurnRecord } from './turn-record'
+import { finish } from './turns'
+
+type Of<Kind extends AgentEvent['kind']> = Extract<AgentEvent, { kind: Kind }>
+
+const STEPS_MAX = 200
+const TURN_TOOLS_TURNS = 30
+const TURN_TOOLS_MAX = 40
+const TOOL_NAME_MAX = 80
+/** Smaller moves of the context size are not worth telling the pages. */
+const CONTEXT_STEP = 1000
+
+/** What each event of the agent does to its conversation. */
+export const onEvent = (session: Session, event: AgentEvent): void => {
+  if (session.turn && event.kind !== 'idle' && event.kind !== 'rate-limit') armQuiet(session)
+  const handle = HANDLERS[event.kind] as ((session: Session, event: AgentEvent) => void) | undefined
+  handle?.(session, event)
+}
+
+/** Comes with every turn, not only with the first. */
+const onInit = (session: Session, { providerSessionId, servers, tools, commands }: Of<'init'>): void => {
+  const moved = providerSessionId !== session.providerSessionId
+  if (moved) setProviderSession(session, providerSessionId)
+  readTodos(session, () => (moved ? [] : null))
+  session.initialized = true
+  if (commands) session.slashCommands = commands
+  if (servers) noteConnections(session, servers, tools)
+  if (session.phase === 'starting') setPhase(session, 'running')
+}
+
+const onRunning = (session: Session): void => {
+  const { turn } = session
+  setOwnWork(session, session.background, true, session.reportDue)
+  if (!turn) return
+  // Only Claude tells which message it takes up; the others work on them one by one.
+  if (session.providerId !== 'claude') takenUp(session, turn.sent)
+  begun(session, turn)
+  setPhase(session, 'running')
+}
+
+/** An agent that was at work anyway tells only this of the turn's beginning. */
+const onPickedUp = (session: Session, { id }: Of<'picked-up'>): void => {
+  const { turn } = session
+  takenUp(session, [id])
+  if (turn?.sent.has(id)) begun(session, turn)
+}
+
+const begun = (session: Session, turn: TurnRecord): void => {
+  if (turn.started) return
+  turn.started = true
+  session.deps.emit({ type: 'turn.started', sessionKey: session.key })
+  // A stop from before the agent had begun has found nothing to stop.
+  if (turn.interrupted) stopChild(session).catch(() => {}) // logged there
+}
+
+const onIdle = (session: Session): void => {
+  const { turn } = session
+  setOwnWork(session, session.background, false, false)
+  if (turn && !turn.started) return // the end of what the agent did before
+  finish(session, turn?.interrupted ? 'interrupted' : 'done')
+}
+
+const onActivity = (session: Session, { text, tool }: Of<'activity'>): void => {
+  const { turn, key, deps } = session
+  if (!turn) return
+  if (tool) {
+    session.tool = tool.name
+    noteTool(session, turn.id, tool.name)
+  }
+  if (turn.steps.at(-1) !== text) turn.steps.push(text)
+  if (turn.steps.length > STEPS_MAX) turn.steps.shift()
+  deps.emit({ type: 'turn.activity', sessionKey: key, text })
+}
+
+const onText = (session: Session, { text }: Of<'assistant-text'>): void => {
+  session.tool = null
+  if (session.turn) session.turn.answer = text
+}
+
+/** Remembers which tools the latest turns used. */
+const noteTool = ({ turnTools }: Session, turnId: string, name: string): void => {
+  const tools = turnTools.get(turnId) ?? []
+  const cut = name.slice(0, TOOL_NAME_MAX)
+  if (!tools.includes(cut) && tools.length < TURN_TOOLS_MAX) tools.push(cut)
+  turnTools.delete(turnId)
+  turnTools.set(turnId, tools)
+  const [oldest] = turnTools.keys()
+  if (turnTools.size > TURN_TOOLS_TURNS && oldest !== undefined) turnTools.delete(oldest)
+}
+
+const onContext = (session: Session, { tokens }: Of<'context'>): void => {
+  const before = session.contextTokens
+  session.contextTokens = tokens
+  if (before === null || Math.abs(tokens - before) >= CONTEXT_STEP) session.refreshView()
+}
+
+const onFileTouched = (session: Session, { path }: Of<'file-touched'>): void => {
+  const { cwd, createdFiles } = session
+  const file = resolve(cwd, path)
+  const inside = relative(cwd, file)
+  if (inside.startsWith('..') || isAbsolute(inside) || createdFiles.includes(file)) return
+  createdFiles.push(file)
+}
+
+const onBackground = (session: Session, { ids }: Of<'background'>): void => {
+  const ended = ids.length === 0 && session.background.length > 0
+  setOwnWork(session, ids, session.cliRunning, session.reportDue || (ended && !session.turn))
+}
+
+const onSubagentStarted = (session: Session, event: Of<'subagent-started'>): void => {
+  const { key, childId, lastTag, deps } = session
+  const { id, title, agentType, prompt } = event
+  deps.tables.background.addSubagent(key, {
+    id,
+    title,
+    agentType,
+    prompt,
+    providerSessionId: event.providerSessionId ?? session.providerSessionId,
+    childId,
+    tag: lastTag,
+    at: deps.clock.now(),
+  })
+  session.knownAgents.add(id)
+  markBackgroundOrigin(session, id)
+  session.log('subagent.start', { id })
+  session.refreshView()
+}
+
+const onWorkflowStarted = (session: Session, event: Of<'workflow-started'>): void => {
+  const { key, childId, lastTag, deps } = session
+  const { id, runId, name, description } = event
+  const at = deps.clock.now()
+  deps.tables.background.addWorkflow(key, { id, runId, name, description, childId, tag: lastTag, at })
+  session.startedWorkflows.add(id)
+  markBackgroundOrigin(session, id)
+  session.log('workflow.start', { id, name })
+  session.refreshView()
+}
+
+const onWorkflowProgress = (session: Session, event: Of<'workflow-progress'>): void => {
+  const { key, networkAgents, startedWorkflows, deps } = session
+  const { id, phases, agents, agentIds } = event
+  if (startedWorkflows.has(id)) {
+    const origin = networkAgents.get(id)
+    for (const agentId of agentIds) {
+      session.knownAgents.add(agentId)
+      if (origin) networkAgents.set(agentId, stricter(networkAgents.get(agentId) ?? false, origin))
+    }
+  }
+  if (deps.tables.background.setProgress(key, id, JSON.stringify({ phases, agents }))) session.refreshView()
+}
+
+const onBackgroundEnded = (session: Session, { id, status }: Of<'subagent-ended'>): void => {
+  const { key, deps } = session
+  if (deps.tables.background.end(key, id, status, deps.clock.now())) session.refreshView()
+  session.liveNetworkAgents.delete(id)
+  if (!session.turn && session.phase === 'idle') armIdle(session)
+}
+
+/** The child ended without being asked to. */
+export const onExit = (session: Session): void => {
+  const { turn, childId, steeredMsgs } = session
+  letGo(session)
+  settleBackground(session, childId)
+  // What it had not taken up yet is for the next child.
+  session.heldTexts.unshift(...steeredMsgs.values())
+  steeredMsgs.clear()
+  if (turn && !turn.interrupted) post(session, 'system', SESSION_TEXTS.stoppedMidway)
+  finish(session, turn?.interrupted ? 'interrupted' : 'failed')
+}
+
+const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: Session, event: Of<Kind>) => void } = {
+  init: onInit,
+  running: onRunning,
+  idle: onIdle,
+  activity: onActivity,
+  'assistant-text': onText,
+  result: onResult,
+  'picked-up': onPickedUp,
+  context: onContext,
+  'file-touched': onFileTouched,
+  todos: (session, { op }) => readTodos(session, () => applyTodo(session.todoList ?? [], op)),
+  background: onBackground,
+  'subagent-started': onSubagentStarted,
+  'workflow-started': onWorkflowStarted,
+  'workflow-progress': onWorkflowProgress,
+  'subagent-ended': onBackgroundEnded,
+}

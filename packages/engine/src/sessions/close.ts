@@ -1,0 +1,15 @@
+import { clearIdle } from './idle-close'
+import { clearQuiet } from './quiet-note'
+import { letGo } from './retire'
+import type { Session } from './session'
+
+/**
+ * Ends the child and everything that could start another one. A running turn and the held messages stay stored
+ * as they are, for the next start of the application.
+ */
+export const close = async (session: Session): Promise<void> => {
+  session.closed = true
+  clearQuiet(session)
+  clearIdle(session)
+  await letGo(session)?.close()
+}

@@ -1,0 +1,48 @@
+import { runningSubagents, workingInBackground } from './background-work'
+import { retire } from './retire'
+import type { Session } from './session'
+
+const IDLE_CLOSE_MS = 30 * 60_000
+
+export const clearIdle = (session: Session): void => {
+  if (session.idleTimer) session.deps.clock.clearTimeout(session.idleTimer)
+  session.idleTimer = null
+}
+
+/** An agent program takes a lot of memory, so one that nobody uses ends after a while. */
+export const armIdle = (session: Session): void => {
+  const { kind, child, deps } = session
+  clearIdle(session)
+  if (!child || (kind !== 'project' && kind !== 'room')) return
+  session.idleTimer = deps.clock.setTimeout(() => closeIdle(session), IDLE_CLOSE_MS)
+  deps.onIdle()
+}
+
+const closeIdle = (session: Session): void => {
+  session.idleTimer = null
+  if (session.turn || session.phase !== 'idle' || !session.child) return
+  if (runningSubagents(session)) return // their end starts the time anew
+  if (workingInBackground(session)) {
+    armIdle(session)
+    return
+  }
+  session.log('child.idle-close', {})
+  void retire(session)
+}
+
+/** Whether the child does nothing and nothing waits for it. */
+export const isIdleChild = (session: Session): boolean =>
+  session.hasChild &&
+  !session.turn &&
+  session.phase === 'idle' &&
+  session.held === 0 &&
+  !workingInBackground(session)
+
+/** Gives up an idle child, so that another conversation can start one. */
+export const release = (session: Session): boolean => {
+  if (!isIdleChild(session)) return false
+  clearIdle(session)
+  session.log('child.release', {})
+  void retire(session)
+  return true
+}

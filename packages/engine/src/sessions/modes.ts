@@ -1,0 +1,36 @@
+import type { CodeModeReason, ModeSetting } from '@pelmoria/contract'
+
+/** The code mode: what the person set, and what holds; null while "auto" has not decided yet. */
+export interface CodeMode {
+  setting: ModeSetting
+  on: boolean | null
+  /** Why "auto" decided as it did. */
+  why?: CodeModeReason
+}
+
+/** Stored by their place, counted from 1. */
+const REASONS: readonly CodeModeReason[] = [
+  'judged',
+  'failed',
+  'not-person',
+  'old-cli',
+  'restarted',
+  'started',
+]
+const WORKFLOW_SETTINGS: readonly ModeSetting[] = ['off', 'on', 'auto']
+const UNDECIDED = 2
+
+export const workflowFromColumn = (column: number): ModeSetting => WORKFLOW_SETTINGS[column] ?? 'off'
+
+export const codeFromColumns = (mode: number, auto: number): CodeMode => {
+  if (mode === UNDECIDED) return { setting: 'auto', on: null }
+  const on = mode === 1
+  const why = REASONS[auto - 1]
+  return why ? { setting: 'auto', on, why } : { setting: on ? 'on' : 'off', on }
+}
+
+/** How a new conversation stores its modes: decided as the work shows, or off. */
+export const newModeColumns = (setting: 'auto' | 'off') =>
+  setting === 'auto'
+    ? { workflowMode: WORKFLOW_SETTINGS.indexOf('auto'), codeMode: UNDECIDED, codeModeAuto: 1 }
+    : { workflowMode: 0, codeMode: 0, codeModeAuto: 0 }

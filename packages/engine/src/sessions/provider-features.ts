@@ -1,0 +1,31 @@
+import type { Feature, ProviderId } from '@pelmoria/contract'
+
+const CLAUDE_ONLY: readonly Feature[] = [
+  'workflowMode',
+  'codeMode',
+  'accountSwitch',
+  'subagents',
+  'side',
+  'handoff',
+  'harness',
+  'teamMessages',
+  'mcpApps',
+  'editApproval',
+  'steer',
+  'todos',
+  'skillsMenu',
+]
+
+const PROVIDER_LACKS: Record<ProviderId, readonly Feature[]> = {
+  claude: [],
+  codex: CLAUDE_ONLY,
+  gemini: CLAUDE_ONLY,
+}
+
+/** Missing as well where the agent does not reach the app's tool servers. */
+const NO_APP_TOOLS: readonly Feature[] = ['appTools', 'coordinator']
+
+export const lackedFeatures = (provider: ProviderId, appTools: boolean): Feature[] => [
+  ...PROVIDER_LACKS[provider],
+  ...(appTools ? [] : NO_APP_TOOLS),
+]

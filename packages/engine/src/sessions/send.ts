@@ -1,0 +1,89 @@
+import type { MessageMeta } from '@pelmoria/contract'
+import { stricter, type TurnOrigin } from '../approvals'
+import { keepHeld } from './held-messages'
+import { newMessage, showMessage, storeMessage } from './posting'
+import { armQuiet } from './quiet-note'
+import type { Session } from './session'
+import { SESSION_TEXTS } from './texts'
+import type { HeldMessage, TurnRecord } from './turn-record'
+import { begin, toChild } from './turns'
+
+export interface SendOptions {
+  meta?: MessageMeta
+  /** Names the work that the message belongs to; the person's own messages have none. */
+  tag?: string | null
+  /** The person wants the agent to see it while it works. */
+  now?: boolean
+  /** Tags that the person put on the message. */
+  projects?: string[]
+  /** Put before the text, for the agent only. */
+  aiNote?: string
+  /** Whom the message acts for; the person at this PC when absent. */
+  network?: TurnOrigin
+  /** A message from the team network that the person sent from another machine of theirs. */
+  ownNetwork?: boolean
+  sticky?: boolean
+  resume?: boolean
+  /** Refused for now, rather than lost on the way. */
+  images?: readonly unknown[]
+  files?: readonly unknown[]
+}
+
+/** Stores a message and gives it to the agent: at once, into the running turn, or when its turn comes. */
+export const send = (session: Session, text: string, options: SendOptions = {}): string => {
+  const { meta, tag = null, projects = [], aiNote = '' } = options
+  if (session.closed) throw new Error(SESSION_TEXTS.notFound)
+  if (options.images?.length || options.files?.length) throw new Error('attachments are not available yet')
+
+  const steered = options.now ? steerable(session) : null
+  const waits = session.turn !== null || session.phase !== 'idle' || session.waitingSlot
+  const message = newMessage(session, 'user', text, meta)
+  const held: HeldMessage = {
+    msgId: message.id,
+    text: aiNote + (session.deps.forAi?.(text, session) ?? text),
+    tag,
+    network: originOf(options),
+    sticky: options.sticky === true,
+    resume: options.resume === true,
+  }
+  if (tag === null && projects.length > 0) session.ownerTags.set(message.id, projects)
+  session.deps.tables.atomically(() => {
+    storeMessage(session, message)
+    keepHeld(session, held)
+  })
+  showMessage(session, message, waits)
+
+  if (steered) steer(session, steered, held)
+  else if (waits) {
+    session.heldTexts.push(held)
+    session.emitPhase()
+  } else begin(session, held)
+  return message.id
+}
+
+/** What comes from the team network never acts for the person at this PC, whatever its sender says. */
+const originOf = ({ meta, network = false, ownNetwork }: SendOptions): TurnOrigin =>
+  meta?.kind === 'network' ? stricter(ownNetwork ? 'own' : true, network) : network
+
+/** The running turn when its agent can take a further message now. */
+const steerable = (session: Session): TurnRecord | null => {
+  const { turn, child } = session
+  return turn && child && !turn.interrupted && !session.lacks('steer') ? turn : null
+}
+
+const steer = (session: Session, turn: TurnRecord, held: HeldMessage): void => {
+  turn.steered = true
+  turn.tagged.push(...(session.ownerTags.get(held.msgId) ?? []))
+  session.ownerTags.delete(held.msgId)
+  turn.network = stricter(turn.network, held.network)
+  session.log('turn.steer', { turnId: turn.id })
+  session.steeredMsgs.set(toChild(session, held.text), held)
+  armQuiet(session)
+}
+
+/** Takes a message from the team network. */
+export const receive = (session: Session, text: string, from: string, own = false): string => {
+  if (session.lacks('teamMessages')) throw new Error(SESSION_TEXTS.noTeamMessages)
+  session.log('network.received', { from, own })
+  return send(session, text, { meta: { kind: 'network', from }, ownNetwork: own })
+}

@@ -1,0 +1,258 @@
+import type { EngineEvent } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import type { MemoryReading } from '../agents'
+import { ApprovalStore } from '../approvals'
+import { FakeClock } from '../testing/fake-clock'
+import { ScriptedAgent } from '../testing/scripted-agent'
+import { tempDb, tempFolder } from '../testing/temp-db'
+import type { Session } from './session'
+import { takeUp } from './session-fixture'
+import { SessionManager, type SessionManagerDeps } from './session-manager'
+
+const HOUR = 60 * 60_000
+const ROOMY: MemoryReading = { total: 2 ** 40, available: 2 ** 40, cpu: 0 }
+const FULL: MemoryReading = { ...ROOMY, available: 0 }
+
+/** The conversations of one project and the assistant, with agents that the test plays. */
+const setUp = (given: Partial<SessionManagerDeps> = {}) => {
+  const { db = tempDb(), clock = new FakeClock() } = given as {
+    db?: SessionManagerDeps['db']
+    clock?: FakeClock
+  }
+  const dirs = new Map([['p1', tempFolder()]])
+  const agents: ScriptedAgent[] = []
+  const events: EngineEvent[] = []
+  const approvals = new ApprovalStore(db, clock)
+  const world = { memory: ROOMY, autoHide: true }
+  const manager = new SessionManager({
+    db,
+    clock,
+    approvals,
+    emit: (event) => events.push(event),
+    log: () => {},
+    pcId: 'pc',
+    zunDir: tempFolder(),
+    ownAccountDir: '/login',
+    projectDir: (id) => dirs.get(id),
+    autoHide: () => world.autoHide,
+    memory: () => world.memory,
+    permissionCheck: () => ({
+      canUseTool: async () => ({ behavior: 'allow' }),
+      refuseTool: () => null,
+      askTool: () => false,
+      runsUnasked: () => true,
+      unaskedTurn: () => true,
+      closeApprovals: () => {},
+    }),
+    startChild: () => {
+      const agent = new ScriptedAgent()
+      agents.push(agent)
+      return agent
+    },
+    ...given,
+  })
+  /** A conversation whose agent is at work, or rests after its answer. */
+  const talk = async (session: Session, rests: boolean) => {
+    session.send('안녕')
+    const agent = agents.at(-1) as ScriptedAgent
+    takeUp(agent)
+    if (rests) agent.answer('네')
+    await clock.advance(1000)
+    return session
+  }
+  return { db, clock, dirs, agents, events, approvals, world, manager, talk }
+}
+
+type SetUp = ReturnType<typeof setUp>
+
+/** As after a new start of the application: nothing is loaded. */
+const restart = ({ db, clock, dirs }: SetUp) => setUp({ db, clock, projectDir: (id) => dirs.get(id) })
+
+const texts = (session: Session | undefined) => session?.history().map(({ text }) => text)
+
+test('a conversation is loaded once, in the folder that its project has now', () => {
+  const first = setUp()
+  const { key } = first.manager.create('p1')
+  const folder = tempFolder()
+  first.dirs.set('p1', folder)
+  const { manager } = restart(first)
+  expect(manager.get(key)).toMatchObject({ kind: 'project', cwd: folder })
+  expect(manager.get(key)).toBe(manager.get(key))
+  first.dirs.clear()
+  expect(restart(first).manager.get(key)).toBeUndefined()
+  expect(() => first.manager.create('p1')).toThrow('unknown project: p1')
+})
+
+test('guests, checks and archives are no conversations to open', () => {
+  const { db, manager } = setUp()
+  const insert = db.prepare(`INSERT INTO sessions (key, kind, cwd, project_id) VALUES (?, ?, '/', 'p1')`)
+  for (const key of ['check:1', 'zun-old:1']) {
+    insert.run(key, key.split(':')[0])
+    expect(manager.get(key)).toBeUndefined()
+  }
+  expect(manager.get('project:nowhere')).toBeUndefined()
+})
+
+test('the list shows the latest first, and the same of a conversation whether it is loaded or not', async () => {
+  const first = setUp()
+  const { manager, talk, clock } = first
+  const failed = await talk(manager.create('p1'), false)
+  first.agents[0]?.end()
+  await clock.advance(1000)
+  await talk(manager.create('p1'), true)
+  await manager.stop()
+  const live = manager.list('p1')
+  expect(live.map(({ key, lastTurnFailed }) => [key === failed.key, lastTurnFailed])).toEqual([
+    [false, false],
+    [true, true],
+  ])
+  const stored = restart(first).manager.list('p1')
+  expect(stored).toEqual(live.map(({ asking, background, contextTokens, ...view }) => view))
+})
+
+test('a removed conversation leaves nothing, not even while its agent does not answer', async () => {
+  const forgotten: string[] = []
+  const { db, manager, talk, agents, approvals, events } = setUp({
+    forgetConversation: (key) => forgotten.push(key),
+  })
+  const kept = await talk(manager.create('p1'), true)
+  const { key } = await talk(manager.create('p1'), false)
+  const agent = agents[1] as ScriptedAgent
+  agent.interrupt = () => new Promise(() => {})
+  manager.get(key)?.send('기다리는 말')
+  const card = approvals.create(key, 'Bash', '', {})
+
+  await Promise.all([manager.remove(key), manager.remove(key)])
+  expect(agent.closed).toBe(true)
+  for (const table of ['messages', 'turns', 'approvals', 'held_messages']) {
+    const left = db.prepare(`SELECT DISTINCT session_key FROM ${table}`).pluck().all()
+    expect(left.filter((one) => one !== kept.key)).toEqual([])
+  }
+  expect(approvals.pending()).toEqual([])
+  expect(events).toContainEqual({ type: 'approval.decided', approval: { ...card, status: 'interrupted' } })
+  expect(events.filter(({ type }) => type === 'session.removed')).toEqual([{ type: 'session.removed', key }])
+  expect(manager.get(key)).toBeUndefined()
+  expect(forgotten).toContain(key)
+})
+
+test('the assistant cannot be removed, but starts over with an empty conversation', async () => {
+  const { manager, talk } = setUp()
+  await talk(manager.zun, true)
+  await manager.remove(manager.zun.key)
+  expect(texts(manager.zun)).toEqual(['안녕', '네'])
+  expect(await manager.startOver()).toBe(true)
+  expect(texts(manager.zun)).toEqual([])
+})
+
+test('a start takes up cut work and waiting messages, and drops those of removed projects', async () => {
+  const first = setUp()
+  const { manager, talk, dirs, db } = first
+  dirs.set('gone', tempFolder())
+  const cut = await talk(manager.create('p1'), false)
+  cut.send('기다리는 말')
+  const orphan = await talk(manager.create('gone'), false)
+  orphan.send('잃는 말')
+  await manager.stop()
+  dirs.delete('gone')
+
+  const next = restart(first)
+  next.manager.start()
+  await next.clock.advance(0)
+  expect(next.agents.map(({ sent }) => sent.map(({ text }) => text.split(']\n\n').at(-1)))).toEqual([
+    ['이어서 해 줘'],
+  ])
+  takeUp(next.agents[0] as ScriptedAgent)
+  next.agents[0]?.answer('이어서 했어요')
+  await next.clock.advance(0)
+  expect(next.agents[0]?.sent.at(-1)?.text).toBe('기다리는 말')
+  expect(db.prepare('SELECT count(*) FROM held_messages WHERE session_key = ?').pluck().get(orphan.key)).toBe(
+    0,
+  )
+})
+
+test('after the stop no agent starts and no timer runs, whoever was waiting', async () => {
+  const { manager, talk, clock, world, agents } = setUp()
+  manager.start()
+  for (let i = 0; i < 2; i++) await talk(manager.create('p1'), false)
+  world.memory = FULL
+  const waiting = manager.create('p1')
+  waiting.send('나도')
+  expect(waiting.waiting).toBe(true)
+  world.memory = ROOMY
+  await manager.stop()
+  expect(clock.waiting).toBe(0)
+  await clock.advance(HOUR)
+  expect(agents).toHaveLength(2)
+})
+
+test('conversations that nobody used for three days are archived, until something is said again', async () => {
+  const first = setUp()
+  const { manager, clock, approvals, world } = first
+  const [old, asking] = [manager.create('p1'), manager.create('p1')]
+  approvals.create(asking.key, 'Bash', '', {})
+  await clock.advance(73 * HOUR)
+  const used = await first.talk(manager.create('p1'), true)
+  world.autoHide = false
+  expect(manager.hideIdle()).toEqual([])
+  world.autoHide = true
+  expect(manager.hideIdle()).toEqual([old.key])
+  expect(manager.hideIdle()).toEqual([])
+
+  await clock.advance(1)
+  old.post('assistant', '새 소식')
+  await used.close()
+  await clock.advance(73 * HOUR)
+  const next = restart(first)
+  next.manager.start()
+  const archived = next.manager.list('p1').filter(({ archivedAt }) => archivedAt === clock.now())
+  expect(archived.map(({ key }) => key).sort()).toEqual([old.key, used.key].sort())
+  expect(next.events.filter(({ type }) => type === 'session.changed')).toHaveLength(2)
+})
+
+test('when memory is short, the agent that has rested for longest makes room', async () => {
+  const { manager, talk, world, agents, clock } = setUp()
+  await talk(manager.create('p1'), false)
+  const first = await talk(manager.create('p1'), true)
+  await talk(manager.create('p1'), true)
+  await clock.advance(1)
+  first.post('system', '아직 써요')
+  world.memory = FULL
+  await talk(manager.create('p1'), false)
+  expect(agents.map(({ closed }) => closed)).toEqual([false, false, true, false])
+})
+
+test('a busy processor frees no agent: the conversation waits and tries again', async () => {
+  const { manager, talk, world, agents, clock } = setUp()
+  for (const rests of [false, true]) await talk(manager.create('p1'), rests)
+  world.memory = { ...ROOMY, cpu: 0.9 }
+  const waiting = manager.create('p1')
+  waiting.send('나도')
+  await talk(manager.zun, true)
+  expect(agents).toHaveLength(3)
+  world.memory = ROOMY
+  await clock.advance(30_000)
+  expect(agents.at(-1)?.sent).toMatchObject([{ text: '나도' }])
+  expect(agents.every(({ closed }) => !closed)).toBe(true)
+})
+
+test('whoever waits begins when an agent ends: the person’s own work first, then the longest waiting', async () => {
+  const { db, manager, talk, world, agents, clock } = setUp()
+  for (let i = 0; i < 2; i++) await talk(manager.create('p1'), false)
+  world.memory = FULL
+  for (const text of ['스레드', '먼저', '나중']) {
+    const session = manager.create('p1')
+    if (text === '스레드') {
+      db.prepare(
+        `INSERT INTO coordinator_threads (id, coordinator, session_key, project_id, title, created_at)
+         VALUES ('t', 'project:c', ?, 'p1', '', 0)`,
+      ).run(session.key)
+    }
+    session.send(text)
+    await clock.advance(1)
+  }
+  agents[0]?.end()
+  await clock.advance(0)
+  agents[1]?.end()
+  await clock.advance(0)
+  expect(agents.slice(2).map(({ sent }) => sent[0]?.text)).toEqual(['먼저', '나중'])
+})

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { codeFromColumns } from './modes'
+import { openSession } from './session-fixture'
+import { givenTitle, titleFromMessage } from './titles'
+
+test('the newest messages come in time order, those of one moment as they were written', () => {
+  const { session } = openSession({ kind: 'zun' })
+  for (const text of ['1', '2', '3', '4', '5']) session.post('system', text)
+  expect(session.history(3).map(({ text }) => text)).toEqual(['3', '4', '5'])
+})
+
+test('only project conversations tell the pages about their view', () => {
+  for (const kind of ['zun', 'room', 'check'] as const) {
+    const { session, of } = openSession({ kind })
+    session.send('하나')
+    session.rename('이름')
+    expect(of('session.changed')).toEqual([])
+  }
+})
+
+test('a new project conversation decides its modes as the work shows', () => {
+  expect(openSession().session.view()).toMatchObject({
+    title: '새 대화',
+    workflowMode: false,
+    workflowSetting: 'auto',
+    codeMode: { on: false, locked: false },
+    codeSetting: 'auto',
+    provider: { id: 'claude', locked: false, lacks: [] },
+  })
+})
+
+const message = (text: string, meta = {}) => ({ id: '', role: 'user', ts: 0, text, meta }) as const
+const image = { id: 'i', mediaType: 'image/png' }
+const file = { id: 'f', name: '견적.pdf', mediaType: 'application/pdf', size: 1 }
+
+test.each([
+  [titleFromMessage(message('  회의록\n\n 정리  ')), '회의록 정리'],
+  [titleFromMessage(message(`${'가'.repeat(29)}🙂`)), '가'.repeat(29)],
+  [titleFromMessage(message(' ', { files: [file] })), '견적.pdf'],
+  [titleFromMessage(message('', { files: [file], images: [image] })), '이미지'],
+  [titleFromMessage(message(' ')), null],
+  [givenTitle(`${'나'.repeat(78)}🙂🙂`), `${'나'.repeat(78)}🙂`],
+  [givenTitle('  '), null],
+])('a title is %j', (title, expected) => {
+  expect(title).toBe(expected)
+})
+
+test.each([
+  [2, 3, { setting: 'auto', on: null }],
+  [0, 3, { setting: 'auto', on: false, why: 'not-person' }],
+  [1, 0, { setting: 'on', on: true }],
+  [0, 0, { setting: 'off', on: false }],
+])('stored code mode %i with %i', (mode, auto, expected) => {
+  expect(codeFromColumns(mode, auto)).toEqual(expected)
+})

@@ -1,0 +1,181 @@
+import type { ChatMessage, Feature, MessageMeta, SessionView, TodoItem } from '@pelmoria/contract'
+import type { AgentEvent } from '../agents'
+import type { CheckedConversation, TurnOrigin } from '../approvals'
+import { restoreHeld, resumeAfterRestart } from './after-restart'
+import { appToolsNow } from './agent-child'
+import { onEvent, onExit } from './agent-events'
+import { workingInBackground } from './background-work'
+import { close } from './close'
+import { type Connections, liveConnections, reconnectMcp } from './connections'
+import { dropHeld, raiseHeld } from './held-messages'
+import { isIdleChild, release } from './idle-close'
+import { interrupt } from './interrupt'
+import { asQueued, post } from './posting'
+import { lackedFeatures } from './provider-features'
+import { receive, type SendOptions, send } from './send'
+import type { ToolCheck } from './session-deps'
+import { SessionState } from './session-state'
+import { startOver } from './start-over'
+import { givenTitle } from './titles'
+import { readTodos } from './todos'
+import type { TurnEnd } from './turn-record'
+import { wake } from './turns'
+import { sessionView } from './view'
+
+/** One conversation with one agent: what it can do. Each concern has a file of functions for it. */
+export class Session extends SessionState implements CheckedConversation {
+  /** Decides about the agent's tool calls. */
+  check: ToolCheck = this.deps.permissionCheck(this)
+
+  send(text: string, options?: SendOptions): string {
+    return send(this, text, options)
+  }
+
+  receive(text: string, from: string, own?: boolean): string {
+    return receive(this, text, from, own)
+  }
+
+  interrupt(takeBack = false, removing = false): Promise<string[]> {
+    return interrupt(this, takeBack, removing)
+  }
+
+  dropHeld(msgId: string): boolean {
+    return dropHeld(this, msgId)
+  }
+
+  raiseHeld(msgId: string, network: TurnOrigin): void {
+    raiseHeld(this, msgId, network)
+  }
+
+  post(role: ChatMessage['role'], text: string, meta?: MessageMeta): ChatMessage {
+    return post(this, role, text, meta)
+  }
+
+  /** The newest messages, oldest first. */
+  history(limit = 200): ChatMessage[] {
+    const messages = this.deps.tables.messages.latest(this.key, limit)
+    return messages.map((message) => (this.queued.has(message.id) ? asQueued(message) : message))
+  }
+
+  /** Up to 50 answers that contain the text, newest first. */
+  answersContaining(text: string): string[] {
+    return this.deps.tables.messages.answersContaining(this.key, text)
+  }
+
+  startedAt(): number | null {
+    this.started ??= this.deps.tables.messages.firstAt(this.key)
+    return this.started
+  }
+
+  lastTurnFailed(): boolean {
+    this.latestTurnFailed ??= this.deps.tables.turns.latestFailed(this.key)
+    return this.latestTurnFailed
+  }
+
+  get todos(): TodoItem[] {
+    if (this.todoList === null) {
+      this.todoList = []
+      readTodos(this, () => null)
+    }
+    return [...this.todoList]
+  }
+
+  view(): SessionView {
+    return sessionView(this)
+  }
+
+  emitPhase(): void {
+    const { key, phase, held, backgroundTasks, deps } = this
+    deps.emit({ type: 'phase', sessionKey: key, phase, held, background: backgroundTasks })
+  }
+
+  refreshView(): void {
+    if (this.kind === 'project') this.deps.emit({ type: 'session.changed', session: this.view() })
+  }
+
+  rename(title: string): void {
+    this.title = givenTitle(title)
+    this.deps.tables.sessions.setTitle(this.key, this.title)
+    this.refreshView()
+  }
+
+  setArchived(on: boolean): void {
+    this.archivedAt = on ? this.deps.clock.now() : null
+    this.deps.tables.sessions.setArchived(this.key, this.archivedAt)
+    this.log('session.archive', { on })
+    this.refreshView()
+  }
+
+  /** The listener gets the end of every turn; the answer removes it. */
+  onTurnEnd(listener: (end: TurnEnd) => void): () => void {
+    this.turnEndListeners.add(listener)
+    return () => {
+      this.turnEndListeners.delete(listener)
+    }
+  }
+
+  get workflowOn(): boolean {
+    return this.workflowSetting === 'on' || (this.workflowSetting === 'auto' && this.workflowAutoOn)
+  }
+
+  lacksNow(): Feature[] {
+    return lackedFeatures(this.providerId, this.hasChild ? this.childAppTools : appToolsNow(this))
+  }
+
+  lacks(feature: Feature): boolean {
+    return this.lacksNow().includes(feature)
+  }
+
+  log(kind: string, detail: object): void {
+    this.deps.log(kind, this.key, detail)
+  }
+
+  liveConnections(): Promise<Connections | null> {
+    return liveConnections(this)
+  }
+
+  reconnectMcp(server: string): Promise<void> {
+    return reconnectMcp(this, server)
+  }
+
+  onEvent(event: AgentEvent): void {
+    onEvent(this, event)
+  }
+
+  onExit(): void {
+    onExit(this)
+  }
+
+  /** The child does nothing, and nothing waits for it. */
+  get idleChild(): boolean {
+    return isIdleChild(this)
+  }
+
+  get workingAlone(): boolean {
+    return this.hasChild && workingInBackground(this)
+  }
+
+  release(): boolean {
+    return release(this)
+  }
+
+  wake(): void {
+    wake(this)
+  }
+
+  resumeAfterRestart(since: number): boolean {
+    return resumeAfterRestart(this, since)
+  }
+
+  restoreHeld(): void {
+    restoreHeld(this)
+  }
+
+  startOver(archiveKey: string): Promise<boolean> {
+    return startOver(this, archiveKey)
+  }
+
+  close(): Promise<void> {
+    return close(this)
+  }
+}

@@ -1,0 +1,44 @@
+import { workingInBackground } from './background-work'
+import { clearIdle } from './idle-close'
+import { retire } from './retire'
+import type { Session } from './session'
+import { setTodos } from './todos'
+
+/** Puts the whole history aside under a key of its own and starts empty. False while there is work under way. */
+export const startOver = async (session: Session, archiveKey: string): Promise<boolean> => {
+  const { key, deps } = session
+  if (session.turn || session.phase !== 'idle' || session.held > 0 || session.waitingSlot) return false
+  if (session.hasChild && workingInBackground(session)) return false
+
+  clearIdle(session)
+  const childGone = retire(session)
+  const { atomically, sessions } = deps.tables
+  atomically(() => sessions.moveHistory(key, archiveKey))
+  forgetHistory(session)
+  session.log('session.start-over', { archive: archiveKey })
+  deps.emit({ type: 'session.cleared', sessionKey: key })
+  await childGone
+  return true
+}
+
+const forgetHistory = (session: Session): void => {
+  session.providerSessionId = null
+  session.workflowAutoOn = false
+  session.createdFiles = []
+  session.started = null
+  session.latestTurnFailed = null
+  session.contextTokens = null
+  session.lastNetwork = false
+  session.lastTag = null
+  for (const known of [
+    session.queued,
+    session.steeredMsgs,
+    session.networkAgents,
+    session.knownAgents,
+    session.startedWorkflows,
+  ]) {
+    known.clear()
+  }
+  session.check = session.deps.permissionCheck(session)
+  setTodos(session, [])
+}

@@ -1,0 +1,99 @@
+import type { ChatMessage } from '@pelmoria/contract'
+import type { Db } from '../../core'
+
+interface MessageRow {
+  id: string
+  role: ChatMessage['role']
+  text: string
+  meta: string | null
+  ts: number
+}
+
+const toMessage = ({ id, role, text, meta, ts }: MessageRow): ChatMessage => ({
+  id,
+  role,
+  text,
+  ts,
+  ...(meta !== null && { meta: JSON.parse(meta) }),
+})
+
+/** The transcripts. Messages of one moment stand in the order of their row ids. */
+export const messageRows = (db: Db) => {
+  const insert = db.prepare<[string, string, string, string, string | null, number]>(
+    'INSERT INTO messages (id, session_key, role, text, meta, ts) VALUES (?, ?, ?, ?, ?, ?)',
+  )
+  const get = db.prepare<[string, string], MessageRow>(
+    'SELECT id, role, text, meta, ts FROM messages WHERE id = ? AND session_key = ?',
+  )
+  const remove = db.prepare<[string]>('DELETE FROM messages WHERE id = ?')
+  const moveToEnd = db.prepare<[number, string]>(
+    'UPDATE messages SET ts = ?, rowid = (SELECT max(rowid) + 1 FROM messages) WHERE id = ?',
+  )
+  const latest = db.prepare<[string, number], MessageRow>(
+    `SELECT id, role, text, meta, ts FROM messages WHERE session_key = ?
+     ORDER BY ts DESC, rowid DESC LIMIT ?`,
+  )
+  const firstAt = db
+    .prepare<[string], number | null>('SELECT min(ts) FROM messages WHERE session_key = ?')
+    .pluck()
+  const fromUser = db
+    .prepare<[string], number>(`SELECT 1 FROM messages WHERE session_key = ? AND role = 'user' LIMIT 1`)
+    .pluck()
+  const latestAnswer = db
+    .prepare<[string], string>(
+      `SELECT text FROM messages WHERE session_key = ? AND role = 'assistant'
+       ORDER BY ts DESC, rowid DESC LIMIT 1`,
+    )
+    .pluck()
+  const latestQuestion = db
+    .prepare<[string, string], string>(
+      `SELECT text FROM messages WHERE session_key = ? AND role = 'user' AND text <> ?
+         AND id NOT IN (SELECT msg_id FROM held_messages)
+       ORDER BY ts DESC, rowid DESC LIMIT 1`,
+    )
+    .pluck()
+  const answersContaining = db
+    .prepare<[string, string], string>(
+      `SELECT text FROM messages WHERE session_key = ? AND role = 'assistant' AND instr(text, ?) > 0
+       ORDER BY ts DESC, rowid DESC LIMIT 50`,
+    )
+    .pluck()
+
+  return {
+    add(sessionKey: string, { id, role, text, meta, ts }: ChatMessage): void {
+      insert.run(id, sessionKey, role, text, meta ? JSON.stringify(meta) : null, ts)
+    },
+    get(sessionKey: string, id: string): ChatMessage | null {
+      const row = get.get(id, sessionKey)
+      return row ? toMessage(row) : null
+    },
+    /** Its waiting copy for the agent goes with it. */
+    remove(id: string): void {
+      remove.run(id)
+    },
+    moveToEnd(id: string, ts: number): void {
+      moveToEnd.run(ts, id)
+    },
+    /** The newest messages, oldest first. */
+    latest(sessionKey: string, limit: number): ChatMessage[] {
+      return latest.all(sessionKey, limit).reverse().map(toMessage)
+    },
+    firstAt(sessionKey: string): number | null {
+      return firstAt.get(sessionKey) ?? null
+    },
+    anyFromUser(sessionKey: string): boolean {
+      return fromUser.get(sessionKey) !== undefined
+    },
+    latestAnswer(sessionKey: string): string | null {
+      return latestAnswer.get(sessionKey) ?? null
+    },
+    /** What an agent was last asked, leaving out messages with exactly the given text. */
+    latestQuestion(sessionKey: string, except: string): string | null {
+      return latestQuestion.get(sessionKey, except) ?? null
+    },
+    /** Newest first, at most 50. */
+    answersContaining(sessionKey: string, text: string): string[] {
+      return text === '' ? [] : answersContaining.all(sessionKey, text)
+    },
+  }
+}

@@ -1,0 +1,66 @@
+import type { EndedTurnStatus } from '@pelmoria/contract'
+import { originFromName, originName, type TurnOrigin } from '../../approvals'
+import type { Db } from '../../core'
+
+export interface StoredTurn {
+  id: string
+  tag: string | null
+  network: TurnOrigin
+}
+
+export const turnRows = (db: Db) => {
+  // A message whose turn was cut before the agent took it up begins the same turn again.
+  const begin = db.prepare<[string, string, number, string, string | null]>(
+    `INSERT INTO turns (id, session_key, status, started_at, origin, tag) VALUES (?, ?, 'running', ?, ?, ?)
+     ON CONFLICT (id) DO UPDATE
+       SET status = 'running', started_at = excluded.started_at, ended_at = NULL, origin = excluded.origin`,
+  )
+  const end = db.prepare<[EndedTurnStatus, number, string]>(
+    'UPDATE turns SET status = ?, ended_at = ? WHERE id = ?',
+  )
+  const endUntaken = db.prepare<[number, string]>(
+    `UPDATE turns SET status = 'interrupted', ended_at = ?
+     WHERE session_key = ? AND status = 'running' AND id IN (SELECT msg_id FROM held_messages)`,
+  )
+  const running = db.prepare<[string], { id: string; tag: string | null; origin: string | null }>(
+    `SELECT id, tag, origin FROM turns WHERE session_key = ? AND status = 'running'
+     ORDER BY started_at DESC, rowid DESC`,
+  )
+  const originsAround = db
+    .prepare<[string, string, number], string | null>(
+      `SELECT DISTINCT origin FROM turns WHERE session_key = ? AND started_at >=
+         (SELECT coalesce(max(started_at), 0) FROM turns WHERE session_key = ? AND started_at <= ?)`,
+    )
+    .pluck()
+  const latestStatus = db
+    .prepare<[string], string>(
+      'SELECT status FROM turns WHERE session_key = ? ORDER BY started_at DESC, rowid DESC LIMIT 1',
+    )
+    .pluck()
+
+  return {
+    begin(sessionKey: string, { id, tag, network }: StoredTurn, at: number): void {
+      begin.run(id, sessionKey, at, originName(network), tag)
+    },
+    end(id: string, status: EndedTurnStatus, at: number): void {
+      end.run(status, at, id)
+    },
+    /** Ends the turns that a restart cut before the agent took up their message, which is still held. */
+    endUntaken(sessionKey: string, at: number): void {
+      endUntaken.run(at, sessionKey)
+    },
+    /** Newest first. */
+    running(sessionKey: string): StoredTurn[] {
+      return running
+        .all(sessionKey)
+        .map(({ id, tag, origin }) => ({ id, tag, network: originFromName(origin) }))
+    },
+    /** Origins of the turn that ran at that time and of every turn after it. */
+    originsSince(sessionKey: string, at: number): TurnOrigin[] {
+      return originsAround.all(sessionKey, sessionKey, at).map(originFromName)
+    },
+    latestFailed(sessionKey: string): boolean {
+      return latestStatus.get(sessionKey) === 'failed'
+    },
+  }
+}

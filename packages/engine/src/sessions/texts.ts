@@ -1,0 +1,23 @@
+/** What a conversation says to the person. */
+export const SESSION_TEXTS = {
+  notFound: '대화를 찾을 수 없어요',
+  untitled: '새 대화',
+  image: '이미지',
+  folderMissing: '프로젝트 폴더를 찾을 수 없어요 · 폴더를 되돌리거나 프로젝트를 다시 열어 주세요',
+  startFailed: 'AI를 시작하지 못했어요 · Claude Code가 설치·로그인돼 있는지 확인해 주세요',
+  stoppedMidway: 'AI가 도중에 멈췄어요 · 다시 시켜 주세요',
+  noAnswer: 'AI가 답을 남기지 않고 멈췄어요 · 이어서 하려면 다시 말해 주세요',
+  quiet: 'AI가 오래 조용해요 — 필요하면 ■로 멈추세요',
+  noTeamMessages: '팀원 메시지 받기은(는) Claude 대화에서만 돼요',
+} as const
+
+/** Asks the agent to carry on; stored and shown like a message of the person. */
+export const RESUME_PROMPT = '이어서 해 줘'
+
+/** Put before a resume message, for the agent only. */
+export const RESTART_NOTE =
+  '[pelmoria 메모: 앱이 다시 시작되면서 이 대화에서 돌던 하위 에이전트·워크플로·백그라운드 명령과 예약해 둔 깨우기가 모두 끊겼어요. 끊긴 자리부터 이어서 해 주세요.]\n\n'
+
+/** Tells an agent that knows nothing of the conversation what it was about. */
+export const summaryFor = (question: string, answer: string): string =>
+  `이전 대화 요약:\n사용자: ${question}\nAI: ${answer}\n\n`

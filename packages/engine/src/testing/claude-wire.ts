@@ -1,0 +1,85 @@
+import { randomUUID } from 'node:crypto'
+import type { ServerResponse } from 'node:http'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Answer, Heard, Piece } from './model-server'
+
+/** What the tests read of a request of the Claude program. */
+export interface ClaudeRequest {
+  system: { text: string }[]
+  messages: { role: string; content: string | Block[] }[]
+}
+
+interface Block {
+  type: string
+  text?: string
+  content?: string | Block[]
+}
+
+const plainText = (content: string | Block[] = ''): string =>
+  typeof content === 'string' ? content : content.map((block) => block.text ?? '').join('')
+
+/** Only the newest input counts: earlier prompts stand in every request, those of failed and stopped turns too. */
+export const claudeInput = ({ messages }: ClaudeRequest): Heard => {
+  const blocks = messages
+    .filter(({ role }) => role === 'user')
+    .flatMap(({ content }) => (typeof content === 'string' ? [{ type: 'text', text: content }] : content))
+  const said = blocks.findLastIndex(
+    ({ type, text }) => type === 'text' && !text?.startsWith('<system-reminder>'),
+  )
+  return {
+    text: blocks[said]?.text ?? '',
+    results: blocks
+      .slice(said + 1)
+      .filter(({ type }) => type === 'tool_result')
+      .map(({ content }) => plainText(content)),
+  }
+}
+
+export const sendToClaude = async (response: ServerResponse, answer: Answer): Promise<void> => {
+  if (typeof answer === 'object' && 'status' in answer) {
+    const error = { type: 'error', error: { type: 'api_error', message: answer.error } }
+    response.writeHead(answer.status, { 'content-type': 'application/json' }).end(JSON.stringify(error))
+    return
+  }
+  response.writeHead(200, { 'content-type': 'text/event-stream' })
+  for await (const { type, ...data } of streamEvents([answer].flat())) {
+    if (response.destroyed) return
+    response.write(`event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`)
+  }
+  response.end()
+}
+
+const usage = { input_tokens: 100, output_tokens: 10 }
+
+/** An answer as the events of the streaming protocol. Texts that follow each other make one block. */
+async function* streamEvents(pieces: Piece[]): AsyncGenerator<{ type: string; [field: string]: unknown }> {
+  const message = { id: `msg_${randomUUID()}`, type: 'message', role: 'assistant', model: 'scripted', usage }
+  yield {
+    type: 'message_start',
+    message: { ...message, content: [], stop_reason: null, stop_sequence: null },
+  }
+  let stop_reason = 'end_turn'
+  let index = 0
+  let inText = false
+  for (const piece of pieces) {
+    if (typeof piece === 'string') {
+      if (!inText) yield { type: 'content_block_start', index, content_block: { type: 'text', text: '' } }
+      inText = true
+      yield { type: 'content_block_delta', index, delta: { type: 'text_delta', text: piece } }
+    } else if ('pause' in piece) {
+      await pause(piece.pause, undefined, { ref: false })
+    } else {
+      if (inText) yield { type: 'content_block_stop', index: index++ }
+      inText = false
+      stop_reason = 'tool_use'
+      const content_block = { type: 'tool_use', id: `toolu_${randomUUID()}`, name: piece.tool, input: {} }
+      yield { type: 'content_block_start', index, content_block }
+      const partial_json = JSON.stringify(piece.input)
+      yield { type: 'content_block_delta', index, delta: { type: 'input_json_delta', partial_json } }
+      yield { type: 'content_block_stop', index: index++ }
+    }
+  }
+  if (inText) yield { type: 'content_block_stop', index }
+  yield { type: 'message_delta', delta: { stop_reason, stop_sequence: null }, usage }
+  yield { type: 'message_stop' }
+}

@@ -1,0 +1,76 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { json } from 'node:stream/consumers'
+import { type ClaudeRequest, claudeInput, sendToClaude } from './claude-wire'
+
+/** A piece of text as it streams in, a pause in milliseconds, or a tool call. */
+export type Piece = string | { pause: number } | { tool: string; input: object }
+
+/** What the model says, or the HTTP status with which the request fails. */
+export type Answer = Piece | Piece[] | { status: number; error: string }
+
+/** The newest input of a request: what the person said last, and what the tools called since then gave back. */
+export interface Heard {
+  text: string
+  results: string[]
+}
+
+/**
+ * The model's part. In a table, the first key that occurs in the person's text gives the answers: one to the text
+ * itself, then one to each tool result.
+ */
+export type Script = Record<string, Answer[]> | ((heard: Heard) => Answer)
+
+export interface ModelServer {
+  url: string
+  /** Every request for an answer, oldest first. */
+  requests: ClaudeRequest[]
+  /** Lets a Claude program talk to this server and to nobody else, with all its files in the folder. */
+  claudeEnv(folder: string): Record<string, string>
+  close(): Promise<void>
+}
+
+/** A model for tests on the loopback address, which says what the test wrote down. */
+export const startModelServer = async (script: Script): Promise<ModelServer> => {
+  const requests: ClaudeRequest[] = []
+  const server = createServer(async (request, response) => {
+    if (request.method !== 'POST' || !request.url?.startsWith('/v1/messages?')) {
+      response.writeHead(404).end()
+      return
+    }
+    const body = (await json(request)) as ClaudeRequest
+    requests.push(body)
+    await sendToClaude(response, answerTo(claudeInput(body), script))
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  return {
+    url,
+    requests,
+    claudeEnv: (folder) => ({
+      HOME: folder,
+      TMPDIR: folder,
+      CLAUDE_CODE_TMPDIR: folder,
+      CLAUDE_CONFIG_DIR: join(folder, '.claude'),
+      ANTHROPIC_BASE_URL: url,
+      ANTHROPIC_API_KEY: 'fake',
+      CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
+      CLAUDE_CODE_MAX_RETRIES: '1',
+      // Whatever still wants to reach another host fails at once.
+      HTTP_PROXY: url,
+      HTTPS_PROXY: url,
+      NO_PROXY: '127.0.0.1,localhost',
+    }),
+    async close() {
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
+    },
+  }
+}
+
+const answerTo = (heard: Heard, script: Script): Answer => {
+  if (typeof script === 'function') return script(heard)
+  const answers = Object.entries(script).find(([text]) => heard.text.includes(text))?.[1]
+  return answers?.[heard.results.length] ?? { status: 400, error: `no answer to ${JSON.stringify(heard)}` }
+}

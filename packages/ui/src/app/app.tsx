@@ -1,0 +1,40 @@
+import type { DesktopShell, EngineClient } from '@pelmoria/contract'
+import { type ComponentType, Suspense, useEffect, useRef, useState } from 'react'
+import { Sidebar } from '../sidebar'
+import type { Route } from './route'
+import type { ScreenProps } from './screen'
+import { SCREENS } from './screens'
+import { useProjects } from './use-projects'
+
+type Props = { client: EngineClient; shell?: DesktopShell }
+
+/** The main window: the sidebar and the screen of the current route. */
+export const App = ({ client, shell }: Props) => {
+  const [route, setRoute] = useState<Route>({ kind: 'zun' })
+  const { projects, problem } = useProjects(client)
+  const main = useRef<HTMLElement>(null)
+
+  // Who has chosen a conversation wants to write.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each choice counts, also of the same conversation
+  useEffect(() => main.current?.querySelector<HTMLElement>('#composer')?.focus(), [route])
+
+  // The record pairs each kind with its screen, which the compiler cannot follow through a lookup.
+  const Screen = SCREENS[route.kind] as ComponentType<ScreenProps>
+  return (
+    <div className="flex h-dvh gap-2 p-2">
+      <Sidebar
+        client={client}
+        shell={shell}
+        route={route}
+        onRoute={setRoute}
+        projects={projects}
+        problem={problem}
+      />
+      <main ref={main} className="flex min-w-0 flex-1">
+        <Suspense>
+          <Screen client={client} shell={shell} route={route} onRoute={setRoute} projects={projects ?? []} />
+        </Suspense>
+      </main>
+    </div>
+  )
+}

@@ -1,0 +1,8 @@
+/** What each route says beside its kind. A new screen adds its line here and its entry in `SCREENS`. */
+interface RouteFields {
+  zun: object
+  session: { key: string; projectId: string }
+}
+
+export type RouteKind = keyof RouteFields
+export type Route<Kind extends RouteKind = RouteKind> = { [K in Kind]: { kind: K } & RouteFields[K] }[Kind]

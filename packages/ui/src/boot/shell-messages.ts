@@ -1,0 +1,42 @@
+/** Where a presentation stands, as its windows tell each other. */
+export interface SlideGo {
+  sessionKey: string
+  deck: string
+  /** -1 asks the receiver for its own place instead of moving it. */
+  index: number
+  /** The build step within the slide. */
+  step: number
+  /** The presentation is over. */
+  end?: true
+}
+
+/** What the person wants to see after pressing a system notice. */
+export type NoticeTarget =
+  | { kind: 'zun' }
+  | { kind: 'app' }
+  | { kind: 'room'; roomId: string }
+  | { kind: 'session'; key: string; projectId: string | null }
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null
+
+const isWhole = (value: unknown, least: number): value is number =>
+  typeof value === 'number' && Number.isInteger(value) && value >= least
+
+export const readSlideGo = (value: unknown): SlideGo | null => {
+  if (!isRecord(value)) return null
+  const { sessionKey, deck, index, step, end } = value
+  if (typeof sessionKey !== 'string' || typeof deck !== 'string') return null
+  if (!isWhole(index, -1) || !isWhole(step, 0)) return null
+  return { sessionKey, deck, index, step, ...(end === true && { end }) }
+}
+
+export const readNoticeTarget = (value: unknown): NoticeTarget | null => {
+  if (!isRecord(value)) return null
+  const { kind, roomId, key, projectId } = value
+  if (kind === 'zun' || kind === 'app') return { kind }
+  if (kind === 'room' && typeof roomId === 'string') return { kind, roomId }
+  if (kind === 'session' && typeof key === 'string' && (typeof projectId === 'string' || projectId === null))
+    return { kind, key, projectId }
+  return null
+}

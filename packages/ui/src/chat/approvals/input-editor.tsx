@@ -1,0 +1,61 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { Button, fieldClass } from '../../kit'
+import { UI } from '../../texts'
+import { pretty } from './input-views'
+
+type Props = {
+  input: unknown
+  onConfirm: (edited: unknown) => void
+  /** More buttons after the one that confirms. */
+  children: ReactNode
+}
+
+/** Lets the person change the whole input of a tool call. */
+export const InputEditor = ({ input, onConfirm, children }: Props) => {
+  const [text, setText] = useState(() => pretty(input))
+  const [invalid, setInvalid] = useState(false)
+  const box = useRef<HTMLTextAreaElement>(null)
+  // The button that opened the editor has gone, and the focus with it.
+  useEffect(() => box.current?.focus(), [])
+
+  const confirm = () => {
+    let edited: unknown
+    try {
+      edited = JSON.parse(text)
+    } catch {
+      setInvalid(true)
+      return
+    }
+    onConfirm(edited)
+  }
+  return (
+    <>
+      <div>
+        <textarea
+          ref={box}
+          rows={6}
+          value={text}
+          aria-label={UI.editBox}
+          aria-invalid={invalid}
+          spellCheck={false}
+          onChange={(event) => {
+            setText(event.target.value)
+            setInvalid(false)
+          }}
+          className={fieldClass('font-mono field-sizing-content max-h-80 min-h-34')}
+        />
+        {invalid && (
+          <p role="alert" className="pt-1 text-xs text-danger">
+            {UI.editInvalid}
+          </p>
+        )}
+      </div>
+      <div className="flex flex-wrap gap-2">
+        <Button variant="primary" size="lg" onClick={confirm}>
+          {UI.editConfirm}
+        </Button>
+        {children}
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,22 @@
+import { UI } from '../../texts'
+
+const fieldsOf = (input: unknown): Record<string, unknown> =>
+  typeof input === 'object' && input !== null ? { ...input } : {}
+
+const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit', 'Read']
+
+/** The one line that says what a well-known tool would do. */
+export const plainInput = (tool: string, input: unknown): { caption: string; text: string } | null => {
+  const { command, file_path, notebook_path } = fieldsOf(input)
+  if (tool === 'Bash' && typeof command === 'string') return { caption: UI.inputCommand, text: command }
+  if (!FILE_TOOLS.includes(tool)) return null
+  const path = typeof file_path === 'string' ? file_path : notebook_path
+  return typeof path === 'string' ? { caption: UI.inputFile, text: path } : null
+}
+
+export const teamMessage = (input: unknown): { to: string; message: string } | null => {
+  const { to, message } = fieldsOf(input)
+  return typeof to === 'string' && typeof message === 'string' ? { to, message } : null
+}
+
+export const pretty = (value: unknown) => JSON.stringify(value, null, 2)

@@ -1,0 +1,79 @@
+import { useState } from 'react'
+import { Button, classes, fieldClass } from '../../kit'
+import { UI } from '../../texts'
+import { CardFrame } from './card-frame'
+import type { CardProps } from './card-props'
+import { type Answer, answersOf, pick, type Question, questionsOf } from './questions'
+
+/** An agent's questions, each with options and room for an answer of one's own. */
+export const QuestionCard = ({ approval, onDecide }: CardProps) => {
+  const [questions] = useState(() => questionsOf(approval.input))
+  const [answers, setAnswers] = useState<Answer[]>(() => questions.map(() => ({ picked: [], typed: '' })))
+  const complete = answersOf(questions, answers)
+  return (
+    <CardFrame label={UI.questionCard(approval.summary)}>
+      {questions.map((question, place) => (
+        <QuestionFields
+          // biome-ignore lint/suspicious/noArrayIndexKey: the questions never change, and two may read the same
+          key={place}
+          question={question}
+          answer={answers[place] ?? { picked: [], typed: '' }}
+          onAnswer={(answer) => setAnswers(answers.with(place, answer))}
+        />
+      ))}
+      <div className="flex gap-2">
+        <Button
+          variant="primary"
+          size="lg"
+          disabled={!complete}
+          onClick={() => onDecide('edit', { ...(approval.input as object), answers: complete })}
+        >
+          {UI.questionSend}
+        </Button>
+        <Button size="lg" onClick={() => onDecide('decline')}>
+          {UI.questionSkip}
+        </Button>
+      </div>
+    </CardFrame>
+  )
+}
+
+type FieldsProps = { question: Question; answer: Answer; onAnswer: (answer: Answer) => void }
+
+const QuestionFields = ({ question, answer, onAnswer }: FieldsProps) => (
+  <fieldset className="flex flex-col gap-2 not-first:mt-2">
+    <legend className="mb-2">
+      {question.header && (
+        <span className="block text-xs font-medium text-muted-foreground">{question.header}</span>
+      )}
+      <span className="text-lg font-semibold">{question.question}</span>
+      {question.multiSelect && <span className="block text-xs text-muted-foreground">{UI.questionMany}</span>}
+    </legend>
+    {question.options.map(({ label, description }, place) => {
+      const picked = answer.picked.includes(label)
+      return (
+        <button
+          // biome-ignore lint/suspicious/noArrayIndexKey: the options never change, and two may read the same
+          key={place}
+          type="button"
+          aria-pressed={picked}
+          onClick={() => onAnswer(pick(question, answer, label))}
+          className={classes(
+            'rounded-xl border px-3.5 py-2 text-left transition-colors',
+            picked ? 'border-accent-text bg-accent-soft' : 'border-border hover:bg-muted',
+          )}
+        >
+          <span className="block text-sm font-medium">{label}</span>
+          {description && <span className="block text-xs text-muted-foreground">{description}</span>}
+        </button>
+      )
+    })}
+    <input
+      value={answer.typed}
+      placeholder={UI.questionOther}
+      aria-label={UI.questionOtherOf(question.question)}
+      onChange={(event) => onAnswer({ ...answer, typed: event.target.value })}
+      className={fieldClass()}
+    />
+  </fieldset>
+)

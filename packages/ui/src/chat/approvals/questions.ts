@@ -1,0 +1,55 @@
+/** A question of an agent with answers to choose from. */
+export interface Question {
+  header?: string
+  question: string
+  multiSelect: boolean
+  options: { label: string; description?: string }[]
+}
+
+/** What the person has chosen and written for one question. */
+export interface Answer {
+  picked: string[]
+  typed: string
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
+
+/** The questions of a tool call. What does not read as one is left out. */
+export const questionsOf = (input: unknown): Question[] => {
+  const questions = isRecord(input) && Array.isArray(input.questions) ? input.questions : []
+  return questions.filter(isRecord).flatMap(({ header, question, multiSelect, options }) => {
+    if (typeof question !== 'string' || !Array.isArray(options)) return []
+    return {
+      header: textOf(header),
+      question,
+      multiSelect: multiSelect === true,
+      options: options.filter(isRecord).flatMap(({ label, description }) => {
+        return typeof label === 'string' ? { label, description: textOf(description) } : []
+      }),
+    }
+  })
+}
+
+/** The answer after a press on one of the options. */
+export const pick = ({ multiSelect }: Question, answer: Answer, label: string): Answer => {
+  const rest = answer.picked.filter((picked) => picked !== label)
+  if (rest.length < answer.picked.length) return { ...answer, picked: rest }
+  return { ...answer, picked: multiSelect ? [...rest, label] : [label] }
+}
+
+const wordsOf = ({ options }: Question, { picked, typed }: Answer) =>
+  [...options.map(({ label }) => label).filter((label) => picked.includes(label)), typed.trim()]
+    .filter(Boolean)
+    .join(', ')
+
+/** Every answer by its question's text, or nothing while one is missing. */
+export const answersOf = (questions: Question[], answers: Answer[]): Record<string, string> | null => {
+  const entries = questions.map((question, index): [string, string] => {
+    const answer = answers[index]
+    return [question.question, answer ? wordsOf(question, answer) : '']
+  })
+  return entries.length > 0 && entries.every(([, words]) => words) ? Object.fromEntries(entries) : null
+}

@@ -1,0 +1,115 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { type ReactNode, useRef, useState } from 'react'
+import { arrival, useArrivals } from '../kit'
+import { ApprovalCard } from './approvals/approval-card'
+import type { CardProps } from './approvals/card-props'
+import { decideParams } from './approvals/decide-params'
+import { ChatHeader } from './chat-header'
+import type { ChatState } from './chat-state'
+import { type ChatTarget, identityOf } from './chat-target'
+import { Composer } from './composer/composer'
+import { drafts } from './composer/drafts'
+import { Transcript } from './transcript'
+import { useSession } from './use-session'
+import { useSessionView } from './use-session-view'
+import { useTalk } from './use-talk'
+
+/** What the chat hands to the element beside it. */
+export interface ChatNeighbour {
+  state: ChatState
+  /** A place in the chat's header for the neighbour's own buttons; null until it is drawn. */
+  toolbarSlot: HTMLElement | null
+  /** Puts words into the composer: in place of its text, or with `keep` after it. */
+  followUp: (text: string, keep?: boolean) => void
+}
+
+export interface ChatScreenProps {
+  client: EngineClient
+  target: ChatTarget
+  /** The project of a project conversation. */
+  projectId?: string
+  /** The page runs at the PC itself. */
+  canRun?: boolean
+  title: string
+  subtitle?: string
+  placeholder?: string
+  rail?: (chat: ChatNeighbour) => ReactNode
+}
+
+/** One conversation with what stands beside it. Give it the conversation's key as `key`. */
+export const ChatScreen = ({
+  client,
+  target,
+  projectId,
+  canRun = false,
+  title,
+  subtitle,
+  placeholder,
+  rail,
+}: ChatScreenProps) => {
+  const state = useSession(client, target)
+  const view = useSessionView(client, target.kind === 'session' ? target.key : undefined, projectId)
+  const arrivals = useArrivals(
+    state.approvals.map(({ id }) => id),
+    { loaded: state.loaded },
+  )
+  const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
+  const { send, stop, takeBack, sendNote } = useTalk(client, target)
+  const composer = useRef<HTMLTextAreaElement>(null)
+  const draftKey = identityOf(target)
+
+  const decide = (id: string): CardProps['onDecide'] => {
+    return (decision, updatedInput) => {
+      // A card that could not be decided stays, and the person presses again.
+      client.call('approval.decide', decideParams(id, decision, updatedInput)).catch(() => {})
+    }
+  }
+
+  return (
+    <div className="flex h-full min-w-0 flex-1 gap-2 overflow-x-auto">
+      <section
+        aria-label={title}
+        className="flex min-w-90 flex-1 flex-col overflow-hidden rounded-2xl border border-border bg-background"
+      >
+        <Transcript
+          state={state}
+          header={
+            <ChatHeader title={title} subtitle={subtitle}>
+              {rail && <div ref={setToolbarSlot} />}
+            </ChatHeader>
+          }
+          cards={state.approvals.map((approval) => (
+            <div key={approval.id} {...arrival(arrivals(approval.id))}>
+              <ApprovalCard approval={approval} atPc={canRun} onDecide={decide(approval.id)} />
+            </div>
+          ))}
+        />
+        <Composer
+          ref={composer}
+          draftKey={draftKey}
+          placeholder={placeholder}
+          busy={state.phase !== 'idle' || state.held > 0}
+          noSteer={view?.provider?.lacks.includes('steer') ?? false}
+          onSend={send}
+          onStop={stop}
+          onTakeBack={takeBack}
+          above={sendNote && <SendNote>{sendNote}</SendNote>}
+        />
+      </section>
+      {rail?.({
+        state,
+        toolbarSlot,
+        followUp: (text, keep) => {
+          drafts.insert(draftKey, text, keep)
+          composer.current?.focus()
+        },
+      })}
+    </div>
+  )
+}
+
+const SendNote = ({ children }: { children: string }) => (
+  <p role="alert" className="px-3 pb-2 text-sm text-danger">
+    {children}
+  </p>
+)

@@ -1,0 +1,102 @@
+import type {
+  Approval,
+  ChatMessage,
+  ConversationHistory,
+  EngineEvent,
+  Phase,
+  TodoItem,
+} from '@pelmoria/contract'
+import type { ChatTarget } from './chat-target'
+
+/** What a page knows about one open conversation. */
+export interface ChatState {
+  /** The assistant's key is unknown until its first history arrives. */
+  key: string | null
+  /** In display order, those that still wait for the agent (`meta.queued`) included. */
+  messages: ChatMessage[]
+  phase: Phase
+  /** Messages of the person that wait for a later turn. */
+  held: number
+  /** How much the agent did on its own when the history was read. */
+  background: number
+  accountId: string | null
+  createdFiles: string[]
+  approvals: Approval[]
+  /** The latest activity line of the running turn. */
+  activity: string | null
+  todos: TodoItem[]
+  loaded: boolean
+}
+
+export const emptyChat = (target: ChatTarget): ChatState => ({
+  key: target.kind === 'session' ? target.key : null,
+  messages: [],
+  phase: 'idle',
+  held: 0,
+  background: 0,
+  accountId: null,
+  createdFiles: [],
+  approvals: [],
+  activity: null,
+  todos: [],
+  loaded: false,
+})
+
+/** The conversation that an event belongs to; none for one that concerns every chat. */
+export const sessionOf = (event: EngineEvent): string | undefined => {
+  if (event.type === 'approval.requested') return event.approval.sessionKey
+  return 'sessionKey' in event ? event.sessionKey : undefined
+}
+
+const without = <Item extends { id: string }>(items: Item[], id: string) =>
+  items.filter((item) => item.id !== id)
+
+/** The state after an event of this conversation. */
+export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
+  switch (event.type) {
+    case 'message':
+      // A held message that the agent takes up comes again and moves to the end.
+      return { ...state, messages: [...without(state.messages, event.message.id), event.message] }
+    case 'message.removed':
+      return { ...state, messages: without(state.messages, event.id) }
+    case 'phase':
+      return {
+        ...state,
+        phase: event.phase,
+        held: event.held,
+        activity: event.phase === 'idle' ? null : state.activity,
+      }
+    case 'turn.activity':
+      return { ...state, activity: event.text || null }
+    case 'session.todos':
+      return { ...state, todos: event.todos }
+    case 'approval.requested':
+      return { ...state, approvals: [...without(state.approvals, event.approval.id), event.approval] }
+    case 'approval.decided':
+      return { ...state, approvals: without(state.approvals, event.approval.id) }
+    case 'session.cleared':
+      return { ...state, messages: [], createdFiles: [], todos: [], activity: null }
+    default:
+      return state
+  }
+}
+
+/** After these the engine knows more than its events told. */
+export const callsForHistory = (event: EngineEvent) =>
+  event.type === 'turn.ended' || event.type === 'session.cleared'
+
+export const applyHistory = (state: ChatState, history: ConversationHistory): ChatState => ({
+  ...state,
+  ...history,
+  messages: keepKnown(state.messages, history.messages),
+  loaded: true,
+})
+
+/** A message that reads as before stays the same record, so that its block is not drawn again. */
+const keepKnown = (known: ChatMessage[], fresh: ChatMessage[]) => {
+  const byId = new Map(known.map((message) => [message.id, message]))
+  return fresh.map((message) => {
+    const old = byId.get(message.id)
+    return old && JSON.stringify(old) === JSON.stringify(message) ? old : message
+  })
+}

@@ -1,0 +1,150 @@
+import type {
+  Approval,
+  ChatMessage,
+  ConversationHistory,
+  EngineClient,
+  EngineEvent,
+} from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { createChatStore } from './chat-store'
+import type { ChatTarget } from './chat-target'
+
+const KEY = 'project:a'
+
+const message = (id: string, more: Partial<ChatMessage> = {}): ChatMessage => ({
+  id,
+  role: 'user',
+  text: id,
+  ts: 1,
+  ...more,
+})
+const approval = (id: string, sessionKey = KEY): Approval => ({
+  id,
+  sessionKey,
+  tool: 'Bash',
+  summary: id,
+  input: {},
+  status: 'pending',
+})
+const history = (more: Partial<ConversationHistory> = {}): ConversationHistory => ({
+  key: KEY,
+  messages: [],
+  phase: 'idle',
+  held: 0,
+  background: 0,
+  accountId: null,
+  createdFiles: [],
+  approvals: [],
+  todos: [],
+  ...more,
+})
+
+/** An open chat whose histories the test answers in the order it likes, and whose frames it draws. */
+const openChat = (target: ChatTarget = { kind: 'session', key: KEY }) => {
+  const answers: ((history: ConversationHistory) => void)[] = []
+  const listeners = new Set<(event: EngineEvent) => void>()
+  const frames: (() => void)[] = []
+  const client = {
+    call: () => new Promise<ConversationHistory>((resolve) => answers.push(resolve)),
+    onEvent: (listener: (event: EngineEvent) => void) => {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+  } as unknown as EngineClient
+  const store = createChatStore(client, target, (show) => frames.push(show))
+  const close = store.subscribe(() => {})
+  return {
+    close,
+    frames,
+    asked: () => answers.length,
+    tell: (event: EngineEvent) => {
+      for (const listener of listeners) listener(event)
+    },
+    answer: async (place: number, result: ConversationHistory) => {
+      answers[place]?.(result)
+      await new Promise((resolve) => setTimeout(resolve))
+    },
+    shown: () => {
+      for (const show of frames.splice(0)) show()
+      return store.snapshot()
+    },
+  }
+}
+const ids = (items: { id: string }[]) => items.map(({ id }) => id)
+
+test('a held message that the agent takes up moves to the end and is no longer held', async () => {
+  const chat = openChat()
+  await chat.answer(
+    0,
+    history({ messages: [message('held', { meta: { queued: true } }), message('answer')] }),
+  )
+  chat.tell({ type: 'message', sessionKey: KEY, message: message('held', { ts: 2 }) })
+  expect(chat.shown().messages).toEqual([message('answer'), message('held', { ts: 2 })])
+})
+
+test('the activity line lives until the agent rests', () => {
+  const chat = openChat()
+  chat.tell({ type: 'turn.activity', sessionKey: KEY, text: '파일 읽기' })
+  chat.tell({ type: 'phase', sessionKey: KEY, phase: 'running', held: 1, background: 0 })
+  expect(chat.shown()).toMatchObject({ phase: 'running', held: 1, activity: '파일 읽기' })
+  chat.tell({ type: 'phase', sessionKey: KEY, phase: 'idle', held: 0, background: 0 })
+  expect(chat.shown()).toMatchObject({ phase: 'idle', held: 0, activity: null })
+})
+
+test('the assistant takes nothing of other conversations, not even before it knows its key', async () => {
+  const chat = openChat({ kind: 'zun' })
+  chat.tell({ type: 'approval.requested', approval: approval('other') })
+  chat.tell({ type: 'approval.requested', approval: approval('own', 'zun:pc') })
+  expect(ids(chat.shown().approvals)).toEqual(['own'])
+
+  await chat.answer(0, history({ key: 'zun:pc' }))
+  chat.tell({ type: 'message', sessionKey: 'zun:other-pc', message: message('other') })
+  chat.tell({ type: 'message', sessionKey: 'zun:pc', message: message('own') })
+  expect(ids(chat.shown().messages)).toEqual(['own'])
+})
+
+test('an older history that comes last does not bring an old state back', async () => {
+  const chat = openChat()
+  chat.tell({ type: 'turn.ended', sessionKey: KEY, status: 'done' })
+  await chat.answer(1, history({ messages: [message('new')], approvals: [approval('card')] }))
+  await chat.answer(0, history({ phase: 'running' }))
+  expect(chat.shown()).toMatchObject({
+    phase: 'idle',
+    messages: [message('new')],
+    approvals: [approval('card')],
+  })
+})
+
+test('a cleared conversation is empty at once and read again', async () => {
+  const chat = openChat()
+  await chat.answer(0, history({ messages: [message('old')], approvals: [approval('card')] }))
+  chat.tell({ type: 'session.cleared', sessionKey: KEY })
+  expect(chat.shown()).toMatchObject({ messages: [], approvals: [approval('card')] })
+  expect(chat.asked()).toBe(2)
+})
+
+test('a history leaves the messages that it does not change as they are, so that they are not drawn again', async () => {
+  const chat = openChat()
+  await chat.answer(0, history({ messages: [message('a'), message('b')] }))
+  const before = chat.shown().messages
+  chat.tell({ type: 'turn.ended', sessionKey: KEY, status: 'done' })
+  await chat.answer(1, history({ messages: [message('a'), message('b', { text: 'changed' })] }))
+  const after = chat.shown().messages
+  expect(after[0]).toBe(before[0])
+  expect(after[1]?.text).toBe('changed')
+})
+
+test('however many events come, the chat is drawn once a frame', () => {
+  const chat = openChat()
+  for (let n = 0; n < 300; n++) chat.tell({ type: 'turn.activity', sessionKey: KEY, text: `${n}` })
+  expect(chat.frames).toHaveLength(1)
+  expect(chat.shown().activity).toBe('299')
+})
+
+test('a chat that was left takes in nothing more', async () => {
+  const chat = openChat()
+  chat.close()
+  chat.tell({ type: 'message', sessionKey: KEY, message: message('late') })
+  await chat.answer(0, history({ messages: [message('late')] }))
+  expect(chat.shown()).toMatchObject({ messages: [], loaded: false })
+})

@@ -1,0 +1,63 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { applyEvent, applyHistory, callsForHistory, emptyChat, sessionOf } from './chat-state'
+import { type ChatTarget, loadHistory, mayBe } from './chat-target'
+
+/**
+ * Keeps the state of one conversation current while somebody listens. Events are taken in at once
+ * and shown with the next frame, so that a busy agent cannot make the page draw more often than it can show.
+ */
+export const createChatStore = (
+  client: EngineClient,
+  target: ChatTarget,
+  nextFrame: (show: () => void) => unknown = requestAnimationFrame,
+) => {
+  let state = emptyChat(target)
+  let shown = state
+
+  const subscribe = (changed: () => void) => {
+    let live = true
+    let waiting = false
+    let asked = 0
+    let applied = 0
+
+    const set = (next: typeof state) => {
+      state = next
+      if (waiting) return
+      waiting = true
+      nextFrame(() => {
+        waiting = false
+        if (!live) return
+        shown = state
+        changed()
+      })
+    }
+
+    const reload = async () => {
+      const number = ++asked
+      const history = await loadHistory(client, target).catch(() => null)
+      // After a failure the next event that calls for the history tries again.
+      if (!history || !live || number < applied) return
+      applied = number
+      set(applyHistory(state, history))
+    }
+
+    const belongs = (sessionKey: string) =>
+      state.key === null ? mayBe(target, sessionKey) : sessionKey === state.key
+
+    const stop = client.onEvent((event) => {
+      const sessionKey = sessionOf(event)
+      if (sessionKey !== undefined && !belongs(sessionKey)) return
+      const next = applyEvent(state, event)
+      if (next !== state) set(next)
+      if (callsForHistory(event)) reload()
+    })
+    reload()
+
+    return () => {
+      live = false
+      stop()
+    }
+  }
+
+  return { subscribe, snapshot: () => shown }
+}

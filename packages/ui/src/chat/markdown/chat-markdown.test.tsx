@@ -1,0 +1,30 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import { ChatMarkdown } from './chat-markdown'
+
+const draw = (text: string) => renderToStaticMarkup(<ChatMarkdown text={text} />)
+
+test.each<[markdown: string, html: string]>([
+  ['<b onclick="x()">굵게</b>', '&lt;b onclick=&quot;x()&quot;&gt;굵게&lt;/b&gt;'],
+  ['[열기](javascript:alert(1))', '<p>열기</p>'],
+  ['[문서](docs/plan.md)', '<p>문서</p>'],
+  ['[안내](https://example.com)', '<a href="https://example.com" target="_blank" rel="noreferrer">안내</a>'],
+  ['![구조도](https://example.com/a.png)', '<a href="https://example.com/a.png"'],
+  ['![구조도](file:///a.png)', '<p>구조도</p>'],
+  ['![점](data:image/png;base64,iVBORw0KGgo=)', '<img src="data:image/png;base64,iVBORw0KGgo=" alt="점"/>'],
+])('%s is drawn as %s', (markdown, html) => {
+  expect(draw(markdown)).toContain(html)
+})
+
+test('a footnote leads to the note of its own message', () => {
+  const note = '각주[^1]\n\n[^1]: 풀이'
+  const html = renderToStaticMarkup(
+    <>
+      <ChatMarkdown text={note} />
+      <ChatMarkdown text={note} />
+    </>,
+  )
+  const targets = [...html.matchAll(/ href="#([^"]+)"/g)].map(([, id]) => id)
+  expect(new Set(targets).size).toBe(4)
+  for (const target of targets) expect(html).toContain(` id="${target}"`)
+})

@@ -1,0 +1,25 @@
+import { type ComponentProps, type MouseEvent, useContext } from 'react'
+import { isWebLink } from './addresses'
+import { OpenLinkContext } from './open-link'
+
+/** A link of a message. One whose target was refused is plain text. */
+export const MarkdownLink = ({ href, children, ...rest }: ComponentProps<'a'>) => {
+  const openLink = useContext(OpenLinkContext)
+  if (!href) return children
+  if (href.startsWith('#')) {
+    return (
+      <a {...rest} href={href}>
+        {children}
+      </a>
+    )
+  }
+  const clicked = (event: MouseEvent) => {
+    const plain = event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey
+    if (plain && isWebLink(href) && openLink?.(href)) event.preventDefault()
+  }
+  return (
+    <a {...rest} href={href} target="_blank" rel="noreferrer" onClick={clicked}>
+      {children}
+    </a>
+  )
+}

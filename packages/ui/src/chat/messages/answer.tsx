@@ -1,0 +1,14 @@
+import { ChatMarkdown } from '../markdown/chat-markdown'
+import type { BlockProps } from './block'
+import { Steps } from './steps'
+
+/** What the agent answered, under what it did for it. */
+export const Answer = ({ message, isNew }: BlockProps) => {
+  const steps = message.meta?.steps ?? []
+  return (
+    <div className="flex flex-col gap-1.5">
+      {steps.length > 0 && <Steps steps={steps} />}
+      <ChatMarkdown text={message.text} reveal={isNew} />
+    </div>
+  )
+}

@@ -1,0 +1,23 @@
+import type { Phase } from '@pelmoria/contract'
+import { Roll } from '../kit'
+import { UI } from '../texts'
+import type { ChatState } from './chat-state'
+
+/** Says what the agent is at; nothing while it rests. */
+export const Status = ({ state: { phase, held, activity } }: { state: ChatState }) => {
+  const text = statusText(phase, held)
+  if (!text) return null
+  return (
+    <div role="status" aria-label={UI.progress} className="flex items-center gap-2 text-sm">
+      <span className="size-2 shrink-0 animate-pulse rounded-full bg-info motion-reduce:animate-none" />
+      <Roll className="shrink-0 font-medium">{text}</Roll>
+      {activity && held === 0 && <span className="-ml-1 truncate text-muted-foreground">· {activity}</span>}
+    </div>
+  )
+}
+
+const statusText = (phase: Phase, held: number) => {
+  if (held > 0) return phase === 'idle' ? UI.waitingSlot : UI.held
+  if (phase === 'idle') return null
+  return phase === 'starting' ? UI.starting : UI.running
+}

@@ -1,0 +1,62 @@
+import { type ReactNode, useLayoutEffect, useMemo } from 'react'
+import { flushSync } from 'react-dom'
+import { UI } from '../texts'
+import type { ChatState } from './chat-state'
+import { anchorOf } from './messages/anchor'
+import { MessageList } from './messages/message-list'
+import { OlderMessages } from './older-messages'
+import { Status } from './status'
+import { TurnMarks } from './turn-marks'
+import { useShownFrom } from './use-shown-from'
+import { useStickToEnd } from './use-stick-to-end'
+
+type Props = {
+  state: ChatState
+  /** Stays at the top, over the scrolled messages. */
+  header: ReactNode
+  /** What waits for the person, after the messages. */
+  cards: ReactNode
+}
+
+/** The scrolled part of a chat: messages, what the agent is at, what waits. */
+export const Transcript = ({ state, header, cards }: Props) => {
+  const [messages, waiting] = useMemo(
+    () => [
+      state.messages.filter((message) => !message.meta?.queued),
+      state.messages.filter((message) => message.meta?.queued),
+    ],
+    [state.messages],
+  )
+  const { scroller, column, toEnd, goTo } = useStickToEnd()
+  const { from, showOlder, showAround } = useShownFrom(messages)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what comes or goes leads to the end
+  useLayoutEffect(toEnd, [state.messages.length, state.approvals.length])
+
+  const jumpTo = (id: string) => {
+    flushSync(() => showAround(id))
+    const message = document.getElementById(anchorOf(id))
+    if (message) goTo(message)
+  }
+
+  return (
+    <div className="relative min-h-0 flex-1">
+      <div ref={scroller} className="h-full scroll-pt-20 overflow-y-auto">
+        {header}
+        <div ref={column} className="mx-auto flex max-w-190 flex-col gap-6 px-8 pt-4 pb-6">
+          {from > 0 && <OlderMessages key={from} scroller={scroller} onNear={showOlder} />}
+          <MessageList messages={messages} from={from} />
+          <Status state={state} />
+          {waiting.length > 0 && (
+            <section aria-label={UI.queued} className="flex flex-col gap-2 opacity-60">
+              <p className="text-right text-xs text-muted-foreground">{UI.queued}</p>
+              <MessageList messages={waiting} />
+            </section>
+          )}
+          {cards}
+        </div>
+      </div>
+      <TurnMarks messages={state.messages} onPick={jumpTo} />
+    </div>
+  )
+}

@@ -1,0 +1,31 @@
+import type { ChatMessage } from '@pelmoria/contract'
+import { UI } from '../texts'
+
+const MOST_MARKS = 40
+
+type Props = { messages: ChatMessage[]; onPick: (id: string) => void }
+
+/** A short line for each message of the person, along the edge of the chat: a click leads there. */
+export const TurnMarks = ({ messages, onPick }: Props) => {
+  const sent = messages.filter((message) => message.role === 'user')
+  if (sent.length < 2) return null
+  return (
+    <nav aria-label={UI.turnMarks} className="absolute top-1/2 left-1 z-10 flex -translate-y-1/2 flex-col">
+      {sent.slice(-MOST_MARKS).map(({ id, text }) => {
+        const label = text.slice(0, 60) || UI.turnMark
+        return (
+          <button
+            key={id}
+            type="button"
+            aria-label={label}
+            title={label}
+            onClick={() => onPick(id)}
+            className="group flex h-2.5 w-5 items-center px-1"
+          >
+            <span className="h-0.5 w-2 rounded-full bg-muted-foreground/35 transition-[width,background-color] group-hover:w-3 group-hover:bg-foreground group-focus-visible:w-3 group-focus-visible:bg-foreground" />
+          </button>
+        )
+      })}
+    </nav>
+  )
+}

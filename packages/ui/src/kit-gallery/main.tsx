@@ -1,0 +1,33 @@
+import { StrictMode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { Buttons } from './buttons'
+import { Colors, Icons, Type } from './foundations'
+import { Lists } from './lists'
+import { Popups } from './popups'
+import { Surfaces } from './surfaces'
+
+const Theme = ({ name, title }: { name: 'light' | 'dark'; title: string }) => (
+  <section data-theme={name} aria-label={title} className="min-w-0 flex-1 bg-ground p-6 text-foreground">
+    <div className="mx-auto flex max-w-160 flex-col gap-2">
+      <h1 className="px-1 pb-2 text-xl font-semibold">{title}</h1>
+      <Buttons />
+      <Popups />
+      <Lists />
+      <Surfaces />
+      <Icons />
+      <Type />
+      <Colors />
+    </div>
+  </section>
+)
+
+const root = document.getElementById('root')
+if (!root) throw new Error('The page has no root element')
+createRoot(root).render(
+  <StrictMode>
+    <main className="flex min-h-screen">
+      <Theme name="light" title="밝은 화면" />
+      <Theme name="dark" title="어두운 화면" />
+    </main>
+  </StrictMode>,
+)

@@ -1,0 +1,46 @@
+import { useLayoutEffect, useRef } from 'react'
+import { classes } from './classes'
+import { placeHighlight } from './place-highlight'
+
+const UNMARKED = '[role="menu"] *, [aria-current="page"], [aria-selected="true"], [aria-pressed="true"]'
+
+/** Glides under the row (class "pill-row") that the pointer is over, in the container it is a child of. */
+export const HoverPill = ({ className }: { className?: string }) => {
+  const ref = useRef<HTMLSpanElement>(null)
+
+  useLayoutEffect(() => {
+    const pill = ref.current
+    const container = pill?.parentElement
+    if (!pill || !container) return
+    const hide = () => delete pill.dataset.shown
+    let marked: Element | undefined
+
+    const over = (event: PointerEvent) => {
+      if (event.pointerType === 'touch' || !(event.target instanceof Element)) return
+      const row = event.target.closest('.pill-row')
+      if (!row || !container.contains(row)) {
+        // Between rows the highlight waits; a row that has gone takes it along.
+        if (!marked?.isConnected) hide()
+        return
+      }
+      marked = row
+      if (row.matches(UNMARKED)) return hide()
+      const box = row.getBoundingClientRect()
+      const frame = container.getBoundingClientRect()
+      const left = box.left - frame.left - container.clientLeft + container.scrollLeft
+      const top = box.top - frame.top - container.clientTop + container.scrollTop
+      placeHighlight(pill, left, top, box.width, box.height)
+    }
+
+    container.dataset.hoverPill = ''
+    container.addEventListener('pointerover', over)
+    container.addEventListener('pointerleave', hide)
+    return () => {
+      delete container.dataset.hoverPill
+      container.removeEventListener('pointerover', over)
+      container.removeEventListener('pointerleave', hide)
+    }
+  }, [])
+
+  return <span ref={ref} className={classes('highlight hover-pill', className)} aria-hidden="true" />
+}

@@ -1,0 +1,6 @@
+/** Whether things may move: only when the page can tell that the person has no wish for less motion. */
+export const motionOk = () =>
+  typeof matchMedia === 'function' && matchMedia('(prefers-reduced-motion: no-preference)').matches
+
+/** The stylesheet's timing "base" and curve "standard", for movements that only a script can measure. */
+export const BASE_MOTION = { duration: 200, easing: 'cubic-bezier(0.4, 0, 0.2, 1)' }

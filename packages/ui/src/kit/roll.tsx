@@ -1,0 +1,35 @@
+import { useEffect, useState } from 'react'
+import { classes } from './classes'
+import { motionOk } from './motion'
+
+export const ROLL_OUT_MS = 600
+
+/** A text that rolls when it changes: the new one in from below, the old one out at the top. */
+export const Roll = ({ children: text, className }: { children: string; className?: string }) => {
+  const [shown, setShown] = useState({ text, change: 0, old: '' })
+  if (shown.text !== text) {
+    setShown({ text, change: shown.change + 1, old: motionOk() ? shown.text : '' })
+  }
+  const { change, old } = shown
+  const dropOld = () => setShown((now) => (now.change === change ? { ...now, old: '' } : now))
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: one limit for each change
+  useEffect(() => {
+    if (!old) return
+    const limit = setTimeout(dropOld, ROLL_OUT_MS)
+    return () => clearTimeout(limit)
+  }, [change, old])
+
+  return (
+    <span className={classes('roll', className)}>
+      <span key={change} className={change > 0 ? 'roll-in' : undefined}>
+        {text}
+      </span>
+      {old && (
+        <span key={`old ${change}`} className="roll-out" aria-hidden="true" onAnimationEnd={dropOld}>
+          {old}
+        </span>
+      )}
+    </span>
+  )
+}

@@ -1,0 +1,39 @@
+import { useLayoutEffect, useRef } from 'react'
+import { classes } from './classes'
+import { placeHighlight } from './place-highlight'
+
+const CHOSEN = ':scope > :is([aria-selected="true"], [aria-pressed="true"])'
+
+/** Slides under the selected item of the positioned container that it is a child of. */
+export const SlideThumb = ({ className }: { className?: string }) => {
+  const ref = useRef<HTMLSpanElement>(null)
+
+  useLayoutEffect(() => {
+    const thumb = ref.current
+    const container = thumb?.parentElement
+    if (!thumb || !container) return
+
+    const place = () => {
+      const item = container.querySelector<HTMLElement>(CHOSEN)
+      if (item) placeHighlight(thumb, item.offsetLeft, item.offsetTop, item.offsetWidth, item.offsetHeight)
+      else delete thumb.dataset.shown
+    }
+    container.style.isolation = 'isolate'
+    place()
+
+    const marks = new MutationObserver(place)
+    marks.observe(container, {
+      subtree: true,
+      childList: true,
+      attributeFilter: ['aria-selected', 'aria-pressed'],
+    })
+    const size = new ResizeObserver(place)
+    size.observe(container)
+    return () => {
+      marks.disconnect()
+      size.disconnect()
+    }
+  }, [])
+
+  return <span ref={ref} className={classes('highlight slide-thumb', className)} aria-hidden="true" />
+}

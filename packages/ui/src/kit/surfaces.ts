@@ -1,0 +1,7 @@
+import { classes } from './classes'
+
+/** The look of a text field, for inputs, text areas and selects. */
+export const fieldClass = (extra?: string) => classes('field', extra)
+
+/** The translucent look of things that float over content. */
+export const glassClass = (extra?: string) => classes('glass', extra)

@@ -1,0 +1,33 @@
+import { type ReactNode, type TransitionEvent, useEffect, useState } from 'react'
+import { motionOk } from './motion'
+
+export const UNFOLD_OUT_MS = 600
+
+/** Shows its children while open, unfolding and folding them. */
+export const Unfold = ({ open, children }: { open: boolean; children: ReactNode }) => {
+  const [state, setState] = useState<{ open: boolean; phase: 'still' | 'in' | 'out' }>({
+    open,
+    phase: 'still',
+  })
+  if (state.open !== open) setState({ open, phase: motionOk() ? (open ? 'in' : 'out') : 'still' })
+  const { phase } = state
+  const settle = () => setState((now) => ({ ...now, phase: 'still' }))
+
+  // A movement that the browser skips, as in a hidden part of the page, reports no end.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: one limit for each phase
+  useEffect(() => {
+    if (phase === 'still') return
+    const limit = setTimeout(settle, UNFOLD_OUT_MS)
+    return () => clearTimeout(limit)
+  }, [phase])
+
+  if (!open && phase !== 'out') return null
+  const ended = (event: TransitionEvent) => {
+    if (event.target === event.currentTarget && event.propertyName === 'grid-template-rows') settle()
+  }
+  return (
+    <div className="unfold" data-unfold={phase} inert={phase === 'out'} onTransitionEnd={ended}>
+      <div>{children}</div>
+    </div>
+  )
+}

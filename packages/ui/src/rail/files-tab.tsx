@@ -1,0 +1,34 @@
+import { Button, FileIcon } from '../kit'
+import { UI } from '../texts'
+import { fileName } from './file-name'
+import type { RailProps } from './rail-tab'
+
+/** The files that the agent made or changed in this conversation. */
+export const FilesTab = ({ shell, chat }: RailProps) => {
+  const files = chat.state.createdFiles
+  return (
+    <>
+      <h3 className="text-xs text-muted-foreground">{UI.changedFiles(files.length)}</h3>
+      <ul className="mt-2 flex flex-col gap-1">
+        {files.map((path) => (
+          <li key={path} className="text-sm">
+            <p title={path} className="flex items-center gap-2">
+              <FileIcon size={14} className="shrink-0 text-muted-foreground" />
+              <span className="truncate">{fileName(path)}</span>
+            </p>
+            {shell && (
+              <div className="ml-3 flex">
+                <Button variant="ghost" size="sm" onClick={() => shell.openPath(path)}>
+                  {UI.fileOpen}
+                </Button>
+                <Button variant="ghost" size="sm" onClick={() => shell.showInFolder(path)}>
+                  {UI.fileShowInFolder}
+                </Button>
+              </div>
+            )}
+          </li>
+        ))}
+      </ul>
+    </>
+  )
+}

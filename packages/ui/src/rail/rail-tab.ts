@@ -1,0 +1,21 @@
+import type { DesktopShell, EngineClient } from '@pelmoria/contract'
+import type { ComponentType } from 'react'
+import type { ChatNeighbour } from '../chat'
+
+/** What the rail knows of its conversation; every tab gets it. */
+export interface RailProps {
+  client: EngineClient
+  shell?: DesktopShell
+  chat: ChatNeighbour
+}
+
+/** One tool of a conversation. */
+export interface RailTab {
+  id: string
+  label: string
+  icon: ComponentType<{ size?: number }>
+  offered: (rail: RailProps) => boolean
+  /** Something in the tab is worth a look. */
+  marked?: (rail: RailProps) => boolean
+  body: ComponentType<RailProps>
+}

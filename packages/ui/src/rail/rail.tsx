@@ -1,0 +1,93 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { Button, XIcon } from '../kit'
+import { UI } from '../texts'
+import type { RailProps, RailTab } from './rail-tab'
+import { TABS } from './tabs'
+import { toggleTool } from './toggle-tool'
+
+/** The tools of one conversation: their buttons in the chat's header, the open ones beside the chat. */
+export const Rail = (props: RailProps) => {
+  const [open, setOpen] = useState<readonly string[]>([])
+  const offered = TABS.filter((tab) => tab.offered(props))
+  const shown = open.flatMap((id) => offered.filter((tab) => tab.id === id))
+  const toggle = (id: string) => setOpen(toggleTool(open, id))
+  const { toolbarSlot } = props.chat
+  return (
+    <>
+      {toolbarSlot && createPortal(<Strip {...{ offered, shown, toggle, rail: props }} />, toolbarSlot)}
+      {shown.length > 0 && (
+        <aside aria-label={UI.rail} className="flex min-w-65 basis-85 flex-col gap-2">
+          {shown.map((tab) => (
+            <Section
+              key={tab.id}
+              title={tab.label}
+              closeLabel={shown.length > 1 ? UI.railTabClose(tab.label) : UI.railClose}
+              onClose={() => toggle(tab.id)}
+            >
+              <tab.body {...props} />
+            </Section>
+          ))}
+        </aside>
+      )}
+    </>
+  )
+}
+
+type StripProps = {
+  offered: RailTab[]
+  shown: RailTab[]
+  toggle: (id: string) => void
+  rail: RailProps
+}
+
+const Strip = ({ offered, shown, toggle, rail }: StripProps) => (
+  <div role="tablist" aria-label={UI.railTools} aria-multiselectable className="flex gap-1">
+    {offered.map((tab) => (
+      <button
+        key={tab.id}
+        type="button"
+        role="tab"
+        aria-selected={shown.includes(tab)}
+        aria-label={tab.label}
+        title={tab.label}
+        onClick={() => toggle(tab.id)}
+        className="relative grid size-8 place-items-center rounded-full text-muted-foreground transition-colors hover:bg-muted hover:text-foreground aria-selected:bg-selected aria-selected:text-foreground"
+      >
+        <tab.icon size={17} />
+        {tab.marked?.(rail) && (
+          <span className="absolute top-1 right-1 size-1.5 rounded-full bg-accent-text" />
+        )}
+      </button>
+    ))}
+  </div>
+)
+
+type SectionProps = { title: string; closeLabel: string; onClose: () => void; children: ReactNode }
+
+const Section = ({ title, closeLabel, onClose, children }: SectionProps) => {
+  const section = useRef<HTMLElement>(null)
+  // In a narrow window the row of chat and rail scrolls, and a tab just opened may lie outside it.
+  useLayoutEffect(() => section.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' }), [])
+  return (
+    <section
+      ref={section}
+      aria-label={title}
+      className="flex min-h-0 flex-1 flex-col rounded-2xl border border-border bg-background"
+    >
+      <header className="flex h-12 shrink-0 items-center justify-between pr-2 pl-4">
+        <h2 className="text-sm font-semibold">{title}</h2>
+        <Button
+          variant="ghost"
+          className="w-8 px-0"
+          aria-label={closeLabel}
+          title={UI.close}
+          onClick={onClose}
+        >
+          <XIcon size={16} />
+        </Button>
+      </header>
+      <div className="min-h-0 flex-1 overflow-y-auto px-4 pb-4">{children}</div>
+    </section>
+  )
+}

@@ -1,0 +1,18 @@
+import { FolderIcon, ListChecksIcon } from '../kit'
+import { UI } from '../texts'
+import { FilesTab } from './files-tab'
+import type { RailTab } from './rail-tab'
+import { TodoBody } from './todo-body'
+
+/** The tools beside a conversation, in the order of their buttons. */
+export const TABS: RailTab[] = [
+  { id: 'todos', label: UI.todos, icon: ListChecksIcon, offered: () => true, body: TodoBody },
+  {
+    id: 'files',
+    label: UI.files,
+    icon: FolderIcon,
+    offered: () => true,
+    marked: ({ chat }) => chat.state.createdFiles.length > 0,
+    body: FilesTab,
+  },
+]

@@ -1,0 +1,78 @@
+import type { TodoItem } from '@pelmoria/contract'
+import type { ReactNode } from 'react'
+import { CheckIcon, classes } from '../kit'
+import { UI } from '../texts'
+import { fileName } from './file-name'
+import type { RailProps } from './rail-tab'
+
+/** The agent's to-do list, where it works and what it made. */
+export const TodoBody = ({ chat }: RailProps) => {
+  const { todos, activity, createdFiles } = chat.state
+  return (
+    <div className="flex flex-col gap-5 text-sm">
+      {todos.length > 0 ? <Todos todos={todos} /> : <p className="text-muted-foreground">{UI.todosEmpty}</p>}
+      <Fact name={UI.workplace}>
+        {UI.thisPc} · {UI.myAccount}
+      </Fact>
+      {activity && <Fact name={UI.doingNow}>{activity}</Fact>}
+      <Fact name={UI.madeFiles}>
+        {createdFiles.length === 0
+          ? UI.madeFilesNone
+          : createdFiles.map((path) => (
+              <span key={path} title={path} className="block truncate">
+                {fileName(path)}
+              </span>
+            ))}
+      </Fact>
+    </div>
+  )
+}
+
+const Fact = ({ name, children }: { name: string; children: ReactNode }) => (
+  <section>
+    <h3 className="text-xs text-muted-foreground">{name}</h3>
+    <div className="mt-1">{children}</div>
+  </section>
+)
+
+const STATUS = { pending: UI.todoPending, in_progress: UI.todoInProgress, completed: UI.todoCompleted }
+
+const Todos = ({ todos }: { todos: TodoItem[] }) => (
+  <div>
+    <p className="text-xs text-muted-foreground">
+      {UI.todosCount(todos.filter(({ status }) => status === 'completed').length, todos.length)}
+    </p>
+    <ul className="mt-2 flex flex-col gap-2">
+      {todos.map(({ id, subject, status }) => (
+        <li key={id} aria-label={`${subject} · ${STATUS[status]}`} className="flex gap-2.5">
+          <TodoMark status={status} />
+          <span
+            className={classes(
+              status === 'completed' && 'text-muted-foreground line-through',
+              status === 'in_progress' && 'font-medium',
+            )}
+          >
+            {subject}
+          </span>
+        </li>
+      ))}
+    </ul>
+  </div>
+)
+
+const TodoMark = ({ status }: Pick<TodoItem, 'status'>) => (
+  <span
+    aria-hidden="true"
+    className={classes(
+      'mt-0.5 grid size-4 shrink-0 place-items-center rounded-full border',
+      status === 'completed'
+        ? 'border-transparent bg-accent text-primary-foreground'
+        : 'border-muted-foreground',
+    )}
+  >
+    {status === 'completed' && <CheckIcon size={12} strokeWidth={3} />}
+    {status === 'in_progress' && (
+      <span className="size-2 animate-pulse rounded-full bg-info motion-reduce:animate-none" />
+    )}
+  </span>
+)

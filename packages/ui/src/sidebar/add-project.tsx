@@ -1,0 +1,37 @@
+import { Button, FolderIcon, Menu, MenuItem, PlusIcon, usePopup } from '../kit'
+import { UI } from '../texts'
+
+export const AddProjectMenu = ({ onFolder }: { onFolder: () => void }) => {
+  const popup = usePopup('menu')
+  return (
+    <>
+      <Button
+        {...popup.button}
+        variant="ghost"
+        className="w-8 px-0"
+        aria-label={UI.addProject}
+        title={UI.addProject}
+      >
+        <PlusIcon size={16} />
+      </Button>
+      <Menu popup={popup} label={UI.addProject}>
+        <MenuItem icon={<FolderIcon size={16} />} onClick={onFolder}>
+          {UI.openFolder}
+        </MenuItem>
+      </Menu>
+    </>
+  )
+}
+
+/** Tells a new person what projects are for, with the first step at hand where a folder can be chosen. */
+export const NoProjects = ({ onFolder }: { onFolder?: () => void }) => (
+  <div className="rounded-xl border border-border p-4 text-sm text-muted-foreground">
+    <p>{UI.emptyProjects}</p>
+    {onFolder && (
+      <Button variant="primary" className="mt-3" onClick={onFolder}>
+        <FolderIcon size={14} />
+        {UI.openFolder}
+      </Button>
+    )}
+  </div>
+)

@@ -1,0 +1,28 @@
+import { Button, Dialog } from '../kit'
+import { UI } from '../texts'
+
+/** Something that is done only once the person has agreed. */
+export interface Question {
+  text: string
+  /** The button that agrees. */
+  answer: string
+  run: () => void
+}
+
+export const Confirm = ({ question, onClose }: { question: Question; onClose: () => void }) => (
+  <Dialog label={question.text} onClose={onClose}>
+    <p>{question.text}</p>
+    <div className="mt-5 flex justify-end gap-2">
+      <Button onClick={onClose}>{UI.cancel}</Button>
+      <Button
+        variant="danger"
+        onClick={() => {
+          onClose()
+          question.run()
+        }}
+      >
+        {question.answer}
+      </Button>
+    </div>
+  </Dialog>
+)

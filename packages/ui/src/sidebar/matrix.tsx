@@ -1,0 +1,55 @@
+import type { ProjectView } from '@pelmoria/contract'
+import { classes } from '../kit'
+import { UI } from '../texts'
+import { isIn, QUADRANTS, type Quadrant } from './quadrants'
+import type { usePlacing } from './use-placing'
+
+type Props = {
+  projects: readonly ProjectView[]
+  chosen: Quadrant | null
+  onChoose: (quadrant: Quadrant) => void
+  dropProps: ReturnType<typeof usePlacing>['dropProps']
+}
+
+/** How many projects matter in which way. A tile narrows the list to its quadrant and takes dropped projects. */
+export const Matrix = ({ projects, chosen, onChoose, dropProps }: Props) => {
+  const tile = (quadrant: Quadrant) => {
+    const { name, hint } = UI.quadrants[quadrant.id]
+    return (
+      <button
+        key={quadrant.id}
+        type="button"
+        aria-pressed={chosen === quadrant}
+        title={UI.quadrantDrop(hint)}
+        onClick={() => onChoose(quadrant)}
+        {...dropProps(quadrant)}
+        className={classes(
+          'flex h-9 items-center justify-between rounded-lg border border-transparent px-2.5 text-xs transition-colors',
+          'hover:border-border aria-pressed:border-foreground data-drop:border-accent-text',
+          quadrant.id === 'now' ? 'bg-accent-soft font-medium' : 'bg-muted',
+          quadrant.id !== 'later' && 'text-foreground',
+        )}
+      >
+        {name}
+        <span className="tabular-nums">{projects.filter((project) => isIn(project, quadrant)).length}</span>
+      </button>
+    )
+  }
+  const [now, plan, quick, later] = QUADRANTS
+  return (
+    <fieldset
+      aria-label={UI.matrix}
+      className="mb-1 grid grid-cols-[auto_1fr_1fr] items-center gap-1 pl-3 text-xs text-muted-foreground"
+    >
+      <span />
+      <span className="text-center">{UI.urgent}</span>
+      <span className="text-center">{UI.notUrgent}</span>
+      <span className="pr-1">{UI.important}</span>
+      {tile(now)}
+      {tile(plan)}
+      <span className="pr-1">{UI.lessImportant}</span>
+      {tile(quick)}
+      {tile(later)}
+    </fieldset>
+  )
+}

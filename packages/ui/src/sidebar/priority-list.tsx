@@ -1,0 +1,79 @@
+import type { ProjectView } from '@pelmoria/contract'
+import { type ReactNode, useState } from 'react'
+import { ChevronRightIcon, classes } from '../kit'
+import { UI } from '../texts'
+import { Matrix } from './matrix'
+import { isIn, QUADRANTS, type Quadrant } from './quadrants'
+import { type DragProps, usePlacing } from './use-placing'
+
+type Props = {
+  projects: readonly ProjectView[]
+  /** The project of the conversation on screen. It is in sight even where its quadrant is folded. */
+  currentId?: string
+  /** Another one that is. */
+  reveal?: string
+  renderProject: (project: ProjectView, drag: DragProps) => ReactNode
+  onPlace: (project: ProjectView, quadrant: Quadrant) => void
+}
+
+/** The projects by importance and urgency. */
+export const PriorityList = ({ projects, currentId, reveal, renderProject, onPlace }: Props) => {
+  const [chosen, setChosen] = useState<Quadrant | null>(null)
+  const [laterOpen, setLaterOpen] = useState(false)
+  const { takes, dragProps, dropProps } = usePlacing(onPlace)
+
+  const choose = (quadrant: Quadrant) => {
+    setChosen(chosen === quadrant ? null : quadrant)
+    if (quadrant.id === 'later') setLaterOpen(true)
+  }
+
+  const section = (quadrant: Quadrant) => {
+    const inside = projects.filter((project) => isIn(project, quadrant))
+    if (inside.length === 0 && chosen !== quadrant && !takes(quadrant)) return null
+    const foldable = quadrant.id === 'later' && chosen !== quadrant
+    const shown =
+      foldable && !laterOpen ? inside.filter(({ id }) => id === currentId || id === reveal) : inside
+    const { name } = UI.quadrants[quadrant.id]
+    return (
+      <section
+        key={quadrant.id}
+        aria-label={name}
+        {...dropProps(quadrant)}
+        className="mt-1 rounded-lg outline-accent-text data-drop:outline-1"
+      >
+        <div className="flex h-7 items-center gap-1.5 px-3 text-xs text-muted-foreground">
+          <h3 className={classes('font-medium', quadrant.id === 'now' && 'text-accent-text')}>{name}</h3>
+          <span className="flex-1 tabular-nums">{inside.length}</span>
+          {chosen && (
+            <button type="button" onClick={() => setChosen(null)} className="hover:text-foreground">
+              {UI.showAll}
+            </button>
+          )}
+          {foldable && inside.length > 0 && (
+            <button
+              type="button"
+              aria-label={name}
+              aria-expanded={laterOpen}
+              onClick={() => setLaterOpen(!laterOpen)}
+              className="hover:text-foreground"
+            >
+              <ChevronRightIcon
+                size={14}
+                className={classes('transition-transform', laterOpen && 'rotate-90')}
+              />
+            </button>
+          )}
+        </div>
+        {inside.length === 0 && <p className="px-3 pb-2 text-xs text-muted-foreground">{UI.quadrantEmpty}</p>}
+        {shown.map((project) => renderProject(project, dragProps(project)))}
+      </section>
+    )
+  }
+
+  return (
+    <>
+      <Matrix projects={projects} chosen={chosen} onChoose={choose} dropProps={dropProps} />
+      {(chosen ? [chosen] : QUADRANTS).map(section)}
+    </>
+  )
+}

@@ -1,0 +1,64 @@
+import type { ProjectView, SessionView } from '@pelmoria/contract'
+import type { Route } from '../app/route'
+import { ChevronRightIcon, classes, StarIcon, Unfold, XIcon } from '../kit'
+import { UI } from '../texts'
+import { ConversationList } from './conversation-list'
+import { Row, RowMain, RowTool } from './row'
+import type { DragProps } from './use-placing'
+import type { SidebarActions } from './use-sidebar-actions'
+
+type Props = {
+  project: ProjectView
+  /** Undefined until something is known of them. */
+  sessions?: readonly SessionView[]
+  /** The key of the conversation on screen. */
+  currentKey?: string
+  actions: SidebarActions
+  onRoute: (route: Route) => void
+  drag?: DragProps
+}
+
+/** A project, with its conversations while it is open. */
+export const ProjectBlock = ({ project, sessions, currentKey, actions, onRoute, drag }: Props) => {
+  const open = actions.open.has(project.id)
+  return (
+    <div>
+      <Row {...drag}>
+        <RowMain
+          aria-expanded={open}
+          title={project.dir}
+          onClick={() => actions.toggle(project.id)}
+          className="pl-3 font-medium"
+        >
+          <ChevronRightIcon
+            size={14}
+            className={classes('shrink-0 text-muted-foreground transition-transform', open && 'rotate-90')}
+          />
+          <span className="truncate">{project.name}</span>
+          {project.missing && (
+            <span className="shrink-0 text-xs font-normal text-danger">{UI.folderMissing}</span>
+          )}
+        </RowMain>
+        <RowTool
+          label={project.starred ? UI.unstar(project.name) : UI.star(project.name)}
+          aria-pressed={project.starred}
+          onClick={() => actions.star(project)}
+        >
+          <StarIcon size={14} fill={project.starred ? 'currentColor' : 'none'} />
+        </RowTool>
+        <RowTool label={`${project.name} ${UI.removeProject}`} onClick={() => actions.closeProject(project)}>
+          <XIcon size={14} />
+        </RowTool>
+      </Row>
+      <Unfold open={open}>
+        <ConversationList
+          sessions={sessions}
+          currentKey={currentKey}
+          onOpen={({ key }) => onRoute({ kind: 'session', key, projectId: project.id })}
+          onRemove={actions.removeSession}
+          onCreate={() => actions.createSession(project.id)}
+        />
+      </Unfold>
+    </div>
+  )
+}

@@ -1,0 +1,34 @@
+import type { ComponentProps } from 'react'
+import { classes } from '../kit'
+
+/** A line of the sidebar: its main button, then `RowTool`s. */
+export const Row = ({ children, ...rest }: ComponentProps<'div'>) => (
+  <div {...rest} className="pill-row group/row">
+    <div className="flex items-center rounded-lg pr-1 has-[[aria-current]]:bg-selected">{children}</div>
+  </div>
+)
+
+type MainProps = ComponentProps<'button'> & { current?: boolean }
+
+export const RowMain = ({ current, className, ...rest }: MainProps) => (
+  <button
+    type="button"
+    aria-current={current ? 'page' : undefined}
+    {...rest}
+    className={classes(
+      'flex h-8 min-w-0 flex-1 items-center gap-2 rounded-lg pr-2 text-left text-sm',
+      className,
+    )}
+  />
+)
+
+/** Takes room only while the row is pointed at or has the keyboard's focus, or while it is pressed. */
+export const RowTool = ({ label, ...rest }: ComponentProps<'button'> & { label: string }) => (
+  <button
+    type="button"
+    aria-label={label}
+    title={label}
+    {...rest}
+    className="grid h-6 w-0 place-items-center overflow-hidden rounded-lg text-muted-foreground group-hover/row:w-6 group-has-focus-visible/row:w-6 hover:text-foreground aria-pressed:w-6 pointer-coarse:w-6"
+  />
+)

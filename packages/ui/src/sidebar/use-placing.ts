@@ -1,0 +1,50 @@
+import type { ProjectView } from '@pelmoria/contract'
+import { type DragEvent, useState } from 'react'
+import { isIn, type Quadrant } from './quadrants'
+
+const DRAG_TYPE = 'application/x-pelmoria-project'
+
+/** What a project's row needs in order to be dragged. */
+export type DragProps = ReturnType<ReturnType<typeof usePlacing>['dragProps']>
+
+/** Lets projects be dragged from one quadrant to another. */
+export const usePlacing = (onPlace: (project: ProjectView, quadrant: Quadrant) => void) => {
+  const [dragged, setDragged] = useState<ProjectView | null>(null)
+  const [over, setOver] = useState<Quadrant | null>(null)
+  const takes = (quadrant: Quadrant) => dragged !== null && !isIn(dragged, quadrant)
+  const end = () => {
+    setDragged(null)
+    setOver(null)
+  }
+
+  return {
+    takes,
+    dragProps: (project: ProjectView) => ({
+      draggable: true,
+      onDragStart: ({ dataTransfer }: DragEvent) => {
+        dataTransfer.setData(DRAG_TYPE, project.id)
+        dataTransfer.effectAllowed = 'move'
+        // The browser gives up a drag whose page changes before it has begun.
+        setTimeout(() => setDragged(project))
+      },
+      onDragEnd: end,
+    }),
+    dropProps: (quadrant: Quadrant) => ({
+      'data-drop': over === quadrant || undefined,
+      onDragOver: (event: DragEvent) => {
+        if (!takes(quadrant)) return
+        event.preventDefault()
+        event.dataTransfer.dropEffect = 'move'
+        setOver(quadrant)
+      },
+      onDragLeave: ({ currentTarget, relatedTarget }: DragEvent) => {
+        if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setOver(null)
+      },
+      onDrop: (event: DragEvent) => {
+        event.preventDefault()
+        end()
+        if (dragged && takes(quadrant)) onPlace(dragged, quadrant)
+      },
+    }),
+  }
+}

@@ -1,0 +1,100 @@
+import type { DesktopShell, EngineClient, ProjectView, SessionView } from '@pelmoria/contract'
+import { type Dispatch, type SetStateAction, useState } from 'react'
+import type { Route } from '../app/route'
+import { UI } from '../texts'
+import type { Question } from './confirm'
+import type { Quadrant } from './quadrants'
+import { busy } from './session-order'
+
+type Options = {
+  client: EngineClient
+  shell?: DesktopShell
+  onRoute: Dispatch<SetStateAction<Route>>
+  loadSessions: (projectId: string) => Promise<void>
+}
+
+export type SidebarActions = ReturnType<typeof useSidebarActions>
+
+/** What the person can do in the sidebar. What fails says so in `problem`; what cannot be undone asks first. */
+export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Options) => {
+  const [problem, setProblem] = useState<string | null>(null)
+  const [question, setQuestion] = useState<Question | null>(null)
+  const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
+  const [added, setAdded] = useState<string>()
+
+  const attempt = (work: () => Promise<unknown>) => {
+    setProblem(null)
+    work().catch((error: Error) => setProblem(error.message))
+  }
+
+  const unfold = async (projectId: string) => {
+    setOpen((now) => new Set(now).add(projectId))
+    await loadSessions(projectId)
+  }
+
+  const create = async (projectId: string) => {
+    const { session } = await client.call('session.create', { projectId })
+    onRoute({ kind: 'session', key: session.key, projectId })
+    await unfold(projectId)
+  }
+
+  const addFolder = async ({ pickFolder }: DesktopShell) => {
+    const dir = await pickFolder()
+    if (!dir) return
+    const { project } = await client.call('project.add', { dir })
+    setAdded(project.id)
+    await create(project.id)
+  }
+
+  const leave = (gone: (route: Route<'session'>) => boolean) =>
+    onRoute((now) => (now.kind === 'session' && gone(now) ? { kind: 'zun' } : now))
+
+  return {
+    problem,
+    question,
+    open,
+    /** The project that was added last. */
+    added,
+    settle: () => setQuestion(null),
+
+    toggle: (projectId: string) => {
+      if (open.has(projectId)) setOpen((now) => new Set([...now].filter((id) => id !== projectId)))
+      else attempt(() => unfold(projectId))
+    },
+
+    /** Absent where no folder can be chosen. */
+    addFolder: shell && (() => attempt(() => addFolder(shell))),
+    createSession: (projectId: string) => attempt(() => create(projectId)),
+
+    star: ({ id, starred }: ProjectView) =>
+      attempt(() => client.call('project.star', { projectId: id, starred: !starred })),
+
+    place: ({ id, starred, urgent }: ProjectView, to: Quadrant) =>
+      attempt(async () => {
+        if (starred !== to.starred) await client.call('project.star', { projectId: id, starred: to.starred })
+        if (urgent !== to.urgent) await client.call('project.urgent', { projectId: id, urgent: to.urgent })
+      }),
+
+    closeProject: ({ id, name }: ProjectView) =>
+      setQuestion({
+        text: UI.removeProjectConfirm(name),
+        answer: UI.removeProject,
+        run: () =>
+          attempt(async () => {
+            await client.call('project.remove', { id })
+            leave(({ projectId }) => projectId === id)
+          }),
+      }),
+
+    removeSession: (session: SessionView) =>
+      setQuestion({
+        text: UI.removeSessionConfirm(session.title, busy(session)),
+        answer: UI.remove,
+        run: () =>
+          attempt(async () => {
+            await client.call('session.remove', { key: session.key })
+            leave(({ key }) => key === session.key)
+          }),
+      }),
+  }
+}

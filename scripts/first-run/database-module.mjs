@@ -1,0 +1,70 @@
+// The one package that must be compiled. The result is kept in the person's cache folder for the next copy.
+import { spawnSync } from 'node:child_process'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
+import { homedir } from 'node:os'
+import path from 'node:path'
+import { installDebianPackages, isDebianRoot } from './debian.mjs'
+import { npm, root, say, Unable } from './run.mjs'
+
+const folder = path.join(root, 'node_modules', 'better-sqlite3')
+const binary = path.join(folder, 'build', 'Release', 'better_sqlite3.node')
+
+export const isDatabaseBuilt = () => existsSync(binary)
+
+function works() {
+  const openOne = `new (require(${JSON.stringify(folder)}))(':memory:').close()`
+  return isDatabaseBuilt() && spawnSync(process.execPath, ['-e', openOne]).status === 0
+}
+
+function cacheFolder() {
+  if (process.platform === 'darwin') return path.join(homedir(), 'Library', 'Caches')
+  if (process.platform === 'win32')
+    return process.env.LOCALAPPDATA ?? path.join(homedir(), 'AppData', 'Local')
+  return process.env.XDG_CACHE_HOME || path.join(homedir(), '.cache')
+}
+
+/** Named after all that it must fit. */
+function keptBinary() {
+  const { version } = JSON.parse(readFileSync(path.join(folder, 'package.json'), 'utf8'))
+  const name = `better-sqlite3-${version}-node${process.versions.modules}-${process.platform}-${process.arch}.node`
+  return path.join(cacheFolder(), 'pelmoria', name)
+}
+
+/**
+ * A half-written copy must never be loaded, so it gets its name last.
+ * @param {string} from
+ * @param {string} to
+ */
+function copyWhole(from, to) {
+  const unfinished = `${to}.${process.pid}`
+  mkdirSync(path.dirname(to), { recursive: true })
+  copyFileSync(from, unfinished)
+  renameSync(unfinished, to)
+}
+
+function compile() {
+  const nodeFolder = path.resolve(process.execPath, '..', '..')
+  const hasHeaders = existsSync(path.join(nodeFolder, 'include', 'node', 'node.h'))
+  // Without headers beside Node.js, the compiling tool fetches them.
+  return npm(['run', 'build-release'], {
+    cwd: folder,
+    env: hasHeaders ? { npm_config_nodedir: nodeFolder } : {},
+  })
+}
+
+export async function prepareDatabase() {
+  const kept = keptBinary()
+  if (!works() && existsSync(kept)) copyWhole(kept, binary)
+  if (!works()) {
+    say('Compiling the database module, about a minute …')
+    let done = await compile()
+    if (!done && isDebianRoot())
+      done = (await installDebianPackages(['python3', 'make', 'g++'])) && (await compile())
+    if (!done || !works()) {
+      throw new Unable(
+        'The database module could not be compiled. It needs Python 3, make and a C++ compiler.',
+      )
+    }
+  }
+  if (!existsSync(kept)) copyWhole(binary, kept)
+}

@@ -1,0 +1,66 @@
+// Several commands may begin at the same moment in the same copy: they prepare it in turns.
+import { mkdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { root, say } from './run.mjs'
+
+/** The holder touches its file six times in this span, so that a process number used again cannot block us. */
+const silence = 60_000
+
+/** @param {unknown} error @param {string} code */
+const hasCode = (error, code) => error instanceof Error && 'code' in error && error.code === code
+
+/** @param {string} turnFile @param {string} holder */
+function isGone(turnFile, holder) {
+  if (Date.now() - statSync(turnFile).mtimeMs > silence) return true
+  if (!holder) return false // being written at this moment
+  try {
+    process.kill(Number(holder), 0)
+    return false
+  } catch (error) {
+    return hasCode(error, 'ESRCH')
+  }
+}
+
+/** @param {string} turnFile */
+function removeWhenAbandoned(turnFile) {
+  const holder = readFileSync(turnFile, 'utf8')
+  if (!isGone(turnFile, holder)) return
+  // Moved aside first: another copy may have seen the same and taken its turn since.
+  const aside = `${turnFile}.${process.pid}`
+  renameSync(turnFile, aside)
+  if (readFileSync(aside, 'utf8') === holder) rmSync(aside)
+  else renameSync(aside, turnFile)
+}
+
+/** @param {string} turnFile */
+function take(turnFile) {
+  try {
+    writeFileSync(turnFile, String(process.pid), { flag: 'wx' })
+    return true
+  } catch (error) {
+    if (!hasCode(error, 'EEXIST')) throw error
+  }
+  try {
+    removeWhenAbandoned(turnFile)
+  } catch (error) {
+    if (!hasCode(error, 'ENOENT')) throw error // else: the holder has just finished
+  }
+  return false
+}
+
+/** @param {() => Promise<void>} work */
+export async function inTurn(work, turnFile = path.join(root, '.cache', 'preparing.lock')) {
+  mkdirSync(path.dirname(turnFile), { recursive: true })
+  for (let tries = 1; !take(turnFile); tries++) {
+    if (tries === 5) say('Waiting for another start that is still preparing …')
+    await sleep(200)
+  }
+  const heartbeat = setInterval(() => utimesSync(turnFile, new Date(), new Date()), silence / 6)
+  try {
+    await work()
+  } finally {
+    clearInterval(heartbeat)
+    rmSync(turnFile, { force: true })
+  }
+}

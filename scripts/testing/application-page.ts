@@ -1,0 +1,41 @@
+import path from 'node:path'
+import type { Browser } from 'playwright-core'
+
+/** The two ways out of the page, answered by the test. */
+const BRIDGE = `{
+  const listeners = new Set()
+  globalThis.tell = (event) => listeners.forEach((listener) => listener(event))
+  globalThis.pelmoria = {
+    version: 9,
+    call: (method, params) => callEngine(method, params),
+    onEvent: (listener) => {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+  }
+  globalThis.pelmoriaShell = { pickFolder: () => callShell('pickFolder') }
+}`
+
+const ORIGIN = 'http://application.invalid'
+
+interface Answers {
+  engine: (method: string, params: object) => unknown
+  shell?: (operation: string) => unknown
+}
+
+/** Opens the built page of the main window; without answers, as a browser would that knows nothing of the application. */
+export const openApplication = async (browser: Browser, answers?: Answers) => {
+  const page = await browser.newPage()
+  if (answers) {
+    await page.exposeFunction('callEngine', answers.engine)
+    await page.exposeFunction('callShell', answers.shell ?? (() => null))
+    await page.addInitScript(BRIDGE)
+  }
+  await page.route(`${ORIGIN}/**`, (route) =>
+    route.fulfill({
+      path: path.join(String(process.env.PELMORIA_BUILD), 'ui', new URL(route.request().url()).pathname),
+    }),
+  )
+  await page.goto(`${ORIGIN}/index.html`)
+  return page
+}

@@ -1,0 +1,42 @@
+// Measures the comparisons of one built bench file; bench.mjs starts it.
+import { pathToFileURL } from 'node:url'
+
+/** @typedef {() => unknown} Task */
+
+const rounds = 15
+const shortestSample = 5 // milliseconds; below this the clock and the garbage collector have too much say
+
+/** @param {Task} task @param {number} times */
+async function timeOf(task, times) {
+  const start = performance.now()
+  for (let i = 0; i < times; i++) await task()
+  return performance.now() - start
+}
+
+/** How often to repeat a task for one sample; finding out warms it up as well. @param {Task} task */
+async function repeatsFor(task) {
+  let times = 1
+  while ((await timeOf(task, times)) < shortestSample) times *= 2
+  return times
+}
+
+/** @param {number[]} values */
+const median = (values) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
+
+/** @param {Task} run @param {Task} against */
+async function ratio(run, against) {
+  const repeats = { run: await repeatsFor(run), against: await repeatsFor(against) }
+  const ratios = []
+  // In turns, so that a machine that grows busy slows both.
+  for (let i = 0; i < rounds; i++) {
+    const time = (await timeOf(run, repeats.run)) / repeats.run
+    ratios.push(time / ((await timeOf(against, repeats.against)) / repeats.against))
+  }
+  return median(ratios)
+}
+
+const { default: comparisons } = await import(pathToFileURL(String(process.argv[2])).href)
+for (const [name, { aim, run, against }] of Object.entries(comparisons)) {
+  console.log(`${name}: ${(await ratio(run, against)).toPrecision(2)} (aim: under ${aim})`)
+}
+process.exit()
