@@ -1,3 +1,4 @@
+export * from './account'
 export * from './approval'
 export * from './client'
 export * from './connector-tool'

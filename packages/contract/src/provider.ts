@@ -18,3 +18,19 @@ export type Feature =
   | 'skillsMenu'
   | 'appTools'
   | 'coordinator'
+
+/** Usable; not found out; not installed or refused; not signed in; too old. */
+export type ProviderReadiness = 'ready' | 'unknown' | 'missing' | 'login' | 'old'
+
+export interface ProviderState {
+  id: ProviderId
+  state: ProviderReadiness
+  version: string | null
+  /** What the person should know or do. */
+  note: string | null
+  /** Gemini only, like all that follows: the program that answers. */
+  runtime?: 'gemini' | 'agy'
+  /** The vault's key is lent to conversations, or could be. */
+  apiKey?: 'on' | 'available'
+  models?: { id: string; name: string }[]
+}

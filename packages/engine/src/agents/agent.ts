@@ -1,5 +1,6 @@
 import type { TodoItem, WorkflowProgress } from '@pelmoria/contract'
 import type { Channel } from './channel'
+import type { GatewayGrant } from './gateway-grant'
 
 export interface ImageInput {
   mediaType: string
@@ -121,6 +122,10 @@ export interface AgentChildOptions {
   disallowedTools?: string[]
   /** How many sub-agents the child may run at once. */
   agentCap?: number
+  /** The way to the conversation's tool servers, for children that cannot host them. */
+  gateway?: GatewayGrant | null
+  /** Whether the provider offers this model now. */
+  modelOffered?(model: string): Promise<boolean>
 }
 
 /** A child that cannot be started for this provider; the message is a finished text for the person. */

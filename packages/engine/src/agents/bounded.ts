@@ -1,0 +1,23 @@
+/** The wait was called off. */
+export class Stopped extends Error {
+  override readonly name = 'Stopped'
+}
+
+/** The wait took too long. */
+export class TimedOut extends Error {
+  override readonly name = 'TimedOut'
+}
+
+/** Waits for the promise, but no longer than until the signal fires or the time is up. */
+export const bounded = <T>(promise: Promise<T>, signal?: AbortSignal, limitMs?: number): Promise<T> => {
+  if (signal?.aborted) return Promise.reject(new Stopped())
+  return new Promise<T>((resolve, reject) => {
+    const stop = () => reject(new Stopped())
+    const timer = limitMs === undefined ? undefined : setTimeout(() => reject(new TimedOut()), limitMs)
+    signal?.addEventListener('abort', stop, { once: true })
+    promise.then(resolve, reject).finally(() => {
+      clearTimeout(timer)
+      signal?.removeEventListener('abort', stop)
+    })
+  })
+}
