@@ -12,11 +12,23 @@ export default defineConfig({
             'apps/desktop/src/**/*.test.ts',
             'scripts/**/*.test.ts',
           ],
+          exclude: ['**/*.real.test.ts'],
           isolate: false,
         },
       },
       {
-        // A real browser and real agent programs: slow, and one at a time so that they do not starve each other.
+        // The real agent programs: two files at a time, so that they do not starve each other.
+        test: {
+          name: 'agents',
+          include: ['packages/engine/src/**/*.real.test.ts'],
+          isolate: false,
+          maxWorkers: 2,
+          sequence: { groupOrder: 1 },
+          testTimeout: 60_000,
+        },
+      },
+      {
+        // The built application in a real browser, one test at a time for the same reason.
         test: {
           name: 'road',
           include: ['apps/desktop/test/**/*.test.ts'],
@@ -24,7 +36,7 @@ export default defineConfig({
           setupFiles: './scripts/testing/needs-build.mjs',
           isolate: false,
           fileParallelism: false,
-          sequence: { groupOrder: 1 },
+          sequence: { groupOrder: 2 },
           testTimeout: 120_000,
           hookTimeout: 120_000,
         },

@@ -5,6 +5,8 @@
 //     'newest page of a long conversation': { aim: 0.1, run: () => store.page(50), against: () => store.all() },
 //   }
 //
+// Without `against`, `run` gives the milliseconds that are printed.
+//
 // Words after `npm run bench --` choose the files whose path holds one of them. `PELMORIA_BUILD` names the built
 // application, for those that need it.
 import { spawnSync } from 'node:child_process'
@@ -44,7 +46,9 @@ try {
     bundle: true,
     format: 'esm',
     platform: 'node',
+    target: 'node20.19',
     jsx: 'automatic',
+    loader: { '.png': 'binary' },
     logLevel: 'warning',
     plugins: [installedPackagesStayOutside],
   })

@@ -6,11 +6,18 @@ import { pathToFileURL } from 'node:url'
 const rounds = 15
 const shortestSample = 5 // milliseconds; below this the clock and the garbage collector have too much say
 
-/** @param {Task} task @param {number} times */
+/**
+ * A task may give the milliseconds that count, where they are not all of its own.
+ * @param {Task} task @param {number} times
+ */
 async function timeOf(task, times) {
-  const start = performance.now()
-  for (let i = 0; i < times; i++) await task()
-  return performance.now() - start
+  let total = 0
+  for (let i = 0; i < times; i++) {
+    const start = performance.now()
+    const own = await task()
+    total += typeof own === 'number' ? own : performance.now() - start
+  }
+  return total
 }
 
 /** How often to repeat a task for one sample; finding out warms it up as well. @param {Task} task */
@@ -37,6 +44,7 @@ async function ratio(run, against) {
 
 const { default: comparisons } = await import(pathToFileURL(String(process.argv[2])).href)
 for (const [name, { aim, run, against }] of Object.entries(comparisons)) {
-  console.log(`${name}: ${(await ratio(run, against)).toPrecision(2)} (aim: under ${aim})`)
+  const figure = against ? (await ratio(run, against)).toPrecision(3) : `${Math.round(await run())} ms`
+  console.log(`${name}: ${figure} (aim: under ${aim})`)
 }
 process.exit()

@@ -97,6 +97,7 @@ const projectTalk: SessionView = {
   workflowSetting: 'off',
   codeMode: { on: false, locked: false, active: null, blocked: null },
   codeSetting: 'off',
+  brief: null,
   archivedAt: null,
   lastTurnFailed: false,
   provider: { id: 'gemini', locked: true, lacks: ['steer'] },

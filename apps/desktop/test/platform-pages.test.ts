@@ -1,5 +1,5 @@
 // The application's pages in a real browser without a screen: who of them is heard, and where they may go.
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -10,7 +10,7 @@ import {
   type Sender,
 } from '../src/main/platform'
 import { BrowserHost, type PageTarget } from '../src/main/platform/browser-host'
-import { BINDING } from '../src/main/platform/page-script'
+import { BINDING } from '../src/main/platform/in-page/script'
 
 const launch = vi.spyOn(BrowserHost.prototype, 'launch')
 const exit = vi.fn()
@@ -29,6 +29,7 @@ beforeAll(async () => {
   await writeFile(path.join(pages, 'index.html'), '<title>pelmoria</title><script src="first.js"></script>')
   await writeFile(path.join(pages, 'first.js'), "test.message('say', 'first script')")
   await writeFile(path.join(pages, 'frame.html'), '<title>frame</title>')
+  await writeFile(path.join(pages, 'card.html'), "<script>parent.postMessage('own ' + origin, '*')</script>")
   // Notes what the person's browser would have been asked to open.
   const opener = path.join(bin, 'xdg-open')
   await writeFile(opener, `#!/bin/sh\nprintf '%s\\n' "$1" >> '${folder}/opened'\n`, { mode: 0o700 })
@@ -95,6 +96,19 @@ const host = () => launch.mock.contexts.at(-1) as BrowserHost
 
 const opened = async () =>
   (await readFile(path.join(folder, 'opened'), 'utf8').catch(() => '')).trim().split('\n')
+
+test('the first start leaves no entry in the menu that would open pages without the application', async () => {
+  const menu = path.join(folder, 'share', 'applications')
+  const [entry = ''] = await vi.waitFor(async () => {
+    const names = await readdir(menu)
+    expect(names).toHaveLength(1)
+    return names
+  }, 5000)
+  await vi.waitFor(
+    async () => expect(await readFile(path.join(menu, entry), 'utf8')).toContain('\nNoDisplay=true\n'),
+    5000,
+  )
+})
 
 test('requests are answered, failures arrive with their text, pushes reach each listener until it is removed', async () => {
   const echoed = await inPage(`test.request('echo', { a: '가' }, undefined, new Float32Array([0.5]))
@@ -213,20 +227,54 @@ test('a file of the person has a path, one made in the page has none', async () 
   expect(await inPage(`test.pathForFile('/etc/passwd')`)).toBeNull()
 })
 
-test('a window that a frame opens past us is closed again', async () => {
-  const windows = async () => {
-    const { targetInfos } = await host().browser.send('Target.getTargets', { filter: [{ type: 'tab' }] })
-    return targetInfos.length
-  }
-  expect(await windows()).toBe(1)
+test('a sandbox page runs scripts of its own, apart from the application', async () => {
+  const heard = inPage(`new Promise((resolve) => {
+    addEventListener('message', ({ data }) => resolve(data), { once: true })
+    const frame = document.createElement('iframe')
+    frame.setAttribute('sandbox', 'allow-scripts')
+    frame.src = 'https://sandbox.pelmoria.internal/card.html'
+    document.body.append(frame)
+  })`)
+  expect(await heard).toBe('own null')
+})
+
+test('a window that a frame opens past us is closed, and the page goes on', async () => {
+  const tabs = vi.fn()
+  host().browser.on('Target.attachedToTarget', tabs)
   await inPage(`{
     const frame = document.createElement('iframe')
     document.body.append(frame)
-    frame.contentWindow.open('frame.html')
+    setTimeout(() => {
+      frame.contentWindow.open('frame.html')
+      test.message('say', 'went on')
+    })
   }`)
-  console.log(await windows())
-  await vi.waitFor(async () => expect(await windows()).toBe(1))
-  expect(await inPage('1')).toBe(1)
+  await vi.waitFor(() => expect(said).toContain('went on'))
+  expect(tabs).toHaveBeenCalledTimes(1)
+  await vi.waitFor(async () => {
+    const { targetInfos } = await host().browser.send('Target.getTargets', { filter: [{ type: 'tab' }] })
+    expect(targetInfos).toHaveLength(1)
+  })
+})
+
+test('a window that closes without a question is there again when it is needed', async () => {
+  const hidden = vi.fn()
+  window.on('hide', hidden)
+  window.onClose(() => 'hide')
+  // As in its first moments, when the browser does not let a page ask.
+  await inPage(`addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), true)`)
+  await host().browser.send('Target.closeTarget', { targetId: page.id })
+  await vi.waitFor(() => expect(hidden).toHaveBeenCalledTimes(1))
+  expect(window.destroyed).toBe(false)
+
+  await window.show()
+  await vi.waitFor(() => expect(said).toEqual(['first script', 'first script']))
+})
+
+test('a page that crashes is loaded again', async () => {
+  page.session.send('Page.crash').catch(() => {}) // never answers
+  await vi.waitFor(() => expect(said).toEqual(['first script', 'first script']), 5000)
+  expect(await inPage(`test.request('echo', 1)`)).toEqual([1])
 })
 
 test('a browser that crashes comes back with the window and its page', async () => {
@@ -238,7 +286,6 @@ test('a browser that crashes comes back with the window and its page', async () 
   await vi.waitFor(() => expect(said).toEqual(['first script', 'first script']), 20_000)
   expect(reloaded).toHaveBeenCalledTimes(1)
   page = await launch.mock.results.at(-1)?.value
-  window.send('news', 'x')
   expect(await inPage(`test.request('echo', 1)`)).toEqual([1])
   expect(exit).not.toHaveBeenCalled()
 })

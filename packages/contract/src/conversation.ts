@@ -1,5 +1,6 @@
 import type { Approval } from './approval'
 import type { Feature, ProviderId } from './provider'
+import type { UiCard } from './ui-card'
 
 export type ConversationKind = 'zun' | 'project' | 'room' | 'check'
 export type Phase = 'idle' | 'starting' | 'running'
@@ -31,6 +32,15 @@ export interface MessageMeta {
   from?: string
   /** How far an account switch had to go (1 to 3). */
   ladder?: number
+  /** The card of a message of kind "ui". */
+  ui?: UiCard
+  /** The conversation that a handoff went to or came from. */
+  handoff?: HandoffLink
+}
+
+export interface HandoffLink {
+  key: string
+  title: string
 }
 
 export interface ChatMessage {
@@ -83,6 +93,33 @@ export interface WorkflowView extends WorkflowProgress {
 export type ModeSetting = 'off' | 'on' | 'auto'
 export type CodeModeReason = 'judged' | 'failed' | 'not-person' | 'old-cli' | 'restarted' | 'started'
 
+/** A note about a conversation for the person who comes back to it. */
+export interface SessionBrief {
+  /** The last thing finished or settled. */
+  done: string
+  /** The next step. */
+  next: string
+  /** That step waits on the person. */
+  needsMe: boolean
+  at: number
+}
+
+/** A question that the person asked beside a conversation, which keeps nothing of it. */
+export interface SideItem {
+  id: string
+  question: string
+  status: 'answering' | 'done' | 'failed'
+  /** The answer or why there is none; null while answering. */
+  answer: string | null
+  askedAt: number
+}
+
+/** How a long conversation goes on in a new one, which has no key any more once it is removed. */
+export type HandoffView =
+  | { state: 'due'; dueAt: number }
+  | { state: 'writing' | 'failed' | 'skipped' }
+  | { state: 'done'; to?: string; toTitle?: string }
+
 export interface SessionView {
   key: string
   projectId: string | null
@@ -99,8 +136,10 @@ export interface SessionView {
   /** How much the agent does on its own, outside turns. */
   background?: number
   contextTokens?: number
+  handoff?: HandoffView
   workflowMode: boolean
-  workflowSetting: ModeSetting
+  /** Absent, like `codeSetting`, in the views of a PC that only knows on and off. */
+  workflowSetting?: ModeSetting
   codeMode: {
     on: boolean
     locked: boolean
@@ -108,7 +147,8 @@ export interface SessionView {
     blocked: string | null
     auto?: 'judging' | CodeModeReason
   }
-  codeSetting: ModeSetting
+  codeSetting?: ModeSetting
+  brief: SessionBrief | null
   archivedAt: number | null
   lastTurnFailed: boolean
   /** Project conversations only. */

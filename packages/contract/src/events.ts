@@ -1,5 +1,6 @@
 import type { Approval } from './approval'
-import type { ChatMessage, EndedTurnStatus, Phase, SessionView, TodoItem } from './conversation'
+import type { AppEntry } from './built-in-app'
+import type { ChatMessage, EndedTurnStatus, Phase, SessionView, SideItem, TodoItem } from './conversation'
 
 /** Every event of the engine by type, with its fields. An area that raises a new event adds one line. */
 export interface EngineEvents {
@@ -13,11 +14,20 @@ export interface EngineEvents {
   'session.removed': { key: string }
   'session.cleared': { sessionKey: string }
   'session.todos': { sessionKey: string; todos: TodoItem[] }
+  'side.changed': { sessionKey: string; item: SideItem }
   'zun.connections': object
+  'account.limited': { accountId: string; until: number }
+  /** A conversation goes on with another login; "" is the person's own. */
+  'account.switched': { sessionKey: string; from: string; to: string; ladder: number }
   'approval.requested': { approval: Approval }
   'approval.decided': { approval: Approval }
   'project.changed': object
+  'github.changed': object
+  'harness.changed': object
+  'vault.changed': object
   'glass.changed': object
+  'apps.changed': { apps: AppEntry[] }
+  'checks.changed': object
 }
 
 export type EngineEventType = keyof EngineEvents

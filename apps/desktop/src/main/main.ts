@@ -7,7 +7,6 @@ import { createDesktopPlatform } from './platform'
 import { applyLoginPath } from './search-path'
 import { Shell } from './shell'
 import { startUp } from './start-up'
-import { newerNewcomer } from './versions'
 
 /** Releases do not exist yet: every build runs from its sources. */
 const packaged = false
@@ -25,16 +24,4 @@ const platform = createDesktopPlatform({
   icon: applicationIcon,
   bridge: pageBridge,
 })
-const shell = new Shell(platform, background)
-
-/** A newer build takes over; any other second start brings the running window up. */
-const onSecondStart = async (data: unknown): Promise<void> => {
-  const newer = packaged ? newerNewcomer(version, data) : null
-  if (!newer) return shell.open()
-  platform.relaunchAfterExit(newer.exe)
-  await shell.quit()
-}
-
-if (await platform.takeInstanceLock({ version, exe: process.execPath }, onSecondStart)) {
-  await startUp({ shell, dataFolder })
-}
+await startUp({ shell: new Shell(platform, background), dataFolder })

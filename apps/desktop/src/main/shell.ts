@@ -1,14 +1,16 @@
 import type { Engine } from '@pelmoria/engine'
 import type { AppWindow, DesktopPlatform, Tray } from './platform'
+import { newerNewcomer } from './versions'
 
 /** The running application: its window, its engine, its place in the tray, and the ways in and out. */
 export class Shell {
   engine: Engine | null = null
   tray: Tray | null = null
+  /** The end has begun, and what fails from here on is no news. */
+  quitting = false
   private window: AppWindow | null = null
   private opening: Promise<AppWindow> | null = null
   private readyForPages = false
-  private quitting = false
 
   constructor(
     readonly platform: DesktopPlatform,
@@ -21,6 +23,13 @@ export class Shell {
   /** The windows whose pages belong to the application, as they are now. */
   readonly windows = (): AppWindow[] => (this.window && !this.window.destroyed ? [this.window] : [])
 
+  /** False: the application runs already, and it has been told of this start. */
+  takeInstanceLock(): Promise<boolean> {
+    const { platform } = this
+    const me = { version: platform.version, exe: process.execPath }
+    return platform.takeInstanceLock(me, (newcomer) => void this.meet(newcomer))
+  }
+
   /** Makes the main window. Everything that its page asks for must be registered by now. */
   async openFirst(): Promise<void> {
     this.readyForPages = true
@@ -29,17 +38,30 @@ export class Shell {
 
   /** Brings the main window up. While the application still starts, its first window is on its way. */
   readonly open = async (): Promise<void> => {
-    if (!this.readyForPages) return
-    const window = await this.mainWindow()
-    if (this.background) return
-    if (window.minimized) await window.restore()
-    await window.show()
-    await window.focus()
+    if (!this.readyForPages || this.quitting) return
+    try {
+      const window = await this.mainWindow()
+      if (this.background) return
+      if (window.minimized) await window.restore()
+      await window.show()
+      await window.focus()
+    } catch (error) {
+      console.error('[pelmoria] the window could not be brought up', error)
+    }
   }
 
   readonly quit = async (): Promise<void> => {
     await this.stop()
     await this.platform.quit()
+  }
+
+  /** A newer build takes over; any other second start brings the window up. */
+  private async meet(newcomer: unknown): Promise<void> {
+    const { platform } = this
+    const newer = platform.packaged ? newerNewcomer(platform.version, newcomer) : null
+    if (!newer) return this.open()
+    platform.relaunchAfterExit(newer.exe)
+    await this.quit()
   }
 
   /** Ends the engine once, whoever began the end of the application: no agent may work on unseen. */

@@ -20,45 +20,60 @@ export interface StartUp {
 const STEPS: readonly ((start: StartUp) => unknown)[] = [makeEngine, offerFoldersAndLinks]
 
 function makeEngine({ shell, dataFolder, world }: StartUp): void {
-  const engine = createEngine({ dataDir: dataFolder, pcId: pcIdFor(dataFolder), deps: world })
+  const { platform, windows } = shell
+  const engine = createEngine({
+    dataDir: dataFolder,
+    pcId: pcIdFor(dataFolder),
+    deps: { openUrl: (url) => platform.openExternal(url), ...world },
+  })
   shell.engine = engine
-  registerEngineBridge({ platform: shell.platform, engine, windows: shell.windows })
+  registerEngineBridge({ platform, engine, windows })
 }
 
 function offerFoldersAndLinks({ shell: { platform, windows } }: StartUp): void {
   registerShellChannels({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
 }
 
-const TEXTS = { failed: 'pelmoria을 시작하지 못했어요', close: '닫기' }
+const TEXTS = { failed: 'pelmoria를 시작하지 못했어요', close: '닫기' }
 
-/** Starts the application. Without an engine or a window it says why and ends, rather than live on unseen. */
+/** Starts the application, unless it runs already. */
 export const startUp = async (start: StartUp): Promise<void> => {
   const { shell } = start
-  const { platform, background } = shell
   try {
-    // The browser comes up meanwhile; its failure is met below.
-    const browser = platform.start({ headless: background })
-    browser.catch(() => {})
-    for (const step of STEPS) await step(start)
-    await browser
-    await shell.openFirst()
-    showInTray(shell)
+    if (!(await shell.takeInstanceLock())) return
+    await bringUp(start)
   } catch (error) {
-    console.error('[pelmoria] start failed', error)
-    process.exitCode = 1
-    const detail = error instanceof Error ? error.message : String(error)
-    await platform.ask({
-      title: 'pelmoria',
-      message: TEXTS.failed,
-      detail,
-      buttons: [TEXTS.close],
-      defaultId: 0,
-      cancelId: 0,
-    })
-    await shell.quit()
+    await giveUp(shell, error)
     return
   }
   await shell.engine?.start().catch((error: unknown) => {
     console.error('[pelmoria] engine start failed', error)
   })
+}
+
+const bringUp = async (start: StartUp): Promise<void> => {
+  const { shell } = start
+  // The browser comes up meanwhile; its failure is met below.
+  const browser = shell.platform.start({ headless: shell.background })
+  browser.catch(() => {})
+  for (const step of STEPS) await step(start)
+  await browser
+  await shell.openFirst()
+  showInTray(shell)
+}
+
+/** Without an engine or a window the application says why and ends, rather than live on unseen. */
+const giveUp = async (shell: Shell, error: unknown): Promise<void> => {
+  if (shell.quitting) return // the person was quicker
+  console.error('[pelmoria] start failed', error)
+  process.exitCode = 1
+  await shell.platform.ask({
+    title: 'pelmoria',
+    message: TEXTS.failed,
+    detail: error instanceof Error ? error.message : String(error),
+    buttons: [TEXTS.close],
+    defaultId: 0,
+    cancelId: 0,
+  })
+  await shell.quit()
 }

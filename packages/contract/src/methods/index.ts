@@ -1,11 +1,62 @@
+import type { AccountMethods } from './accounts'
 import type { ApprovalMethods } from './approvals'
+import type { AppMethods } from './apps'
+import type { AsideMethods } from './asides'
+import type { AttachmentMethods } from './attachments'
+import type { ConversationSettingMethods } from './conversation-settings'
+import type { DevServerMethods } from './dev-servers'
+import type { GithubMethods } from './github'
+import type { GlanceMethods } from './glance'
+import type { HarnessMethods } from './harness'
+import type { NetworkMethods } from './network'
 import type { ProjectMethods } from './projects'
+import type { ProviderMethods } from './providers'
+import type { SessionControlMethods } from './session-controls'
 import type { AssistantMethods, SessionMethods } from './sessions'
+import type { SetupMethods } from './setup'
+import type { ToolServerMethods } from './tool-servers'
 
-export type { ApprovalMethods, AssistantMethods, ProjectMethods, SessionMethods }
+export type {
+  AccountMethods,
+  AppMethods,
+  ApprovalMethods,
+  AsideMethods,
+  AssistantMethods,
+  AttachmentMethods,
+  ConversationSettingMethods,
+  DevServerMethods,
+  GithubMethods,
+  GlanceMethods,
+  HarnessMethods,
+  NetworkMethods,
+  ProjectMethods,
+  ProviderMethods,
+  SessionControlMethods,
+  SessionMethods,
+  SetupMethods,
+  ToolServerMethods,
+}
 
 /** Every engine method: name, params, result. One line in its family's record adds a method everywhere. */
-export interface EngineMethods extends SessionMethods, AssistantMethods, ApprovalMethods, ProjectMethods {}
+export interface EngineMethods
+  extends SessionMethods,
+    SessionControlMethods,
+    ConversationSettingMethods,
+    AsideMethods,
+    AssistantMethods,
+    AccountMethods,
+    ApprovalMethods,
+    AttachmentMethods,
+    ProjectMethods,
+    ProviderMethods,
+    AppMethods,
+    ToolServerMethods,
+    HarnessMethods,
+    SetupMethods,
+    GithubMethods,
+    GlanceMethods,
+    NetworkMethods,
+    DevServerMethods {}
 
 export type MethodName = keyof EngineMethods
 export type MethodParams<M extends MethodName> = Parameters<EngineMethods[M]>[0]

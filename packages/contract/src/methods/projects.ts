@@ -1,4 +1,5 @@
-import type { ProjectView } from '../project'
+import type { ProjectView, ToolsView } from '../project'
+import type { ProjectToolId } from '../tool-switch'
 
 export interface ProjectMethods {
   'project.list': (p: object) => { projects: ProjectView[] }
@@ -6,4 +7,10 @@ export interface ProjectMethods {
   'project.remove': (p: { id: string }) => { ok: true }
   'project.star': (p: { projectId: string; starred: boolean }) => { project: ProjectView }
   'project.urgent': (p: { projectId: string; urgent: boolean }) => { project: ProjectView }
+  /** For these three, the id "zun" stands for the assistant. */
+  'project.toolsOf': (p: { id: string }) => { project: ToolsView }
+  'project.setTools': (p: { id: string; tools: Partial<Record<ProjectToolId, boolean>> }) => {
+    project: ToolsView
+  }
+  'project.setConnectors': (p: { id: string; claudeAi: boolean }) => { project: ToolsView }
 }

@@ -1,12 +1,8 @@
-import type { TodoItem, WorkflowProgress } from '@pelmoria/contract'
+import type { ImageInput, TodoItem, WorkflowProgress } from '@pelmoria/contract'
 import type { Channel } from './channel'
 import type { GatewayGrant } from './gateway-grant'
 
-export interface ImageInput {
-  mediaType: string
-  /** Base64. */
-  data: string
-}
+export type { ImageInput }
 
 /** The answer to an agent that wants to use a tool. `updatedInput` replaces the input that it asked with. */
 export type ToolDecision =
@@ -21,6 +17,9 @@ export type TodoOp =
   | { type: 'touched' }
 
 export type AgentError = 'rate_limit' | 'authentication_failed' | 'oauth_org_not_allowed' | 'other'
+
+/** The one line that the chat shows for a tool call. */
+export type ToolSummary = (tool: string, input: unknown) => string
 
 /** Everything that an agent does, in one vocabulary for all providers. */
 export type AgentEvent =
@@ -85,7 +84,8 @@ export interface AgentHandle {
   callTool?(tool: string, args: object): Promise<unknown>
   reconnectMcp?(server: string): Promise<void>
   setWorkflowMode?(on: boolean): Promise<void>
-  setModel?(model: string): void
+  /** From the next message on; null goes back to the agent's own choice. */
+  setModel?(model: string | null): void
 }
 
 /** How an agent child is started. The conversation fills the first group, the engine the second. */

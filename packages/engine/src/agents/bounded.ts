@@ -10,7 +10,10 @@ export class TimedOut extends Error {
 
 /** Waits for the promise, but no longer than until the signal fires or the time is up. */
 export const bounded = <T>(promise: Promise<T>, signal?: AbortSignal, limitMs?: number): Promise<T> => {
-  if (signal?.aborted) return Promise.reject(new Stopped())
+  if (signal?.aborted) {
+    promise.catch(() => {}) // nobody waits for it any more
+    return Promise.reject(new Stopped())
+  }
   return new Promise<T>((resolve, reject) => {
     const stop = () => reject(new Stopped())
     const timer = limitMs === undefined ? undefined : setTimeout(() => reject(new TimedOut()), limitMs)

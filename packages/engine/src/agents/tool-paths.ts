@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { type RunResult, runProcess } from '../process'
 import { type Environment, pathRules, programFile, searchFolders } from './search-path'
 
 /** The machine whose folders are searched; tests describe another. */
@@ -60,18 +59,6 @@ export const toolCommand = (name: string, machine = thisMachine()): string => {
       .find(machine.exists) ?? file
   )
 }
-
-/** Runs a tool to its end. One that cannot start answers with the reason as its error output. */
-export const runTool = (
-  name: string,
-  args: readonly string[],
-  options: { cwd?: string; env?: Environment } = {},
-): Promise<RunResult> =>
-  runProcess(toolCommand(name), args, options).catch((error: Error) => ({
-    code: null,
-    stdout: '',
-    stderr: error.message,
-  }))
 
 /** Where Git for Windows keeps the shell that agent programs need there, or null. */
 export const gitBashPath = (machine = thisMachine()): string | null => {

@@ -1,5 +1,6 @@
+import { cut, oneLine } from '../core'
 import { TERMINAL_TYPE, typedText } from './terminal-typing'
-import { cut, fieldsOf, oneLine, textField } from './tool-input'
+import { fieldsOf, textField } from './tool-input'
 import { toolSummary } from './tool-summary'
 import { typedKeys } from './typed-keys'
 

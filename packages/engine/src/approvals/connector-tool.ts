@@ -1,5 +1,6 @@
+import { cut } from '../core'
 import { type ConnectorEffect, OBJECTS, VERBS } from './connector-texts'
-import { cut, firstLine, textField } from './tool-input'
+import { firstLine, textField } from './tool-input'
 
 /** What the name of a connector's tool says about it, in words for the person. */
 export interface ConnectorTool {

@@ -1,6 +1,7 @@
+import { clip } from '../core'
 import { batchSteps, desktopCommand } from './desktop-commands'
 import { DESKTOP, DESKTOP_ACTIONS } from './desktop-texts'
-import { clip, fieldsOf } from './tool-input'
+import { fieldsOf } from './tool-input'
 
 /** An application or system surface that a desktop call would act on. */
 export interface DesktopTarget {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bashIsAuto, commandRule } from './shell-rules'
+import { bashIsAuto } from './shell-rules'
 
 /** One command a line; "⏎" is a line break within a command. */
 const commands = (table: TemplateStringsArray): string[] =>
@@ -271,6 +271,7 @@ const ACTING = {
     find . "$_"
     echo -delete; find . "$_"
     find . ""$x
+    find . -delete"$_"
     find *
     find . -name a *
     sort *
@@ -307,6 +308,8 @@ const ACTING = {
     cat <<< x
     cat < /dev/tcp/localhost/80
     uniq a 2&>/dev/null
+    sort \ >/dev/null|./x
+    sort \&>/dev/null|./x
   `,
   'options that write or run': commands`
     sort -o a b
@@ -324,6 +327,7 @@ const ACTING = {
     xxd a b
     xxd -r a b
     xxd -l 5 a b
+    xxd a -b
     tree -o a
     tree -ao a
     tree -R -L 1 -H .

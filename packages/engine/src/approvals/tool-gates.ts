@@ -17,7 +17,7 @@ import {
 import type { TurnOrigin } from './turn-origin'
 import { isVaultGated } from './vault-tools'
 
-const SESSION_MODES = 'mcp__pelmoria-modes__session_modes'
+export const SESSION_MODES = 'mcp__pelmoria-modes__session_modes'
 
 /** What the agent program does for itself. */
 const CLI_OWN_TOOLS = ['Agent', 'Task', 'ToolSearch', 'TaskOutput', 'TaskStop', 'BashOutput', 'KillShell']

@@ -14,14 +14,4 @@ export const textField = (input: unknown, field: string): string => {
 export const writtenPath = (input: unknown): string =>
   textField(input, 'file_path') || textField(input, 'notebook_path')
 
-/** The beginning of a text, without half a character at the end. */
-export const cut = (text: string, length: number): string =>
-  text.length <= length ? text : text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '')
-
-/** As `cut`, with a sign that something is missing. */
-export const clip = (text: string, length: number): string =>
-  text.length <= length ? text : `${cut(text, length)}…`
-
-export const oneLine = (text: string): string => text.replace(/\s+/g, ' ')
-
 export const firstLine = (text: string): string => text.split(/\r\n|[\r\n]/, 1)[0] ?? ''

@@ -1,6 +1,7 @@
+import { cut } from '../core'
 import { connectorTool, toolTarget } from './connector-tool'
 import { desktopCommand, desktopReads } from './desktop-commands'
-import { cut, textField } from './tool-input'
+import { textField } from './tool-input'
 import { desktopLine, TOOL_LINES } from './tool-texts'
 
 /** A tool call in one short line, for cards and for the steps shown in the chat. */

@@ -1,4 +1,5 @@
-import { clip, cut, fieldsOf, firstLine, oneLine, textField as text, writtenPath } from './tool-input'
+import { clip, cut, oneLine } from '../core'
+import { fieldsOf, firstLine, textField as text, writtenPath } from './tool-input'
 import { typedKeys } from './typed-keys'
 
 /** The line of one tool; null when the input has not what it takes. */

@@ -1,6 +1,7 @@
 import { mkdirSync, realpathSync } from 'node:fs'
 import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { ProgramNotes } from '../agents'
 import { systemClock } from '../core'
 import { claudeProgram } from '../testing/claude-program'
 import { startModelServer } from '../testing/model-server'
@@ -15,7 +16,7 @@ test('the assistant registers a project with the real agent program', { timeout:
   const model = await startModelServer({
     'new project': [{ tool: 'mcp__pelmoria-projects__project_add', input: { dir } }, 'Done.'],
   })
-  const claude = new ClaudeAgents(systemClock, claudeProgram())
+  const claude = new ClaudeAgents(systemClock, new ProgramNotes(path.join(root, 'agents')), claudeProgram())
   const engine = createEngine({
     dataDir: path.join(root, 'data'),
     pcId: 'pc',

@@ -1,38 +1,52 @@
-import { type AgentChildOptions, type AgentHandle, loadKit, resolveClaudePath, startChild } from '../agents'
+import {
+  type AgentChildOptions,
+  type AgentHandle,
+  codeModeBlock,
+  loadKit,
+  type ProgramNotes,
+  resolveClaudePath,
+  startChild,
+} from '../agents'
 import { toolSummary } from '../approvals'
 import type { Clock, Timer } from '../core'
-import { runProcess } from '../process'
-import { makeServers, type ToolServers } from './tool-servers'
+import type { ToolServers } from './tool-servers'
 
 /** By then the window stands, and hardly anybody has written a first message. */
 const LOAD_KIT_MS = 2000
-const VERSION_MS = 10_000
 
 /** Starts the conversations' agents on Claude, with the program of this PC. */
 export class ClaudeAgents {
-  /** While it is unknown, agents are started in a way that old programs understand too. */
-  private version: string | null = null
   private loading: Timer | undefined
+  /** Settles when nothing of an earlier engine is at work any more. */
+  private alone: Promise<void> = Promise.resolve()
 
   constructor(
     private readonly clock: Clock,
+    private readonly notes: ProgramNotes,
     private claudePath?: string,
+    /** While it is unknown, agents are started in a way that old programs understand too. */
+    private readonly version: () => string | null = () => null,
   ) {}
 
   readonly startChild = ({ mcpServers = {}, ...options }: AgentChildOptions): AgentHandle =>
     startChild(options, {
       toolSummary,
       claudePath: this.path(),
-      claudeVersion: this.version,
+      claudeVersion: this.version(),
+      notes: this.notes,
       query: async ({ prompt, options }) => {
-        const [kit, servers] = await Promise.all([loadKit(), makeServers(mcpServers as ToolServers)])
+        const [kit, servers] = await Promise.all([
+          loadKit(),
+          makeServers(mcpServers as ToolServers),
+          this.alone,
+        ])
         return kit.query({ prompt, options: { ...options, mcpServers: servers } })
       },
     })
 
   /** Prepares for the first agent. What fails here fails again when one starts, and is told then. */
   start(): void {
-    this.readVersion().catch(() => {})
+    this.alone = this.notes.endLeft().catch(() => {})
     this.loading = this.clock.setTimeout(() => {
       loadKit().catch(() => {})
     }, LOAD_KIT_MS)
@@ -43,14 +57,19 @@ export class ClaudeAgents {
     if (this.loading) this.clock.clearTimeout(this.loading)
   }
 
-  private async readVersion(): Promise<void> {
-    const { stdout } = await runProcess(this.path(), ['--version'], { timeout: VERSION_MS })
-    this.version = stdout.trim() || null
+  /** Why the program cannot run in code mode, or null. */
+  codeModeBlocked(): string | null {
+    return codeModeBlock(this.version())
   }
 
   /** Kept once it is found; until then every use searches again, since the person may install it meanwhile. */
-  private path(): string {
+  path(): string {
     this.claudePath ??= resolveClaudePath()
     return this.claudePath
   }
 }
+
+const makeServers = async (servers: ToolServers) =>
+  Object.fromEntries(
+    await Promise.all(Object.entries(servers).map(async ([name, make]) => [name, await make()] as const)),
+  )

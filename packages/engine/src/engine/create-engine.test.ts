@@ -1,4 +1,4 @@
-import { realpathSync } from 'node:fs'
+import { existsSync, realpathSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import type { EngineEvent, MethodName } from '@pelmoria/contract'
 import { expect, onTestFinished, test } from 'vitest'
@@ -63,7 +63,11 @@ test('a conversation works, asks for consent, is cut short and goes on after the
   await first.call('session.send', { key, text: '메뉴를 써 줘' })
   const { agent, options } = first.latest()
   expect(options).toMatchObject({ cwd: dir, accountDir: path.join(dataDir, 'login') })
-  expect(Object.keys(options.mcpServers ?? {})).toEqual(['pelmoria-projects'])
+  expect(Object.keys(options.mcpServers ?? {})).toEqual([
+    'pelmoria-ui',
+    'pelmoria-projects',
+    'pelmoria-modes',
+  ])
   expect(agent.sent.map(({ text }) => text)).toEqual(['메뉴를 써 줘'])
   takeUp(agent)
 
@@ -106,6 +110,17 @@ test('a conversation works, asks for consent, is cut short and goes on after the
     { key, title: '메뉴를 써 줘', phase: 'idle' },
   ])
   expect(second.events.filter(({ type }) => type === 'turn.ended')).toHaveLength(2)
+})
+
+test('the assistant gets its folder back when the person has cleared it away', async () => {
+  const { call, latest, settle } = await run(tempFolder())
+  await call('zun.send', { text: '안녕' })
+  const { cwd } = latest().options
+  latest().agent.end()
+  await settle()
+  rmSync(cwd, { recursive: true })
+  await call('zun.send', { text: '다시' })
+  expect(existsSync(cwd)).toBe(true)
 })
 
 test('what is no method fails by its name, and so does what a method refuses', async () => {

@@ -2,8 +2,24 @@ import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { type Db, openDb } from '../core'
 
+const DAMAGED = '대화를 저장한 파일이 깨져서 열지 않았어요. 파일은 건드리지 않고 그대로 두었어요.'
+
+/** What the person is told, by the database's code for it. */
+const PROBLEMS: Record<string, string> = {
+  SQLITE_NOTADB: DAMAGED,
+  SQLITE_CORRUPT: DAMAGED,
+  SQLITE_BUSY:
+    '대화를 저장한 파일을 다른 프로그램이 쓰고 있어요. 그 프로그램을 닫은 다음 다시 시작해 주세요.',
+}
+
 /** Opens the engine's database in the data folder, both made when missing. */
 export const openDataFolder = (dataDir: string): Db => {
   mkdirSync(dataDir, { recursive: true })
-  return openDb(path.join(dataDir, 'engine.db'))
+  const file = path.join(dataDir, 'engine.db')
+  try {
+    return openDb(file)
+  } catch (error) {
+    const problem = PROBLEMS[(error as { code?: string }).code ?? '']
+    throw problem ? new Error(`${problem}\n${file}`, { cause: error }) : error
+  }
 }

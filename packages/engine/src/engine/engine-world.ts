@@ -1,7 +1,17 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
-import type { AgentChildOptions, AgentHandle } from '../agents'
+import type { AgentJobs } from '../agent-jobs'
+import {
+  type AgentChildOptions,
+  type AgentHandle,
+  codexLaunch,
+  type GeminiLaunch,
+  geminiLaunch,
+  type LaunchOutcome,
+} from '../agents'
 import { type Clock, systemClock } from '../core'
+import { type Sites, sitesFrom } from '../harness'
+import type { SessionManagerDeps } from '../sessions'
 
 /** What the engine needs from outside. The desktop shell and tests replace what they must. */
 export interface EngineWorld {
@@ -10,15 +20,58 @@ export interface EngineWorld {
   zunDir: string
   /** The person's own settings and login of the Claude program. */
   userConfigDir: string
+  /** The global configuration of the Claude program. */
+  userClaudeJson: string
+  /** Address of the vendor's service for subscription logins; the variable PELMORIA_LOGIN_API names another one. */
+  loginApi: string
   /** The Claude program; searched for on its first use when it is not given. */
   claudePath?: string
   /** Starts an agent on Claude, in place of the program. */
   startChild?(options: AgentChildOptions): AgentHandle
+  /** Answers single questions, in place of the program. */
+  agentJobs?: AgentJobs
+  /** How Codex is started, or why it cannot be. */
+  codexLaunch(): LaunchOutcome
+  /** How the `gemini` program is started, or why it cannot be. */
+  geminiLaunch(): LaunchOutcome<GeminiLaunch>
+  /** How `agy` is started, which may speak for Gemini where nothing has to be asked. */
+  agyLaunch?: GeminiLaunch
+  /** Address of the Gemini API; the variable PELMORIA_GEMINI_API names another one. */
+  geminiApi: string
+  /** Where the person gets a key for it; the variable PELMORIA_GEMINI_KEY_PAGE names another page. */
+  geminiKeyPage: string
+  /** Where outside programs are installed from. */
+  sites: Sites
+  /** Address of the registry that knows the newest Codex, which is not updated without one. */
+  npmRegistry?: string
+  /** The application's own plug-in for the Claude program, where it came along. */
+  harnessDir?: string
+  /** When a long conversation goes on in a new one. */
+  handoffTuning?: SessionManagerDeps['handoffTuning']
+  /** Updates the agents' tools unasked, as releases do. */
+  harnessKeepCurrent?: boolean
+  /** Opens a page in the person's browser. */
+  openUrl(url: string): unknown
+  /** Shows a notification of the system. */
+  notify?(title: string, body: string): void
 }
 
-export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => ({
-  clock: systemClock,
-  zunDir: path.join(homedir(), 'pelmoria'),
-  userConfigDir: process.env.CLAUDE_CONFIG_DIR?.trim() || path.join(homedir(), '.claude'),
-  ...given,
-})
+export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
+  const configDir = given.userConfigDir ?? process.env.CLAUDE_CONFIG_DIR?.trim()
+  return {
+    clock: systemClock,
+    zunDir: path.join(homedir(), 'pelmoria'),
+    userConfigDir: configDir || path.join(homedir(), '.claude'),
+    // The program keeps it inside a folder that was chosen for it, but beside its usual one.
+    userClaudeJson: path.join(configDir || homedir(), '.claude.json'),
+    loginApi: process.env.PELMORIA_LOGIN_API || 'https://api.anthropic.com',
+    codexLaunch,
+    geminiLaunch,
+    geminiApi: process.env.PELMORIA_GEMINI_API || 'https://generativelanguage.googleapis.com',
+    geminiKeyPage: process.env.PELMORIA_GEMINI_KEY_PAGE || 'https://aistudio.google.com/apikey',
+    sites: sitesFrom(process.env),
+    npmRegistry: process.env.PELMORIA_NPM_REGISTRY,
+    openUrl: () => {}, // without a desktop there is nobody to show it to
+    ...given,
+  }
+}

@@ -1,8 +1,12 @@
 import type { AssistantMethods, ConversationHistory, MethodResult, SessionMethods } from '@pelmoria/contract'
+import { checkProviderId, GEMINI_COPY, type ProviderStatus } from '../agents'
 import type { ApprovalStore } from '../approvals'
+import type { AttachmentStore } from '../attachments'
 import type { Handlers } from '../core'
 import type { ProjectStore } from '../projects'
 import type { Session, SessionManager } from '../sessions'
+import { messageTags, subagentNote } from './message-tags'
+import { sendMessage } from './send-message'
 
 const NO_CONVERSATION = '대화를 찾을 수 없어요'
 const NO_PROJECT = '프로젝트를 찾을 수 없어요'
@@ -11,30 +15,51 @@ interface SessionMethodDeps {
   sessions: SessionManager
   projects: ProjectStore
   approvals: ApprovalStore
+  attachments: AttachmentStore
+  providers: Pick<ProviderStatus, 'all' | 'blocked'>
 }
 
 export const sessionMethods = ({
   sessions,
   projects,
   approvals,
+  attachments,
+  providers,
 }: SessionMethodDeps): Handlers<SessionMethods> => {
-  const find = (key: string): Session => {
-    const session = sessions.get(key)
-    if (!session) throw new Error(NO_CONVERSATION)
-    return session
-  }
+  const find = (key: string): Session => sessions.existing(key)
   return {
     'session.list': ({ projectId }) => ({ sessions: sessions.list(projectId) }),
     'session.create': ({ projectId }) => {
       if (!projects.get(projectId)) throw new Error(NO_PROJECT)
       return { session: sessions.create(projectId).view() }
     },
-    'session.send': ({ key, text, now }) => send(find(key), text, now),
+    'session.send': (message) =>
+      sendMessage(() => find(message.key), attachments, message, {
+        projects: messageTags(message),
+        aiNote: subagentNote(message),
+      }),
     'session.history': ({ key, limit }) => historyOf(find(key), approvals, limit),
     'session.interrupt': ({ key, takeBack }) => interrupt(find(key), takeBack),
     'session.rename': ({ key, title }) => {
       const session = find(key)
       session.rename(title)
+      return { session: session.view() }
+    },
+    'session.setProvider': async ({ key, provider }) => {
+      checkProviderId(provider)
+      const session = find(key)
+      const why = await providers.blocked(provider)
+      if (why !== null) throw new Error(why)
+      session.setProvider(provider)
+      return { session: session.view() }
+    },
+    'session.setModel': async ({ key, model }) => {
+      const session = find(key)
+      if (model !== null) {
+        const gemini = (await providers.all()).find(({ id }) => id === 'gemini')
+        if (!gemini?.models?.some(({ id }) => id === model)) throw new Error(GEMINI_COPY.noSuchModel)
+      }
+      session.setModel(model)
       return { session: session.view() }
     },
     'session.archive': ({ key, archived }) => {
@@ -43,6 +68,7 @@ export const sessionMethods = ({
       session.setArchived(archived === true)
       return { session: session.view() }
     },
+    'session.subagent': ({ key, id }) => find(key).subagent(id),
     'session.remove': async ({ key }) => {
       await sessions.remove(key)
       return { ok: true }
@@ -53,16 +79,12 @@ export const sessionMethods = ({
 export const assistantMethods = ({
   sessions,
   approvals,
-}: Pick<SessionMethodDeps, 'sessions' | 'approvals'>): Handlers<AssistantMethods> => ({
-  'zun.send': ({ text, now }) => send(sessions.zun, text, now),
+  attachments,
+}: Pick<SessionMethodDeps, 'sessions' | 'approvals' | 'attachments'>): Handlers<AssistantMethods> => ({
+  'zun.send': (message) => sendMessage(() => sessions.zun, attachments, message),
   'zun.history': ({ limit }) => historyOf(sessions.zun, approvals, limit),
   'zun.new': async () => ({ ok: await sessions.startOver() }),
   'turn.interrupt': ({ takeBack }) => interrupt(sessions.zun, takeBack),
-})
-
-const send = (session: Session, text: string, now?: boolean): MethodResult<'session.send'> => ({
-  messageId: session.send(text, { now: now === true }),
-  files: 0,
 })
 
 const interrupt = async (

@@ -1,5 +1,7 @@
+export { collectOutput } from './collect-output'
 export { killTree } from './kill-tree'
-export { runInstaller } from './run-installer'
+export { type InstallerOptions, runInstaller } from './run-installer'
 export { type RunResult, runProcess } from './run-process'
 export { type Start, spawnProcess } from './spawn-process'
+export { startedAt } from './started-at'
 export { reapStubOrphans, WORKER_STUB } from './stub-orphans'

@@ -24,11 +24,14 @@ test('fails only when a program cannot start', async () => {
 })
 
 test('an installer that cannot start says why instead of failing', async () => {
-  const result = await runInstaller('pelmoria-no-such-program', [], 60_000, 'too slow')
+  const result = await runInstaller('pelmoria-no-such-program', [], { timeLimit: 60_000 })
   expect(result).toEqual({ code: null, stdout: '', stderr: expect.stringContaining('ENOENT') })
 })
 
-test('an installer that hangs is ended with its helpers', async () => {
+test.for([
+  { how: 'when its time is up', timeLimit: 800, last: '\ntoo slow' },
+  { how: 'when it is stopped', stopAfter: 800, last: '' },
+])('an installer that hangs is ended with its helpers $how', async ({ timeLimit, stopAfter, last }) => {
   const folder = await mkdtemp(join(tmpdir(), 'pelmoria-installer-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const trace = join(folder, 'trace')
@@ -37,8 +40,12 @@ test('an installer that hangs is ended with its helpers', async () => {
     child_process.spawn(process.execPath, ['-e', ${JSON.stringify(helper)}])
     console.error('working')
     setInterval(() => {}, 1000)`
-  const result = await runInstaller(node, ['-e', script], 800, 'too slow')
-  expect(result).toEqual({ code: null, stdout: '', stderr: 'working\n\ntoo slow' })
+  const result = await runInstaller(node, ['-e', script], {
+    timeLimit,
+    timedOut: 'too slow',
+    signal: stopAfter ? AbortSignal.timeout(stopAfter) : undefined,
+  })
+  expect(result).toEqual({ code: null, stdout: '', stderr: `working\n${last}` })
   expect(await stillGrows(trace)).toBe(false)
 })
 

@@ -1,12 +1,14 @@
 import { existsSync, rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { Settings } from '../core'
 import { FakeClock } from '../testing/fake-clock'
 import { tempDb, tempFolder } from '../testing/temp-db'
 import { projectMethods } from './methods'
 import { ProjectStore } from './project-store'
 
 const setUp = () => {
-  const projects = new ProjectStore(tempDb(), new FakeClock())
+  const db = tempDb()
+  const projects = new ProjectStore(db, new FakeClock())
   const events: string[] = []
   const removing: { projectId: string; stillThere: boolean }[] = []
   const methods = projectMethods({
@@ -17,6 +19,11 @@ const setUp = () => {
         removing.push({ projectId, stillThere: projects.get(projectId) !== undefined })
       },
     },
+    settings: new Settings(db),
+    zunDir: '/assistant',
+    toolAvailable: (tool) => tool === 'ui',
+    remoteOf: async () => ({ repo: 'me/site', branch: 'main' }),
+    buildGraph: () => {},
     emit: ({ type }) => events.push(type),
     log: () => {},
   })
@@ -52,5 +59,34 @@ test('a project goes after its conversations, and its folder stays', async () =>
 test('a project whose folder is gone is still listed, as missing', async () => {
   const { methods, projects } = setUp()
   rmSync(projects.add(tempFolder()).dir, { recursive: true })
-  expect(await methods['project.list']({})).toMatchObject({ projects: [{ missing: true, lastActiveAt: 7 }] })
+  expect(await methods['project.list']({})).toMatchObject({
+    projects: [{ missing: true, github: null, lastActiveAt: 7 }],
+  })
+})
+
+test('the tools of a project and of the assistant are switched apart, and nothing else has any', async () => {
+  const { methods, projects, events } = setUp()
+  const { id } = projects.add(tempFolder())
+  const { project } = await methods['project.setTools']({ id: 'zun', tools: { ui: false } })
+  expect(project).toEqual({
+    id: 'zun',
+    name: '타모',
+    dir: '/assistant',
+    missing: false,
+    github: null,
+    lastActiveAt: null,
+    tools: expect.arrayContaining([
+      { id: 'ui', on: false, available: true },
+      { id: 'browser', on: true, available: false },
+    ]),
+    connectors: { claudeAi: false },
+  })
+  await methods['project.setConnectors']({ id, claudeAi: true })
+  expect((await methods['project.toolsOf']({ id })).project).toMatchObject({
+    starred: false,
+    tools: expect.arrayContaining([{ id: 'ui', on: true, available: true }]),
+    connectors: { claudeAi: true },
+  })
+  expect(events).toEqual(['project.changed', 'project.changed'])
+  expect(() => methods['project.setTools']({ id: 'gone', tools: {} })).toThrow('project_not_found')
 })

@@ -1,55 +1,60 @@
-import type { Project, ProjectMethods, ProjectView } from '@pelmoria/contract'
+import type { Project, ProjectMethods, ProjectView, ToolsView } from '@pelmoria/contract'
 import type { Emit, Handlers, Log } from '../core'
-import { folderExists, type ProjectStore } from './project-store'
-import { PROJECT_COPY } from './texts'
+import { setConnectors, setProjectTools } from '../tool-servers'
+import type { ProjectStore } from './project-store'
+import { assistantView, projectView, type ViewDeps } from './views'
 
-export interface ProjectDeps {
+export interface ProjectDeps extends ViewDeps {
   projects: ProjectStore
   /** What the projects need of their conversations. */
-  conversations: {
-    lastActiveAt(projectId: string): number | null
-    removeProject(projectId: string): Promise<void>
-  }
+  conversations: ViewDeps['conversations'] & { removeProject(projectId: string): Promise<void> }
+  /** Begins with the knowledge graph of a new project. */
+  buildGraph(projectId: string, folder: string): void
   emit: Emit
   log: Log
 }
 
-export const projectView = ({ conversations }: ProjectDeps, project: Project): ProjectView => ({
-  id: project.id,
-  name: project.name,
-  dir: project.dir,
-  missing: !folderExists(project.dir),
-  lastActiveAt: conversations.lastActiveAt(project.id),
-  starred: project.starred,
-  urgent: project.urgent,
-})
-
 /** What the person's "add project" does; agents come here through their tool server. */
-export const addProject = (deps: ProjectDeps, dir: string, name?: string): ProjectView => {
+export const addProject = async (deps: ProjectDeps, dir: string, name?: string): Promise<ProjectView> => {
   const project = deps.projects.add(dir, name)
   deps.log('project.add', null, { id: project.id, dir: project.dir })
   deps.emit({ type: 'project.changed' })
+  deps.buildGraph(project.id, project.dir)
   return projectView(deps, project)
 }
 
 export const projectMethods = (deps: ProjectDeps): Handlers<ProjectMethods> => {
-  const { projects, conversations, emit, log } = deps
+  const { projects, conversations, settings, emit, log } = deps
 
-  const find = (id: string): Project => {
-    const project = projects.get(id)
-    if (!project) throw new Error(PROJECT_COPY.notFound)
+  const marked = async (kind: 'project.star' | 'project.urgent', id: string, on: boolean) => {
+    log(kind, null, { id, on })
+    emit({ type: 'project.changed' })
+    return { project: await projectView(deps, projects.find(id)) }
+  }
+
+  /** The project whose tools are meant; null for the assistant. */
+  const toolsTarget = (id: string): Project | null => {
+    const project = id === 'zun' ? null : projects.get(id)
+    if (project === undefined) throw new Error('project_not_found')
     return project
   }
 
-  const marked = (kind: 'project.star' | 'project.urgent', id: string, on: boolean) => {
-    log(kind, null, { id, on })
+  const toolsOf = async (target: Project | null): Promise<{ project: ToolsView }> => ({
+    project: target ? await projectView(deps, target) : assistantView(deps),
+  })
+
+  const changeTools = (id: string, change: (projectId: string | null) => void) => {
+    const target = toolsTarget(id)
+    change(target?.id ?? null)
     emit({ type: 'project.changed' })
-    return { project: projectView(deps, find(id)) }
+    return toolsOf(target)
   }
 
   return {
-    'project.list': () => ({ projects: projects.list().map((project) => projectView(deps, project)) }),
-    'project.add': ({ dir, name }) => ({ project: addProject(deps, dir, name) }),
+    'project.list': async () => ({
+      projects: await Promise.all(projects.list().map((project) => projectView(deps, project))),
+    }),
+    'project.add': async ({ dir, name }) => ({ project: await addProject(deps, dir, name) }),
     'project.remove': async ({ id }) => {
       await conversations.removeProject(id)
       projects.remove(id)
@@ -58,14 +63,19 @@ export const projectMethods = (deps: ProjectDeps): Handlers<ProjectMethods> => {
       return { ok: true }
     },
     'project.star': ({ projectId, starred }) => {
-      const { id } = find(projectId)
+      const { id } = projects.find(projectId)
       projects.setStarred(id, starred === true)
       return marked('project.star', id, starred === true)
     },
     'project.urgent': ({ projectId, urgent }) => {
-      const { id } = find(projectId)
+      const { id } = projects.find(projectId)
       projects.setUrgent(id, urgent === true)
       return marked('project.urgent', id, urgent === true)
     },
+    'project.toolsOf': ({ id }) => toolsOf(toolsTarget(id)),
+    'project.setTools': ({ id, tools }) =>
+      changeTools(id, (projectId) => setProjectTools(settings, projectId, tools)),
+    'project.setConnectors': ({ id, claudeAi }) =>
+      changeTools(id, (projectId) => setConnectors(settings, projectId, claudeAi === true)),
   }
 }

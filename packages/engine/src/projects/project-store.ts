@@ -51,6 +51,13 @@ export class ProjectStore {
     return row && toProject(row)
   }
 
+  /** The same, for whoever needs it to be there. */
+  find(id: string): Project {
+    const project = this.get(id)
+    if (!project) throw new Error(PROJECT_COPY.notFound)
+    return project
+  }
+
   /** Registers the folder under its real path, so that no link to it can be opened as a second project. */
   add(dir: string, name?: string): Project {
     if (!folderExists(dir)) throw new Error(PROJECT_COPY.notAFolder)

@@ -3,6 +3,7 @@ export const PROJECT_COPY = {
   notAFolder: '폴더를 찾을 수 없어요',
   duplicate: '이미 프로젝트로 열려 있는 폴더예요',
   notFound: '프로젝트를 찾을 수 없어요',
+  assistant: '타모',
 }
 
 /** Answers of the tool server. */

@@ -1,19 +1,16 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
 import type { Project } from '@pelmoria/contract'
+import { loadServerKit, toolText } from '../tool-servers'
 import { PROJECT_ADD, PROJECTS_INSTRUCTIONS, PROJECTS_MCP_COPY } from './texts'
 
 export const PROJECTS_SERVER = 'pelmoria-projects'
 
-type AddProject = (dir: string, name?: string) => Pick<Project, 'name' | 'dir'>
+type AddProject = (dir: string, name?: string) => Promise<Pick<Project, 'name' | 'dir'>>
 
 /** The tool server that lets an agent register a folder as a project. */
 export const projectsMcpFor = async (add: AddProject) => {
-  // Both take too long to load for a start of the application in which no agent may be needed.
-  const [{ createSdkMcpServer, tool }, { z }] = await Promise.all([
-    import('@anthropic-ai/claude-agent-sdk'),
-    import('zod'),
-  ])
+  const { createSdkMcpServer, tool, z } = await loadServerKit()
   const input = {
     dir: z.string().min(1).max(1024).describe(PROJECT_ADD.dir),
     name: z.string().max(80).optional().describe(PROJECT_ADD.name),
@@ -28,17 +25,15 @@ export const projectsMcpFor = async (add: AddProject) => {
 }
 
 export const projectsToolHandlers = (add: AddProject, home = homedir()) => ({
-  project_add: ({ dir, name }: { dir: string; name?: string }) => {
+  project_add: async ({ dir, name }: { dir: string; name?: string }) => {
     try {
-      const project = add(absoluteFolder(dir.trim(), home), name?.trim() || undefined)
-      return { content: [textPart(PROJECTS_MCP_COPY.added(project.name, project.dir))] }
+      const project = await add(absoluteFolder(dir.trim(), home), name?.trim() || undefined)
+      return toolText(PROJECTS_MCP_COPY.added(project.name, project.dir))
     } catch (error) {
-      return { content: [textPart((error as Error).message)], isError: true }
+      return toolText((error as Error).message, true)
     }
   },
 })
-
-const textPart = (text: string) => ({ type: 'text' as const, text })
 
 const absoluteFolder = (dir: string, home: string): string => {
   if (dir === '~') return home

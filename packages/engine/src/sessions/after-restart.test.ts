@@ -1,8 +1,10 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
-import { type Db, openDb } from '../core'
+import { openDb } from '../core'
+import { writeLogin } from '../testing/logins'
 import { tempDb, tempFolder } from '../testing/temp-db'
+import { watchedDb } from '../testing/watched-db'
 import { openSession, takeUp } from './session-fixture'
 import { sessionTables } from './tables'
 
@@ -16,37 +18,14 @@ const restart = (setup: Parameters<typeof openSession>[0]) => {
   return { ...next, resumed }
 }
 
-/** The tables on a database that calls back after everything that it has stored. */
-const watchedTables = (db: Db, stored: () => void) => {
-  const tables = sessionTables(db)
-  const report = () => {
-    if (!db.inTransaction) stored()
-  }
-  const watched = <T extends object>(rows: T): T =>
-    new Proxy(rows, {
-      get: (target, name) => {
-        const operation: (...params: unknown[]) => unknown = Reflect.get(target as object, name)
-        return (...params: unknown[]) => {
-          const result = operation(...params)
-          report()
-          return result
-        }
-      },
-    })
-  return {
-    sessions: watched(tables.sessions),
-    messages: watched(tables.messages),
-    held: watched(tables.held),
-    turns: watched(tables.turns),
-    background: watched(tables.background),
-    atomically: (store: () => void) => {
-      tables.atomically(store)
-      report()
-    },
-  }
-}
+const pictureOf = (text: string) => ({
+  mediaType: 'image/png',
+  data: Buffer.from(text).toString('base64'),
+})
 
-test('killed at any point, every message reaches an agent once, and no answer is invented', async () => {
+test('killed at any point, every message reaches an agent once with its picture, and no answer is invented', {
+  timeout: 20_000,
+}, async () => {
   const db = tempDb()
   const cwd = tempFolder()
   const read: string[] = []
@@ -54,9 +33,12 @@ test('killed at any point, every message reaches an agent once, and no answer is
   let busy = () => false
   const { session, agent, settle } = openSession({
     cwd,
-    tables: watchedTables(db, () => moments.push({ image: db.serialize(), read: [...read], busy: busy() })),
+    tables: sessionTables(
+      watchedDb(db, () => moments.push({ image: db.serialize(), read: [...read], busy: busy() })),
+    ),
   })
   busy = () => session.busy
+  const send = (text: string, now = false) => session.send(text, { now, images: [pictureOf(text)] })
   const taken = async (text: string) => {
     agent().push({ kind: 'running' })
     await settle()
@@ -65,14 +47,17 @@ test('killed at any point, every message reaches an agent once, and no answer is
     await settle()
   }
 
-  session.send('하나')
-  session.send('둘')
+  for (const name of ['ann', 'ben']) await session.deps.accounts.add(writeLogin(name))
+  send('하나')
+  send('둘')
   await taken('하나')
-  session.send('셋', { now: true })
+  send('셋', true)
+  agent().answer('', { ok: false, error: 'rate_limit', answers: [agent().sent[0]?.id ?? ''] })
+  await settle()
   await taken('셋')
   agent().answer('1과 3')
   await settle()
-  session.send('넷')
+  send('넷')
   await taken('둘')
   agent().answer('2')
   await settle()
@@ -86,7 +71,7 @@ test('killed at any point, every message reaches an agent once, and no answer is
     const file = join(tempFolder(), 'engine.db')
     writeFileSync(file, image)
     const copy = openDb(file)
-    const next = restart({ db: copy, cwd })
+    const next = restart({ db: copy, cwd, attachments: session.deps.attachments })
     const said = (role: string) =>
       next.session.history().flatMap((one) => (one.role === role ? one.text : []))
     const written = said('user').filter((text) => text !== '이어서 해 줘')
@@ -98,8 +83,10 @@ test('killed at any point, every message reaches an agent once, and no answer is
       next.agent().answer('뒤의 답')
       await next.settle()
     }
-    const sent = next.agents.flatMap((one) => one.sent.map(({ text }) => text))
-    const own = sent.filter((text) => !text.endsWith('이어서 해 줘'))
+    const sent = next.agents.flatMap((one) => one.sent)
+    const unread = sent.filter(({ text }) => !text.endsWith('이어서 해 줘'))
+    expect(unread.map(({ images }) => images)).toEqual(unread.map(({ text }) => [pictureOf(text)]))
+    const own = unread.map(({ text }) => text)
     expect([...read, ...own].sort()).toEqual(written.sort())
     expect(own).toEqual(['하나', '둘', '셋', '넷'].filter((text) => own.includes(text)))
     expect(said('assistant').filter((text) => !['1과 3', '2', '뒤의 답'].includes(text))).toEqual([])

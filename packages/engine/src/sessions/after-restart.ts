@@ -1,15 +1,17 @@
 import { stricter } from '../approvals'
+import { latestQuestion } from './attached'
 import { send } from './send'
 import type { Session } from './session'
 import { RESTART_NOTE, RESUME_PROMPT, summaryFor } from './texts'
 import { drain } from './turns'
+import { resumeTag, sharedTag } from './work-tag'
 
 /**
  * Carries on the work that the end of the application cut off: running turns, and sub-agents and workflows that
  * started at or after `since`. The agent gets one short message and knows the rest from its own record.
  */
 export const resumeAfterRestart = (session: Session, since: number): boolean => {
-  const { key, kind, deps, providerSessionId } = session
+  const { key, deps, providerSessionId } = session
   const { turns, background } = deps.tables
   const now = deps.clock.now()
   turns.endUntaken(key, now)
@@ -20,15 +22,16 @@ export const resumeAfterRestart = (session: Session, since: number): boolean => 
   // It acts for the least trusted of all who had a part in it.
   const [first] = launched
   const origins = [...cut.map(({ network }) => network), ...(first ? turns.originsSince(key, first.at) : [])]
-  const tags = new Set([...cut.slice(0, 1), ...launched].map(({ tag }) => tag))
-  const [tag = null] = tags.size === 1 && kind !== 'room' ? tags : []
+  const tag = sharedTag([...cut.slice(0, 1), ...launched].map((work) => work.tag))
   session.log('session.resume-after-restart', { providerSessionId, background: launched.length })
 
+  const earlier = providerSessionId === null ? whatItWasAbout(session) : null
   // First the new turn, then the end of the cut ones: killed in between, the work is still known to be cut.
   send(session, RESUME_PROMPT, {
-    tag,
+    tag: resumeTag(session, tag),
     network: origins.reduce(stricter, false),
-    aiNote: RESTART_NOTE + (providerSessionId === null ? whatItWasAbout(session) : ''),
+    aiNote: RESTART_NOTE + (earlier?.text ?? ''),
+    earlierImages: earlier?.images,
     resume: true,
   })
   for (const { id } of cut) turns.end(id, 'interrupted', now)
@@ -37,10 +40,10 @@ export const resumeAfterRestart = (session: Session, since: number): boolean => 
 }
 
 /** For an agent that has no record of the conversation. */
-const whatItWasAbout = ({ key, deps }: Session): string => {
-  const { messages } = deps.tables
-  const question = messages.latestQuestion(key, RESUME_PROMPT)
-  return question === null ? '' : summaryFor(question, messages.latestAnswer(key) ?? '')
+const whatItWasAbout = (session: Session) => {
+  const question = latestQuestion(session)
+  const answer = session.deps.tables.messages.latestAnswer(session.key) ?? ''
+  return question && { text: summaryFor(question.text, answer), images: question.images }
 }
 
 /** Brings back the messages that no agent had taken up. */
@@ -53,7 +56,8 @@ export const restoreHeld = (session: Session): void => {
     if (!message || session.isHeld(msgId) || session.turn?.id === msgId) continue
     if (tags.length > 0) ownerTags.set(msgId, tags)
     queued.set(msgId, message)
-    heldTexts.push({ msgId, text, tag: null, network: false, sticky: false, resume: false })
+    const images = message.meta?.images ?? []
+    heldTexts.push({ msgId, text, images, tag: null, network: false, sticky: false, resume: false })
     count++
   }
   if (count === 0) return

@@ -6,16 +6,17 @@ import type { Session } from './session'
 export const appToolsNow = ({ providerId, cwd, deps }: Session): boolean =>
   providerId === 'claude' || deps.appToolsNow?.(providerId, cwd) !== false
 
-/** Starts an agent child that carries on the stored agent session. */
-export const spawn = (session: Session): void => {
-  const { key, cwd, deps, check, providerId, providerModel, providerSessionId } = session
+/** Starts an agent child that carries on the stored agent session, or with `fork` a copy of it. */
+export const spawn = (session: Session, { fork = false } = {}): void => {
+  const { key, cwd, deps, check, accountId, providerId, providerModel, providerSessionId } = session
   const appTools = appToolsNow(session)
   const child = deps.startChild(
     {
       ...(providerId === 'claude' && deps.childExtras?.(session)),
       cwd,
-      accountDir: deps.ownAccountDir,
+      accountDir: session.accountDir,
       ...(providerSessionId !== null && { resume: providerSessionId }),
+      ...(fork && { forkSession: true }),
       ...(session.workflowOn && { workflowMode: true }),
       ...(session.code.on && { codeMode: true }),
       ...(providerId === 'gemini' && providerModel !== null && { model: providerModel }),
@@ -33,8 +34,9 @@ export const spawn = (session: Session): void => {
   session.childId = crypto.randomUUID()
   session.childAppTools = appTools
   session.gen++
+  if (session.turn) session.turn.rejected = null
   deps.onChildCount(1)
-  session.log('child.start', { accountId: session.accountId, resume: providerSessionId })
+  session.log('child.start', { accountId, resume: providerSessionId, ...(fork && { forkSession: true }) })
   void readEvents(session, child, session.gen)
 }
 

@@ -70,29 +70,6 @@ test('"idle" from before the agent began does not end the turn; at its end an em
   expect(transcript()[1]).toMatch(/^system: AI가 답을 남기지 않고 멈췄어요/)
 })
 
-test('a limit or a failed login ends the turn with its reason, after what the agent had said', async () => {
-  const { session, agent, settle, transcript } = await working()
-  agent().push({ kind: 'assistant-text', text: '먼저 볼게요' })
-  agent().answer("You've hit your 5-hour limit", { ok: false, error: 'rate_limit' })
-  await settle()
-  expect(transcript()).toEqual([
-    'user: 하나',
-    'assistant: 먼저 볼게요',
-    "assistant: You've hit your 5-hour limit",
-  ])
-  expect(session.view().lastTurnFailed).toBe(true)
-})
-
-test('a session that the agent program has lost fails the turn, and the next one starts afresh', async () => {
-  const { session, agent, started, settle, transcript } = await working()
-  agent().push(result('', [], { ok: false, transcriptGone: true }))
-  agent().end()
-  await settle()
-  expect(transcript()[1]).toBe('system: AI가 도중에 멈췄어요 · 다시 시켜 주세요')
-  session.send('둘')
-  expect(started[1]).not.toHaveProperty('resume')
-})
-
 test('a child that dies takes no message with it: the next one gets what was not taken up', async () => {
   const { session, agents, agent, settle, transcript } = await working()
   session.send('지금', { now: true })

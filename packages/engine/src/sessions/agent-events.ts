@@ -1,18 +1,22 @@
 import { isAbsolute, relative, resolve } from 'node:path'
+import { isLimit } from '../accounts'
 import { type AgentEvent, applyTodo } from '../agents'
 import { stricter } from '../approvals'
 import { stopChild } from './agent-child'
 import { onResult } from './agent-result'
 import { markBackgroundOrigin, settleBackground } from './background-work'
 import { noteConnections } from './connections'
+import { noteDelivered } from './handoff/seed'
 import { takenUp } from './held-messages'
 import { armIdle } from './idle-close'
+import { onLimit } from './limits'
 import { setOwnWork, setPhase } from './phase'
 import { post } from './posting'
 import { setProviderSession } from './provider-session'
 import { armQuiet } from './quiet-note'
 import { letGo } from './retire'
 import type { Session } from './session'
+import { nextLadder } from './switching'
 import { SESSION_TEXTS } from './texts'
 import { readTodos } from './todos'
 import type { TurnRecord } from './turn-record'
@@ -37,7 +41,10 @@ export const onEvent = (session: Session, event: AgentEvent): void => {
 /** Comes with every turn, not only with the first. */
 const onInit = (session: Session, { providerSessionId, servers, tools, commands }: Of<'init'>): void => {
   const moved = providerSessionId !== session.providerSessionId
-  if (moved) setProviderSession(session, providerSessionId)
+  session.deps.tables.atomically(() => {
+    if (moved) setProviderSession(session, providerSessionId)
+    noteDelivered(session)
+  })
   readTodos(session, () => (moved ? [] : null))
   session.initialized = true
   if (commands) session.slashCommands = commands
@@ -63,9 +70,9 @@ const onPickedUp = (session: Session, { id }: Of<'picked-up'>): void => {
 }
 
 const begun = (session: Session, turn: TurnRecord): void => {
-  if (turn.started) return
-  turn.started = true
-  session.deps.emit({ type: 'turn.started', sessionKey: session.key })
+  if (turn.startedBy === session.gen) return
+  if (turn.startedBy === null) session.deps.emit({ type: 'turn.started', sessionKey: session.key })
+  turn.startedBy = session.gen
   // A stop from before the agent had begun has found nothing to stop.
   if (turn.interrupted) stopChild(session).catch(() => {}) // logged there
 }
@@ -73,7 +80,7 @@ const begun = (session: Session, turn: TurnRecord): void => {
 const onIdle = (session: Session): void => {
   const { turn } = session
   setOwnWork(session, session.background, false, false)
-  if (turn && !turn.started) return // the end of what the agent did before
+  if (turn && turn.startedBy !== session.gen) return // the end of what the agent did before
   finish(session, turn?.interrupted ? 'interrupted' : 'done')
 }
 
@@ -174,15 +181,23 @@ const onBackgroundEnded = (session: Session, { id, status }: Of<'subagent-ended'
   if (!session.turn && session.phase === 'idle') armIdle(session)
 }
 
+/** Tells why a child ends that does so before it has answered. */
+const onRateLimit = (session: Session, event: Of<'rate-limit'>): void => {
+  const { turn } = session
+  if (turn && isLimit(event) && !session.lacks('accountSwitch')) turn.rejected = event
+}
+
 /** The child ended without being asked to. */
 export const onExit = (session: Session): void => {
-  const { turn, childId, steeredMsgs } = session
+  const { turn, childId } = session
   letGo(session)
   settleBackground(session, childId)
-  // What it had not taken up yet is for the next child.
-  session.heldTexts.unshift(...steeredMsgs.values())
-  steeredMsgs.clear()
-  if (turn && !turn.interrupted) post(session, 'system', SESSION_TEXTS.stoppedMidway)
+  if (turn && !turn.interrupted) {
+    if (turn.rejected) onLimit(session, turn, turn.rejected)
+    else if (turn.ladder > 0) nextLadder(session, turn)
+    else post(session, 'system', SESSION_TEXTS.stoppedMidway)
+    if (session.switching) return
+  }
   finish(session, turn?.interrupted ? 'interrupted' : 'failed')
 }
 
@@ -193,6 +208,7 @@ const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: Session, event: Of<Ki
   activity: onActivity,
   'assistant-text': onText,
   result: onResult,
+  'rate-limit': onRateLimit,
   'picked-up': onPickedUp,
   context: onContext,
   'file-touched': onFileTouched,

@@ -1,11 +1,14 @@
 import type { AgentResult } from '../agents'
+import { onBackgroundLimit } from './background-limit'
 import { takenUp } from './held-messages'
+import { onAuthFailure, onLimit } from './limits'
 import { post } from './posting'
 import { setProviderSession } from './provider-session'
 import type { Session } from './session'
+import { nextLadder, recoverFresh } from './switching'
 import { SESSION_TEXTS } from './texts'
 import type { TurnRecord } from './turn-record'
-import { endTurn, takeSteps } from './turns'
+import { endTurn, sayNow, takeSteps } from './turns'
 
 /** The agent has finished something: the running turn, or work that it began by itself. */
 export const onResult = (session: Session, result: AgentResult): void => {
@@ -19,16 +22,22 @@ export const onResult = (session: Session, result: AgentResult): void => {
 const belongsTo = (turn: TurnRecord, { answers }: AgentResult, echoesSends: boolean): boolean =>
   answers.length > 0 ? answers.some((id) => turn.sent.has(id)) : !echoesSends
 
-const sayOutside = (session: Session, { ok, text, error, answers }: AgentResult): void => {
-  const { turn } = session
+const sayOutside = (session: Session, result: AgentResult): void => {
+  const { turn, deps } = session
+  const { ok, text, answers } = result
+  const said = ok && text !== ''
   if (turn) session.log('result.not-ours', { turnId: turn.id, answers })
-  // A limit is worth telling too: the work that hit it does not go on.
-  const said = text !== '' && (ok || error === 'rate_limit')
   if (said) post(session, 'assistant', text, turn ? takeSteps(turn) : undefined)
-  if (!turn) return
-  turn.answer = null
-  if (said) turn.posted = text
+  if (turn) {
+    turn.answer = null
+    if (said) turn.posted = text
+  } else if (loginError(session, result) === 'rate_limit') void onBackgroundLimit(session, result)
+  else session.ownTurnEndedAt = deps.clock.now()
 }
+
+/** What is wrong with the login; only Claude conversations have logins to change. */
+const loginError = (session: Session, { error }: AgentResult): AgentResult['error'] =>
+  session.lacks('accountSwitch') ? null : error
 
 const endWith = (session: Session, turn: TurnRecord, result: AgentResult): void => {
   if (turn.interrupted) {
@@ -36,27 +45,31 @@ const endWith = (session: Session, turn: TurnRecord, result: AgentResult): void 
   } else if (!result.ok) {
     fail(session, turn, result)
   } else {
+    if (turn.ladder > 0) session.log('ladder.ok', { ladder: turn.ladder })
     turn.answer = result.text || turn.answer
-    // The message that was put into the turn may still be waiting for its own answer.
-    if (turn.steered) sayNow(session, turn)
-    else endTurn(session, 'done')
+    if (turn.steered) {
+      // The message that was put into the turn may still be waiting for its own answer.
+      sayNow(session, turn)
+      turn.ladder = 0
+      turn.userText = ''
+      turn.images = []
+    } else endTurn(session, 'done')
   }
 }
 
-/** The person must see what stopped the agent, or at least that something did. */
-const fail = (session: Session, turn: TurnRecord, { text, error, transcriptGone }: AgentResult): void => {
-  // The next message begins a new agent session.
-  if (transcriptGone) setProviderSession(session, null)
-  const accountFailed = error !== null && error !== 'other'
-  if (accountFailed && text !== '') sayNow(session, turn)
-  turn.answer ??= text || null
-  if (turn.answer === null && !turn.posted) post(session, 'system', SESSION_TEXTS.stoppedMidway)
-  endTurn(session, 'failed')
-}
-
-/** Posts the answer so far while the turn goes on. */
-const sayNow = (session: Session, turn: TurnRecord): void => {
-  if (turn.answer !== null) post(session, 'assistant', turn.answer, takeSteps(turn))
-  turn.posted = turn.answer ?? ''
-  turn.answer = null
+/** What can be mended by another login or a new agent session is; otherwise the person sees what went wrong. */
+const fail = (session: Session, turn: TurnRecord, result: AgentResult): void => {
+  const error = loginError(session, result)
+  if (result.transcriptGone && !turn.recovered && session.providerSessionId !== null) {
+    recoverFresh(session, turn)
+  } else if (error === 'rate_limit') onLimit(session, turn, result)
+  else if (error !== null && error !== 'other') onAuthFailure(session, turn)
+  else if (turn.ladder > 0) nextLadder(session, turn)
+  else {
+    // The next message begins a new agent session.
+    if (result.transcriptGone) setProviderSession(session, null)
+    turn.answer ??= result.text || null
+    if (turn.answer === null && !turn.posted) post(session, 'system', SESSION_TEXTS.stoppedMidway)
+    endTurn(session, 'failed')
+  }
 }

@@ -11,11 +11,14 @@ export interface ChildSlotsDeps {
   memory(): MemoryReading
   /** Whether a coordinator gives the conversation its work; those wait until the person's own have begun. */
   coordinated(key: string): boolean
+  /** No child is alive any more, and none is about to follow. */
+  allEnded(): void
 }
 
 /** Decides who may start an agent child, each of which needs much memory. The assistant always may. */
 export class ChildSlots {
   private live = 0
+  private ended = false
   private retry: Timer | null = null
   private stopped = false
 
@@ -30,7 +33,7 @@ export class ChildSlots {
     if (this.stopped) return false
     if (asking.kind === 'zun') return true
     const others = [...this.deps.sessions()].filter(
-      (session) => session !== asking && session.kind !== 'zun' && session.hasChild,
+      (session) => session !== asking && session.kind !== 'zun' && session.hasPlace,
     )
     const full = noRoomForOneMore(others.length, this.deps.memory())
     if (!full || (full === 'memory' && releaseOldest(others))) return true
@@ -40,11 +43,20 @@ export class ChildSlots {
 
   onChildCount(delta: 1 | -1): void {
     this.live += delta
-    if (delta < 0) this.wakeWaiting()
+    this.ended ||= delta < 0
+    if (delta < 0) this.freed()
+  }
+
+  /** A slot may have come free. */
+  freed(): void {
+    this.wakeWaiting()
+    if (!this.ended || this.live > 0 || [...this.deps.sessions()].some(({ switching }) => switching)) return
+    this.ended = false
+    this.deps.allEnded()
   }
 
   /** Lets those that wait try again: the person's own before coordinated ones, the longest waiting first. */
-  wakeWaiting(): void {
+  private wakeWaiting(): void {
     if (this.stopped) return
     const waiting = [...this.deps.sessions()].filter((session) => session.waiting)
     const late = new Map(waiting.map((session) => [session, Number(this.deps.coordinated(session.key))]))

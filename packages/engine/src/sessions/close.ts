@@ -1,4 +1,6 @@
 import { clearIdle } from './idle-close'
+import { endLimitWait } from './limit-wait'
+import { endJudging } from './modes/first-message-judge'
 import { clearQuiet } from './quiet-note'
 import { letGo } from './retire'
 import type { Session } from './session'
@@ -11,5 +13,7 @@ export const close = async (session: Session): Promise<void> => {
   session.closed = true
   clearQuiet(session)
   clearIdle(session)
-  await letGo(session)?.close()
+  endLimitWait(session)
+  endJudging(session)
+  await Promise.all([session.leaving, letGo(session)?.close()])
 }

@@ -1,4 +1,6 @@
 import { stricter, type TurnOrigin } from '../approvals'
+import { handoffStartDone } from './handoff/owed-start'
+import { HANDOFF_START } from './handoff/seed'
 import type { Session } from './session'
 import type { HeldMessage } from './turn-record'
 
@@ -29,6 +31,12 @@ export const unqueue = (session: Session, msgId: string, move = true): void => {
   deps.emit({ type: 'message', sessionKey: key, message: { ...message, ts } })
 }
 
+/** What an agent that is gone had not taken up of the messages for the running turn begins turns of its own. */
+export const holdSteered = (session: Session): void => {
+  session.heldTexts.unshift(...session.steeredMsgs.values())
+  session.steeredMsgs.clear()
+}
+
 /** The agent has the messages that it knows by these ids, so a restart need not bring them again. */
 export const takenUp = (session: Session, sentIds: Iterable<string>): void => {
   const { turn, steeredMsgs, deps } = session
@@ -36,6 +44,10 @@ export const takenUp = (session: Session, sentIds: Iterable<string>): void => {
     const steered = steeredMsgs.get(sentId)
     if (steered) {
       steeredMsgs.delete(sentId)
+      if (turn) {
+        turn.userText = [turn.userText, steered.text].filter(Boolean).join('\n\n')
+        turn.images = [...turn.images, ...steered.images]
+      }
       deps.tables.held.remove(steered.msgId)
       unqueue(session, steered.msgId)
     } else if (turn?.sent.has(sentId)) {
@@ -45,8 +57,9 @@ export const takenUp = (session: Session, sentIds: Iterable<string>): void => {
 }
 
 /** Gives up a waiting message, which stays in the transcript as a plain one. */
-export const forgetHeld = (session: Session, { msgId, resume }: HeldMessage): void => {
+export const forgetHeld = (session: Session, { msgId, resume, tag }: HeldMessage): void => {
   const { tables, clock } = session.deps
+  if (tag === HANDOFF_START) handoffStartDone(session)
   if (resume) tables.turns.end(msgId, 'interrupted', clock.now())
   tables.held.remove(msgId)
   session.ownerTags.delete(msgId)

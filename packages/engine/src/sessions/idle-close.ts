@@ -7,6 +7,7 @@ const IDLE_CLOSE_MS = 30 * 60_000
 export const clearIdle = (session: Session): void => {
   if (session.idleTimer) session.deps.clock.clearTimeout(session.idleTimer)
   session.idleTimer = null
+  session.clearHandoffWait()
 }
 
 /** An agent program takes a lot of memory, so one that nobody uses ends after a while. */
@@ -15,6 +16,7 @@ export const armIdle = (session: Session): void => {
   clearIdle(session)
   if (!child || (kind !== 'project' && kind !== 'room')) return
   session.idleTimer = deps.clock.setTimeout(() => closeIdle(session), IDLE_CLOSE_MS)
+  session.armHandoff()
   deps.onIdle()
 }
 

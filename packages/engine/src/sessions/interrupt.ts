@@ -1,9 +1,12 @@
 import { stopChild } from './agent-child'
 import { guarded } from './guarded'
 import { forgetHeld } from './held-messages'
+import { endLimitWait } from './limit-wait'
+import { endJudging } from './modes/first-message-judge'
 import type { Session } from './session'
 import { RESUME_PROMPT } from './texts'
 import type { TurnEnd, TurnRecord } from './turn-record'
+import { finish } from './turns'
 
 /**
  * The stop button. It stops the running turn; without one the agent's own work; without that it gives up the
@@ -22,12 +25,17 @@ export const interrupt = async (
     turn.interrupted = true
     session.log('turn.interrupt', {})
     check.closeApprovals()
-    await stopChild(session)
+    if ((session.limitWait || session.judging) && !removing) {
+      endLimitWait(session)
+      endJudging(session)
+      finish(session, 'interrupted')
+      if (!session.child) session.deps.onIdle()
+    } else await stopChild(session)
   } else if (!removing && session.child && session.phase !== 'idle') {
     session.log('turn.interrupt', { own: true })
     check.closeApprovals()
     await stopChild(session)
-  } else if (session.held > 0 || session.waitingSlot) dropWaiting(session)
+  } else if (session.held > 0 || session.waitingSlot || session.pendingNote) dropWaiting(session)
   return taken
 }
 
@@ -36,6 +44,7 @@ const dropWaiting = (session: Session): void => {
   const dropped = session.heldTexts.filter(({ sticky }) => !sticky)
   session.heldTexts = session.heldTexts.filter(({ sticky }) => sticky)
   for (const held of dropped) forgetHeld(session, held)
+  session.pendingNote = null
   session.waitingSlot &&= session.held > 0
   session.log('turn.interrupt', { held: true })
   session.emitPhase()
@@ -73,6 +82,9 @@ const isUntouched = (session: Session, turn: TurnRecord): boolean =>
   turn.posted === null &&
   turn.steps.length === 0 &&
   !turn.steered &&
+  turn.ladder === 0 &&
+  !session.switching &&
+  !session.limitWait &&
   turn.network === false &&
   turn.tag === null &&
   session.tool === null

@@ -30,5 +30,14 @@ export const retire = async (session: Session): Promise<void> => {
   const child = letGo(session)
   if (!child) return
   settleBackground(session, session.childId)
-  await child.close()
+  const ended = child.close().catch((error) => session.log('child.close-failed', { error: String(error) }))
+  session.leaving = Promise.all([session.leaving, ended])
+  await ended
+}
+
+/** Ends the child to start another one, for which the conversation keeps its place. */
+export const makeWay = async (session: Session): Promise<void> => {
+  session.switching = true
+  await retire(session)
+  session.switching = false
 }

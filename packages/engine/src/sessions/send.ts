@@ -1,5 +1,8 @@
-import type { MessageMeta } from '@pelmoria/contract'
+import type { ImageRef, MessageMeta } from '@pelmoria/contract'
 import { stricter, type TurnOrigin } from '../approvals'
+import { filesNote } from '../attachments'
+import { type Attaching, storeAttached, withAttached } from './attached'
+import { meetMessage } from './handoff/owed-start'
 import { keepHeld } from './held-messages'
 import { newMessage, showMessage, storeMessage } from './posting'
 import { armQuiet } from './quiet-note'
@@ -8,7 +11,7 @@ import { SESSION_TEXTS } from './texts'
 import type { HeldMessage, TurnRecord } from './turn-record'
 import { begin, toChild } from './turns'
 
-export interface SendOptions {
+export interface SendOptions extends Attaching {
   meta?: MessageMeta
   /** Names the work that the message belongs to; the person's own messages have none. */
   tag?: string | null
@@ -24,27 +27,27 @@ export interface SendOptions {
   ownNetwork?: boolean
   sticky?: boolean
   resume?: boolean
-  /** Refused for now, rather than lost on the way. */
-  images?: readonly unknown[]
-  files?: readonly unknown[]
+  /** Pictures of an earlier message that the agent has to see with this one. */
+  earlierImages?: readonly ImageRef[]
 }
 
 /** Stores a message and gives it to the agent: at once, into the running turn, or when its turn comes. */
 export const send = (session: Session, text: string, options: SendOptions = {}): string => {
-  const { meta, tag = null, projects = [], aiNote = '' } = options
+  const { meta, tag = null, projects = [], aiNote = '', earlierImages = [] } = options
   if (session.closed) throw new Error(SESSION_TEXTS.notFound)
-  if (options.images?.length || options.files?.length) throw new Error('attachments are not available yet')
+  const about = { tag, network: originOf(options), resume: options.resume === true }
+  meetMessage(session, about)
 
   const steered = options.now ? steerable(session) : null
   const waits = session.turn !== null || session.phase !== 'idle' || session.waitingSlot
-  const message = newMessage(session, 'user', text, meta)
+  const attached = storeAttached(session, options)
+  const message = newMessage(session, 'user', text, withAttached(meta, attached))
   const held: HeldMessage = {
     msgId: message.id,
-    text: aiNote + (session.deps.forAi?.(text, session) ?? text),
-    tag,
-    network: originOf(options),
+    text: aiNote + (session.deps.forAi?.(text, session) ?? text) + filesNote(attached.files),
+    images: [...earlierImages, ...attached.images],
     sticky: options.sticky === true,
-    resume: options.resume === true,
+    ...about,
   }
   if (tag === null && projects.length > 0) session.ownerTags.set(message.id, projects)
   session.deps.tables.atomically(() => {
@@ -68,7 +71,8 @@ const originOf = ({ meta, network = false, ownNetwork }: SendOptions): TurnOrigi
 /** The running turn when its agent can take a further message now. */
 const steerable = (session: Session): TurnRecord | null => {
   const { turn, child } = session
-  return turn && child && !turn.interrupted && !session.lacks('steer') ? turn : null
+  const takes = turn && child && !turn.interrupted && turn.tag !== 'handoff' && !session.lacks('steer')
+  return takes ? turn : null
 }
 
 const steer = (session: Session, turn: TurnRecord, held: HeldMessage): void => {
@@ -77,7 +81,7 @@ const steer = (session: Session, turn: TurnRecord, held: HeldMessage): void => {
   session.ownerTags.delete(held.msgId)
   turn.network = stricter(turn.network, held.network)
   session.log('turn.steer', { turnId: turn.id })
-  session.steeredMsgs.set(toChild(session, held.text), held)
+  session.steeredMsgs.set(toChild(session, held.text, held.images), held)
   armQuiet(session)
 }
 

@@ -1,7 +1,11 @@
-import type { ProviderId, TodoItem } from '@pelmoria/contract'
+import type { ProviderId, SessionBrief, TodoItem } from '@pelmoria/contract'
+import type { AccountStore } from '../accounts'
+import type { CodeAnswer, CodeQuestion } from '../agent-jobs'
 import type { AgentChildOptions, AgentHandle } from '../agents'
-import type { ApprovalStore, CheckedConversation } from '../approvals'
+import type { ApprovalStore, CheckedConversation, PermissionCheck } from '../approvals'
+import type { AttachmentStore } from '../attachments'
 import type { Clock, Emit, Log } from '../core'
+import type { HandoffDeps } from './handoff/handoff-deps'
 import type { Session } from './session'
 import type { SessionTables } from './tables'
 import type { TurnEnd } from './turn-record'
@@ -9,6 +13,8 @@ import type { TurnEnd } from './turn-record'
 /** What the agent child and the stop button need of a conversation's permission check. */
 export interface ToolCheck
   extends Pick<AgentChildOptions, 'canUseTool' | 'refuseTool' | 'askTool' | 'runsUnasked' | 'unaskedTurn'> {
+  /** The consent for a call that reached one of our own tool servers from outside the agent program's control. */
+  decideFor: PermissionCheck['decideFor']
   /** Closes the cards that wait for the person. */
   closeApprovals(): void
 }
@@ -21,10 +27,12 @@ export interface SessionDeps {
   emit: Emit
   log: Log
   approvals: Pick<ApprovalStore, 'pending'>
+  attachments: AttachmentStore
   /** Makes the check for one conversation's tool calls. A new one remembers no earlier consent. */
   permissionCheck(conversation: CheckedConversation): ToolCheck
   /** Starts an agent child; throws `ProviderRefusal` when the provider cannot run here. */
   startChild(options: AgentChildOptions, provider: ProviderId, key: string, appTools: boolean): AgentHandle
+  accounts: AccountStore
   /** Login folder of the person's own agent program. */
   ownAccountDir: string
   onChildCount(delta: 1 | -1): void
@@ -38,8 +46,21 @@ export interface SessionDeps {
   appToolsNow?(provider: ProviderId, cwd: string): boolean
   /** The to-do list that the agent program keeps for one of its sessions; null when there is none to read. */
   readTodos?(providerSessionId: string): Promise<TodoItem[] | null>
+  /** What the agent program wrote down of a sub-agent of one of its sessions in a folder. */
+  readSubagent?(providerSessionId: string, id: string, cwd: string): Promise<unknown>
+  /** Finds out whether the first message of a conversation asks for code work. */
+  judgeCode?(question: CodeQuestion): Promise<CodeAnswer>
+  /** Why the agent program of this PC cannot run in code mode, or null. */
+  codeModeBlocked?(): string | null
+  /** Whether an agent session ran in code mode; null while its record does not tell. */
+  transcriptCodeMode?(providerSessionId: string): Promise<boolean | null>
+  briefOf?(key: string): SessionBrief | null
+  /** Whether the conversation gets its work from a coordinator. */
+  isThread?(key: string): boolean
   /** The text as the agent gets it. */
   forAi?(text: string, session: Session): string
+  /** Without it long conversations just grow. */
+  handoff?: HandoffDeps
   turnEnded?(session: Session, end: TurnEnd): void
   saidOutsideTurn?(key: string): void
 }

@@ -1,7 +1,9 @@
 import type { ConversationKind, EngineEvent, EngineEventType } from '@pelmoria/contract'
 import type { AgentChildOptions } from '../agents'
+import { AttachmentStore } from '../attachments'
 import type { Db } from '../core'
 import { FakeClock } from '../testing/fake-clock'
+import { tempAccounts } from '../testing/logins'
 import { ScriptedAgent } from '../testing/scripted-agent'
 import { tempDb, tempFolder } from '../testing/temp-db'
 import { Session } from './session'
@@ -29,8 +31,10 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
     emit: (event) => events.push(event),
     log: (kind) => log.push(kind),
     approvals: { pending: () => [] },
+    attachments: new AttachmentStore(tempFolder(), clock),
     permissionCheck: () => ({
       canUseTool: async () => ({ behavior: 'deny', message: 'not asked in this test' }),
+      decideFor: async () => ({ allow: false, message: 'not asked in this test' }),
       refuseTool: () => null,
       askTool: () => true,
       runsUnasked: () => false,
@@ -43,6 +47,7 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
       started.push(options)
       return agent
     },
+    accounts: tempAccounts(db, clock),
     ownAccountDir: '/login',
     onChildCount: () => {},
     mayStart: () => true,

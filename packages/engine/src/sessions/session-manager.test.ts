@@ -1,72 +1,12 @@
-import type { EngineEvent } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import type { MemoryReading } from '../agents'
-import { ApprovalStore } from '../approvals'
-import { FakeClock } from '../testing/fake-clock'
-import { ScriptedAgent } from '../testing/scripted-agent'
-import { tempDb, tempFolder } from '../testing/temp-db'
+import { writeLogin } from '../testing/logins'
+import type { ScriptedAgent } from '../testing/scripted-agent'
+import { tempFolder } from '../testing/temp-db'
+import { FULL, ROOMY, restart, setUp } from './manager-fixture'
 import type { Session } from './session'
 import { takeUp } from './session-fixture'
-import { SessionManager, type SessionManagerDeps } from './session-manager'
 
 const HOUR = 60 * 60_000
-const ROOMY: MemoryReading = { total: 2 ** 40, available: 2 ** 40, cpu: 0 }
-const FULL: MemoryReading = { ...ROOMY, available: 0 }
-
-/** The conversations of one project and the assistant, with agents that the test plays. */
-const setUp = (given: Partial<SessionManagerDeps> = {}) => {
-  const { db = tempDb(), clock = new FakeClock() } = given as {
-    db?: SessionManagerDeps['db']
-    clock?: FakeClock
-  }
-  const dirs = new Map([['p1', tempFolder()]])
-  const agents: ScriptedAgent[] = []
-  const events: EngineEvent[] = []
-  const approvals = new ApprovalStore(db, clock)
-  const world = { memory: ROOMY, autoHide: true }
-  const manager = new SessionManager({
-    db,
-    clock,
-    approvals,
-    emit: (event) => events.push(event),
-    log: () => {},
-    pcId: 'pc',
-    zunDir: tempFolder(),
-    ownAccountDir: '/login',
-    projectDir: (id) => dirs.get(id),
-    autoHide: () => world.autoHide,
-    memory: () => world.memory,
-    permissionCheck: () => ({
-      canUseTool: async () => ({ behavior: 'allow' }),
-      refuseTool: () => null,
-      askTool: () => false,
-      runsUnasked: () => true,
-      unaskedTurn: () => true,
-      closeApprovals: () => {},
-    }),
-    startChild: () => {
-      const agent = new ScriptedAgent()
-      agents.push(agent)
-      return agent
-    },
-    ...given,
-  })
-  /** A conversation whose agent is at work, or rests after its answer. */
-  const talk = async (session: Session, rests: boolean) => {
-    session.send('안녕')
-    const agent = agents.at(-1) as ScriptedAgent
-    takeUp(agent)
-    if (rests) agent.answer('네')
-    await clock.advance(1000)
-    return session
-  }
-  return { db, clock, dirs, agents, events, approvals, world, manager, talk }
-}
-
-type SetUp = ReturnType<typeof setUp>
-
-/** As after a new start of the application: nothing is loaded. */
-const restart = ({ db, clock, dirs }: SetUp) => setUp({ db, clock, projectDir: (id) => dirs.get(id) })
 
 const texts = (session: Session | undefined) => session?.history().map(({ text }) => text)
 
@@ -112,18 +52,27 @@ test('the list shows the latest first, and the same of a conversation whether it
 
 test('a removed conversation leaves nothing, not even while its agent does not answer', async () => {
   const forgotten: string[] = []
-  const { db, manager, talk, agents, approvals, events } = setUp({
+  const { db, manager, talk, agents, approvals, attachments, events } = setUp({
     forgetConversation: (key) => forgotten.push(key),
   })
   const kept = await talk(manager.create('p1'), true)
   const { key } = await talk(manager.create('p1'), false)
   const agent = agents[1] as ScriptedAgent
   agent.interrupt = () => new Promise(() => {})
-  manager.get(key)?.send('기다리는 말')
+  const image = { mediaType: 'image/png', data: 'AAAA' }
+  const file = { name: 'a.txt', mediaType: '', data: 'AAAA' }
+  const asked = manager.get(key)?.send('기다리는 말', { images: [image], files: [file] })
+  const { images, files } =
+    manager
+      .get(key)
+      ?.history()
+      .find(({ id }) => id === asked)?.meta ?? {}
+  expect(attachments.read(images?.[0]?.id)).toEqual(image)
   const card = approvals.create(key, 'Bash', '', {})
 
   await Promise.all([manager.remove(key), manager.remove(key)])
   expect(agent.closed).toBe(true)
+  expect([attachments.read(images?.[0]?.id), attachments.readFile(files?.[0]?.id)]).toEqual([null, null])
   for (const table of ['messages', 'turns', 'approvals', 'held_messages']) {
     const left = db.prepare(`SELECT DISTINCT session_key FROM ${table}`).pluck().all()
     expect(left.filter((one) => one !== kept.key)).toEqual([])
@@ -255,4 +204,35 @@ test('whoever waits begins when an agent ends: the person’s own work first, th
   agents[1]?.end()
   await clock.advance(0)
   expect(agents.slice(2).map(({ sent }) => sent[0]?.text)).toEqual(['먼저', '나중'])
+})
+
+test('once no agent is left, the agent program shows the person’s own login again', async () => {
+  const restores: (() => void)[] = []
+  const { manager, talk, agents, clock } = setUp({
+    restoreDisplay: () => new Promise((resolve) => restores.push(() => resolve('restored'))),
+  })
+  for (const name of ['ann', 'ben']) await manager.zun.deps.accounts.add(writeLogin(name))
+  await talk(manager.zun, true)
+  await talk(manager.create('p1'), false)
+  expect(manager.accountsInUse().size).toBe(1)
+  agents[0]?.end()
+  await clock.advance(0)
+  // Its successor on the other login is about to start.
+  agents[1]?.answer('', { ok: false, error: 'rate_limit' })
+  await clock.advance(0)
+  expect([agents.length, restores.length]).toEqual([3, 0])
+
+  agents[2]?.end()
+  await clock.advance(0)
+  await talk(manager.zun, true)
+  let stopped = false
+  const stop = manager.stop().then(() => {
+    stopped = true
+  })
+  await clock.advance(0)
+  expect([restores.length, stopped]).toEqual([1, false])
+  restores[0]?.()
+  await clock.advance(0)
+  restores[1]?.()
+  await stop
 })

@@ -1,13 +1,16 @@
 import { randomUUID } from 'node:crypto'
-import type { ProviderId, SessionView } from '@pelmoria/contract'
+import type { HandoffLink, ProviderId, SessionView } from '@pelmoria/contract'
 import type { MemoryReading } from '../agents'
 import type { ApprovalStore } from '../approvals'
 import type { Db, Timer } from '../core'
 import { ChildSlots } from './child-slots'
+import { HANDOFF_TUNING, type HandoffTuning } from './handoff/handoff-deps'
+import { acceptHandoff } from './handoff/next-conversation'
 import { Session } from './session'
 import type { SessionDeps } from './session-deps'
 import { storedSessions } from './stored-sessions'
 import { sessionTables } from './tables'
+import { SESSION_TEXTS } from './texts'
 
 const HOUR_MS = 60 * 60_000
 const HIDE_AFTER_MS = 72 * HOUR_MS
@@ -16,7 +19,7 @@ const HIDE_SWEEP_MS = HOUR_MS
 const RESUME_BACKGROUND_MS = 12 * HOUR_MS
 
 export interface SessionManagerDeps
-  extends Omit<SessionDeps, 'tables' | 'onChildCount' | 'mayStart' | 'onIdle'> {
+  extends Omit<SessionDeps, 'tables' | 'onChildCount' | 'mayStart' | 'onIdle' | 'handoff'> {
   db: Db
   approvals: ApprovalStore
   pcId: string
@@ -26,8 +29,17 @@ export interface SessionManagerDeps
   /** Whether conversations that nobody uses are archived. */
   autoHide(): boolean
   memory(): MemoryReading
-  /** A conversation whose threads are at work is not archived. */
+  /** Makes the agent program show the person's own login again. */
+  restoreDisplay?(): Promise<string>
+  /** A conversation whose threads are at work is neither archived nor handed over. */
   threadsBusy?(key: string): boolean
+  /** Whether long conversations go on in new ones by themselves. */
+  handoffAuto(): boolean
+  handoffTuning?: Partial<HandoffTuning>
+  /** The script with which agents record a lesson, while they have it. */
+  handoffScript?(): string | null
+  /** What another service keeps for the conversation now belongs to the one that carries it on. */
+  handedOver?(from: string, to: string): void
   /** Releases what other services hold for a conversation that goes. */
   forgetConversation?(key: string): void
 }
@@ -40,6 +52,7 @@ export class SessionManager {
   private readonly stored
   private readonly slots: ChildSlots
   private readonly sessionDeps: SessionDeps
+  private restoring: Promise<void> = Promise.resolve()
   private hideTimer: Timer | null = null
   /**
    * The conversations whose latest turn had failed. It stays true of those that are not loaded, and finding it
@@ -54,13 +67,23 @@ export class SessionManager {
       sessions: () => this.loaded.values(),
       memory: deps.memory,
       coordinated: this.stored.coordinated,
+      allEnded: () => this.restoreDisplay(),
     })
     this.sessionDeps = {
       ...deps,
       tables: sessionTables(deps.db),
       onChildCount: (delta) => this.slots.onChildCount(delta),
       mayStart: (session) => this.slots.mayStart(session),
-      onIdle: () => this.slots.wakeWaiting(),
+      onIdle: () => this.slots.freed(),
+      isThread: this.stored.coordinated,
+      handoff: {
+        auto: deps.handoffAuto,
+        threadsBusy: (key) => deps.threadsBusy?.(key) === true,
+        open: (from, note) => this.openHandoff(from, note),
+        begin: (key) => this.show(key).startHandoffTurn(),
+        recordScript: () => deps.handoffScript?.() ?? null,
+        tuning: { ...HANDOFF_TUNING, ...deps.handoffTuning },
+      },
     }
     this.zun = new Session(`zun:${deps.pcId}`, 'zun', deps.zunDir, this.sessionDeps)
     this.loaded.set(this.zun.key, this.zun)
@@ -88,16 +111,15 @@ export class SessionManager {
     return session
   }
 
-  create(projectId: string, { provider = 'claude' }: { provider?: ProviderId } = {}): Session {
-    const cwd = this.deps.projectDir(projectId)
-    if (cwd === undefined) throw new Error(`unknown project: ${projectId}`)
-    const key = `project:${randomUUID()}`
-    this.stored.add({ key, cwd, projectId, provider, at: this.deps.clock.now() })
-    const session = new Session(key, 'project', cwd, this.sessionDeps)
-    this.loaded.set(key, session)
-    session.log('session.create', { projectId })
-    session.refreshView()
+  /** As `get`, for a conversation that has to be there. */
+  existing(key: string): Session {
+    const session = this.get(key)
+    if (!session) throw new Error(SESSION_TEXTS.notFound)
     return session
+  }
+
+  create(projectId: string, { provider = 'claude' }: { provider?: ProviderId } = {}): Session {
+    return this.show(this.store(projectId, provider))
   }
 
   /** The conversations of a project, the latest used first. */
@@ -107,6 +129,17 @@ export class SessionManager {
 
   lastActiveAt(projectId: string): number | null {
     return this.stored.lastActiveAt(projectId)
+  }
+
+  /** The logins of the conversations that are at work or have an agent. */
+  accountsInUse(): Set<string> {
+    const used = this.sessions.filter((session) => session.busy || session.hasChild)
+    return new Set(used.flatMap(({ accountId }) => accountId ?? []))
+  }
+
+  /** Tells the conversations that a login can be used sooner than was said, or is new. */
+  accountFreed(accountId: string): void {
+    for (const session of this.sessions) session.accountFreed(accountId)
   }
 
   /** Removes a project conversation with everything that was said in it. */
@@ -129,8 +162,12 @@ export class SessionManager {
   start(): void {
     this.hideIdle()
     this.scheduleHide()
-    const since = this.deps.clock.now() - RESUME_BACKGROUND_MS
+    const now = this.deps.clock.now()
+    const since = now - RESUME_BACKGROUND_MS
+    this.stored.endHandoffTurns(now)
+    for (const key of this.stored.cutHandoffs()) this.get(key)?.cutHandoff()
     for (const key of this.stored.cutShort(since)) this.get(key)?.resumeAfterRestart(since)
+    for (const key of this.stored.owedStarts()) this.get(key)?.startHandoffAfterRestart()
     for (const key of this.stored.holding()) {
       const session = this.get(key)
       if (session) session.restoreHeld()
@@ -144,6 +181,7 @@ export class SessionManager {
     if (this.hideTimer) this.deps.clock.clearTimeout(this.hideTimer)
     this.hideTimer = null
     const ends = await Promise.allSettled(this.sessions.map((session) => session.close()))
+    await this.restoring
     for (const end of ends) if (end.status === 'rejected') throw end.reason
   }
 
@@ -176,6 +214,41 @@ export class SessionManager {
       emit({ type: 'session.changed', session })
     }
     return [...loaded, ...unloaded].map(({ key }) => key)
+  }
+
+  private store(projectId: string, provider: ProviderId): string {
+    const cwd = this.deps.projectDir(projectId)
+    if (cwd === undefined) throw new Error(`unknown project: ${projectId}`)
+    const key = `project:${randomUUID()}`
+    this.stored.add({ key, cwd, projectId, provider, at: this.deps.clock.now() })
+    return key
+  }
+
+  /** Loads a conversation that has just been stored, and tells of it. */
+  private show(key: string): Session {
+    const session = this.existing(key)
+    session.log('session.create', { projectId: session.projectId })
+    session.refreshView()
+    return session
+  }
+
+  private openHandoff(from: Session, note: string): HandoffLink | null {
+    if (from.projectId === null) return null
+    const { handedOver, handoffAuto, log } = this.deps
+    const next = acceptHandoff(this.store(from.projectId, 'claude'), from, note, handoffAuto())
+    log('handoff.open', next.key, { from: from.key })
+    handedOver?.(from.key, next.key)
+    return next
+  }
+
+  /** One after the other, since each rewrites the same file. */
+  private restoreDisplay(): void {
+    const { restoreDisplay, log } = this.deps
+    if (!restoreDisplay) return
+    this.restoring = this.restoring.then(restoreDisplay).then(
+      (result) => log('display.restore', null, { result }),
+      (error) => log('display.restore', null, { result: 'error', error: String(error) }),
+    )
   }
 
   private scheduleHide(): void {
@@ -218,9 +291,18 @@ export class SessionManager {
     for (const approval of approvals.closePending(key, 'interrupted')) {
       emit({ type: 'approval.decided', approval })
     }
-    this.stored.remove(key)
+    this.removeAttachments(key, this.stored.remove(key))
     log('session.remove', key, {})
     emit({ type: 'session.removed', key })
+  }
+
+  /** The conversation is gone all the same when a file cannot be removed, as when another program holds it. */
+  private removeAttachments(key: string, ids: string[]): void {
+    try {
+      this.deps.attachments.remove(ids)
+    } catch (error) {
+      this.deps.log('attachments.remove-failed', key, { error: String(error) })
+    }
   }
 }
 

@@ -10,21 +10,23 @@ import type { AgentHandle } from '../agents'
 import { callerOrigin, type TurnOrigin } from '../approvals'
 import type { Timer } from '../core'
 import type { Connections } from './connections'
-import { type CodeMode, codeFromColumns, newModeColumns, workflowFromColumn } from './modes'
+import type { NoteTurn } from './handoff/note-turn'
+import { type CodeMode, codeFromColumns, newModeColumns, workflowFromColumn } from './modes/mode-columns'
 import type { SessionDeps } from './session-deps'
-import type { SessionRow } from './tables'
-import type { HeldMessage, TurnEnd, TurnRecord } from './turn-record'
+import type { Handoff, SessionRow } from './tables'
+import type { HeldMessage, LimitWait, PendingNote, TurnEnd, TurnRecord } from './turn-record'
 
 /** Everything that a conversation knows, and what others ask about it. */
 export class SessionState {
   // Copies of the stored row.
   readonly projectId: string | null
-  readonly accountId: string | null
-  readonly providerId: ProviderId
-  readonly providerModel: string | null
-  readonly workflowSetting: ModeSetting
-  readonly code: CodeMode
-  readonly betaOn: boolean
+  /** The login in use; null for the person's own. */
+  accountId: string | null
+  providerId: ProviderId
+  providerModel: string | null
+  workflowSetting: ModeSetting
+  code: CodeMode
+  betaOn: boolean
   workflowAutoOn: boolean
   codeModeActive: boolean | null
   /** The agent program's own id of this conversation, to carry it on. */
@@ -49,6 +51,10 @@ export class SessionState {
   heldTexts: HeldMessage[] = []
   /** A start waits until one more agent may run. */
   waitingSlot = false
+  limitWait: LimitWait | null = null
+  /** The first message is being judged for the code mode, and no agent runs yet. */
+  judging: { timer: Timer } | null = null
+  pendingNote: PendingNote | null = null
   /** Messages shown as waiting, by their id. */
   readonly queued = new Map<string, ChatMessage>()
   /** Messages put into the running turn and not yet taken up, by the agent's ids of them. */
@@ -56,10 +62,23 @@ export class SessionState {
   /** Tags that the person put on messages without a turn yet. */
   readonly ownerTags = new Map<string, string[]>()
   readonly turnEndListeners = new Set<(end: TurnEnd) => void>()
+  /** How the conversation went on in a new one; null while it has not come to that. */
+  handoff: Handoff | null
+  /** It is about to, unless somebody has something to say here. */
+  handoffDue: { at: number; timer: Timer } | null = null
+  noteTurn: NoteTurn | null = null
+  /** The note of the conversation that this one carries on, until the agent has it. */
+  handoffSeed: string | null
+  /** The agent has to begin by itself with that note. */
+  handoffStartOwed: boolean
   quietTimer: Timer | null = null
   idleTimer: Timer | null = null
 
   child: AgentHandle | null = null
+  /** Settles when every child that was let go has ended. */
+  leaving: Promise<unknown> = Promise.resolve()
+  /** The child makes room for another one, which keeps its place. */
+  switching = false
   /** Kept after the child's end, since its work is stored under it. */
   childId: string | null = null
   /** Grows whenever a child starts or is let go, so that nothing from an earlier one counts. */
@@ -80,6 +99,8 @@ export class SessionState {
   reportDue = false
   /** When any of these last changed. */
   ownWorkAt = 0
+  /** When the child last finished something that it had begun by itself. */
+  ownTurnEndedAt = 0
   readonly networkAgents = new Map<string, TurnOrigin>()
   readonly liveNetworkAgents = new Set<string>()
   readonly knownAgents = new Set<string>()
@@ -119,6 +140,9 @@ export class SessionState {
     this.title = row.title
     this.updatedAt = row.updated_at ?? 0
     this.archivedAt = row.archived_at
+    this.handoff = kind === 'project' ? deps.tables.handoffs.get(key) : null
+    this.handoffSeed = row.handoff_note
+    this.handoffStartOwed = row.handoff_autostart === 1
   }
 
   private storedRow(): SessionRow {
@@ -141,11 +165,26 @@ export class SessionState {
   }
 
   get waiting(): boolean {
-    return this.waitingSlot
+    return this.waitingSlot || this.limitWait?.timer === null
   }
 
   get hasChild(): boolean {
     return this.child !== null
+  }
+
+  /** Counts as one of the agents that run at once. */
+  get hasPlace(): boolean {
+    return this.hasChild || this.switching || this.judging !== null
+  }
+
+  get isThread(): boolean {
+    return this.deps.isThread?.(this.key) === true
+  }
+
+  /** The login folder of its agents. */
+  get accountDir(): string {
+    const { accountId, deps } = this
+    return accountId === null ? deps.ownAccountDir : deps.accounts.dirOf(accountId)
   }
 
   /** The id of the child while it lives. */

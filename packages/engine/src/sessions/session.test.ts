@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { codeFromColumns } from './modes'
+import { codeFromColumns } from './modes/mode-columns'
 import { openSession } from './session-fixture'
 import { givenTitle, titleFromMessage } from './titles'
 

@@ -1,25 +1,43 @@
-import type { ChatMessage, Feature, MessageMeta, SessionView, TodoItem } from '@pelmoria/contract'
+import type {
+  ChatMessage,
+  Feature,
+  MessageMeta,
+  ModeSetting,
+  ProviderId,
+  SessionView,
+  TodoItem,
+} from '@pelmoria/contract'
 import type { AgentEvent } from '../agents'
-import type { CheckedConversation, TurnOrigin } from '../approvals'
+import type { CheckedConversation, SecretPaths, TurnOrigin } from '../approvals'
 import { restoreHeld, resumeAfterRestart } from './after-restart'
 import { appToolsNow } from './agent-child'
 import { onEvent, onExit } from './agent-events'
 import { workingInBackground } from './background-work'
 import { close } from './close'
 import { type Connections, liveConnections, reconnectMcp } from './connections'
+import { armHandoff, clearHandoffWait, handoffNow, handoffSkip } from './handoff/due'
+import { startHandoffAfterRestart, startHandoffTurn } from './handoff/first-turn'
+import { cutHandoff, handoffTurnEnded, refuseInHandoff } from './handoff/note-turn'
 import { dropHeld, raiseHeld } from './held-messages'
 import { isIdleChild, release } from './idle-close'
 import { interrupt } from './interrupt'
+import { accountFreed, waitForReset, wake } from './limit-wait'
+import { agentModes, type ModesAnswer } from './modes/agent-modes'
+import { setBeta } from './modes/beta'
+import { setCodeSetting } from './modes/code-mode'
+import { setWorkflowSetting } from './modes/workflow-mode'
 import { asQueued, post } from './posting'
+import { setModel, setProvider } from './provider-choice'
 import { lackedFeatures } from './provider-features'
 import { receive, type SendOptions, send } from './send'
 import type { ToolCheck } from './session-deps'
 import { SessionState } from './session-state'
+import type { ResetWait } from './start-login'
 import { startOver } from './start-over'
+import { subagentTranscript } from './subagents'
 import { givenTitle } from './titles'
 import { readTodos } from './todos'
 import type { TurnEnd } from './turn-record'
-import { wake } from './turns'
 import { sessionView } from './view'
 
 /** One conversation with one agent: what it can do. Each concern has a file of functions for it. */
@@ -72,6 +90,10 @@ export class Session extends SessionState implements CheckedConversation {
     return this.latestTurnFailed
   }
 
+  subagent(id: string): ReturnType<typeof subagentTranscript> {
+    return subagentTranscript(this, id)
+  }
+
   get todos(): TodoItem[] {
     if (this.todoList === null) {
       this.todoList = []
@@ -104,6 +126,31 @@ export class Session extends SessionState implements CheckedConversation {
     this.deps.tables.sessions.setArchived(this.key, this.archivedAt)
     this.log('session.archive', { on })
     this.refreshView()
+  }
+
+  setProvider(id: ProviderId): void {
+    setProvider(this, id)
+  }
+
+  setModel(model: string | null): void {
+    setModel(this, model)
+  }
+
+  setWorkflowSetting(setting: ModeSetting): Promise<void> {
+    return setWorkflowSetting(this, setting)
+  }
+
+  setCodeSetting(setting: ModeSetting): void {
+    setCodeSetting(this, setting)
+  }
+
+  setBeta(on: boolean): void {
+    setBeta(this, on)
+  }
+
+  /** What the agent's tool for its modes does. */
+  agentModes(input: unknown): Promise<ModesAnswer> {
+    return agentModes(this, input)
   }
 
   /** The listener gets the end of every turn; the answer removes it. */
@@ -163,12 +210,56 @@ export class Session extends SessionState implements CheckedConversation {
     wake(this)
   }
 
+  waitForReset(wait: ResetWait): void {
+    waitForReset(this, wait)
+  }
+
+  accountFreed(accountId: string): void {
+    accountFreed(this, accountId)
+  }
+
   resumeAfterRestart(since: number): boolean {
     return resumeAfterRestart(this, since)
   }
 
   restoreHeld(): void {
     restoreHeld(this)
+  }
+
+  armHandoff(): void {
+    armHandoff(this)
+  }
+
+  clearHandoffWait(): void {
+    clearHandoffWait(this)
+  }
+
+  handoffNow(): boolean {
+    return handoffNow(this)
+  }
+
+  handoffSkip(): boolean {
+    return handoffSkip(this)
+  }
+
+  refuseInHandoff(tool: string, input: unknown, secrets: SecretPaths): string | null {
+    return refuseInHandoff(this, tool, input, secrets)
+  }
+
+  handoffTurnEnded(end: TurnEnd): void {
+    handoffTurnEnded(this, end)
+  }
+
+  cutHandoff(): void {
+    cutHandoff(this)
+  }
+
+  startHandoffTurn(): boolean {
+    return startHandoffTurn(this)
+  }
+
+  startHandoffAfterRestart(): boolean {
+    return startHandoffAfterRestart(this)
   }
 
   startOver(archiveKey: string): Promise<boolean> {

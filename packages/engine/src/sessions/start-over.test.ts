@@ -9,6 +9,7 @@ test('starting over puts the history aside and begins without memory', async () 
       checks.push(0)
       return {
         canUseTool: async () => ({ behavior: 'allow' }),
+        decideFor: async () => ({ allow: true }),
         refuseTool: () => null,
         askTool: () => false,
         runsUnasked: () => true,

@@ -8,6 +8,7 @@ import { setTodos } from './todos'
 export const startOver = async (session: Session, archiveKey: string): Promise<boolean> => {
   const { key, deps } = session
   if (session.turn || session.phase !== 'idle' || session.held > 0 || session.waitingSlot) return false
+  if (session.switching) return false
   if (session.hasChild && workingInBackground(session)) return false
 
   clearIdle(session)

@@ -1,6 +1,6 @@
 import type { ProviderId } from '@pelmoria/contract'
 import type { Db } from '../core'
-import { newModeColumns } from './modes'
+import { newModeColumns } from './modes/mode-columns'
 
 export interface NewProjectSession {
   key: string
@@ -57,6 +57,14 @@ export const storedSessions = (db: Db) => {
        WHERE status = 'failed'`,
     )
     .pluck()
+  const endHandoffTurns = db.prepare<[number]>(
+    `UPDATE turns SET status = 'interrupted', ended_at = ? WHERE status = 'running' AND (tag = 'handoff'
+       OR tag = 'handoff-start' AND session_key IN (SELECT key FROM sessions WHERE handoff_note IS NOT NULL))`,
+  )
+  const cutHandoffs = db.prepare<[], string>(`SELECT from_key FROM handoffs WHERE status = 'writing'`).pluck()
+  const owedStarts = db
+    .prepare<[], string>('SELECT key FROM sessions WHERE handoff_autostart = 1 AND handoff_note IS NOT NULL')
+    .pluck()
   const archive = db.prepare<[number, string]>('UPDATE sessions SET archived_at = ? WHERE key = ?')
   const coordinated = db
     .prepare<[string], number>(
@@ -64,8 +72,16 @@ export const storedSessions = (db: Db) => {
        WHERE session_key = ? AND coordinator IS NOT NULL AND removed_at IS NULL`,
     )
     .pluck()
+  const attachments = db
+    .prepare<[{ key: string }], string>(
+      `SELECT json_extract(value, '$.id') FROM messages, json_each(meta, '$.images') WHERE session_key = @key
+       UNION SELECT json_extract(value, '$.id') FROM messages, json_each(meta, '$.files') WHERE session_key = @key`,
+    )
+    .pluck()
   const removeRows = [
     ...OWNED_TABLES.map((table) => db.prepare<[string]>(`DELETE FROM ${table} WHERE session_key = ?`)),
+    db.prepare<[string]>('DELETE FROM handoffs WHERE from_key = ?'),
+    db.prepare<[string]>('UPDATE handoffs SET to_key = NULL WHERE to_key = ?'),
     db.prepare<[string]>('DELETE FROM sessions WHERE key = ?'),
   ]
 
@@ -86,14 +102,25 @@ export const storedSessions = (db: Db) => {
     dropHeld: (key: string): void => {
       dropHeld.run(key)
     },
+    /** Ends the turns of handoffs that the end of the application cut and that are not carried on like others. */
+    endHandoffTurns: (at: number): void => {
+      endHandoffTurns.run(at)
+    },
+    /** Those whose agent was writing a handoff note. */
+    cutHandoffs: (): string[] => cutHandoffs.all(),
+    /** Those whose agent has yet to begin by itself with the note of an earlier one. */
+    owedStarts: (): string[] => owedStarts.all(),
     idleSince: (cutoff: number) => idleSince.all(cutoff),
     archive: (key: string, at: number): void => {
       archive.run(at, key)
     },
     /** A coordinator gives the conversation its work. */
     coordinated: (key: string): boolean => coordinated.get(key) !== undefined,
-    remove: db.transaction((key: string): void => {
+    /** Removes the conversation and gives the ids of what was attached to its messages. */
+    remove: db.transaction((key: string): string[] => {
+      const attached = attachments.all({ key })
       for (const statement of removeRows) statement.run(key)
+      return attached
     }),
   }
 }

@@ -1,6 +1,7 @@
 /** What a conversation says to the person. */
 export const SESSION_TEXTS = {
   notFound: '대화를 찾을 수 없어요',
+  noSubagent: '하위 작업을 찾을 수 없어요',
   untitled: '새 대화',
   image: '이미지',
   folderMissing: '프로젝트 폴더를 찾을 수 없어요 · 폴더를 되돌리거나 프로젝트를 다시 열어 주세요',

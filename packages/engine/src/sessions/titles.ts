@@ -1,12 +1,9 @@
 import type { ChatMessage } from '@pelmoria/contract'
+import { cut } from '../core'
 import { SESSION_TEXTS } from './texts'
 
 const FROM_MESSAGE_MAX = 30
 const GIVEN_MAX = 80
-
-/** Cuts by UTF-16 units, but never leaves half of a character that takes two. */
-const cut = (text: string, max: number): string =>
-  text.length <= max ? text : text.slice(0, max).replace(/[\uD800-\uDBFF]$/, '')
 
 /** The title that the person's first message gives. */
 export const titleFromMessage = ({ text, meta }: ChatMessage): string | null =>

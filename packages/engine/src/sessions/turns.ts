@@ -1,15 +1,21 @@
-import type { ChatMessage, EndedTurnStatus } from '@pelmoria/contract'
+import type { ChatMessage, EndedTurnStatus, ImageRef, MessageMeta } from '@pelmoria/contract'
 import { ProviderRefusal } from '../agents'
+import { stricter } from '../approvals'
 import { folderExists } from '../projects'
 import { appToolsNow, spawn } from './agent-child'
+import { readImages } from './attached'
 import { guarded } from './guarded'
-import { takenUp, unqueue } from './held-messages'
+import { noteDelivered, seedFor } from './handoff/seed'
+import { holdSteered, takenUp, unqueue } from './held-messages'
 import { clearIdle } from './idle-close'
+import { needsJudge, readCodeMode } from './modes/code-mode'
+import { judgeFirst } from './modes/first-message-judge'
 import { setPhase } from './phase'
 import { newMessage, post, showMessage, storeMessage } from './posting'
 import { armQuiet, clearQuiet } from './quiet-note'
-import { retire } from './retire'
+import { makeWay, retire } from './retire'
 import type { Session } from './session'
+import { allLimitedWait, pickStartAccount, setAccount } from './start-login'
 import { SESSION_TEXTS } from './texts'
 import type { HeldMessage, TurnEnd, TurnRecord } from './turn-record'
 
@@ -17,7 +23,8 @@ import type { HeldMessage, TurnEnd, TurnRecord } from './turn-record'
 export const begin = (session: Session, message: HeldMessage): void => {
   const { kind, cwd, deps } = session
   clearIdle(session)
-  session.waitingSlot = !session.child && !deps.mayStart(session)
+  const wait = message.resume ? allLimitedWait(session) : null
+  session.waitingSlot = !wait && !session.child && !deps.mayStart(session)
   if (session.waitingSlot) {
     session.heldTexts.unshift(message)
     session.log('session.wait-slot', {})
@@ -25,19 +32,45 @@ export const begin = (session: Session, message: HeldMessage): void => {
     return
   }
   unqueue(session, message.msgId)
-  const turn = openTurn(session, message)
+  const seed = seedFor(session, message)
+  const turn = openTurn(session, { ...message, text: seed + takeNote(session, message) + message.text })
+  turn.carriesHandoff = seed !== ''
   if (kind === 'project' && !session.child && !folderExists(cwd)) {
     session.log('session.folder-missing', { cwd })
     post(session, 'system', SESSION_TEXTS.folderMissing)
     endTurn(session, 'failed')
     return
   }
+  const judge = needsJudge(session, message)
+  if (wait) {
+    setAccount(session, wait.to)
+    setPhase(session, 'running')
+    session.waitForReset(wait)
+    return
+  }
   if (session.child && appToolsNow(session) !== session.childAppTools && session.backgroundTasks === 0) {
-    void restartForTools(session, turn, message.text)
-  } else handOver(session, message.text)
+    session.log('child.restart-tools', { tools: !session.childAppTools })
+    setPhase(session, 'starting')
+    void replaceChild(session, turn, () => handOver(session, turn))
+  } else if (judge) {
+    startAgent(session, () => judgeFirst(session, turn.id, () => startJudged(session, turn)))
+  } else startAgent(session, () => handOver(session, turn))
 }
 
-const openTurn = (session: Session, { msgId, tag, network }: HeldMessage): TurnRecord => {
+const startJudged = (session: Session, turn: TurnRecord): void => {
+  startAgent(session, () => handOver(session, turn))
+  if (!session.child) session.deps.onIdle()
+}
+
+/** The note that waits for a turn, unless it would tell this one's agent what it may not act on. */
+const takeNote = (session: Session, { network }: HeldMessage): string => {
+  const { pendingNote: note } = session
+  if (!note || stricter(network, note.network) !== network) return ''
+  session.pendingNote = null
+  return note.text
+}
+
+const openTurn = (session: Session, { msgId, text, images, tag, network }: HeldMessage): TurnRecord => {
   const { key, deps, ownerTags } = session
   const at = deps.clock.now()
   const turn: TurnRecord = {
@@ -46,15 +79,23 @@ const openTurn = (session: Session, { msgId, tag, network }: HeldMessage): TurnR
     at,
     network,
     tagged: ownerTags.get(msgId) ?? [],
-    started: false,
+    userText: text,
+    images,
+    startedBy: null,
     interrupted: false,
     steered: false,
     takenBack: false,
+    carriesHandoff: false,
     quietPosted: false,
     answer: null,
     posted: null,
     steps: [],
     sent: new Set(),
+    switchCount: 0,
+    switchedFrom: null,
+    ladder: 0,
+    rejected: null,
+    recovered: false,
   }
   ownerTags.delete(msgId)
   session.turn = turn
@@ -66,26 +107,49 @@ const openTurn = (session: Session, { msgId, tag, network }: HeldMessage): TurnR
   return turn
 }
 
-/** A child that cannot gain or lose the app's tools makes room for one that starts with the right ones. */
-const restartForTools = async (session: Session, turn: TurnRecord, text: string): Promise<void> => {
-  session.log('child.restart-tools', { tools: !session.childAppTools })
-  setPhase(session, 'starting')
-  await retire(session)
+/**
+ * Ends the running turn's child, and another one takes over. Meanwhile nobody is there whom a stop could reach, so
+ * it counts here.
+ */
+export const replaceChild = async (
+  session: Session,
+  turn: TurnRecord,
+  takeOver: () => void,
+): Promise<void> => {
+  await makeWay(session)
   if (session.closed) return
-  // Stopped while there was no child that could have been asked to stop.
-  if (turn.interrupted) finish(session, 'interrupted')
-  else handOver(session, text)
+  guarded(session, 'replace-child', () => {
+    if (turn.interrupted) finish(session, 'interrupted')
+    else startAgent(session, takeOver)
+    if (!session.child) session.deps.onIdle()
+  })
 }
 
-const handOver = (session: Session, text: string): void => {
+/** Starts the running turn's agent; when that fails, so does the turn. */
+export const startAgent = (session: Session, start: () => void): void => {
   try {
-    if (!session.child) spawn(session)
-    toChild(session, text)
+    start()
   } catch (error) {
     startFailed(session, error)
-    return
   }
+}
+
+const handOver = (session: Session, turn: TurnRecord): void => {
+  if (!session.child) {
+    pickStartAccount(session)
+    spawn(session)
+  }
+  toChild(session, turn.userText, turn.images)
   setPhase(session, session.initialized ? 'running' : 'starting')
+  armQuiet(session)
+}
+
+/** Gives a message to an agent that takes over, and then what was put into the turn and never taken up. */
+export const sendAgain = (session: Session, text: string, images: readonly ImageRef[]): void => {
+  const steered = [...session.steeredMsgs.values()]
+  session.steeredMsgs.clear()
+  toChild(session, text, images)
+  for (const held of steered) session.steeredMsgs.set(toChild(session, held.text, held.images), held)
   armQuiet(session)
 }
 
@@ -97,9 +161,10 @@ const startFailed = (session: Session, error: unknown): void => {
 }
 
 /** Gives the running turn's agent a message; the answer is the agent's own id of it. */
-export const toChild = ({ child, turn }: Session, text: string): string => {
+export const toChild = (session: Session, text: string, images: readonly ImageRef[]): string => {
+  const { child, turn } = session
   if (!child) throw new Error('the conversation has no agent')
-  const sentId = child.send(text)
+  const sentId = child.send(text, readImages(session, images))
   turn?.sent.add(sentId)
   return sentId
 }
@@ -118,24 +183,19 @@ export const drain = (session: Session): void => {
   if (next) begin(session, next)
 }
 
-/** One more agent may be able to run now. */
-export const wake = (session: Session): void => {
-  if (!session.waitingSlot) return
-  session.waitingSlot = false
-  drain(session)
-}
-
 /** Ends the running turn with its answer. The agent may still be at work, so the phase stays. */
 export const endTurn = (session: Session, status: EndedTurnStatus): void => {
   const { turn, key, deps } = session
   if (!turn) return
   const { turns, held, atomically } = deps.tables
+  if (!session.child) holdSteered(session)
   const answer = turn.takenBack ? null : (turn.answer ?? turn.posted)
   const last = lastMessage(session, turn, status)
   atomically(() => {
     if (last) storeMessage(session, last)
     held.remove(turn.id)
     turns.end(turn.id, status, deps.clock.now())
+    noteDelivered(session)
   })
   if (last) showMessage(session, last)
   takenUp(session, turn.sent)
@@ -146,6 +206,7 @@ export const endTurn = (session: Session, status: EndedTurnStatus): void => {
   clearQuiet(session)
   if (status === 'failed') session.refreshView()
   session.log('turn.end', { turnId: turn.id, status })
+  void readCodeMode(session)
   deps.emit({ type: 'turn.ended', sessionKey: key, status })
   tellTurnEnd(session, { tag: turn.tag, status, answer, turnId: turn.id, network: turn.network })
 }
@@ -165,8 +226,29 @@ export const takeSteps = (turn: TurnRecord): { steps: string[] } | undefined => 
   return steps.length > 0 ? { steps } : undefined
 }
 
+/** Posts the answer so far while the turn goes on. */
+export const sayNow = (session: Session, turn: TurnRecord): void => {
+  if (turn.answer !== null) post(session, 'assistant', turn.answer, takeSteps(turn))
+  turn.posted = turn.answer ?? ''
+  turn.answer = null
+}
+
+/** Ends the turn with a note to the person, after what the agent has said. */
+export const endWithNote = (
+  session: Session,
+  turn: TurnRecord,
+  status: EndedTurnStatus,
+  note: string,
+  meta?: MessageMeta,
+): void => {
+  if (turn.answer !== null) sayNow(session, turn)
+  post(session, 'system', note, meta)
+  endTurn(session, status)
+}
+
 /** Each listener has its own work waiting for this. */
 const tellTurnEnd = (session: Session, end: TurnEnd): void => {
   for (const listener of [...session.turnEndListeners]) guarded(session, 'turn-end', () => listener(end))
+  guarded(session, 'turn-end', () => session.handoffTurnEnded(end))
   guarded(session, 'turn-end', () => session.deps.turnEnded?.(session, end))
 }

@@ -1,5 +1,8 @@
 import type { SessionView } from '@pelmoria/contract'
 import { subagentsOf, workflowsOf } from './background-views'
+import { handoffView } from './handoff/handoff-state'
+import { isBetaLocked } from './modes/beta'
+import { hasBegun } from './provider-choice'
 import type { Session } from './session'
 import { SESSION_TEXTS } from './texts'
 
@@ -8,8 +11,9 @@ export const sessionView = (session: Session): SessionView => {
   const { key, code, workflowSetting, providerId, liveChild, deps } = session
   const { background } = deps.tables
   const startedAt = session.startedAt()
-  // What an agent has begun with cannot be changed under it.
-  const locked = session.hasChild || session.providerSessionId !== null
+  const handoff = handoffView(session)
+  const locked = hasBegun(session)
+  const isProject = session.kind === 'project'
   return {
     key,
     projectId: session.projectId,
@@ -23,26 +27,29 @@ export const sessionView = (session: Session): SessionView => {
     asking: deps.approvals.pending(key).length,
     background: session.backgroundTasks,
     ...(session.contextTokens !== null && { contextTokens: session.contextTokens }),
+    ...(handoff && { handoff }),
     workflowMode: session.workflowOn,
     workflowSetting,
     codeMode: {
       on: code.on === true,
       locked,
       active: code.on ? session.codeModeActive : null,
-      blocked: null,
-      ...(code.why && { auto: code.why }),
+      blocked: deps.codeModeBlocked?.() ?? null,
+      ...(session.judging ? { auto: 'judging' } : code.why && { auto: code.why }),
     },
     codeSetting: code.setting,
+    brief: deps.briefOf?.(key) ?? null,
     archivedAt: session.archivedAt,
     lastTurnFailed: session.lastTurnFailed(),
-    ...(session.kind === 'project' && {
-      provider: {
-        id: providerId,
-        locked,
-        lacks: session.lacksNow(),
-        ...(providerId === 'gemini' && { model: session.providerModel }),
-      },
-      beta: { on: session.betaOn, locked },
-    }),
+    ...(isProject &&
+      !session.isThread && {
+        provider: {
+          id: providerId,
+          locked,
+          lacks: session.lacksNow(),
+          ...(providerId === 'gemini' && { model: session.providerModel }),
+        },
+      }),
+    ...(isProject && { beta: { on: session.betaOn, locked: isBetaLocked(session) } }),
   }
 }

@@ -18,14 +18,15 @@ interface Block {
 const plainText = (content: string | Block[] = ''): string =>
   typeof content === 'string' ? content : content.map((block) => block.text ?? '').join('')
 
+/** What the program adds to a message by itself. */
+const OWN_TEXT = /^(<system-reminder>|\[Image: source: )/
+
 /** Only the newest input counts: earlier prompts stand in every request, those of failed and stopped turns too. */
 export const claudeInput = ({ messages }: ClaudeRequest): Heard => {
   const blocks = messages
     .filter(({ role }) => role === 'user')
     .flatMap(({ content }) => (typeof content === 'string' ? [{ type: 'text', text: content }] : content))
-  const said = blocks.findLastIndex(
-    ({ type, text }) => type === 'text' && !text?.startsWith('<system-reminder>'),
-  )
+  const said = blocks.findLastIndex(({ type, text = '' }) => type === 'text' && !OWN_TEXT.test(text))
   return {
     text: blocks[said]?.text ?? '',
     results: blocks
@@ -35,10 +36,23 @@ export const claudeInput = ({ messages }: ClaudeRequest): Heard => {
   }
 }
 
+/** How the vendor refuses a subscription that has reached its limit. */
+export const limitReached = (until: number): Answer => ({
+  status: 429,
+  error: 'limited',
+  headers: {
+    'anthropic-ratelimit-unified-status': 'rejected',
+    'anthropic-ratelimit-unified-representative-claim': 'five_hour',
+    'anthropic-ratelimit-unified-reset': String(Math.round(until / 1000)),
+  },
+})
+
 export const sendToClaude = async (response: ServerResponse, answer: Answer): Promise<void> => {
   if (typeof answer === 'object' && 'status' in answer) {
     const error = { type: 'error', error: { type: 'api_error', message: answer.error } }
-    response.writeHead(answer.status, { 'content-type': 'application/json' }).end(JSON.stringify(error))
+    response
+      .writeHead(answer.status, { 'content-type': 'application/json', ...answer.headers })
+      .end(JSON.stringify(error))
     return
   }
   response.writeHead(200, { 'content-type': 'text/event-stream' })

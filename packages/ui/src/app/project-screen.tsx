@@ -13,6 +13,8 @@ export const ProjectScreen = ({ client, shell, route, projects }: ScreenProps<'s
       target={{ kind: 'session', key: route.key }}
       projectId={route.projectId}
       canRun={shell !== undefined}
+      folder={project?.dir}
+      pathOf={shell?.pathForFile}
       title={project?.name ?? ''}
       subtitle={project?.dir}
       placeholder={UI.projectPlaceholder(project?.name || UI.thisProject)}

@@ -1,5 +1,5 @@
-import type { EngineClient } from '@pelmoria/contract'
-import { type ReactNode, useRef, useState } from 'react'
+import type { EngineClient, SessionView } from '@pelmoria/contract'
+import { type ReactNode, useCallback, useRef, useState } from 'react'
 import { arrival, useArrivals } from '../kit'
 import { ApprovalCard } from './approvals/approval-card'
 import type { CardProps } from './approvals/card-props'
@@ -7,23 +7,36 @@ import { decideParams } from './approvals/decide-params'
 import { ChatHeader } from './chat-header'
 import type { ChatState } from './chat-state'
 import { type ChatTarget, identityOf } from './chat-target'
+import { attachmentsOf } from './composer/attachments'
 import { Composer } from './composer/composer'
 import { drafts } from './composer/drafts'
+import type { DropPlaces } from './composer/use-drops'
+import { lacks } from './lacks'
+import { AttachmentContext } from './messages/attachment-context'
+import { FollowUpContext } from './messages/follow-up-context'
+import { BetaToggle } from './modes/beta-toggle'
+import { CodeModeToggle } from './modes/code-mode-toggle'
+import { WorkflowModeToggle } from './modes/workflow-mode-toggle'
+import { ModelPicker } from './pickers/model-picker'
+import { ProviderPicker } from './pickers/provider-picker'
 import { Transcript } from './transcript'
 import { useSession } from './use-session'
 import { useSessionView } from './use-session-view'
 import { useTalk } from './use-talk'
+import { WorkflowCard } from './workflows/workflow-card'
 
 /** What the chat hands to the element beside it. */
 export interface ChatNeighbour {
   state: ChatState
+  /** Null for the assistant, and until it is known. */
+  view: SessionView | null
   /** A place in the chat's header for the neighbour's own buttons; null until it is drawn. */
   toolbarSlot: HTMLElement | null
   /** Puts words into the composer: in place of its text, or with `keep` after it. */
   followUp: (text: string, keep?: boolean) => void
 }
 
-export interface ChatScreenProps {
+export interface ChatScreenProps extends DropPlaces {
   client: EngineClient
   target: ChatTarget
   /** The project of a project conversation. */
@@ -45,6 +58,8 @@ export const ChatScreen = ({
   title,
   subtitle,
   placeholder,
+  folder,
+  pathOf,
   rail,
 }: ChatScreenProps) => {
   const state = useSession(client, target)
@@ -54,9 +69,17 @@ export const ChatScreen = ({
     { loaded: state.loaded },
   )
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
-  const { send, stop, takeBack, sendNote } = useTalk(client, target)
+  const { send, stop, takeBack, problem, setProblem } = useTalk(client, target)
   const composer = useRef<HTMLTextAreaElement>(null)
   const draftKey = identityOf(target)
+
+  const followUp = useCallback(
+    (text: string, keep?: boolean) => {
+      drafts.insert(draftKey, text, keep)
+      composer.current?.focus()
+    },
+    [draftKey],
+  )
 
   const decide = (id: string): CardProps['onDecide'] => {
     return (decision, updatedInput) => {
@@ -71,44 +94,69 @@ export const ChatScreen = ({
         aria-label={title}
         className="flex min-w-90 flex-1 flex-col overflow-hidden rounded-2xl border border-border bg-background"
       >
-        <Transcript
-          state={state}
-          header={
-            <ChatHeader title={title} subtitle={subtitle}>
-              {rail && <div ref={setToolbarSlot} />}
-            </ChatHeader>
-          }
-          cards={state.approvals.map((approval) => (
-            <div key={approval.id} {...arrival(arrivals(approval.id))}>
-              <ApprovalCard approval={approval} atPc={canRun} onDecide={decide(approval.id)} />
-            </div>
-          ))}
-        />
+        <AttachmentContext value={client}>
+          <FollowUpContext value={followUp}>
+            <Transcript
+              state={state}
+              header={
+                <ChatHeader title={title} subtitle={subtitle}>
+                  {rail && <div ref={setToolbarSlot} />}
+                </ChatHeader>
+              }
+              cards={state.approvals.map((approval) => (
+                <div key={approval.id} {...arrival(arrivals(approval.id))}>
+                  <ApprovalCard approval={approval} atPc={canRun} onDecide={decide(approval.id)} />
+                </div>
+              ))}
+            />
+          </FollowUpContext>
+        </AttachmentContext>
         <Composer
           ref={composer}
           draftKey={draftKey}
+          attachments={attachmentsOf(draftKey, client)}
+          folder={folder}
+          pathOf={pathOf}
           placeholder={placeholder}
           busy={state.phase !== 'idle' || state.held > 0}
-          noSteer={view?.provider?.lacks.includes('steer') ?? false}
+          noSteer={lacks(view, 'steer')}
           onSend={send}
           onStop={stop}
           onTakeBack={takeBack}
-          above={sendNote && <SendNote>{sendNote}</SendNote>}
+          tools={
+            view && (
+              <>
+                <WorkflowModeToggle client={client} view={view} onProblem={setProblem} />
+                <CodeModeToggle client={client} view={view} onProblem={setProblem} />
+              </>
+            )
+          }
+          above={
+            <>
+              {view && <WorkflowCard view={view} />}
+              {view && (
+                <div className="flex items-center gap-1 pb-1 empty:hidden">
+                  <ProviderPicker client={client} view={view} atPc={canRun} onProblem={setProblem} />
+                  <ModelPicker client={client} view={view} onProblem={setProblem} />
+                  <BetaToggle client={client} view={view} onProblem={setProblem} />
+                </div>
+              )}
+              {problem && <Problem>{problem}</Problem>}
+            </>
+          }
         />
       </section>
       {rail?.({
         state,
+        view,
         toolbarSlot,
-        followUp: (text, keep) => {
-          drafts.insert(draftKey, text, keep)
-          composer.current?.focus()
-        },
+        followUp,
       })}
     </div>
   )
 }
 
-const SendNote = ({ children }: { children: string }) => (
+const Problem = ({ children }: { children: string }) => (
   <p role="alert" className="px-3 pb-2 text-sm text-danger">
     {children}
   </p>

@@ -1,4 +1,5 @@
 import type {
+  AccountView,
   Approval,
   ChatMessage,
   ConversationHistory,
@@ -20,6 +21,8 @@ export interface ChatState {
   /** How much the agent did on its own when the history was read. */
   background: number
   accountId: string | null
+  /** All logins, the one in use by `accountId` among them. */
+  accounts: AccountView[]
   createdFiles: string[]
   approvals: Approval[]
   /** The latest activity line of the running turn. */
@@ -35,6 +38,7 @@ export const emptyChat = (target: ChatTarget): ChatState => ({
   held: 0,
   background: 0,
   accountId: null,
+  accounts: [],
   createdFiles: [],
   approvals: [],
   activity: null,
@@ -82,8 +86,11 @@ export const applyEvent = (state: ChatState, event: EngineEvent): ChatState => {
 }
 
 /** After these the engine knows more than its events told. */
-export const callsForHistory = (event: EngineEvent) =>
-  event.type === 'turn.ended' || event.type === 'session.cleared'
+export const callsForHistory = ({ type }: EngineEvent) =>
+  type === 'turn.ended' ||
+  type === 'session.cleared' ||
+  type === 'account.switched' ||
+  type === 'account.limited'
 
 export const applyHistory = (state: ChatState, history: ConversationHistory): ChatState => ({
   ...state,

@@ -1,4 +1,5 @@
 import type {
+  AccountView,
   Approval,
   ChatMessage,
   ConversationHistory,
@@ -39,13 +40,25 @@ const history = (more: Partial<ConversationHistory> = {}): ConversationHistory =
   ...more,
 })
 
+const account: AccountView = {
+  id: 'a',
+  label: 'A',
+  emailMasked: 'an***@example.com',
+  status: 'active',
+  limitedUntil: null,
+  usagePct: 12,
+}
+
 /** An open chat whose histories the test answers in the order it likes, and whose frames it draws. */
 const openChat = (target: ChatTarget = { kind: 'session', key: KEY }) => {
   const answers: ((history: ConversationHistory) => void)[] = []
   const listeners = new Set<(event: EngineEvent) => void>()
   const frames: (() => void)[] = []
   const client = {
-    call: () => new Promise<ConversationHistory>((resolve) => answers.push(resolve)),
+    call: (method: string) =>
+      method === 'accounts.list'
+        ? Promise.resolve({ accounts: [account], auto: true })
+        : new Promise<ConversationHistory>((resolve) => answers.push(resolve)),
     onEvent: (listener: (event: EngineEvent) => void) => {
       listeners.add(listener)
       return () => listeners.delete(listener)
@@ -121,6 +134,18 @@ test('a cleared conversation is empty at once and read again', async () => {
   chat.tell({ type: 'session.cleared', sessionKey: KEY })
   expect(chat.shown()).toMatchObject({ messages: [], approvals: [approval('card')] })
   expect(chat.asked()).toBe(2)
+})
+
+test('a limit of any login reads the chat and the logins again, a change of login only its own chat', async () => {
+  const chat = openChat()
+  chat.tell({ type: 'account.limited', accountId: 'a', until: 1 })
+  expect(chat.asked()).toBe(2)
+  const change = { type: 'account.switched', from: 'a', to: 'b', ladder: 1 } as const
+  chat.tell({ ...change, sessionKey: 'project:other' })
+  expect(chat.asked()).toBe(2)
+  chat.tell({ ...change, sessionKey: KEY })
+  await chat.answer(2, history({ accountId: 'b' }))
+  expect(chat.shown()).toMatchObject({ accountId: 'b', accounts: [account] })
 })
 
 test('a history leaves the messages that it does not change as they are, so that they are not drawn again', async () => {

@@ -32,8 +32,15 @@ export const createChatStore = (
       })
     }
 
+    const readAccounts = async () => {
+      // Without an answer those that are known stay.
+      const answer = await client.call('accounts.list', {}).catch(() => null)
+      if (answer && live) set({ ...state, accounts: answer.accounts })
+    }
+
     const reload = async () => {
       const number = ++asked
+      readAccounts()
       const history = await loadHistory(client, target).catch(() => null)
       // After a failure the next event that calls for the history tries again.
       if (!history || !live || number < applied) return

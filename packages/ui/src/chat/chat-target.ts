@@ -1,4 +1,4 @@
-import type { ConversationHistory, EngineClient } from '@pelmoria/contract'
+import type { ConversationHistory, EngineClient, MethodParams } from '@pelmoria/contract'
 
 /** The conversation that a chat shows: the assistant's, whose key its first history tells, or a project's. */
 export type ChatTarget = { kind: 'zun' } | { kind: 'session'; key: string }
@@ -15,11 +15,7 @@ export const mayBe = (target: ChatTarget, key: string) =>
 export const loadHistory = (client: EngineClient, target: ChatTarget): Promise<ConversationHistory> =>
   target.kind === 'zun' ? client.call('zun.history', {}) : client.call('session.history', { key: target.key })
 
-export const sendMessage = (
-  client: EngineClient,
-  target: ChatTarget,
-  message: { text: string; now?: true },
-) =>
+export const sendMessage = (client: EngineClient, target: ChatTarget, message: MethodParams<'zun.send'>) =>
   target.kind === 'zun'
     ? client.call('zun.send', message)
     : client.call('session.send', { key: target.key, ...message })

@@ -1,19 +1,22 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
+import { UI } from '../texts'
 import { type ChatTarget, interrupt, sendMessage } from './chat-target'
 import type { OutgoingMessage } from './composer/composer'
 
-/** What the composer does in a conversation, and a note about what went wrong. */
+/** What the composer does in a conversation, and the latest problem there. */
 export const useTalk = (client: EngineClient, target: ChatTarget) => {
-  const [sendNote, setSendNote] = useState<string | null>(null)
+  const [problem, setProblem] = useState<string | null>(null)
 
-  const send = async ({ text, now }: OutgoingMessage) => {
-    setSendNote(null)
+  const send = async (message: OutgoingMessage) => {
+    setProblem(null)
     try {
-      await sendMessage(client, target, now ? { text, now } : { text })
+      const { files } = await sendMessage(client, target, message)
+      // An engine from before there were files says nothing of them.
+      if (files === undefined && (message.files || message.uploads)) setProblem(UI.filesDropped)
       return true
     } catch (error) {
-      setSendNote(error instanceof Error ? error.message : String(error))
+      setProblem(error instanceof Error ? error.message : String(error))
       return false
     }
   }
@@ -24,5 +27,5 @@ export const useTalk = (client: EngineClient, target: ChatTarget) => {
       ({ taken = [] }) => taken,
       () => [],
     )
-  return { send, stop, takeBack, sendNote }
+  return { send, stop, takeBack, problem, setProblem }
 }

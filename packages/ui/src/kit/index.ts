@@ -4,6 +4,7 @@ export { type ButtonSize, type ButtonVariant, buttonClass } from './button-class
 export { classes } from './classes'
 export { isComposing } from './composing'
 export { Dialog } from './dialog'
+export { Disclosure } from './disclosure'
 export { HoverPill } from './hover-pill'
 export * from './icons'
 export { Menu, MenuItem } from './menu'

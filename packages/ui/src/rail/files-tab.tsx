@@ -1,3 +1,4 @@
+import { startFileDrag } from '../chat'
 import { Button, FileIcon } from '../kit'
 import { UI } from '../texts'
 import { fileName } from './file-name'
@@ -11,7 +12,7 @@ export const FilesTab = ({ shell, chat }: RailProps) => {
       <h3 className="text-xs text-muted-foreground">{UI.changedFiles(files.length)}</h3>
       <ul className="mt-2 flex flex-col gap-1">
         {files.map((path) => (
-          <li key={path} className="text-sm">
+          <li key={path} draggable onDragStart={(event) => startFileDrag(event, path)} className="text-sm">
             <p title={path} className="flex items-center gap-2">
               <FileIcon size={14} className="shrink-0 text-muted-foreground" />
               <span className="truncate">{fileName(path)}</span>

@@ -15,7 +15,11 @@ export interface RailTab {
   label: string
   icon: ComponentType<{ size?: number }>
   offered: (rail: RailProps) => boolean
+  /** Why the conversation cannot use the tool, or null. */
+  lacking?: (rail: RailProps) => string | null
   /** Something in the tab is worth a look. */
   marked?: (rail: RailProps) => boolean
+  /** Something in the tab is at work. */
+  busy?: (rail: RailProps) => boolean
   body: ComponentType<RailProps>
 }

@@ -1,10 +1,11 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { Button, XIcon } from '../kit'
+import { Button, classes, XIcon } from '../kit'
 import { UI } from '../texts'
 import type { RailProps, RailTab } from './rail-tab'
 import { TABS } from './tabs'
 import { toggleTool } from './toggle-tool'
+import { useWorkflows } from './use-workflows'
 
 /** The tools of one conversation: their buttons in the chat's header, the open ones beside the chat. */
 export const Rail = (props: RailProps) => {
@@ -12,6 +13,7 @@ export const Rail = (props: RailProps) => {
   const offered = TABS.filter((tab) => tab.offered(props))
   const shown = open.flatMap((id) => offered.filter((tab) => tab.id === id))
   const toggle = (id: string) => setOpen(toggleTool(open, id))
+  useWorkflows(props.chat, () => setOpen((now) => (now.includes('todos') ? now : toggleTool(now, 'todos'))))
   const { toolbarSlot } = props.chat
   return (
     <>
@@ -43,23 +45,34 @@ type StripProps = {
 
 const Strip = ({ offered, shown, toggle, rail }: StripProps) => (
   <div role="tablist" aria-label={UI.railTools} aria-multiselectable className="flex gap-1">
-    {offered.map((tab) => (
-      <button
-        key={tab.id}
-        type="button"
-        role="tab"
-        aria-selected={shown.includes(tab)}
-        aria-label={tab.label}
-        title={tab.label}
-        onClick={() => toggle(tab.id)}
-        className="relative grid size-8 place-items-center rounded-full text-muted-foreground transition-colors hover:bg-muted hover:text-foreground aria-selected:bg-selected aria-selected:text-foreground"
-      >
-        <tab.icon size={17} />
-        {tab.marked?.(rail) && (
-          <span className="absolute top-1 right-1 size-1.5 rounded-full bg-accent-text" />
-        )}
-      </button>
-    ))}
+    {offered.map((tab) => {
+      const lacking = tab.lacking?.(rail) ?? null
+      const name = lacking ?? tab.label
+      const busy = tab.busy?.(rail)
+      return (
+        <button
+          key={tab.id}
+          type="button"
+          role="tab"
+          aria-selected={shown.includes(tab)}
+          aria-label={name}
+          title={name}
+          disabled={lacking !== null}
+          onClick={() => toggle(tab.id)}
+          className="relative grid size-8 place-items-center rounded-full text-muted-foreground transition-colors enabled:hover:bg-muted enabled:hover:text-foreground disabled:opacity-50 aria-selected:bg-selected aria-selected:text-foreground"
+        >
+          <tab.icon size={17} />
+          {(busy || tab.marked?.(rail)) && (
+            <span
+              className={classes(
+                'absolute top-1 right-1 size-1.5 rounded-full',
+                busy ? 'animate-pulse bg-info motion-reduce:animate-none' : 'bg-accent-text',
+              )}
+            />
+          )}
+        </button>
+      )
+    })}
   </div>
 )
 

@@ -1,12 +1,20 @@
-import { FolderIcon, ListChecksIcon } from '../kit'
+import { FolderIcon, ListChecksIcon, MessageQuestionIcon } from '../kit'
 import { UI } from '../texts'
 import { FilesTab } from './files-tab'
 import type { RailTab } from './rail-tab'
+import { noSideQuestions, SideQuestions } from './side/side-questions'
 import { TodoBody } from './todo-body'
 
 /** The tools beside a conversation, in the order of their buttons. */
 export const TABS: RailTab[] = [
-  { id: 'todos', label: UI.todos, icon: ListChecksIcon, offered: () => true, body: TodoBody },
+  {
+    id: 'todos',
+    label: UI.todos,
+    icon: ListChecksIcon,
+    offered: () => true,
+    busy: ({ chat }) => chat.view?.workflows.some(({ status }) => status === 'running') === true,
+    body: TodoBody,
+  },
   {
     id: 'files',
     label: UI.files,
@@ -14,5 +22,13 @@ export const TABS: RailTab[] = [
     offered: () => true,
     marked: ({ chat }) => chat.state.createdFiles.length > 0,
     body: FilesTab,
+  },
+  {
+    id: 'side',
+    label: UI.side.tab,
+    icon: MessageQuestionIcon,
+    offered: ({ chat }) => chat.state.key !== null,
+    lacking: noSideQuestions,
+    body: SideQuestions,
   },
 ]

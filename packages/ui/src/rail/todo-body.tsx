@@ -1,5 +1,6 @@
 import type { TodoItem } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
+import { lacks, WorkflowSection } from '../chat'
 import { CheckIcon, classes } from '../kit'
 import { UI } from '../texts'
 import { fileName } from './file-name'
@@ -10,7 +11,12 @@ export const TodoBody = ({ chat }: RailProps) => {
   const { todos, activity, createdFiles } = chat.state
   return (
     <div className="flex flex-col gap-5 text-sm">
-      {todos.length > 0 ? <Todos todos={todos} /> : <p className="text-muted-foreground">{UI.todosEmpty}</p>}
+      {todos.length > 0 ? (
+        <Todos todos={todos} />
+      ) : (
+        <p className="text-muted-foreground">{lacks(chat.view, 'todos') ? UI.todosLacking : UI.todosEmpty}</p>
+      )}
+      <WorkflowSection view={chat.view} />
       <Fact name={UI.workplace}>
         {UI.thisPc} · {UI.myAccount}
       </Fact>

@@ -7,6 +7,27 @@ export const chatTexts = {
   steerHint: '일하는 중에 보낸 말은 AI가 다음 단계에서 바로 읽어요 · Esc: 멈추고 아직 안 읽은 말 고치기',
   laterHint: '앞 일을 하는 중이에요 · 끝나면 이어서 보내요',
 
+  aiNames: { claude: 'Claude', codex: 'GPT', gemini: 'Gemini' },
+  aiPick: 'AI 고르기',
+  aiLocked: (name: string) =>
+    `이 대화는 ${name}로 시작했어요 — 시작한 뒤에는 바꿀 수 없어요. 다른 AI는 새 대화에서 골라요`,
+  aiChecking: '확인하는 중…',
+  aiUnknown: '확인하지 못했어요 — 골라 보면 PC가 알려 줘요',
+  aiStatusFailed: '이 PC에서 쓸 수 있는 AI를 확인하지 못했어요',
+  aiRetry: '다시 시도',
+  aiFailed: 'AI를 바꾸지 못했어요',
+  geminiUseKey: 'API 키로 켜고 고르기',
+  geminiUseKeyBilled: '쓴 만큼 Gemini API 키로 과금돼요',
+  geminiKey: 'Gemini API 키',
+  geminiKeyPlaceholder: '키를 붙여 넣어 주세요 (이 PC의 비밀 보관함에 저장)',
+  geminiKeySave: '저장하고 켜기',
+  modelPick: '모델 고르기',
+  modelDefault: '기본 모델',
+  modelDefaultNote: 'Gemini가 정한 모델로 보내요',
+  modelNone: '이 PC의 Gemini에서는 모델을 고를 수 없어요',
+  modelFailed: '모델을 바꾸지 못했어요',
+  modelNext: '다음 메시지부터 이 모델로 보내요',
+
   progress: '진행 상태',
   starting: '준비 중',
   running: '일하는 중',
@@ -21,6 +42,9 @@ export const chatTexts = {
   noticeSwitch: '계정 전환',
   noticeAllLimited: '모든 계정 한도',
   noticeQuiet: '오래 조용함',
+
+  cardLabel: (title: string) => `AI가 만든 화면: ${title}`,
+  cardNote: 'AI가 만든 화면이에요. 앱이나 파일에는 손댈 수 없어요.',
 
   copy: '복사',
   copied: '복사됨',

@@ -7,6 +7,7 @@ export const railTexts = {
 
   todos: '할 일',
   todosEmpty: 'AI가 여러 단계 일을 할 때 할 일을 여기에 적어요',
+  todosLacking: '이 AI는 할 일 목록을 보내지 않아요',
   todosCount: (done: number, all: number) => `${done}/${all} 끝남`,
   todoPending: '할 일',
   todoInProgress: '하는 중',

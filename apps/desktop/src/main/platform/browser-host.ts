@@ -1,10 +1,13 @@
 import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { findBrowser } from '../../../../../scripts/find-browser.mjs'
-import { BrowserProcess } from './browser-process'
+import { type BrowserOptions, BrowserProcess } from './browser-process'
 import type { Session } from './devtools'
 import { appDescription, ensureInstalled, type InstalledApp, PAGE_HOST, readAppId } from './installed-app'
+import { hideMenuEntry } from './menu-entry'
 import { type MadeFile, type PageServer, startPageServer } from './page-server'
+import { serveSandboxPages } from './sandbox-pages'
 import { TEXTS } from './texts'
 
 export interface PageTarget {
@@ -23,14 +26,18 @@ interface HostOptions {
   env: NodeJS.ProcessEnv
   /** The browser ended without being asked: in good order when the person chose so in its menu, else by a crash. */
   onEnd(inGoodOrder: boolean): void
-  /** Something in a page opened a window that is not ours. */
-  onStray(url: string): void
 }
 
 interface Opening {
   url: string
   arrived(page: PageTarget): void
 }
+
+/**
+ * How the browser ends when another one has its folder, with and without windows. That can only be the one of our
+ * last start, which is about to end as well.
+ */
+const LEFT_TO_ANOTHER: (number | null)[] = [0, 21]
 
 /** The browser program, the server of its pages, and the app that is installed in it. */
 export class BrowserHost {
@@ -56,6 +63,10 @@ export class BrowserHost {
     return this.process.devtools.browser
   }
 
+  get processId(): number {
+    return this.process?.id ?? 0
+  }
+
   async start(headless: boolean): Promise<void> {
     const { app, pages, profile, env } = this.options
     const program = findBrowser({ env })
@@ -68,24 +79,40 @@ export class BrowserHost {
     this.origin = `isolated-app://${id}`
     writeFile(this.iconFile, app.icon).catch(() => {}) // notices do without
     this.server = server
-    const started = new BrowserProcess({ program, profile, headless, port: server.port, env })
+    const started = await this.bringUp({ program, profile, headless, port: server.port, env })
     this.process = started
-    this.watchWindows(started.devtools.browser, (session) => started.devtools.session(session))
-    try {
-      await ensureInstalled(started.devtools.browser, this.origin)
-    } catch (error) {
-      await this.close()
-      throw error
-    }
-    void started.ended.then((inGoodOrder) => {
-      if (this.process === started) this.options.onEnd(inGoodOrder)
+    void started.ended.then((code) => {
+      if (this.process === started) this.options.onEnd(code === 0)
     })
+  }
+
+  private async bringUp(options: BrowserOptions): Promise<BrowserProcess> {
+    const limit = Date.now() + 10_000
+    for (;;) {
+      const browser = new BrowserProcess(options)
+      const { devtools } = browser
+      this.watchWindows(devtools.browser, (session) => devtools.session(session))
+      try {
+        const installed = await ensureInstalled(devtools.browser, this.origin)
+        if (installed) void hideMenuEntry(options.profile, options.env)
+        return browser
+      } catch (error) {
+        if (!devtools.closed) {
+          await browser.close()
+          throw error
+        }
+      }
+      const code = await browser.ended
+      if (!LEFT_TO_ANOTHER.includes(code)) throw new Error(`${TEXTS.browserEnded}\n${browser.complaint}`)
+      if (Date.now() > limit) throw new Error(TEXTS.browserBusy)
+      await pause(200)
+    }
   }
 
   /** Opens a window with this page. The connection to it is there before its document. */
   async launch(page: string): Promise<PageTarget> {
     const url = new URL(path.posix.join('/', page), `${this.origin}/`).href
-    return new Promise((resolve, reject) => {
+    const target = await new Promise<PageTarget>((resolve, reject) => {
       const opening: Opening = { url, arrived: resolve }
       this.openings.add(opening)
       this.browser.send('PWA.launch', { manifestId: this.origin, url }).catch((error) => {
@@ -93,6 +120,8 @@ export class BrowserHost {
         reject(error)
       })
     })
+    serveSandboxPages(target.session, this.options.pages).catch(() => {}) // closed again already
+    return target
   }
 
   async close(): Promise<void> {
@@ -104,6 +133,7 @@ export class BrowserHost {
   }
 
   private watchWindows(browser: Session, session: (id: string) => Session): void {
+    const attach = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }
     // Tabs are there before their page begins to load, which leaves time to prepare it.
     browser.on('Target.attachedToTarget', (tab) => {
       const tabSession = session(tab.sessionId)
@@ -112,31 +142,25 @@ export class BrowserHost {
         const closed = new Promise<void>((resolve) => {
           tabSession.on('Target.detachedFromTarget', (gone) => gone.sessionId === sessionId && resolve())
         })
-        this.sort(browser, { id: targetInfo.targetId, session: session(sessionId), closed }, targetInfo.url)
+        const page = { id: targetInfo.targetId, session: session(sessionId), closed }
+        // A page that another one opens stands still, and its opener with it, until it is told to go on.
+        page.session.send('Runtime.runIfWaitingForDebugger').catch(() => {}) // closed again already
+        this.sort(browser, page, targetInfo.url)
       })
-      tabSession
-        .send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true })
-        .catch(() => {}) // closed again already
+      tabSession.send('Target.setAutoAttach', attach).catch(() => {}) // closed again already
     })
-    browser
-      .send('Target.setAutoAttach', {
-        autoAttach: true,
-        waitForDebuggerOnStart: false,
-        flatten: true,
-        filter: [{ type: 'tab' }],
-      })
-      .catch(() => {}) // a browser that ends at once is met by the installation
+    // A browser that ends at once is met by the installation.
+    browser.send('Target.setAutoAttach', { ...attach, filter: [{ type: 'tab' }] }).catch(() => {})
   }
 
+  /** Closes the windows that are neither ours nor the browser's own tools. */
   private sort(browser: Session, page: PageTarget, url: string): void {
-    for (const opening of this.openings) {
-      if (opening.url !== url) continue
+    const opening = [...this.openings].find((one) => one.url === url)
+    if (opening) {
       this.openings.delete(opening)
       opening.arrived(page)
-      return
+    } else if (!/^devtools:|\.top-chrome\//.test(url)) {
+      browser.send('Target.closeTarget', { targetId: page.id }).catch(() => {}) // closed itself
     }
-    if (url.startsWith('devtools:')) return
-    browser.send('Target.closeTarget', { targetId: page.id }).catch(() => {}) // closed itself
-    this.options.onStray(url)
   }
 }

@@ -11,21 +11,22 @@ import type {
   Tray,
   TrayOptions,
 } from './desktop-platform'
+import type { FromPage, ToPage } from './in-page/messages'
 import { type InstanceLock, takeInstanceLock } from './instance-lock'
 import { LinuxNotices } from './linux-notices'
 import { linuxTray } from './linux-tray'
-import { nativeWindows } from './native-windows'
+import { NativeWindows } from './native-windows'
 import { openExternal, openPath, showInFolder } from './openers'
-import { isWebAddress } from './page-guards'
 import { PageNotices } from './page-notices'
-import type { FromPage, ToPage } from './page-script'
+import { downloadsFolder } from './person-folders'
 import { Questions } from './questions'
 import { startSuccessor, waitForPredecessor } from './relaunch'
 import { chooseFolder } from './system-dialogs'
 import { WayOut } from './way-out'
+import { isWebAddress } from './web-address'
 
-/** Crashes of the browser within five minutes that are made good without a word. */
-const RESTARTS = 3
+/** Crashes within five minutes that are made good without a word. */
+const RECOVERIES = 3
 
 interface PlatformWorld {
   env?: NodeJS.ProcessEnv
@@ -39,7 +40,7 @@ export function createDesktopPlatform(
 ): DesktopPlatform {
   const channels = new ChannelTable()
   const windows = new Set<BrowserWindow>()
-  const findNativeWindow = nativeWindows(env)
+  const screen = new NativeWindows(env)
   let started: Promise<void> | undefined
   let headless = false
   let lock: InstanceLock | undefined
@@ -54,36 +55,44 @@ export function createDesktopPlatform(
     onEnd: (inGoodOrder) => {
       if (!wayOut.begun) void (inGoodOrder ? wayOut.quit() : recover())
     },
-    onStray: leave,
   })
   const pageNotices = new PageNotices()
   const linuxNotices =
     process.platform === 'linux'
       ? new LinuxNotices({ name: setup.name, iconFile: host.iconFile }, env)
       : undefined
-  const questions = new Questions({ host, findNativeWindow })
+  const questions = new Questions({ host, screen })
 
   const wayOut = new WayOut(
     async () => {
       lock?.leave()
+      for (const window of windows) window.onClose(() => 'close')
       await host.close()
     },
-    () => {
-      if (successor) startSuccessor(...successor)
-      void lock?.release()
-      exit()
+    async () => {
+      try {
+        if (successor) startSuccessor(...successor)
+        await lock?.release()
+      } finally {
+        exit()
+      }
     },
   )
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     process.once(signal, () => void wayOut.quit())
 
-  /** The browser crashed: every window gets a new page. */
-  async function recover(): Promise<void> {
+  /** Notes a crash of the browser or of a page. False when there were too many to go on like this. */
+  function mayRecover(what: string): boolean {
     const now = Date.now()
     crashes = [...crashes.filter((time) => now - time < 5 * 60_000), now]
-    console.error('[pelmoria] the browser ended unexpectedly')
+    console.error(`[pelmoria] ${what} crashed`)
+    return crashes.length <= RECOVERIES
+  }
+
+  /** The browser crashed: every window gets a new page. */
+  async function recover(): Promise<void> {
     try {
-      if (crashes.length > RESTARTS) throw new Error('it ended too often')
+      if (!mayRecover('the browser')) throw new Error('it crashes again and again')
       await host.start(headless)
       for (const window of windows) await window.open()
     } catch (error) {
@@ -140,7 +149,7 @@ export function createDesktopPlatform(
     mode: 'isolated',
     paths: {
       data: setup.data,
-      downloads: path.join(homedir(), 'Downloads'),
+      downloads: downloadsFolder({ env }),
       home: homedir(),
       temp: tmpdir(),
       resources: setup.resources,
@@ -168,8 +177,9 @@ export function createDesktopPlatform(
     openWindow: async (options) => {
       const window: BrowserWindow = new BrowserWindow(options, {
         host,
-        findNativeWindow,
+        screen,
         bridge: setup.bridge,
+        mayReload: () => mayRecover('a page'),
         receive: (message, answer) => receive(window, message, answer),
       })
       await window.open()
@@ -202,7 +212,11 @@ export function createDesktopPlatform(
         () => true,
         () => false,
       )
-      return up && !headless ? questions.ask(options) : questions.askWithoutWindow(options, !headless)
+      if (up && !headless) {
+        const answer = await questions.ask(options).catch(() => undefined)
+        if (answer !== undefined) return answer
+      }
+      return questions.askWithoutWindow(options, !headless)
     },
     pickFolder: async ({ start, parent }) => {
       const window = [...windows].find((one) => one === parent)

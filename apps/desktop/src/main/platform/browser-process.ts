@@ -15,8 +15,8 @@ export interface BrowserOptions {
 /** The running browser program. It ends with this process, whose end closes the pipes. */
 export class BrowserProcess {
   readonly devtools: DevTools
-  /** Resolves with true when the browser ended in good order. */
-  readonly ended: Promise<boolean>
+  /** Resolves with the exit code, or null after a signal. */
+  readonly ended: Promise<number | null>
   private readonly child: ChildProcess
   private lastWords = ''
 
@@ -28,16 +28,20 @@ export class BrowserProcess {
     const { stdio, stderr } = this.child
     this.devtools = new DevTools(stdio[3] as Writable, stdio[4] as Readable)
     this.ended = new Promise((resolve) => {
-      this.child.once('exit', (code) => resolve(code === 0))
+      this.child.once('exit', resolve)
       this.child.once('error', (error) => {
         this.lastWords = error.message
-        resolve(false)
+        resolve(null)
       })
     })
     // A pipe that nobody reads would stop the browser.
     stderr?.on('data', (text: Buffer) => {
       this.lastWords = (this.lastWords + text).slice(-2000)
     })
+  }
+
+  get id(): number {
+    return this.child.pid ?? 0
   }
 
   /** What the browser last wrote to the console, for a start that failed. */

@@ -8,16 +8,19 @@ import type {
   WindowEvent,
   WindowOptions,
 } from './desktop-platform'
-import type { FindNativeWindow, NativeWindow } from './native-windows'
+import type { FromPage, ToPage } from './in-page/messages'
+import { pageScript } from './in-page/script'
+import type { NativeWindow, NativeWindows } from './native-windows'
 import { PageLink } from './page-link'
-import { type FromPage, pageScript, type ToPage } from './page-script'
 
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
 interface BrowserWindowDeps {
   host: BrowserHost
-  findNativeWindow: FindNativeWindow
+  screen: NativeWindows
   bridge: (channels: PageChannels) => void
+  /** Asked when the page has crashed. */
+  mayReload(): boolean
   receive(message: FromPage, answer: (message: ToPage) => void): void
 }
 
@@ -72,6 +75,9 @@ export class BrowserWindow implements AppWindow {
         )
       }
     })
+    target.session.on('Inspector.targetCrashed', () => {
+      if (this.deps.mayReload()) target.session.send('Page.reload').catch(() => {}) // closed meanwhile
+    })
     void target.closed.then(() => this.gone(target))
     target.session
       .send('Emulation.setDefaultBackgroundColorOverride', { color: rgb(background) })
@@ -90,6 +96,7 @@ export class BrowserWindow implements AppWindow {
   async show(): Promise<void> {
     if (this.visible) return
     this.visible = true
+    if (!this.target) return this.open()
     if (this.native) this.native.show()
     else await this.setState(this.stateBefore)
     this.link?.askState() // coming back does not tell the page that it has the focus again
@@ -113,6 +120,9 @@ export class BrowserWindow implements AppWindow {
 
   async focus(): Promise<void> {
     await this.target?.session.send('Page.bringToFront')
+    // Window managers that guard the focus let only this through.
+    this.native ??= await this.findNative()
+    this.native?.show()
   }
 
   async close(): Promise<void> {
@@ -178,6 +188,7 @@ export class BrowserWindow implements AppWindow {
   /** The person pressed the close button. */
   private async answerClosing({ session }: PageTarget): Promise<void> {
     const answer = this.decide()
+    if (answer === 'close') this.decide = () => 'close'
     await this.readBounds()
     await session.send('Page.handleJavaScriptDialog', { accept: answer === 'close' })
     if (answer !== 'close') await this.act(answer)
@@ -195,16 +206,18 @@ export class BrowserWindow implements AppWindow {
     else await this.setState('minimized')
   }
 
-  /** The system knows a window by its title alone, so this one gets a title that no other has. */
+  /** The system tells the browser's windows apart by their titles alone, so this one may need one of its own. */
   private async findNative(): Promise<NativeWindow | undefined> {
+    const { host, screen } = this.deps
+    const only = await screen.only(host.processId)
     const { session } = this.target ?? {}
-    if (!session) return undefined
+    if (only || !session) return only
     const { result } = await session.send('Runtime.evaluate', { expression: 'document.title' })
     const name = (title: unknown) =>
       session.send('Runtime.evaluate', { expression: `document.title = ${JSON.stringify(title)}` })
     await name(this.id)
     try {
-      return await this.deps.findNativeWindow(this.id)
+      return await screen.titled(this.id)
     } finally {
       await name(result.value)
     }
@@ -248,10 +261,21 @@ export class BrowserWindow implements AppWindow {
   private gone(target: PageTarget): void {
     if (target !== this.target) return
     this.target = undefined
-    this.destroyed = true
-    this.visible = false
     this.setFocused(false)
-    this.emit('closed')
+    const answer = this.decide()
+    if (answer === 'close') {
+      this.destroyed = true
+      this.visible = false
+      this.emit('closed')
+    } else if (answer === 'hide') {
+      // In its first moments a page cannot ask whether it may close. It is opened anew when it is needed.
+      this.visible = false
+      this.emit('hide')
+    } else {
+      this.open()
+        .then(() => this.minimize())
+        .catch((error) => console.error('[pelmoria] the window could not be opened again:', error))
+    }
   }
 
   private emit(event: WindowEvent): void {

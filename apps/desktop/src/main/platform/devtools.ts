@@ -41,7 +41,8 @@ export class DevTools {
   private readonly calls = new Map<number, Call>()
   private readonly listeners = new Map<string | undefined, Map<string, Listener[]>>()
   private chunks: Buffer[] = []
-  private closed = false
+  /** The browser has gone. */
+  closed = false
 
   constructor(
     private readonly output: Writable,

@@ -1,3 +1,3 @@
-export { applicationDataFolder } from './application-data-folder'
 export { createDesktopPlatform } from './browser-platform'
 export * from './desktop-platform'
+export { applicationDataFolder } from './person-folders'

@@ -56,14 +56,13 @@ export function appDescription({ name, version, icon }: InstalledApp): Map<strin
   ])
 }
 
-/** Installs the app on the first start. Resolves when its windows can be opened. */
-export async function ensureInstalled(browser: Session, origin: string): Promise<void> {
+/** Resolves when the app's windows can be opened; true when this was the first start, which installs it. */
+export async function ensureInstalled(browser: Session, origin: string): Promise<boolean> {
   for (const name of ['notifications', 'clipboard-write']) {
+    // Without it the browser asks the person.
     browser
       .send('Browser.setPermission', { origin, permission: { name }, setting: 'granted' })
-      .catch((error) => {
-        console.error('[pelmoria]', error)
-      })
+      .catch(() => {})
   }
   const known = await browser.send('PWA.getOsAppState', { manifestId: origin }).then(
     () => true,
@@ -72,13 +71,14 @@ export async function ensureInstalled(browser: Session, origin: string): Promise
       throw error
     },
   )
-  if (known) return
+  if (known) return false
   try {
     await browser.send(
       'PWA.install',
       { manifestId: origin, installUrlOrBundleUrl: `http://${PAGE_HOST}` },
       60_000,
     )
+    return true
   } catch (error) {
     throw new Error(TEXTS.noAppMode, { cause: error })
   }

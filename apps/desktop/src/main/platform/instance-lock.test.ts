@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -9,10 +9,18 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 
 /** Each line of a start's output is the data of a later start, after "held" or "not held". */
 const START = `
+  import { writeFileSync } from 'node:fs'
   import { takeInstanceLock } from './instance-lock'
-  const lock = await takeInstanceLock(process.argv[2], { pid: process.pid }, (data) => console.log(data.pid))
+  import { startSuccessor, waitForPredecessor } from './relaunch'
+  const [, program, data, role] = process.argv
+  await waitForPredecessor()
+  const lock = await takeInstanceLock(data, { pid: process.pid }, (data) => console.log(data.pid))
   console.log(lock ? 'held' : 'not held')
-  if (lock) setInterval(() => {}, 1000)
+  if (role === 'leaves') {
+    startSuccessor(process.execPath, [program, data, 'succeeds'])
+    setTimeout(() => process.exit(), 500)
+  } else if (role === 'succeeds') writeFileSync(data + '/successor', lock ? 'held' : 'not held')
+  else if (lock) setInterval(() => {}, 1000)
 `
 
 let program: string
@@ -50,8 +58,8 @@ interface Start {
   held: Promise<boolean>
 }
 
-function start(): Start {
-  const child = spawn(process.execPath, [program, data], { stdio: ['ignore', 'pipe', 'inherit'] })
+function start(role = ''): Start {
+  const child = spawn(process.execPath, [program, data, role], { stdio: ['ignore', 'pipe', 'inherit'] })
   children.push(child)
   const lines: string[] = []
   const held = new Promise<boolean>((resolve) => {
@@ -72,7 +80,7 @@ async function end(child: ChildProcess): Promise<void> {
 
 test('of many starts at once exactly one holds the lock, and it hears all the others', async () => {
   for (const left of ['nothing', 'the socket of a killed holder']) {
-    const starts = Array.from({ length: 20 }, start)
+    const starts = Array.from({ length: 20 }, () => start())
     const held = await Promise.all(starts.map((one) => one.held))
     expect(held.filter(Boolean), left).toHaveLength(1)
     const [holder] = starts.filter((_, index) => held[index])
@@ -81,3 +89,11 @@ test('of many starts at once exactly one holds the lock, and it hears all the ot
     for (const { child } of starts) await end(child)
   }
 }, 60_000)
+
+test('a successor waits until its predecessor has gone, and then holds the lock', async () => {
+  const old = start('leaves')
+  expect(await old.held).toBe(true)
+  const successor = () => readFile(path.join(data, 'successor'), 'utf8')
+  await expect.poll(successor, { timeout: 10_000 }).toBe('held')
+  expect(old.lines).toEqual(['held'])
+})

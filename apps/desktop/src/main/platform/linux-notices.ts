@@ -38,10 +38,15 @@ export class LinuxNotices {
     bus.connection.on('error', () => {
       this.connection = undefined
     })
-    bus.connection.on('message', (message) => this.hear(message))
-    await bus.watch(`type='signal',interface='${SERVICE}'`)
-    const abilities = await bus.invoke<string[]>(call('GetCapabilities'))
-    return { bus, markup: abilities.includes('body-markup') }
+    try {
+      const abilities = await bus.invoke<string[]>(call('GetCapabilities'))
+      await bus.watch(`type='signal',interface='${SERVICE}'`)
+      bus.connection.on('message', (message) => this.hear(message))
+      return { bus, markup: abilities.includes('body-markup') }
+    } catch (error) {
+      void bus.close()
+      throw error
+    }
   }
 
   private hear({ interface: service, member, body }: Message): void {

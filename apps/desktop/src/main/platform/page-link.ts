@@ -1,6 +1,7 @@
 import type { PageTarget } from './browser-host'
-import { BINDING, type FromPage, RECEIVER, type ToPage } from './page-script'
-import { wireFormat } from './wire-format'
+import type { FromPage, ToPage } from './in-page/messages'
+import { BINDING, RECEIVER } from './in-page/script'
+import { wireFormat } from './in-page/wire-format'
 
 const wire = wireFormat()
 

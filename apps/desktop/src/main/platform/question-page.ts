@@ -2,7 +2,7 @@ import type { QuestionOptions } from './desktop-platform'
 
 /**
  * A question as a page without scripts: each button leads to an address that ends with its number, and the window
- * tells where its page wants to go.
+ * tells where its page wants to go. It must also open when the built pages do not, hence its own colours.
  */
 export function questionPage({ title, message, detail, buttons, defaultId }: QuestionOptions): string {
   const button = (label: string, id: number) =>

@@ -2,13 +2,13 @@ import { randomUUID } from 'node:crypto'
 import type { BrowserHost } from './browser-host'
 import { BrowserWindow } from './browser-window'
 import type { QuestionOptions } from './desktop-platform'
-import type { FindNativeWindow } from './native-windows'
+import type { NativeWindows } from './native-windows'
 import { answerOf, cancelOnEscape, questionPage } from './question-page'
 import { showMessage } from './system-dialogs'
 
 /** Questions to the person, each in a small window of its own. */
 export class Questions {
-  constructor(private readonly deps: { host: BrowserHost; findNativeWindow: FindNativeWindow }) {}
+  constructor(private readonly deps: { host: BrowserHost; screen: NativeWindows }) {}
 
   async ask(options: QuestionOptions): Promise<number> {
     const { host } = this.deps
@@ -21,6 +21,7 @@ export class Questions {
           {
             ...this.deps,
             bridge: cancelOnEscape,
+            mayReload: () => false,
             receive: (message) => {
               if (message.type !== 'leave') return
               resolve(answerOf(message.url, options))

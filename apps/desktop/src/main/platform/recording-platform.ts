@@ -10,8 +10,8 @@ import type {
   WindowEvent,
   WindowOptions,
 } from './desktop-platform'
+import { wireFormat } from './in-page/wire-format'
 import { WayOut } from './way-out'
-import { wireFormat } from './wire-format'
 
 const wire = wireFormat()
 /** What is left of a value on its way between page and process. */

@@ -26,8 +26,15 @@ function folderChoosers(platform: NodeJS.Platform, start: string, parent?: numbe
   }
   const attached = parent === undefined ? [] : ['--modal', `--attach=${parent}`]
   return [
-    ['zenity', '--file-selection', '--directory', `--filename=${start}/`, ...attached],
-    ['kdialog', '--getexistingdirectory', start],
+    [
+      'zenity',
+      '--file-selection',
+      '--directory',
+      `--title=${TEXTS.chooseFolder}`,
+      `--filename=${start}/`,
+      ...attached,
+    ],
+    ['kdialog', '--title', TEXTS.chooseFolder, '--getexistingdirectory', start],
   ]
 }
 

@@ -7,7 +7,7 @@ export class WayOut {
   constructor(
     /** Closes the windows and the browser. */
     private readonly close: () => Promise<void>,
-    private readonly exit: () => void,
+    private readonly exit: () => void | Promise<void>,
   ) {}
 
   get begun(): boolean {
@@ -29,13 +29,12 @@ export class WayOut {
 
   /** A step that fails does not keep the application from ending. */
   private async leave(): Promise<void> {
-    for (const run of [...this.beforeQuit, this.close, ...this.willQuit]) {
+    for (const run of [...this.beforeQuit, this.close, ...this.willQuit, this.exit]) {
       try {
         await run()
       } catch (error) {
         console.error('[pelmoria] a step of quitting failed:', error)
       }
     }
-    this.exit()
   }
 }

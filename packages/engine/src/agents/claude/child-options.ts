@@ -4,10 +4,10 @@ import { withoutAppSecrets } from '../app-secret'
 import { agentCapEnv } from '../capacity'
 import { fields } from '../reading'
 import { type Environment, prependPath } from '../search-path'
+import { isAtLeast } from '../versions'
 import { CODE_MODE_ENV } from './code-mode'
 import type { KitOptions } from './kit'
 import { permissionCallback, toolHook } from './tool-gates'
-import { isAtLeast } from './versions'
 
 /** Tools that no conversation agent may have. */
 const DISALLOWED_TOOLS = ['mcp__claude_ai_Claude_Docs', 'Skill(anthropic-skills:docs)']

@@ -1,8 +1,8 @@
 import { type FileHandle, open, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fields } from '../reading'
+import { isAtLeast } from '../versions'
 import { claudeTexts } from './texts'
-import { isAtLeast } from './versions'
 
 /** Turns code mode on in the agent program. */
 export const CODE_MODE_ENV = 'CLAUDE_CODE_EXPERIMENTAL_CODE_MODE'

@@ -15,7 +15,18 @@ export type StartQuery = (conversation: {
 /** Loading takes longer than the engine's own start, so it waits for the first use or for an idle moment before it. */
 export const loadKit = () => import('@anthropic-ai/claude-agent-sdk/core')
 
-export const startQuery: StartQuery = async (conversation) => (await loadKit()).query(conversation)
+export const startQuery = async (conversation: {
+  /** All that is said, or the one thing. */
+  prompt: AsyncIterable<UserMessage> | string
+  options: Options
+}): Promise<Query> => (await loadKit()).query(conversation)
+
+/** What the program wrote down of a sub-agent of a conversation in a folder. */
+export const readSubagent = async (conversationId: string, id: string, folder: string): Promise<unknown> => {
+  // Only the whole kit has it, and that takes much longer to load.
+  const { getSubagentMessages } = await import('@anthropic-ai/claude-agent-sdk')
+  return getSubagentMessages(conversationId, id, { dir: folder })
+}
 
 /** Ends a conversation that may still be starting, or may never have started. */
 export const endConversation = (conversation: Promise<Query>): Promise<void> =>

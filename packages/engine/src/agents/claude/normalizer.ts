@@ -1,11 +1,8 @@
 import { accountError } from '../account-error'
-import type { AgentEvent } from '../agent'
+import type { AgentEvent, ToolSummary } from '../agent'
 import { type Fields, fields, records, seconds, text, texts } from '../reading'
 import { CallResults } from './pending-calls'
 import { systemEvents } from './system-events'
-
-/** The one line that the chat shows for a tool call. */
-export type ToolSummary = (tool: string, input: unknown) => string
 
 const FILE_WRITE_TOOLS: readonly unknown[] = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit']
 const GONE = /^No conversation found with session ID: \S+$/

@@ -3,6 +3,7 @@ import type { Readable, Writable } from 'node:stream'
 import type { SpawnOptions } from '@anthropic-ai/claude-agent-sdk/core'
 import { killTree, spawnProcess } from '../../process'
 import { endLeftCommands } from './left-commands'
+import type { ProgramNotes } from './program-notes'
 
 type Program = ChildProcessByStdio<Writable, Readable, null>
 
@@ -10,6 +11,8 @@ type Program = ChildProcessByStdio<Writable, Readable, null>
 export class ClaudeProgram {
   /** Settles when the program and its commands are gone, at once while there is none. */
   gone: Promise<void> = Promise.resolve()
+
+  constructor(private readonly notes?: ProgramNotes) {}
 
   readonly start = ({ command, args, cwd, env, signal }: SpawnOptions): Program => {
     const child = spawnProcess(command, args, {
@@ -19,6 +22,7 @@ export class ClaudeProgram {
       stdio: ['pipe', 'pipe', 'ignore'],
     }) as Program
     this.gone = ended(child)
+    if (child.pid) this.notes?.keep(child.pid, this.gone)
     if (process.platform === 'win32') {
       // There the program's commands would outlive it.
       child.kill = () => {

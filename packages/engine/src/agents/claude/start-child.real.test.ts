@@ -4,10 +4,11 @@ import { join } from 'node:path'
 import { createSdkMcpServer, tool } from '@anthropic-ai/claude-agent-sdk/core'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { z } from 'zod'
+import { turn, until } from '../../testing/agent-turn'
 import { claudeProgram } from '../../testing/claude-program'
 import { type ModelServer, startModelServer } from '../../testing/model-server'
 import { stillGrows } from '../../testing/still-grows'
-import type { AgentChildOptions, AgentEvent, AgentHandle, ToolDecision } from '../agent'
+import type { AgentChildOptions, AgentHandle, ToolDecision } from '../agent'
 import { startChild } from './start-child'
 
 // The real program against a scripted model: shows when either side of the wire changes.
@@ -58,23 +59,6 @@ const start = async (name: string, options: Partial<AgentChildOptions> = {}) => 
   )
   children.push(child)
   return { child, cwd }
-}
-
-/** Everything up to the event of this kind. */
-const until = async ({ events }: AgentHandle, kind: AgentEvent['kind']): Promise<AgentEvent[]> => {
-  const seen: AgentEvent[] = []
-  for await (const event of events) {
-    seen.push(event)
-    if (event.kind === kind) break
-  }
-  return seen
-}
-
-const turn = async (child: AgentHandle, message: string) => {
-  const id = child.send(message)
-  const events = await until(child, 'idle')
-  const result = events.find((event) => event.kind === 'result')
-  return { id, events, result }
 }
 
 const startLongCommand = async (name: string) => {

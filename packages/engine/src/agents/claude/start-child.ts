@@ -1,4 +1,4 @@
-import type { AgentChildOptions, AgentEvent, AgentHandle } from '../agent'
+import type { AgentChildOptions, AgentEvent, AgentHandle, ToolSummary } from '../agent'
 import { Channel } from '../channel'
 import { childOptions } from './child-options'
 import { resolveClaudePath } from './claude-path'
@@ -10,8 +10,9 @@ import {
   startQuery,
   type UserMessage,
 } from './kit'
-import { createNormalizer, type ToolSummary } from './normalizer'
+import { createNormalizer } from './normalizer'
 import { ClaudeProgram } from './program'
+import type { ProgramNotes } from './program-notes'
 import { userMessage } from './user-message'
 
 export interface ClaudeChildDeps {
@@ -19,13 +20,14 @@ export interface ClaudeChildDeps {
   /** The program; searched for at every start when it is not given. */
   claudePath?: string
   claudeVersion?: string | null
+  notes?: ProgramNotes
   query?: StartQuery
 }
 
 /** Starts a conversation's agent on Claude. Fails at once only when the program cannot be found. */
 export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): AgentHandle => {
   const path = deps.claudePath ?? resolveClaudePath()
-  const program = new ClaudeProgram()
+  const program = new ClaudeProgram(deps.notes)
   const input = new Channel<UserMessage>()
   const events = new Channel<AgentEvent>()
   const conversation = (deps.query ?? startQuery)({

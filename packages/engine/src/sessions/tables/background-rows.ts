@@ -60,6 +60,9 @@ export const backgroundRows = (db: Db) => {
   const subagents = db.prepare<[string], SubagentRow>(
     'SELECT * FROM subagents WHERE session_key = ? ORDER BY started_at, rowid',
   )
+  const subagent = db.prepare<[string, string], SubagentRow>(
+    'SELECT * FROM subagents WHERE session_key = ? AND id = ?',
+  )
   const workflows = db.prepare<[string], WorkflowRow>(
     'SELECT * FROM workflows WHERE session_key = ? ORDER BY started_at, rowid',
   )
@@ -82,6 +85,15 @@ export const backgroundRows = (db: Db) => {
        WHERE session_key = @sessionKey AND status = 'running' AND started_at >= @since
      ORDER BY at`,
   )
+  const tagsSince = db
+    .prepare<[{ sessionKey: string; childId: string; since: number }], string | null>(
+      `SELECT tag FROM subagents
+         WHERE session_key = @sessionKey AND child_id = @childId AND (status = 'running' OR ended_at > @since)
+       UNION
+       SELECT tag FROM workflows
+         WHERE session_key = @sessionKey AND child_id = @childId AND (status = 'running' OR ended_at > @since)`,
+    )
+    .pluck()
   const inBoth = <Params extends unknown[]>(change: string) => {
     const both = ['subagents', 'workflows'].map((table) =>
       db.prepare<Params>(`UPDATE ${table} SET ${change} AND status = 'running'`),
@@ -126,8 +138,15 @@ export const backgroundRows = (db: Db) => {
     runningSince(sessionKey: string, since: number): { at: number; tag: string | null }[] {
       return runningSince.all({ sessionKey, since })
     },
+    /** The different tags of what the child had at work after that time. */
+    tagsSince(sessionKey: string, childId: string, since: number): (string | null)[] {
+      return tagsSince.all({ sessionKey, childId, since })
+    },
     subagents(sessionKey: string): SubagentRow[] {
       return subagents.all(sessionKey)
+    },
+    subagent(sessionKey: string, id: string): SubagentRow | undefined {
+      return subagent.get(sessionKey, id)
     },
     workflows(sessionKey: string): WorkflowRow[] {
       return workflows.all(sessionKey)

@@ -1,5 +1,6 @@
 import type { Db } from '../../core'
 import { backgroundRows } from './background-rows'
+import { handoffRows } from './handoff-rows'
 import { heldRows } from './held-rows'
 import { messageRows } from './message-rows'
 import { sessionRows } from './session-rows'
@@ -12,10 +13,12 @@ export const sessionTables = (db: Db) => ({
   held: heldRows(db),
   turns: turnRows(db),
   background: backgroundRows(db),
+  handoffs: handoffRows(db),
   /** All of it is stored or nothing, also when the process is killed meanwhile. */
-  atomically: (store: () => void): void => db.transaction(store)(),
+  atomically: <Stored>(store: () => Stored): Stored => db.transaction(store)(),
 })
 
 export type SessionTables = ReturnType<typeof sessionTables>
 export type { SubagentRow, WorkflowRow } from './background-rows'
+export type { Handoff } from './handoff-rows'
 export type { SessionRow } from './session-rows'

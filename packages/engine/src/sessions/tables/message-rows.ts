@@ -26,6 +26,9 @@ export const messageRows = (db: Db) => {
     'SELECT id, role, text, meta, ts FROM messages WHERE id = ? AND session_key = ?',
   )
   const remove = db.prepare<[string]>('DELETE FROM messages WHERE id = ?')
+  const removeFromUser = db.prepare<[string, string]>(
+    `DELETE FROM messages WHERE session_key = ? AND role = 'user' AND text = ?`,
+  )
   const moveToEnd = db.prepare<[number, string]>(
     'UPDATE messages SET ts = ?, rowid = (SELECT max(rowid) + 1 FROM messages) WHERE id = ?',
   )
@@ -45,13 +48,11 @@ export const messageRows = (db: Db) => {
        ORDER BY ts DESC, rowid DESC LIMIT 1`,
     )
     .pluck()
-  const latestQuestion = db
-    .prepare<[string, string], string>(
-      `SELECT text FROM messages WHERE session_key = ? AND role = 'user' AND text <> ?
-         AND id NOT IN (SELECT msg_id FROM held_messages)
-       ORDER BY ts DESC, rowid DESC LIMIT 1`,
-    )
-    .pluck()
+  const latestQuestion = db.prepare<[string, string], MessageRow>(
+    `SELECT id, role, text, meta, ts FROM messages WHERE session_key = ? AND role = 'user' AND text <> ?
+       AND id NOT IN (SELECT msg_id FROM held_messages)
+     ORDER BY ts DESC, rowid DESC LIMIT 1`,
+  )
   const answersContaining = db
     .prepare<[string, string], string>(
       `SELECT text FROM messages WHERE session_key = ? AND role = 'assistant' AND instr(text, ?) > 0
@@ -71,6 +72,9 @@ export const messageRows = (db: Db) => {
     remove(id: string): void {
       remove.run(id)
     },
+    removeFromUser(sessionKey: string, text: string): void {
+      removeFromUser.run(sessionKey, text)
+    },
     moveToEnd(id: string, ts: number): void {
       moveToEnd.run(ts, id)
     },
@@ -88,8 +92,9 @@ export const messageRows = (db: Db) => {
       return latestAnswer.get(sessionKey) ?? null
     },
     /** What an agent was last asked, leaving out messages with exactly the given text. */
-    latestQuestion(sessionKey: string, except: string): string | null {
-      return latestQuestion.get(sessionKey, except) ?? null
+    latestQuestion(sessionKey: string, except: string): ChatMessage | null {
+      const row = latestQuestion.get(sessionKey, except)
+      return row ? toMessage(row) : null
     },
     /** Newest first, at most 50. */
     answersContaining(sessionKey: string, text: string): string[] {

@@ -16,15 +16,23 @@ export interface SessionRow {
   code_mode_auto: number
   code_mode_active: number | null
   beta: number
+  handoff_note: string | null
+  handoff_autostart: number | null
 }
 
-interface NewSession {
+interface CodeColumns {
+  codeMode: number
+  codeModeAuto: number
+}
+
+interface ModeColumns extends CodeColumns {
+  workflowMode: number
+}
+
+interface NewSession extends ModeColumns {
   key: string
   kind: string
   cwd: string
-  workflowMode: number
-  codeMode: number
-  codeModeAuto: number
 }
 
 /** What moves along when a conversation's history is put aside. */
@@ -41,6 +49,24 @@ export const sessionRows = (db: Db) => {
   )
   const setTitle = db.prepare<[string | null, string]>('UPDATE sessions SET title = ? WHERE key = ?')
   const setArchived = db.prepare<[number | null, string]>('UPDATE sessions SET archived_at = ? WHERE key = ?')
+  const setAccount = db.prepare<[string | null, string]>('UPDATE sessions SET account_id = ? WHERE key = ?')
+  const setModel = db.prepare<[string | null, string]>('UPDATE sessions SET provider_model = ? WHERE key = ?')
+  const setProvider = db.prepare<[{ key: string; provider: ProviderId } & ModeColumns]>(
+    `UPDATE sessions SET provider = @provider, workflow_mode = @workflowMode, workflow_auto_on = 0,
+       code_mode = @codeMode, code_mode_auto = @codeModeAuto, code_mode_active = NULL WHERE key = @key`,
+  )
+  const setWorkflow = db.prepare<[number, number, string]>(
+    'UPDATE sessions SET workflow_mode = ?, workflow_auto_on = ? WHERE key = ?',
+  )
+  const setCode = db.prepare<[{ key: string } & CodeColumns]>(
+    `UPDATE sessions SET code_mode = @codeMode, code_mode_auto = @codeModeAuto, code_mode_active = NULL
+     WHERE key = @key`,
+  )
+  const setCodeActive = db.prepare<[number, string]>('UPDATE sessions SET code_mode_active = ? WHERE key = ?')
+  const setBeta = db.prepare<[number, string]>('UPDATE sessions SET beta = ? WHERE key = ?')
+  const setHandoffNote = db.prepare<[string | null, number | null, string]>(
+    'UPDATE sessions SET handoff_note = ?, handoff_autostart = ? WHERE key = ?',
+  )
   const setProviderSession = db.prepare<[string | null, string]>(
     'UPDATE sessions SET provider_session_id = ?, code_mode_active = NULL WHERE key = ?',
   )
@@ -60,6 +86,33 @@ export const sessionRows = (db: Db) => {
     },
     setArchived(key: string, at: number | null): void {
       setArchived.run(at, key)
+    },
+    setAccount(key: string, id: string | null): void {
+      setAccount.run(id, key)
+    },
+    setModel(key: string, model: string | null): void {
+      setModel.run(model, key)
+    },
+    /** Another AI begins with modes of its own. */
+    setProvider(key: string, provider: ProviderId, modes: ModeColumns): void {
+      setProvider.run({ key, provider, ...modes })
+    },
+    setWorkflow(key: string, mode: number, autoOn: boolean): void {
+      setWorkflow.run(mode, Number(autoOn), key)
+    },
+    /** Whether the agent runs in the new mode is not known yet. */
+    setCode(key: string, columns: CodeColumns): void {
+      setCode.run({ key, ...columns })
+    },
+    setCodeActive(key: string, active: boolean): void {
+      setCodeActive.run(Number(active), key)
+    },
+    setBeta(key: string, on: boolean): void {
+      setBeta.run(Number(on), key)
+    },
+    /** The note of an earlier conversation for the agent, which begins by itself with it when `startsNow`. */
+    setHandoffNote(key: string, note: string | null, startsNow: boolean): void {
+      setHandoffNote.run(note, startsNow ? 1 : null, key)
     },
     /** What was known of the earlier agent session no longer holds. */
     setProviderSession(key: string, id: string | null): void {

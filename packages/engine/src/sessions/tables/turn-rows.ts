@@ -13,11 +13,16 @@ export const turnRows = (db: Db) => {
   const begin = db.prepare<[string, string, number, string, string | null]>(
     `INSERT INTO turns (id, session_key, status, started_at, origin, tag) VALUES (?, ?, 'running', ?, ?, ?)
      ON CONFLICT (id) DO UPDATE
-       SET status = 'running', started_at = excluded.started_at, ended_at = NULL, origin = excluded.origin`,
+       SET status = 'running', started_at = excluded.started_at, ended_at = NULL, origin = excluded.origin,
+           switch_count = 0`,
   )
   const end = db.prepare<[EndedTurnStatus, number, string]>(
     'UPDATE turns SET status = ?, ended_at = ? WHERE id = ?',
   )
+  const setSwitchCount = db.prepare<[number, string]>('UPDATE turns SET switch_count = ? WHERE id = ?')
+  const latestEnd = db
+    .prepare<[string], number | null>('SELECT max(ended_at) FROM turns WHERE session_key = ?')
+    .pluck()
   const endUntaken = db.prepare<[number, string]>(
     `UPDATE turns SET status = 'interrupted', ended_at = ?
      WHERE session_key = ? AND status = 'running' AND id IN (SELECT msg_id FROM held_messages)`,
@@ -44,6 +49,13 @@ export const turnRows = (db: Db) => {
     },
     end(id: string, status: EndedTurnStatus, at: number): void {
       end.run(status, at, id)
+    },
+    setSwitchCount(id: string, count: number): void {
+      setSwitchCount.run(count, id)
+    },
+    /** When the latest turn ended; 0 when none has. */
+    latestEnd(sessionKey: string): number {
+      return latestEnd.get(sessionKey) ?? 0
     },
     /** Ends the turns that a restart cut before the agent took up their message, which is still held. */
     endUntaken(sessionKey: string, at: number): void {

@@ -1,7 +1,6 @@
 import { memo } from 'react'
-import { classes } from '../../kit'
+import { classes, Disclosure } from '../../kit'
 import { UI } from '../../texts'
-import { Disclosure } from '../disclosure'
 import { plainInput, pretty, teamMessage } from './input-views'
 import { TEAM_MESSAGE } from './tool-words'
 

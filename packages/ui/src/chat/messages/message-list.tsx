@@ -2,6 +2,7 @@ import type { ChatMessage } from '@pelmoria/contract'
 import { type ComponentType, memo, useEffect, useState } from 'react'
 import { Answer } from './answer'
 import type { BlockProps } from './block'
+import { CardMessage } from './card-message'
 import { SeenMessages } from './seen-messages'
 import { StatusLine } from './status-line'
 import { UserBubble } from './user-bubble'
@@ -10,6 +11,7 @@ import { UserBubble } from './user-bubble'
 const BLOCKS: { fits: (message: ChatMessage) => boolean; Block: ComponentType<BlockProps> }[] = [
   { fits: ({ role }) => role === 'system', Block: StatusLine },
   { fits: ({ role }) => role === 'user', Block: UserBubble },
+  { fits: ({ meta }) => meta?.kind === 'ui', Block: CardMessage },
   { fits: () => true, Block: Answer },
 ]
 

@@ -1,5 +1,5 @@
+import { Disclosure } from '../../kit'
 import { UI } from '../../texts'
-import { Disclosure } from '../disclosure'
 
 /** What the agent did for an answer. */
 export const Steps = ({ steps }: { steps: string[] }) => (

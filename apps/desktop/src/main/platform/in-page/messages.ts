@@ -1,0 +1,19 @@
+/** What a page tells the process. */
+export type FromPage =
+  | { type: 'document' }
+  | { type: 'state'; focused: boolean }
+  | { type: 'leave'; url: string }
+  | { type: 'message'; channel: string; args: unknown[] }
+  | { type: 'request'; id: number; channel: string; args: unknown[] }
+  | { type: 'path'; id: number }
+  | { type: 'notice'; id: number; event: 'click' | 'close' | 'error' }
+
+/** What the process tells a page. */
+export type ToPage =
+  | { type: 'push'; channel: string; args: unknown[] }
+  | { type: 'answer'; id: number; result: unknown }
+  | { type: 'failure'; id: number; message: string }
+  | { type: 'notice'; id: number; title: string; body: string }
+  | { type: 'endNotice'; id: number }
+
+export type Tell = (message: FromPage) => void

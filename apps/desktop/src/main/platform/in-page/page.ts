@@ -1,0 +1,46 @@
+/** The few things of a page's world that are touched here; the process is compiled without them. */
+export interface Page {
+  document: PageDocument
+  location: { href: string; reload(): void }
+  navigation: { addEventListener(event: 'navigate', run: (event: NavigateEvent) => void): void }
+  Notification: new (title: string, options: { body: string }) => Notice
+  open(url?: string): null
+  reportError(error: unknown): void
+  addEventListener(event: string, run: (event: PageEvent) => void, capture?: boolean): void
+}
+
+export interface PageDocument {
+  title: string
+  visibilityState: string
+  activeElement: { tagName: string } | null
+  head: { append(element: object): void }
+  createElement(name: string): object
+  hasFocus(): boolean
+  addEventListener(event: string, run: () => void): void
+}
+
+export interface Notice {
+  addEventListener(event: string, run: () => void): void
+  close(): void
+}
+
+interface NavigateEvent {
+  destination: { url: string; sameDocument: boolean }
+  downloadRequest: string | null
+  preventDefault(): void
+}
+
+export interface KeyPress {
+  keyCode: number
+  ctrlKey: boolean
+  metaKey: boolean
+  altKey: boolean
+}
+
+export interface PageEvent extends KeyPress {
+  button: number
+  shiftKey: boolean
+  defaultPrevented: boolean
+  composedPath(): { tagName?: string; href?: unknown; target?: string }[]
+  preventDefault(): void
+}

@@ -1,0 +1,31 @@
+import type { Tell } from './messages'
+import type { Page, PageDocument } from './page'
+
+/** Tells the process when the window's focus, size or visibility changes. Gives the way to tell it at once. */
+export function reportState(page: Page, tell: Tell): () => void {
+  const { document } = page
+  let frameWatch: ReturnType<typeof setInterval> | undefined
+  const tellState = () => {
+    clearInterval(frameWatch)
+    const focused = document.hasFocus() && document.visibilityState === 'visible'
+    // While a frame inside the page has the focus, the page is not told when the window loses it.
+    if (focused && document.activeElement?.tagName === 'IFRAME') {
+      frameWatch = setInterval(() => document.hasFocus() || tellState(), 500)
+    }
+    tell({ type: 'state', focused })
+  }
+  for (const event of ['focus', 'blur', 'resize']) page.addEventListener(event, tellState)
+  document.addEventListener('visibilitychange', tellState)
+  return tellState
+}
+
+/** Gives the window its title until the page chooses another one. */
+export function nameWindow(document: PageDocument, title: string): void {
+  document.addEventListener('DOMContentLoaded', () => {
+    document.title = title
+    // A browser in another language would offer to translate the page.
+    const keep = document.createElement('meta')
+    Object.assign(keep, { name: 'google', content: 'notranslate' })
+    document.head.append(keep)
+  })
+}

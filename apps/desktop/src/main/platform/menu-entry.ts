@@ -1,0 +1,25 @@
+import { appendFile, readdir, readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+
+/**
+ * The browser puts an installed app into the person's menu. Started from there, its pages would find no
+ * application behind them. The entry stays, since it gives the window its icon, but the menu no longer shows it.
+ */
+export async function hideMenuEntry(profile: string, env: NodeJS.ProcessEnv): Promise<void> {
+  if (process.platform !== 'linux') return
+  const folder = path.join(env.XDG_DATA_HOME || path.join(homedir(), '.local', 'share'), 'applications')
+  // It is written a moment after the installation.
+  for (let tries = 0; tries < 20; tries++) {
+    for (const name of await readdir(folder).catch(() => [])) {
+      if (!name.endsWith('.desktop')) continue
+      const file = path.join(folder, name)
+      const entry = await readFile(file, 'utf8')
+      if (!entry.includes(`--user-data-dir=${profile}`)) continue
+      if (!entry.includes('NoDisplay=')) await appendFile(file, 'NoDisplay=true\n')
+      return
+    }
+    await pause(500)
+  }
+}

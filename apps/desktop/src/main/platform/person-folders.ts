@@ -1,0 +1,34 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import path from 'node:path'
+
+/** The folder that the operating system gives an application of this name for the person's data. */
+export function applicationDataFolder(
+  name: string,
+  { env = process.env, platform = process.platform, home = homedir() }: FolderWorld = {},
+): string {
+  if (platform === 'win32')
+    return path.win32.join(env.APPDATA || path.win32.join(home, 'AppData', 'Roaming'), name)
+  if (platform === 'darwin') return path.posix.join(home, 'Library', 'Application Support', name)
+  return path.posix.join(env.XDG_CONFIG_HOME || path.posix.join(home, '.config'), name)
+}
+
+/** Where the person's browser puts what it downloads. Linux names it in the person's language. */
+export function downloadsFolder({
+  env = process.env,
+  platform = process.platform,
+  home = homedir(),
+}: FolderWorld = {}): string {
+  const usual = path.join(home, 'Downloads')
+  if (platform !== 'linux') return usual
+  const names = path.join(env.XDG_CONFIG_HOME || path.join(home, '.config'), 'user-dirs.dirs')
+  const text = existsSync(names) ? readFileSync(names, 'utf8') : ''
+  const [, named] = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(text) ?? []
+  return named ? named.replace('$HOME', home) : usual
+}
+
+interface FolderWorld {
+  env?: NodeJS.ProcessEnv
+  platform?: NodeJS.Platform
+  home?: string
+}

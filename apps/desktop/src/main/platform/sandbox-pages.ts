@@ -1,0 +1,33 @@
+import { readFile } from 'node:fs/promises'
+import type { Session } from './devtools'
+import { fileOf } from './page-server'
+
+/** Exists only in our windows: nobody is asked for it on the network. */
+const ORIGIN = 'https://sandbox.pelmoria.internal'
+
+const headers = Object.entries({
+  'content-type': 'text/html; charset=utf-8',
+  // Without these two the frame stays empty within our isolated pages.
+  'cross-origin-embedder-policy': 'credentialless',
+  'cross-origin-resource-policy': 'cross-origin',
+}).map(([name, value]) => ({ name, value }))
+
+/**
+ * Gives a window the pages for its sandboxed frames. They run scripts that no page of the application may, and so must
+ * not belong to it.
+ */
+export async function serveSandboxPages(session: Session, folder: string): Promise<void> {
+  session.on('Fetch.requestPaused', ({ requestId, request }) => {
+    answer(folder, new URL(request.url))
+      .then((page) => session.send('Fetch.fulfillRequest', { requestId, ...page }))
+      .catch(() => {}) // the frame has gone
+  })
+  await session.send('Fetch.enable', { patterns: [{ urlPattern: `${ORIGIN}/*` }] })
+}
+
+async function answer(folder: string, { pathname }: URL) {
+  const file = fileOf(folder, pathname)
+  const page = file?.endsWith('.html') ? await readFile(file).catch(() => undefined) : undefined
+  if (!page) return { responseCode: 404 }
+  return { responseCode: 200, responseHeaders: headers, body: page.toString('base64') }
+}

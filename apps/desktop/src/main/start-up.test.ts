@@ -1,0 +1,79 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { tempFolder } from '@pelmoria/engine/testing/temp-db'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { RecordingPlatform, type RecordingWindow } from './platform/recording-platform'
+import { Shell } from './shell'
+import { startUp } from './start-up'
+
+const start = async (prepare: (platform: RecordingPlatform, folder: string) => void = () => {}) => {
+  const folder = tempFolder()
+  const platform = new RecordingPlatform(folder)
+  prepare(platform, folder)
+  const shell = new Shell(platform, false)
+  onTestFinished(() => shell.quit())
+  const world = { zunDir: path.join(folder, 'assistant'), userConfigDir: path.join(folder, 'login') }
+  await startUp({ shell, dataFolder: folder, world })
+  return { folder, platform, window: platform.windows[0] as RecordingWindow }
+}
+
+test.for([
+  { hasTray: true, closed: { visible: false, minimized: false } },
+  { hasTray: false, closed: { visible: true, minimized: true } },
+])(
+  'a closed window comes back for a later start of the application: $hasTray',
+  async ({ hasTray, closed }) => {
+    const { platform, window } = await start((platform) => {
+      platform.hasTray = hasTray
+    })
+    await window.close()
+    expect(window).toMatchObject({ ...closed, destroyed: false })
+
+    platform.secondStart({ version: '9.9.9', exe: '/elsewhere' })
+    await vi.waitFor(() => expect(window).toMatchObject({ visible: true, minimized: false, focused: true }))
+    expect(platform.windows).toHaveLength(1)
+  },
+)
+
+test('later starts that come too early get the window that is on its way', async () => {
+  const { platform } = await start((platform) => {
+    for (const moment of ['start', 'openWindow'] as const) {
+      const original = platform[moment] as (options: never) => unknown
+      Object.assign(platform, {
+        [moment]: async (options: never) => {
+          await Promise.resolve()
+          platform.secondStart({})
+          return original(options)
+        },
+      })
+    }
+  })
+  await new Promise(setImmediate)
+  expect(platform.windows).toHaveLength(1)
+})
+
+test('a start that finds the application running touches nothing', async () => {
+  const { folder, platform } = await start((platform) => {
+    platform.lockIsFree = false
+  })
+  expect(readdirSync(folder)).toEqual([])
+  expect(platform).toMatchObject({ started: undefined, windows: [], questions: [] })
+})
+
+test('a start that cannot succeed says why, ends the process and leaves the data as it was', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    process.exitCode = undefined
+  })
+  const { folder, platform } = await start((_, folder) => {
+    writeFileSync(path.join(folder, 'engine.db'), 'no database')
+  })
+  const file = path.join(folder, 'engine.db')
+  expect(platform.questions).toMatchObject([
+    { message: 'pelmoria를 시작하지 못했어요', detail: expect.stringContaining(file) },
+  ])
+  expect(platform).toMatchObject({ windows: [], ended: true })
+  expect(process.exitCode).toBe(1)
+  expect(readFileSync(file, 'utf8')).toBe('no database')
+})

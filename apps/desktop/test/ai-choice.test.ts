@@ -1,0 +1,136 @@
+// The menus above the message box that choose a conversation's AI and its model, with an engine played by the test.
+import type { ProviderState, SessionView } from '@pelmoria/contract'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../../../scripts/find-browser.mjs'
+import { openApplication } from '../../../scripts/testing/application-page'
+
+let browser: Browser
+let page: Page
+let calls: [method: string, params: object][]
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
+})
+afterAll(() => browser?.close())
+afterEach(() => page?.close())
+
+const HISTORY = { messages: [], approvals: [], todos: [], createdFiles: [], phase: 'idle', held: 0 }
+const PROJECT = { id: 'shop', name: '가게', dir: '/가게', starred: true, urgent: true }
+
+type Provider = NonNullable<SessionView['provider']>
+
+const view = (provider: Partial<Provider>) => ({
+  key: 's1',
+  projectId: 'shop',
+  title: '메뉴',
+  phase: 'idle',
+  updatedAt: 1,
+  provider: { id: 'claude', locked: false, lacks: [], ...provider } as Provider,
+})
+
+const SIGNED_OUT: ProviderState[] = [
+  { id: 'claude', state: 'ready', version: null, note: null },
+  { id: 'codex', state: 'missing', version: null, note: '이 PC에 없어요' },
+  { id: 'gemini', state: 'login', version: '0.72.0', note: '키로 켤 수 있어요', apiKey: 'available' },
+]
+const MODELS = [{ id: 'gemini-3-pro', name: 'Gemini 3 Pro' }]
+
+type Answers = Record<string, (params: never) => unknown>
+
+/** Opens the conversation. Its view follows the choices that the engine agrees to. */
+const open = async (provider: Partial<Provider>, answers: Answers = {}) => {
+  calls = []
+  let shown = view(provider)
+  const change = (changed: object) => {
+    shown = view({ ...shown.provider, ...changed })
+    void page.evaluate(`tell(${JSON.stringify({ type: 'session.changed', session: shown })})`)
+    return { session: shown }
+  }
+  const engine: Answers = {
+    'project.list': () => ({ projects: [PROJECT] }),
+    'session.list': () => ({ sessions: [shown] }),
+    'providers.status': () => ({ providers: SIGNED_OUT }),
+    'session.setProvider': ({ provider }: { provider: string }) =>
+      change({ id: provider, ...(provider === 'gemini' && { model: null }) }),
+    'session.setModel': ({ model }: { model: string | null }) => change({ model }),
+    ...answers,
+  }
+  page = await openApplication(browser, {
+    engine: (method, params) => {
+      calls.push([method, params])
+      return engine[method]?.(params as never) ?? HISTORY
+    },
+  })
+  await button('가게').click()
+  await button(/^메뉴/).click()
+}
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const entry = (name: string) => page.getByRole('menuitemradio', { name })
+const changes = () => calls.filter(([method]) => /login|set[PM]/.test(method))
+const problem = () => page.getByRole('alert').textContent()
+
+test('an AI that cannot be used says why, and Gemini is turned on with a key', async () => {
+  await open(
+    {},
+    {
+      'providers.login': ({ key }: { key?: string }) =>
+        key ? { ok: true, message: '' } : { ok: false, needKey: true, message: '' },
+    },
+  )
+  await button('AI 고르기: Claude').click()
+  await entry('GPT 이 PC에 없어요').press('Enter')
+  await page.getByRole('menuitem', { name: 'API 키로 켜고 고르기' }).click()
+  const field = page.getByLabel('Gemini API 키')
+  await field.fill('a key')
+  await field.press('Home')
+  await field.press('x')
+  await field.press('Enter')
+
+  await button('AI 고르기: Gemini').waitFor()
+  expect(await page.getByRole('menu').count()).toBe(0)
+  expect(changes()).toEqual([
+    ['providers.login', { provider: 'gemini' }],
+    ['providers.login', { provider: 'gemini', key: 'xa key' }],
+    ['session.setProvider', { key: 's1', provider: 'gemini' }],
+  ])
+})
+
+test('what the engine refuses is told, and the menu stays with the newest state', async () => {
+  let looks = 0
+  const refuse = () => {
+    throw new Error('이미 시작했어요')
+  }
+  await open(
+    {},
+    {
+      'providers.status': () => {
+        if (looks++ === 0) throw new Error()
+        return { providers: SIGNED_OUT }
+      },
+      'session.setProvider': refuse,
+    },
+  )
+  await button('AI 고르기: Claude').click()
+  await page.getByRole('menuitem', { name: '다시 시도' }).waitFor()
+  await entry('GPT').press('Enter')
+  await expect.poll(problem).toBe('이미 시작했어요')
+  await entry('GPT 이 PC에 없어요').waitFor()
+})
+
+test('the model changes at any time, and the AI no more once the conversation has begun', async () => {
+  const gemini: ProviderState = { id: 'gemini', state: 'ready', version: null, note: null, models: MODELS }
+  await open(
+    { id: 'gemini', locked: true, model: 'gemini-3-pro' },
+    { 'providers.status': () => ({ providers: [gemini] }) },
+  )
+  await page.getByTitle(/^이 대화는 Gemini로 시작했어요/).waitFor()
+  expect(await button(/^AI 고르기/).count()).toBe(0)
+
+  await button('모델 고르기: gemini-3-pro').click()
+  await button('모델 고르기: Gemini 3 Pro').waitFor()
+  await entry('기본 모델').click()
+  await button('모델 고르기: 기본 모델').waitFor()
+  expect(changes()).toEqual([['session.setModel', { key: 's1', model: null }]])
+})

@@ -1,0 +1,134 @@
+// The panel's icon and the notices, with a session bus of our own and a desktop that the test plays.
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
+import type { Readable } from 'node:stream'
+import dbus, { type MessageBus } from 'dbus-native'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { LinuxNotices } from '../src/main/platform/linux-notices'
+import { linuxTray } from '../src/main/platform/linux-tray'
+
+const WATCHER = 'org.kde.StatusNotifierWatcher'
+const icon = (name: string) => readFileSync(new URL(`../src/main/icons/${name}`, import.meta.url))
+
+let daemon: ChildProcess
+let env: NodeJS.ProcessEnv
+let desktop: MessageBus
+const registered: string[] = []
+
+beforeAll(async () => {
+  daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const [address] = await once(daemon.stdout as Readable, 'data')
+  env = { DBUS_SESSION_BUS_ADDRESS: String(address).trim() }
+  desktop = dbus.sessionBus({ plainValues: true, busAddress: env.DBUS_SESSION_BUS_ADDRESS })
+  const watcher = dbus.defineInterface({
+    name: WATCHER,
+    methods: {
+      RegisterStatusNotifierItem: {
+        in: { service: 's' },
+        handler: ({ service }) => void registered.push(service),
+      },
+    },
+    properties: { IsStatusNotifierHostRegistered: { type: 'b', access: 'read', value: true } },
+  })
+  await desktop.export('/StatusNotifierWatcher', watcher)
+})
+
+afterAll(async () => {
+  await desktop?.close()
+  daemon?.kill()
+})
+
+test('the icon appears once there is a panel, and its menu and clicks arrive', async () => {
+  const [activate, open, quit] = [vi.fn(), vi.fn(), vi.fn()]
+  const tray = linuxTray(
+    {
+      icon: { small: icon('tray-16.png'), large: icon('tray-32.png'), template: false },
+      tip: 'pelmoria',
+      menu: [
+        { label: '열기', run: open },
+        { label: '끝내기', run: quit },
+      ],
+      activate,
+    },
+    env,
+  )
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(tray.shown).toBe(false)
+
+  await desktop.requestName(WATCHER, 0)
+  await vi.waitFor(() => expect(tray.shown).toBe(true), 5000)
+  const ask = (path: string, iface: string, member: string, signature: string, body: unknown[]) =>
+    desktop.invoke({ destination: registered[0], path, interface: iface, member, signature, body })
+
+  const [, pictures] = await ask('/StatusNotifierItem', 'org.freedesktop.DBus.Properties', 'GetAll', 's', [
+    'org.kde.StatusNotifierItem',
+  ]).then(
+    (all: { Menu: string; IconPixmap: [number, number, Buffer][] }) => [all.Menu, all.IconPixmap] as const,
+  )
+  expect(pictures.map(([width, height, argb]) => [width, height, argb.length])).toEqual([
+    [16, 16, 1024],
+    [32, 32, 4096],
+  ])
+  // Lime on the left edge, opaque.
+  expect(pictures[1]?.[2].readUInt32BE((16 * 32 + 3) * 4).toString(16)).toBe('ffc8f135')
+
+  const menu = 'com.canonical.dbusmenu'
+  const layout = await ask('/MenuBar', menu, 'GetLayout', 'iias', [0, -1, []])
+  expect(JSON.stringify(layout)).toContain('[[1,{"label":"열기"},[]],[2,{"label":"끝내기"},[]]]')
+
+  await ask('/MenuBar', menu, 'Event', 'isvu', [2, 'clicked', ['s', ''], 0])
+  await ask('/StatusNotifierItem', 'org.kde.StatusNotifierItem', 'Activate', 'ii', [0, 0])
+  expect([activate, open, quit].map((run) => run.mock.calls.length)).toEqual([1, 0, 1])
+
+  await desktop.releaseName(WATCHER)
+  await vi.waitFor(() => expect(tray.shown).toBe(false), 5000)
+  tray.remove()
+})
+
+test('a notice is shown as plain text, and its click and end arrive; without a place for it, showing fails', async () => {
+  const [click, close] = [vi.fn(), vi.fn()]
+  const notices = new LinuxNotices({ name: 'pelmoria', iconFile: '/icon.png' }, env)
+  const notice = { title: '끝났어요', body: 'a < b & <b>c</b>', click, close }
+  await expect(notices.show(notice)).rejects.toThrow()
+
+  const name = 'org.freedesktop.Notifications'
+  const shown: unknown[] = []
+  const service = dbus.defineInterface({
+    name,
+    methods: {
+      GetCapabilities: { out: { abilities: 'as' }, handler: () => ['body', 'actions', 'body-markup'] },
+      Notify: {
+        in: {
+          app: 's',
+          replaces: 'u',
+          icon: 's',
+          title: 's',
+          body: 's',
+          actions: 'as',
+          hints: 'a{sv}',
+          time: 'i',
+        },
+        out: { id: 'u' },
+        handler: ({ app, icon, title, body }) => shown.push([app, icon, title, body]) + 6,
+      },
+      CloseNotification: { in: { id: 'u' }, handler: ({ id }) => service.emit.NotificationClosed?.(id, 3) },
+    },
+    signals: {
+      ActionInvoked: { args: { id: 'u', action: 's' } },
+      NotificationClosed: { args: { id: 'u', reason: 'u' } },
+    },
+  })
+  await desktop.export('/org/freedesktop/Notifications', service)
+  await desktop.requestName(name, 0)
+
+  const takeBack = await notices.show(notice)
+  expect(shown).toEqual([['pelmoria', '/icon.png', '끝났어요', 'a &#60; b &#38; &#60;b&#62;c&#60;/b&#62;']])
+  service.emit.ActionInvoked?.(8, 'default') // a notice of another program
+  service.emit.ActionInvoked?.(7, 'default')
+  takeBack()
+  await vi.waitFor(() => expect(close).toHaveBeenCalledTimes(1))
+  expect(click).toHaveBeenCalledTimes(1)
+})

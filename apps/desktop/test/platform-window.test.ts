@@ -1,0 +1,130 @@
+// The main window on a virtual screen with a window manager: closing, hiding and coming back.
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Readable } from 'node:stream'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type AppWindow, createDesktopPlatform, type DesktopPlatform } from '../src/main/platform'
+
+let folder: string
+let screen: ChildProcess
+let manager: ChildProcess
+let env: NodeJS.ProcessEnv
+let platform: DesktopPlatform
+let window: AppWindow
+let ticks = 0
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-window-'))
+  screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1440x900x24'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  const [display] = await once(screen.stdout as Readable, 'data')
+  env = { ...process.env, DISPLAY: `:${String(display).trim()}`, XDG_DATA_HOME: path.join(folder, 'share') }
+  manager = spawn('openbox', { env, stdio: 'ignore' })
+  await vi.waitFor(() => execFileSync('wmctrl', ['-m'], { env, stdio: 'ignore' }), 10_000)
+
+  await mkdir(path.join(folder, 'pages'))
+  await writeFile(path.join(folder, 'pages', 'index.html'), '<script src="tick.js"></script>')
+  await writeFile(path.join(folder, 'pages', 'tick.js'), `setInterval(() => test.message('tick'), 50)`)
+  platform = createDesktopPlatform(
+    {
+      name: 'pelmoria',
+      version: '1.2.3',
+      packaged: false,
+      data: path.join(folder, 'data'),
+      resources: folder,
+      pages: path.join(folder, 'pages'),
+      icon: await readFile(new URL('../src/main/icons/icon.png', import.meta.url)),
+      bridge: (channels) => Object.assign(globalThis, { test: channels }),
+    },
+    { env, exit: () => {} },
+  )
+  platform.on('tick', () => {
+    ticks++
+  })
+  await platform.start({ headless: false })
+  window = await platform.openWindow({
+    page: 'index.html',
+    title: 'pelmoria',
+    width: 1000,
+    height: 700,
+    background: '#ffffff',
+  })
+})
+
+afterAll(async () => {
+  await platform?.quit()
+  manager?.kill()
+  screen?.kill()
+  await rm(folder, { recursive: true, force: true })
+})
+
+/** Place, size and title of each window that the person can see or find in the task bar. */
+const onScreen = () =>
+  execFileSync('wmctrl', ['-lG'], { env, encoding: 'utf8' })
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => line.replace(/^\S+ +\S+ +(\d+) +(\d+) +(\d+) +(\d+) +\S+ /, '$1,$2 $3x$4 '))
+
+const pressCloseButton = () => execFileSync('wmctrl', ['-c', 'pelmoria'], { env })
+
+test('the close button hides the window, whose page goes on, and it comes back where it was', async () => {
+  const events: string[] = []
+  for (const event of ['focus', 'blur', 'hide', 'closed', 'reloaded'] as const) {
+    window.on(event, () => events.push(event))
+  }
+  const place = ['220,100 1000x700 pelmoria']
+  await vi.waitFor(() => expect(onScreen()).toEqual(place), 5000)
+  await vi.waitFor(() => expect(window.focused).toBe(true), 5000)
+  await vi.waitFor(() => expect(ticks).toBeGreaterThan(1), 5000)
+
+  window.onClose(() => 'hide')
+  for (const _time of ['first', 'second']) {
+    events.length = 0
+    pressCloseButton()
+    await vi.waitFor(() => expect(onScreen()).toEqual([]), 5000)
+    await vi.waitFor(() => expect(events).toContain('hide'), 5000)
+    expect({ ...window }).toMatchObject({ visible: false, focused: false, destroyed: false })
+
+    ticks = 0
+    await vi.waitFor(() => expect(ticks).toBeGreaterThan(10), 2000) // a sleeping page ticks once a second
+
+    await window.show()
+    await window.focus()
+    await vi.waitFor(() => expect(onScreen()).toEqual(place), 5000)
+    await vi.waitFor(() => expect(platform.focusedWindow()).toBe(window), 5000)
+    expect(events).not.toContain('closed')
+    expect(events).not.toContain('reloaded')
+  }
+})
+
+test('the reload key loads the page anew and closes nothing', async () => {
+  const reloaded = vi.fn()
+  window.on('reloaded', reloaded)
+  execFileSync('xdotool', ['key', 'F5'], { env })
+  await vi.waitFor(() => expect(reloaded).toHaveBeenCalledTimes(1), 5000)
+  expect(window.visible).toBe(true)
+  ticks = 0
+  await vi.waitFor(() => expect(ticks).toBeGreaterThan(1), 5000)
+})
+
+test('without a tray the close button minimises, and the window can be restored', async () => {
+  window.onClose(() => 'minimize')
+  pressCloseButton()
+  await vi.waitFor(() => expect(window.minimized).toBe(true), 5000)
+  await window.restore()
+  await vi.waitFor(() => expect(window.minimized).toBe(false), 5000)
+})
+
+test('once the shell agrees, the close button closes the window for good', async () => {
+  const closed = vi.fn()
+  window.on('closed', closed)
+  window.onClose(() => 'close')
+  pressCloseButton()
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledTimes(1), 5000)
+  expect(window.destroyed).toBe(true)
+  expect(onScreen()).toEqual([])
+})

@@ -1,0 +1,121 @@
+// The whole application as a person has it: its own window on a screen, and the real agent program. Only the model and
+// the person are played.
+import { access, mkdir, mkdtemp, readdir, readFile, realpath, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { claudeProgram } from '@pelmoria/engine/testing/claude-program'
+import { type ModelServer, startModelServer } from '@pelmoria/engine/testing/model-server'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { StartedApplication } from '../../../scripts/testing/started-application'
+import { VirtualScreen } from '../../../scripts/testing/virtual-screen'
+
+let folder: string
+/** The agent must ask before it writes here, since it works elsewhere. */
+let documents: string
+let screen: VirtualScreen
+let model: ModelServer
+
+beforeAll(async () => {
+  folder = await realpath(await mkdtemp(path.join(tmpdir(), 'pelmoria-road-')))
+  documents = path.join(folder, '문서')
+  await mkdir(documents)
+  screen = await VirtualScreen.open()
+  const write = (name: string) => ({
+    tool: 'Write',
+    input: { file_path: path.join(documents, name), content: '에이전트의 글' },
+  })
+  model = await startModelServer({
+    이어서: ['이어서 했어요.'], // first, since the note with it has some of the other words
+    인사: ['안녕하세요!'],
+    메모: [['메모를 쓸게요.', write('memo.txt')], '메모를 썼어요.'],
+    비밀: [write('secret.txt'), '그럼 쓰지 않을게요.'],
+    길게: [['옛날 옛날에 ', { pause: 60_000 }, '끝.']],
+    명령: [{ tool: 'Bash', input: { command: 'while sleep 0.1; do date >> clock.txt; done' } }],
+  })
+})
+
+afterAll(async () => {
+  await model?.close()
+  screen?.close()
+  await rm(folder, { recursive: true, force: true, maxRetries: 3 })
+})
+
+const start = (env: NodeJS.ProcessEnv = {}) => {
+  const application = new StartedApplication(folder, {
+    ...process.env,
+    ...model.claudeEnv(folder),
+    DISPLAY: screen.display,
+    DBUS_SESSION_BUS_ADDRESS: undefined, // else it would appear in the panel of whoever runs the tests
+    PATH: `${process.env.PATH}:${path.dirname(claudeProgram())}`,
+    ...env,
+  })
+  onTestFinished(() => application.killAll())
+  return application
+}
+
+const say = async (page: Page, text: string) => {
+  await page.getByRole('textbox', { name: '메시지 입력' }).pressSequentially(text)
+  await page.keyboard.press('Enter')
+}
+
+const chat = (page: Page) => page.getByRole('region', { name: '타모', exact: true })
+const messages = (page: Page) =>
+  page.evaluate<string[]>(
+    `pelmoria.call('zun.history', {}).then(({ messages }) => messages.map(({ text }) => text))`,
+  )
+const card = (page: Page) => page.getByRole('region', { name: /^승인 요청/ })
+const press = (place: Page | Locator, name: string) =>
+  place.getByRole('button', { name, exact: true }).click()
+
+test('a person talks, decides about files, stops a turn, and finds it all again after closing the window', async () => {
+  const application = start()
+  const page = await application.page()
+  await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
+  await say(page, '인사')
+  await page.getByText('안녕하세요!').waitFor()
+
+  await say(page, '메모')
+  await press(card(page), '고쳐서 올리기')
+  const edited = { file_path: path.join(documents, 'memo.txt'), content: '사람이 고친 글' }
+  await card(page).getByRole('textbox', { name: '고칠 내용' }).fill(JSON.stringify(edited))
+  await press(card(page), '고친 대로 올리기')
+  await page.getByText('메모를 썼어요.').waitFor()
+  expect(await readFile(edited.file_path, 'utf8')).toBe('사람이 고친 글')
+
+  await say(page, '비밀')
+  await press(card(page), '거절')
+  await page.getByText('그럼 쓰지 않을게요.').waitFor()
+  expect(await readdir(documents)).toEqual(['memo.txt'])
+
+  await say(page, '길게')
+  await press(page, '멈추기')
+  await page.getByRole('button', { name: '멈추기' }).waitFor({ state: 'detached' })
+
+  const said = await chat(page).innerText()
+  screen.pressCloseButton('pelmoria')
+  await vi.waitFor(() => expect(screen.shows('pelmoria')).toBe(false), 10_000)
+  expect(await start().ended).toBe(0)
+  await vi.waitFor(() => expect(screen.shows('pelmoria')).toBe(true), 10_000)
+  expect(await chat(page).innerText()).toBe(said)
+
+  expect(await application.end('SIGTERM')).toBe(0)
+  expect(application.running()).toEqual([])
+})
+
+test('killed in the middle of a turn, it leaves nothing running, and the next start goes on', async () => {
+  const killed = start()
+  const before = await killed.page()
+  await before.evaluate(`pelmoria.call('approval.setMode', { mode: 'all' })`)
+  await say(before, '명령')
+  await vi.waitFor(() => access(path.join(folder, 'pelmoria', 'clock.txt')), 10_000)
+  const said = await messages(before)
+  await killed.end('SIGKILL')
+
+  const next = start()
+  const page = await next.page()
+  await page.getByText('이어서 했어요.').waitFor()
+  expect(await messages(page)).toEqual([...said, '이어서 해 줘', '이어서 했어요.'])
+  expect(killed.running()).toEqual([])
+  expect(await next.end('SIGTERM')).toBe(0)
+})

@@ -1,0 +1,12 @@
+import type { ModeSetting, SessionView } from '../conversation'
+
+/** What the person sets beside the message box. */
+export interface SessionControlMethods {
+  'session.setWorkflowSetting': (p: { key: string; setting: ModeSetting }) => { session: SessionView }
+  'session.setWorkflowMode': (p: { key: string; on: boolean }) => { session: SessionView }
+  'session.setCodeSetting': (p: { key: string; setting: ModeSetting }) => { session: SessionView }
+  'session.setCodeMode': (p: { key: string; on: boolean }) => { session: SessionView }
+  'session.setBeta': (p: { key: string; on: boolean }) => { session: SessionView }
+  /** Answers the offer to go on in a new conversation: at once, or not from this one. */
+  'session.handoff': (p: { key: string; action: 'now' | 'skip' }) => { session: SessionView }
+}

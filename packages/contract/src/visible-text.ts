@@ -1,0 +1,27 @@
+const segmenter = new Intl.Segmenter()
+
+/** The characters of a text as its reader counts them. */
+export const clustersOf = (text: string): string[] =>
+  Array.from(segmenter.segment(text), ({ segment }) => segment)
+
+const SELECTOR = '[\\ufe0e\\ufe0f]?'
+const EMOJI = `\\p{ExtPict}${SELECTOR}\\p{EMod}*`
+const SIGN = '[\\p{L}\\p{N}\\p{P}\\p{S}\\p{Zs}\\p{M}]'
+/** Accents, the later parts of a Korean syllable, and letters that a mark joins. */
+const ATTACHED = '(?:\\p{M}|[\\u1160-\\u11ff\\ud7b0-\\ud7ff]|(?<=\\p{M})\\p{L})'
+
+const VISIBLE = new RegExp(
+  `^(?![\\u2800\\p{DI}\\p{Cn}])(?:${EMOJI}(?:\\u200d${EMOJI})*|\\p{RI}{2}|${SIGN}${SELECTOR})(?:(?!\\p{DI})${ATTACHED})*$`,
+  'u',
+)
+
+/** Whether a character is a space or shows ink, with nothing unseen attached to it. */
+export const visibleCluster = (cluster: string, lines = false): boolean =>
+  VISIBLE.test(cluster) || (lines && (cluster === '\n' || cluster === '\t'))
+
+/**
+ * Whether the reader sees all that the text holds, so that it can neither hide nor pretend anything. With `lines`, it
+ * may have line breaks and tabs.
+ */
+export const isVisibleText = (text: string, lines = false): boolean =>
+  text !== '' && clustersOf(text).every((cluster) => visibleCluster(cluster, lines))

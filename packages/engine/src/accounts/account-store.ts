@@ -1,0 +1,189 @@
+import { randomUUID } from 'node:crypto'
+import { copyFileSync, mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { AccountView } from '@pelmoria/contract'
+import type { Clock, Db, Settings } from '../core'
+import type { LoginIdentity } from './identity'
+import { removeKeychainCredentials, type System, thisSystem } from './keychain'
+import { CREDENTIALS_FILE } from './login-token'
+
+interface AccountRow {
+  id: string
+  label: string
+  email: string
+  /** The login's own folder. */
+  dir: string
+  status: 'standby' | 'needs-check'
+  limited_until: number | null
+  created_at: number
+}
+
+interface AccountStoreDeps {
+  db: Db
+  clock: Clock
+  settings: Settings
+  /** Holds one folder for each login. */
+  root: string
+  /** Whose login a credentials file holds. */
+  identity(credentials: string): Promise<LoginIdentity | null>
+  system?: System
+}
+
+const AUTO = 'auto_switch'
+
+/** The person's further logins of the Claude program, beside their own one. */
+export class AccountStore {
+  private readonly system: System
+  private readonly statements
+
+  constructor(private readonly deps: AccountStoreDeps) {
+    const { db, system = thisSystem } = deps
+    this.system = system
+    this.statements = {
+      rows: db.prepare<[], AccountRow>('SELECT * FROM accounts ORDER BY label'),
+      row: db.prepare<[string], AccountRow>('SELECT * FROM accounts WHERE id = ?'),
+      insert: db.prepare<[Omit<AccountRow, 'status' | 'limited_until'>]>(
+        'INSERT INTO accounts (id, label, email, dir, created_at) VALUES (@id, @label, @email, @dir, @created_at)',
+      ),
+      renewed: db.prepare<[string]>(
+        `UPDATE accounts SET status = 'standby', limited_until = NULL WHERE id = ?`,
+      ),
+      remove: db.prepare<[string]>('DELETE FROM accounts WHERE id = ?'),
+      setLimit: db.prepare<[number | null, string]>('UPDATE accounts SET limited_until = ? WHERE id = ?'),
+      needsCheck: db.prepare<[string]>(`UPDATE accounts SET status = 'needs-check' WHERE id = ?`),
+    }
+  }
+
+  /** In the order of their labels, like every list of them. */
+  rows(): AccountRow[] {
+    return this.statements.rows.all()
+  }
+
+  row(id: string): AccountRow | null {
+    return this.statements.row.get(id) ?? null
+  }
+
+  list(active: ReadonlySet<string> = new Set()): AccountView[] {
+    return this.rows().map((row) => viewOf(row, active, this.deps.clock.now()))
+  }
+
+  view(id: string, active: ReadonlySet<string> = new Set()): AccountView | null {
+    const row = this.row(id)
+    return row && viewOf(row, active, this.deps.clock.now())
+  }
+
+  label(id: string): string {
+    return this.row(id)?.label ?? id
+  }
+
+  /** The folder of a login; fails when there is no such login. */
+  dirOf(id: string): string {
+    const row = this.row(id)
+    if (!row) throw new Error(`unknown account ${id}`)
+    return row.dir
+  }
+
+  /** Takes over the login in a folder. One that is known already is renewed by it. */
+  async add(folder: string): Promise<AccountView> {
+    const credentials = join(folder, CREDENTIALS_FILE)
+    const identity = await this.deps.identity(credentials)
+    if (!identity) throw new Error('could not confirm who this login belongs to')
+    const known = this.rows().find(({ email }) => email.toLowerCase() === identity.email.toLowerCase())
+    const { id, dir } = known ?? this.newPlace()
+    mkdirSync(dir, { recursive: true, mode: 0o700 })
+    copyFileSync(credentials, join(dir, CREDENTIALS_FILE))
+    rmSync(credentials)
+    if (known) this.statements.renewed.run(id)
+    else this.insert(id, dir, identity.email)
+    // What the keychain holds for the folder would win over the new file.
+    await removeKeychainCredentials(dir, this.system)
+    return this.view(id) as AccountView
+  }
+
+  async remove(id: string): Promise<void> {
+    const row = this.row(id)
+    if (!row) return
+    this.statements.remove.run(id)
+    rmSync(row.dir, { recursive: true, force: true })
+    await removeKeychainCredentials(row.dir, this.system)
+  }
+
+  markLimited(id: string, until: number): void {
+    this.statements.setLimit.run(until, id)
+  }
+
+  clearLimited(id: string): void {
+    this.statements.setLimit.run(null, id)
+  }
+
+  markNeedsCheck(id: string): void {
+    this.statements.needsCheck.run(id)
+  }
+
+  isAvailable(id: string): boolean {
+    const row = this.row(id)
+    return row !== null && this.isFree(row)
+  }
+
+  nextAvailable(skip: readonly string[] = []): string | null {
+    return this.rows().find((row) => !skip.includes(row.id) && this.isFree(row))?.id ?? null
+  }
+
+  /** The login whose limit ends first, even if it has ended by now. */
+  earliestReset(): { id: string; at: number } | null {
+    const limited = this.rows().flatMap(({ id, status, limited_until: at }) =>
+      status === 'needs-check' || at === null ? [] : { id, at },
+    )
+    return limited.sort((a, b) => a.at - b.at)[0] ?? null
+  }
+
+  /** Whether conversations change their login by themselves when it reaches a limit. */
+  get auto(): boolean {
+    return (this.deps.settings.get(AUTO) ?? '1') === '1'
+  }
+
+  setAuto(auto: boolean): void {
+    this.deps.settings.set(AUTO, auto ? '1' : '0')
+  }
+
+  private isFree({ status, limited_until }: AccountRow): boolean {
+    return status !== 'needs-check' && (limited_until === null || limited_until <= this.deps.clock.now())
+  }
+
+  private newPlace(): { id: string; dir: string } {
+    const id = randomUUID()
+    return { id, dir: join(this.deps.root, id) }
+  }
+
+  private insert(id: string, dir: string, email: string): void {
+    const label = freeLabel(this.rows().map((row) => row.label))
+    this.statements.insert.run({ id, label, email, dir, created_at: this.deps.clock.now() })
+  }
+}
+
+/** "A" to "Z", then "A1", "A2" and so on. */
+const freeLabel = (taken: string[]): string => {
+  for (let place = 0; ; place++) {
+    const label = place < 26 ? String.fromCharCode(65 + place) : `A${place - 25}`
+    if (!taken.includes(label)) return label
+  }
+}
+
+const viewOf = (row: AccountRow, active: ReadonlySet<string>, now: number): AccountView => {
+  const { id, label, email, status } = row
+  const limitedUntil = row.limited_until !== null && row.limited_until > now ? row.limited_until : null
+  const working = active.has(id) ? 'active' : 'standby'
+  return {
+    id,
+    label,
+    emailMasked: masked(email),
+    status: status === 'needs-check' ? status : limitedUntil !== null ? 'limited' : working,
+    limitedUntil,
+    usagePct: null,
+  }
+}
+
+const masked = (email: string): string => {
+  const [, local = '', domain = ''] = /^(.*)@(.*)$/.exec(email) ?? []
+  return `${local.slice(0, 2)}***@${domain}`
+}

@@ -1,0 +1,74 @@
+import { join } from 'node:path'
+import { type Clock, type Log, valueInTime } from '../core'
+import type { AccountStore } from './account-store'
+import { CREDENTIALS_FILE } from './login-token'
+import type { UsageRead } from './usage'
+
+/** A reading counts for this long. */
+const USAGE_TTL_MS = 60_000
+/** Nobody waits longer for one; the last known value serves until it is there. */
+const USAGE_WAIT_MS = 400
+
+interface AccountUsageDeps {
+  accounts: AccountStore
+  clock: Clock
+  log: Log
+  /** Reads the usage of the login in a credentials file. */
+  read(credentials: string): Promise<UsageRead>
+  /** A login can be used again before its limit was said to end. */
+  freed(accountId: string): void
+}
+
+/** How much of their allowance the logins have used, asked of the vendor at most once a minute. */
+export class AccountUsage {
+  private readonly known = new Map<string, { at: number; pct: number | null }>()
+  private readonly asks = new Map<string, Promise<number | null>>()
+  private readonly limitedAt = new Map<string, number>()
+
+  constructor(private readonly deps: AccountUsageDeps) {}
+
+  /** The login has just reached a limit, so that what was read before says nothing about it. */
+  noteLimited(accountId: string): void {
+    this.limitedAt.set(accountId, this.deps.clock.now())
+  }
+
+  /** The used percentage, or null when it is unknown. */
+  async usageOf(accountId: string): Promise<number | null> {
+    const { clock } = this.deps
+    const known = this.known.get(accountId)
+    if (known && clock.now() - known.at < USAGE_TTL_MS) return known.pct
+    return valueInTime(clock, USAGE_WAIT_MS, this.ask(accountId), () => known?.pct ?? null)
+  }
+
+  /** Reads the usage now, whatever is known. */
+  async reread(accountId: string): Promise<void> {
+    await this.asks.get(accountId)
+    await this.ask(accountId)
+  }
+
+  /** Callers that come while an ask runs share it. It never fails. */
+  private ask(accountId: string): Promise<number | null> {
+    let ask = this.asks.get(accountId)
+    if (!ask) {
+      ask = this.read(accountId)
+        .catch(() => null) // The login has gone, or the engine has stopped.
+        .finally(() => this.asks.delete(accountId))
+      this.asks.set(accountId, ask)
+    }
+    return ask
+  }
+
+  private async read(accountId: string): Promise<number | null> {
+    const { accounts, clock, log, read, freed } = this.deps
+    const startedAt = clock.now()
+    const { pct, full } = await read(join(accounts.dirOf(accountId), CREDENTIALS_FILE))
+    this.known.set(accountId, { at: clock.now(), pct })
+    const limitIsOlder = (this.limitedAt.get(accountId) ?? Number.NEGATIVE_INFINITY) < startedAt
+    if (full === false && limitIsOlder && accounts.view(accountId)?.status === 'limited') {
+      accounts.clearLimited(accountId)
+      log('account.unlimited', null, { accountId })
+      freed(accountId)
+    }
+    return pct
+  }
+}

@@ -1,0 +1,67 @@
+import { existsSync } from 'node:fs'
+import { mkdtemp, realpath, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { accountEnv, withoutAppSecrets } from '../agents'
+import { moveKeychainToFile, type System, thisSystem } from './keychain'
+import { CREDENTIALS_FILE } from './login-token'
+
+const LOGIN_MS = 10 * 60_000
+const REFRESH_MS = 60_000
+const SHOWN_ERROR = 200
+
+interface ProgramDeps {
+  claudePath: string
+  /** Ends the program early. */
+  signal?: AbortSignal
+  system?: System
+}
+
+/** Lets the person sign in with a further account; the answer is a temporary folder with that login. */
+export const loginNewAccount = async ({
+  claudePath,
+  signal,
+  system = thisSystem,
+}: ProgramDeps): Promise<string> => {
+  // The program names its keychain item after the folder's real path.
+  const folder = await realpath(await mkdtemp(join(tmpdir(), 'pelmoria-login-')))
+  const file = join(folder, CREDENTIALS_FILE)
+  try {
+    const { code, stderr } = await system.run(claudePath, ['auth', 'login', '--claudeai'], {
+      cwd: folder,
+      env: { ...withoutAppSecrets(process.env), ...accountEnv(folder), CLAUDE_CONFIG_DIR: folder },
+      // It may read an answer, but must not meet the end of its input.
+      stdio: ['pipe', 'pipe', 'pipe'],
+      timeout: LOGIN_MS,
+      signal,
+    })
+    if (code === 0 && !existsSync(file)) await moveKeychainToFile(folder, file, system)
+    if (code !== 0 || !existsSync(file)) {
+      const why = stderr.trim().slice(0, SHOWN_ERROR)
+      throw new Error(`claude login did not finish${why && `: ${why}`}`)
+    }
+    return folder
+  } catch (error) {
+    await rm(folder, { recursive: true, force: true })
+    throw error
+  }
+}
+
+/** Renews a login that has run out: the Claude program does so whenever it runs. */
+export const refreshLogin = async (
+  accountDir: string,
+  { claudePath, signal, system = thisSystem }: ProgramDeps,
+): Promise<void> => {
+  const args = ['-p', '/usage', '--output-format', 'json', '--no-session-persistence']
+  const { code, stderr } = await system.run(
+    claudePath,
+    [...args, '--setting-sources', 'project', '--strict-mcp-config'],
+    {
+      cwd: tmpdir(),
+      env: { ...withoutAppSecrets(process.env), ...accountEnv(accountDir) },
+      timeout: REFRESH_MS,
+      signal,
+    },
+  )
+  if (code !== 0) throw new Error(`claude exited ${code}: ${stderr.trim().slice(0, SHOWN_ERROR)}`)
+}

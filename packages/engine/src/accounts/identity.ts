@@ -1,0 +1,57 @@
+import { type Fields, fields, text } from '../agents'
+import type { LoginApi } from './login-api'
+import { readAccessToken } from './login-token'
+
+/** Who a login belongs to. */
+export interface LoginIdentity {
+  email: string
+  accountUuid: string
+  /** As the Claude program keeps it in its global configuration. */
+  oauthAccount: Fields
+}
+
+const TIMEOUT_MS = 10_000
+
+/** The members of the Claude program's record, in its order, and where the profile has them. */
+const OAUTH_ACCOUNT: readonly [key: string, from: 'account' | 'organization', member: string][] = [
+  ['accountUuid', 'account', 'uuid'],
+  ['emailAddress', 'account', 'email'],
+  ['organizationUuid', 'organization', 'uuid'],
+  ['hasExtraUsageEnabled', 'organization', 'has_extra_usage_enabled'],
+  ['billingType', 'organization', 'billing_type'],
+  ['accountCreatedAt', 'account', 'created_at'],
+  ['subscriptionCreatedAt', 'organization', 'subscription_created_at'],
+  ['ccOnboardingFlags', 'organization', 'cc_onboarding_flags'],
+  ['claudeCodeTrialEndsAt', 'organization', 'claude_code_trial_ends_at'],
+  ['claudeCodeTrialDurationDays', 'organization', 'claude_code_trial_duration_days'],
+  ['seatTier', 'organization', 'seat_tier'],
+  ['displayName', 'account', 'display_name'],
+  ['fullName', 'account', 'full_name'],
+  ['organizationName', 'organization', 'name'],
+  ['organizationType', 'organization', 'organization_type'],
+  ['organizationRateLimitTier', 'organization', 'rate_limit_tier'],
+]
+
+const toOauthAccount = (profile: { account: Fields; organization: Fields }, now: number): Fields => ({
+  ...Object.fromEntries(
+    OAUTH_ACCOUNT.filter(([, from, member]) => member in profile[from]).map(([key, from, member]) => [
+      key,
+      profile[from][member],
+    ]),
+  ),
+  profileFetchedAt: now,
+})
+
+/** Asks the vendor whose login a credentials file holds; null when that cannot be found out. */
+export const tokenIdentity = async (file: string, api: LoginApi): Promise<LoginIdentity | null> => {
+  const token = await readAccessToken(file)
+  if (token === null) return null
+  const response = await api.ask(token, '/api/oauth/profile', { timeout: TIMEOUT_MS }).catch(() => null)
+  const profile = fields(response?.ok ? await response.json().catch(() => null) : null)
+  const account = fields(profile.account)
+  const email = text(account.email)
+  const accountUuid = text(account.uuid)
+  if (!email || !accountUuid) return null
+  const organization = fields(profile.organization)
+  return { email, accountUuid, oauthAccount: toOauthAccount({ account, organization }, Date.now()) }
+}

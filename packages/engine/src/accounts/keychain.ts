@@ -1,0 +1,71 @@
+import { createHash } from 'node:crypto'
+import { writeFile } from 'node:fs/promises'
+import { userInfo } from 'node:os'
+import { type RunResult, runProcess } from '../process'
+
+/** The operating system as logins see it. */
+export interface System {
+  platform: NodeJS.Platform
+  run: typeof runProcess
+}
+
+export const thisSystem: System = { platform: process.platform, run: runProcess }
+
+const READ_MS = 5000
+
+/** The keychain knows the person by this name. */
+const keychainUser = (): string => {
+  let name = process.env.USER
+  try {
+    name ??= userInfo().username
+  } catch {
+    // A user without a name.
+  }
+  return name && /^[A-Za-z0-9._-]+$/.test(name) ? name : 'claude-code-user'
+}
+
+/** The Claude program names its keychain item after its configuration folder. */
+const serviceOf = (folder: string): string =>
+  `Claude Code-credentials-${createHash('sha256').update(folder.normalize('NFC')).digest('hex').slice(0, 8)}`
+
+/** Null where there is no keychain, or nothing in it. */
+const security = async (
+  { platform, run }: System,
+  action: string,
+  folder: string,
+  more: string[] = [],
+  timeout?: number,
+): Promise<RunResult | null> => {
+  if (platform !== 'darwin') return null
+  const args = [action, '-a', keychainUser(), '-s', serviceOf(folder), ...more]
+  const result = await run('security', args, { timeout }).catch(() => null)
+  return result?.code === 0 ? result : null
+}
+
+const findCredentials = async (folder: string, system: System, timeout?: number): Promise<string | null> =>
+  (await security(system, 'find-generic-password', folder, ['-w'], timeout))?.stdout.trim() || null
+
+/** The login that the Claude program keeps in the keychain for a configuration folder, as a credentials file. */
+export const readKeychainCredentials = (
+  folder: string,
+  system: System = thisSystem,
+): Promise<string | null> => findCredentials(folder, system, READ_MS)
+
+export const removeKeychainCredentials = async (
+  folder: string,
+  system: System = thisSystem,
+): Promise<void> => {
+  await security(system, 'delete-generic-password', folder)
+}
+
+/** Takes as long as the person needs to allow the reading. */
+export const moveKeychainToFile = async (
+  folder: string,
+  file: string,
+  system: System = thisSystem,
+): Promise<void> => {
+  const credentials = await findCredentials(folder, system)
+  if (credentials === null) return
+  await writeFile(file, credentials, { mode: 0o600 })
+  await removeKeychainCredentials(folder, system)
+}

@@ -1,0 +1,37 @@
+import type { LoginToken } from './login-token'
+
+/** Sent with every request for a subscription login. */
+const BETA = 'oauth-2025-04-20'
+
+interface ApiRequest {
+  timeout: number
+  headers?: Record<string, string>
+  /** Sent as JSON, which makes the request a POST. */
+  body?: object
+}
+
+/** The AI vendor's service, asked in the name of a login. */
+export class LoginApi {
+  constructor(private readonly address: string) {}
+
+  async ask(token: string, path: string, { timeout, headers, body }: ApiRequest): Promise<Response> {
+    // Refused here, since the refusal of the request itself would quote the header.
+    if (!/^[!-~]+$/.test(token)) throw new Error('malformed token')
+    return fetch(this.address.replace(/\/+$/, '') + path, {
+      signal: AbortSignal.timeout(timeout),
+      headers: {
+        Authorization: `Bearer ${token}`,
+        'anthropic-beta': BETA,
+        ...headers,
+        ...(body && { 'Content-Type': 'application/json' }),
+      },
+      ...(body && { method: 'POST', body: JSON.stringify(body) }),
+    })
+  }
+}
+
+/** What went wrong, without the token that an answer may have echoed. */
+export const failureText = (error: unknown, login: LoginToken | null): string => {
+  const said = error instanceof Error ? error.message : String(error)
+  return login ? said.replaceAll(login.token, '<token>') : said
+}

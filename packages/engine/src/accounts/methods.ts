@@ -1,0 +1,57 @@
+import { rm } from 'node:fs/promises'
+import type { AccountMethods } from '@pelmoria/contract'
+import type { Handlers, Log } from '../core'
+import type { AccountStore } from './account-store'
+import type { AccountUsage } from './account-usage'
+
+interface AccountMethodDeps {
+  accounts: AccountStore
+  usage: AccountUsage
+  log: Log
+  /** The logins that conversations use now. */
+  inUse(): ReadonlySet<string>
+  /** Lets the person sign in; the answer is a temporary folder with the new login. */
+  login(): Promise<string>
+  freed(accountId: string): void
+}
+
+export const accountMethods = ({
+  accounts,
+  usage,
+  log,
+  inUse,
+  login,
+  freed,
+}: AccountMethodDeps): Handlers<AccountMethods> => ({
+  'accounts.list': async () => {
+    const used = await Promise.all(
+      accounts.rows().map(async ({ id }) => [id, await usage.usageOf(id)] as const),
+    )
+    const usagePct = new Map(used)
+    return {
+      accounts: accounts.list(inUse()).map((view) => ({ ...view, usagePct: usagePct.get(view.id) ?? null })),
+      auto: accounts.auto,
+    }
+  },
+  'accounts.add': async () => {
+    const folder = await login()
+    try {
+      const account = await accounts.add(folder)
+      log('account.added', null, { id: account.id, label: account.label })
+      freed(account.id)
+      return { account }
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
+  },
+  'accounts.remove': async ({ id }) => {
+    await accounts.remove(id)
+    log('account.removed', null, { id })
+    return { ok: true }
+  },
+  'accounts.setAuto': ({ auto }) => {
+    accounts.setAuto(auto)
+    log('account.auto', null, { auto })
+    return { ok: true }
+  },
+})

@@ -1,0 +1,14 @@
+import type { Clock } from '../core'
+
+const RENEW_EVERY_MS = 10 * 60_000
+
+/** Renews the login of a folder only when that was not tried lately, since it starts a program each time. */
+export const renewSparingly = (clock: Clock, renew: (folder: string) => Promise<void>) => {
+  const triedAt = new Map<string, number>()
+  return async (folder: string): Promise<void> => {
+    const now = clock.now()
+    if (now - (triedAt.get(folder) ?? Number.NEGATIVE_INFINITY) < RENEW_EVERY_MS) return
+    triedAt.set(folder, now)
+    await renew(folder)
+  }
+}

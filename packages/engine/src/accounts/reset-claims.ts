@@ -1,0 +1,134 @@
+import { join } from 'node:path'
+import { setImmediate as laterTask } from 'node:timers/promises'
+import type { Clock, Log, Settings, Timer } from '../core'
+import type { AccountStore } from './account-store'
+import type { AccountUsage } from './account-usage'
+import { CREDENTIALS_FILE } from './login-token'
+import type { ClaimDeps, ClaimOutcome } from './reset-coupon'
+import { ACCOUNT_TEXTS, couponCard } from './texts'
+
+/** A used grant may take a while to show in the usage. */
+const REREAD_AFTER_MS = [0, 5_000, 30_000]
+
+interface ResetClaimsDeps {
+  accounts: AccountStore
+  usage: AccountUsage
+  clock: Clock
+  settings: Settings
+  log: Log
+  /** Claims the vendor's grant for the login in a credentials file. */
+  claim(credentials: string, week: Pick<ClaimDeps, 'triedFor' | 'claiming'>): Promise<ClaimOutcome>
+  /** Tells the person in the assistant's conversation. */
+  tell(text: string): void
+  notify?(title: string, body: string): void
+}
+
+/** Lifts the weekly limits of logins with the vendor's grants, as long as no other login can be used. */
+export class ResetClaims {
+  private running = false
+  private stopped = false
+  private readonly queue: string[] = []
+  private pause: Timer | null = null
+
+  constructor(private readonly deps: ResetClaimsDeps) {}
+
+  /** The login has reached its limit. One after the other, never within the event that told it. */
+  async useCoupon(trigger: string): Promise<void> {
+    if (this.stopped) return
+    if (this.running) {
+      if (!this.queue.includes(trigger)) this.queue.push(trigger)
+      return
+    }
+    this.running = true
+    await laterTask()
+    try {
+      await this.run(trigger)
+    } catch (error) {
+      if (!this.stopped) this.log(trigger, { kind: 'failed', why: String(error) })
+    }
+    this.running = false
+    const next = this.queue.shift()
+    if (next !== undefined) await this.useCoupon(next)
+  }
+
+  /** No new claim starts, and one that is under way changes nothing any more. */
+  stop(): void {
+    this.stopped = true
+    if (this.pause) this.deps.clock.clearTimeout(this.pause)
+  }
+
+  private async run(trigger: string): Promise<void> {
+    const { accounts } = this.deps
+    if (this.stopped) return
+    if (this.someFree()) {
+      this.log(trigger, { kind: 'skipped', why: 'other_account' })
+      return
+    }
+    const others = accounts.auto ? accounts.list().map(({ id }) => id) : []
+    for (const id of new Set([trigger, ...others])) {
+      if (this.stopped || this.someFree()) return
+      if (this.isLimited(id) && (await this.tryAccount(id))?.kind === 'used') return
+    }
+  }
+
+  /** Null when the engine stopped meanwhile. */
+  async tryAccount(id: string): Promise<ClaimOutcome | null> {
+    const { accounts, settings, claim } = this.deps
+    const mark = `coupon.triedFor.${id}`
+    const before = settings.get(mark)
+    const triedFor = Number(before ?? Number.NaN)
+    const outcome = await claim(join(accounts.dirOf(id), CREDENTIALS_FILE), {
+      triedFor: Number.isFinite(triedFor) ? triedFor : null,
+      claiming: (weeklyResetsAt) => settings.set(mark, String(weeklyResetsAt)),
+    })
+    if (this.stopped) return null
+    this.log(id, outcome)
+    if (outcome.kind === 'refused' && outcome.result !== 'already_used') {
+      if (before === undefined) settings.delete(mark)
+      else settings.set(mark, before)
+    }
+    if (outcome.kind === 'skipped' && outcome.why === 'tried_this_week') await this.reread(id, [0])
+    if (outcome.kind === 'used') {
+      await this.reread(id, REREAD_AFTER_MS)
+      if (!this.stopped) this.tellUsed(id, outcome.left)
+    }
+    return outcome
+  }
+
+  /** Reads the usage until it shows the login free, which lets the conversations that wait for it go on. */
+  private async reread(id: string, waits: number[]): Promise<void> {
+    const settled = () => this.stopped || !this.isLimited(id)
+    for (const wait of waits) {
+      if (wait > 0 && !settled()) await this.sleep(wait)
+      if (settled()) return
+      await this.deps.usage.reread(id)
+    }
+  }
+
+  private tellUsed(id: string, left: number): void {
+    const { accounts, tell, notify } = this.deps
+    const text = couponCard(accounts.label(id), left, !this.isLimited(id))
+    tell(text)
+    notify?.(ACCOUNT_TEXTS.couponUsed, text)
+  }
+
+  private someFree(): boolean {
+    const { accounts } = this.deps
+    return accounts.auto && accounts.nextAvailable() !== null
+  }
+
+  private isLimited(id: string): boolean {
+    return this.deps.accounts.view(id)?.status === 'limited'
+  }
+
+  private sleep(ms: number): Promise<void> {
+    return new Promise((resolve) => {
+      this.pause = this.deps.clock.setTimeout(resolve, ms)
+      this.pause.unref?.()
+    })
+  }
+
+  private log(accountId: string, detail: object): void {
+    this.deps.log('account.coupon', null, { accountId, ...detail })
+  }
+}

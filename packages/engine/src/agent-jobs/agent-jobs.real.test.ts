@@ -1,0 +1,134 @@
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startChild } from '../agents'
+import { PcPaths, SecretPaths } from '../approvals'
+import { turn } from '../testing/agent-turn'
+import { claudeProgram } from '../testing/claude-program'
+import { limitReached } from '../testing/claude-wire'
+import { writeLogin } from '../testing/logins'
+import { type Heard, type Script, startModelServer } from '../testing/model-server'
+import { tempFolder } from '../testing/temp-db'
+import { ClaudeJobs } from './claude-jobs'
+import { askCopilot } from './copilot/ask-copilot'
+
+/** The real agent program in an empty home, with a model that the test plays. */
+const setUp = async (script: Script) => {
+  const home = tempFolder()
+  const cwd = join(home, 'work')
+  mkdirSync(cwd)
+  const model = await startModelServer(script)
+  for (const [name, value] of Object.entries(model.claudeEnv(home))) vi.stubEnv(name, value)
+  onTestFinished(async () => {
+    vi.unstubAllEnvs()
+    await model.close()
+  })
+  return { home, cwd, model, jobs: new ClaudeJobs(claudeProgram), place: { cwd, accountDir: home } }
+}
+
+test('the judge tells code work from talk, and ends with the engine', async () => {
+  const { jobs, place, model } = await setUp({
+    버그: ['```json\n{"code": true}\n```'],
+    안녕: ['{"code": false}'],
+    글쎄: [{ pause: 60_000 }],
+  })
+  const judge = (text: string) => jobs.judgeCode({ text, ...place })
+  expect(await Promise.all([judge('버그를 고쳐 줘'), judge('안녕')])).toEqual([
+    { ok: true, on: true },
+    { ok: true, on: false },
+  ])
+  expect(model.requests[0]).toMatchObject({ tools: [] })
+
+  const undecided = judge('글쎄')
+  await vi.waitFor(() => expect(model.requests).toHaveLength(3), 10_000)
+  await jobs.stop()
+  expect(await undecided).toMatchObject({ ok: false })
+})
+
+test('a side question knows the conversation and leaves no trace in it', async () => {
+  const { home, jobs, place, model } = await setUp({ 토리: ['반가워요, 토리.'], 이름: ['토리예요.'] })
+  const agent = startChild(
+    {
+      ...place,
+      canUseTool: async () => ({ behavior: 'deny', message: 'no tools here' }),
+      refuseTool: () => null,
+      askTool: () => false,
+      runsUnasked: () => false,
+      unaskedTurn: () => false,
+    },
+    { toolSummary: (tool) => tool, claudePath: claudeProgram() },
+  )
+  const { events } = await turn(agent, '나는 토리야')
+  const resume = events.find((event) => event.kind === 'init')?.providerSessionId ?? ''
+  const projects = join(home, '.claude', 'projects')
+  const records = () =>
+    readdirSync(projects, { recursive: true, encoding: 'utf8' }).map((file) => [
+      file,
+      file.endsWith('.jsonl') && readFileSync(join(projects, file), 'utf8'),
+    ])
+  const before = records()
+
+  const question = { question: '내 이름이 뭐야?', resume, codeMode: false, ...place }
+  expect(await jobs.askSide(question)).toEqual({ ok: true, text: '토리예요.' })
+  expect(JSON.stringify(model.requests.at(-1)?.messages)).toContain('반가워요, 토리.')
+  expect(records()).toEqual(before)
+  await agent.close()
+})
+
+test('a brief is written, and a login that has met its limit says until when', async () => {
+  const until = Math.round(Date.now() / 1000) * 1000 + 3_600_000
+  const { home, jobs, cwd } = await setUp(({ login }) =>
+    login === 'full'
+      ? limitReached(until)
+      : '알겠어요. {"done": "메뉴를 정했어요", "next": "가격 고르기", "needsMe": true}',
+  )
+  const input = {
+    project: '가게',
+    title: '메뉴',
+    messages: [{ role: 'user', text: '메뉴' } as const],
+    todos: [],
+  }
+  expect(await jobs.writeBrief({ input, cwd, accountDir: home })).toEqual({
+    ok: true,
+    done: '메뉴를 정했어요',
+    next: '가격 고르기',
+    needsMe: true,
+  })
+  vi.stubEnv('ANTHROPIC_API_KEY', undefined)
+  expect(await jobs.writeBrief({ input, cwd, accountDir: writeLogin('full') })).toEqual({
+    ok: false,
+    error: 'rate_limit',
+    limited: { resetsAt: until },
+  })
+})
+
+test('every file that the meeting copilot wants to see goes through its gate', async () => {
+  const seen: string[] = []
+  const calls = [
+    { tool: 'Read', input: { file_path: 'notes.txt' } },
+    { tool: 'Read', input: { file_path: 'link.txt' } },
+    { tool: 'Read', input: { file_path: '~/diary.txt' } },
+    { tool: 'Grep', input: { pattern: 'PASSWORD', glob: '.env*', output_mode: 'content' } },
+    { tool: 'Grep', input: { pattern: 'PASSWORD', output_mode: 'content' } },
+  ]
+  const { home, cwd, place } = await setUp(({ results }: Heard) => {
+    seen.splice(0, seen.length, ...results)
+    return calls[results.length] ?? '다 봤어요.'
+  })
+  writeFileSync(join(cwd, 'notes.txt'), 'the plan')
+  writeFileSync(join(cwd, '.env'), 'PASSWORD=secret-1')
+  writeFileSync(join(home, 'diary.txt'), 'dear diary')
+  symlinkSync(join(home, 'diary.txt'), join(cwd, 'link.txt'))
+
+  const secrets = new SecretPaths(new PcPaths(home), {})
+  const run = { prompt: '뭐가 있어?', ...place }
+  expect(await askCopilot(run, { claudePath: claudeProgram() }, secrets)).toEqual({
+    ok: true,
+    text: '다 봤어요.',
+  })
+  expect(seen).toHaveLength(calls.length)
+  expect(seen[0]).toContain('the plan')
+  expect(seen.slice(1, 3)).toEqual(Array(2).fill('Only files inside the project folder can be read'))
+  expect(seen[3]).toBe('Secret files are not read for the meeting copilot')
+  expect(seen[4]).not.toContain('secret-1')
+})

@@ -1,0 +1,31 @@
+import type { AccountView } from '@pelmoria/contract'
+
+/** Stands for the person's own login, which has no id. */
+export const OWN_LOGIN = ''
+
+interface Logins {
+  /** The login of the conversation that the brief is about. */
+  own: string | null
+  accounts: AccountView[]
+  /** Conversations may change their login by themselves. */
+  auto: boolean
+  /** Logins that a brief has met the limit of, and until when to leave them alone. */
+  skipUntil: ReadonlyMap<string, number>
+  now: number
+}
+
+/** The login on which a brief is written; its id is null for the person's own. Nothing when none can be used. */
+export const briefAccount = ({
+  own,
+  accounts,
+  auto,
+  skipUntil,
+  now,
+}: Logins): { id: string | null } | undefined => {
+  const isFree = (id: string) => (skipUntil.get(id) ?? 0) <= now
+  if (accounts.length === 0) return isFree(OWN_LOGIN) ? { id: null } : undefined
+  const usable = accounts.filter(
+    ({ id, status }) => isFree(id) && status !== 'needs-check' && status !== 'limited',
+  )
+  return usable.find(({ id }) => id === own) ?? (auto ? usable[0] : undefined)
+}

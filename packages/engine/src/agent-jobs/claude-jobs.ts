@@ -1,0 +1,37 @@
+import type { OneShotProgram } from '../agents'
+import { type BriefRun, writeBriefWithClaude } from './briefs/write-brief'
+import { type CodeQuestion, judgeCodeWithClaude } from './code-judge'
+import { type AskedAside, askSide } from './side-question'
+
+/** The single questions that the engine asks of the Claude program. */
+export class ClaudeJobs {
+  private readonly stopping = new AbortController()
+  private readonly running = new Set<Promise<unknown>>()
+
+  /** `claudePath` finds the program; it fails while there is none. */
+  constructor(private readonly claudePath: () => string) {}
+
+  readonly writeBrief = (brief: BriefRun) => this.run((program) => writeBriefWithClaude(brief, program))
+  readonly askSide = (question: AskedAside) => this.run((program) => askSide(question, program))
+  readonly judgeCode = (question: CodeQuestion) =>
+    this.run((program) => judgeCodeWithClaude(question, program))
+
+  /** Done when none of the programs is left. */
+  async stop(): Promise<void> {
+    this.stopping.abort()
+    await Promise.all(this.running)
+  }
+
+  private async run<Answer>(ask: (program: OneShotProgram) => Promise<Answer>): Promise<Answer> {
+    const answer = ask({ claudePath: this.claudePath(), signal: this.stopping.signal })
+    this.running.add(answer)
+    try {
+      return await answer
+    } finally {
+      this.running.delete(answer)
+    }
+  }
+}
+
+/** What the engine asks, by whatever means. */
+export type AgentJobs = Pick<ClaudeJobs, 'writeBrief' | 'askSide' | 'judgeCode'>

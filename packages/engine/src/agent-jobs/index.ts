@@ -1,0 +1,8 @@
+export { BriefJobs } from './briefs/brief-jobs'
+export { type BriefStore, briefStore } from './briefs/brief-store'
+export { briefWriter } from './briefs/brief-writer'
+export { type AgentJobs, ClaudeJobs } from './claude-jobs'
+export type { CodeAnswer, CodeQuestion } from './code-judge'
+export { askCopilot } from './copilot/ask-copilot'
+export { buildCopilotPrompt } from './copilot/copilot-prompt'
+export type { AskedAside, SideAnswer } from './side-question'

@@ -1,0 +1,21 @@
+import type { OneShotEnd, OneShotFailure } from '../agents'
+import { cut } from '../core'
+
+export type JobFailure = OneShotFailure & {
+  /** The login has reached its usage limit. */
+  limited?: { resetsAt: number | null }
+}
+export type JobAnswer<Found extends object> = ({ ok: true } & Found) | JobFailure
+
+/** As much of an error as the event log keeps. */
+export const ERROR_MAX = 300
+
+/** What the agent answered, or why it did not. */
+export const answerOf = (end: OneShotEnd): JobAnswer<{ text: string }> => {
+  const { failed, limited, result, said, subtype } = end
+  if (limited) return { ok: false, error: 'rate_limit', limited }
+  const text = result || said.join('').trim()
+  if (text && !failed) return { ok: true, text }
+  // The text comes first, since the program calls some failures "success".
+  return { ok: false, error: cut(text || subtype, ERROR_MAX) }
+}

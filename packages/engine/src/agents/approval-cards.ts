@@ -1,0 +1,49 @@
+import type { AgentChildOptions } from './agent'
+import { bounded } from './bounded'
+import type { ToolCall } from './command-call'
+
+/** The requests of one agent child that wait for the person. */
+export class ApprovalCards {
+  private readonly open = new Map<string, AbortController>()
+
+  constructor(
+    private readonly canUseTool: AgentChildOptions['canUseTool'],
+    /** The person allowed the call with another input, which the agent cannot run. */
+    private readonly onEdited: () => void,
+  ) {}
+
+  /** Whether every call is allowed just as it was asked. */
+  async allowed(requestId: unknown, calls: ToolCall[]): Promise<boolean> {
+    const card = new AbortController()
+    this.open.set(String(requestId), card)
+    try {
+      for (const call of calls) {
+        if (!(await this.allows(call, card.signal))) return false
+      }
+      return !card.signal.aborted
+    } catch {
+      return false // The check failed, or nobody needs the answer any more.
+    } finally {
+      this.open.delete(String(requestId))
+    }
+  }
+
+  /** The agent no longer waits for this answer. */
+  close(requestId: unknown): void {
+    this.open.get(String(requestId))?.abort()
+  }
+
+  closeAll(): void {
+    for (const card of this.open.values()) card.abort()
+  }
+
+  private async allows({ tool, input, alwaysAsk }: ToolCall, signal: AbortSignal): Promise<boolean> {
+    const how = alwaysAsk && { alwaysAsk }
+    const decision = await bounded(this.canUseTool(tool, input, signal, undefined, how), signal)
+    if (decision.behavior !== 'allow') return false
+    const { updatedInput = input } = decision
+    if (JSON.stringify(updatedInput) === JSON.stringify(input)) return true
+    this.onEdited()
+    return false
+  }
+}

@@ -1,0 +1,14 @@
+/** Requests in the words of an older app server, which wants its own words back. */
+const OLDER: readonly string[] = ['applyPatchApproval', 'execCommandApproval']
+
+export const decisionAnswer = (method: string, allowed: boolean): object => {
+  if (OLDER.includes(method)) return { decision: allowed ? 'approved' : 'denied' }
+  return { decision: allowed ? 'accept' : 'decline' }
+}
+
+/** The answers to requests that are declined without asking the person. */
+export const DECLINED: Record<string, object> = {
+  'item/permissions/requestApproval': { permissions: {}, scope: 'turn' },
+  'mcpServer/elicitation/request': { action: 'decline', content: null },
+  'item/tool/requestUserInput': { answers: {} },
+}

@@ -1,0 +1,43 @@
+import { commandCall, type ToolCall } from '../command-call'
+import { fields, text } from '../reading'
+import { type FileEntry, fileCall, requestFiles } from './file-changes'
+import { CODEX_NOTE } from './texts'
+
+/** What is done with a request of Codex: put to the person, declined with a note for them, or not understood. */
+export type ApprovalPlan =
+  { kind: 'ask'; calls: ToolCall[] } | { kind: 'decline'; note: string } | { kind: 'error' }
+
+type PathsOf = (itemId: string) => FileEntry[] | undefined
+
+export const codexApproval = (method: string, params: unknown, paths: PathsOf): ApprovalPlan => {
+  const request = fields(params)
+  switch (method) {
+    case 'item/commandExecution/requestApproval':
+    case 'execCommandApproval': {
+      const call = commandCall(request.command, request.commandActions)
+      return call ? { kind: 'ask', calls: [call] } : { kind: 'error' }
+    }
+    case 'item/fileChange/requestApproval':
+    case 'applyPatchApproval':
+      return { kind: 'ask', calls: fileCalls(request, paths) }
+    case 'item/permissions/requestApproval':
+      return { kind: 'decline', note: CODEX_NOTE.permissions }
+    case 'mcpServer/elicitation/request':
+    case 'item/tool/requestUserInput':
+      return { kind: 'decline', note: CODEX_NOTE.question }
+    default:
+      return { kind: 'error' }
+  }
+}
+
+const fileCalls = (request: Record<string, unknown>, paths: PathsOf): ToolCall[] => {
+  const listed = requestFiles(request.fileChanges)
+  const itemId = text(request.itemId) ?? text(request.callId)
+  const files = listed.length ? listed : (itemId && paths(itemId)) || []
+  const root = text(request.grantRoot) ?? text(request.grant_root)
+  const calls = files.map(fileCall)
+  // A whole folder, or files that nobody names: the rules cannot judge that.
+  if (!root && calls.length) return calls
+  const whole: ToolCall = { tool: 'Edit', input: root ? { file_path: root } : {} }
+  return [whole, ...calls].map((call) => ({ ...call, alwaysAsk: true }))
+}

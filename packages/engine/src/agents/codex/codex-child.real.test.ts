@@ -1,0 +1,231 @@
+import { mkdir, mkdtemp, readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { z } from 'zod'
+import { turn, until } from '../../testing/agent-turn'
+import { codexProgram } from '../../testing/codex-program'
+import { type ModelServer, startModelServer } from '../../testing/model-server'
+import { stillGrows } from '../../testing/still-grows'
+import type { AgentChildOptions, AgentHandle, ToolDecision } from '../agent'
+import type { GatewayGrant } from '../gateway-grant'
+import { startCodexChild } from './codex-child'
+import { codexSpawnEnv } from './codex-env'
+
+// The real program against a scripted model: shows when either side of the wire changes.
+
+const allow: ToolDecision = { behavior: 'allow' }
+const longCommand = (trace: string) => ({
+  tool: 'exec_command',
+  input: { cmd: `for i in $(seq 200); do sleep 0.05; echo >> ${trace}; done` },
+})
+const subagent = (message: string) => [
+  { tool: 'tool_search', input: { query: 'spawn agent' } },
+  { tool: 'multi_agent_v1.spawn_agent', input: { message } },
+]
+
+let root: string
+let model: ModelServer
+const children: AgentHandle[] = []
+const toolServers: Server[] = []
+
+beforeAll(async () => {
+  root = await realpath(await mkdtemp(join(tmpdir(), 'pelmoria-codex-')))
+  model = await startModelServer({
+    'touch it': [['I ', 'try.', { tool: 'exec_command', input: { cmd: 'touch touched' } }], 'Done.'],
+    'write it': [
+      {
+        tool: 'apply_patch',
+        input: { input: '*** Begin Patch\n*** Add File: note.txt\n+from the agent\n*** End Patch' },
+      },
+      'Written.',
+    ],
+    'ask a helper': [...subagent('say pong'), [{ pause: 500 }, 'My own text.']],
+    'say pong': ['pong'],
+    'work long': [...subagent('help along'), longCommand('own'), 'Never said.'],
+    'help along': [longCommand('helper'), 'Never said.'],
+    'show a card': [
+      { tool: 'tool_search', input: { query: 'show' } },
+      { tool: 'mcp__pelmoria_ui_a1b2c3.show', input: { title: 'Hello' } },
+      'There it is.',
+    ],
+    'remember 7': ['I will.'],
+    'which number': ['7'],
+  })
+})
+
+afterAll(async () => {
+  await Promise.all(children.map((child) => child.close()))
+  for (const server of toolServers) server.close()
+  await model.close()
+  await rm(root, { recursive: true, force: true })
+})
+
+const start = async (name: string, options: Partial<AgentChildOptions> = {}) => {
+  const cwd = join(root, name)
+  await mkdir(cwd, { recursive: true })
+  const launch = { command: codexProgram(), args: [] }
+  const child = startCodexChild(
+    { cwd, canUseTool: async () => allow, ...options },
+    {
+      launch,
+      env: codexSpawnEnv(launch, model.codexEnv(cwd)),
+      toolSummary: (tool) => tool,
+    },
+  )
+  children.push(child)
+  return { child, cwd }
+}
+
+/** How many processes of the children are alive: their files lie below the root, and their environment says so. */
+const living = async (): Promise<number> => {
+  const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
+  const read = (id: string) => readFile(`/proc/${id}/environ`, 'latin1').catch(() => '')
+  return (await Promise.all(ids.map(read))).filter((environment) => environment.includes(root)).length
+}
+
+/** One tool behind a token, as the conversation's gateway offers it. */
+const startToolServer = async (token: string): Promise<GatewayGrant> => {
+  const server = createServer(async (request, response) => {
+    if (request.headers.authorization !== `Bearer ${token}`) return response.writeHead(401).end()
+    const tools = new McpServer({ name: 'ui', version: '1' })
+    tools.registerTool('show', { inputSchema: { title: z.string() } }, async ({ title }) => ({
+      content: [{ type: 'text', text: `shown: ${title}` }],
+    }))
+    const transport = new StreamableHTTPServerTransport({ enableJsonResponse: true })
+    await tools.connect(transport as Transport)
+    await transport.handleRequest(request, response)
+  })
+  toolServers.push(server)
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  return { servers: [{ display: 'pelmoria-ui', name: 'pelmoria-ui-a1b2c3', url }], token }
+}
+
+describe.concurrent('the real Codex program', { timeout: 20_000 }, () => {
+  test('runs a command only as the person allows it', async () => {
+    const decisions: ToolDecision[] = [{ behavior: 'deny', message: 'not today' }, allow]
+    const asked: unknown[] = []
+    const { child, cwd } = await start('command', {
+      canUseTool: async (tool, input) => {
+        asked.push([tool, input])
+        return decisions.shift() ?? allow
+      },
+    })
+    const touched = () => stat(join(cwd, 'touched'))
+
+    const { id, events, result } = await turn(child, 'touch it')
+    await expect(touched()).rejects.toThrow('ENOENT')
+    expect(events.flatMap((event) => ('text' in event ? [event.text] : []))).toEqual([
+      'I try.',
+      'Bash',
+      'Done.',
+      'Done.',
+    ])
+    expect(result).toMatchObject({ ok: true, text: 'Done.', answers: [id] })
+    await turn(child, 'touch it')
+    await touched()
+    expect(asked[0]).toEqual(['Bash', { command: "/bin/bash -lc 'touch touched'" }])
+  })
+
+  test('changes a file as it was allowed', async () => {
+    const asked: unknown[] = []
+    const { child, cwd } = await start('write', {
+      canUseTool: async (tool, input) => {
+        asked.push([tool, input])
+        return allow
+      },
+    })
+    const note = join(cwd, 'note.txt')
+    const { events } = await turn(child, 'write it')
+    expect(await readFile(note, 'utf8')).toBe('from the agent\n')
+    expect(asked).toEqual([['Write', { file_path: note }]])
+    expect(events).toContainEqual({ kind: 'file-touched', path: note })
+  })
+
+  test('answers once, and not with the words of its sub-agents', async () => {
+    const { child } = await start('helper')
+    const { events } = await turn(child, 'ask a helper')
+    expect(model.codexRequests.some((request) => JSON.stringify(request).includes('pong'))).toBe(true)
+    expect(new Set(events.flatMap((event) => ('text' in event ? [event.text] : [])))).toEqual(
+      new Set(['My own text.']),
+    )
+  })
+
+  test('stops its commands and those of its sub-agents', async () => {
+    const { child, cwd } = await start('stop')
+    const traces = ['own', 'helper'].map((name) => join(cwd, name))
+    child.send('work long')
+    await vi.waitFor(() => Promise.all(traces.map((trace) => stat(trace))), 10_000)
+    await child.interrupt()
+    expect((await until(child, 'idle')).at(-2)).toMatchObject({ kind: 'result', ok: false })
+    await vi.waitFor(
+      async () => expect(await Promise.all(traces.map(stillGrows))).toEqual([false, false]),
+      3000,
+    )
+    expect((await turn(child, 'remember 7')).result).toMatchObject({ ok: true })
+  })
+
+  test('reaches the tool servers of the conversation', async () => {
+    const gateway = await startToolServer('secret')
+    const { child } = await start('tools', { gateway })
+    const { events } = await turn(child, 'show a card')
+    expect(events.find(({ kind }) => kind === 'activity')).toMatchObject({
+      tool: { name: 'mcp__pelmoria-ui__show', input: { title: 'Hello' } },
+    })
+    expect(JSON.stringify(model.codexRequests)).toContain('shown: Hello')
+  })
+
+  test('resumes a conversation after the end of its child', async () => {
+    const first = await start('resume')
+    const { events } = await turn(first.child, 'remember 7')
+    await first.child.close()
+
+    const init = events.find((event) => event.kind === 'init')
+    const { child } = await start('resume', { resume: init?.providerSessionId })
+    expect((await turn(child, 'which number')).result).toMatchObject({ ok: true, text: '7' })
+    const requests = model.codexRequests.map((request) => JSON.stringify(request.input))
+    expect(requests.find((request) => request.includes('which number'))).toMatch(/remember 7.*I will/)
+  })
+
+  test('says when the conversation to resume is gone', async () => {
+    const { child } = await start('gone', { resume: '11111111-1111-4111-8111-111111111111' })
+    const id = child.send('remember 7')
+    expect(await until(child, 'result')).toEqual([
+      {
+        kind: 'result',
+        ok: false,
+        text: '',
+        error: null,
+        resetsAt: null,
+        answers: [id],
+        transcriptGone: true,
+      },
+    ])
+    await child.exited
+  })
+})
+
+test.runIf(process.platform === 'linux')(
+  'nothing is left of 30 starts and stops',
+  { timeout: 30_000 },
+  async () => {
+    const startAndStop = async (_: unknown, i: number) => {
+      const { child } = await start('again')
+      child.send('work long')
+      await sleep(i * 25) // each is somewhere else on its way
+      await child.close()
+    }
+    const all = Promise.all(Array.from({ length: 30 }, startAndStop))
+    await vi.waitFor(async () => expect(await living()).toBeGreaterThan(0), 5000)
+    await all
+    await Promise.all(children.map((child) => child.close()))
+    await vi.waitFor(async () => expect(await living()).toBe(0), 3000)
+  },
+)

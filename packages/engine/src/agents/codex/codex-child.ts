@@ -1,0 +1,263 @@
+import type { Start } from '../../process'
+import type {
+  AgentChildOptions,
+  AgentEvent,
+  AgentHandle,
+  AgentResult,
+  ImageInput,
+  ToolSummary,
+} from '../agent'
+import { ApprovalCards } from '../approval-cards'
+import { bounded, TimedOut } from '../bounded'
+import { Channel } from '../channel'
+import type { Launch } from '../launch'
+import { fields, seconds, text } from '../reading'
+import { METHOD_NOT_FOUND, ProgramGone, RpcError, type RpcProgram, startProgram } from '../rpc'
+import type { Environment } from '../search-path'
+import { shownAs } from '../shown-as'
+import { Turns } from '../turns'
+import { DECLINED, decisionAnswer } from './approval-answers'
+import { codexApproval } from './codex-approval'
+import { type CodexEvents, codexEvents } from './codex-events'
+import { CodexTurn } from './codex-turn'
+import { FileChangeWatch } from './file-change-watch'
+import {
+  type DaemonGate,
+  MCP_TOKEN_ENV,
+  openThread,
+  STEP_MS,
+  type StartFailure,
+  startFailure,
+} from './open-thread'
+import { CODEX_COPY } from './texts'
+
+/** How long a stalled turn may take to stop. */
+const STALL_KILL_MS = 5000
+/** How long Codex may take to take up a turn that is to be stopped. */
+const STOP_GRACE_MS = 3000
+const RATE_READ_MS = 3000
+const LIMIT_INFO: readonly unknown[] = ['usageLimitExceeded', 'rateLimitExceeded']
+const FILE_CHANGE_ASKS: readonly string[] = ['item/fileChange/requestApproval', 'applyPatchApproval']
+
+export interface CodexChildDeps {
+  launch: Launch
+  env: Environment
+  toolSummary: ToolSummary
+  /** Why Codex must not work in this folder, or null. */
+  gate?: DaemonGate
+  start?: Start
+}
+
+const PROGRAM_ENDED = CODEX_COPY.startFailed(CODEX_COPY.ended)
+
+type CodexChildOptions = Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway' | 'canUseTool'>
+
+/** Starts a conversation's agent on Codex. */
+export const startCodexChild = (options: CodexChildOptions, deps: CodexChildDeps): AgentHandle =>
+  new CodexChild(options, deps)
+
+class CodexChild implements AgentHandle {
+  readonly events = new Channel<AgentEvent>()
+  readonly exited: Promise<{ code: number | null }>
+
+  private readonly codex: RpcProgram
+  private readonly opening = new AbortController()
+  private readonly opened: Promise<void>
+  private thread: { id: string; events: CodexEvents } | undefined
+  /** Why no further turn can run. */
+  private lost: StartFailure | undefined
+
+  private readonly turns: Turns<CodexTurn>
+  /** What Codex is working on, by thread: sub-agents have threads of their own. */
+  private readonly atWork = new Map<unknown, unknown>()
+  /** Ends Codex when a turn that is to stop does not. */
+  private deadline: NodeJS.Timeout | undefined
+
+  private readonly cards: ApprovalCards
+  /** Sub-agents may go on after the turn, and so may their questions. */
+  private readonly subagentCards: ApprovalCards
+  private readonly changes = new FileChangeWatch(() => this.onStall())
+
+  constructor(
+    private readonly options: CodexChildOptions,
+    private readonly deps: CodexChildDeps,
+  ) {
+    const { cwd, gateway, canUseTool } = options
+    const { launch, gate, toolSummary, start } = deps
+    const env = { ...deps.env, ...(gateway && { [MCP_TOKEN_ENV]: gateway.token }) }
+    const onEdited = () => this.note(CODEX_COPY.edited)
+    this.cards = new ApprovalCards(canUseTool, onEdited)
+    this.subagentCards = new ApprovalCards(canUseTool, onEdited)
+    this.codex = startProgram({ ...launch, args: [...launch.args, 'app-server'] }, { cwd, env }, start)
+    this.codex.onNotification((method, params) => this.onNotification(method, params))
+    this.codex.onRequest((method, params, id) => this.onRequest(method, params, id))
+    this.opened = openThread(this.codex, options, gate, this.opening.signal).then(
+      (id) => {
+        this.thread = { id, events: codexEvents(id, toolSummary) }
+        this.events.push({ kind: 'init', providerSessionId: id })
+      },
+      (error) => {
+        this.lost = startFailure(error, this.codex)
+        this.end()
+      },
+    )
+    this.turns = new Turns({
+      events: this.events,
+      ready: this.opened,
+      begin: (turn) => void this.begin(turn),
+      onEnd: () => this.clearDeadline(),
+    })
+    this.exited = this.codex.closed.then(async ({ code }) => {
+      await this.opened
+      this.end()
+      this.turn?.end(null)
+      await this.turns.answered // Who still waits for an answer learns why there is none.
+      this.events.end()
+      return { code }
+    })
+  }
+
+  send(text: string, images?: ImageInput[]): string {
+    return this.turns.add(new CodexTurn(text, images))
+  }
+
+  async interrupt(): Promise<void> {
+    if (this.turn?.id) return this.stopTurn()
+    if (this.lost || this.turns.unanswered === 0) return
+    this.opening.abort()
+    this.deadline ??= setTimeout(() => {
+      this.fail(CODEX_COPY.stopped, CODEX_COPY.stopped)
+    }, STOP_GRACE_MS)
+  }
+
+  async close(): Promise<void> {
+    this.opening.abort()
+    this.end()
+    await this.exited
+  }
+
+  private get turn(): CodexTurn | undefined {
+    return this.turns.current
+  }
+
+  private async begin(turn: CodexTurn): Promise<void> {
+    if (this.lost) return turn.end(this.lost)
+    try {
+      const request = this.codex.request('turn/start', { threadId: this.thread?.id, input: turn.input })
+      const answer = fields(await bounded(request, undefined, STEP_MS))
+      turn.id = text(fields(answer.turn).id)
+      this.atWork.set(this.thread?.id, turn.id)
+    } catch (error) {
+      if (error instanceof TimedOut) this.fail(CODEX_COPY.turnNoAnswer)
+      else if (error instanceof ProgramGone) turn.end({ text: PROGRAM_ENDED })
+      else turn.end({ text: (error as Error).message, idle: true })
+      return
+    }
+    if (!this.deadline) return
+    this.clearDeadline()
+    await this.stopTurn()
+  }
+
+  /** Stops the turn with its sub-agents and commands, all of which Codex would leave running. */
+  private async stopTurn(): Promise<void> {
+    const stop = async (threadId: unknown, turnId: unknown) => {
+      await this.codex.request('turn/interrupt', { threadId, turnId })
+      await this.codex.request('thread/backgroundTerminals/clean', { threadId })
+    }
+    // What has ended meanwhile cannot be stopped; the end of the turn is told by itself.
+    await Promise.allSettled([...this.atWork].map(([threadId, turnId]) => stop(threadId, turnId)))
+  }
+
+  private onNotification(method: string, params: unknown): void {
+    const { item: changed, requestId, threadId, turn } = fields(params)
+    if (method === 'serverRequest/resolved') this.cardsOf(threadId).close(requestId)
+    if (method === 'turn/started') this.atWork.set(threadId, fields(turn).id)
+    if (method === 'turn/completed') this.atWork.delete(threadId)
+    const item = fields(changed)
+    if (method === 'item/completed' && item.type === 'fileChange') {
+      if (this.changes.endedUnasked(item) && this.turn) {
+        void this.stopTurn()
+        this.fail(CODEX_COPY.unasked)
+        return
+      }
+    }
+    for (const event of this.thread?.events.onNotification(method, params) ?? []) {
+      if (event.kind === 'result') this.onResult(event, fields(fields(turn).error).codexErrorInfo)
+      else this.push(event)
+    }
+  }
+
+  private cardsOf(threadId: unknown): ApprovalCards {
+    return (text(threadId) ?? this.thread?.id) === this.thread?.id ? this.cards : this.subagentCards
+  }
+
+  private push(event: AgentEvent): void {
+    this.events.push(shownAs(event, this.options.gateway?.servers ?? [], this.deps.toolSummary))
+  }
+
+  private note(text: string): void {
+    this.events.push({ kind: 'activity', text })
+  }
+
+  private onResult(result: AgentResult, errorInfo: unknown): void {
+    this.changes.stop()
+    this.cards.closeAll()
+    if (this.turn?.stalled) this.turn.end({ text: CODEX_COPY.stalled, idle: true })
+    else if (result.ok || !LIMIT_INFO.includes(errorInfo)) this.turn?.end({ ...result, idle: true })
+    else this.turn?.end(this.resetTime().then((resetsAt) => ({ ...result, resetsAt, idle: true })))
+  }
+
+  /** When the login may be used again, or null. */
+  private async resetTime(): Promise<number | null> {
+    const request = this.codex.request('account/rateLimits/read')
+    const answer = await bounded(request, undefined, RATE_READ_MS).catch(() => null) // Not every login can tell.
+    return seconds(fields(fields(fields(answer).rateLimits).primary).resetsAt)
+  }
+
+  private async onRequest(method: string, params: unknown, requestId: unknown): Promise<object> {
+    const { itemId, callId, threadId } = fields(params)
+    const changesFiles = FILE_CHANGE_ASKS.includes(method)
+    if (changesFiles) this.changes.noteAsked(itemId ?? callId)
+    const plan = codexApproval(method, params, (id) => this.thread?.events.fileChangePaths(id))
+    switch (plan.kind) {
+      case 'error':
+        throw new RpcError(METHOD_NOT_FOUND, `pelmoria does not handle ${method}`)
+      case 'decline':
+        this.note(plan.note)
+        return DECLINED[method] ?? {}
+      case 'ask': {
+        const allowed = !this.lost && (await this.cardsOf(threadId).allowed(requestId, plan.calls))
+        if (allowed && changesFiles && itemId) this.changes.noteAllowed(itemId)
+        return decisionAnswer(method, allowed)
+      }
+    }
+  }
+
+  private onStall(): void {
+    if (!this.turn || this.turn.stalled) return
+    this.turn.stalled = true
+    void this.stopTurn()
+    this.deadline ??= setTimeout(() => this.fail(CODEX_COPY.stalled), STALL_KILL_MS)
+  }
+
+  private clearDeadline(): void {
+    clearTimeout(this.deadline)
+    this.deadline = undefined
+  }
+
+  /** Ends the running turn with this text, and Codex with it. */
+  private fail(text: string, later?: string): void {
+    this.turn?.end({ text })
+    this.end(later)
+  }
+
+  /** Ends Codex. Later messages get this text for an answer. */
+  private end(text = PROGRAM_ENDED): void {
+    this.lost ??= { text }
+    this.clearDeadline()
+    this.changes.stop()
+    this.cards.closeAll()
+    this.subagentCards.closeAll()
+    this.codex.end()
+  }
+}

@@ -1,0 +1,107 @@
+import { expect, test } from 'vitest'
+import { shownAs } from '../shown-as'
+import { codexApproval } from './codex-approval'
+import { codexEvents } from './codex-events'
+
+const started = (item: object, threadId = 't1') => ['item/started', { threadId, item }] as const
+const said = (text: string, phase: string | null, threadId = 't1') =>
+  ['item/completed', { threadId, item: { type: 'agentMessage', text, phase } }] as const
+const ended = (turn: object, threadId = 't1') => ['turn/completed', { threadId, turn }] as const
+
+const mapper = () => codexEvents('t1', (tool, input) => `${tool} ${JSON.stringify(input)}`)
+const activity = (name: string, input: object) => ({
+  kind: 'activity',
+  text: `${name} ${JSON.stringify(input)}`,
+  tool: { name, input },
+})
+
+test('shows commands, tools and each touched file, of sub-agents too', () => {
+  const { onNotification } = mapper()
+  expect([
+    ...onNotification(...started({ type: 'commandExecution', command: 'ls', commandActions: [] })),
+    ...onNotification(...started({ type: 'mcpToolCall', server: 'ui', tool: 'show', arguments: 'x' }, 't2')),
+    ...onNotification(
+      ...started({
+        type: 'fileChange',
+        id: 'c1',
+        changes: [{ path: '/a', kind: { type: 'update', move_path: '/b' } }, { kind: 'add' }],
+      }),
+    ),
+    ...onNotification(...started({ type: 'reasoning' })),
+  ]).toEqual([
+    activity('Bash', { command: 'ls' }),
+    activity('mcp__ui__show', {}),
+    activity('Edit', { file_path: '/a' }),
+    { kind: 'file-touched', path: '/a' },
+    activity('Write', { file_path: '/b' }),
+    { kind: 'file-touched', path: '/b' },
+  ])
+})
+
+test.each([
+  ['its final answer', [said('a', 'final_answer'), said('b', 'commentary')], [], 'a'],
+  ['a final answer that came only now', [said('b', null)], ['final_answer'], 'listed'],
+  [
+    'its last message where none is marked',
+    [said('a', null), said('b', null), said('c', 'commentary')],
+    [],
+    'b',
+  ],
+  ['nothing', [said('a', 'commentary')], [], ''],
+  ['none of a sub-agent', [said('a', null), said('b', 'final_answer', 't2')], [], 'a'],
+])('a turn answers with %s', (_, messages, phases, text) => {
+  const { onNotification } = mapper()
+  onNotification(...said('of the turn before', 'final_answer'))
+  expect(onNotification('turn/started', { threadId: 't1' })).toEqual([{ kind: 'running' }])
+  for (const message of messages) onNotification(...message)
+  expect(onNotification(...ended({ status: 'completed' }, 't2'))).toEqual([])
+  const items = phases.map((phase) => ({ type: 'agentMessage', text: 'listed', phase }))
+  expect(onNotification(...ended({ status: 'completed', items }))).toMatchObject([{ ok: true, text }])
+})
+
+test.each([
+  [{ message: 'no' }, 'no'],
+  ['no', 'no'],
+  [null, ''],
+])('a turn that fails with %j says %j', (error, text) => {
+  expect(mapper().onNotification(...ended({ status: 'failed', error }))).toMatchObject([{ ok: false, text }])
+})
+
+test('a change of files is asked by the files that are known', () => {
+  const { onNotification, fileChangePaths } = mapper()
+  const plan = (params: object) => codexApproval('item/fileChange/requestApproval', params, fileChangePaths)
+  const edit = (file_path: string) => ({ tool: 'Edit', input: { file_path } })
+  const write = (file_path: string) => ({ tool: 'Write', input: { file_path } })
+
+  onNotification(
+    ...started({ type: 'fileChange', id: 'known', changes: [{ path: '/a', kind: 'add' }] }, 't2'),
+  )
+  onNotification(...started({ type: 'fileChange', id: 'partly', changes: [{ path: '/a' }, {}] }))
+  expect(plan({ itemId: 'known' })).toEqual({ kind: 'ask', calls: [write('/a')] })
+  expect(plan({ callId: 'known', fileChanges: { b: { type: 'update', move_path: 'c' } } })).toEqual({
+    kind: 'ask',
+    calls: [edit('b'), write('c')],
+  })
+  // What nobody can judge goes to the person.
+  expect(plan({ itemId: 'partly' })).toEqual({
+    kind: 'ask',
+    calls: [{ tool: 'Edit', input: {}, alwaysAsk: true }],
+  })
+  expect(plan({ itemId: 'known', grantRoot: '/r' })).toEqual({
+    kind: 'ask',
+    calls: [edit('/r'), write('/a')].map((call) => ({ ...call, alwaysAsk: true })),
+  })
+  onNotification('item/completed', { item: { type: 'fileChange', id: 'known' } })
+  expect(fileChangePaths('known')).toBeUndefined()
+})
+
+test('tool servers of the application are shown under their own names', () => {
+  const servers = [{ display: 'pelmoria-ui', name: 'pelmoria-ui-a1b2c3', url: '' }]
+  const summary = (tool: string) => `uses ${tool}`
+  const call = (name: string, text: string) =>
+    ({ kind: 'activity', text, tool: { name, input: {} } }) as const
+  expect(shownAs(call('mcp__pelmoria-ui-a1b2c3__show', ''), servers, summary)).toEqual(
+    call('mcp__pelmoria-ui__show', 'uses mcp__pelmoria-ui__show'),
+  )
+  expect(shownAs(call('mcp__other__show', 'as it was'), servers, summary).kind).toBe('activity')
+})

@@ -1,0 +1,93 @@
+import type { AgentEvent, ToolSummary } from '../agent'
+import { commandCall, type ToolCall } from '../command-call'
+import { type Fields, fields, records, text } from '../reading'
+import { type FileEntry, fileCall, itemFiles } from './file-changes'
+
+export interface CodexEvents {
+  onNotification(method: string, params: unknown): AgentEvent[]
+  /** The files of a change that has begun. */
+  fileChangePaths(itemId: string): FileEntry[] | undefined
+}
+
+/**
+ * Turns what Codex tells into the events of a conversation. Its sub-agents report over the same connection, each from a
+ * thread of its own: their steps are shown, but they neither answer nor end the turn.
+ */
+export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEvents => {
+  const changes = new Map<string, FileEntry[]>()
+  let messages: Fields[] = []
+
+  const activity = ({ tool, input }: ToolCall): AgentEvent => ({
+    kind: 'activity',
+    text: toolSummary(tool, input),
+    tool: { name: tool, input },
+  })
+
+  const changeStarted = (item: Fields): AgentEvent[] => {
+    const { files, complete } = itemFiles(item)
+    const id = text(item.id)
+    if (id) changes.set(id, complete ? files : [])
+    return files.flatMap((file) => [activity(fileCall(file)), { kind: 'file-touched', path: file.path }])
+  }
+
+  const itemStarted = (item: Fields): AgentEvent[] => {
+    if (item.type === 'fileChange') return changeStarted(item)
+    if (item.type === 'commandExecution') {
+      const call = commandCall(item.command, item.commandActions)
+      return call ? [activity(call)] : []
+    }
+    const [server, tool] = [text(item.server), text(item.tool)]
+    if (item.type !== 'mcpToolCall' || !server || !tool) return []
+    return [activity({ tool: `mcp__${server}__${tool}`, input: fields(item.arguments) })]
+  }
+
+  const said = (item: Fields): AgentEvent[] => {
+    const message = text(item.text)
+    if (item.type !== 'agentMessage' || !message) return []
+    messages.push(item)
+    return [{ kind: 'assistant-text', text: message }]
+  }
+
+  const turnCompleted = ({ status, items, error }: Fields): AgentEvent[] => {
+    changes.clear()
+    const ok = status === 'completed'
+    const failure = text(fields(error).message) ?? text(error) ?? ''
+    const result = { ok, text: ok ? answerOf([...records(items), ...messages]) : failure }
+    return [{ kind: 'result', ...result, error: null, resetsAt: null, answers: [] }]
+  }
+
+  return {
+    fileChangePaths: (itemId) => changes.get(itemId),
+
+    onNotification(method, params) {
+      const { threadId: from, item: itemField, turn, tokenUsage } = fields(params)
+      const item = fields(itemField)
+      if (method === 'item/started') return itemStarted(item)
+      if (method === 'item/completed' && item.type === 'fileChange') changes.delete(String(item.id))
+      if ((text(from) ?? threadId) !== threadId) return []
+
+      switch (method) {
+        case 'turn/started':
+          messages = []
+          return [{ kind: 'running' }]
+        case 'thread/tokenUsage/updated': {
+          const tokens = fields(fields(tokenUsage).last).inputTokens
+          return Number.isFinite(tokens) ? [{ kind: 'context', tokens: tokens as number }] : []
+        }
+        case 'item/completed':
+          return said(item)
+        case 'turn/completed':
+          return turnCompleted(fields(turn))
+        default:
+          return []
+      }
+    },
+  }
+}
+
+/** The turn's answer among its messages. Not every model marks it as final. */
+const answerOf = (messages: Fields[]): string => {
+  const last = (isAnswer: (phase: unknown) => boolean) =>
+    messages.findLast((one) => one.type === 'agentMessage' && text(one.text) && isAnswer(one.phase))
+  return text((last((phase) => phase === 'final_answer') ?? last((phase) => !text(phase)))?.text) ?? ''
+}

@@ -1,0 +1,26 @@
+import { once } from 'node:events'
+import { tmpdir } from 'node:os'
+import { type Start, spawnProcess } from '../../process'
+import type { LaunchOutcome } from '../launch'
+import { PROVIDER_COPY } from '../providers/texts'
+import { codexSpawnEnv } from './codex-env'
+import { CODEX_COPY } from './texts'
+
+/** Opens the sign-in of Codex, which leads the person through the browser by itself. */
+export const startCodexLogin = async (
+  launch: LaunchOutcome,
+  start?: Start,
+): Promise<{ ok: boolean; message: string }> => {
+  if (launch === 'not-installed') return { ok: false, message: CODEX_COPY.notInstalled }
+  if (launch === 'no-node') return { ok: false, message: PROVIDER_COPY.noNode }
+  try {
+    const { command, args } = launch
+    const options = { cwd: tmpdir(), env: codexSpawnEnv(launch), stdio: 'ignore' } as const
+    const login = spawnProcess(command, [...args, 'login'], options, start)
+    login.unref()
+    await once(login, 'spawn')
+    return { ok: true, message: CODEX_COPY.loginStarted }
+  } catch {
+    return { ok: false, message: CODEX_COPY.loginFailed }
+  }
+}

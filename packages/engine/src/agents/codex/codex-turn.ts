@@ -1,0 +1,19 @@
+import { Turn } from '../turns'
+
+export class CodexTurn extends Turn {
+  /** What Codex calls the turn, once it has taken it. */
+  id: string | undefined
+  /** Codex was told to stop because a change of files took too long. */
+  stalled = false
+
+  /** The message as Codex takes it. */
+  get input(): object[] {
+    return [
+      ...(this.text ? [{ type: 'text', text: this.text }] : []),
+      ...this.images.map(({ mediaType, data }) => ({
+        type: 'image',
+        url: `data:${mediaType};base64,${data}`,
+      })),
+    ]
+  }
+}

@@ -1,0 +1,33 @@
+import type { Fields } from '../reading'
+
+/** An allowed change of files is a matter of moments. */
+const FILE_CHANGE_STALL_MS = 90_000
+
+/** Follows the file changes of one Codex child from the question to the end. */
+export class FileChangeWatch {
+  private readonly asked = new Set<unknown>()
+  private readonly running = new Map<unknown, NodeJS.Timeout>()
+
+  constructor(private readonly onStall: () => void) {}
+
+  noteAsked(itemId: unknown): void {
+    this.asked.add(itemId)
+  }
+
+  noteAllowed(itemId: unknown): void {
+    clearTimeout(this.running.get(itemId))
+    this.running.set(itemId, setTimeout(this.onStall, FILE_CHANGE_STALL_MS))
+  }
+
+  /** Whether the change has been made although nobody was asked. */
+  endedUnasked({ id, status }: Fields): boolean {
+    clearTimeout(this.running.get(id))
+    this.running.delete(id)
+    return typeof id === 'string' && !this.asked.has(id) && status !== 'declined' && status !== 'failed'
+  }
+
+  stop(): void {
+    for (const timer of this.running.values()) clearTimeout(timer)
+    this.running.clear()
+  }
+}

@@ -1,0 +1,5 @@
+export { startCodexChild } from './codex-child'
+export { codexSpawnEnv } from './codex-env'
+export { codexLaunch } from './codex-launch'
+export { startCodexLogin } from './codex-login'
+export { probeCodex } from './probe-codex'

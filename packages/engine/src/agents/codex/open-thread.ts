@@ -1,0 +1,103 @@
+import type { AgentChildOptions } from '../agent'
+import { bounded, Stopped, TimedOut } from '../bounded'
+import { DAEMON_GATE_MS, sandboxGate } from '../gates'
+import type { GateRefusal } from '../launch'
+import { type Fields, fields, text } from '../reading'
+import { INTERNAL_ERROR, ProgramGone, RpcError, type RpcProgram } from '../rpc'
+import { CODEX_COPY } from './texts'
+import { versionGate } from './version-gate'
+
+/** How long the app server may take for each answer that it can give at once. */
+export const STEP_MS = 10_000
+export const CLIENT_INFO = { name: 'pelmoria', title: 'pelmoria', version: '0.0.0' }
+/** Holds the bearer token of the conversation's tool servers. */
+export const MCP_TOKEN_ENV = 'PELMORIA_MCP_TOKEN'
+const GATEWAY_TOOL_TIMEOUT_SEC = 3600
+/** The person's own connection to the team network, which a Codex conversation must not reach by itself. */
+const NETWORK_SERVER = 'pelmoria-network'
+
+/** Why no turn can run, as it is told to the person. */
+export interface StartFailure {
+  text: string
+  transcriptGone?: true
+}
+
+/** A failure whose message is a finished text for the person. */
+class StartRefused extends Error {}
+
+export type DaemonGate = (cwd: string) => Promise<GateRefusal | null>
+
+type ThreadOptions = Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway'>
+
+/** Begins the conversation's thread, or takes its stored one up again, and gives the thread's id. */
+export const openThread = async (
+  codex: RpcProgram,
+  { cwd, resume, gateway }: ThreadOptions,
+  gate: DaemonGate | undefined,
+  signal: AbortSignal,
+): Promise<string> => {
+  const step = async (method: string, params?: unknown) =>
+    fields(await bounded(codex.request(method, params), signal, STEP_MS))
+
+  const { userAgent } = await step('initialize', {
+    clientInfo: CLIENT_INFO,
+    // Without it the commands of a stopped turn could not be ended.
+    capabilities: { experimentalApi: true, requestAttestation: false },
+  })
+  codex.notify('initialized')
+  const refusal =
+    versionGate(userAgent) ?? (await daemonRefusal(gate?.(cwd), signal)) ?? (await sandboxGate(step))
+  if (refusal) throw new StartRefused(refusal.note)
+
+  const { config } = await step('config/read', { cwd, includeLayers: false })
+  const servers = toolServers(gateway, fields(fields(config).mcp_servers))
+  const { thread, approvalPolicy } = await step(resume ? 'thread/resume' : 'thread/start', {
+    cwd,
+    approvalPolicy: 'untrusted',
+    sandbox: 'workspace-write',
+    ...(Object.keys(servers).length > 0 && { config: { mcp_servers: servers } }),
+    ...(resume && { threadId: resume, excludeTurns: true }),
+  })
+  const id = text(fields(thread).id)
+  if (!id) throw new RpcError(INTERNAL_ERROR, 'no thread id')
+  if (approvalPolicy !== 'untrusted') throw new StartRefused(CODEX_COPY.policy)
+  return id
+}
+
+const daemonRefusal = (gate: Promise<GateRefusal | null> | undefined, signal: AbortSignal) =>
+  gate &&
+  bounded(gate, signal, DAEMON_GATE_MS).catch((error: unknown): GateRefusal => {
+    if (error instanceof Stopped) throw error
+    return { state: 'missing', note: CODEX_COPY.gateFailed }
+  })
+
+const toolServers = (gateway: ThreadOptions['gateway'], own: Fields): Fields => ({
+  ...Object.fromEntries(
+    (gateway?.servers ?? []).map(({ name, url }) => [
+      name,
+      {
+        url,
+        bearer_token_env_var: MCP_TOKEN_ENV,
+        default_tools_approval_mode: 'approve', // The gateway asks the person itself.
+        tool_timeout_sec: GATEWAY_TOOL_TIMEOUT_SEC,
+      },
+    ]),
+  ),
+  ...(NETWORK_SERVER in own && { [NETWORK_SERVER]: { enabled: false } }),
+})
+
+export const startFailure = (error: unknown, { startFailure: code }: RpcProgram): StartFailure => {
+  if (error instanceof Stopped) return { text: CODEX_COPY.stoppedStarting }
+  if (error instanceof StartRefused) return { text: error.message }
+  if (error instanceof RpcError && error.code === -32600 && /no rollout found/i.test(error.message)) {
+    return { text: '', transcriptGone: true }
+  }
+  return { text: CODEX_COPY.startFailed(reason(error, code)) }
+}
+
+const reason = (error: unknown, code: string | null): string => {
+  if (code) return CODEX_COPY.notStarted(code)
+  if (error instanceof TimedOut) return CODEX_COPY.noAnswer
+  if (error instanceof ProgramGone) return CODEX_COPY.ended
+  return (error as Error).message
+}

@@ -1,0 +1,73 @@
+import { tmpdir } from 'node:os'
+import type { ProviderReadiness, ProviderState } from '@pelmoria/contract'
+import type { Start } from '../../process'
+import { bounded } from '../bounded'
+import { CODEX_GATE_COPY, sandboxGate } from '../gates'
+import type { GateRefusal, LaunchOutcome } from '../launch'
+import { PROVIDER_COPY } from '../providers/texts'
+import { fields } from '../reading'
+import { startProgram } from '../rpc'
+import type { Environment } from '../search-path'
+import { codexSpawnEnv } from './codex-env'
+import { CLIENT_INFO } from './open-thread'
+import { CODEX_COPY } from './texts'
+import { codexVersion, versionGate } from './version-gate'
+
+const PROBE_STEP_MS = 4000
+
+export interface CodexProbeDeps {
+  launch(): LaunchOutcome
+  /** The gate of the team network for a program with this environment. */
+  daemon(env: Environment): Promise<GateRefusal | null>
+  start?: Start
+  platform?: NodeJS.Platform
+}
+
+type Ask = (method: string, params?: unknown) => Promise<unknown>
+
+/** Finds out whether Codex can be used on this PC. */
+export const probeCodex = async (
+  { launch: findLaunch, daemon, start, platform = process.platform }: CodexProbeDeps,
+  stopped: AbortSignal,
+): Promise<ProviderState> => {
+  const launch = findLaunch()
+  const missing = (note: string): ProviderState => ({ id: 'codex', state: 'missing', version: null, note })
+  if (launch === 'not-installed') return missing(CODEX_COPY.notInstalled)
+  if (launch === 'no-node') return missing(PROVIDER_COPY.noNode)
+
+  const env = codexSpawnEnv(launch)
+  const codex = startProgram(
+    { ...launch, args: [...launch.args, 'app-server'] },
+    { cwd: tmpdir(), env },
+    start,
+  )
+  const ask: Ask = (method, params) => bounded(codex.request(method, params), stopped, PROBE_STEP_MS)
+  try {
+    const { userAgent } = fields(await ask('initialize', { clientInfo: CLIENT_INFO, capabilities: null }))
+    codex.notify('initialized')
+    const found = (state: ProviderReadiness, note: string | null): ProviderState => ({
+      id: 'codex',
+      state,
+      version: codexVersion(userAgent),
+      note,
+    })
+    const old = versionGate(userAgent)
+    if (old) return found(old.state, old.note)
+    const signedIn = await isSignedIn(ask)
+    if (signedIn === false) return found('login', PROVIDER_COPY.needLogin('Codex'))
+    const outdated = (): GateRefusal => ({ state: 'old', note: CODEX_GATE_COPY.restart })
+    const refusal =
+      (await bounded(daemon(env), stopped).catch(outdated)) ?? (await sandboxGate(ask, platform))
+    if (refusal) return found(refusal.state, refusal.note)
+    if (signedIn === undefined) return found('unknown', null)
+    return found('ready', platform === 'win32' ? null : CODEX_COPY.reads)
+  } finally {
+    codex.end()
+  }
+}
+
+/** Undefined when Codex does not tell. */
+const isSignedIn = async (ask: Ask): Promise<boolean | undefined> => {
+  const answer = fields(await ask('account/read', {}).catch(() => null))
+  return 'account' in answer ? answer.account !== null : undefined
+}

@@ -1,0 +1,48 @@
+import { type Fields, records, text, texts } from './reading'
+
+/** A tool call in the names that the conversation's rules and cards know. */
+export interface ToolCall {
+  tool: string
+  input: Fields
+  /** It is put to the person whatever the rules say. */
+  alwaysAsk?: true
+}
+
+const SHELL_CHARACTERS = /[\s"'\\$`&|;<>()*?{}[\]~#!]/
+
+const shellWord = (word: string): string =>
+  word !== '' && !SHELL_CHARACTERS.test(word) ? word : `'${word.replaceAll("'", `'\\''`)}'`
+
+const commandText = (command: unknown): string | undefined =>
+  Array.isArray(command) ? text(texts(command).map(shellWord).join(' ')) : text(command)
+
+/** The name of the program that a command line starts with. */
+const programName = (command: string): string => {
+  const [, ...words] = /^\s*(?:"([^"]*)"|'([^']*)'|(\S+))/.exec(command) ?? []
+  const program = words.find((word) => word !== undefined) ?? ''
+  return program
+    .replace(/^.*[/\\]/s, '')
+    .toLowerCase()
+    .replace(/\.exe$/, '')
+}
+
+/** The script within a PowerShell command line, where it stands there as it is. */
+const powershellScript = (command: string): string | undefined => {
+  if (/\s-(e|enc|encodedcommand)\s/i.test(command)) return undefined
+  const script = /\s-(?:command|c)\s+(.*)$/is.exec(command)?.[1]?.trim()
+  return text(script?.replace(/^(["'])(.*)\1$/s, '$2').trim())
+}
+
+/** The tool call that a shell command amounts to, with the program's own reading of it; nothing without a command. */
+export const commandCall = (command: unknown, actions: unknown): ToolCall | undefined => {
+  const line = commandText(command)
+  if (!line) return undefined
+  const program = programName(line)
+  if (program === 'cmd') return { tool: 'PowerShell', input: { command: line }, alwaysAsk: true }
+  if (program !== 'powershell' && program !== 'pwsh') return { tool: 'Bash', input: { command: line } }
+
+  const [action, ...more] = records(actions)
+  const script = more.length ? undefined : text(action?.command)
+  const plain = script !== undefined && script.trim() === powershellScript(line)
+  return { tool: 'PowerShell', input: { command: plain ? script : line } }
+}

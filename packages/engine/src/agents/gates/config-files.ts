@@ -1,0 +1,57 @@
+import type { Environment } from '../search-path'
+import { variable } from './agent-homes'
+
+const CODEX_FILES = ['config.toml', 'hooks.json', 'managed_config.toml']
+/** Of all platforms together. */
+const GEMINI_SYSTEM_DIRS = [
+  'C:\\ProgramData\\gemini-cli',
+  '/Library/Application Support/GeminiCli',
+  '/etc/gemini-cli',
+]
+const GEMINI_SYSTEM_VARS = ['GEMINI_CLI_SYSTEM_SETTINGS_PATH', 'GEMINI_CLI_SYSTEM_DEFAULTS_PATH']
+
+/** Where the two agents keep their configuration. */
+export interface ConfigOwners {
+  codexHome: string
+  geminiHome: string
+  env?: Environment
+  platform?: NodeJS.Platform
+}
+
+/** Whose configuration a file is; it may be both agents' at once. */
+export const kinds = (
+  file: string,
+  { codexHome, geminiHome, env = process.env, platform = process.platform }: ConfigOwners,
+): { codexHome: boolean; codex: boolean; gemini: boolean } => {
+  const plain = (path: string) => {
+    const slashed = path.replaceAll('\\', '/').replace(/\/+$/, '')
+    return platform === 'win32' ? slashed.toLowerCase() : slashed
+  }
+  const path = plain(file)
+  const parts = path.split('/')
+  const name = parts.at(-1) ?? ''
+  const isUnder = (folder: string) => {
+    const parent = plain(folder)
+    return parent !== '' && (path === parent || path.startsWith(`${parent}/`))
+  }
+  const inCodexHome = isUnder(codexHome)
+  return {
+    codexHome: inCodexHome,
+    codex: (inCodexHome || parts.includes('.codex') || isUnder('/etc/codex')) && CODEX_FILES.includes(name),
+    gemini:
+      parts.includes('.gemini') ||
+      name === 'gemini-extension.json' ||
+      [geminiHome, ...GEMINI_SYSTEM_DIRS].some(isUnder) ||
+      GEMINI_SYSTEM_VARS.map((one) => variable(env, one, platform)).some((set) => set && plain(set) === path),
+  }
+}
+
+export const geminiOnlyFile = (file: string, owners: ConfigOwners): boolean => {
+  const { gemini, codexHome } = kinds(file, owners)
+  return gemini && !codexHome
+}
+
+export const codexOnlyFile = (file: string, owners: ConfigOwners): boolean => {
+  const { codex, gemini } = kinds(file, owners)
+  return codex && !gemini
+}

@@ -1,0 +1,108 @@
+import { bounded } from '../bounded'
+import type { GateRefusal } from '../launch'
+import { fields, texts } from '../reading'
+import type { Environment } from '../search-path'
+import { geminiHomeOf } from './agent-homes'
+import { CODEX_GATE_COPY, GEMINI_GATE_COPY } from './texts'
+import { wiringFault } from './wiring'
+
+const GATE_MS = 3000
+const START_MS = 15_000
+/** The longest way through the gate: five calls, one start, and a second to spare. */
+export const DAEMON_GATE_MS = 5 * GATE_MS + START_MS + 1000
+
+/** One connection to the local team-network daemon. */
+export interface DaemonLink {
+  call(operation: string, fields: object): Promise<unknown>
+  close(): void
+}
+
+export interface DaemonGateOptions {
+  /** Codex, unless it is said. */
+  agent?: 'gemini'
+  codexHome: string
+  /** The folder in which the agent works. */
+  cwd?: string
+  /** The agent's environment. */
+  env?: Environment
+  platform?: NodeJS.Platform
+  /** Starts the daemon when it does not answer. */
+  start?(): Promise<unknown>
+  /** How long each call to the daemon may take. */
+  ms?: number
+  startMs?: number
+}
+
+/**
+ * Refuses an agent whose own configuration connects it to the team network behind the application's back. Without a link
+ * the daemon is not installed, and there is nothing to connect to. Never fails.
+ */
+export const daemonGate = async (
+  newLink: (() => DaemonLink | null) | undefined,
+  options: DaemonGateOptions,
+): Promise<GateRefusal | null> => {
+  const { agent = 'codex', codexHome, cwd, env = process.env, platform = process.platform } = options
+  const { ms = GATE_MS } = options
+  const copy = agent === 'gemini' ? GEMINI_GATE_COPY : CODEX_GATE_COPY
+  const first = newLink?.()
+  if (!newLink || !first) return null
+
+  const daemon = await reach(first, newLink, options).catch(() => null)
+  if (!daemon) return { state: 'missing', note: copy.daemonDown }
+  const { link, features } = daemon
+  try {
+    if (!features.includes('host-agents')) return { state: 'old', note: copy.restart }
+
+    const geminiHome = geminiHomeOf(env, platform)
+    const homes = { codex_home: codexHome, gemini_home: geminiHome }
+    const readWiring = async () => {
+      const answer = await bounded(link.call('wiring', { ...homes, ...(cwd && { cwd }) }), undefined, ms)
+      return wiringFault(answer, agent, { codexHome, geminiHome, env, platform })
+    }
+    const prune = () => bounded(link.call('prune_stale', homes), undefined, ms)
+
+    let fault = await readWiring()
+    if (fault?.foreign && features.includes('prune-stale')) {
+      fault = await prune()
+        .then(readWiring)
+        .catch(() => fault)
+    }
+    return fault?.refusal ?? null
+  } catch {
+    return { state: 'missing', note: copy.wiringFailed }
+  } finally {
+    link.close()
+  }
+}
+
+interface Reached {
+  link: DaemonLink
+  features: string[]
+}
+
+/** The daemon with what it can do, started when it does not answer. */
+const reach = async (
+  first: DaemonLink,
+  newLink: () => DaemonLink | null,
+  { start, ms = GATE_MS, startMs = START_MS }: DaemonGateOptions,
+): Promise<Reached> => {
+  try {
+    return await greet(first, ms)
+  } catch (error) {
+    if (!start) throw error
+    await bounded(start(), undefined, startMs)
+    const second = newLink()
+    if (!second) throw error
+    return greet(second, ms)
+  }
+}
+
+const greet = async (link: DaemonLink, ms: number): Promise<Reached> => {
+  try {
+    const answer = await bounded(link.call('who', {}), undefined, ms)
+    return { link, features: texts(fields(answer).features) }
+  } catch (error) {
+    link.close()
+    throw error
+  }
+}

@@ -1,0 +1,5 @@
+export { codexHomeOf, geminiHomeOf } from './agent-homes'
+export { DAEMON_GATE_MS, type DaemonGateOptions, type DaemonLink, daemonGate } from './daemon-gate'
+export { geminiVersionGate } from './gemini-version-gate'
+export { sandboxGate } from './sandbox-gate'
+export { CODEX_GATE_COPY, GEMINI_GATE_COPY, UNKNOWN_VERSION } from './texts'

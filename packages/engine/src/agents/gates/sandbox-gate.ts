@@ -1,0 +1,17 @@
+import type { GateRefusal } from '../launch'
+import { fields } from '../reading'
+import { CODEX_GATE_COPY } from './texts'
+
+/** Refuses Codex on Windows while nothing confines its commands there. Asks the running app server. */
+export const sandboxGate = async (
+  request: (method: string, params?: unknown) => Promise<unknown>,
+  platform = process.platform,
+): Promise<GateRefusal | null> => {
+  if (platform !== 'win32') return null
+  try {
+    const { status } = fields(await request('windowsSandbox/readiness'))
+    return status === 'ready' ? null : { state: 'missing', note: CODEX_GATE_COPY.sandbox }
+  } catch {
+    return { state: 'missing', note: CODEX_GATE_COPY.sandboxUnknown }
+  }
+}

@@ -1,0 +1,183 @@
+import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
+import { mkdir, mkdtemp, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { systemClock } from '../../core'
+import { turn } from '../../testing/agent-turn'
+import { geminiProgram } from '../../testing/gemini-program'
+import { type ModelServer, startModelServer } from '../../testing/model-server'
+import { stillGrows } from '../../testing/still-grows'
+import type { AgentHandle, ToolDecision } from '../agent'
+import { type AcpChildOptions, startAcpChild } from './acp-child'
+import { FreshSessions } from './fresh-sessions'
+import { acpSpawnEnv } from './program'
+
+// The real program against a scripted model: shows when either side of the wire changes.
+
+const shell = (command: string, more: object = {}) => ({
+  tool: 'run_shell_command',
+  input: { command, ...more },
+})
+
+let root: string
+let model: ModelServer
+/** Every program that the tests started, each the leader of its group. */
+const programs: ChildProcess[] = []
+const fresh = new FreshSessions()
+
+beforeAll(async () => {
+  root = await realpath(await mkdtemp(join(tmpdir(), 'pelmoria-gemini-')))
+  model = await startModelServer({
+    'remember 7': ['I will.'],
+    'look around': [
+      ['I look.', shell('ls')],
+      shell('tac note.txt', { dir_path: 'sub' }),
+      ['Nothing ', 'here.'],
+    ],
+    'touch it': [shell('touch made.txt'), 'Fine.'],
+    'write it': [
+      { tool: 'write_file', input: { file_path: 'note.txt', content: 'from the agent' } },
+      'Written.',
+    ],
+    'work long': [shell('for i in $(seq 200); do sleep 0.05; echo >> trace; done'), 'Never said.'],
+    'which number': ['7'],
+  })
+})
+
+afterAll(async () => {
+  for (const { pid } of programs) {
+    try {
+      process.kill(-(pid as number), 'SIGKILL')
+    } catch {
+      // It is gone, as it should be.
+    }
+  }
+  await model.close()
+  await rm(root, { recursive: true, force: true, maxRetries: 3 })
+})
+
+const start = async (options: Partial<AcpChildOptions> = {}, clock = systemClock): Promise<AgentHandle> => {
+  const cwd = join(root, 'work')
+  await mkdir(join(cwd, 'sub'), { recursive: true })
+  const launch = { command: process.execPath, args: [geminiProgram()], kind: 'gemini' as const }
+  return startAcpChild(
+    {
+      cwd,
+      canUseTool: async () => ({ behavior: 'allow' }),
+      runsUnasked: () => false, // As in a room, where every command has to be asked.
+      unaskedTurn: () => false,
+      ...options,
+    },
+    {
+      launch,
+      env: acpSpawnEnv(launch, model.geminiEnv(root)),
+      toolSummary: (tool) => tool,
+      clock,
+      fresh,
+      start: (program: string, args: readonly string[], how: SpawnOptions) => {
+        const child = spawn(program, args, how)
+        programs.push(child)
+        return child
+      },
+    },
+  )
+}
+
+const isAlive = ({ pid }: ChildProcess): boolean => {
+  try {
+    return process.kill(-(pid as number), 0)
+  } catch {
+    return false
+  }
+}
+
+describe.concurrent('the real gemini program', { timeout: 30_000 }, () => {
+  test('answers, asks for what changes something, stops, and is taken up again after its end', async () => {
+    const decisions: ToolDecision[] = [{ behavior: 'deny', message: 'not today' }]
+    const asked: unknown[] = []
+    const child = await start({
+      canUseTool: async (tool, input) => {
+        asked.push([tool, input])
+        return decisions.shift() ?? { behavior: 'allow' }
+      },
+    })
+    const inWork = (name: string) => readFile(join(root, 'work', name), 'utf8')
+
+    const { events, ...first } = await turn(child, 'remember 7')
+    expect(events.map(({ kind }) => kind)).toEqual([
+      'init',
+      'running',
+      'context',
+      'assistant-text',
+      'result',
+      'idle',
+    ])
+    expect(first.result).toMatchObject({ ok: true, text: 'I will.', answers: [first.id] })
+
+    await turn(child, 'touch it')
+    await expect(inWork('made.txt')).rejects.toThrow('ENOENT')
+    await turn(child, 'touch it')
+    expect(await inWork('made.txt')).toBe('')
+    const written = await turn(child, 'write it')
+    expect(await inWork('note.txt')).toBe('from the agent')
+    const path = join(root, 'work', 'note.txt')
+    expect(asked).toEqual([
+      ['Bash', { command: 'touch made.txt' }],
+      ['Bash', { command: 'touch made.txt' }],
+      ['Edit', { file_path: path }],
+    ])
+    expect(written.events).toContainEqual({ kind: 'file-touched', path })
+
+    const looked = await turn(child, 'look around')
+    expect(looked.events.flatMap((event) => ('text' in event ? [event.text] : []))).toEqual([
+      'I look.',
+      'Bash',
+      'Bash',
+      'Nothing here.',
+      'Nothing here.',
+    ])
+    expect(asked).toHaveLength(3)
+
+    const stopped = turn(child, 'work long')
+    const trace = join(root, 'work', 'trace')
+    await vi.waitFor(() => stat(trace), 5000)
+    await child.interrupt()
+    expect((await stopped).result).toMatchObject({ ok: false, text: '' })
+    expect(await stillGrows(trace)).toBe(false)
+    expect((await turn(child, 'remember 7')).result).toMatchObject({ ok: true })
+
+    await child.close()
+    const init = events.find((event) => event.kind === 'init')
+    // Right after its beginning a session cannot be reopened: this clock is a minute ahead.
+    const later = { ...systemClock, now: () => Date.now() + 60_000 }
+    const next = await start({ resume: init?.providerSessionId }, later)
+    const resumed = await turn(next, 'which number')
+    expect(resumed.events.map(({ kind }) => kind)).toEqual(events.map(({ kind }) => kind))
+    expect(resumed.result).toMatchObject({ ok: true, text: '7' })
+    expect(JSON.stringify(model.geminiRequests.at(-1))).toContain('remember 7')
+    await next.close()
+  })
+
+  test('says when the session to take up is gone', async () => {
+    const child = await start({ resume: '11111111-1111-4111-8111-111111111111' })
+    child.send('remember 7')
+    expect((await child.events.next()).value).toMatchObject({
+      kind: 'result',
+      ok: false,
+      transcriptGone: true,
+    })
+    await child.exited
+  })
+
+  test('leaves nothing behind after twenty starts and stops', async () => {
+    const children = await Promise.all(Array.from({ length: 20 }, () => start()))
+    await Promise.all(children.map((child) => child.close()))
+    expect(children).toHaveLength(20)
+  })
+})
+
+test('no program is left', () => {
+  expect(programs.length).toBeGreaterThan(20)
+  expect(programs.filter(isAlive)).toEqual([])
+})

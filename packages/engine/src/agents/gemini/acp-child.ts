@@ -1,0 +1,257 @@
+import type { Timer } from '../../core'
+import type { Start } from '../../process'
+import type { AgentChildOptions, AgentEvent, AgentHandle, ImageInput, ToolSummary } from '../agent'
+import { ApprovalCards } from '../approval-cards'
+import { bounded } from '../bounded'
+import { Channel } from '../channel'
+import type { GeminiLaunch } from '../providers/gemini-launch'
+import { fields } from '../reading'
+import { METHOD_NOT_FOUND, ProgramGone, RpcError, type RpcProgram, startProgram } from '../rpc'
+import type { Environment } from '../search-path'
+import { shownAs } from '../shown-as'
+import { type TurnEnd, Turns } from '../turns'
+import { AcpTurn } from './acp-turn'
+import { storedSessionId } from './agy-session'
+import { type AcpEvents, acpEvents } from './events'
+import { ModelChoice } from './model-choice'
+import { type AcpSession, openSession, type SessionStart, STEP_MS } from './open-session'
+import { acpPermission } from './permission-plan'
+import { acpArgs } from './program'
+import { type StartFailure, startFailure } from './start-failure'
+import { ACP_COPY } from './texts'
+import { UnaskedWatch } from './unasked-watch'
+
+const CANCELLED = { outcome: { outcome: 'cancelled' } }
+const selected = (optionId: string) => ({ outcome: { outcome: 'selected', optionId } })
+
+const PROGRAM_ENDED: StartFailure = { text: ACP_COPY.startFailed(ACP_COPY.ended) }
+const STOPPED: TurnEnd = { text: '', idle: true }
+
+/** How long the agent may take to stop before it is ended. */
+const STOP_GRACE_MS = 3000
+
+export interface AcpChildDeps extends Pick<SessionStart, 'gate' | 'keyFromVault' | 'clock' | 'fresh'> {
+  launch: GeminiLaunch
+  /** The program's whole environment. */
+  env: Environment
+  toolSummary: ToolSummary
+  start?: Start
+}
+
+export type AcpChildOptions = Pick<
+  AgentChildOptions,
+  'cwd' | 'resume' | 'gateway' | 'model' | 'modelOffered' | 'canUseTool' | 'runsUnasked' | 'unaskedTurn'
+>
+
+/** Starts a conversation's agent on Gemini. */
+export const startAcpChild = (options: AcpChildOptions, deps: AcpChildDeps): AgentHandle =>
+  new AcpChild(options, deps)
+
+class AcpChild implements AgentHandle {
+  readonly events = new Channel<AgentEvent>()
+  readonly exited: Promise<{ code: number | null }>
+
+  private readonly agent: RpcProgram
+  private readonly opening = new AbortController()
+  private readonly opened: Promise<void>
+  private session: AcpSession | undefined
+  /** Why no further turn can run. */
+  private lost: StartFailure | undefined
+
+  private readonly turns: Turns<AcpTurn>
+  /** Runs while the person waits for a turn to stop, and then ends the agent. */
+  private deadline: Timer | undefined
+
+  private readonly models: ModelChoice
+  private readonly cards: ApprovalCards
+  private readonly watch: UnaskedWatch
+  private readonly reports: AcpEvents
+  private lastReport = 0
+
+  constructor(
+    private readonly options: AcpChildOptions,
+    private readonly deps: AcpChildDeps,
+  ) {
+    const { cwd, canUseTool } = options
+    const { launch, env, start, toolSummary } = deps
+    const args = [...launch.args, ...acpArgs(launch.kind, this.gatewayNames)]
+    this.agent = startProgram({ ...launch, args }, { cwd, env }, start)
+    this.agent.onNotification((method, params) => {
+      if (method === 'session/update') this.onReport(params)
+    })
+    this.agent.onRequest((method, params, id) => this.onRequest(method, params, id))
+    this.models = new ModelChoice(launch.kind, options, (method, params) =>
+      bounded(this.agent.request(method, { sessionId: this.session?.id, ...params }), undefined, STEP_MS),
+    )
+    this.cards = new ApprovalCards(canUseTool, () => this.note(ACP_COPY.edited))
+    this.watch = new UnaskedWatch(launch.kind, env, options)
+    this.reports = acpEvents(toolSummary)
+    this.opened = this.open()
+    this.turns = new Turns({
+      events: this.events,
+      ready: this.opened,
+      begin: (turn) => void this.work(turn),
+      onEnd: () => {
+        this.clearDeadline()
+        this.cards.closeAll()
+      },
+    })
+    this.exited = this.agent.closed.then(async ({ code }) => {
+      await this.opened
+      this.end()
+      await this.turns.answered // Who still waits for an answer learns why there is none.
+      this.events.end()
+      return { code }
+    })
+  }
+
+  send(text: string, images?: ImageInput[]): string {
+    return this.turns.add(new AcpTurn(text, images))
+  }
+
+  private get turn(): AcpTurn | undefined {
+    return this.turns.current
+  }
+
+  async interrupt(): Promise<void> {
+    if (this.lost || this.turns.unanswered === 0) return
+    this.deadline ??= this.deps.clock.setTimeout(() => this.fail(ACP_COPY.stopped), STOP_GRACE_MS)
+    if (!this.session) this.opening.abort()
+    if (!this.turn?.prompting) return // The agent will not even get the message.
+    this.cards.closeAll()
+    this.agent.notify('session/cancel', { sessionId: this.session?.id })
+  }
+
+  setModel(model: string | null): void {
+    this.models.wanted = model
+  }
+
+  async close(): Promise<void> {
+    this.opening.abort()
+    this.end()
+    await this.exited
+  }
+
+  private async open(): Promise<void> {
+    const { options, deps, agent } = this
+    const { kind } = deps.launch
+    const start: SessionStart = {
+      ...options,
+      ...deps,
+      kind,
+      agent,
+      lastReport: () => this.lastReport,
+      note: (text) => this.note(text),
+      signal: this.opening.signal,
+    }
+    try {
+      this.session = await openSession(start)
+      this.models.begin(this.session.opened)
+      this.events.push({ kind: 'init', providerSessionId: storedSessionId(kind, this.session.id) })
+    } catch (error) {
+      this.end(startFailure(error, start))
+    }
+  }
+
+  private async work(turn: AcpTurn): Promise<void> {
+    const { session, lost } = this
+    if (lost || !session) return turn.end(lost ?? PROGRAM_ENDED)
+    if (this.deadline) return turn.end(STOPPED)
+    if (this.deps.launch.kind === 'agy' && !this.options.unaskedTurn()) {
+      return turn.end({ text: ACP_COPY.agyGated, idle: true })
+    }
+    try {
+      const note = await this.models.apply()
+      if (this.lost) return turn.end({ text: '' })
+      if (this.deadline) return turn.end(STOPPED)
+      if (note) this.note(note)
+    } catch (error) {
+      return this.fail((error as Error).message)
+    }
+    if (turn.images.length > 0 && !session.takesImages) this.note(ACP_COPY.noImage)
+    turn.prompting = true
+    this.events.push({ kind: 'running' })
+    const prompt = turn.prompt(session.takesImages)
+    await this.agent.request('session/prompt', { sessionId: session.id, prompt }).then(
+      (answer) => this.finish(turn, answer),
+      (error) => (error instanceof ProgramGone ? turn.end(PROGRAM_ENDED) : this.finish(turn, { error })),
+    )
+  }
+
+  private finish(turn: AcpTurn, answer: unknown): void {
+    if (this.turn !== turn) return
+    for (const event of this.reports.endTurn(answer)) {
+      if (event.kind === 'result') turn.end({ ...event, idle: true })
+      else this.events.push(event)
+    }
+  }
+
+  /** What the agent says and does. */
+  private onReport(params: unknown): void {
+    this.lastReport = this.deps.clock.now()
+    const { sessionId, update } = fields(params)
+    const { session, turn, watch } = this
+    if (this.lost || !session || sessionId !== session.id) return
+    if (!turn?.prompting) {
+      if (!watch.actsAlone(fields(update))) return
+      this.note(ACP_COPY.outOfTurn)
+      this.end()
+      return
+    }
+    const verdict = watch.judge(fields(update), session.id)
+    if (verdict === 'replay') return
+    if (verdict === 'unasked') {
+      this.agent.notify('session/cancel', { sessionId })
+      this.fail(ACP_COPY.unasked)
+      return
+    }
+    const { gateway } = this.options
+    for (const event of this.reports.onUpdate(params)) {
+      this.events.push(shownAs(event, gateway?.servers ?? [], this.deps.toolSummary))
+    }
+  }
+
+  private async onRequest(method: string, params: unknown, requestId: unknown): Promise<object> {
+    if (method !== 'session/request_permission') {
+      throw new RpcError(METHOD_NOT_FOUND, `pelmoria does not handle ${method}`)
+    }
+    const { sessionId, toolCall } = fields(params)
+    this.watch.noteAsked(fields(toolCall).toolCallId)
+    const { turn } = this
+    const isWaiting = () => turn?.prompting && this.turn === turn && !this.lost && !this.deadline
+    if (!isWaiting() || sessionId !== this.session?.id) return CANCELLED
+
+    const plan = acpPermission(params, this.gatewayNames, this.watch.folder)
+    if (plan.kind === 'allow-gateway') return selected(plan.allowId)
+    const allowed = await this.cards.allowed(requestId, [plan])
+    if (!isWaiting()) return CANCELLED
+    if (allowed && plan.allowId) return selected(plan.allowId)
+    return plan.rejectId ? selected(plan.rejectId) : CANCELLED
+  }
+
+  private get gatewayNames(): string[] {
+    return this.options.gateway?.servers.map(({ name }) => name) ?? []
+  }
+
+  private note(text: string): void {
+    this.events.push({ kind: 'activity', text })
+  }
+
+  private clearDeadline(): void {
+    if (this.deadline) this.deps.clock.clearTimeout(this.deadline)
+    this.deadline = undefined
+  }
+
+  /** Ends the running turn with this text, and the agent with it. */
+  private fail(why: string): void {
+    this.turn?.end({ text: why })
+    this.end({ text: why })
+  }
+
+  private end(why = PROGRAM_ENDED): void {
+    this.lost ??= why
+    this.clearDeadline()
+    this.cards.closeAll()
+    this.agent.end()
+  }
+}

@@ -1,0 +1,22 @@
+/** The program's own tools that run without asking in its default approval mode. They change nothing. */
+export const GEMINI_DEFAULT_ALLOWED_TOOLS: readonly string[] = [
+  'glob',
+  'grep_search',
+  'list_directory',
+  'read_file',
+  'read_many_files',
+  'google_web_search',
+  'codebase_investigator',
+  'cli_help',
+  'get_internal_docs',
+  'tracker_create_task',
+  'tracker_update_task',
+  'tracker_get_task',
+  'tracker_list_tasks',
+  'tracker_add_dependency',
+  'tracker_visualize',
+  'update_topic',
+  'complete_task',
+  'read_mcp_resource',
+  'list_mcp_resources',
+]

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest'
+import type { AgentEvent } from '../agent'
+import { acpEvents } from './events'
+
+const said = (text: unknown) => ({ sessionUpdate: 'agent_message_chunk', content: { type: 'text', text } })
+const call = (toolCallId: string, status: string | undefined, more: object) => ({
+  sessionUpdate: status === 'pending' ? 'tool_call' : 'tool_call_update',
+  toolCallId,
+  status,
+  ...more,
+})
+
+const open = () => {
+  const reports = acpEvents((tool, input) => `${tool} ${JSON.stringify(input)}`)
+  return {
+    ...reports,
+    tell: (...updates: object[]) => updates.flatMap((update) => reports.onUpdate({ update })),
+  }
+}
+
+const last = (events: AgentEvent[]) => events.at(-1)
+
+test('a turn is told piece by piece, and its answer is what came after the last step', () => {
+  const { tell, endTurn } = open()
+  const edit = { kind: 'edit', locations: [{ path: '/p/a' }, { path: '/p/b' }] }
+  expect(
+    tell(
+      said('Hel'),
+      said(7),
+      said('lo'),
+      call('t1', 'failed', edit),
+      call('t1', 'pending', edit),
+      call('t1', 'completed', edit),
+      said(' \n'),
+      call('t2', undefined, { kind: 'think', title: 'Hm' }),
+      call('t3', 'in_progress', { kind: 'think' }),
+      { sessionUpdate: 'agent_thought_chunk', content: { type: 'text', text: 'secret' } },
+      said('Done'),
+    ),
+  ).toEqual([
+    { kind: 'assistant-text', text: 'Hello' },
+    {
+      kind: 'activity',
+      text: 'Edit {"file_path":"/p/a","paths":["/p/a","/p/b"]}',
+      tool: { name: 'Edit', input: { file_path: '/p/a', paths: ['/p/a', '/p/b'] } },
+    },
+    { kind: 'file-touched', path: '/p/a' },
+    { kind: 'file-touched', path: '/p/b' },
+    { kind: 'activity', text: 'Hm' },
+  ])
+  const _meta = { quota: { token_count: { input_tokens: 120 } } }
+  expect(endTurn({ stopReason: 'end_turn', _meta })).toEqual([
+    { kind: 'assistant-text', text: 'Done' },
+    { kind: 'context', tokens: 120 },
+    { kind: 'result', ok: true, text: 'Done', error: null, resetsAt: null, answers: [] },
+  ])
+})
+
+test.each([
+  [{ stopReason: 'cancelled' }, ''],
+  [{ stopReason: 'max_turn_requests' }, ''],
+  [{ stopReason: 'refusal' }, 'Gemini가 이 요청에 답하기를 거절했어요'],
+  [{ stopReason: 'max_tokens' }, 'Gemini의 답이 길이 한도에 닿아 중간에 멈췄어요'],
+  [{ error: new Error('quota') }, 'quota'],
+  [{ error: {} }, ''],
+])('%j ends a turn without an answer, and the next turn starts afresh', (answer, text) => {
+  const { tell, endTurn } = open()
+  tell(said('Half an ans'), call('t1', 'pending', { kind: 'think', title: 'Hm' }))
+  expect(last(endTurn(answer))).toMatchObject({ ok: false, text })
+  expect(tell(call('t1', 'pending', { kind: 'think', title: 'Hm' }))).toHaveLength(1)
+  expect(last(endTurn({ stopReason: 'end_turn' }))).toMatchObject({ ok: true, text: '' })
+})
+
+test('how full the context is comes from its latest measure, not from the sum over a long turn', () => {
+  const { tell, endTurn } = open()
+  const used = (tokens: unknown) => ({ sessionUpdate: 'usage_update', used: tokens, size: 1_000_000 })
+  expect(tell(used(0), used(900), used(1000))).toEqual(
+    [900, 1000].map((tokens) => ({ kind: 'context', tokens })),
+  )
+  const _meta = { quota: { token_count: { input_tokens: 1900 } } }
+  expect(endTurn({ stopReason: 'end_turn', _meta })).toHaveLength(1)
+})

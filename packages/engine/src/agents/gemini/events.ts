@@ -1,0 +1,91 @@
+import type { AgentEvent, ToolSummary } from '../agent'
+import { type Fields, fields, text } from '../reading'
+import { callOf } from './mapped-call'
+import { ACP_NOTE } from './texts'
+import { pathsOf } from './tool-call'
+
+const PATH_KINDS: readonly unknown[] = ['edit', 'delete', 'move']
+
+export type AcpEvents = ReturnType<typeof acpEvents>
+
+/** Turns what one Gemini child reports into agent events. What it cannot read gives none. */
+export const acpEvents = (toolSummary: ToolSummary) => {
+  let said = ''
+  /** The latest whole piece of text: at the end of the turn it is the answer. */
+  let last = ''
+  const shown = new Set<string>()
+  /** The program has told how full its context is. */
+  let measured = false
+
+  const flush = (): AgentEvent[] => {
+    const piece = said
+    said = ''
+    if (piece.trim() === '') return []
+    last = piece
+    return [{ kind: 'assistant-text', text: piece }]
+  }
+
+  const activity = (call: Fields): AgentEvent[] => {
+    const mapped = callOf(call)
+    const title = text(call.title)
+    if (!mapped) return title ? [{ kind: 'activity', text: title }] : []
+    const { tool: name, input } = mapped
+    const paths = PATH_KINDS.includes(call.kind) ? pathsOf(call).paths : []
+    return [
+      { kind: 'activity', text: toolSummary(name, input), tool: { name, input } },
+      ...paths.map((path) => ({ kind: 'file-touched', path }) as const),
+    ]
+  }
+
+  return {
+    /** The params of one "session/update". */
+    onUpdate(params: unknown): AgentEvent[] {
+      const update = fields(fields(params).update)
+      switch (update.sessionUpdate) {
+        case 'agent_message_chunk': {
+          const content = fields(update.content)
+          if (content.type === 'text') said += text(content.text) ?? ''
+          return []
+        }
+        case 'tool_call':
+        case 'tool_call_update': {
+          const id = text(update.toolCallId)
+          if (!id || shown.has(id) || update.status === 'failed') return []
+          shown.add(id)
+          return [...flush(), ...activity(update)]
+        }
+        case 'usage_update':
+          measured = true
+          return context(update.used)
+        default:
+          return []
+      }
+    },
+
+    /** The answer to a "session/prompt", or a record with its error. */
+    endTurn(answer: unknown): AgentEvent[] {
+      const { error, stopReason, _meta } = fields(answer)
+      const events = flush()
+      const answered = last
+      last = ''
+      shown.clear()
+      if (error) return [...events, turnResult(false, text(fields(error).message))]
+      // Older programs tell only this sum over all model calls of the turn.
+      if (!measured) events.push(...context(fields(fields(fields(_meta).quota).token_count).input_tokens))
+      const ok = stopReason === 'end_turn'
+      return [...events, turnResult(ok, ok ? answered : ACP_NOTE[String(stopReason)])]
+    },
+  }
+}
+
+const context = (tokens: unknown): AgentEvent[] =>
+  typeof tokens === 'number' && tokens > 0 ? [{ kind: 'context', tokens }] : []
+
+const turnResult = (ok: boolean, said = ''): AgentEvent => ({
+  kind: 'result',
+  ok,
+  text: said,
+  error: null,
+  resetsAt: null,
+  answers: [],
+})

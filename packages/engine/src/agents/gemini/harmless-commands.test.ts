@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { isKnownHarmless } from './harmless-commands'
+
+// As seen with the real program: what it runs without a request, and what it asks for.
+
+test.each([
+  'ls -la',
+  'grep "a|b; c" note.txt',
+  "echo 'a > $b' d'e'f",
+  'cat my\\ file',
+  'find . -name "*.txt"',
+  'sed -n 1,5p a.txt',
+  'base64 a.txt',
+  'git status',
+  'git -C sub log --oneline',
+  'git branch --show-current',
+])('%s runs unasked', (command) => {
+  expect(isKnownHarmless(command, 'linux')).toBe(true)
+})
+
+test.each([
+  '',
+  'touch x',
+  'LS',
+  '/bin/ls',
+  'FOO=1 ls',
+  'ls && touch x',
+  'ls\ntouch x',
+  'ls; touch x',
+  'cat a | tac',
+  'cat a > b',
+  'ls *.txt',
+  'cat $FILE',
+  'cat "$(touch x)"',
+  'cat `touch x`',
+  'echo "a',
+  'find . -delete',
+  'find . "-exec" touch x +',
+  'base64 -o b a',
+  'sed -i 1p a',
+  'git push',
+  'git -c core.pager=x log',
+  'git diff --output=x',
+  'git branch new',
+])('%j is asked', (command) => {
+  expect(isKnownHarmless(command, 'linux')).toBe(false)
+})
+
+test('Windows has commands of its own', () => {
+  const commands = ['Get-ChildItem sub', 'where.exe node', 'ls', 'del a']
+  expect(commands.map((command) => isKnownHarmless(command, 'win32'))).toEqual([true, true, false, false])
+})

@@ -1,0 +1,56 @@
+// In its default mode the program runs commands that it knows as harmless without a request, whatever its policies say.
+
+type Test = (args: string[]) => boolean
+
+const always: Test = () => true
+const without =
+  (option: RegExp): Test =>
+  (args) =>
+    !args.some((arg) => option.test(arg))
+
+const GIT_LOOKS = ['status', 'log', 'diff', 'show', 'branch']
+const GIT_ACTS = /^(-c|--(config-env|output|ext-diff|textconv|exec|paginate))/
+const BRANCH_LOOKS = /^(-[alr]|-vv?|--(list|show-current|all|remotes|verbose|format=.*))$/
+
+const gitLooks: Test = (args) => {
+  const at = args.findIndex((arg, i) => !arg.startsWith('-') && args[i - 1] !== '-C')
+  const [command = '', ...rest] = args.slice(at)
+  if (!GIT_LOOKS.includes(command) || args.some((arg) => GIT_ACTS.test(arg))) return false
+  return command !== 'branch' || rest.every((arg) => BRANCH_LOOKS.test(arg))
+}
+
+const named = (words: string): [string, Test][] => words.split(' ').map((word) => [word, always])
+
+const POSIX = new Map([
+  ...named('cat cd cut echo expr false grep head id ls nl numfmt paste pwd rev seq stat tac tail'),
+  ...named('tr true uname uniq wc which whoami'),
+  ['base64', without(/^(-o|--output)/)],
+  ['find', without(/^-(exec|ok|delete|fls|fprint)/)],
+  ['rg', without(/^(-z$|--(pre|hostname-bin|search-zip)\b)/)],
+  ['sed', ([quiet, lines = '']) => quiet === '-n' && /^\d+(,\d+)?p$/.test(lines)],
+  ['git', gitLooks],
+])
+
+const WINDOWS = new Map([
+  ...named('attrib cd dir echo findstr hostname more pwd sort systeminfo type ver vol where whoami'),
+  ...named('get-childitem get-content get-eventlog get-help get-location get-process get-service'),
+  ...named('select-string'),
+  ['git', gitLooks],
+])
+
+const WORD = /(?:'[^']*'|"[^"\\$`]*"|\\[^\r\n]|[^\s'"\\$`;&|<>(){}*?[\]#])+/g
+
+/** The words of a single command in which the shell replaces nothing; else null. */
+const plainWords = (command: string): string[] | null => {
+  if (/[\r\n]/.test(command.trim()) || command.replace(WORD, '').trim() !== '') return null
+  const words = command.match(WORD) ?? []
+  return words.map((word) => word.replace(/'([^']*)'|"([^"]*)"|\\(.)/g, '$1$2$3'))
+}
+
+/** Whether the program runs this command without a request in its default mode. */
+export const isKnownHarmless = (command: string, platform = process.platform): boolean => {
+  const [program = '', ...args] = plainWords(command) ?? []
+  const harmless =
+    platform === 'win32' ? WINDOWS.get(program.toLowerCase().replace(/\.exe$/, '')) : POSIX.get(program)
+  return harmless?.(args) ?? false
+}

@@ -1,0 +1,6 @@
+export { startAcpChild } from './acp-child'
+export { chooseGeminiLaunch } from './choose-launch'
+export { geminiTrusts } from './folder-trust'
+export { FreshSessions } from './fresh-sessions'
+export { acpSpawnEnv } from './program'
+export { ACP_COPY } from './texts'

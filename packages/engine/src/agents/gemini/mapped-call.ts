@@ -1,0 +1,69 @@
+import { commandCall, type ToolCall } from '../command-call'
+import { type Fields, fields, text } from '../reading'
+import { commandOf, mcpArgs, mcpOf, pathsOf, runsIn } from './tool-call'
+
+/** A call of a tool that works on files. Only one that names its single file can be judged by rules. */
+export const fileCall = (tool: string, call: Fields, always = false): ToolCall => {
+  const { paths, partial } = pathsOf(call)
+  const [file_path] = paths
+  if (paths.length === 1 && !partial && !always) return { tool, input: { file_path } }
+  return { tool, input: file_path ? { file_path, paths } : {}, alwaysAsk: true }
+}
+
+const fetchCall = (call: Fields): ToolCall => {
+  const inTitle = text(call.title)?.match(/https?:\/\/[^\s"'<>)]+/g) ?? []
+  const urls = [...new Set([text(fields(call.rawInput).url), ...inTitle])].filter((url) => url !== undefined)
+  const [url] = urls
+  return {
+    tool: 'WebFetch',
+    input: url ? { url, ...(urls.length > 1 && { urls }) } : {},
+    alwaysAsk: true,
+  }
+}
+
+const searchCall = (call: Fields): ToolCall => {
+  const { pattern, query } = fields(call.rawInput)
+  return {
+    tool: 'Grep',
+    input: { pattern: text(pattern) ?? text(query) ?? text(call.title) ?? '' },
+    alwaysAsk: true,
+  }
+}
+
+/** The call in the names that the conversation's rules and cards know; null when there is none. */
+export const callOf = (call: Fields): ToolCall | null => {
+  const mcp = mcpOf(call)
+  if (mcp) return { tool: `mcp__${mcp.server}__${mcp.tool}`, input: mcpArgs(call) }
+  switch (call.kind) {
+    case 'execute':
+      return commandCall(commandOf(call).command, []) ?? null
+    case 'edit':
+      return fileCall('Edit', call)
+    case 'delete':
+    case 'move':
+      return fileCall('Edit', call, true)
+    case 'read':
+      return fileCall('Read', call, true)
+    case 'fetch':
+      return fetchCall(call)
+    case 'search':
+      return searchCall(call)
+    default:
+      return null
+  }
+}
+
+/** The same for every call, with what must be put to the person whatever the rules say. */
+export const acpCall = (call: Fields, folder: string, platform = process.platform): ToolCall => {
+  const mapped = callOf(call)
+  if (!mapped) {
+    const input = { kind: text(call.kind) ?? '', title: text(call.title) ?? '' }
+    return { tool: 'AcpTool', input, alwaysAsk: true }
+  }
+  const unclear =
+    call.kind === 'execute' ? !(runsIn(folder, call, platform) && commandOf(call).whole) : posesAsOurs(call)
+  return unclear ? { ...mapped, alwaysAsk: true } : mapped
+}
+
+/** The application's own servers are never known by their plain names here. */
+const posesAsOurs = (call: Fields): boolean => /^pelmoria/i.test(mcpOf(call)?.server ?? '')

@@ -1,0 +1,72 @@
+import type { AgentChildOptions } from '../agent'
+import type { GeminiLaunch } from '../providers/gemini-launch'
+import { type Fields, fields, text } from '../reading'
+import { agyModels, configDefault } from './config-options'
+import { StartRefused } from './open-session'
+import { ACP_COPY } from './texts'
+
+/** The model on which the agent runs, and the one on which it should. */
+export class ModelChoice {
+  /** Null: the one that the session came up with. */
+  wanted: string | null
+  private first: string | null = null
+  private current: string | null = null
+  private offered: string[] = []
+
+  constructor(
+    private readonly kind: GeminiLaunch['kind'],
+    private readonly options: Pick<AgentChildOptions, 'model' | 'modelOffered'>,
+    private readonly request: (method: string, params: object) => Promise<unknown>,
+  ) {
+    this.wanted = options.model ?? null
+  }
+
+  /** Reads the answer that opened the session. */
+  begin({ configOptions, models }: Fields): void {
+    if (this.kind === 'agy') this.readOptions(configOptions)
+    else this.current = text(fields(models).currentModelId) ?? null
+    this.first = this.current
+  }
+
+  /** Changes to the wanted model before a turn. Gives what the person should know when it stays as it is. */
+  async apply(): Promise<string | null> {
+    const target = this.wanted ?? this.first
+    if (target === null || target === this.current) return null
+    if (!(await this.isOffered(target))) {
+      this.wanted = null
+      return ACP_COPY.noModel(target)
+    }
+    try {
+      await this.change(target)
+      return null
+    } catch (error) {
+      if (error instanceof StartRefused) throw error
+      this.wanted = this.current // Later turns do not try again.
+      return ACP_COPY.modelFailed(target)
+    }
+  }
+
+  private async isOffered(model: string): Promise<boolean> {
+    if (this.kind === 'agy') return this.offered.includes(model)
+    if (this.wanted === null || !this.options.modelOffered) return true
+    return this.options.modelOffered(model).catch(() => true) // The program then tells by itself.
+  }
+
+  private async change(model: string): Promise<void> {
+    if (this.kind === 'gemini') {
+      await this.request('session/set_model', { modelId: model })
+      this.current = model
+      return
+    }
+    const answer = await this.request('session/set_config_option', { configId: 'model', value: model })
+    const { configOptions } = fields(answer)
+    if (!configDefault(configOptions)) throw new StartRefused(ACP_COPY.policy)
+    this.readOptions(configOptions)
+  }
+
+  private readOptions(configOptions: unknown): void {
+    const { current, options } = agyModels(configOptions)
+    this.current = current
+    this.offered = options.map(({ id }) => id)
+  }
+}

@@ -1,0 +1,134 @@
+import type { Clock } from '../../core'
+import type { AgentChildOptions } from '../agent'
+import { bounded, Stopped } from '../bounded'
+import { DAEMON_GATE_MS, geminiVersionGate } from '../gates'
+import type { GateRefusal } from '../launch'
+import type { GeminiLaunch } from '../providers/gemini-launch'
+import { PROVIDER_COPY } from '../providers/texts'
+import { type Fields, fields, text } from '../reading'
+import { INTERNAL_ERROR, ProgramGone, RpcError, type RpcProgram } from '../rpc'
+import type { Environment } from '../search-path'
+import { isAgySession, ownSessionId } from './agy-session'
+import { geminiAutoAllow } from './auto-allow'
+import { configDefault } from './config-options'
+import type { FreshSessions } from './fresh-sessions'
+import { ACP_CLIENT, acpGatewayServers } from './program'
+import { folderSettings, mayAuthenticateWithKey, otherAuthType } from './sign-in'
+import { ACP_COPY } from './texts'
+
+/** How long the program may take for each answer that it can give at once. */
+export const STEP_MS = 10_000
+const REPLAY_QUIET_MS = 300
+const REPLAY_MAX_MS = 3000
+
+/** A failure whose message is a finished text for the person. */
+export class StartRefused extends Error {}
+
+/** The stored session cannot be taken up again. */
+export class SessionGone extends Error {}
+
+export interface SessionStart extends Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway'> {
+  agent: RpcProgram
+  kind: GeminiLaunch['kind']
+  /** The program's environment. */
+  env: Environment
+  /** The key in it comes from the vault. */
+  keyFromVault?: true
+  /** Why the program must not work in this folder, or null. */
+  gate?: (folder: string) => Promise<GateRefusal | null>
+  clock: Clock
+  fresh: FreshSessions
+  /** When the agent last reported anything. */
+  lastReport(): number
+  note(text: string): void
+  signal: AbortSignal
+}
+
+export interface AcpSession {
+  id: string
+  takesImages: boolean
+  /** The answer that opened it. */
+  opened: Fields
+}
+
+/** Begins the conversation's session, or takes its stored one up again, unless the program would not ask the person. */
+export const openSession = async (start: SessionStart): Promise<AcpSession> => {
+  const { kind, env, cwd, resume, clock, fresh } = start
+  const isGemini = kind === 'gemini'
+  const other =
+    isGemini && start.keyFromVault && otherAuthType(env, process.platform, folderSettings(env, cwd))
+  if (other) throw new StartRefused(PROVIDER_COPY.geminiOtherAuth(other.file, other.type))
+  if (isGemini && isAgySession(resume)) throw new SessionGone()
+
+  const { agentCapabilities, agentInfo } = await step(start, 'initialize', ACP_CLIENT)
+  const refusal = (isGemini && geminiVersionGate(agentInfo)) || (await gateRefusal(start))
+  if (refusal) throw new StartRefused(refusal.note)
+  const autoAllow = isGemini ? geminiAutoAllow(env, cwd) : null
+  if (autoAllow !== null) throw new StartRefused(autoAllow)
+
+  const stored = resume && ownSessionId(resume)
+  const opened = stored ? await reopen(start, stored) : await step(start, 'session/new', place(start))
+  const id = stored || text(opened.sessionId)
+  if (!id) throw new RpcError(INTERNAL_ERROR, 'no session id')
+  if (!stored) fresh.began(id, clock.now())
+  const asks = isGemini || configDefault(opened.configOptions)
+  if (fields(opened.modes).currentModeId !== 'default' || !asks) throw new StartRefused(ACP_COPY.policy)
+  return { id, takesImages: fields(fields(agentCapabilities).promptCapabilities).image === true, opened }
+}
+
+const step = async ({ agent, signal }: SessionStart, method: string, params: object): Promise<Fields> =>
+  fields(await bounded(agent.request(method, params), signal, STEP_MS))
+
+const place = ({ cwd, gateway }: SessionStart) => ({ cwd, mcpServers: acpGatewayServers(gateway) })
+
+const gateRefusal = async ({ gate, cwd, signal }: SessionStart): Promise<GateRefusal | null> => {
+  if (!gate) return null
+  try {
+    return await bounded(gate(cwd), signal, DAEMON_GATE_MS)
+  } catch (error) {
+    if (error instanceof Stopped) throw error
+    return { state: 'missing', note: ACP_COPY.gateFailed }
+  }
+}
+
+const reopen = async (start: SessionStart, sessionId: string): Promise<Fields> => {
+  const { kind, env, cwd, clock, fresh, note } = start
+  const rest = fresh.rest(sessionId, clock.now())
+  if (rest > 0) {
+    note(ACP_COPY.reopening)
+    await pause(start, rest)
+  }
+  const load = () => step(start, 'session/load', { sessionId, ...place(start) })
+  const opened = await load().catch(async (error: unknown) => {
+    if (!isSignedOut(error) || kind !== 'gemini' || !mayAuthenticateWithKey(env, cwd)) throw error
+    await step(start, 'authenticate', { methodId: 'gemini-api-key' })
+    return load()
+  })
+  await replayed(start)
+  return opened
+}
+
+/** The program's own answer that nobody is signed in. */
+export const isSignedOut = (error: unknown): boolean =>
+  error instanceof RpcError && error.code === -32000 && !(error instanceof ProgramGone)
+
+/** A reopened session first reports its whole history again; it must not count as a part of the next turn. */
+const replayed = async (start: SessionStart): Promise<void> => {
+  const { clock, lastReport } = start
+  const opened = clock.now()
+  for (;;) {
+    const quietFrom = Math.max(opened, lastReport())
+    const rest = Math.min(quietFrom + REPLAY_QUIET_MS, opened + REPLAY_MAX_MS) - clock.now()
+    if (rest <= 0) return
+    await pause(start, rest)
+  }
+}
+
+const pause = async ({ clock, signal }: SessionStart, ms: number): Promise<void> => {
+  let wake = () => {}
+  const over = new Promise<void>((resolve) => {
+    wake = resolve
+  })
+  const timer = clock.setTimeout(wake, ms)
+  await bounded(over, signal).finally(() => clock.clearTimeout(timer))
+}

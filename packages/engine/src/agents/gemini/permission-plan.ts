@@ -1,0 +1,31 @@
+import type { ToolCall } from '../command-call'
+import { fields, records, text } from '../reading'
+import { acpCall } from './mapped-call'
+import { mcpOf } from './tool-call'
+
+/** How a permission request of the agent is to be answered. */
+export type AcpPermissionPlan =
+  /** The tool gateway asks by itself when the call reaches it. */
+  | { kind: 'allow-gateway'; allowId: string }
+  /** An id is missing when the agent does not offer that answer. */
+  | ({ kind: 'ask'; allowId?: string; rejectId?: string } & ToolCall)
+
+export const acpPermission = (
+  request: unknown,
+  gatewayNames: readonly string[],
+  folder: string,
+): AcpPermissionPlan => {
+  const { toolCall, options } = fields(request)
+  const call = fields(toolCall)
+  // Only answers for this one call: the others would let later calls run unasked.
+  const option = (kind: string) => text(records(options).find((one) => one.kind === kind)?.optionId)
+  const allowId = option('allow_once')
+  const server = mcpOf(call)?.server
+  if (allowId && server && gatewayNames.includes(server)) return { kind: 'allow-gateway', allowId }
+  return {
+    kind: 'ask',
+    ...acpCall(call, folder),
+    ...(allowId ? { allowId } : { alwaysAsk: true }),
+    rejectId: option('reject_once'),
+  }
+}

@@ -1,0 +1,80 @@
+import { GEMINI_DEFAULT_ALLOWED_TOOLS } from './default-tools'
+
+// A cautious reader of TOML policies: whatever it cannot follow counts as a permission.
+
+const TOKEN = /"(?:\\.|[^"\\])*"|'[^']*'|#.*|./gs
+
+/** The statements of a TOML text, each on one line and without comments; null when it cannot be read safely. */
+export const tomlStatements = (toml: string): string[] | null => {
+  if (/"""|'''/.test(toml)) return null
+  const statements: string[] = []
+  let pending = ''
+  let open = 0
+  for (const line of toml.split(/\r?\n/)) {
+    const isHeader = open === 0 && /^\s*\[/.test(line)
+    let kept = ''
+    for (const [token] of line.matchAll(TOKEN)) {
+      if (token.startsWith('#')) break
+      if (token === '"' || token === "'") return null // Not closed on its line.
+      if (!isHeader && token === '[') open++
+      if (!isHeader && token === ']') open--
+      if (open < 0) return null
+      kept += token
+    }
+    pending = `${pending} ${kept.trim()}`.trim()
+    if (open === 0 && pending) {
+      statements.push(pending)
+      pending = ''
+    }
+  }
+  return open === 0 ? statements : null
+}
+
+// Without backslashes, since what such a text says depends on its escapes.
+const STRING = String.raw`"[^"\\]*"|'[^'\\]*'`
+const ONE_STRING = new RegExp(`^(?:${STRING})$`)
+const STRING_LIST = new RegExp(String.raw`^\[\s*(?:(?:${STRING})\s*,\s*)*(?:(?:${STRING})\s*)?\]$`)
+
+/** The texts of a value that is a plain text or a list of them. */
+export const tomlStrings = (value: string): string[] | undefined => {
+  if (!ONE_STRING.test(value) && !STRING_LIST.test(value)) return undefined
+  return (value.match(new RegExp(STRING, 'g')) ?? []).map((quoted) => quoted.slice(1, -1))
+}
+
+interface Rule {
+  decision?: string
+  tools?: string[]
+  /** It reaches beyond the tools that it names. */
+  wider?: true
+}
+
+const asks = ({ decision = '' }: Rule): boolean => ['deny', 'ask_user'].includes(decision)
+
+const isHarmless = ({ tools = [], wider }: Rule): boolean =>
+  !wider && tools.length > 0 && tools.every((tool) => GEMINI_DEFAULT_ALLOWED_TOOLS.includes(tool))
+
+/** Whether a policy may let a call run without a question that the program would ask otherwise. */
+export const policyAllowsUnasked = (toml: string): boolean => {
+  const statements = tomlStatements(toml)
+  if (!statements) return true
+  const rules: Rule[] = []
+  let rule: Rule | undefined
+  for (const statement of statements) {
+    if (statement.startsWith('[')) {
+      rule = /^\[\[\s*rule\s*\]\]$/.test(statement) ? {} : undefined
+      if (rule) rules.push(rule)
+      continue
+    }
+    const [, key, value = ''] = /^("?[\w.-]+"?)\s*=\s*(.*)$/s.exec(statement) ?? []
+    if (!key) return true
+    if (rule) note(rule, key.replaceAll('"', ''), tomlStrings(value))
+    else if (/allow|decision|\\/i.test(value)) return true
+  }
+  return rules.some((one) => !asks(one) && !isHarmless(one))
+}
+
+const note = (rule: Rule, key: string, texts: string[] | undefined): void => {
+  if (key === 'decision') rule.decision = texts?.length === 1 ? texts[0] : 'unknown'
+  if (key === 'toolName') rule.tools = texts
+  if (['mcpName', 'commandPrefix', 'commandRegex'].includes(key)) rule.wider = true
+}

@@ -1,0 +1,50 @@
+import type { GatewayGrant } from '../gateway-grant'
+import type { Launch } from '../launch'
+import { mergeEnv } from '../merge-env'
+import type { GeminiLaunch } from '../providers/gemini-launch'
+import type { Environment } from '../search-path'
+
+/** No server has this name. Without any allowed name the program would start all of the person's own servers. */
+const NO_MCP_SERVER = 'pelmoria-no-mcp-server'
+
+/** What the program is told about us. It reads and writes files and runs commands by itself. */
+export const ACP_CLIENT = {
+  protocolVersion: 1,
+  clientCapabilities: { fs: { readTextFile: false, writeTextFile: false }, terminal: false },
+}
+
+/** What follows the launch's own arguments. Only the named tool servers are started. */
+export const acpArgs = (kind: GeminiLaunch['kind'], serverNames: readonly string[]): string[] => {
+  if (kind === 'agy') return ['acp', '--process-per-session']
+  const names = serverNames.length > 0 ? serverNames : [NO_MCP_SERVER]
+  return [
+    '--acp',
+    '--approval-mode',
+    'default',
+    ...names.flatMap((name) => ['--allowed-mcp-server-names', name]),
+  ]
+}
+
+/** The environment of every program that speaks for Gemini. */
+export const acpSpawnEnv = (
+  launch: Launch,
+  extra: Environment = {},
+  platform = process.platform,
+): Record<string, string> =>
+  mergeEnv(
+    platform,
+    process.env,
+    extra,
+    // As for the team network's tool server, which the program may start from the person's own settings.
+    { PELMORIA_NETWORK_HOST_DELIVERY: '1' },
+    launch.env ?? {},
+  )
+
+/** The conversation's tool servers as the program is told of them. */
+export const acpGatewayServers = (gateway: GatewayGrant | null | undefined): object[] =>
+  (gateway?.servers ?? []).map(({ name, url }) => ({
+    type: 'http',
+    name,
+    url,
+    headers: [{ name: 'Authorization', value: `Bearer ${gateway?.token}` }],
+  }))

@@ -1,0 +1,46 @@
+import { Stopped, TimedOut } from '../bounded'
+import { PROVIDER_COPY } from '../providers/texts'
+import { fields } from '../reading'
+import { INTERNAL_ERROR, ProgramGone, RpcError } from '../rpc'
+import { isSignedOut, SessionGone, type SessionStart, StartRefused } from './open-session'
+import { variable } from './settings-files'
+import { folderSettings, otherAuthType } from './sign-in'
+import { ACP_COPY } from './texts'
+
+/** Why no turn can run, as it is told to the person. */
+export interface StartFailure {
+  text: string
+  transcriptGone?: true
+}
+
+export const startFailure = (error: unknown, start: SessionStart): StartFailure => {
+  if (error instanceof Stopped) return { text: ACP_COPY.stoppedStarting }
+  if (error instanceof StartRefused) return { text: error.message }
+  if (isGone(error, start)) return { text: '', transcriptGone: true }
+  return { text: ACP_COPY.startFailed(reason(error, start)) }
+}
+
+// The second is said up to 0.61 where a folder has no stored session at all.
+const UNKNOWN_SESSION = /invalid session identifier|no previous sessions found for this project/i
+
+const isGone = (error: unknown, { kind, resume }: SessionStart): boolean => {
+  if (error instanceof SessionGone) return true
+  if (!resume || !(error instanceof RpcError)) return false
+  if (kind === 'agy' && error.code === -32002) return true
+  return error.code === INTERNAL_ERROR && UNKNOWN_SESSION.test(String(fields(error.data).details))
+}
+
+const reason = (error: unknown, start: SessionStart): string => {
+  const { startFailure: code } = start.agent
+  if (code) return ACP_COPY.notRun(code)
+  if (error instanceof TimedOut) return ACP_COPY.noAnswer
+  if (error instanceof ProgramGone) return ACP_COPY.ended
+  return isSignedOut(error) ? signedOut(start) : (error as Error).message
+}
+
+const signedOut = ({ kind, env, cwd }: SessionStart): string => {
+  if (kind === 'agy') return PROVIDER_COPY.agyLogin
+  const other =
+    variable(env, 'GEMINI_API_KEY') && otherAuthType(env, process.platform, folderSettings(env, cwd))
+  return other ? PROVIDER_COPY.geminiOtherAuth(other.file, other.type) : PROVIDER_COPY.geminiLogin
+}

@@ -1,0 +1,72 @@
+import { type Fields, fields, isRecord, records, text } from '../reading'
+
+// What the program tells of one tool call. A field of the wrong type counts as missing.
+
+/** The tool of a tool server that a call is for. */
+export interface ServerTool {
+  server: string
+  tool: string
+}
+
+/** The tool server's tool, if it is one. The id, which no tool can choose, must fit what the title says. */
+export const mcpOf = (call: Fields): ServerTool | null => {
+  if (call.kind !== 'other') return null
+  const { server_name, tool_name } = fields(fields(fields(call._meta)['gemini-cli']).mcp)
+  const [server, tool] = [text(server_name), text(tool_name)]
+  if (server && tool) return { server, tool }
+  return namedInTitle(text(call.title) ?? '', text(call.toolCallId) ?? '')
+}
+
+const namedInTitle = (title: string, id: string): ServerTool | null => {
+  // "show_ui (pelmoria-ui MCP Server)", as long as the id begins with "mcp_pelmoria-ui_".
+  const [, named, server] = /^(.+) \(([^()]+) MCP Server\)$/s.exec(title) ?? []
+  if (named && server) return id.startsWith(`mcp_${server}_`) ? { server, tool: named } : null
+  // Since 0.62 "show_ui(title: Hello)"; the server stands only in the id: "mcp_pelmoria-ui_show_ui__…".
+  const [tool = ''] = title.split('(', 1)
+  const end = id.indexOf(`_${tool}__`)
+  return tool && id.startsWith('mcp_') && end > 4 ? { server: id.slice(4, end), tool } : null
+}
+
+const firstContentText = (call: Fields): string => text(fields(records(call.content)[0]?.content).text) ?? ''
+
+/** What a tool server's tool is called with. */
+export const mcpArgs = (call: Fields): Fields => {
+  if (isRecord(call.rawInput)) return call.rawInput
+  try {
+    return fields(JSON.parse(firstContentText(call)))
+  } catch {
+    return {} // Not every version tells it.
+  }
+}
+
+/** The files of a call; `partial` when it has others that it does not name. */
+export const pathsOf = (call: Fields): { paths: string[]; partial: boolean } => {
+  const diffs = records(call.content).filter(({ type }) => type === 'diff')
+  const named = [...records(call.locations), ...diffs].map(({ path }) => text(path))
+  const paths = [...new Set(named)].filter((path) => path !== undefined)
+  return { paths, partial: named.includes(undefined) }
+}
+
+/** The command of a call; `whole` is false when the title, which may stand in for it, could be shortened. */
+export const commandOf = (call: Fields): { command: unknown; whole: boolean } => {
+  const { command } = fields(call.rawInput)
+  if (command) return { command, whole: true }
+  const title = text(call.title)
+  return { command: title, whole: !/[\r\n]|(…|\.\.\.)\s*$/.test(title ?? '') }
+}
+
+const slashed = (path: string, platform: NodeJS.Platform): string => {
+  const plain = path.replaceAll('\\', '/')
+  return platform === 'win32' ? plain.toLowerCase() : plain
+}
+
+/** Whether the program says that a command runs in exactly this folder. */
+export const runsIn = (folder: string, call: Fields, platform = process.platform): boolean => {
+  const told = slashed(firstContentText(call), platform)
+  const start = `[current working directory ${slashed(folder, platform).replace(/\/+$/, '')}`
+  return told.startsWith(start) && /^\/*\]/.test(told.slice(start.length))
+}
+
+/** The folder that the agent chose for a command in place of the working folder. */
+export const chosenFolder = (call: Fields): string | undefined =>
+  /^\[in (.+)\]/s.exec(firstContentText(call))?.[1]

@@ -1,0 +1,101 @@
+import { join, relative, resolve, sep } from 'node:path'
+import type { AgentChildOptions } from '../agent'
+import type { GeminiLaunch } from '../providers/gemini-launch'
+import { type Fields, text } from '../reading'
+import type { Environment } from '../search-path'
+import { GEMINI_DEFAULT_ALLOWED_TOOLS } from './default-tools'
+import { isKnownHarmless } from './harmless-commands'
+import { acpCall } from './mapped-call'
+import { isWithin, realPath } from './paths'
+import { geminiFolder } from './settings-files'
+import { chosenFolder, commandOf, pathsOf, runsIn } from './tool-call'
+
+/** What must have been put to the person before it runs. */
+const ASKING_KINDS: readonly unknown[] = ['edit', 'execute', 'delete', 'move']
+const AGY_CHECKED_KINDS: readonly unknown[] = [...ASKING_KINDS, 'read']
+
+/** Looks whether the calls of one child that should have asked the person did so. */
+export class UnaskedWatch {
+  /** The working folder as the program reports it: outside Windows without links. */
+  readonly folder: string
+  private readonly asked = new Set<string>()
+  private readonly judged = new Set<string>()
+
+  constructor(
+    private readonly kind: GeminiLaunch['kind'],
+    private readonly env: Environment,
+    private readonly options: Pick<AgentChildOptions, 'cwd' | 'resume' | 'runsUnasked'>,
+  ) {
+    this.folder = process.platform === 'win32' ? options.cwd : realPath(options.cwd)
+  }
+
+  noteAsked(id: unknown): void {
+    if (typeof id === 'string') this.asked.add(id)
+  }
+
+  /** A call that `agy` makes although nobody sent it anything. */
+  actsAlone({ kind, toolCallId }: Fields): boolean {
+    const id = text(toolCallId) ?? ''
+    const known = this.judged.has(id) || this.asked.has(id)
+    return this.kind === 'agy' && AGY_CHECKED_KINDS.includes(kind) && !known
+  }
+
+  /** "replay": a call of an earlier turn that is only told again. */
+  judge(call: Fields, sessionId: string): 'fine' | 'replay' | 'unasked' {
+    const isAgy = this.kind === 'agy'
+    const { status, sessionUpdate } = call
+    const id = text(call.toolCallId)
+    const isOver = status === 'completed' || status === 'failed'
+    const hasRun = isAgy ? isOver : status !== 'pending' && status !== 'failed'
+    if (!id || !hasRun || this.judged.has(id)) return 'fine'
+    this.judged.add(id)
+    if (this.options.resume && sessionUpdate === 'tool_call' && isOver) return 'replay'
+    const mustAsk = (isAgy ? AGY_CHECKED_KINDS : ASKING_KINDS).includes(call.kind) && !this.asked.has(id)
+    return mustAsk && !this.isExplained(call, id, sessionId) ? 'unasked' : 'fine'
+  }
+
+  private isExplained(call: Fields, id: string, sessionId: string): boolean {
+    const [tool = ''] = id.split('__', 1)
+    if (GEMINI_DEFAULT_ALLOWED_TOOLS.includes(tool) || this.modeAllows(call)) return true
+    if (this.kind === 'agy') return false
+    if (call.kind === 'execute') return this.isHarmless(call)
+    return ['write_file', 'replace'].includes(tool) && this.isPlan(call, sessionId)
+  }
+
+  /** The conversation would have let it run as well. */
+  private modeAllows(call: Fields): boolean {
+    const { folder, options } = this
+    if (call.kind === 'execute') {
+      const { tool, input, alwaysAsk } = acpCall(call, folder)
+      return !alwaysAsk && options.runsUnasked(tool, input)
+    }
+    if (this.kind !== 'agy' || (call.kind !== 'edit' && call.kind !== 'read')) return false
+    const tool = call.kind === 'edit' ? 'Edit' : 'Read'
+    const mayUse = (path: string) => options.runsUnasked(tool, { file_path: resolve(folder, path) })
+    return allFiles(call, mayUse)
+  }
+
+  private isHarmless(call: Fields): boolean {
+    const { folder } = this
+    const { command, whole } = commandOf(call)
+    const chosen = chosenFolder(call)
+    const isInside = chosen === undefined ? runsIn(folder, call) : isWithin(folder, resolve(folder, chosen))
+    return isInside && whole && typeof command === 'string' && isKnownHarmless(command)
+  }
+
+  /** The program keeps the plans of a session in a folder of its own: "tmp/PROJECT/SESSION/plans". */
+  private isPlan(call: Fields, sessionId: string): boolean {
+    const projects = realPath(join(geminiFolder(this.env), 'tmp'))
+    return allFiles(call, (path) => {
+      const way = relative(projects, resolve(this.folder, path)).split(sep)
+      const [project = '', session, plans, file = ''] = way
+      if (way.length !== 4 || project === '' || project === '..') return false
+      return session === sessionId && plans === 'plans' && /^[^.].*\.md$/i.test(file)
+    })
+  }
+}
+
+const allFiles = (call: Fields, test: (path: string) => boolean): boolean => {
+  const { paths, partial } = pathsOf(call)
+  return paths.length > 0 && !partial && paths.every(test)
+}

@@ -1,0 +1,84 @@
+import { mkdir, rm } from 'node:fs/promises'
+import { bounded } from '../bounded'
+import { geminiVersionGate } from '../gates'
+import { agyModels } from '../gemini/config-options'
+import { isSignedOut } from '../gemini/open-session'
+import { ACP_CLIENT, acpArgs } from '../gemini/program'
+import { variable } from '../gemini/settings-files'
+import type { GateRefusal } from '../launch'
+import { fields, text } from '../reading'
+import { startProgram } from '../rpc'
+import type { Environment } from '../search-path'
+import type { GeminiLaunch } from './gemini-launch'
+import { apiModels, cliModels, type Models, newerApiModels } from './gemini-models'
+
+const ANSWER_MS = 9000
+const EXIT_MS = 3000
+
+/** One process instead of two, and no browser opens when the program wants the person to sign in first. */
+const QUIET = { GEMINI_CLI_NO_RELAUNCH: 'true', NO_BROWSER: 'true' }
+
+export interface AskGeminiDeps {
+  /** The address of the Gemini API. */
+  api: string
+  /** Made for the program to start in, and removed after it. */
+  dir: string
+}
+
+/** What the program tells about itself. */
+export interface GeminiAnswers {
+  version: string | null
+  /** It is too old. */
+  refusal: GateRefusal | null
+  /** Absent when it did not say. */
+  signedIn?: boolean
+  models: Models
+}
+
+/** Starts the program, asks what it can tell at once, and leaves nothing of it behind. */
+export const askGemini = async (
+  launch: GeminiLaunch,
+  env: Environment,
+  { api, dir }: AskGeminiDeps,
+  stopped: AbortSignal,
+): Promise<GeminiAnswers> => {
+  stopped.throwIfAborted()
+  const isGemini = launch.kind === 'gemini'
+  const done = new AbortController()
+  const signal = AbortSignal.any([stopped, done.signal, AbortSignal.timeout(ANSWER_MS)])
+  const apiKey = isGemini && variable(env, 'GEMINI_API_KEY')
+  const apiList = apiKey ? apiModels(api, apiKey, signal) : null
+
+  await remove(dir)
+  await mkdir(dir, { mode: 0o700 })
+  const args = [...launch.args, ...acpArgs(launch.kind, [])]
+  const program = startProgram({ ...launch, args }, { cwd: dir, env: { ...env, ...QUIET } })
+  const request = async (method: string, params: object) =>
+    fields(await bounded(program.request(method, params), signal))
+  try {
+    const { agentInfo } = await request('initialize', ACP_CLIENT)
+    const about = {
+      version: text(fields(agentInfo).version) ?? null,
+      refusal: isGemini ? geminiVersionGate(agentInfo) : null,
+      models: [],
+    }
+    if (about.refusal) return about
+    try {
+      const { models, configOptions } = await request('session/new', { cwd: dir, mcpServers: [] })
+      if (!isGemini) return { ...about, signedIn: true, models: agyModels(configOptions).options }
+      const offered = cliModels(models)
+      return { ...about, signedIn: true, models: [...newerApiModels(offered, await apiList), ...offered] }
+    } catch (error) {
+      return isSignedOut(error) ? { ...about, signedIn: false } : about
+    }
+  } finally {
+    done.abort()
+    program.end()
+    await bounded(program.closed, undefined, EXIT_MS).catch(() => {}) // It was killed; the system takes its time.
+    await remove(dir).catch(() => {}) // The next look tries again.
+  }
+}
+
+/** Windows holds on to the files of a program for a moment after its end. */
+const remove = (dir: string): Promise<void> =>
+  rm(dir, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 })

@@ -1,0 +1,185 @@
+import { variable } from '../gemini/settings-files'
+import type { Environment } from '../search-path'
+import { GEMINI_KEY_COPY, PROVIDER_COPY } from './texts'
+
+const ITEM = 'gemini'
+const FIELD = 'GEMINI_API_KEY'
+/** Lends the key to Gemini conversations. */
+const GEMINI_CHAT_USE = { kind: 'chat', provider: 'gemini', field: FIELD } as const
+
+interface SecretField {
+  name: string
+  type: 'text' | 'file'
+  /** Left out, the stored one stays. */
+  value?: string
+}
+
+interface SecretItem {
+  id: string
+  name: string
+  kind: string
+  note?: string
+  fields: SecretField[]
+  grants: { id: string; use: { kind: string; provider?: string } }[]
+}
+
+/** What the Gemini key needs of the secret vault. */
+export interface KeyVault {
+  /** Readable only in the state "ok". */
+  list(): { state: string; secrets: SecretItem[] }
+  put(item: { id?: string; name: string; kind: string; note?: string; fields: SecretField[] }): unknown
+  remove(id: string): boolean
+  addGrant(name: string, use: typeof GEMINI_CHAT_USE): object | null
+  revokeGrant(id: string, grantId: string): boolean
+  /** The secret that is lent to the provider's conversations. */
+  chatSecret(provider: 'gemini'): { name: string; grantId: string; value: string } | null
+}
+
+export interface KeyAnswer {
+  ok: boolean
+  message: string
+}
+
+export interface GeminiKeyDeps {
+  /** Absent while this PC has none. */
+  vault?: KeyVault
+  /** Where the key is kept for pictures, speech and opinions. */
+  keychain: {
+    save(key: string): Promise<KeyAnswer>
+    clear(): Promise<KeyAnswer>
+  }
+  /** The key comes from the environment; the vault's is not used then. */
+  envKey(): boolean
+  changed(): Promise<void>
+}
+
+export type VaultKey = { state: 'on'; key: string; name: string; grantId: string } | { state: 'available' }
+
+const isOpen = (vault?: KeyVault): vault is KeyVault => vault?.list().state === 'ok'
+
+/** The vault's key for Gemini conversations, whether one could be lent to them, or null while the vault is closed. */
+export const geminiVaultKey = (vault?: KeyVault): VaultKey | null => {
+  if (!isOpen(vault)) return null
+  const lent = vault.chatSecret('gemini')
+  if (!lent) return { state: 'available' }
+  return { state: 'on', key: lent.value, name: lent.name, grantId: lent.grantId }
+}
+
+/** Whether the environment brings a key, which then holds over the vault's. */
+export const geminiKeyFromEnv = (env: Environment = process.env): boolean => !!variable(env, FIELD)
+
+/** Printable characters without blanks. */
+const geminiKeyOk = (key: string): boolean => /^[!-~]{8,512}$/.test(key)
+
+/**
+ * Lends the vault's key to Gemini conversations, the pasted one if there is any. Null when they have it now, "need" when
+ * there is none to lend, else what stands in the way.
+ */
+export const turnOnGeminiKey = (vault: KeyVault | undefined, pasted?: string): 'need' | string | null => {
+  try {
+    if (!isOpen(vault)) return PROVIDER_COPY.geminiVaultClosed
+    if (pasted !== undefined) {
+      const refusal = storeKey(vault, pasted.trim())
+      if (refusal) return refusal
+    }
+    const lent = vault.chatSecret('gemini')
+    if (lent && (pasted === undefined || lent.name === ITEM)) return null
+    if (lent && !turnOffGeminiKey(vault)) return PROVIDER_COPY.geminiVaultClosed
+    if (!storedKey(vault)) return 'need'
+    return vault.addGrant(ITEM, GEMINI_CHAT_USE) ? null : PROVIDER_COPY.geminiVaultClosed
+  } catch (error) {
+    return (error as Error).message || PROVIDER_COPY.geminiVaultClosed
+  }
+}
+
+const storeKey = (vault: KeyVault, key: string): string | null => {
+  if (!geminiKeyOk(key)) return PROVIDER_COPY.geminiBadKey
+  const item = vault.list().secrets.find(({ name }) => name === ITEM)
+  if (item && item.kind !== 'token') return PROVIDER_COPY.geminiNameTaken(ITEM)
+  vault.put({
+    ...(item && kept(item)),
+    name: ITEM,
+    kind: 'token',
+    fields: [...otherFields(item), { name: FIELD, type: 'text', value: key }],
+  })
+  return null
+}
+
+const storedKey = (vault: KeyVault): SecretItem | undefined =>
+  vault
+    .list()
+    .secrets.find(
+      ({ name, kind, fields }) =>
+        name === ITEM &&
+        kind === 'token' &&
+        fields.some((field) => field.name === FIELD && field.type === 'text'),
+    )
+
+const kept = ({ id, note }: SecretItem) => ({ id, ...(note !== undefined && { note }) })
+
+const otherFields = (item?: SecretItem): SecretField[] =>
+  (item?.fields ?? []).filter(({ name }) => name !== FIELD).map(({ name, type }) => ({ name, type }))
+
+/** Whether Gemini conversations no longer get a key from the vault. */
+export const turnOffGeminiKey = (vault?: KeyVault): boolean => {
+  try {
+    if (!isOpen(vault)) return false
+    for (const { id, grants } of vault.list().secrets) {
+      const lending = grants.filter(({ use }) => use.kind === 'chat' && use.provider === 'gemini')
+      for (const grant of lending) vault.revokeGrant(id, grant.id)
+    }
+    return true
+  } catch {
+    return false // The vault could not be written.
+  }
+}
+
+/** Takes the key out of the vault and leaves whatever else was kept with it. */
+export const forgetGeminiKey = (vault?: KeyVault): boolean => {
+  if (!turnOffGeminiKey(vault)) return false
+  try {
+    const item = vault && storedKey(vault)
+    if (!item) return true
+    const others = otherFields(item)
+    if (others.length === 0) return vault.remove(item.id)
+    vault.put({ ...kept(item), name: ITEM, kind: 'token', fields: others })
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Turns the key on where the person chooses an AI. */
+export const pickerGeminiKey = async (
+  { vault, keychain }: Pick<GeminiKeyDeps, 'vault' | 'keychain'>,
+  pasted?: string,
+): Promise<{ why: 'need' | string | null; note?: string }> => {
+  const why = turnOnGeminiKey(vault, pasted)
+  if (why !== null || pasted === undefined) return { why }
+  const saved = await keychain.save(pasted.trim())
+  return saved.ok ? { why } : { why, note: GEMINI_KEY_COPY.keychainFailed(saved.message) }
+}
+
+/** Stores the key for everything that uses Gemini. */
+export const saveGeminiKey = async (deps: GeminiKeyDeps, key: string): Promise<KeyAnswer> => {
+  const given = key.trim()
+  if (given !== '' && !geminiKeyOk(given)) return { ok: false, message: PROVIDER_COPY.geminiBadKey }
+  const saved = await deps.keychain.save(given)
+  if (!saved.ok || deps.envKey()) return saved
+  const why = turnOnGeminiKey(deps.vault, given)
+  await deps.changed()
+  return why === null
+    ? { ok: true, message: GEMINI_KEY_COPY.savedBoth }
+    : { ok: false, message: GEMINI_KEY_COPY.chatNotOn(why) }
+}
+
+/** Deletes the key everywhere. */
+export const clearGeminiKey = async (deps: GeminiKeyDeps): Promise<KeyAnswer> => {
+  const cleared = await deps.keychain.clear()
+  if (!cleared.ok || deps.envKey()) return cleared
+  const forgotten = forgetGeminiKey(deps.vault)
+  await deps.changed()
+  return forgotten
+    ? { ok: true, message: GEMINI_KEY_COPY.clearedBoth }
+    : { ok: false, message: GEMINI_KEY_COPY.chatNotCleared }
+}

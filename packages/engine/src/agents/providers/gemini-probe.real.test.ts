@@ -1,0 +1,37 @@
+import path from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { geminiProgram } from '../../testing/gemini-program'
+import { startModelServer } from '../../testing/model-server'
+import { tempFolder } from '../../testing/temp-db'
+import { geminiProbe } from './gemini-probe'
+
+test('the real program tells its version, its models and whether it is signed in', {
+  timeout: 60_000,
+}, async () => {
+  const home = tempFolder()
+  const model = await startModelServer({})
+  onTestFinished(() => model.close())
+  const look = (signIn: Record<string, string>) =>
+    geminiProbe({
+      launch: () => ({
+        command: process.execPath,
+        args: [geminiProgram()],
+        env: { ...model.geminiEnv(home), ...signIn },
+        kind: 'gemini',
+      }),
+      apiKey: () => null,
+      daemon: async () => null,
+      api: model.url,
+      dir: path.join(home, 'probe'),
+    })(new AbortController().signal)
+
+  expect(await look({})).toMatchObject({
+    state: 'ready',
+    version: expect.stringMatching(/^\d+\.\d+\.\d+/),
+    models: expect.arrayContaining([{ id: 'gemini-2.5-pro', name: expect.any(String) }]),
+  })
+  expect(await look({ GEMINI_API_KEY: '', GOOGLE_GEMINI_BASE_URL: '' })).toMatchObject({
+    state: 'login',
+    note: expect.stringContaining('Gemini에 로그인되어 있지 않아요'),
+  })
+})

@@ -1,0 +1,83 @@
+import type { ProviderState } from '@pelmoria/contract'
+import { bounded } from '../bounded'
+import { GEMINI_GATE_COPY } from '../gates'
+import { autoAllowRefusal } from '../gemini/auto-allow'
+import { acpSpawnEnv } from '../gemini/program'
+import { variable } from '../gemini/settings-files'
+import { otherAuthType } from '../gemini/sign-in'
+import type { GateRefusal, LaunchOutcome } from '../launch'
+import type { Environment } from '../search-path'
+import { type AskGeminiDeps, askGemini } from './ask-gemini'
+import type { VaultKey } from './gemini-key'
+import type { GeminiLaunch } from './gemini-launch'
+import { GEMINI_COPY, PROVIDER_COPY } from './texts'
+
+export interface GeminiProbeDeps extends AskGeminiDeps {
+  launch(): LaunchOutcome<GeminiLaunch>
+  /** The vault's key for conversations, if it is open. */
+  apiKey(): VaultKey | null
+  /** The gate of the team network for a program with this environment. */
+  daemon(env: Environment): Promise<GateRefusal | null>
+}
+
+/** Finds out whether Gemini can be used on this PC. */
+export const geminiProbe = (deps: GeminiProbeDeps) => {
+  // The program remembers every folder that it was started in, so all looks share one and wait for each other.
+  let folderFree: Promise<unknown> = Promise.resolve()
+
+  return async (stopped: AbortSignal): Promise<ProviderState> => {
+    const launch = deps.launch()
+    const key = deps.apiKey()
+    const about = { id: 'gemini', version: null, ...(key && { apiKey: key.state }) } as const
+    if (launch === 'not-installed') return { ...about, state: 'missing', note: GEMINI_COPY.notInstalled }
+    if (launch === 'no-node') return { ...about, state: 'missing', note: GEMINI_COPY.noNode }
+
+    const { kind } = launch
+    const env = { ...acpSpawnEnv(launch), ...(key?.state === 'on' && { GEMINI_API_KEY: key.key }) }
+    const other = kind === 'gemini' && key?.state === 'on' && otherSignIn(env)
+    if (other) return { ...about, runtime: kind, state: 'login', note: other }
+
+    const asked = folderFree.then(() => askGemini(launch, env, deps, stopped))
+    folderFree = asked.catch(() => {})
+    const { version, refusal, signedIn, models } = await asked
+    const found = (verdict: Pick<ProviderState, 'state' | 'note'>): ProviderState => ({
+      ...about,
+      runtime: kind,
+      version,
+      ...(models.length > 0 && { models }),
+      ...verdict,
+    })
+    if (refusal) return found(refusal)
+    if (signedIn === false) {
+      return found({ state: 'login', note: kind === 'agy' ? PROVIDER_COPY.agyLogin : howToSignIn(key, env) })
+    }
+    const outdated = (): GateRefusal => ({ state: 'old', note: GEMINI_GATE_COPY.restart })
+    const gate =
+      (await bounded(deps.daemon(env), stopped).catch(outdated)) ??
+      (kind === 'gemini' ? autoAllowRefusal(env, deps.dir) : null)
+    if (gate) return found(gate)
+    if (signedIn === undefined) return found({ state: 'unknown', note: null })
+    return found({ state: 'ready', note: whatToKnow(kind, env) })
+  }
+}
+
+const howToSignIn = (key: VaultKey | null, env: Environment): string => {
+  if (key?.state === 'available') return PROVIDER_COPY.geminiKeyOffer
+  return (variable(env, 'GEMINI_API_KEY') && otherSignIn(env)) || PROVIDER_COPY.geminiLogin
+}
+
+/** Tells that the program's settings choose another way of signing in than the key. */
+const otherSignIn = (env: Environment): string | null => {
+  const other = otherAuthType(env, process.platform, null)
+  return other && PROVIDER_COPY.geminiOtherAuth(other.file, other.type)
+}
+
+const whatToKnow = (kind: GeminiLaunch['kind'], env: Environment): string =>
+  [
+    kind === 'agy' && GEMINI_COPY.agy,
+    GEMINI_COPY.reads,
+    GEMINI_COPY.trust,
+    variable(env, 'GEMINI_API_KEY') && GEMINI_COPY.billed,
+  ]
+    .filter(Boolean)
+    .join(' · ')

@@ -1,0 +1,24 @@
+import type { Readable } from 'node:stream'
+
+/**
+ * Hands on each line of a stream; done when the stream has ended. Node's own `readline` also breaks lines at characters
+ * that may stand in a JSON text.
+ */
+export const readLines = (stream: Readable, onLine: (line: string) => void): Promise<void> =>
+  new Promise((resolve) => {
+    let unfinished = ''
+    let afterReturn = false
+    stream.setEncoding('utf8').on('data', (chunk: string) => {
+      const text = afterReturn && chunk.startsWith('\n') ? chunk.slice(1) : chunk
+      afterReturn = chunk.endsWith('\r')
+      const lines = text.split(/\r\n|\n|\r/)
+      lines[0] = unfinished + lines[0]
+      unfinished = lines.pop() ?? ''
+      for (const line of lines) onLine(line)
+    })
+    stream.once('end', () => {
+      if (unfinished) onLine(unfinished)
+    })
+    stream.on('error', () => {}) // The stream closes after it.
+    stream.once('close', resolve)
+  })

@@ -1,0 +1,140 @@
+import type { Readable, Writable } from 'node:stream'
+import { bounded } from '../bounded'
+import { type Fields, fields, isRecord } from '../reading'
+import { readLines } from './read-lines'
+import { INTERNAL_ERROR, METHOD_NOT_FOUND, ProgramGone, RpcError } from './rpc-error'
+
+const STDERR_LINES = 8
+const STDERR_LINE_CHARS = 500
+/** How long answers may still arrive after the program's exit. */
+const DRAIN_MS = 2000
+
+export interface RpcChild {
+  stdin: Writable
+  stdout: Readable
+  stderr: Readable
+  /** The exit code; null when the program did not start or ended by a signal. */
+  exited: Promise<number | null>
+}
+
+type NotificationHandler = (method: string, params: unknown) => void
+type RequestHandler = (method: string, params: unknown, id: unknown) => unknown
+
+export interface RpcPeer {
+  /** Waits as long as it takes: callers bound their own waits. */
+  request(method: string, params?: unknown): Promise<unknown>
+  /** False when the program no longer listens. */
+  notify(method: string, params?: unknown): boolean
+  onNotification(handler: NotificationHandler): void
+  /** The handler's result, or what it throws, becomes the answer. */
+  onRequest(handler: RequestHandler): void
+  readonly closed: Promise<{ code: number | null; stderrTail: string }>
+}
+
+interface PendingCall {
+  resolve(result: unknown): void
+  reject(error: RpcError): void
+}
+
+/** Speaks JSON-RPC with a program over its standard input and output, one message a line. */
+export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPeer => {
+  const pending = new Map<unknown, PendingCall>()
+  const stderrTail: string[] = []
+  let lastId = 0
+  let open = true
+  let notified: NotificationHandler = () => {}
+  let requested: RequestHandler = (method) => {
+    throw new RpcError(METHOD_NOT_FOUND, `Method not found: ${method}`)
+  }
+
+  const write = (message: object): boolean => {
+    if (!open || !stdin.writable) return false
+    stdin.write(`${JSON.stringify(message)}\n`)
+    return true
+  }
+
+  const answerRequest = async (method: string, { id, params }: Fields) => {
+    try {
+      write({ id, result: (await requested(method, params, id)) ?? null })
+    } catch (error) {
+      const { code, message, data } =
+        error instanceof RpcError ? error : new RpcError(INTERNAL_ERROR, 'Internal error')
+      write({ id, error: { code, message, data } })
+    }
+  }
+
+  const settle = ({ id, error, result }: Fields) => {
+    const call = pending.get(id)
+    pending.delete(id)
+    if (!error) return call?.resolve(result)
+    const { code, message, data } = fields(error)
+    call?.reject(new RpcError(Number(code ?? INTERNAL_ERROR), String(message ?? ''), data))
+  }
+
+  const receive = (line: string) => {
+    const message = parsed(line)
+    if (!message) return
+    const { method, id, params } = message
+    if (typeof method !== 'string') {
+      if ('id' in message) settle(message)
+    } else if (id !== undefined && id !== null) {
+      answerRequest(method, message)
+    } else {
+      try {
+        notified(method, params)
+      } catch {
+        // The next message is handled all the same.
+      }
+    }
+  }
+
+  const close = (code: number | null) => {
+    open = false
+    for (const call of pending.values()) call.reject(new ProgramGone('child exited'))
+    pending.clear()
+    return { code, stderrTail: stderrTail.join('\n') }
+  }
+
+  stdin.on('error', () => {}) // The program died before it had read everything.
+  const drained = Promise.all([
+    readLines(stdout, receive),
+    readLines(stderr, (line) => {
+      stderrTail.push(line.slice(0, STDERR_LINE_CHARS))
+      if (stderrTail.length > STDERR_LINES) stderrTail.shift()
+    }),
+  ])
+
+  return {
+    request: (method, params) =>
+      new Promise((resolve, reject) => {
+        if (!open) return reject(new ProgramGone('child exited'))
+        const id = ++lastId
+        if (!write({ id, method, params })) return reject(new ProgramGone('child stdin is closed'))
+        pending.set(id, { resolve, reject })
+      }),
+    notify: (method, params) => write({ method, params }),
+    onNotification(handler) {
+      notified = handler
+    },
+    onRequest(handler) {
+      requested = handler
+    },
+    closed: exited.then(
+      async (code) => {
+        await bounded(drained, undefined, DRAIN_MS).catch(() => {}) // A pipe that a grandchild still holds open.
+        return close(code)
+      },
+      () => close(null),
+    ),
+  }
+}
+
+/** Programs also print plain text lines; those are no messages. */
+const parsed = (line: string): Fields | null => {
+  try {
+    const message: unknown = JSON.parse(line)
+    return isRecord(message) ? message : null
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,3 @@
+export { AppStore } from './app-store'
+export { appMethods } from './methods'
+export { usedApps } from './used-apps'

@@ -1,0 +1,194 @@
+import { randomUUID } from 'node:crypto'
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import {
+  ATTACHMENT_COPY,
+  type FileInput,
+  type FileRef,
+  type ImageInput,
+  type ImageRef,
+  isUuid,
+  UPLOAD_MAX_BYTES,
+} from '@pelmoria/contract'
+import type { Clock } from '../core'
+import { safeFileName } from './safe-file-name'
+
+const EXTENSIONS: Record<string, string> = {
+  'image/png': 'png',
+  'image/jpeg': 'jpg',
+  'image/gif': 'gif',
+  'image/webp': 'webp',
+}
+/** Larger files are opened only at the PC. */
+const READ_MAX_BYTES = 100 * 1024 * 1024
+const MEDIA_TYPE_MAX = 200
+const CHUNK_MAX_BASE64 = 3_000_000
+const UPLOADS_MAX = 20
+/** An upload that gets no bytes for so long is given up. */
+const UPLOAD_KEPT_MS = 24 * 60 * 60_000
+
+export interface StoredFile {
+  ref: FileRef
+  path: string
+}
+
+interface UploadMeta {
+  name: string
+  mediaType: string
+  size: number
+}
+
+const isSize = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
+
+const refuseIf = (wrong: boolean, why: string): void => {
+  if (wrong) throw new Error(why)
+}
+
+/**
+ * Keeps what the person attaches to messages: pictures as ID.EXTENSION, files each in a folder of its own, and
+ * uploads that are still under way. Ids come from outside, and no other than its own reach a path.
+ */
+export class AttachmentStore {
+  private readonly files: string
+  private readonly uploads: string
+
+  constructor(
+    private readonly folder: string,
+    private readonly clock: Clock,
+  ) {
+    this.files = join(folder, 'files')
+    this.uploads = join(folder, 'uploads')
+  }
+
+  save({ mediaType, data }: ImageInput): ImageRef {
+    const id = randomUUID()
+    mkdirSync(this.folder, { recursive: true })
+    writeFileSync(this.imagePath(id, mediaType), data, { encoding: 'base64', flush: true })
+    return { id, mediaType }
+  }
+
+  read(id: unknown): ImageInput | null {
+    if (!isUuid(id)) return null
+    const mediaType = Object.keys(EXTENSIONS).find((type) => existsSync(this.imagePath(id, type)))
+    return mediaType === undefined
+      ? null
+      : { mediaType, data: readFileSync(this.imagePath(id, mediaType), 'base64') }
+  }
+
+  saveFile({ name, mediaType, data }: FileInput): StoredFile {
+    const bytes = Buffer.from(data, 'base64')
+    const ref = { id: randomUUID(), name: safeFileName(name), mediaType, size: bytes.length }
+    mkdirSync(join(this.files, ref.id), { recursive: true })
+    const path = this.pathOf(ref)
+    writeFileSync(path, bytes, { flush: true })
+    return { ref, path }
+  }
+
+  pathOf({ id, name }: FileRef): string {
+    return join(this.files, id, name)
+  }
+
+  readFile(id: unknown): FileInput | null {
+    const folder = isUuid(id) ? join(this.files, id) : ''
+    if (!existsSync(folder)) return null
+    const file = readdirSync(folder, { withFileTypes: true }).find((entry) => entry.isFile())
+    if (!file) return null
+    const path = join(folder, file.name)
+    refuseIf(statSync(path).size > READ_MAX_BYTES, ATTACHMENT_COPY.fileTooBigToOpen)
+    return { name: file.name, mediaType: '', data: readFileSync(path, 'base64') }
+  }
+
+  beginUpload({ name, mediaType, size }: UploadMeta): { id: string } {
+    const sound = typeof name === 'string' && typeof mediaType === 'string' && isSize(size)
+    refuseIf(!sound, ATTACHMENT_COPY.fileBad)
+    refuseIf(size > UPLOAD_MAX_BYTES, ATTACHMENT_COPY.uploadTooBig)
+    this.sweepUploads()
+    mkdirSync(this.uploads, { recursive: true })
+    refuseIf(readdirSync(this.uploads).length >= UPLOADS_MAX, ATTACHMENT_COPY.uploadTooMany)
+
+    const id = randomUUID()
+    const meta: UploadMeta = {
+      name: safeFileName(name),
+      mediaType: mediaType.slice(0, MEDIA_TYPE_MAX),
+      size,
+    }
+    mkdirSync(join(this.uploads, id))
+    writeFileSync(join(this.uploads, id, 'meta.json'), JSON.stringify(meta))
+    writeFileSync(this.uploadData(id), '')
+    return { id }
+  }
+
+  /** Adds a piece. One whose answer was lost may come again. */
+  chunkUpload({ id, offset, data }: { id: string; offset: number; data: string }): { received: number } {
+    const { size, received } = this.upload(id)
+    const sound = typeof data === 'string' && data.length <= CHUNK_MAX_BASE64 && isSize(offset)
+    refuseIf(!sound, ATTACHMENT_COPY.uploadBroken)
+    const bytes = Buffer.from(data, 'base64')
+    const end = offset + bytes.length
+    if (end <= received) return { received }
+    refuseIf(offset !== received || end > size, ATTACHMENT_COPY.uploadBroken)
+    appendFileSync(this.uploadData(id), bytes)
+    return { received: end }
+  }
+
+  abortUpload(id: unknown): void {
+    if (isUuid(id)) rmSync(join(this.uploads, id), { recursive: true, force: true })
+  }
+
+  /** Turns finished uploads into stored files: all of them, or none when one is missing or unfinished. */
+  takeUploads(ids: readonly string[]): StoredFile[] {
+    const uploads = ids.map((id) => ({ id, ...this.upload(id) }))
+    const unfinished = uploads.some(({ size, received }) => received !== size)
+    refuseIf(unfinished, ATTACHMENT_COPY.uploadUnfinished)
+    return uploads.map(({ id, name, mediaType, size }) => {
+      const ref = { id: randomUUID(), name, mediaType, size }
+      const path = this.pathOf(ref)
+      mkdirSync(join(this.files, ref.id), { recursive: true })
+      renameSync(this.uploadData(id), path)
+      this.abortUpload(id)
+      return { ref, path }
+    })
+  }
+
+  remove(ids: readonly string[]): void {
+    for (const id of ids.filter(isUuid)) {
+      for (const type of Object.keys(EXTENSIONS)) rmSync(this.imagePath(id, type), { force: true })
+      rmSync(join(this.files, id), { recursive: true, force: true })
+    }
+  }
+
+  /** Gives up uploads that nobody goes on with. */
+  sweepUploads(): void {
+    if (!existsSync(this.uploads)) return
+    const oldest = this.clock.now() - UPLOAD_KEPT_MS
+    for (const id of readdirSync(this.uploads)) {
+      const data = statSync(this.uploadData(id), { throwIfNoEntry: false })
+      if (!data || data.mtimeMs < oldest) rmSync(join(this.uploads, id), { recursive: true, force: true })
+    }
+  }
+
+  private imagePath(id: string, mediaType: string): string {
+    return join(this.folder, `${id}.${EXTENSIONS[mediaType]}`)
+  }
+
+  private uploadData(id: string): string {
+    return join(this.uploads, id, 'data')
+  }
+
+  private upload(id: unknown): UploadMeta & { received: number } {
+    const data = isUuid(id) && statSync(this.uploadData(id), { throwIfNoEntry: false })
+    if (!data) throw new Error(ATTACHMENT_COPY.uploadUnknown)
+    const meta = JSON.parse(readFileSync(join(this.uploads, id, 'meta.json'), 'utf8'))
+    return { ...meta, received: data.size }
+  }
+}

@@ -1,0 +1,16 @@
+const NAME_MAX = 120
+/** What Linux takes; the other systems count letters and take more. */
+const BYTES_MAX = 255
+const FORBIDDEN = /[\p{Cc}<>:"|?*]/gu
+/** Names that stand for devices on Windows. */
+const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
+
+/** A name under which a file can be stored on this PC, made from one that came from anywhere. */
+export const safeFileName = (name: string): string => {
+  const last = name.split(/[/\\]/).at(-1) ?? ''
+  const letters = [...last.replace(FORBIDDEN, '_').replace(/^[.\s]+|[.\s]+$/g, '')].slice(-NAME_MAX)
+  // The end is kept, since the extension stands there.
+  while (Buffer.byteLength(letters.join('')) > BYTES_MAX) letters.shift()
+  const safe = letters.join('')
+  return DEVICE.test(safe) ? `_${safe}` : safe || 'file'
+}

@@ -1,0 +1,12 @@
+import type { StoredFile } from './attachment-store'
+
+/** Tells the agent where the files of a message lie; empty without any. */
+export const filesNote = (saved: readonly StoredFile[]): string => {
+  if (saved.length === 0) return ''
+  const lines = saved.map(
+    ({ ref: { name, mediaType, size }, path }) =>
+      `- ${name} (${mediaType || '형식 모름'}, ${size} bytes): ${path}`,
+  )
+  const head = `[첨부 파일] 사용자가 이 메시지에 파일 ${saved.length}개를 첨부했어요. 이 PC의 아래 경로에 있으니 Read 같은 도구로 열어 보세요.`
+  return `\n\n${[head, ...lines].join('\n')}`
+}

@@ -1,0 +1,62 @@
+import { mkdirSync, realpathSync } from 'node:fs'
+import path from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { claudeProgram } from '../testing/claude-program'
+import { startModelServer } from '../testing/model-server'
+import { tempFolder } from '../testing/temp-db'
+import { createEngine } from './create-engine'
+
+/** A folder of its own for the program, which else takes one further up for the place of all. */
+const checkout = (): string => {
+  const folder = realpathSync(tempFolder())
+  mkdirSync(path.join(folder, '.git'))
+  return folder
+}
+
+test('the person adds tool servers to the real Claude program, and their agents get them when they say so', {
+  timeout: 40_000,
+}, async () => {
+  const root = checkout()
+  const model = await startModelServer({ hello: ['Hello.'] })
+  for (const [name, value] of Object.entries(model.claudeEnv(root))) vi.stubEnv(name, value)
+  const engine = createEngine({
+    dataDir: path.join(root, 'data'),
+    pcId: 'pc',
+    deps: { zunDir: path.join(root, 'assistant'), claudePath: claudeProgram() },
+  })
+  onTestFinished(async () => {
+    await engine.stop()
+    vi.unstubAllEnvs()
+    await model.close()
+  })
+  const { call } = engine
+  const { project } = await call('project.add', { dir: checkout() })
+  const server = { url: `${model.url}/mcp`, transport: 'http' }
+
+  await call('mcp.add', { ...server, name: 'mine', scope: 'user' })
+  const added = await call('mcp.add', { ...server, name: 'here', scope: 'local', projectId: project.id })
+  expect(added).toEqual({
+    servers: [
+      { name: 'mine', scope: 'user', ...server, projectId: null },
+      { name: 'here', scope: 'local', ...server, projectId: project.id },
+    ],
+    account: null,
+  })
+  await expect(call('mcp.add', { ...server, name: 'mine', scope: 'user' })).rejects.toThrow(
+    'Claude Code가 거절했어요 · ',
+  )
+
+  const reached = async () => {
+    await call('zun.new', {})
+    await call('zun.send', { text: 'hello' })
+    await vi.waitFor(async () => expect((await call('zun.history', {})).phase).toBe('idle'), 10_000)
+    return (await call('zun.connections', {})).servers.map(({ name }) => name)
+  }
+  expect(await reached()).toEqual(['pelmoria-ui', 'pelmoria-projects', 'pelmoria-modes'])
+  await call('project.setConnectors', { id: 'zun', claudeAi: true })
+  expect(await reached()).toEqual(['mine', 'pelmoria-ui', 'pelmoria-projects', 'pelmoria-modes'])
+
+  expect((await call('mcp.remove', { name: 'mine', scope: 'user' })).servers).toMatchObject([
+    { name: 'here' },
+  ])
+})

@@ -1,0 +1,31 @@
+import type { AsideMethods } from '@pelmoria/contract'
+import type { BriefJobs } from '../agent-jobs'
+import { PROVIDER_COPY } from '../agents'
+import type { Handlers } from '../core'
+import type { SessionManager } from '../sessions'
+import { SIDE_COPY, type SideQuestions } from '../side-questions'
+
+interface AsideDeps {
+  sessions: SessionManager
+  sides: SideQuestions
+  briefs: BriefJobs
+}
+
+/** What is asked about a conversation without a word in it. */
+export const asideMethods = ({ sessions, sides, briefs }: AsideDeps): Handlers<AsideMethods> => ({
+  'session.brief': ({ key }) => {
+    briefs.request(sessions.existing(key).key)
+    return { ok: true }
+  },
+  'session.sides': ({ key }) => ({
+    items: sides.list(key),
+    ready: sessions.existing(key).providerSessionId !== null,
+  }),
+  'session.side': ({ key, question }) => {
+    const session = sessions.existing(key)
+    if (session.lacks('side')) throw new Error(PROVIDER_COPY.claudeOnly(SIDE_COPY.feature))
+    const { kind, cwd, accountDir, providerSessionId: providerSession, code } = session
+    const source = { key, kind, cwd, accountDir, providerSession, codeMode: code.on === true }
+    return { item: sides.ask(source, String(question ?? '')) }
+  },
+})

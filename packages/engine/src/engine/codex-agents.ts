@@ -1,0 +1,28 @@
+import {
+  type AgentChildOptions,
+  type AgentHandle,
+  codexSpawnEnv,
+  PROVIDER_COPY,
+  ProviderRefusal,
+  startCodexChild,
+} from '../agents'
+import { toolSummary } from '../approvals'
+import type { EngineWorld } from './engine-world'
+import { teamGate } from './team-gate'
+
+const REFUSALS = { 'no-node': PROVIDER_COPY.noNode, 'not-installed': PROVIDER_COPY.noCodex }
+
+/** Starts the conversations' agents on Codex, with the program of this PC. */
+export const codexAgents =
+  ({ codexLaunch }: Pick<EngineWorld, 'codexLaunch'>) =>
+  (options: AgentChildOptions): AgentHandle => {
+    const launch = codexLaunch()
+    if (typeof launch === 'string') throw new ProviderRefusal(REFUSALS[launch])
+    const env = codexSpawnEnv(launch, options.env)
+    return startCodexChild(options, {
+      launch,
+      env,
+      gate: (cwd) => teamGate(env, { cwd }),
+      toolSummary,
+    })
+  }

@@ -1,0 +1,62 @@
+import path from 'node:path'
+import type { EngineEvent, ProviderId } from '@pelmoria/contract'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { GEMINI_READY, GEMINI_SIGNED_OUT, scriptedGemini } from '../testing/scripted-gemini'
+import { tempFolder } from '../testing/temp-db'
+import { createEngine } from './create-engine'
+import type { EngineWorld } from './engine-world'
+
+/** An engine with one new conversation, on a PC without Codex. */
+const run = async (deps: Partial<EngineWorld>) => {
+  vi.stubEnv('GEMINI_API_KEY', '')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const dataDir = tempFolder()
+  const events: EngineEvent['type'][] = []
+  const engine = createEngine({
+    dataDir,
+    pcId: 'pc',
+    deps: { zunDir: path.join(dataDir, 'assistant'), codexLaunch: () => 'not-installed', ...deps },
+  })
+  onTestFinished(() => engine.stop())
+  engine.onEvent(({ type }) => events.push(type))
+  const { project } = await engine.call('project.add', { dir: tempFolder() })
+  const { session } = await engine.call('session.create', { projectId: project.id })
+  return { call: engine.call, key: session.key, events }
+}
+
+test('an AI is chosen only where it can be used, and else the person reads why', async () => {
+  const { call, key, events } = await run({
+    geminiLaunch: () => scriptedGemini(tempFolder(), GEMINI_SIGNED_OUT),
+  })
+  const { providers } = await call('providers.status', {})
+  expect(providers.map(({ id, state }) => [id, state])).toEqual([
+    ['claude', 'ready'],
+    ['codex', 'missing'],
+    ['gemini', 'login'],
+  ])
+  const choose = (provider: string) => call('session.setProvider', { key, provider: provider as ProviderId })
+  await expect(choose('codex')).rejects.toThrow('이 PC에 Codex CLI가 없어요')
+  await expect(choose('gemini')).rejects.toThrow('Gemini에 로그인되어 있지 않아요')
+  await expect(choose('gpt')).rejects.toThrow('알 수 없는 AI예요')
+
+  const login = (provider: ProviderId) => call('providers.login', { provider, key: 'a-long-enough-key' })
+  expect(await login('claude')).toEqual({ ok: false, message: '이 버전에서는 아직 쓸 수 없어요' })
+  expect(await login('codex')).toEqual({ ok: false, message: expect.stringContaining('Codex CLI가 없어요') })
+  events.length = 0
+  const closed = { ok: false, message: expect.stringContaining('비밀 보관함을 쓸 수 없어서') }
+  expect(await login('gemini')).toEqual(closed)
+  expect(events).toEqual(['vault.changed'])
+  expect(await call('providers.logout', { provider: 'gemini' })).toEqual(closed)
+
+  vi.stubEnv('gemini_api_key', 'from the environment')
+  expect(await login('gemini')).toEqual({ ok: true, message: expect.stringContaining('환경 변수') })
+})
+
+test('a Gemini conversation takes only models that the program offers', async () => {
+  const { call, key } = await run({ geminiLaunch: () => scriptedGemini(tempFolder(), GEMINI_READY) })
+  await call('session.setProvider', { key, provider: 'gemini' })
+  await expect(call('session.setModel', { key, model: 'gemini-1' })).rejects.toThrow('내놓는 모델이 아니에요')
+  const { session } = await call('session.setModel', { key, model: 'gemini-2.5-pro' })
+  expect(session.provider).toMatchObject({ id: 'gemini', model: 'gemini-2.5-pro' })
+  await call('session.setModel', { key, model: null })
+})

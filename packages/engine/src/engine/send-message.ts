@@ -1,0 +1,30 @@
+import {
+  checkFiles,
+  checkImages,
+  type MessageAttachments,
+  type MethodParams,
+  type MethodResult,
+} from '@pelmoria/contract'
+import type { AttachmentStore } from '../attachments'
+import type { Session } from '../sessions'
+
+/** Sends a message of the person with all that goes with it. What cannot be taken is refused before anything happens. */
+export const sendMessage = (
+  find: () => Session,
+  attachments: AttachmentStore,
+  { text, now, ...attached }: MethodParams<'zun.send'>,
+  more: { projects?: string[]; aiNote?: string } = {},
+): MethodResult<'zun.send'> => {
+  const { images, files, uploads } = checked(attached)
+  const session = find()
+  const uploaded = attachments.takeUploads(uploads)
+  return {
+    messageId: session.send(text, { ...more, now: now === true, images, files, uploaded }),
+    files: files.length + uploaded.length,
+  }
+}
+
+const checked = (attached: MessageAttachments): Required<MessageAttachments> => {
+  const images = checkImages(attached.images)
+  return { images, ...checkFiles(attached.files, images, attached.uploads) }
+}

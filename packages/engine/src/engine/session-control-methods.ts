@@ -1,0 +1,39 @@
+import type { ModeSetting, SessionControlMethods, SessionView } from '@pelmoria/contract'
+import type { Handlers } from '../core'
+import type { Session, SessionManager } from '../sessions'
+
+const NO_CONVERSATION = '대화를 찾을 수 없어요'
+const SETTINGS: readonly unknown[] = ['off', 'on', 'auto'] satisfies ModeSetting[]
+
+/** What the person sets beside the message box. */
+export const sessionControlMethods = (sessions: SessionManager): Handlers<SessionControlMethods> => {
+  const change = async (
+    key: string,
+    apply: (session: Session) => void | Promise<void>,
+  ): Promise<{ session: SessionView }> => {
+    const session = sessions.existing(key)
+    await apply(session)
+    return { session: session.view() }
+  }
+  const known = (setting: ModeSetting, mode: string): ModeSetting => {
+    if (!SETTINGS.includes(setting)) throw new Error(`unknown ${mode} setting`)
+    return setting
+  }
+  const onOrOff = (on: boolean) => (on === true ? 'on' : 'off')
+  return {
+    'session.setWorkflowSetting': ({ key, setting }) =>
+      change(key, (session) => session.setWorkflowSetting(known(setting, 'workflow'))),
+    'session.setWorkflowMode': ({ key, on }) =>
+      change(key, (session) => session.setWorkflowSetting(onOrOff(on))),
+    'session.setCodeSetting': ({ key, setting }) =>
+      change(key, (session) => session.setCodeSetting(known(setting, 'code'))),
+    'session.setCodeMode': ({ key, on }) => change(key, (session) => session.setCodeSetting(onOrOff(on))),
+    'session.setBeta': ({ key, on }) => change(key, (session) => session.setBeta(on === true)),
+    'session.handoff': ({ key, action }) =>
+      change(key, (session) => {
+        if (session.kind !== 'project') throw new Error(NO_CONVERSATION)
+        if (action === 'now') session.handoffNow()
+        else if (action === 'skip') session.handoffSkip()
+      }),
+  }
+}

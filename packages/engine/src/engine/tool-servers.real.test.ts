@@ -1,0 +1,81 @@
+import { mkdirSync, realpathSync } from 'node:fs'
+import path from 'node:path'
+import type { ProviderId } from '@pelmoria/contract'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { ProgramNotes } from '../agents'
+import { systemClock } from '../core'
+import { claudeProgram } from '../testing/claude-program'
+import { codexProgram } from '../testing/codex-program'
+import { geminiProgram } from '../testing/gemini-program'
+import { type ModelServer, type Piece, startModelServer } from '../testing/model-server'
+import { tempFolder } from '../testing/temp-db'
+import { ClaudeAgents } from './claude-agents'
+import { createEngine } from './create-engine'
+
+// Codex and Gemini know our servers by names that are new for each agent.
+const newest = (model: ModelServer, name: RegExp) =>
+  name.exec(JSON.stringify([...model.codexRequests, ...model.geminiRequests].at(-1)))?.[0] ?? ''
+
+const card = { title: '견적', html: '<p>3만 원</p>' }
+
+test.each<[ProviderId, (model: ModelServer) => Piece[]]>([
+  ['claude', () => [{ tool: 'mcp__pelmoria-ui__show_ui', input: card }]],
+  [
+    'codex',
+    (model) => [
+      { tool: 'tool_search', input: { query: 'interactive card' } },
+      { tool: `${newest(model, /mcp__pelmoria_ui_\w{6}/)}.show_ui`, input: card },
+    ],
+  ],
+  ['gemini', (model) => [{ tool: newest(model, /mcp_pelmoria-ui-\w{6}_show_ui/), input: card }]],
+])(
+  'an agent on the real %s program shows a card in its conversation',
+  { timeout: 40_000 },
+  async (provider, calls) => {
+    const root = realpathSync(tempFolder())
+    const dir = path.join(root, 'site')
+    mkdirSync(dir)
+    const model = await startModelServer(({ results }) => calls(model)[results.length] ?? 'There it is.')
+    const claude = new ClaudeAgents(systemClock, new ProgramNotes(path.join(root, 'agents')), claudeProgram())
+    vi.stubEnv('GEMINI_CLI_TRUST_WORKSPACE', 'true')
+    const engine = createEngine({
+      dataDir: path.join(root, 'data'),
+      pcId: 'pc',
+      deps: {
+        zunDir: path.join(root, 'assistant'),
+        userConfigDir: path.join(root, 'account'),
+        startChild: (options) =>
+          claude.startChild({ ...options, env: { ...options.env, ...model.claudeEnv(root) } }),
+        codexLaunch: () => ({ command: codexProgram(), args: [], env: model.codexEnv(root) }),
+        geminiApi: model.url,
+        geminiLaunch: () => ({
+          command: process.execPath,
+          args: [geminiProgram()],
+          kind: 'gemini',
+          env: model.geminiEnv(root),
+        }),
+      },
+    })
+    onTestFinished(async () => {
+      vi.unstubAllEnvs()
+      await engine.stop()
+      await model.close()
+    })
+    await engine.start()
+    const { project } = await engine.call('project.add', { dir })
+    const { key } = (await engine.call('session.create', { projectId: project.id })).session
+    await engine.call('session.setProvider', { key, provider })
+
+    await engine.call('session.send', { key, text: 'how much is it' })
+    const { messages } = await vi.waitFor(async () => {
+      const history = await engine.call('session.history', { key })
+      expect(history).toMatchObject({ phase: 'idle', messages: { length: 3 } })
+      return history
+    }, 20_000)
+    expect(messages).toMatchObject([
+      { text: 'how much is it' },
+      { role: 'assistant', text: '견적', meta: { kind: 'ui', ui: card } },
+      { role: 'assistant', text: 'There it is.' },
+    ])
+  },
+)

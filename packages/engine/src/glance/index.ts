@@ -1,0 +1,2 @@
+export { Glance } from './glance'
+export { glanceMethods } from './methods'

@@ -1,0 +1,43 @@
+import type { Approval, WaitNotice } from '@pelmoria/contract'
+import { isVaultGated, SECRET_REQUEST } from '../approvals'
+import { WAIT_PLACES, WAIT_TEXTS } from './texts'
+
+/** The conversation that an approval belongs to, as far as it is known. */
+export interface WaitContext {
+  title: string | null
+  projectId: string | null
+  /** The title of the coordinator's thread that the conversation is, or null. */
+  thread: string | null
+}
+
+const BY_TOOL = new Map<string, string>([
+  ['AskUserQuestion', WAIT_TEXTS.question],
+  ['pelmoria_pm_ask', WAIT_TEXTS.pmQuestion],
+  ['mail:reply', WAIT_TEXTS.mailReply],
+  ['dispatch:resend', WAIT_TEXTS.dispatchResend],
+  ['network:remote-work', WAIT_TEXTS.remoteWork],
+  [SECRET_REQUEST, WAIT_TEXTS.secretRequest],
+])
+
+const isRoom = (sessionKey: string): boolean => sessionKey.startsWith('room:')
+
+const waitWhat = ({ tool, sessionKey }: Approval): string => {
+  const known = BY_TOOL.get(tool)
+  if (known !== undefined) return known
+  if (isVaultGated(tool)) return WAIT_TEXTS.secretUse
+  return isRoom(sessionKey) ? WAIT_TEXTS.room : WAIT_TEXTS.approval
+}
+
+const waitWhere = ({ sessionKey }: Approval, title: string | null): string => {
+  if (sessionKey.startsWith('zun:')) return WAIT_PLACES.assistant
+  return title?.trim() || (isRoom(sessionKey) ? WAIT_PLACES.room : WAIT_PLACES.other)
+}
+
+export const waitNotice = (approval: Approval, { title, projectId, thread }: WaitContext): WaitNotice => {
+  const { id: approvalId, tool, sessionKey } = approval
+  const told =
+    thread === null
+      ? { title: waitWhere(approval, title), body: waitWhat(approval) }
+      : { title: WAIT_PLACES.thread, body: WAIT_TEXTS.thread(thread) }
+  return { approvalId, tool, sessionKey, projectId, ...told }
+}

@@ -1,0 +1,23 @@
+import type { Clock, Settings } from '../core'
+
+const INSTALL_RETRY_MS = 24 * 3600_000
+
+/** Remembers which tools could not be installed, so that nobody tries again and again unasked. */
+export class FailedInstalls {
+  constructor(
+    private readonly settings: Settings,
+    private readonly clock: Clock,
+  ) {}
+
+  triedRecently(tool: string): boolean {
+    const failedAt = Number(this.settings.get(key(tool)))
+    return this.clock.now() - failedAt < INSTALL_RETRY_MS
+  }
+
+  noteInstall(tool: string, ok: boolean): void {
+    if (ok) this.settings.delete(key(tool))
+    else this.settings.set(key(tool), String(this.clock.now()))
+  }
+}
+
+const key = (tool: string): string => `harness_install_failed.${tool}`

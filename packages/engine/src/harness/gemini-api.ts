@@ -1,0 +1,50 @@
+import type { Outcome } from '@pelmoria/contract'
+import { fields } from '../agents'
+import type { RunResult } from '../process'
+import { lastLine } from './programs'
+import { HARNESS_COPY } from './texts'
+import type { UpkeepDeps } from './upkeep-deps'
+
+const PROGRAM = 'gemini-api'
+
+/** The key of the program that makes pictures, speech and video. The program keeps it; nothing here does. */
+export class GeminiApi {
+  constructor(private readonly deps: UpkeepDeps) {}
+
+  /** Whether it has a key, and whether that comes from the environment. */
+  async geminiKey(): Promise<{ keySet: boolean; fromEnv: boolean }> {
+    const { code, stdout } = await this.deps.programs.run(PROGRAM, ['whoami', '--output-format', 'json'])
+    const credentials = code === 0 ? readCredentials(stdout) : {}
+    const source = (credential: unknown) => fields(credential).source
+    return {
+      keySet: Object.values(credentials).some((one) => source(one) && source(one) !== 'unset'),
+      fromEnv: source(credentials['api-key']) === 'env',
+    }
+  }
+
+  async setGeminiKey(given: string): Promise<Outcome> {
+    const key = given.trim()
+    if (key === '') return { ok: false, message: HARNESS_COPY.geminiEmpty }
+    const run = await this.deps.programs.run(PROGRAM, ['configure', '--api-key', key])
+    return this.told(run, true, (why) => why.replaceAll(key, '…'))
+  }
+
+  async clearGeminiKey(): Promise<Outcome> {
+    return this.told(await this.deps.programs.run(PROGRAM, ['auth', 'logout']), false)
+  }
+
+  private told({ code, stdout, stderr }: RunResult, set: boolean, shown = (why: string) => why): Outcome {
+    this.deps.log('harness.geminiKey', { set, code })
+    this.deps.changed()
+    if (code === 0) return { ok: true, message: set ? HARNESS_COPY.geminiSaved : HARNESS_COPY.geminiCleared }
+    return { ok: false, message: HARNESS_COPY.geminiFailed(shown(lastLine(stderr) || lastLine(stdout))) }
+  }
+}
+
+const readCredentials = (output: string) => {
+  try {
+    return fields(fields(JSON.parse(output)).credentials)
+  } catch {
+    return {}
+  }
+}

@@ -1,0 +1,7 @@
+export { AutoUpkeep } from './auto-upkeep'
+export { checkRunners } from './check-runners'
+export { Harness } from './harness'
+export * from './install'
+export { harnessMethods } from './methods'
+export { lastLine, Programs, versionIn } from './programs'
+export { type Sites, sitesFrom } from './sites'

@@ -1,0 +1,84 @@
+import type { RunResult } from '../process'
+
+const UV_PIN = '0.12.23'
+const GRAPHIFY_PYTHON = '3.13'
+const GRAPHIFY = ['--python', GRAPHIFY_PYTHON, '--with', 'anyio']
+
+/** Arguments of uv. */
+export const GRAPHIFY_INSTALL_ARGS = ['tool', 'install', '--upgrade', ...GRAPHIFY, 'graphifyy']
+export const graphifyAt = (version: string): string[] => [
+  'tool',
+  'install',
+  ...GRAPHIFY,
+  `graphifyy==${version}`,
+]
+
+export interface Command {
+  program: string
+  args: string[]
+  /** The command as the person reads it. */
+  shown: string
+}
+
+export const plainCommand = (program: string, ...args: string[]): Command => ({
+  program,
+  args,
+  shown: [program, ...args].join(' '),
+})
+
+export const powershellCommand = (script: string): Command => {
+  const options = ['-NoProfile', '-ExecutionPolicy', 'Bypass', '-Command']
+  return {
+    program: 'powershell',
+    args: [...options, script],
+    shown: ['powershell', ...options, `"${script}"`].join(' '),
+  }
+}
+
+/**
+ * Downloads a maker's installer whole before it runs. Piped straight into the shell, as people do by hand, a download
+ * cut short would run half a script, and a failed one would count as a success.
+ */
+export const scriptCommand = (shell: string, download: string, run = shell): Command => ({
+  program: shell,
+  args: ['-c', `script=$(${download} --connect-timeout 20) && printf '%s\\n' "$script" | ${run}`],
+  shown: `${download} | ${run}`,
+})
+
+export const uvInstallCommand = (platform: NodeJS.Platform, site: string): Command =>
+  platform === 'win32'
+    ? powershellCommand(`irm ${site}/${UV_PIN}/install.ps1 | iex`)
+    : scriptCommand('sh', `curl -LsSf ${site}/${UV_PIN}/install.sh`)
+
+/** Git for Windows, for this user alone. */
+export const GIT_INSTALL = plainCommand(
+  'winget',
+  ...['install', '--id', 'Git.Git', '-e', '--silent', '--scope', 'user'],
+  ...['--accept-package-agreements', '--accept-source-agreements', '--disable-interactivity'],
+)
+
+/** Installs a tool with uv, over an executable that is already there. */
+export const uvToolInstall = async (
+  run: (program: string, args: string[]) => Promise<RunResult>,
+  args: string[],
+): Promise<RunResult> => {
+  const result = await run('uv', args)
+  const exists = /Executables? already exists?:/.test(`${result.stderr}\n${result.stdout}`)
+  if (result.code === 0 || !exists) return result
+  return run('uv', [...args.slice(0, 2), '--force', ...args.slice(2)])
+}
+
+/** The most telling line of an installer's output. */
+export const installError = (output: string): string => {
+  const lines = output
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => line !== '')
+  return (
+    lines.find((line) => /^(×|error:)|failed to (build|install|download)/i.test(line)) ?? lines.at(-1) ?? ''
+  )
+}
+
+/** The same for a run, whose error output goes first. */
+export const whyFailed = ({ stdout, stderr }: RunResult): string =>
+  installError(stderr) || installError(stdout)

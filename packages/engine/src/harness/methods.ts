@@ -1,0 +1,45 @@
+import type { HarnessMethods, Outcome } from '@pelmoria/contract'
+import type { Emit, Handlers } from '../core'
+import type { ProjectStore } from '../projects'
+import type { Harness } from './harness'
+import type { FindClaude } from './upkeep-deps'
+
+interface HarnessMethodDeps {
+  harness: Harness
+  claude: FindClaude
+  projects: Pick<ProjectStore, 'list' | 'find'>
+  emit: Emit
+  /** Where every part of the application keeps the Gemini key. */
+  saveGeminiKey(key: string): Promise<Outcome>
+  clearGeminiKey(): Promise<Outcome>
+}
+
+export const harnessMethods = ({
+  harness,
+  claude,
+  projects,
+  emit,
+  saveGeminiKey,
+  clearGeminiKey,
+}: HarnessMethodDeps): Handlers<HarnessMethods> => ({
+  'harness.status': () => harness.status(projects.list()),
+  'harness.setEnabled': ({ enabled }) => {
+    harness.setEnabled(enabled)
+    emit({ type: 'harness.changed' })
+    return { ok: true }
+  },
+  'harness.setExperience': ({ enabled }) => {
+    harness.setExperience(enabled)
+    emit({ type: 'harness.changed' })
+    return { ok: true }
+  },
+  'harness.install': () => harness.graphify.installGraphify(),
+  'harness.installTerminal': () => harness.terminal.installTerminal(claude),
+  'harness.setGeminiKey': ({ key }) => saveGeminiKey(key),
+  'harness.clearGeminiKey': () => clearGeminiKey(),
+  'harness.buildGraph': ({ projectId }) => {
+    const { id, dir } = projects.find(projectId)
+    harness.graphs.buildGraph(id, dir)
+    return { ok: true }
+  },
+})

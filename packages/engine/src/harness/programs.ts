@@ -1,0 +1,70 @@
+import path from 'node:path'
+import type { ToolState } from '@pelmoria/contract'
+import { type Environment, Stopped, toolCommand, withoutAppSecrets } from '../agents'
+import { type InstallerOptions, type RunResult, runInstaller } from '../process'
+import { HARNESS_COPY } from './texts'
+
+const INSTALL_MS = 10 * 60_000
+
+/** The version that a program names in its output, or null. */
+export const versionIn = (output: string): string | null => /\d+\.\d+\.\d+[\w.-]*/.exec(output)?.[0] ?? null
+
+/** The output's last line that is not empty. */
+export const lastLine = (output: string): string => output.trim().split('\n').at(-1)?.trim() ?? ''
+
+/**
+ * The outside programs that are kept on this PC or asked for something. `stop` ends all that run; whoever waits for one
+ * then fails with `Stopped` and so changes nothing any more.
+ */
+export class Programs {
+  private readonly stopping = new AbortController()
+  private readonly installing = new Map<string, Promise<RunResult>>()
+
+  get stopped(): AbortSignal {
+    return this.stopping.signal
+  }
+
+  /** Runs a program, given by its path or its name. One that cannot start answers with the reason as error output. */
+  async run(
+    program: string,
+    args: readonly string[],
+    { env, ...options }: Omit<InstallerOptions, 'signal' | 'env'> & { env?: Environment } = {},
+  ): Promise<RunResult> {
+    const command = path.isAbsolute(program) ? program : toolCommand(program)
+    const result = await runInstaller(command, args, {
+      ...options,
+      env: withoutAppSecrets({ ...process.env, ...env }),
+      signal: this.stopped,
+    })
+    this.stopped.throwIfAborted()
+    return result
+  }
+
+  /** Whether a program answers, and with which version. */
+  async tool(
+    program: string,
+    args: readonly string[] = ['--version'],
+    env?: Environment,
+  ): Promise<ToolState> {
+    const { code, stdout, stderr } = await this.run(program, args, { env })
+    if (code !== 0) return { installed: false, version: null }
+    return { installed: true, version: versionIn(stdout) ?? versionIn(stderr) }
+  }
+
+  /** Runs an installer or updater, which has ten minutes. */
+  install = (program: string, args: readonly string[], env?: Environment): Promise<RunResult> =>
+    this.run(program, args, { env, timeLimit: INSTALL_MS, timedOut: HARNESS_COPY.installTimedOut })
+
+  /** Lets one install or update of a tool run at a time; who comes while it runs shares its result. */
+  installOnce(tool: string, start: () => Promise<RunResult>): Promise<RunResult> {
+    const current = this.installing.get(tool)
+    if (current) return current
+    const run = start().finally(() => this.installing.delete(tool))
+    this.installing.set(tool, run)
+    return run
+  }
+
+  stop(): void {
+    this.stopping.abort(new Stopped())
+  }
+}

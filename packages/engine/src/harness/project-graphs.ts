@@ -1,0 +1,83 @@
+import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { GraphState } from '@pelmoria/contract'
+import { lastLine } from './programs'
+import type { UpkeepDeps } from './upkeep-deps'
+
+const OUT = 'graphify-out'
+const graphOf = (folder: string): string => path.join(folder, OUT, 'graph.json')
+/** Put there by whatever changes the project's files. */
+const markOf = (folder: string): string => path.join(folder, OUT, '.needs_update')
+
+export interface ProjectFolder {
+  id: string
+  dir: string
+}
+
+interface GraphDeps extends UpkeepDeps {
+  mayBuild(): boolean
+}
+
+/** The knowledge graphs of the projects, which lie in the projects' own folders. */
+export class ProjectGraphs {
+  /** Ids of the projects whose graph is being built. */
+  readonly building = new Set<string>()
+
+  constructor(private readonly deps: GraphDeps) {}
+
+  refreshGraphs(projects: readonly ProjectFolder[]): void {
+    for (const { id, dir } of projects) {
+      if (!existsSync(graphOf(dir)) || existsSync(markOf(dir))) this.buildGraph(id, dir)
+    }
+  }
+
+  /** Builds in the background; how it goes shows in the state. */
+  buildGraph(projectId: string, folder: string): void {
+    if (!this.deps.mayBuild() || this.building.has(projectId) || !existsSync(folder)) return
+    const child = builtChild(folder)
+    if (child) {
+      this.deps.log('graphify.build.skip', { projectId, dir: folder, reason: 'umbrella', child })
+      return
+    }
+    this.building.add(projectId)
+    this.deps.log('graphify.build.start', { projectId, dir: folder })
+    this.deps.changed()
+    this.build(projectId, folder).catch(() => {}) // The engine has stopped, or the folder cannot be written.
+  }
+
+  graphState(projectId: string, folder: string): GraphState {
+    if (this.building.has(projectId)) return { projectId, state: 'building', updatedAt: null }
+    const graph = statSync(graphOf(folder), { throwIfNoEntry: false })
+    if (!graph) return { projectId, state: 'none', updatedAt: null }
+    return { projectId, state: existsSync(markOf(folder)) ? 'stale' : 'fresh', updatedAt: graph.mtimeMs }
+  }
+
+  private async build(projectId: string, folder: string): Promise<void> {
+    const { programs, log, changed } = this.deps
+    const out = path.join(folder, OUT)
+    const first = !existsSync(out)
+    const mark = markOf(folder)
+    const marked = existsSync(mark)
+    let built = false
+    try {
+      rmSync(mark, { force: true }) // before the build, so that a mark set meanwhile stays
+      const { code, stderr } = await programs.run('graphify', ['update', folder], { cwd: folder })
+      built = code === 0
+      if (built && first && existsSync(out)) writeFileSync(path.join(out, '.gitignore'), '*\n')
+      log('graphify.build.end', { projectId, code, error: built ? undefined : lastLine(stderr) })
+    } finally {
+      this.building.delete(projectId)
+      if (marked && !built && existsSync(out)) writeFileSync(mark, '')
+      changed()
+    }
+  }
+}
+
+/** The sub-folder with a graph of its own, if there is one: the folder only gathers projects then. */
+const builtChild = (folder: string): string | undefined => {
+  try {
+    return readdirSync(folder).find((name) => name !== OUT && existsSync(graphOf(path.join(folder, name))))
+  } catch {
+    return undefined // The build will tell why the folder cannot be read.
+  }
+}

@@ -1,0 +1,66 @@
+import { realpathSync } from 'node:fs'
+import type { Outcome } from '@pelmoria/contract'
+import { records } from '../agents'
+import { lastLine } from './programs'
+import { HARNESS_COPY } from './texts'
+import type { FindClaude, UpkeepDeps } from './upkeep-deps'
+
+const TERMINAL_PLUGIN = 'pelmoria@pelmoria'
+
+interface TerminalDeps extends UpkeepDeps {
+  /** The system's own plug-in and the marketplace that offers it; null where they are not there. */
+  folders(): { dir: string | null; market: string | null }
+}
+
+/** Keeps the system's plug-in also in the Claude program that the person uses in a terminal. */
+export class TerminalPlugin {
+  constructor(private readonly deps: TerminalDeps) {}
+
+  /** Leads an installed plug-in back to this application's folder when it is read from another one. */
+  async refreshTerminal(claude: FindClaude): Promise<'absent' | 'failed' | 'current' | 'repointed'> {
+    const { programs, log, folders } = this.deps
+    const { dir, market } = folders()
+    if (dir === null || market === null) return 'absent'
+    const list = await programs.run(claude(), ['plugin', 'list', '--json'])
+    const plugins = list.code === 0 ? readList(list.stdout) : null
+    if (!plugins) return 'failed'
+    const plugin = plugins.find(({ id }) => id === TERMINAL_PLUGIN)
+    if (!plugin) return 'absent'
+    if (realPath(plugin.readFromFolder) === realPath(dir)) return 'current'
+    const { code } = await this.addMarketplace(claude, market)
+    log('harness.autoUpdate', { tool: 'terminal-plugin', code })
+    return code === 0 ? 'repointed' : 'failed'
+  }
+
+  async installTerminal(claude: FindClaude): Promise<Outcome> {
+    const { programs, log, folders } = this.deps
+    const { market } = folders()
+    if (market === null) return { ok: false, message: HARNESS_COPY.noMarketplace }
+    const added = await this.addMarketplace(claude, market)
+    const last =
+      added.code === 0 ? await programs.run(claude(), ['plugin', 'install', TERMINAL_PLUGIN]) : added
+    log('harness.installTerminal', { code: last.code })
+    if (last.code === 0) return { ok: true, message: HARNESS_COPY.terminalInstalled }
+    return { ok: false, message: lastLine(last.stderr) || lastLine(last.stdout) }
+  }
+
+  private addMarketplace(claude: FindClaude, market: string) {
+    return this.deps.programs.run(claude(), ['plugin', 'marketplace', 'add', market])
+  }
+}
+
+const readList = (output: string) => {
+  try {
+    return records(JSON.parse(output))
+  } catch {
+    return null
+  }
+}
+
+const realPath = (folder: unknown): string | null => {
+  try {
+    return realpathSync(String(folder))
+  } catch {
+    return null // It no longer exists.
+  }
+}

@@ -1,0 +1,58 @@
+import {
+  type GithubRemote,
+  PROJECT_TOOL_IDS,
+  type Project,
+  type ProjectToolId,
+  type ProjectView,
+  type ToolsView,
+} from '@pelmoria/contract'
+import type { Settings } from '../core'
+import { connectorsOn, readProjectTools } from '../tool-servers'
+import { folderExists } from './project-store'
+import { PROJECT_COPY } from './texts'
+
+export interface ViewDeps {
+  conversations: { lastActiveAt(projectId: string): number | null }
+  settings: Settings
+  /** The folder of the assistant. */
+  zunDir: string
+  /** Whether there is such a tool at all now. */
+  toolAvailable(tool: ProjectToolId): boolean
+  /** Where on GitHub a folder comes from. */
+  remoteOf(folder: string): Promise<GithubRemote | null>
+}
+
+const tools = ({ settings, toolAvailable }: ViewDeps, projectId: string | null) => {
+  const off = readProjectTools(settings, projectId)
+  return {
+    tools: PROJECT_TOOL_IDS.map((id) => ({ id, on: !off[id], available: toolAvailable(id) })),
+    connectors: { claudeAi: connectorsOn(settings, projectId) },
+  }
+}
+
+export const projectView = async (deps: ViewDeps, project: Project): Promise<ProjectView> => {
+  const { id, name, dir, starred, urgent } = project
+  const missing = !folderExists(dir)
+  return {
+    id,
+    name,
+    dir,
+    missing,
+    github: missing ? null : await deps.remoteOf(dir),
+    lastActiveAt: deps.conversations.lastActiveAt(id),
+    starred,
+    urgent,
+    ...tools(deps, id),
+  }
+}
+
+/** The assistant among the projects, for the choice of its tools. */
+export const assistantView = (deps: ViewDeps): ToolsView => ({
+  id: 'zun',
+  name: PROJECT_COPY.assistant,
+  dir: deps.zunDir,
+  missing: false,
+  github: null,
+  lastActiveAt: null,
+  ...tools(deps, null),
+})

@@ -1,0 +1,75 @@
+import { PROVIDER_COPY } from '../../agents'
+import type { Session } from '../session'
+import { setHandoff } from './handoff-state'
+import { startHandoff } from './note-turn'
+import { HANDOFF_COPY } from './texts'
+
+/** The questions of a project's manager to the person; they wait for days and keep nobody. */
+const PM_QUESTION = 'pelmoria_pm_ask'
+
+/** Whether the conversation has grown so long that it should go on in a new one, and may do so now. */
+const isEligible = (session: Session): boolean => {
+  const { key, kind, contextTokens, deps } = session
+  const { handoff, approvals } = deps
+  return (
+    handoff !== undefined &&
+    kind === 'project' &&
+    session.handoff === null &&
+    !session.lacks('handoff') &&
+    contextTokens !== null &&
+    contextTokens >= handoff.tuning.thresholdTokens &&
+    session.idleChild &&
+    approvals.pending(key).every(({ tool }) => tool === PM_QUESTION) &&
+    handoff.auto() &&
+    !session.isThread &&
+    !handoff.threadsBusy(key)
+  )
+}
+
+/** Announces the handoff of a long conversation that has come to rest, which gives the person time to say no. */
+export const armHandoff = (session: Session): void => {
+  const { contextTokens: tokens, deps } = session
+  const { clock, handoff } = deps
+  clearHandoffWait(session)
+  if (!handoff || !isEligible(session)) return
+  const { quietMs } = handoff.tuning
+  const timer = clock.setTimeout(() => handOverNow(session), quietMs)
+  session.handoffDue = { at: clock.now() + quietMs, timer }
+  session.log('handoff.due', { tokens })
+  session.refreshView()
+}
+
+export const clearHandoffWait = (session: Session): void => {
+  const { handoffDue, deps } = session
+  if (!handoffDue) return
+  deps.clock.clearTimeout(handoffDue.timer)
+  session.handoffDue = null
+  session.refreshView()
+}
+
+/** The person does not want to wait. False when no handoff is due. */
+export const handoffNow = (session: Session): boolean => {
+  checkProvider(session)
+  return session.handoffDue !== null && handOverNow(session)
+}
+
+/** The person does not want this conversation to be handed over at all. False when no handoff is due. */
+export const handoffSkip = (session: Session): boolean => {
+  checkProvider(session)
+  if (!session.handoffDue) return false
+  setHandoff(session, { status: 'skipped', toKey: null })
+  clearHandoffWait(session)
+  session.log('handoff.skipped', {})
+  return true
+}
+
+const handOverNow = (session: Session): boolean => {
+  clearHandoffWait(session)
+  const eligible = isEligible(session)
+  if (eligible) startHandoff(session)
+  return eligible
+}
+
+const checkProvider = (session: Session): void => {
+  if (session.lacks('handoff')) throw new Error(PROVIDER_COPY.claudeOnly(HANDOFF_COPY.feature))
+}

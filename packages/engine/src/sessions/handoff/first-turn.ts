@@ -1,0 +1,38 @@
+import type { HandoffLink } from '@pelmoria/contract'
+import { send } from '../send'
+import type { Session } from '../session'
+import { SESSION_TEXTS } from '../texts'
+import { handoffStartDone } from './owed-start'
+import { HANDOFF_START } from './seed'
+import { HANDOFF_START_PROMPT } from './texts'
+
+/** Has the agent begin by itself with the note of the earlier conversation. False when it does not have to. */
+export const startHandoffTurn = (session: Session): boolean => {
+  if (!session.handoffStartOwed || session.handoffSeed === null) return false
+  if (!session.deps.handoff?.auto()) {
+    handoffStartDone(session)
+    return false
+  }
+  const handoff = handoffFrom(session)
+  session.log('handoff.start-turn', { from: handoff?.key ?? null })
+  send(session, HANDOFF_START_PROMPT, {
+    meta: { kind: 'handoff', ...(handoff && { handoff }) },
+    tag: HANDOFF_START,
+    network: 'unattended',
+  })
+  return true
+}
+
+/** The end of the application came before the agent had the note. */
+export const startHandoffAfterRestart = (session: Session): boolean => {
+  session.log('handoff.start-after-restart', {})
+  session.deps.tables.messages.removeFromUser(session.key, HANDOFF_START_PROMPT)
+  return startHandoffTurn(session)
+}
+
+/** The conversation that this one carries on. */
+const handoffFrom = ({ key, deps }: Session): HandoffLink | null => {
+  const { handoffs, sessions } = deps.tables
+  const from = handoffs.source(key)
+  return from === null ? null : { key: from, title: sessions.get(from)?.title ?? SESSION_TEXTS.untitled }
+}

@@ -1,0 +1,22 @@
+import type { HandoffLink } from '@pelmoria/contract'
+import { cut } from '../../core'
+import { newMessage } from '../posting'
+import type { Session } from '../session'
+import { SESSION_TEXTS } from '../texts'
+import { HANDOFF_COPY, handoffSeed } from './texts'
+
+const TITLE_MAX = 60
+
+/** Stores what a new conversation begins with that carries on another one. */
+export const acceptHandoff = (key: string, from: Session, note: string, startsNow: boolean): HandoffLink => {
+  const { messages, sessions } = from.deps.tables
+  const earlier = from.title ?? SESSION_TEXTS.untitled
+  const title = HANDOFF_COPY.continued(cut(earlier, TITLE_MAX))
+  sessions.setTitle(key, title)
+  sessions.setBeta(key, from.betaOn)
+  sessions.setHandoffNote(key, handoffSeed(note, earlier), startsNow)
+  const text = `${HANDOFF_COPY.arrived(earlier, startsNow)}\n\n${note}`
+  const handoff = { key: from.key, title: earlier }
+  messages.add(key, newMessage(from, 'system', text, { kind: 'handoff', handoff }))
+  return { key, title }
+}

@@ -1,0 +1,129 @@
+import path from 'node:path'
+import type { ChatMessage, HandoffLink } from '@pelmoria/contract'
+import type { SecretPaths } from '../../approvals'
+import { cut } from '../../core'
+import { newMessage, showMessage, storeMessage } from '../posting'
+import { send } from '../send'
+import type { Session } from '../session'
+import type { TurnEnd } from '../turn-record'
+import { setHandoff } from './handoff-state'
+import { noteStats, openMarkerLines } from './note-figures'
+import { handoffStartDone } from './owed-start'
+import { HANDOFF_START } from './seed'
+import { HANDOFF_COPY, HANDOFF_PROMPT } from './texts'
+import { handoffVerdict } from './tool-limits'
+
+/** A longer note is cut. */
+const NOTE_KEEP_CHARS = 6000
+
+/** What happens while the agent writes the note, for the log. */
+export interface NoteTurn {
+  /** Messages of others meanwhile. */
+  userMsgs: number
+  /** Files that the agent changed, as seen from the conversation's folder. */
+  wrote: Set<string>
+  /** Tool calls that it was refused. */
+  denied: number
+  openBefore: number | null
+}
+
+/** Has the agent of a long conversation write down what the next one needs to know. */
+export const startHandoff = (session: Session): void => {
+  setHandoff(session, { status: 'writing', toKey: null })
+  session.noteTurn = { userMsgs: 0, wrote: new Set(), denied: 0, openBefore: openMarkerLines(session.cwd) }
+  session.log('handoff.start', { tokens: session.contextTokens })
+  send(session, HANDOFF_PROMPT, { meta: { kind: 'handoff' }, tag: 'handoff', network: 'unattended' })
+}
+
+/** Nobody watches that turn, so its tools are limited and nothing is asked. */
+export const refuseInHandoff = (
+  session: Session,
+  tool: string,
+  input: unknown,
+  secrets: SecretPaths,
+): string | null => {
+  const { cwd, noteTurn, deps } = session
+  const verdict = handoffVerdict(tool, input, cwd, deps.handoff?.recordScript() ?? null, secrets)
+  if (!verdict.ok) {
+    if (noteTurn) noteTurn.denied++
+    return verdict.why
+  }
+  if (verdict.file) {
+    noteTurn?.wrote.add(path.relative(secrets.paths.real(cwd), verdict.file).replaceAll(path.sep, '/'))
+  }
+  return null
+}
+
+export const handoffTurnEnded = (session: Session, end: TurnEnd): void => {
+  if (end.tag === HANDOFF_START) handoffStartDone(session)
+  if (end.tag === 'handoff' && session.handoff?.status === 'writing') noteWritten(session, end)
+}
+
+/** The agent has written the note, or has not: the conversation goes on in a new one, or stays as it is. */
+const noteWritten = (session: Session, { status, answer }: TurnEnd): void => {
+  const note = cleanNote(answer ?? '')
+  const opened = status === 'done' && note !== '' ? openNext(session, cut(note, NOTE_KEEP_CHARS)) : null
+  const told = opened ?? notHandedOver(session)
+  logNote(session, note, told.meta?.handoff)
+  session.noteTurn = null
+  showMessage(session, told)
+  session.refreshView()
+  if (told.meta?.handoff) session.deps.handoff?.begin(told.meta.handoff.key)
+}
+
+/** The end of the application came before that of the note. */
+export const cutHandoff = (session: Session): void => {
+  const told = notHandedOver(session)
+  session.log('handoff.cut-by-restart', {})
+  showMessage(session, told)
+  session.refreshView()
+}
+
+/** Agents like to begin with a sentence of their own. */
+const cleanNote = (answer: string): string => {
+  const text = answer.trim()
+  return text.slice(Math.max(0, text.search(/^## /m)))
+}
+
+/** Both conversations tell of the handoff or neither does, also when the process is killed meanwhile. */
+const openNext = (session: Session, note: string): ChatMessage | null => {
+  const { handoff, tables } = session.deps
+  try {
+    return tables.atomically(() => {
+      const next = handoff?.open(session, note)
+      return next ? settle(session, next) : null
+    })
+  } catch (error) {
+    session.log('handoff.open-failed', { error: String(error) })
+    return null
+  }
+}
+
+const notHandedOver = (session: Session): ChatMessage =>
+  session.deps.tables.atomically(() => settle(session, null))
+
+/** Stores how the handoff ended, and the message that tells the person. */
+const settle = (session: Session, next: HandoffLink | null): ChatMessage => {
+  setHandoff(session, next ? { status: 'done', toKey: next.key } : { status: 'failed', toKey: null })
+  const text = next ? HANDOFF_COPY.done(next.title) : HANDOFF_COPY.failed
+  const message = newMessage(session, 'system', text, { kind: 'handoff', ...(next && { handoff: next }) })
+  storeMessage(session, message)
+  return message
+}
+
+const logNote = (session: Session, note: string, next?: HandoffLink): void => {
+  const { key, cwd, contextTokens, noteTurn } = session
+  session.log('handoff', {
+    from: key,
+    to: next?.key ?? null,
+    tokens: contextTokens,
+    ...noteStats(note, cwd),
+    cut: note.length > NOTE_KEEP_CHARS,
+    status: next ? 'done' : 'failed',
+    userMsgDuring: noteTurn?.userMsgs,
+    wrote: [...(noteTurn?.wrote ?? [])],
+    denied: noteTurn?.denied,
+    openLinesBefore: noteTurn?.openBefore,
+    openLinesAfter: openMarkerLines(cwd),
+  })
+}

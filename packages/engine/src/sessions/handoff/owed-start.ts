@@ -1,0 +1,33 @@
+import type { Session } from '../session'
+import type { HeldMessage } from '../turn-record'
+import { HANDOFF_START } from './seed'
+
+/** The agent no longer has to begin by itself. */
+export const handoffStartDone = (session: Session): void => {
+  if (!session.handoffStartOwed) return
+  session.deps.tables.sessions.setHandoffNote(session.key, session.handoffSeed, false)
+  session.handoffStartOwed = false
+}
+
+/** What another message means for a handoff under way. */
+export const meetMessage = (
+  session: Session,
+  { tag, network, resume }: Pick<HeldMessage, 'tag' | 'network' | 'resume'>,
+): void => {
+  if (session.noteTurn && tag !== 'handoff') session.noteTurn.userMsgs++
+  if (tag === null && network === false && !resume) dropHeldHandoffStart(session)
+}
+
+/** The person speaks before the agent could begin by itself, so their own message takes the note to it. */
+const dropHeldHandoffStart = (session: Session): void => {
+  const { key, deps, queued } = session
+  const start = session.heldTexts.find(({ tag, resume }) => tag === HANDOFF_START && !resume)
+  if (!start) return
+  session.heldTexts = session.heldTexts.filter((held) => held !== start)
+  session.waitingSlot &&= session.held > 0
+  queued.delete(start.msgId)
+  deps.tables.messages.remove(start.msgId)
+  handoffStartDone(session)
+  deps.emit({ type: 'message.removed', sessionKey: key, id: start.msgId })
+  session.log('handoff.start-dropped', {})
+}

@@ -1,0 +1,91 @@
+import { existsSync, readFileSync, realpathSync } from 'node:fs'
+import path from 'node:path'
+import type { PcPaths } from '../../approvals'
+
+const COMMAND_MAX = 4000
+const RUNNER = ['uv', 'run', '--quiet', '--script']
+const OPTIONS = ['--evidence', '--confidence', '--suggest']
+
+/** One word that means the same to every shell: in quotes without anything to replace, or without a special sign. */
+const WORD = /(?:"([^"$`\\\r\n]*)"|'([^'\r\n]*)'|([^\s"'$`\\;&|<>()*?{}[\]~!#=]+))(?:[ \t]+|$)/y
+
+/** Whether the command does nothing but record one lesson with the agent tooling's own script. */
+export const handoffRecordCommand = (
+  command: unknown,
+  cwd: string,
+  script: string | null,
+  paths: PcPaths,
+): boolean => {
+  if (script === null || typeof command !== 'string' || command.length > COMMAND_MAX) return false
+  const [words, rest] = [wordsOf(command.trim()) ?? [], RUNNER.length]
+  const [file = '', action, ...args] = words.slice(rest)
+  return (
+    RUNNER.every((word, i) => words[i] === word) &&
+    sameFile(path.resolve(cwd, file), script) &&
+    action === 'record' &&
+    recordsOne(args, (root) => recordRoots(cwd, paths).includes(paths.real(path.resolve(cwd, root))))
+  )
+}
+
+/** The words of a command, or null when it holds anything else. */
+const wordsOf = (command: string): string[] | null => {
+  const words: string[] = []
+  WORD.lastIndex = 0
+  while (WORD.lastIndex < command.length) {
+    const match = WORD.exec(command)
+    if (!match) return null
+    words.push(match[1] ?? match[2] ?? match[3] ?? '')
+  }
+  return words
+}
+
+/** A lesson is two texts, with options that only describe it. */
+const recordsOne = (args: string[], isRoot: (folder: string) => boolean): boolean => {
+  const texts: string[] = []
+  const left = args[Symbol.iterator]()
+  for (const arg of left) {
+    if (arg === '--root' || OPTIONS.includes(arg)) {
+      const { value } = left.next()
+      if (value === undefined || (arg === '--root' && !isRoot(value))) return false
+    } else if (arg.startsWith('-')) return false
+    else texts.push(arg)
+  }
+  return texts.length === 2
+}
+
+const sameFile = (one: string, other: string): boolean => {
+  try {
+    return realpathSync(one) === realpathSync(other)
+  } catch {
+    return false // one of them is not there
+  }
+}
+
+/** The folders whose lessons the conversation may add to. */
+const recordRoots = (cwd: string, paths: PcPaths): string[] => {
+  const folder = paths.real(cwd)
+  const root = lessonRoot(folder)
+  return root === null ? [folder] : [folder, paths.real(root)]
+}
+
+/** The checkout that holds the folder; the main one for a linked worktree, which shares its lessons. */
+const lessonRoot = (folder: string): string | null => {
+  const parent = path.dirname(folder)
+  if (!existsSync(path.join(folder, '.git'))) return parent === folder ? null : lessonRoot(parent)
+  return mainCheckout(folder) ?? folder
+}
+
+/** Both sides must name each other, since anybody can write a file that claims to belong to another checkout. */
+const mainCheckout = (worktree: string): string | null => {
+  try {
+    const link = path.join(worktree, '.git')
+    const [, target = ''] = /^gitdir:(.*)/.exec(readFileSync(link, 'utf8')) ?? []
+    const own = path.resolve(worktree, target.trim())
+    const [worktrees, git] = [path.dirname(own), path.dirname(path.dirname(own))]
+    if (path.basename(worktrees) !== 'worktrees' || path.basename(git) !== '.git') return null
+    const back = readFileSync(path.join(own, 'gitdir'), 'utf8').trim()
+    return sameFile(path.resolve(own, back), link) ? path.dirname(git) : null
+  } catch {
+    return null // an ordinary checkout, whose ".git" is a folder
+  }
+}

@@ -1,0 +1,52 @@
+import { fields, PROVIDER_COPY } from '../../agents'
+import { SESSION_MODES } from '../../approvals'
+import type { Session } from '../session'
+import { codeLabel, MODE_COPY, MODES_COPY } from './texts'
+import { changeWorkflow } from './workflow-mode'
+
+/** The answer to an agent that asks for its modes, or for a change of them. */
+export interface ModesAnswer {
+  ok: boolean
+  text: string
+}
+
+export const agentModes = async (session: Session, input: unknown): Promise<ModesAnswer> => {
+  if (session.lacks('workflowMode')) {
+    return { ok: false, text: PROVIDER_COPY.claudeOnly(MODE_COPY.workflow) }
+  }
+  const { workflowMode, codeMode } = fields(input)
+  if (workflowMode === undefined && codeMode === undefined) return { ok: true, text: modesState(session) }
+
+  const notNow = session.check.refuseTool(SESSION_MODES, input)
+  if (notNow !== null) return { ok: false, text: notNow }
+
+  const { workflowSetting, workflowOn } = session
+  const refusals: string[] = []
+  if (codeMode !== undefined && codeMode !== (session.code.on === true)) refusals.push(MODES_COPY.codeFixed)
+  if (workflowMode !== undefined && typeof workflowMode !== 'boolean') refusals.push(MODES_COPY.notBoolean)
+  else if (workflowMode !== undefined && workflowMode !== workflowOn && workflowSetting !== 'auto') {
+    refusals.push(MODES_COPY.workflowFixed(workflowSetting))
+  }
+  if (refusals.length > 0) return { ok: false, text: [...refusals, modesState(session)].join('\n') }
+
+  if (typeof workflowMode === 'boolean' && workflowSetting === 'auto') {
+    try {
+      await changeWorkflow(session, 'auto', workflowMode, 'ai')
+    } catch {
+      return { ok: false, text: `${MODES_COPY.cliRefused}\n${modesState(session)}` } // why is in the log
+    }
+  }
+  return { ok: true, text: modesState(session) }
+}
+
+const modesState = ({ workflowSetting, workflowOn, code, codeModeActive }: Session): string =>
+  JSON.stringify({
+    workflowMode: { setting: workflowSetting, on: workflowOn, aiMayChange: workflowSetting === 'auto' },
+    codeMode: {
+      setting: code.setting,
+      on: code.on === true,
+      shown: codeLabel(code),
+      running: code.on ? codeModeActive : false,
+      aiMayChange: false,
+    },
+  })

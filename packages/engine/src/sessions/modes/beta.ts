@@ -1,0 +1,16 @@
+import { hasBegun } from '../provider-choice'
+import type { Session } from '../session'
+import { MODE_COPY } from './texts'
+
+export const setBeta = (session: Session, on: boolean): void => {
+  if (session.kind !== 'project') throw new Error(MODE_COPY.betaNotHere)
+  if (on === session.betaOn) return
+  if (isBetaLocked(session)) throw new Error(MODE_COPY.betaLocked)
+  session.deps.tables.sessions.setBeta(session.key, on)
+  session.betaOn = on
+  session.log('session.beta', { on })
+  session.refreshView()
+}
+
+/** A coordinator's thread has the flag from its coordinator. */
+export const isBetaLocked = (session: Session): boolean => hasBegun(session) || session.isThread

@@ -1,0 +1,70 @@
+import type { CodeModeReason, ModeSetting } from '@pelmoria/contract'
+import { PROVIDER_COPY } from '../../agents'
+import { hasBegun } from '../provider-choice'
+import type { Session } from '../session'
+import type { HeldMessage } from '../turn-record'
+import { type CodeMode, codeToColumns } from './mode-columns'
+import { MODE_COPY } from './texts'
+
+/** The person's choice, which the agent program takes only when a conversation begins. */
+export const setCodeSetting = (session: Session, setting: ModeSetting): void => {
+  if (session.lacks('codeMode')) throw new Error(PROVIDER_COPY.claudeOnly(MODE_COPY.code))
+  if (setting === session.code.setting) return
+  if (hasBegun(session)) throw new Error(MODE_COPY.codeLocked)
+  const blocked = setting === 'on' && session.deps.codeModeBlocked?.()
+  if (blocked) throw new Error(blocked)
+  store(session, { setting, on: setting === 'auto' ? null : setting === 'on' })
+  session.log('code.mode', { setting })
+  session.refreshView()
+}
+
+/** What "auto" has come to. */
+export const settleCode = (session: Session, on: boolean, why: CodeModeReason, detail: object = {}): void => {
+  store(session, { setting: 'auto', on, why })
+  session.log('code.auto', { on, why, ...detail })
+  session.refreshView()
+}
+
+/**
+ * Whether the message that begins a turn has to be judged before the first agent starts. Where that cannot be, an
+ * undecided code mode is settled off.
+ */
+export const needsJudge = (session: Session, message: HeldMessage): boolean => {
+  if (session.code.on !== null || session.child) return false
+  const why = whyNotJudged(session, message)
+  if (why) settleCode(session, false, why)
+  return why === null
+}
+
+const whyNotJudged = (
+  { deps, providerSessionId }: Session,
+  { resume, network, tag }: HeldMessage,
+): CodeModeReason | null => {
+  if (deps.codeModeBlocked?.()) return 'old-cli'
+  if (providerSessionId !== null) return 'started'
+  if (resume) return 'restarted'
+  if (!deps.judgeCode) return 'failed'
+  return network === false && tag === null ? null : 'not-person'
+}
+
+/** Finds out whether the agent program has really turned the mode on, which only its own record tells. */
+export const readCodeMode = async (session: Session): Promise<void> => {
+  const { key, code, codeModeActive, providerSessionId, deps } = session
+  if (!code.on || codeModeActive !== null || providerSessionId === null) return
+  try {
+    const active = (await deps.transcriptCodeMode?.(providerSessionId)) ?? null
+    if (active === null || session.closed || session.providerSessionId !== providerSessionId) return
+    deps.tables.sessions.setCodeActive(key, active)
+    session.codeModeActive = active
+    session.log('code.mode-active', { active, providerSessionId })
+    session.refreshView()
+  } catch (error) {
+    session.log('code.mode-read-failed', { error: String(error) })
+  }
+}
+
+const store = (session: Session, code: CodeMode): void => {
+  session.deps.tables.sessions.setCode(session.key, codeToColumns(code))
+  session.code = code
+  session.codeModeActive = null
+}

@@ -1,0 +1,40 @@
+import type { CodeAnswer } from '../../agent-jobs'
+import { guarded } from '../guarded'
+import { setPhase } from '../phase'
+import type { Session } from '../session'
+import { pickStartAccount } from '../start-login'
+import { settleCode } from './code-mode'
+
+/** Nobody waits longer for a first answer only to have the mode chosen. */
+const JUDGE_MS = 5000
+
+/** Has the person's first message judged for the code mode, and then starts the agent. */
+export const judgeFirst = (session: Session, msgId: string, start: () => void): void => {
+  const { key, cwd, deps } = session
+  const { clock, tables } = deps
+  pickStartAccount(session)
+  const question = { text: tables.messages.get(key, msgId)?.text ?? '', cwd, accountDir: session.accountDir }
+  const began = clock.now()
+
+  const answered = (answer: CodeAnswer) => {
+    if (session.judging !== judging) return // stopped, closed, or answered already
+    endJudging(session)
+    const ms = clock.now() - began
+    guarded(session, 'judge-code', () => {
+      if (answer.ok) settleCode(session, answer.on, 'judged', { ms })
+      else settleCode(session, false, 'failed', { ms, error: answer.error })
+    })
+    start()
+  }
+  const failed = (error: unknown) => answered({ ok: false, error: String(error) })
+  const judging = { timer: clock.setTimeout(() => failed('timeout'), JUDGE_MS) }
+  session.judging = judging
+  setPhase(session, 'starting')
+  deps.judgeCode?.(question).then(answered, failed)
+}
+
+/** Forgets the judge; an answer that still comes counts no more. */
+export const endJudging = (session: Session): void => {
+  if (session.judging) session.deps.clock.clearTimeout(session.judging.timer)
+  session.judging = null
+}

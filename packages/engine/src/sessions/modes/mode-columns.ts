@@ -1,0 +1,43 @@
+import type { CodeModeReason, ModeSetting } from '@pelmoria/contract'
+
+/** The code mode: what the person set, and what holds; null while "auto" has not decided yet. */
+export interface CodeMode {
+  setting: ModeSetting
+  on: boolean | null
+  /** Why "auto" decided as it did. */
+  why?: CodeModeReason
+}
+
+/** Stored by their place, counted from 1. */
+const REASONS: readonly CodeModeReason[] = [
+  'judged',
+  'failed',
+  'not-person',
+  'old-cli',
+  'restarted',
+  'started',
+]
+const WORKFLOW_SETTINGS: readonly ModeSetting[] = ['off', 'on', 'auto']
+const UNDECIDED = 2
+
+export const workflowFromColumn = (column: number): ModeSetting => WORKFLOW_SETTINGS[column] ?? 'off'
+
+export const codeFromColumns = (mode: number, auto: number): CodeMode => {
+  if (mode === UNDECIDED) return { setting: 'auto', on: null }
+  const on = mode === 1
+  const why = REASONS[auto - 1]
+  return why ? { setting: 'auto', on, why } : { setting: on ? 'on' : 'off', on }
+}
+
+export const workflowToColumn = (setting: ModeSetting): number => WORKFLOW_SETTINGS.indexOf(setting)
+
+export const codeToColumns = ({ setting, on, why }: CodeMode) => ({
+  codeMode: on === null ? UNDECIDED : Number(on),
+  codeModeAuto: setting === 'auto' ? REASONS.indexOf(why ?? 'judged') + 1 : 0,
+})
+
+/** How a new conversation stores its modes: decided as the work shows, or off. */
+export const newModeColumns = (setting: 'auto' | 'off') => ({
+  workflowMode: workflowToColumn(setting),
+  ...codeToColumns({ setting, on: setting === 'auto' ? null : false }),
+})

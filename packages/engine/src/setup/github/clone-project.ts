@@ -1,0 +1,26 @@
+import { existsSync } from 'node:fs'
+import { mkdir, mkdtemp, rename, rm } from 'node:fs/promises'
+import path from 'node:path'
+import type { Gh } from './gh'
+import { isRepo } from './names'
+import { GH_COPY } from './texts'
+
+/** Clones a repository into a folder of its name and answers with that folder, which is there only when it is whole. */
+export const cloneProject = async (
+  gh: Pick<Gh, 'clone'>,
+  repo: string,
+  projectsFolder: string,
+): Promise<string> => {
+  if (!isRepo(repo)) throw new Error(GH_COPY.noAccess(null))
+  const folder = path.join(projectsFolder, path.posix.basename(repo))
+  if (existsSync(folder)) throw new Error(GH_COPY.folderExists(folder))
+  await mkdir(projectsFolder, { recursive: true })
+  const unfinished = await mkdtemp(path.join(projectsFolder, '.clone-'))
+  try {
+    await gh.clone(repo, path.join(unfinished, 'clone'))
+    await rename(path.join(unfinished, 'clone'), folder)
+  } finally {
+    await rm(unfinished, { recursive: true, force: true })
+  }
+  return folder
+}

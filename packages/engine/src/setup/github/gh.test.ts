@@ -1,0 +1,115 @@
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { Programs } from '../../harness'
+import { OutsideTools, testWithTools } from '../../testing/outside-tools'
+import { tempFolder } from '../../testing/temp-db'
+import { cloneProject } from './clone-project'
+import { Gh } from './gh'
+import { githubSlug, isOwner, isRepo } from './names'
+
+const testGh = (openUrl = (_url: string) => {}) => {
+  const programs = new Programs()
+  onTestFinished(() => programs.stop())
+  return { programs, gh: new Gh({ programs, site: 'https://github.com', openUrl }) }
+}
+
+const TWO_ACCOUNTS = `cat <<'END' >&2
+github.com
+  ✓ Logged in to github.com account kim (keyring)
+  - Active account: false
+  ✓ Logged in to github.com account lee (keyring)
+  - Active account: true
+END`
+
+testWithTools('tells whether the program is there, and which login is active', async () => {
+  const tools = new OutsideTools()
+  const { gh } = testGh()
+  expect(await gh.status()).toEqual({ installed: false, login: null, accounts: [] })
+  tools.add('gh', `${TWO_ACCOUNTS}\nexit 1`)
+  expect(await gh.status()).toEqual({ installed: true, login: 'lee', accounts: ['kim', 'lee'] })
+})
+
+testWithTools('the sign-in goes on after its code has been shown, and tells how it ended', async () => {
+  const tools = new OutsideTools({
+    gh: `
+echo "browser: $GH_BROWSER" >> "$TOOLS/calls"
+printf '! First copy your one-time code: AB1' >&2; sleep 0.05; echo 'C-9XYZ' >&2
+read enter && sleep 0.05`,
+  })
+  const opened: string[] = []
+  const { gh, programs } = testGh((url) => void opened.push(url))
+  const done = vi.fn()
+  const url = 'https://github.com/login/device'
+  expect(await gh.login(done)).toEqual({ code: 'AB1C-9XYZ', url })
+  expect(done).not.toHaveBeenCalled()
+  await vi.waitFor(() => expect(done).toHaveBeenCalledWith(true))
+  expect(opened).toEqual([url])
+  expect(tools.calls.at(-1)).toBe('browser: true')
+
+  await gh.login(done)
+  programs.stop()
+  await new Promise((resolve) => setTimeout(resolve, 150))
+  expect(done).toHaveBeenCalledTimes(1)
+  tools.add('gh', 'echo "no network" >&2; exit 1')
+  await expect(testGh().gh.login(done)).rejects.toThrow('GitHub 로그인을 시작하지 못했어요')
+})
+
+testWithTools('a clone is there as a whole or not at all', async () => {
+  const tools = new OutsideTools({ gh: 'mkdir "$4" && echo hi > "$4/readme"; exit $(cat "$TOOLS/code")' })
+  const code = (code: number) => writeFileSync(path.join(tools.folder, 'code'), String(code))
+  const projects = path.join(tempFolder(), 'projects')
+  const { gh } = testGh()
+  code(1)
+  await expect(cloneProject(gh, 'kim/site', projects)).rejects.toThrow('gh repo clone failed')
+  expect(readdirSync(projects)).toEqual([])
+  code(0)
+  const folder = path.join(projects, 'site')
+  expect(await cloneProject(gh, 'kim/site', projects)).toBe(folder)
+  expect(readdirSync(projects)).toEqual(['site'])
+  expect(existsSync(path.join(folder, 'readme'))).toBe(true)
+  const runs = tools.calls.length
+  await expect(cloneProject(gh, 'lee/site', projects)).rejects.toThrow(`이미 있어요 — ${folder}`)
+  expect(tools.calls).toHaveLength(runs)
+})
+
+testWithTools('a refusal of GitHub says what the person can do', async () => {
+  const tools = new OutsideTools()
+  const refusing = (why: string) =>
+    tools.add('gh', `[ "$1" = auth ] && { ${TWO_ACCOUNTS}\nexit 0; }\necho "${why}" >&2; exit 1`)
+  const { gh } = testGh()
+  refusing('Could not resolve to a Repository')
+  await expect(gh.clone('lee/gone', '/x')).rejects.toThrow('lee 계정에 권한이 있는지')
+  refusing('Could not resolve host: github.com')
+  await expect(gh.clone('lee/site', '/x')).rejects.toThrow('Could not resolve host')
+  refusing('the organization has enabled OAuth App access restrictions')
+  await expect(gh.repos('shop')).rejects.toThrow('shop 조직이 GitHub CLI 접근을 막고 있어요')
+})
+
+test('names that would change a command or a path are refused', async () => {
+  const repos = [
+    'me/web.site',
+    'a-b/_x',
+    '-x/y',
+    'me/..',
+    'me/.',
+    'me/',
+    'site',
+    'a/b/c',
+    'a/x y',
+    '--help/x',
+  ]
+  expect(repos.filter(isRepo)).toEqual(['me/web.site', 'a-b/_x'])
+  expect(['me', '-R', 'a/b', '', 7].filter(isOwner)).toEqual(['me'])
+})
+
+test.for([
+  ['git@github.com:me/web.site.git', 'me/web.site'],
+  ['https://github.com/me/site/\n', 'me/site'],
+  ['https://kim@github.com/me/site', 'me/site'],
+  ['https://gitlab.com/me/site.git', null],
+  ['https://github.com.evil.org/me/site', null],
+  ['https://mygithub.com/me/site', null],
+] as const)('the repository behind %j is %j', ([address, repo]) => {
+  expect(githubSlug(address, 'github.com')).toBe(repo)
+})

@@ -1,0 +1,141 @@
+import type { GithubRemote, GithubRepo, GithubRepoInfo, GithubStatus } from '@pelmoria/contract'
+import { isRecord } from '../../agents'
+import type { Programs } from '../../harness'
+import type { RunResult } from '../../process'
+import { parseAuthStatus } from './auth-status'
+import { githubSlug, isOwner, isRepo } from './names'
+import { defaultBranch, PR_FIELDS, prSignals, RUN_FIELDS, runSignal } from './pm-signals'
+import { signIn } from './sign-in'
+import { GH_COPY } from './texts'
+
+interface GhDeps {
+  programs: Programs
+  /** Address of GitHub. */
+  site: string
+  openUrl(url: string): void
+}
+
+/** GitHub, through its program on this PC and the person's logins there. */
+export class Gh {
+  private readonly host: string
+
+  constructor(private readonly deps: GhDeps) {
+    this.host = new URL(deps.site).host
+  }
+
+  async status(): Promise<GithubStatus> {
+    const { code, stdout, stderr } = await this.run('auth', 'status', '--hostname', this.host)
+    if (code === null) return { installed: false, login: null, accounts: [] }
+    return { installed: true, ...parseAuthStatus(`${stdout}\n${stderr}`) }
+  }
+
+  /** Answers with the code that the person enters on GitHub's page; `done` hears how it ended. */
+  login(done: (ok: boolean) => void): Promise<{ code: string; url: string }> {
+    const { site, openUrl, programs } = this.deps
+    const page = `${site}/login/device`
+    return signIn({ host: this.host, page, openUrl, signal: programs.stopped }, done)
+  }
+
+  async switch(login: string): Promise<void> {
+    const result = await this.run('auth', 'switch', '--hostname', this.host, '--user', login)
+    if (result.code !== 0) throw new Error(result.stderr.trim() || 'gh auth switch failed')
+  }
+
+  async token(): Promise<string | null> {
+    const { code, stdout } = await this.run('auth', 'token', '--hostname', this.host)
+    return (code === 0 && stdout.trim()) || null
+  }
+
+  /** The login and its organisations. */
+  async owners(): Promise<string[]> {
+    const { login } = await this.status()
+    const { code, stdout } = await this.run('api', 'user/orgs', '--paginate', '--jq', '.[].login')
+    const organisations = code === 0 ? stdout.split('\n').map((line) => line.trim()) : []
+    return [login ?? '', ...organisations].filter(Boolean)
+  }
+
+  async repos(owner?: string): Promise<GithubRepo[]> {
+    if (owner !== undefined && !isOwner(owner)) throw new Error(GH_COPY.noAccess(null))
+    const result = await this.run(
+      ...['repo', 'list', ...(owner ? [owner] : [])],
+      ...['--json', 'nameWithOwner,isPrivate,updatedAt', '--limit', '200'],
+    )
+    if (result.code !== 0) {
+      const restricted = /OAuth App access restrictions|SAML|organization has enabled/i.test(result.stderr)
+      if (owner && restricted) throw new Error(GH_COPY.orgRestricted(owner))
+      throw new Error(result.stderr.trim() || 'gh repo list failed')
+    }
+    const repos = JSON.parse(result.stdout) as {
+      nameWithOwner: string
+      isPrivate: boolean
+      updatedAt: string
+    }[]
+    return repos.map(({ nameWithOwner, isPrivate, updatedAt }) => ({
+      name: nameWithOwner,
+      private: isPrivate,
+      updatedAt,
+    }))
+  }
+
+  async clone(repo: string, dest: string): Promise<void> {
+    if (!isRepo(repo)) throw new Error(GH_COPY.noAccess(null))
+    const { code, stderr } = await this.run('repo', 'clone', repo, dest)
+    if (code === 0) return
+    if (/not found|could not resolve (?!host)|404/i.test(stderr)) {
+      throw new Error(GH_COPY.noAccess((await this.status()).login))
+    }
+    throw new Error(stderr.trim() || 'gh repo clone failed')
+  }
+
+  /** Where on GitHub a folder comes from, or null. */
+  async remote(folder: string): Promise<GithubRemote | null> {
+    const git = (...args: string[]) => this.deps.programs.run('git', ['-C', folder, ...args])
+    const origin = await git('remote', 'get-url', 'origin')
+    const repo = origin.code === 0 ? githubSlug(origin.stdout, this.host) : null
+    if (repo === null) return null
+    const branch = await git('branch', '--show-current')
+    return { repo, branch: (branch.code === 0 && branch.stdout.trim()) || null }
+  }
+
+  async repoInfo(folder: string): Promise<GithubRepoInfo | null> {
+    const remote = await this.remote(folder)
+    if (!remote) return null
+    const list = await this.run(
+      ...['pr', 'list', '--repo', remote.repo, '--json', 'number,title,url', '--limit', '20'],
+    )
+    return { ...remote, openPrs: (readJson(list) ?? []) as GithubRepoInfo['openPrs'] }
+  }
+
+  /** What waits for whoever manages the project: a key for each fact, or null when they cannot be read. */
+  async pmSignals(folder: string): Promise<string[] | null> {
+    const remote = await this.remote(folder)
+    if (!remote) return null
+    const { login } = await this.status()
+    const ask = async (command: string[], fields: string, ...filter: string[]) =>
+      readJson(await this.run(...command, ...filter, '--json', fields))
+    const of = ['--repo', remote.repo]
+    const pullRequests = await ask(['pr', 'list', ...of], PR_FIELDS, '--state', 'open', '--limit', '100')
+    if (!Array.isArray(pullRequests)) return null
+    const repo = await ask(['repo', 'view', remote.repo], 'defaultBranchRef')
+    if (!isRecord(repo)) return null
+    const signals = prSignals(pullRequests, login)
+    const branch = defaultBranch(repo)
+    if (branch === null) return signals
+    const runs = await ask(['run', 'list', ...of], RUN_FIELDS, '--branch', branch, '--limit', '1')
+    return [...signals, ...runSignal(runs, branch)]
+  }
+
+  private run(...args: string[]): Promise<RunResult> {
+    return this.deps.programs.run('gh', args)
+  }
+}
+
+/** What a successful run printed, or null. */
+const readJson = ({ code, stdout }: RunResult): unknown => {
+  if (code !== 0) return null
+  try {
+    return JSON.parse(stdout)
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,16 @@
+/** Names come from pages and phones, and end up in commands and paths. */
+const OWNER = '[A-Za-z0-9][A-Za-z0-9_-]*'
+const REPO = new RegExp(`^${OWNER}/(?!\\.\\.?$)[A-Za-z0-9._-]+$`)
+
+export const isOwner = (owner: unknown): owner is string =>
+  typeof owner === 'string' && new RegExp(`^${OWNER}$`).test(owner)
+
+/** "owner/name" */
+export const isRepo = (repo: unknown): repo is string => typeof repo === 'string' && REPO.test(repo)
+
+/** The repository behind the address of a remote, or null when that is not on this host. */
+export const githubSlug = (address: string, host: string): string | null => {
+  const escaped = host.replaceAll('.', '\\.')
+  const slug = new RegExp(`(?:^|[/@.])${escaped}[:/]([^/\\s]+/[^/\\s]+?)(?:\\.git)?/?$`)
+  return slug.exec(address.trim())?.[1] ?? null
+}

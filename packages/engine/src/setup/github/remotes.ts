@@ -1,0 +1,54 @@
+import type { GithubRemote } from '@pelmoria/contract'
+import { type Clock, valueInTime } from '../../core'
+
+/** A look at a folder counts for this long. */
+const REMOTE_TTL_MS = 60_000
+/** Nobody waits longer for one; the last known answer serves until it is there. */
+const REMOTE_WAIT_MS = 300
+
+interface Look {
+  at: number
+  found: Promise<GithubRemote | null>
+  /** What the latest finished look found. */
+  known: GithubRemote | null
+  /** Somebody went on with what was known before. */
+  late: boolean
+}
+
+interface RemoteDeps {
+  clock: Clock
+  look(folder: string): Promise<GithubRemote | null>
+  /** A look that nobody waited for has found something new. */
+  changed(): void
+}
+
+/** Where on GitHub the projects' folders come from. */
+export class GithubRemotes {
+  private readonly looks = new Map<string, Look>()
+
+  constructor(private readonly deps: RemoteDeps) {}
+
+  async remoteOf(folder: string): Promise<GithubRemote | null> {
+    const { clock } = this.deps
+    const latest = this.looks.get(folder)
+    const look =
+      latest && clock.now() - latest.at < REMOTE_TTL_MS ? latest : this.begin(folder, latest?.known)
+    return valueInTime(clock, REMOTE_WAIT_MS, look.found, () => {
+      look.late = true
+      return look.known
+    })
+  }
+
+  private begin(folder: string, known: GithubRemote | null = null): Look {
+    const { clock, look: find, changed } = this.deps
+    const found = find(folder).catch(() => null) // the folder has gone, or the engine has stopped
+    const look: Look = { at: clock.now(), found, known, late: false }
+    this.looks.set(folder, look)
+    found.then((remote) => {
+      const news = JSON.stringify(remote) !== JSON.stringify(look.known)
+      look.known = remote
+      if (look.late && news) changed()
+    })
+    return look
+  }
+}

@@ -1,0 +1,57 @@
+import { toolCommand, withoutAppSecrets } from '../../agents'
+import { collectOutput, spawnProcess } from '../../process'
+import { GH_COPY } from './texts'
+
+interface SignIn {
+  host: string
+  /** Where the person enters the code. */
+  page: string
+  openUrl(url: string): void
+  /** Ends it early. */
+  signal: AbortSignal
+}
+
+const CODE = /one-time code:?\s+\(?([A-Z0-9]{4}-[A-Z0-9]{4})\)?/i
+
+/**
+ * Starts the sign-in of the GitHub program. It answers as soon as the person's code is known; `done` hears whether they
+ * went through with it.
+ */
+export const signIn = (
+  { host, page, openUrl, signal }: SignIn,
+  done: (ok: boolean) => void,
+): Promise<{ code: string; url: string }> =>
+  new Promise((resolve, reject) => {
+    const child = spawnProcess(
+      toolCommand('gh'),
+      ['auth', 'login', '--hostname', host, '--git-protocol', 'https', '--web'],
+      {
+        // The program itself must open no browser.
+        env: { ...withoutAppSecrets(process.env), GH_BROWSER: 'true', BROWSER: 'true' },
+        stdio: 'pipe',
+        signal,
+      },
+    )
+    const output = collectOutput(child)
+    let shown = false
+    const look = () => {
+      const code = CODE.exec(`${output.stdout}\n${output.stderr}`)?.[1]
+      if (shown || !code) return
+      shown = true
+      child.stdin?.write('\n') // It waits for Enter before it goes on.
+      openUrl(page)
+      resolve({ code, url: page })
+    }
+    let ended = false
+    const end = (ok: boolean, why?: string) => {
+      if (ended) return
+      ended = true
+      if (!shown) reject(new Error([GH_COPY.loginFailed, why].filter(Boolean).join(': ')))
+      if (!signal.aborted) done(ok)
+    }
+    child.stdout?.on('data', look)
+    child.stderr?.on('data', look)
+    child.stdin?.on('error', () => {}) // It has ended without reading.
+    child.once('error', (error) => end(false, error.message))
+    child.once('close', (code) => end(code === 0))
+  })

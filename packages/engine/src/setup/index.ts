@@ -1,0 +1,6 @@
+export { Gh } from './github/gh'
+export { githubMethods } from './github/methods'
+export { GithubRemotes } from './github/remotes'
+export { setupMethods } from './methods'
+export { ownLoginWorks } from './own-login'
+export { Setup } from './setup'

@@ -1,0 +1,65 @@
+import { execFileSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import path from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { runProcess } from '../process'
+import { tempFolder } from '../testing/temp-db'
+import { ghInstallCommand } from './install-gh'
+
+/** The release of the GitHub program with an archive for every system, whose sums the test gives out. */
+const release = async (sumOf: (archive: Buffer) => string) => {
+  const served = new Map<string, Buffer | string>()
+  const folder = tempFolder()
+  const sums: string[] = []
+  for (const name of ['linux_amd64', 'linux_arm64']) {
+    const bin = path.join(folder, `gh_2.104.0_${name}`, 'bin')
+    mkdirSync(bin, { recursive: true })
+    writeFileSync(path.join(bin, 'gh'), '#!/bin/sh\necho gh version 2.104.0\n')
+    const archive = execFileSync('tar', ['-cz', '-C', folder, `gh_2.104.0_${name}`])
+    served.set(`gh_2.104.0_${name}.tar.gz`, archive)
+    sums.push(`${sumOf(archive)}  gh_2.104.0_${name}.tar.gz`)
+  }
+  served.set('gh_2.104.0_checksums.txt', `${sums.join('\n')}\n`)
+  const server = createServer((request, response) => {
+    const content = served.get(request.url?.replace('/v2.104.0/', '') ?? '')
+    response.writeHead(content ? 200 : 404).end(content)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void server.close())
+  return { served, site: `http://127.0.0.1:${(server.address() as AddressInfo).port}` }
+}
+
+test.skipIf(process.platform !== 'linux')(
+  'the GitHub program is installed only from an archive that matches its checksum',
+  async () => {
+    const home = tempFolder()
+    vi.stubEnv('HOME', home)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const install = (site: string) => {
+      const { program, args } = ghInstallCommand('linux', site)
+      return runProcess(program, args)
+    }
+    const program = path.join(home, '.local', 'bin', 'gh')
+
+    const tampered = await release(() => '0'.repeat(64))
+    expect(await install(tampered.site)).toMatchObject({
+      code: 1,
+      stderr: expect.stringContaining('did NOT match'),
+    })
+    const sha256 = (archive: Buffer) => createHash('sha256').update(archive).digest('hex')
+    const good = await release(sha256)
+    const sums = good.served.get('gh_2.104.0_checksums.txt') ?? ''
+    good.served.set('gh_2.104.0_checksums.txt', 'another  file\n')
+    expect((await install(good.site)).stderr).toContain('error: no checksum for gh_2.104.0_linux_')
+    good.served.delete('gh_2.104.0_checksums.txt')
+    expect(await install(good.site)).toMatchObject({ code: 22, stderr: expect.stringContaining('404') })
+    expect(existsSync(program)).toBe(false)
+
+    good.served.set('gh_2.104.0_checksums.txt', sums)
+    expect((await install(good.site)).code).toBe(0)
+    expect(readFileSync(program, 'utf8')).toContain('gh version 2.104.0')
+  },
+)

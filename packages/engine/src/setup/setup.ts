@@ -1,0 +1,140 @@
+import { existsSync } from 'node:fs'
+import {
+  type Outcome,
+  SETUP_TOOLS,
+  type SetupItem,
+  type SetupStatus,
+  type SetupTool,
+  type ToolState,
+} from '@pelmoria/contract'
+import { gitBashPath } from '../agents'
+import { lastLine, type Programs, type Sites, uvToolInstall, versionIn, whyFailed } from '../harness'
+import { type InstallPlan, installOf } from './install-plan'
+import { SETUP_COPY } from './texts'
+
+const CHECK_MS = 20_000
+
+/** A git for macOS that is no part of the developer tools. */
+const MAC_GITS = ['/opt/homebrew/bin/git', '/usr/local/bin/git']
+
+type Found = ToolState & { note?: string }
+const ABSENT: Found = { installed: false, version: null }
+
+export interface SetupDeps {
+  programs: Programs
+  sites: Sites
+  log(kind: string, detail: object): void
+  /** The Claude program's path; fails while there is none. */
+  claude(): string
+  /** Whether somebody is signed in to the Claude program; null when that cannot be told. */
+  loggedIn(): Promise<boolean | null>
+  platform?: NodeJS.Platform
+  exists?(path: string): boolean
+}
+
+/** Finds and installs the outside programs that the application needs. */
+export class Setup {
+  /** What programs said when they could not tell their version. */
+  private readonly failures = new Map<string, string>()
+  private readonly platform: NodeJS.Platform
+
+  constructor(private readonly deps: SetupDeps) {
+    this.platform = deps.platform ?? process.platform
+  }
+
+  async status(): Promise<SetupStatus> {
+    const items = await Promise.all(SETUP_TOOLS.map((tool) => this.item(tool)))
+    const claude = items.find(({ tool }) => tool === 'claude')
+    const login = claude?.installed ? await this.login() : 'unknown'
+    return { ready: items.every(({ installed }) => installed) && login !== 'needed', items, login }
+  }
+
+  async install(tool: SetupTool): Promise<Outcome> {
+    if (!SETUP_TOOLS.includes(tool)) return { ok: false, message: SETUP_COPY.unknown }
+    const plan = this.plan(tool)
+    if (plan.how === 'manual') return { ok: false, message: plan.note }
+    if (tool === 'graphify' && !(await this.found('uv')).installed) {
+      return { ok: false, message: SETUP_COPY.needUv }
+    }
+    const result = await this.run(tool, plan)
+    this.deps.log('setup.install', { tool, code: result.code })
+    const ran = result.code === 0
+    if (plan.how === 'dialog') {
+      if (ran) return { ok: true, message: SETUP_COPY.dialogOpened }
+      return { ok: false, message: lastLine(result.stderr) || lastLine(result.stdout) || SETUP_COPY.failed }
+    }
+    if ((await this.found(tool)).installed) return { ok: true, message: SETUP_COPY.installed(tool) }
+    if (!ran) return { ok: false, message: whyFailed(result) || SETUP_COPY.failed }
+    return { ok: false, message: SETUP_COPY.notFoundAfter(tool, this.failures.get(this.command(tool) ?? '')) }
+  }
+
+  async found(tool: SetupTool): Promise<Found> {
+    if (tool === 'git' && this.platform === 'darwin') return this.macGit()
+    const command = this.command(tool)
+    if (command === null) return ABSENT
+    const state = await this.version(command)
+    // There, agents need the shell that comes with Git rather than Git itself.
+    if (tool === 'git' && this.platform === 'win32') return { ...state, installed: gitBashPath() !== null }
+    return state
+  }
+
+  /** Asks a program for its version. One that answers nothing in time counts as missing. */
+  async version(program: string): Promise<ToolState> {
+    const { code, stdout, stderr } = await this.check(program, ['--version'])
+    this.failures.delete(program)
+    if (code === 0) return { installed: true, version: versionIn(stdout) ?? versionIn(stderr) }
+    if (code !== null) this.failures.set(program, lastLine(stderr) || lastLine(stdout) || `exit ${code}`)
+    return ABSENT
+  }
+
+  private async item(tool: SetupTool): Promise<SetupItem> {
+    const plan = this.plan(tool)
+    const { note, ...state } = await this.found(tool)
+    if (note) return { tool, ...state, how: 'manual', command: null, note }
+    if (plan.how === 'manual') return { tool, ...state, how: 'manual', command: null, note: plan.note }
+    const { how, shown } = plan
+    return { tool, ...state, how, command: shown, note: how === 'dialog' ? SETUP_COPY.dialogNote : null }
+  }
+
+  private async login(): Promise<SetupStatus['login']> {
+    const loggedIn = await this.deps.loggedIn().catch(() => null)
+    if (loggedIn === null) return 'unknown'
+    return loggedIn ? 'done' : 'needed'
+  }
+
+  private plan(tool: SetupTool): InstallPlan {
+    return installOf(tool, this.platform, this.deps.sites)
+  }
+
+  private run(tool: SetupTool, { program, args }: Extract<InstallPlan, { program: string }>) {
+    const { programs } = this.deps
+    return programs.installOnce(tool, () =>
+      tool === 'graphify' ? uvToolInstall(programs.install, args) : programs.install(program, args),
+    )
+  }
+
+  /** The tool's program, or null when it is known to be missing. */
+  private command(tool: SetupTool): string | null {
+    if (tool === 'gemini') return 'gemini-api'
+    if (tool !== 'claude') return tool
+    try {
+      return this.deps.claude()
+    } catch {
+      return null
+    }
+  }
+
+  private check(program: string, args: string[]) {
+    return this.deps.programs.run(program, args, { timeLimit: CHECK_MS })
+  }
+
+  /** The git of the developer tools is only a door to them, and opens their installer when they are missing. */
+  private async macGit(): Promise<Found> {
+    const own = MAC_GITS.find(this.deps.exists ?? existsSync)
+    if (!own && (await this.check('xcode-select', ['-p'])).code !== 0) return ABSENT
+    const { code, stdout, stderr } = await this.check(own ?? 'git', ['--version'])
+    if (code === 0) return { installed: true, version: versionIn(stdout) }
+    const refused = !own && /licen[sc]e|agree/i.test(stdout + stderr)
+    return refused ? { ...ABSENT, note: SETUP_COPY.xcodeLicense } : ABSENT
+  }
+}

@@ -1,0 +1,85 @@
+import { randomUUID } from 'node:crypto'
+import type { ConversationKind, EngineEvent, SideItem } from '@pelmoria/contract'
+import type { AskedAside, SideAnswer } from '../agent-jobs'
+import { type Clock, cut, type Emit, type Log } from '../core'
+import { SIDE_COPY } from './texts'
+
+const SIDE_MAX_CHARS = 4000
+const ITEMS_MAX = 50
+
+/** The conversation that a question is about. */
+export interface QuestionSource extends Pick<AskedAside, 'cwd' | 'accountDir' | 'codeMode'> {
+  key: string
+  kind: ConversationKind
+  /** The agent's own id of the conversation; null before there is one. */
+  providerSession: string | null
+}
+
+interface SideQuestionsDeps {
+  /** Answers once, out of what the conversation knows. */
+  ask(question: AskedAside): Promise<SideAnswer>
+  clock: Clock
+  emit: Emit
+  log: Log
+}
+
+/** The questions that the person asks beside their conversations. Nothing of them is stored. */
+export class SideQuestions {
+  private readonly lists = new Map<string, SideItem[]>()
+
+  constructor(private readonly deps: SideQuestionsDeps) {}
+
+  /** In the order of asking. */
+  list(key: string): SideItem[] {
+    return [...(this.lists.get(key) ?? [])]
+  }
+
+  /** Asks, and gives the question as it waits for its answer. */
+  ask(source: QuestionSource, question: string): SideItem {
+    const { key, kind, providerSession, ...place } = source
+    if (kind !== 'zun' && kind !== 'project') throw new Error(SIDE_COPY.notHere)
+    const asked = cut(question.trim(), SIDE_MAX_CHARS)
+    if (!asked) throw new Error(SIDE_COPY.empty)
+    if (providerSession === null) throw new Error(SIDE_COPY.notReady)
+    const items = this.lists.get(key) ?? []
+    if (items.some(({ status }) => status === 'answering')) throw new Error(SIDE_COPY.busy)
+
+    const { clock, emit, log } = this.deps
+    const item: SideItem = {
+      id: randomUUID(),
+      question: asked,
+      status: 'answering',
+      answer: null,
+      askedAt: clock.now(),
+    }
+    items.push(item)
+    items.splice(0, items.length - ITEMS_MAX)
+    this.lists.set(key, items)
+    log('side.ask', key, { id: item.id, chars: asked.length })
+    emit({ type: 'side.changed', sessionKey: key, item })
+    void this.answer(key, items, item, { ...place, question: asked, resume: providerSession })
+    return item
+  }
+
+  /** The conversation has begun anew or is gone; an answer that is still to come goes with its questions. */
+  readonly onEvent = (event: EngineEvent): void => {
+    if (event.type === 'session.cleared') this.lists.delete(event.sessionKey)
+    else if (event.type === 'session.removed') this.lists.delete(event.key)
+  }
+
+  private async answer(key: string, items: SideItem[], item: SideItem, question: AskedAside): Promise<void> {
+    const { ask, emit, log } = this.deps
+    const answer = await ask(question).catch((error) => ({ ok: false, error: String(error) }) as const)
+    if (this.lists.get(key) !== items) return
+    const settled: SideItem = answer.ok
+      ? { ...item, status: 'done', answer: answer.text }
+      : { ...item, status: 'failed', answer: SIDE_COPY[answer.error === 'timeout' ? 'timeout' : 'failed'] }
+    items[items.indexOf(item)] = settled
+    log('side.answer', key, {
+      id: item.id,
+      ok: answer.ok,
+      ...(answer.ok ? { chars: answer.text.length } : { error: answer.error }),
+    })
+    emit({ type: 'side.changed', sessionKey: key, item: settled })
+  }
+}

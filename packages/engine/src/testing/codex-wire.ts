@@ -1,0 +1,129 @@
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Answer, Heard, Piece } from './model-server'
+
+/** What the tests read of a request of Codex. */
+export interface CodexRequest {
+  input: Item[]
+}
+
+interface Item {
+  type: string
+  role?: string
+  content?: { text?: string }[]
+  output?: string | { text?: string }[]
+}
+
+/** The text that Codex itself puts before what the person says. */
+const OWN_TEXT = /^(<|# AGENTS\.md)/
+
+const plainText = (content: string | { text?: string }[] = ''): string =>
+  typeof content === 'string' ? content : content.map(({ text = '' }) => text).join('')
+
+/** Only the newest input counts: earlier messages stand in every request. */
+export const codexInput = ({ input }: CodexRequest): Heard => {
+  const said = input.findLastIndex(
+    ({ role, content }) => role === 'user' && !OWN_TEXT.test(plainText(content)),
+  )
+  return {
+    text: plainText(input[said]?.content),
+    results: input
+      .slice(said + 1)
+      .filter(({ type }) => type.endsWith('_output'))
+      .map(({ output }) => plainText(output)),
+  }
+}
+
+export const sendToCodex = async (response: ServerResponse, answer: Answer): Promise<void> => {
+  if (typeof answer === 'object' && 'status' in answer) {
+    const error = { message: answer.error }
+    response.writeHead(answer.status, { 'content-type': 'application/json' }).end(JSON.stringify({ error }))
+    return
+  }
+  response.writeHead(200, { 'content-type': 'text/event-stream' })
+  for await (const event of streamEvents([answer].flat())) {
+    if (response.destroyed) return
+    response.write(`event: ${event.type}\ndata: ${JSON.stringify(event)}\n\n`)
+  }
+  response.end()
+}
+
+const usage = {
+  input_tokens: 100,
+  input_tokens_details: { cached_tokens: 0 },
+  output_tokens: 10,
+  output_tokens_details: { reasoning_tokens: 0 },
+  total_tokens: 110,
+}
+
+/** An answer as the events of the streaming protocol. Texts that follow each other make one message. */
+async function* streamEvents(pieces: Piece[]): AsyncGenerator<{ type: string; [field: string]: unknown }> {
+  const id = `resp_${randomUUID()}`
+  yield { type: 'response.created', response: { id } }
+  let message: ReturnType<typeof agentMessage> | undefined
+  for (const piece of pieces) {
+    if (typeof piece === 'string') {
+      if (!message) {
+        message = agentMessage()
+        yield { type: 'response.output_item.added', item: message }
+      }
+      message.content[0].text += piece
+      yield { type: 'response.output_text.delta', item_id: message.id, content_index: 0, delta: piece }
+    } else if ('pause' in piece) {
+      await pause(piece.pause, undefined, { ref: false })
+    } else {
+      if (message) yield { type: 'response.output_item.done', item: message }
+      message = undefined
+      yield { type: 'response.output_item.done', item: toolCall(piece) }
+    }
+  }
+  if (message) yield { type: 'response.output_item.done', item: message }
+  yield { type: 'response.completed', response: { id, usage } }
+}
+
+const agentMessage = () => ({
+  type: 'message',
+  role: 'assistant',
+  id: `msg_${randomUUID()}`,
+  content: [{ type: 'output_text', text: '' }] as [{ type: string; text: string }],
+})
+
+const toolCall = ({ tool, input }: { tool: string; input: object }) => {
+  const call_id = `call_${randomUUID()}`
+  if (tool === 'tool_search')
+    return { type: 'tool_search_call', call_id, execution: 'client', arguments: input }
+  // The one tool that takes a plain text.
+  if (tool === 'apply_patch') return { type: 'custom_tool_call', call_id, name: tool, ...input }
+  const [name, namespace] = tool.split('.').reverse()
+  return { type: 'function_call', call_id, name, namespace, arguments: JSON.stringify(input) }
+}
+
+/** Signs Codex in and has it talk to this server only. */
+export const writeCodexConfig = (codexHome: string, url: string): void => {
+  mkdirSync(codexHome, { recursive: true })
+  writeFileSync(join(codexHome, 'auth.json'), JSON.stringify({ OPENAI_API_KEY: 'fake' }))
+  writeFileSync(
+    join(codexHome, 'config.toml'),
+    `
+model = "gpt-5.5"
+model_provider = "scripted"
+check_for_update_on_startup = false
+[analytics]
+enabled = false
+[features]
+plugins = false
+remote_plugin = false
+apps = false
+[model_providers.scripted]
+name = "Scripted"
+base_url = "${url}/v1"
+wire_api = "responses"
+requires_openai_auth = true
+request_max_retries = 0
+stream_max_retries = 0
+`,
+  )
+}

@@ -1,0 +1,69 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Answer, Heard, Piece } from './model-server'
+
+/** What the tests read of a request of the `gemini` program. */
+export interface GeminiRequest {
+  contents: { role: string; parts: Part[] }[]
+}
+
+interface Part {
+  text?: string
+  functionResponse?: { response: object }
+}
+
+/** Only the newest input counts: earlier messages stand in every request. */
+export const geminiInput = ({ contents }: GeminiRequest): Heard => {
+  const parts = contents.filter(({ role }) => role === 'user').flatMap((content) => content.parts)
+  const said = parts.findLastIndex(({ text }) => text !== undefined)
+  return {
+    text: parts[said]?.text ?? '',
+    results: parts
+      .slice(said + 1)
+      .flatMap(({ functionResponse }) =>
+        functionResponse ? [JSON.stringify(functionResponse.response)] : [],
+      ),
+  }
+}
+
+export const sendToGemini = async (response: ServerResponse, answer: Answer): Promise<void> => {
+  if (typeof answer === 'object' && 'status' in answer) {
+    const error = { code: answer.status, message: answer.error }
+    response.writeHead(answer.status, { 'content-type': 'application/json' }).end(JSON.stringify({ error }))
+    return
+  }
+  response.writeHead(200, { 'content-type': 'text/event-stream' })
+  for await (const candidate of candidates([answer].flat())) {
+    if (response.destroyed) return
+    response.write(`data: ${JSON.stringify({ candidates: [candidate], usageMetadata: usage })}\n\n`)
+  }
+  response.end()
+}
+
+const usage = { promptTokenCount: 100, candidatesTokenCount: 10, totalTokenCount: 110 }
+
+async function* candidates(pieces: Piece[]): AsyncGenerator<object> {
+  for (const piece of pieces) {
+    if (typeof piece === 'object' && 'pause' in piece) {
+      await pause(piece.pause, undefined, { ref: false })
+      continue
+    }
+    const part =
+      typeof piece === 'string' ? { text: piece } : { functionCall: { name: piece.tool, args: piece.input } }
+    yield { index: 0, content: { role: 'model', parts: [part] } }
+  }
+  yield { index: 0, content: { role: 'model', parts: [{ text: '' }] }, finishReason: 'STOP' }
+}
+
+/** Has the program work offline in this folder, on one model: "auto" would first ask another one which to take. */
+export const writeGeminiSettings = (home: string): void => {
+  mkdirSync(join(home, '.gemini'), { recursive: true })
+  const settings = {
+    privacy: { usageStatisticsEnabled: false },
+    general: { enableAutoUpdate: false },
+    model: { name: 'gemini-2.5-pro' },
+  }
+  writeFileSync(join(home, '.gemini', 'settings.json'), JSON.stringify(settings))
+}

@@ -1,0 +1,33 @@
+import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { onTestFinished, test, vi } from 'vitest'
+import { tempFolder } from './temp-db'
+
+/** For tests with scripts in place of the tools, which Windows cannot run. */
+export const testWithTools = test.skipIf(process.platform === 'win32')
+
+/** A PC with no outside tools but the ones that a test writes down, as shell scripts by their names. */
+export class OutsideTools {
+  /** The scripts can change it, as "$TOOLS". */
+  readonly folder = tempFolder()
+  readonly home = tempFolder()
+
+  constructor(scripts: Record<string, string> = {}) {
+    const env = { PATH: this.folder, TOOLS: this.folder, HOME: this.home, LOCALAPPDATA: '', XDG_BIN_HOME: '' }
+    for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    for (const [name, script] of Object.entries(scripts)) this.add(name, script)
+  }
+
+  add(name: string, script: string): void {
+    const file = path.join(this.folder, name)
+    writeFileSync(file, `#!/bin/sh\nPATH=/usr/bin:/bin\necho "${name} $*" >> "$TOOLS/calls"\n${script}\n`)
+    chmodSync(file, 0o755)
+  }
+
+  /** What has been run so far, each with its arguments. */
+  get calls(): string[] {
+    const file = path.join(this.folder, 'calls')
+    return existsSync(file) ? readFileSync(file, 'utf8').trimEnd().split('\n') : []
+  }
+}

@@ -1,0 +1,7 @@
+import type { ImageInput } from '@pelmoria/contract'
+
+/** The smallest picture that every agent program takes. */
+export const PIXEL: ImageInput = {
+  mediaType: 'image/png',
+  data: 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+}

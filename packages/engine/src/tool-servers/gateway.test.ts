@@ -1,0 +1,149 @@
+import { request } from 'node:http'
+import { text } from 'node:stream/consumers'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { ToolDecision } from '../agents'
+import { type ServerEntry, startGateway } from './gateway'
+import { loadServerKit, toolText } from './tool-server'
+
+const KEY = 'project:a'
+
+/** A gateway to two conversations, each with a server that repeats what it hears. */
+const open = async (receiveMs?: number) => {
+  const echo: ServerEntry = {
+    name: 'echo',
+    async server() {
+      const { createSdkMcpServer, tool, z } = await loadServerKit()
+      const say = tool('say', 'Repeats', { words: z.string() }, async ({ words }) => toolText(words))
+      return createSdkMcpServer({ name: 'echo', tools: [say] })
+    },
+  }
+  const servers = new Map([
+    [KEY, [echo]],
+    ['project:b', [echo]],
+  ])
+  const decide = vi.fn(async (): Promise<ToolDecision> => ({ behavior: 'allow' }))
+  const gateway = await startGateway({ decide, servers: (key) => servers.get(key) ?? [], receiveMs })
+  onTestFinished(() => gateway.close())
+  return { gateway, decide, servers }
+}
+
+type Opened = Awaited<ReturnType<typeof open>>
+
+/** The protocol kit's own client, with what an agent is told about the gateway. */
+const connect = async ({ gateway }: Opened) => {
+  const client = new Client({ name: 'agent', version: '1' })
+  const headers = { authorization: `Bearer ${gateway.token(KEY)}` }
+  await client.connect(
+    new StreamableHTTPClientTransport(new URL(gateway.url(KEY, 'echo')), { requestInit: { headers } }),
+  )
+  onTestFinished(() => client.close())
+  return client
+}
+
+interface Sent {
+  headers?: Record<string, string>
+  method?: string
+  url?: string
+  body?: string | Buffer
+}
+
+/** A request as any program of this PC could send it. */
+const send = ({ gateway }: Opened, { headers, method = 'POST', url, body = '' }: Sent = {}) =>
+  new Promise<{ status?: number; body: unknown }>((resolve, reject) => {
+    const defaults = {
+      authorization: `Bearer ${gateway.token(KEY)}`,
+      'content-type': 'application/json',
+      accept: 'application/json, text/event-stream',
+    }
+    request(
+      url ?? gateway.url(KEY, 'echo'),
+      { method, headers: { ...defaults, ...headers } },
+      async (answer) => {
+        const said = await text(answer)
+        resolve({ status: answer.statusCode, body: said && JSON.parse(said) })
+      },
+    )
+      .on('error', reject)
+      .end(body)
+  })
+
+const call = (params: unknown, id: unknown = 7) =>
+  JSON.stringify({ jsonrpc: '2.0', id, method: 'tools/call', params })
+
+test('an agent finds its tools and calls them, each call with consent', async () => {
+  const opened = await open()
+  const { decide } = opened
+  const client = await connect(opened)
+  expect((await client.listTools()).tools).toMatchObject([{ name: 'say' }])
+  const say = async () => (await client.callTool({ name: 'say', arguments: { words: 'hello' } })) as object
+
+  expect(await say()).toMatchObject({ content: [{ text: 'hello' }] })
+  expect(decide).toHaveBeenLastCalledWith(KEY, 'mcp__echo__say', { words: 'hello' })
+  decide.mockResolvedValueOnce({ behavior: 'allow', updatedInput: { words: 'good day' } })
+  expect(await say()).toMatchObject({ content: [{ text: 'good day' }] })
+  decide.mockResolvedValueOnce({ behavior: 'deny', message: '사용자가 거절했어요' })
+  expect(await say()).toEqual({ content: [{ type: 'text', text: '사용자가 거절했어요' }], isError: true })
+})
+
+test.each<[string, number, unknown, (opened: Opened) => Sent]>([
+  ['another host name', 421, 'wrong host', () => ({ headers: { host: 'example.com' } })],
+  ['a page of a browser', 403, 'no browsers', () => ({ headers: { origin: 'null', authorization: '' } })],
+  ['a channel for events', 405, 'POST only', () => ({ method: 'GET' })],
+  ['no token', 401, 'unknown token', () => ({ headers: { authorization: 'Bearer ' } })],
+  [
+    'the token of an earlier agent',
+    401,
+    'unknown token',
+    ({ gateway }) => {
+      const authorization = `Bearer ${gateway.token(KEY)}`
+      gateway.rotate(KEY)
+      return { headers: { authorization } }
+    },
+  ],
+  [
+    'the token of another conversation',
+    404,
+    'not found',
+    ({ gateway }) => ({ headers: { authorization: `Bearer ${gateway.token('project:b')}` } }),
+  ],
+  ['a server without the mark', 404, 'not found', ({ gateway }) => ({ url: gateway.url(KEY, 'none') })],
+])('refuses %s', async (_what, status, error, ask) => {
+  const opened = await open()
+  expect(await send(opened, ask(opened))).toEqual({ status, body: { error } })
+})
+
+test.each<[string, number, number, string, string | Buffer]>([
+  ['what is no JSON', 400, -32700, 'Parse error', '{'],
+  ['several messages at once', 400, -32600, 'batches are not accepted', '[]'],
+  ['no message', 400, -32600, 'Invalid Request', 'null'],
+  ['more than 4 MB', 413, -32600, 'too large', Buffer.alloc(4_000_001, ' ')],
+  ['other methods', 200, -32601, 'Method not found', '{"method":"resources/list"}'],
+  ['a call with a list as its input', 200, -32602, 'Invalid params', call({ name: 'say', arguments: [] })],
+  ['a call that wants no answer', 400, -32600, 'tools/call needs an id', call({ name: 'say' }, null)],
+  ['a tool that is not there', 200, -32602, 'Unknown tool: sing', call({ name: 'sing' })],
+])('refuses %s, and asks nobody', async (_what, status, code, message, body) => {
+  const opened = await open()
+  expect(await send(opened, { body })).toMatchObject({ status, body: { error: { code, message } } })
+  expect(opened.decide).not.toHaveBeenCalled()
+})
+
+test('a request that never ends is cut off', async () => {
+  const opened = await open(100)
+  const { status } = await send(opened, { headers: { 'content-length': '10' }, body: '{' })
+  expect(status).toBe(408)
+})
+
+test.each<[string, (opened: Opened) => unknown]>([
+  ['the agent was replaced', ({ gateway }) => gateway.rotate(KEY)],
+  ['the person switched the tool off', ({ servers }) => servers.set(KEY, [])],
+])('a call that is allowed after %s runs no more', async (_what, happen) => {
+  const opened = await open()
+  opened.decide.mockImplementationOnce(async () => {
+    happen(opened)
+    return { behavior: 'allow' }
+  })
+  const answer = await send(opened, { body: call({ name: 'say', arguments: { words: 'hello' } }) })
+  expect(answer).toEqual({ status: 410, body: { error: 'gone' } })
+})

@@ -1,0 +1,166 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { type Fields, type GatewayGrant, isRecord, type ToolDecision, text } from '../agents'
+import { type Access, GatewayAccess } from './gateway-access'
+import { readMessage } from './read-message'
+import { Refusal, RPC_INVALID_PARAMS, RPC_INVALID_REQUEST, RPC_NO_METHOD, rpcError } from './refusal'
+import { serveMessage, toolNames } from './serve-message'
+import { type ToolServer, toolText } from './tool-server'
+
+const RECEIVE_MS = 30_000
+const METHODS = ['initialize', 'ping', 'tools/list', 'tools/call']
+
+/** One of the tool servers that a conversation has now. */
+export interface ServerEntry {
+  name: string
+  server(): Promise<ToolServer>
+}
+
+export interface GatewayOptions {
+  /** The consent that each tool call needs. */
+  decide(sessionKey: string, tool: string, input: unknown): Promise<ToolDecision>
+  servers(sessionKey: string): ServerEntry[]
+  /** How long the headers and the body of a request may take to arrive. */
+  receiveMs?: number
+}
+
+/** The way to our tool servers for agents that cannot host them themselves: HTTP on this computer alone. */
+export class Gateway {
+  private readonly access = new GatewayAccess()
+  private readonly server
+  private port = 0
+  private closed = false
+
+  constructor(private readonly options: GatewayOptions) {
+    this.server = createServer({ headersTimeout: options.receiveMs ?? RECEIVE_MS }, (request, response) => {
+      this.answer(request, response).catch((error: unknown) => refuse(request, response, error))
+    })
+  }
+
+  /** Fails when no port can be had. */
+  listen(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      this.server.once('error', reject)
+      this.server.listen(0, '127.0.0.1', () => {
+        this.port = (this.server.address() as AddressInfo).port
+        resolve()
+      })
+    })
+  }
+
+  url(sessionKey: string, display: string): string {
+    return `http://127.0.0.1:${this.port}/mcp/${nameFor(this.access.of(sessionKey), display)}`
+  }
+
+  /** The conversation's servers as its agent is to know them. */
+  names(sessionKey: string): GatewayGrant['servers'] {
+    const access = this.access.of(sessionKey)
+    return this.options.servers(sessionKey).map(({ name: display }) => ({
+      display,
+      name: nameFor(access, display),
+      url: this.url(sessionKey, display),
+    }))
+  }
+
+  token(sessionKey: string): string {
+    return this.access.of(sessionKey).token
+  }
+
+  /** Shuts out whoever knows the conversation's token. The next agent gets another one. */
+  rotate(sessionKey: string): void {
+    this.access.forget(sessionKey)
+  }
+
+  close(): Promise<void> {
+    this.closed = true
+    this.access.clear()
+    return new Promise((resolve) => {
+      this.server.close(() => resolve())
+      this.server.closeAllConnections()
+    })
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const access = this.admit(request)
+    const name = /^\/mcp\/([^?]*)/.exec(request.url ?? '')?.[1]
+    const entry = this.offered(access).find((one) => nameFor(access, one.name) === name)
+    if (!entry) throw new Refusal(404, { error: 'not found' })
+
+    const message = await readMessage(request, this.options.receiveMs ?? RECEIVE_MS)
+    const method = text(message.method)
+    if (method && !METHODS.includes(method) && !method.startsWith('notifications/')) {
+      throw new Refusal(200, rpcError(RPC_NO_METHOD, 'Method not found', message.id))
+    }
+    const allowed = method === 'tools/call' ? await this.consent(message, access, entry, response) : message
+    await serveMessage(await entry.server(), request, response, allowed)
+  }
+
+  /** Whose agent it is that asks. Pages of a browser on this computer never are. */
+  private admit({ headers, method }: IncomingMessage): Access {
+    if (headers.host !== `127.0.0.1:${this.port}` && headers.host !== `localhost:${this.port}`) {
+      throw new Refusal(421, { error: 'wrong host' })
+    }
+    if (headers.origin !== undefined) throw new Refusal(403, { error: 'no browsers' })
+    if (method !== 'POST') throw new Refusal(405, { error: 'POST only' })
+    const [, token] = /^Bearer (.*)$/s.exec(headers.authorization ?? '') ?? []
+    const access = token === undefined ? undefined : this.access.find(token)
+    if (!access) throw new Refusal(401, { error: 'unknown token' })
+    return access
+  }
+
+  /** Gives the call as it may run. */
+  private async consent(
+    message: Fields,
+    access: Access,
+    entry: ServerEntry,
+    response: ServerResponse,
+  ): Promise<Fields> {
+    const { id, params } = message
+    const { name, arguments: input = {} } = isRecord(params) ? params : {}
+    const tool = text(name)
+    if (!tool || !isRecord(input)) throw new Refusal(200, rpcError(RPC_INVALID_PARAMS, 'Invalid params', id))
+    if (id === undefined || id === null) {
+      throw new Refusal(400, rpcError(RPC_INVALID_REQUEST, 'tools/call needs an id'))
+    }
+    if (!(await toolNames(await entry.server())).has(tool)) {
+      throw new Refusal(200, rpcError(RPC_INVALID_PARAMS, `Unknown tool: ${tool}`, id))
+    }
+    const decision = await this.options.decide(access.sessionKey, `mcp__${entry.name}__${tool}`, input)
+
+    // The decision may have taken hours.
+    const stands = !this.closed && !response.destroyed && this.access.holds(access)
+    if (!stands || !this.offered(access).some((one) => one.name === entry.name)) {
+      throw new Refusal(410, { error: 'gone' })
+    }
+    if (decision.behavior !== 'allow') {
+      throw new Refusal(200, { jsonrpc: '2.0', id, result: toolText(decision.message || 'denied', true) })
+    }
+    return 'updatedInput' in decision
+      ? { ...message, params: { ...(params as Fields), arguments: decision.updatedInput } }
+      : message
+  }
+
+  private offered({ sessionKey }: Access): ServerEntry[] {
+    return this.options.servers(sessionKey)
+  }
+}
+
+const nameFor = ({ suffix }: Access, display: string): string => `${display}-${suffix}`
+
+const refuse = (request: IncomingMessage, response: ServerResponse, error: unknown): void => {
+  const { status, body, drop } = error instanceof Refusal ? error : new Refusal(500, { error: 'failed' })
+  if (response.headersSent) {
+    response.end()
+    return
+  }
+  response.writeHead(status, { 'content-type': 'application/json', ...(drop && { connection: 'close' }) })
+  response.end(JSON.stringify(body), () => {
+    if (drop) request.destroy()
+  })
+}
+
+export const startGateway = async (options: GatewayOptions): Promise<Gateway> => {
+  const gateway = new Gateway(options)
+  await gateway.listen()
+  return gateway
+}

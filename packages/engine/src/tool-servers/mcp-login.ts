@@ -1,0 +1,76 @@
+import type { AddedServer } from '@pelmoria/contract'
+import type { Fields } from '../agents'
+import type { Clock } from '../core'
+import { MCP_COPY } from './texts'
+import { webAddress } from './web-address'
+
+const LIMIT_MS = 5 * 60_000
+const LOOK_MS = 1500
+
+/** A short-lived Claude program that signs in to tool servers and knows whether it reaches them. */
+export interface LoginChild {
+  /** May name a page for the person, and whether they have something to do there. */
+  authenticate(server: string): Promise<Fields>
+  status(): Promise<{ name: string; status: string }[]>
+  close(): Promise<void>
+}
+
+interface McpLoginDeps {
+  clock: Clock
+  start(folder: string, accountDir: string): LoginChild
+  /** Opens a page in the person's browser. */
+  openUrl(url: string): unknown
+}
+
+/** Signs in to tool servers on the web that the person added, each at most once at a time. */
+export class McpLogin {
+  private readonly running = new Map<string, LoginChild>()
+
+  constructor(private readonly deps: McpLoginDeps) {}
+
+  /** Done when the server is connected. */
+  async login(
+    { name, transport }: Pick<AddedServer, 'name' | 'transport'>,
+    folder: string,
+    accountDir: string,
+  ): Promise<void> {
+    if (transport !== 'http' && transport !== 'sse') throw new Error(MCP_COPY.notRemote(name))
+    if (this.running.has(name)) throw new Error(MCP_COPY.busy(name))
+    const child = this.deps.start(folder, accountDir)
+    this.running.set(name, child)
+    try {
+      await this.connected(child, name, await this.authenticate(child, name))
+    } finally {
+      this.running.delete(name)
+      child.close().catch(() => {}) // It has done its work, or told why not.
+    }
+  }
+
+  /** Ends what is under way; the logins fail. */
+  async stop(): Promise<void> {
+    await Promise.allSettled([...this.running.values()].map((child) => child.close()))
+  }
+
+  /** Whether the person has to finish the login in their browser. */
+  private async authenticate(child: LoginChild, name: string): Promise<boolean> {
+    const { authUrl, requiresUserAction } = await child.authenticate(name)
+    if (authUrl) {
+      const page = webAddress(authUrl)
+      if (!page) throw new Error(MCP_COPY.notWeb)
+      await this.deps.openUrl(page.href)
+    }
+    return requiresUserAction === true
+  }
+
+  private async connected(child: LoginChild, name: string, byPerson: boolean): Promise<void> {
+    const { clock } = this.deps
+    const deadline = clock.now() + LIMIT_MS
+    for (;;) {
+      const status = (await child.status()).find((server) => server.name === name)?.status
+      if (status === 'connected') return
+      if (status === 'failed' && !byPerson) throw new Error(MCP_COPY.notConnected(name))
+      if (clock.now() >= deadline) throw new Error(MCP_COPY.tooLate)
+      await new Promise<void>((resolve) => clock.setTimeout(resolve, LOOK_MS))
+    }
+  }
+}

@@ -1,0 +1,112 @@
+import type { MethodResult, Project, ToolServerMethods } from '@pelmoria/contract'
+import type { AccountStore } from '../accounts'
+import type { Emit, Handlers, Log } from '../core'
+import type { RunResult } from '../process'
+import { addArgs, checkScope, removeArgs } from './added-server-args'
+import { listAddedServers } from './claude-config'
+import type { McpLogin } from './mcp-login'
+import { MCP_COPY } from './texts'
+
+const SHOWN_ERROR = 300
+
+type Connections = Pick<MethodResult<'zun.connections'>, 'servers' | 'settled'>
+
+export interface ToolServerDeps {
+  /** The global configuration of the Claude program. */
+  configFile: string
+  projects: { list(): Project[]; get(id: string): Project | undefined }
+  accounts: Pick<AccountStore, 'view' | 'dirOf'>
+  /** Login folder of the person's own Claude program. */
+  ownAccountDir: string
+  /** The conversation whose agent reaches the person's servers. */
+  assistant: {
+    readonly cwd: string
+    readonly accountId: string | null
+    liveConnections(): Promise<(Connections & { accountId: string | null; at: number }) | null>
+    reconnectMcp(server: string): Promise<void>
+  }
+  runClaude(args: string[], folder: string): Promise<RunResult>
+  login: Pick<McpLogin, 'login'>
+  emit: Emit
+  log: Log
+}
+
+export const toolServerMethods = (deps: ToolServerDeps): Handlers<ToolServerMethods> => {
+  const { configFile, projects, accounts, assistant, emit, log } = deps
+
+  const account = (id: string | null) => {
+    const view = id === null ? null : accounts.view(id)
+    return view && { label: view.label, emailMasked: view.emailMasked }
+  }
+
+  const list = () => ({
+    servers: listAddedServers(configFile, projects.list()),
+    account: account(assistant.accountId),
+  })
+
+  /** Where the Claude program has to run for a server: it keeps those of one project under its folder. */
+  const folderFor = (scope: 'user' | 'local', projectId: unknown): string => {
+    if (scope === 'user') return assistant.cwd
+    const project = typeof projectId === 'string' && projects.get(projectId)
+    if (!project) throw new Error('project_not_found')
+    return project.dir
+  }
+
+  const change = async (
+    kind: 'mcp.add' | 'mcp.remove',
+    { name, scope, folder }: { name: string; scope: 'user' | 'local'; folder: string },
+    args: string[],
+  ) => {
+    const { code, stdout, stderr } = await deps.runClaude(args, folder)
+    log(kind, null, { name, scope, code })
+    // A program that ran out of time has no code at all.
+    if (code !== 0) throw new Error(MCP_COPY.refused((stderr.trim() || stdout.trim()).slice(0, SHOWN_ERROR)))
+    emit({ type: 'project.changed' })
+    return list()
+  }
+
+  return {
+    'mcp.list': list,
+    'mcp.add': async ({ projectId, ...server }) => {
+      const scope = checkScope(server.scope)
+      const folder = folderFor(scope, projectId)
+      return change('mcp.add', { name: server.name, scope, folder }, addArgs(scope, server))
+    },
+    'mcp.remove': async ({ name, projectId, ...server }) => {
+      const scope = checkScope(server.scope)
+      const args = removeArgs(scope, name)
+      return change('mcp.remove', { name, scope, folder: folderFor(scope, projectId) }, args)
+    },
+    'mcp.login': async ({ name, projectId }) => {
+      const named = list().servers.filter((server) => server.name === name)
+      const server =
+        named.find((one) => one.projectId !== null && one.projectId === projectId) ??
+        named.find((one) => one.projectId === null)
+      if (!server) throw new Error(MCP_COPY.notRemote(name))
+      const { accountId } = assistant
+      try {
+        await deps.login.login(
+          server,
+          folderFor(server.scope, server.projectId),
+          accountId === null ? deps.ownAccountDir : accounts.dirOf(accountId),
+        )
+      } catch (error) {
+        log('mcp.login', null, { name, error: String(error) })
+        throw error
+      }
+      log('mcp.login', null, { name })
+      await assistant.reconnectMcp(name)
+      emit({ type: 'zun.connections' })
+      return { ok: true }
+    },
+    'zun.connections': async () => {
+      const known = await assistant.liveConnections()
+      return {
+        account: account(known?.accountId ?? null),
+        checkedAt: known?.at ?? null,
+        servers: known?.servers ?? [],
+        settled: known?.settled ?? false,
+      }
+    },
+  }
+}

@@ -1,0 +1,34 @@
+import { existsSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+
+/** The folder and all that hold it, the nearest first. */
+export const foldersUp = (folder: string): string[] => {
+  const parent = path.dirname(folder)
+  return parent === folder ? [folder] : [folder, ...foldersUp(parent)]
+}
+
+/** Under which texts the Claude program may keep what belongs to a folder. */
+export const projectKeys = (folder: string, platform: NodeJS.Platform = process.platform): string[] => {
+  const whole = path.resolve(folder)
+  const checkout = foldersUp(whole).find((one) => existsSync(path.join(one, '.git')))
+  const main = checkout === undefined ? undefined : mainRootOf(checkout)
+  const keys = [checkout, folder, whole, main]
+    .filter((place) => place !== undefined)
+    .flatMap((place) => [place, place.normalize('NFC')])
+    .flatMap((key) => (platform === 'win32' ? [key, key.replaceAll('\\', '/')] : key))
+  return [...new Set(keys)]
+}
+
+/** The main checkout of a linked worktree; undefined for any other folder. */
+export const mainRootOf = (root: string): string | undefined => {
+  try {
+    const [, gitFolder = ''] = /^gitdir:(.*)$/m.exec(readFileSync(path.join(root, '.git'), 'utf8')) ?? []
+    if (!gitFolder.trim()) return undefined
+    const own = path.resolve(root, gitFolder.trim())
+    const shared = path.resolve(own, readFileSync(path.join(own, 'commondir'), 'utf8').trim())
+    const main = path.dirname(shared)
+    return main === root ? undefined : main
+  } catch {
+    return undefined // an ordinary checkout, or one that is damaged
+  }
+}

@@ -1,0 +1,37 @@
+import type { IncomingMessage } from 'node:http'
+import { bounded, type Fields, isRecord, TimedOut } from '../agents'
+import { Refusal, RPC_INVALID_REQUEST, RPC_PARSE_ERROR, rpcError } from './refusal'
+
+const BODY_MAX = 4_000_000
+
+const invalid = (message: string) => rpcError(RPC_INVALID_REQUEST, message)
+
+/** The one JSON-RPC message of a request, which has this long to arrive. */
+export const readMessage = async (request: IncomingMessage, limitMs: number): Promise<Fields> => {
+  const message = await readJsonBody(request, limitMs)
+  if (Array.isArray(message)) throw new Refusal(400, invalid('batches are not accepted'))
+  if (!isRecord(message)) throw new Refusal(400, invalid('Invalid Request'))
+  return message
+}
+
+const readJsonBody = async (request: IncomingMessage, limitMs: number): Promise<unknown> => {
+  try {
+    return JSON.parse(await bounded(readBody(request), undefined, limitMs))
+  } catch (error) {
+    if (error instanceof Refusal) throw error
+    if (error instanceof TimedOut) throw new Refusal(408, invalid('timeout'), true)
+    throw new Refusal(400, rpcError(RPC_PARSE_ERROR, 'Parse error'))
+  }
+}
+
+const readBody = async (request: IncomingMessage): Promise<string> => {
+  const chunks: Buffer[] = []
+  let size = 0
+  // The answer to a body that is too long still goes over the same connection.
+  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+    size += chunk.length
+    if (size > BODY_MAX) throw new Refusal(413, invalid('too large'), true)
+    chunks.push(chunk)
+  }
+  return Buffer.concat(chunks).toString()
+}

@@ -1,0 +1,89 @@
+// The page in which one card runs. It shows what the chat gives it first, and can only tell its height and offer
+// words for the message box.
+
+const FOLLOW_UP_MAX = 2000
+const ERROR_MAX = 200
+
+const tell = (message: object) => parent.postMessage({ source: 'pelmoria-ui', ...message }, '*')
+
+Object.defineProperty(globalThis, 'pelmoria', {
+  value: Object.freeze({
+    send: (text: unknown) => tell({ type: 'send', text: String(text).slice(0, FOLLOW_UP_MAX) }),
+  }),
+})
+
+let toldHeight = 0
+const tellHeight = () => {
+  const height = Math.ceil(Math.max(document.documentElement.offsetHeight, document.body.scrollHeight))
+  if (height === toldHeight) return
+  toldHeight = height
+  tell({ type: 'height', height })
+}
+
+let failed = false
+const showFailure = (what: string) => {
+  if (failed) return
+  failed = true
+  const line = document.createElement('p')
+  line.className = 'pelmoria-error'
+  line.textContent = `이 화면의 일부가 동작하지 않았어요: ${what.slice(0, ERROR_MAX)}`
+  document.body.append(line)
+  tellHeight()
+}
+
+addEventListener(
+  'error',
+  (event: Event) => {
+    if (event instanceof ErrorEvent) showFailure(event.message || 'script error')
+    else if (event.target instanceof HTMLScriptElement) showFailure(`불러오지 못함 ${event.target.src}`)
+  },
+  true, // A file that fails to load tells nobody above it.
+)
+
+/** Scripts of inserted markup stay dead; a copy of each comes to life. */
+const run = (script: HTMLScriptElement): Promise<void> =>
+  new Promise((resolve) => {
+    const copy = document.createElement('script')
+    for (const { name, value } of script.attributes) copy.setAttribute(name, value)
+    copy.text = script.text
+    copy.onload = copy.onerror = () => resolve()
+    script.replaceWith(copy)
+    if (!copy.src) resolve()
+  })
+
+interface Card {
+  html?: unknown
+  css?: unknown
+  js?: unknown
+  theme?: unknown
+}
+
+const text = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+const render = async ({ html, css, js, theme }: Card) => {
+  for (const [name, value] of Object.entries(theme ?? {})) {
+    if (/^--[a-z]+$/.test(name)) document.documentElement.style.setProperty(name, text(value))
+  }
+  const style = document.getElementById('card')
+  if (style) style.textContent = text(css)
+  document.body.innerHTML = text(html)
+  new ResizeObserver(tellHeight).observe(document.body)
+  addEventListener('load', tellHeight, true)
+
+  for (const script of document.body.querySelectorAll('script')) await run(script)
+  if (text(js).trim()) {
+    const script = document.createElement('script')
+    script.text = text(js)
+    document.body.append(script)
+  }
+  tellHeight()
+}
+
+let rendered = false
+addEventListener('message', ({ source, data }) => {
+  if (rendered || source !== parent || data?.type !== 'pelmoria-ui:render') return
+  rendered = true
+  void render(data)
+})
+
+tell({ type: 'ready' })

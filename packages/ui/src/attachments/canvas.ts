@@ -1,0 +1,24 @@
+import type { ImageInput } from '@pelmoria/contract'
+import { readBase64 } from './read-file'
+
+/** Draws a picture, made smaller when its larger side is over `maxSide`. */
+export const draw = (source: CanvasImageSource, width: number, height: number, maxSide: number) => {
+  const scale = Math.min(1, maxSide / Math.max(width, height, 1))
+  const canvas = new OffscreenCanvas(
+    Math.max(1, Math.round(width * scale)),
+    Math.max(1, Math.round(height * scale)),
+  )
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('canvas')
+  context.drawImage(source, 0, 0, canvas.width, canvas.height)
+  return canvas
+}
+
+export const encode = async (
+  canvas: OffscreenCanvas,
+  type: string,
+  quality?: number,
+): Promise<ImageInput> => ({
+  mediaType: type,
+  data: await readBase64(await canvas.convertToBlob({ type, quality })),
+})

@@ -1,0 +1,34 @@
+import { IMAGE_MAX_BASE64, IMAGE_MAX_SIDE, IMAGE_TYPES, type ImageInput } from '@pelmoria/contract'
+import { draw, encode } from './canvas'
+import { readBase64 } from './read-file'
+
+const JPEG_QUALITY = 0.85
+
+export const isSendableImage = (file: File) => IMAGE_TYPES.includes(file.type)
+
+export const dataUrl = ({ mediaType, data }: ImageInput) => `data:${mediaType};base64,${data}`
+
+/** The picture as it is when it may be sent so; otherwise a smaller one. */
+export const toImageInput = async (file: File): Promise<ImageInput> => {
+  const plain = { mediaType: file.type, data: await readBase64(file) }
+  const bitmap = await decode(file)
+  if (!bitmap) return plain
+  try {
+    const larger = Math.max(bitmap.width, bitmap.height)
+    if (larger <= IMAGE_MAX_SIDE && plain.data.length <= IMAGE_MAX_BASE64) return plain
+    const canvas = draw(bitmap, bitmap.width, bitmap.height, IMAGE_MAX_SIDE)
+    const png = await encode(canvas, 'image/png')
+    return png.data.length <= IMAGE_MAX_BASE64 ? png : encode(canvas, 'image/jpeg', JPEG_QUALITY)
+  } finally {
+    bitmap.close()
+  }
+}
+
+/** Null for a picture that this page cannot read; the agent may be able to. */
+const decode = async (file: File): Promise<ImageBitmap | null> => {
+  try {
+    return await createImageBitmap(file)
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,8 @@
+export { fit } from './fit'
+export { formatBytes } from './format-bytes'
+export { dataUrl, isSendableImage, toImageInput } from './image-input'
+export { toFileInput } from './read-file'
+export { saveFile } from './save-file'
+export { UploadCancelled, UploadUnsupported, uploadFile } from './upload-file'
+export { isVideo, type VideoFrames, videoFrames } from './video-frames'
+export { clockText, type Frame, framesNote, type Video } from './video-notes'

@@ -1,0 +1,90 @@
+import { IMAGE_MAX_SIDE, type ImageInput } from '@pelmoria/contract'
+import { draw, encode } from './canvas'
+
+const FRAME_MAX_SIDE = Math.min(IMAGE_MAX_SIDE, 1280)
+const FRAMES = 6
+const JPEG_QUALITY = 0.8
+/** A shorter clip shows one thing. */
+const SHORT_S = 2
+/** Further than any video goes, so that it stops at its end. */
+const BEYOND_END_S = 1_000_000_000
+const MEDIA_WAIT_MS = 15_000
+const PAINT_WAIT_MS = 250
+
+export interface VideoFrames {
+  images: ImageInput[]
+  /** Seconds from the beginning, for each picture. */
+  times: number[]
+  /** Seconds; 0 when unknown. */
+  duration: number
+}
+
+export const isVideo = (file: File) => file.type.startsWith('video/')
+
+/** Still pictures from a video, which no agent could watch. */
+export const videoFrames = async (file: File, max = FRAMES): Promise<VideoFrames> => {
+  const video = document.createElement('video')
+  const address = URL.createObjectURL(file)
+  video.muted = true
+  video.playsInline = true
+  video.preload = 'auto'
+  try {
+    await happens(video, 'loadeddata', () => {
+      video.src = address
+    })
+    const duration = await durationOf(video)
+    const times = frameTimes(duration, duration < SHORT_S ? 1 : Math.max(1, max))
+    const images: ImageInput[] = []
+    for (const time of times) {
+      await seek(video, time)
+      await painted(video)
+      const canvas = draw(video, video.videoWidth, video.videoHeight, FRAME_MAX_SIDE)
+      images.push(await encode(canvas, 'image/jpeg', JPEG_QUALITY))
+    }
+    return { images, times, duration }
+  } finally {
+    // Without another load the decoder stays.
+    video.removeAttribute('src')
+    video.load()
+    URL.revokeObjectURL(address)
+  }
+}
+
+/** The middles of `count` equal parts. */
+export const frameTimes = (duration: number, count: number): number[] =>
+  Number.isFinite(duration) && duration > 0 && count > 0
+    ? Array.from({ length: count }, (_, index) => (duration * (index + 0.5)) / count)
+    : [0]
+
+/** A recording that was written as a stream knows its duration only once it was read to the end. */
+const durationOf = async (video: HTMLVideoElement): Promise<number> => {
+  if (!Number.isFinite(video.duration)) await seek(video, BEYOND_END_S).catch(() => {}) // It stays unknown.
+  return Number.isFinite(video.duration) ? video.duration : 0
+}
+
+const seek = (video: HTMLVideoElement, time: number): Promise<void> =>
+  happens(video, 'seeked', () => {
+    video.currentTime = time
+  })
+
+/** Sets something going and waits for its event. */
+const happens = (video: HTMLVideoElement, event: string, begin: () => void): Promise<void> =>
+  new Promise((resolve, reject) => {
+    const ended = new AbortController()
+    const end = (settle: () => void) => () => {
+      clearTimeout(timer)
+      ended.abort()
+      settle()
+    }
+    const failed = end(() => reject(new Error('video')))
+    const timer = setTimeout(failed, MEDIA_WAIT_MS)
+    video.addEventListener(event, end(resolve), { signal: ended.signal })
+    video.addEventListener('error', failed, { signal: ended.signal })
+    begin()
+  })
+
+const painted = (video: HTMLVideoElement): Promise<void> =>
+  new Promise((resolve) => {
+    setTimeout(resolve, PAINT_WAIT_MS)
+    if ('requestVideoFrameCallback' in video) video.requestVideoFrameCallback(() => resolve())
+  })

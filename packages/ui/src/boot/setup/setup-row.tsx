@@ -1,0 +1,90 @@
+import type { SetupItem } from '@pelmoria/contract'
+import type { ReactNode } from 'react'
+import { CheckIcon, Disclosure, Spinner } from '../../kit'
+import { UI } from '../../texts'
+
+type FrameProps = {
+  name: string
+  why: string
+  state: string
+  mark: 'done' | 'busy' | 'open'
+  children?: ReactNode
+}
+
+const Frame = ({ name, why, state, mark, children }: FrameProps) => (
+  <li className="flex gap-3 border-t border-border py-3 first:border-t-0">
+    <span aria-hidden="true" className="grid size-5 shrink-0 place-items-center">
+      {mark === 'busy' && <Spinner className="text-info" />}
+      {mark === 'open' && <span className="size-3.5 rounded-full border border-muted-foreground" />}
+      {mark === 'done' && (
+        <span className="grid size-4 place-items-center rounded-full bg-accent text-primary-foreground">
+          <CheckIcon size={12} strokeWidth={3} />
+        </span>
+      )}
+    </span>
+    <div className="min-w-0 flex-1 text-sm">
+      <div className="flex gap-4">
+        <p className="min-w-0 flex-1">
+          <span className="font-semibold">{name}</span>
+          <span className="block text-muted-foreground">{why}</span>
+        </p>
+        <span className={mark === 'busy' ? 'shrink-0 text-info' : 'shrink-0 text-muted-foreground'}>
+          {state}
+        </span>
+      </div>
+      {children}
+    </div>
+  </li>
+)
+
+type RowProps = { item: SetupItem; busy: boolean; note?: string }
+
+/** One program, why it is needed, and how its install stands. */
+export const Row = ({ item, busy, note }: RowProps) => {
+  const { installed, version, command } = item
+  const { name, why, program } = UI.setup.tools[item.tool]
+  const state = busy ? UI.setup.installing : installed ? UI.setup.installed : UI.setup.notInstalled
+  return (
+    <Frame name={name} why={why} state={state} mark={busy ? 'busy' : installed ? 'done' : 'open'}>
+      <Disclosure label={UI.setup.details}>
+        <div className="py-1 text-xs text-muted-foreground">
+          <p>{UI.setup.program(program, version)}</p>
+          {!installed && command && (
+            <>
+              <p className="mt-2">{UI.setup.command}</p>
+              <pre className="mt-1 max-h-40 overflow-auto rounded-lg bg-muted px-3 py-2 font-mono whitespace-pre-wrap text-foreground">
+                <code>{command}</code>
+              </pre>
+            </>
+          )}
+        </div>
+      </Disclosure>
+      {!installed && item.note && <Note>{item.note}</Note>}
+      {note && <Note>{note}</Note>}
+    </Frame>
+  )
+}
+
+type LoginRowProps = {
+  state: 'done' | 'needed' | 'unknown'
+  claudeHere: boolean
+  loggingIn: boolean
+  note: string | null
+}
+
+export const LoginRow = ({ state, claudeHere, loggingIn, note }: LoginRowProps) => {
+  const { loggedIn, loginLater, notLoggedIn, loginName, loginWhy } = UI.setup
+  const rest = state === 'done' ? loggedIn : claudeHere ? notLoggedIn : loginLater
+  return (
+    <Frame
+      name={loginName}
+      why={loginWhy}
+      state={loggingIn ? UI.setup.loggingIn : rest}
+      mark={loggingIn ? 'busy' : state === 'done' ? 'done' : 'open'}
+    >
+      {note && <Note>{note}</Note>}
+    </Frame>
+  )
+}
+
+const Note = ({ children }: { children: string }) => <p className="mt-1 text-xs">{children}</p>

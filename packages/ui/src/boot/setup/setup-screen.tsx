@@ -1,0 +1,57 @@
+import type { EngineClient, SetupStatus } from '@pelmoria/contract'
+import { Button } from '../../kit'
+import { UI } from '../../texts'
+import { LoginRow, Row } from './setup-row'
+import { outlook } from './setup-state'
+import { useSetup } from './use-setup'
+
+type Props = {
+  client: EngineClient
+  first: SetupStatus
+  onStatus: (status: SetupStatus | null) => void
+  onSkip: () => void
+}
+
+/** Shows how the missing programs get onto this PC, and lets the person help along. */
+export const SetupScreen = ({ client, first, onStatus, onSkip }: Props) => {
+  const { state, check, install, login } = useSetup(client, first, onStatus)
+  const { status, busy, notes, dialog, loggingIn, loginNote } = state
+  const { missing, claudeHere, loginNeeded, maySkip } = outlook(state)
+  const occupied = busy !== null || loggingIn
+  return (
+    <main className="grid h-dvh overflow-y-auto p-6">
+      <div className="m-auto w-full max-w-160 rounded-2xl border border-border bg-background p-8">
+        <h1 className="text-xl font-semibold">{UI.setup.title}</h1>
+        <p className="mt-2 text-muted-foreground">{UI.setup.lead}</p>
+        <ul className="mt-4">
+          {status.items.map((item) => (
+            <Row key={item.tool} item={item} busy={busy === item.tool} note={notes[item.tool]} />
+          ))}
+          <LoginRow state={status.login} claudeHere={claudeHere} loggingIn={loggingIn} note={loginNote} />
+        </ul>
+        {dialog && <p className="mt-2 text-sm">{UI.setup.dialogOpen}</p>}
+        <div className="mt-4 flex flex-wrap gap-2">
+          {missing && (
+            <Button variant="primary" size="lg" disabled={occupied} onClick={install}>
+              {UI.setup.install}
+            </Button>
+          )}
+          {loginNeeded && (
+            <Button variant="primary" size="lg" disabled={occupied} onClick={login}>
+              {UI.setup.login}
+            </Button>
+          )}
+          <Button size="lg" disabled={busy !== null} onClick={check}>
+            {UI.setup.check}
+          </Button>
+          {maySkip && (
+            <Button size="lg" className="ml-auto" onClick={onSkip}>
+              {UI.setup.skip}
+            </Button>
+          )}
+        </div>
+        {maySkip && <p className="mt-3 text-xs text-muted-foreground">{UI.setup.skipNote}</p>}
+      </div>
+    </main>
+  )
+}

@@ -1,0 +1,69 @@
+import type { EngineClient, SetupStatus } from '@pelmoria/contract'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { UI } from '../../texts'
+import { firstState, outlook, type SetupState } from './setup-state'
+
+const POLL_MS = 3000
+
+/**
+ * Installs what is missing, then opens the login, each once by itself. `onStatus` hears every later state, and null when
+ * it cannot be told.
+ */
+export const useSetup = (
+  client: EngineClient,
+  first: SetupStatus,
+  onStatus: (status: SetupStatus | null) => void,
+) => {
+  const [state, setState] = useState(() => firstState(first))
+  const begun = useRef({ install: false, login: false })
+  const change = (fields: Partial<SetupState>) => setState((now) => ({ ...now, ...fields }))
+  const { missing, loginDue } = outlook(state)
+
+  const check = async () => {
+    const status = await client.call('setup.status', {}).catch(() => null)
+    if (status) change({ status })
+    onStatus(status)
+  }
+
+  const install = async () => {
+    begun.current.install = true
+    for (const { tool, installed, how } of state.status.items) {
+      if (installed || how === 'manual') continue
+      change({ busy: tool })
+      const outcome = await client
+        .call('setup.install', { tool })
+        .catch((error: Error) => ({ ok: false, message: error.message }))
+      setState((now) => ({
+        ...now,
+        notes: { ...now.notes, [tool]: outcome.message },
+        dialog: now.dialog || (outcome.ok && how === 'dialog'),
+      }))
+    }
+    change({ busy: null, tried: true })
+    await check()
+  }
+
+  const login = async () => {
+    begun.current.login = true
+    change({ loggingIn: true, loginNote: null })
+    await client
+      .call('accounts.add', {})
+      .catch((error: Error) => change({ loginNote: UI.setup.loginFailed(error.message) }))
+    change({ loggingIn: false, loginTried: true })
+    await check()
+  }
+
+  useEffect(() => {
+    if (missing && !begun.current.install) install()
+    else if (loginDue && !begun.current.login) login()
+  })
+
+  const poll = useEffectEvent(check)
+  useEffect(() => {
+    if (!state.dialog) return
+    const timer = setInterval(poll, POLL_MS)
+    return () => clearInterval(timer)
+  }, [state.dialog])
+
+  return { state, check, install, login }
+}

@@ -1,0 +1,23 @@
+const MIN_HEIGHT = 60
+const MAX_HEIGHT = 1600
+const FOLLOW_UP_MAX = 2000
+
+export type FrameMessage =
+  | { type: 'ready' }
+  | { type: 'height'; height: number }
+  /** Words for the message box. */
+  | { type: 'send'; text: string }
+
+/** What a card's page may say; undefined for everything else. */
+export const readFrameMessage = (data: unknown): FrameMessage | undefined => {
+  if (typeof data !== 'object' || data === null) return undefined
+  const { source, type, height, text } = data as Record<string, unknown>
+  if (source !== 'pelmoria-ui') return undefined
+  if (type === 'ready') return { type }
+  if (type === 'height' && Number.isFinite(height)) {
+    return { type, height: Math.round(Math.min(Math.max(height as number, MIN_HEIGHT), MAX_HEIGHT)) }
+  }
+  if (type !== 'send' || typeof text !== 'string') return undefined
+  const words = text.trim().slice(0, FOLLOW_UP_MAX)
+  return words ? { type, text: words } : undefined
+}

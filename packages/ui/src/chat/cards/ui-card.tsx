@@ -1,0 +1,71 @@
+import type { UiCard as Card } from '@pelmoria/contract'
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { UI } from '../../texts'
+import { type CardTheme, cardTheme } from './card-theme'
+import { readFrameMessage } from './frame-message'
+import { sandboxUrl } from './sandbox-url'
+
+const START_HEIGHT = 240
+
+type Props = {
+  card: Card
+  /** Takes the words that the card offers for the message box. */
+  onFollowUp?: (text: string) => void
+  /** The page that runs the card. */
+  src?: string
+}
+
+/** An interactive card that an agent made. It runs in a frame of its own that reaches nothing else. */
+export const UiCard = ({ card, onFollowUp, src = sandboxUrl(location) }: Props) => {
+  const frame = useRef<HTMLIFrameElement>(null)
+  const [height, setHeight] = useState(card.height ?? START_HEIGHT)
+  const [theme, setTheme] = useState<CardTheme>()
+
+  const heard = useEffectEvent(({ source, data }: MessageEvent) => {
+    const page = frame.current?.contentWindow
+    const message = source === page ? readFrameMessage(data) : undefined
+    switch (message?.type) {
+      case 'ready': {
+        const theme = cardTheme()
+        setTheme(theme)
+        const { html, css = '', js = '' } = card
+        page?.postMessage({ type: 'pelmoria-ui:render', html, css, js, theme }, '*')
+        break
+      }
+      case 'height':
+        setHeight(message.height)
+        break
+      case 'send':
+        onFollowUp?.(message.text)
+    }
+  })
+
+  // Before the browser goes on, so that the page cannot speak too early.
+  useLayoutEffect(() => {
+    const listen = (event: MessageEvent) => heard(event)
+    addEventListener('message', listen)
+    return () => removeEventListener('message', listen)
+  }, [])
+
+  return (
+    <figure className="flex flex-col gap-1.5">
+      <figcaption className="font-medium">{card.title}</figcaption>
+      <div
+        className="overflow-hidden rounded-xl border border-border p-3"
+        // The card keeps the colours that it began with, also when the page around it turns dark.
+        style={{ background: theme?.['--bg'] }}
+      >
+        <iframe
+          ref={frame}
+          src={src}
+          title={UI.cardLabel(card.title)}
+          sandbox="allow-scripts"
+          referrerPolicy="no-referrer"
+          className="block w-full"
+          style={{ height }}
+        />
+      </div>
+      <p className="text-xs text-muted-foreground">{UI.cardNote}</p>
+    </figure>
+  )
+}

@@ -1,0 +1,88 @@
+import { base64Bytes } from '@pelmoria/contract'
+import { clockText, dataUrl, formatBytes } from '../../attachments'
+import { FileIcon, XIcon } from '../../kit'
+import { UI } from '../../texts'
+import type { Attached, Attachments, Upload } from './attachments'
+
+type Props = Attached & { attachments: Attachments }
+
+/** What the message that is being written takes along, each with a way to take it out. */
+export const AttachedList = ({ images, files, uploads, attachments }: Props) => (
+  <>
+    {images.length > 0 && (
+      <ul aria-label={UI.pastedImages} className="flex flex-wrap gap-2 px-1 pt-1">
+        {images.map((image, index) => {
+          const frame = attachments.frameOf(image)
+          const at = frame && clockText(frame.at)
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the same picture may be there twice
+            <li key={index} className="relative size-16">
+              <img
+                src={dataUrl(image)}
+                alt={at === undefined ? UI.pastedImage(index + 1) : UI.videoFrame(at)}
+                className="size-full rounded-lg border border-border object-cover"
+              />
+              {at !== undefined && (
+                <span className="absolute bottom-1 left-1 rounded-lg bg-background/90 px-1 text-xs tabular-nums">
+                  {at}
+                </span>
+              )}
+              <button
+                type="button"
+                aria-label={UI.removeImage(index + 1)}
+                title={UI.removeImage(index + 1)}
+                onClick={() => attachments.removeImage(image)}
+                className="absolute -top-1.5 -right-1.5 grid size-5 place-items-center rounded-full border border-border bg-background text-muted-foreground hover:bg-muted hover:text-foreground"
+              >
+                <XIcon size={12} />
+              </button>
+            </li>
+          )
+        })}
+      </ul>
+    )}
+    {files.length + uploads.length > 0 && (
+      <ul aria-label={UI.attachedFiles} className="flex flex-col gap-1 px-1 pt-1">
+        {uploads.map((upload) => (
+          <FileRow
+            key={upload.key}
+            name={upload.name}
+            state={uploadState(upload)}
+            onRemove={() => attachments.removeUpload(upload)}
+          />
+        ))}
+        {files.map((file, index) => (
+          <FileRow
+            // biome-ignore lint/suspicious/noArrayIndexKey: the same file may be there twice
+            key={index}
+            name={file.name}
+            state={formatBytes(base64Bytes(file.data))}
+            onRemove={() => attachments.removeFile(file)}
+          />
+        ))}
+      </ul>
+    )}
+  </>
+)
+
+const uploadState = ({ id, sent, size }: Upload) =>
+  id === undefined ? UI.uploading(size > 0 ? Math.floor((sent / size) * 100) : 0) : formatBytes(size)
+
+const FileRow = ({ name, state, onRemove }: { name: string; state: string; onRemove: () => void }) => (
+  <li className="flex h-8 items-center gap-2 rounded-lg bg-muted pr-1 pl-2.5 text-sm">
+    <FileIcon size={14} className="shrink-0 text-muted-foreground" />
+    <span title={name} className="truncate">
+      {name}
+    </span>
+    <span className="ml-auto shrink-0 text-xs text-muted-foreground tabular-nums">{state}</span>
+    <button
+      type="button"
+      aria-label={UI.removeFile(name)}
+      title={UI.removeFile(name)}
+      onClick={onRemove}
+      className="grid size-6 shrink-0 place-items-center rounded-full text-muted-foreground hover:bg-selected hover:text-foreground"
+    >
+      <XIcon size={14} />
+    </button>
+  </li>
+)

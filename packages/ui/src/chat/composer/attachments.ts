@@ -1,0 +1,279 @@
+import {
+  type EngineClient,
+  FILES_PER_MESSAGE,
+  type FileInput,
+  IMAGES_PER_MESSAGE,
+  type ImageInput,
+  MESSAGE_IMAGES_MAX_BASE64,
+  type MessageAttachments,
+  UPLOAD_MAX_BYTES,
+} from '@pelmoria/contract'
+import {
+  type Frame,
+  fit,
+  framesNote,
+  isSendableImage,
+  isVideo,
+  toFileInput,
+  toImageInput,
+  UploadCancelled,
+  UploadUnsupported,
+  uploadFile,
+  type Video,
+  videoFrames,
+} from '../../attachments'
+import { UI } from '../../texts'
+
+/** A file on its way to the PC, ahead of its message. */
+export interface Upload {
+  key: number
+  name: string
+  size: number
+  sent: number
+  /** Known once all of it is there. */
+  id?: string
+}
+
+/** What a message takes along besides its words. */
+export interface Attached {
+  images: readonly ImageInput[]
+  files: readonly FileInput[]
+  uploads: readonly Upload[]
+}
+
+interface State extends Attached {
+  /** How many batches of files are being read. */
+  pending: number
+  error: string | null
+}
+
+/** How files get to the PC and away from there. */
+export interface UploadHost {
+  upload(file: File, progress: (sent: number) => void, stopped: () => boolean): Promise<string>
+  dropUpload(id: string): void
+}
+
+type Outcome = 'ok' | 'failed' | 'unsupported'
+
+const NOTHING: State = { images: [], files: [], uploads: [], pending: 0, error: null }
+const FRAMES_PER_CLIP = 6
+const readers = { toImageInput, toFileInput, videoFrames }
+
+/** Too large to travel inside a message. */
+const isBig = (file: File) =>
+  !isSendableImage(file) && !isVideo(file) && (file.size * 4) / 3 > MESSAGE_IMAGES_MAX_BASE64
+
+/** Gathers the files of a message that is being written. */
+export class Attachments {
+  #state = NOTHING
+  #listeners = new Set<() => void>()
+  #frames = new WeakMap<ImageInput, Frame>()
+  #lastKey = 0
+  /** Uploads that the person took out while they ran. */
+  #cancelled = new Set<number>()
+  #noUploads = false
+
+  constructor(
+    private readonly host: UploadHost,
+    private readonly read: typeof readers = readers,
+  ) {}
+
+  subscribe = (changed: () => void) => {
+    this.#listeners.add(changed)
+    return () => {
+      this.#listeners.delete(changed)
+    }
+  }
+
+  snapshot = () => this.#state
+
+  /** The moment of a video that a picture shows. */
+  frameOf = (image: ImageInput) => this.#frames.get(image)
+
+  add = async (files: readonly File[]): Promise<void> => {
+    if (files.length === 0) return
+    this.#set({ error: null })
+    for (const file of files.filter(isBig)) this.#addBig(file)
+    const rest = files.filter((file) => !isBig(file))
+    if (rest.length === 0) return
+    this.#set({ pending: this.#state.pending + 1 })
+    try {
+      await this.#readAll(rest)
+    } finally {
+      this.#set({ pending: this.#state.pending - 1 })
+    }
+  }
+
+  removeImage(image: ImageInput): void {
+    this.#set({ images: this.#state.images.filter((one) => one !== image) })
+  }
+
+  removeFile(file: FileInput): void {
+    this.#set({ files: this.#state.files.filter((one) => one !== file) })
+  }
+
+  removeUpload({ key, id }: Upload): void {
+    if (id === undefined) this.#cancelled.add(key)
+    else this.host.dropUpload(id)
+    this.#removeRow(key)
+  }
+
+  /** Nothing is on its way any more. */
+  get ready(): boolean {
+    const { pending, uploads } = this.#state
+    return pending === 0 && uploads.every(({ id }) => id !== undefined)
+  }
+
+  /** Hands over what was gathered, with what the agent has to know about its pictures. */
+  take(): Attached & { note: string } {
+    const { images, files, uploads } = this.#state
+    const note = framesNote(images, this.frameOf, (upload) => uploads.some(({ key }) => key === upload))
+    this.#set({ ...NOTHING, pending: this.#state.pending })
+    return { images, files, uploads, note }
+  }
+
+  /** Takes back what could not be sent, before what was gathered since. */
+  giveBack({ images, files, uploads }: Attached): void {
+    const now = this.#state
+    this.#set({
+      images: [...images, ...now.images],
+      files: [...files, ...now.files],
+      uploads: [...uploads, ...now.uploads],
+    })
+  }
+
+  #set(change: Partial<State>): void {
+    this.#state = { ...this.#state, ...change }
+    for (const changed of this.#listeners) changed()
+  }
+
+  get #fileRoom(): number {
+    return FILES_PER_MESSAGE - this.#state.files.length - this.#state.uploads.length
+  }
+
+  #canUpload(file: File): boolean {
+    return !this.#noUploads && file.size <= UPLOAD_MAX_BYTES
+  }
+
+  async #addBig(file: File): Promise<void> {
+    if (file.size > UPLOAD_MAX_BYTES) this.#set({ error: UI.uploadTooBig })
+    else if (!this.#canUpload(file)) this.#set({ error: UI.fileTooBig })
+    else if (this.#fileRoom <= 0) this.#set({ error: UI.fileTooMany(FILES_PER_MESSAGE) })
+    else if ((await this.#startUpload(file).outcome) === 'unsupported') this.#set({ error: UI.fileTooBig })
+  }
+
+  async #readAll(batch: readonly File[]): Promise<void> {
+    const pictures = batch.filter(isSendableImage)
+    const clips = batch.filter(isVideo)
+    const others = batch.filter((file) => !isSendableImage(file) && !isVideo(file))
+    const imageRoom = IMAGES_PER_MESSAGE - this.#state.images.length - pictures.length
+    const framesEach = Math.min(FRAMES_PER_CLIP, Math.max(1, Math.floor(imageRoom / clips.length)))
+
+    const [images, frames, files] = await Promise.all([
+      Promise.allSettled(pictures.map(this.read.toImageInput)),
+      Promise.allSettled(clips.map((clip) => this.#readClip(clip, framesEach))),
+      Promise.allSettled(others.map(this.read.toFileInput)),
+    ])
+    const now = this.#state
+    const { error, ...fitting } = fit(
+      {
+        images: [...now.images, ...read(images), ...read(frames).flat()],
+        files: [...now.files, ...read(files)],
+      },
+      now.uploads.length,
+    )
+    this.#set(fitting)
+    const problem =
+      error ??
+      ((someFailed(files) && UI.fileRead) ||
+        (someFailed(frames) && UI.videoRead) ||
+        (someFailed(images) && UI.imageRead))
+    if (problem) this.#set({ error: problem })
+  }
+
+  /** Stills for the agent to see, and where it can be the whole clip, which has the sound. */
+  async #readClip(file: File, frames: number): Promise<ImageInput[]> {
+    const upload = this.#canUpload(file) && this.#fileRoom > 0 ? this.#startUpload(file) : null
+    try {
+      const { images, times, duration } = await this.read.videoFrames(file, frames)
+      const video: Video = { name: file.name, duration, upload: upload?.key }
+      for (const [index, image] of images.entries()) {
+        this.#frames.set(image, { video, at: times[index] ?? 0 })
+      }
+      return images
+    } catch (error) {
+      if ((await upload?.outcome) === 'ok') return []
+      throw error
+    }
+  }
+
+  #startUpload(file: File): { key: number; outcome: Promise<Outcome> } {
+    const key = ++this.#lastKey
+    const row = { key, name: file.name || 'file', size: file.size, sent: 0 }
+    this.#set({ uploads: [...this.#state.uploads, row] })
+    return { key, outcome: this.#upload(file, key) }
+  }
+
+  async #upload(file: File, key: number): Promise<Outcome> {
+    try {
+      const id = await this.host.upload(
+        file,
+        (sent) => this.#changeRow(key, { sent }),
+        () => this.#cancelled.has(key),
+      )
+      if (this.#cancelled.has(key)) {
+        this.host.dropUpload(id)
+        return 'failed'
+      }
+      this.#changeRow(key, { sent: file.size, id })
+      return 'ok'
+    } catch (error) {
+      this.#removeRow(key)
+      if (error instanceof UploadUnsupported) {
+        this.#noUploads = true
+        return 'unsupported'
+      }
+      if (!(error instanceof UploadCancelled)) {
+        const why = error instanceof Error ? error.message : ''
+        this.#set({ error: why ? UI.uploadFailedWhy(why) : UI.uploadFailed })
+      }
+      return 'failed'
+    }
+  }
+
+  #changeRow(key: number, change: Partial<Upload>): void {
+    this.#set({ uploads: this.#state.uploads.map((row) => (row.key === key ? { ...row, ...change } : row)) })
+  }
+
+  #removeRow(key: number): void {
+    this.#set({ uploads: this.#state.uploads.filter((row) => row.key !== key) })
+  }
+}
+
+const read = <Value>(results: PromiseSettledResult<Value>[]): Value[] =>
+  results.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []))
+
+const someFailed = (results: PromiseSettledResult<unknown>[]) =>
+  results.some(({ status }) => status === 'rejected')
+
+/** As the engine takes it. */
+export const asSent = ({ images, files, uploads }: Attached): MessageAttachments => ({
+  ...(images.length > 0 && { images: [...images] }),
+  ...(files.length > 0 && { files: [...files] }),
+  ...(uploads.length > 0 && { uploads: uploads.flatMap(({ id }) => id ?? []) }),
+})
+
+const gathered = new Map<string, Attachments>()
+
+/** The files of a conversation's unsent message, which wait with its words until the page is loaded anew. */
+export const attachmentsOf = (draftKey: string, client: EngineClient): Attachments => {
+  const known = gathered.get(draftKey)
+  if (known) return known
+  const fresh = new Attachments({
+    upload: (file, progress, stopped) => uploadFile(client, file, progress, stopped),
+    // One that stays is forgotten after a day.
+    dropUpload: (id) => void client.call('upload.abort', { id }).catch(() => {}),
+  })
+  gathered.set(draftKey, fresh)
+  return fresh
+}

@@ -1,0 +1,79 @@
+import { type DragEvent, useEffect, useState } from 'react'
+import { isVideo } from '../../attachments'
+import { FILE_REF_TYPE, SNIPPET_TYPE } from './drags'
+import { fenced, mention, mentionOf, relativeIn } from './mentions'
+
+export interface DropPlaces {
+  /** The conversation's folder: files from there are named in the text instead of attached. */
+  folder?: string
+  /** Where a file lies on this PC. */
+  pathOf?: (file: File) => Promise<string | null>
+}
+
+interface DropTarget extends DropPlaces {
+  onFiles: (files: File[]) => void
+  /** Words for the message, as lines of their own when they are a block. */
+  onWords: (words: string, block?: boolean) => void
+}
+
+const kindOf = ({ types }: DataTransfer) => {
+  if (types.includes(SNIPPET_TYPE) || types.includes(FILE_REF_TYPE)) return 'words'
+  return types.includes('Files') ? 'attach' : null
+}
+
+/** Lets the message box take files and pieces of text that are dropped on it, and the rest of the window no files. */
+export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
+  const [dragging, setDragging] = useState<'words' | 'attach' | null>(null)
+  useEffect(keepFilesFromWindow, [])
+
+  const over = (event: DragEvent) => {
+    const kind = kindOf(event.dataTransfer)
+    if (!kind) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'copy'
+    setDragging(kind)
+  }
+  const leave = ({ currentTarget, relatedTarget }: DragEvent) => {
+    if (!currentTarget.contains(relatedTarget as Node | null)) setDragging(null)
+  }
+  const drop = (event: DragEvent) => {
+    const { dataTransfer } = event
+    if (!kindOf(dataTransfer)) return
+    event.preventDefault()
+    setDragging(null)
+    const snippet = dataTransfer.getData(SNIPPET_TYPE)
+    const named = mentionOf(dataTransfer.getData(FILE_REF_TYPE), folder)
+    if (snippet) onWords(fenced(snippet), true)
+    else if (named) onWords(named)
+    else void dropFiles([...dataTransfer.files])
+  }
+
+  const dropFiles = async (files: File[]) => {
+    const names = await Promise.all(files.map(nameInFolder))
+    const mentions = names.filter((name) => name !== null)
+    if (mentions.length > 0) onWords(mentions.join(' '))
+    onFiles(files.filter((_, index) => names[index] === null))
+  }
+  const nameInFolder = async (file: File): Promise<string | null> => {
+    if (!folder || isVideo(file)) return null
+    const path = await pathOf?.(file).catch(() => null)
+    return path ? mention(relativeIn(folder, path) ?? '') : null
+  }
+
+  return { dragging, dropProps: { onDragOver: over, onDragLeave: leave, onDrop: drop } }
+}
+
+/** The browser would open a file that is dropped anywhere else, in place of the application. */
+const keepFilesFromWindow = () => {
+  const refuse = (event: globalThis.DragEvent) => {
+    if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return
+    event.preventDefault()
+    event.dataTransfer.dropEffect = 'none'
+  }
+  window.addEventListener('dragover', refuse)
+  window.addEventListener('drop', refuse)
+  return () => {
+    window.removeEventListener('dragover', refuse)
+    window.removeEventListener('drop', refuse)
+  }
+}

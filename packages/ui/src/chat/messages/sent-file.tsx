@@ -1,0 +1,40 @@
+import type { FileRef } from '@pelmoria/contract'
+import { useContext, useState } from 'react'
+import { formatBytes, saveFile } from '../../attachments'
+import { FileIcon } from '../../kit'
+import { UI } from '../../texts'
+import { AttachmentContext } from './attachment-context'
+
+/** A file that went with a message; a click saves it on this computer. */
+export const SentFile = ({ file: { id, name, mediaType, size } }: { file: FileRef }) => {
+  const client = useContext(AttachmentContext)
+  const [busy, setBusy] = useState(false)
+
+  const download = async () => {
+    if (!client || busy) return
+    setBusy(true)
+    try {
+      const { data } = await client.call('attachment.file', { id })
+      saveFile({ name, mediaType, data })
+    } catch {
+      // Nothing was saved, and the person can press again.
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <button
+      type="button"
+      aria-label={UI.sentFile(name)}
+      title={name}
+      disabled={!client}
+      onClick={download}
+      className="flex h-8 max-w-full items-center gap-2 rounded-lg border border-border px-2.5 text-sm enabled:hover:bg-muted"
+    >
+      <FileIcon size={14} className="shrink-0 text-muted-foreground" />
+      <span className="truncate">{name}</span>
+      <span className="shrink-0 text-xs text-muted-foreground tabular-nums">{formatBytes(size)}</span>
+    </button>
+  )
+}

@@ -1,0 +1,39 @@
+import { Button, classes } from '../../kit'
+import { UI } from '../../texts'
+import { type PickerProps, reasonOf } from '../pickers/picker-props'
+import { LIT } from './mode-button'
+import { useChange } from './use-change'
+
+/** Turns the conversation into a beta one, until it has begun. */
+export const BetaToggle = ({ client, view, onProblem }: PickerProps) => {
+  const { busy, change } = useChange(onProblem, (error) => reasonOf(error, UI.beta.failed))
+  const { key, beta } = view
+  if (!beta) return null
+  const { on, locked } = beta
+  if (locked) {
+    return (
+      on && (
+        <span
+          title={UI.beta.locked}
+          className={classes('rounded-full px-2.5 py-1.5 text-xs font-medium', LIT)}
+        >
+          {UI.beta.label}
+        </span>
+      )
+    )
+  }
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      role="switch"
+      aria-checked={on}
+      title={on ? UI.beta.on : UI.beta.off}
+      className={classes(on && LIT)}
+      disabled={busy}
+      onClick={() => change(() => client.call('session.setBeta', { key, on: !on }))}
+    >
+      {UI.beta.label}
+    </Button>
+  )
+}

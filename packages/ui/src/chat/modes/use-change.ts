@@ -1,0 +1,13 @@
+import { useState } from 'react'
+
+/** Makes one change at a time and tells the one that failed. */
+export const useChange = (onProblem: (text: string | null) => void, why: (error: unknown) => string) => {
+  const [busy, setBusy] = useState(false)
+  const change = async (call: () => Promise<unknown>) => {
+    setBusy(true)
+    onProblem(null)
+    await call().catch((error) => onProblem(why(error)))
+    setBusy(false)
+  }
+  return { busy, change }
+}

@@ -1,0 +1,48 @@
+import type { ModeSetting } from '@pelmoria/contract'
+import { WorkflowIcon } from '../../kit'
+import { UI } from '../../texts'
+import { lacks } from '../lacks'
+import type { PickerProps } from '../pickers/picker-props'
+import { ModeButton } from './mode-button'
+import { NEXT } from './next-setting'
+import { useChange } from './use-change'
+
+const TEXTS = UI.workflow
+
+/** Whether the agent may split big work over many agents: never, always, or when it finds it worth it. */
+export const WorkflowModeToggle = ({ client, view, onProblem }: PickerProps) => {
+  const { busy, change } = useChange(onProblem, () => TEXTS.modeFailed)
+  const { key, workflowMode: on, workflowSetting: setting } = view
+  if (lacks(view, 'workflowMode') || on === undefined) return null
+  if (!setting) {
+    return (
+      <ModeButton
+        icon={WorkflowIcon}
+        role="switch"
+        aria-checked={on}
+        lit={on}
+        label={TEXTS.mode}
+        hint={on ? TEXTS.modeOn : TEXTS.modeOff}
+        disabled={busy}
+        onClick={() => change(() => client.call('session.setWorkflowMode', { key, on: !on }))}
+      />
+    )
+  }
+  const now = setting === 'auto' ? (on ? TEXTS.nowOn : TEXTS.nowOff) : ''
+  return (
+    <ModeButton
+      icon={WorkflowIcon}
+      auto={setting === 'auto'}
+      lit={on}
+      label={`${TEXTS.mode}: ${TEXTS.setting[setting]}${now}`}
+      hint={hintOf(setting, on)}
+      disabled={busy}
+      onClick={() => change(() => client.call('session.setWorkflowSetting', { key, setting: NEXT[setting] }))}
+    />
+  )
+}
+
+const hintOf = (setting: ModeSetting, on: boolean): string => {
+  if (setting === 'auto') return on ? TEXTS.autoOn : TEXTS.autoOff
+  return setting === 'on' ? TEXTS.onNext : TEXTS.offNext
+}

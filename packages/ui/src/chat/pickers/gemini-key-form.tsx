@@ -1,0 +1,36 @@
+import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { Button, fieldClass } from '../../kit'
+import { UI } from '../../texts'
+
+type Props = { busy: boolean; onSave: (key: string) => void }
+
+/** Asks for the key that the vault does not hold yet. */
+export const GeminiKeyForm = ({ busy, onSave }: Props) => {
+  const [key, setKey] = useState('')
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => field.current?.focus(), [])
+
+  const save = (event: FormEvent) => {
+    event.preventDefault()
+    if (!busy && key.trim()) onSave(key)
+  }
+  // The menu around it would take the keys that move within a text.
+  const keepKeys = (event: KeyboardEvent) => event.stopPropagation()
+  return (
+    <form className="flex w-full flex-col items-end gap-2" onSubmit={save} onKeyDown={keepKeys}>
+      <input
+        ref={field}
+        type="password"
+        autoComplete="off"
+        aria-label={UI.geminiKey}
+        placeholder={UI.geminiKeyPlaceholder}
+        value={key}
+        onChange={(event) => setKey(event.target.value)}
+        className={fieldClass()}
+      />
+      <Button type="submit" variant="primary" size="sm" disabled={busy || !key.trim()}>
+        {UI.geminiKeySave}
+      </Button>
+    </form>
+  )
+}

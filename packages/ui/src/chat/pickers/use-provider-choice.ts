@@ -1,0 +1,54 @@
+import type { ProviderId, ProviderState } from '@pelmoria/contract'
+import { useState } from 'react'
+import { UI } from '../../texts'
+import { type PickerProps, reasonOf } from './picker-props'
+
+/** What the person can do in the menu of AIs, and what it shows. `done` is called when a choice is made. */
+export const useProviderChoice = ({ client, view, onProblem }: PickerProps, done: () => void) => {
+  const [status, setStatus] = useState<ProviderState[] | 'checking' | 'failed'>('checking')
+  const [busy, setBusy] = useState(false)
+  const [asksKey, setAsksKey] = useState(false)
+
+  const check = () => {
+    // What is known already stays until the answer replaces it.
+    setStatus((now) => (now === 'failed' ? 'checking' : now))
+    client.call('providers.status', {}).then(
+      ({ providers }) => setStatus(providers),
+      () => setStatus('failed'),
+    )
+  }
+
+  const refused = (why: string) => {
+    onProblem(why)
+    check()
+  }
+
+  /** One call at a time; a refusal is told, and may have come from a state that has changed. */
+  const attempt = async (call: () => Promise<void>) => {
+    setBusy(true)
+    onProblem(null)
+    await call().catch((error) => refused(reasonOf(error, UI.aiFailed)))
+    setBusy(false)
+  }
+
+  const change = async (provider: ProviderId) => {
+    if (provider !== view.provider?.id) await client.call('session.setProvider', { key: view.key, provider })
+    done()
+  }
+
+  return {
+    status,
+    busy,
+    asksKey,
+    check,
+    choose: (provider: ProviderId) => attempt(() => change(provider)),
+    /** Signs in to Gemini with the vault's key or the given one, and chooses it. */
+    signInToGemini: (key?: string) =>
+      attempt(async () => {
+        const answer = await client.call('providers.login', { provider: 'gemini', ...(key && { key }) })
+        setAsksKey(answer.needKey === true)
+        if (answer.ok) await change('gemini')
+        else if (!answer.needKey) refused(answer.message)
+      }),
+  }
+}

@@ -1,0 +1,48 @@
+import type { SessionView } from '@pelmoria/contract'
+import { useState } from 'react'
+import { Unfold } from '../../kit'
+import { UI } from '../../texts'
+import { openWorkflows } from './open-workflows'
+import { WorkflowDetail } from './workflow-detail'
+import { OpenMark, RunningMark } from './workflow-marks'
+import { title, workflowSummary } from './workflow-summary'
+
+/** The workflows at work, above the message box. A press shows more beside the chat, or here where nothing is beside it. */
+export const WorkflowCard = ({ view }: { view: SessionView }) => {
+  const [open, setOpen] = useState<string | null>(null)
+  const running = view.workflows.filter(({ status }) => status === 'running')
+  if (running.length === 0) return null
+
+  const press = (id: string) => setOpen(openWorkflows(view.key) || open === id ? null : id)
+  return (
+    <div className="flex flex-col gap-1 pb-2">
+      {running.map((workflow) => {
+        const { id } = workflow
+        const name = title(workflow)
+        return (
+          <div key={id}>
+            <button
+              type="button"
+              aria-label={`${UI.workflow.open}: ${name}`}
+              aria-expanded={open === id}
+              onClick={() => press(id)}
+              className="flex h-8 w-full items-center gap-2 rounded-full border border-border px-3 text-sm transition-colors hover:bg-muted"
+            >
+              <RunningMark />
+              <span className="max-w-1/2 shrink-0 truncate font-semibold">{name}</span>
+              <span className="min-w-0 flex-1 truncate text-left text-muted-foreground">
+                {workflowSummary(workflow)}
+              </span>
+              <OpenMark open={open === id} />
+            </button>
+            <Unfold open={open === id}>
+              <div className="mt-1 max-h-64 overflow-y-auto rounded-xl border border-border p-3">
+                <WorkflowDetail workflow={workflow} />
+              </div>
+            </Unfold>
+          </div>
+        )
+      })}
+    </div>
+  )
+}

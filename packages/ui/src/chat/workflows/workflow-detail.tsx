@@ -1,0 +1,60 @@
+import type { WorkflowAgent, WorkflowView } from '@pelmoria/contract'
+import { classes } from '../../kit'
+import { UI } from '../../texts'
+
+/** The agents of a workflow, phase by phase. */
+export const WorkflowDetail = ({ workflow }: { workflow: WorkflowView }) => {
+  const { name, description, phases, agents } = workflow
+  const outside = agents.filter(({ phase }) => phase === null || phase >= phases.length)
+  return (
+    <div className="flex flex-col gap-3 text-sm">
+      {description && description !== name && <p className="text-xs text-muted-foreground">{description}</p>}
+      {phases.map(({ title }, index) => (
+        <Phase
+          // biome-ignore lint/suspicious/noArrayIndexKey: a phase is known by its place
+          key={index}
+          heading={`${index + 1}. ${title}`}
+          agents={agents.filter(({ phase }) => phase === index)}
+        />
+      ))}
+      {outside.length > 0 && <Phase heading={UI.workflow.outside} agents={outside} />}
+    </div>
+  )
+}
+
+const Phase = ({ heading, agents }: { heading: string; agents: WorkflowAgent[] }) => (
+  <section>
+    <h4 className="text-xs font-medium">{heading}</h4>
+    <ul>
+      {agents.map((agent, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: agents have no other name that is theirs alone
+        <AgentRow key={index} agent={agent} />
+      ))}
+    </ul>
+  </section>
+)
+
+const AgentRow = ({ agent: { label, state, model, result } }: { agent: WorkflowAgent }) => (
+  <li title={model ?? undefined} className="mt-1.5">
+    <p className="flex items-center gap-2">
+      <AgentStateMark state={state} />
+      <span className="min-w-0 flex-1 truncate">{label}</span>
+      <span className={classes('text-xs', state === 'failed' ? 'text-danger' : 'text-muted-foreground')}>
+        {UI.workflow.agent[state]}
+      </span>
+    </p>
+    {result && <p className="truncate pl-4 text-xs text-muted-foreground">{result}</p>}
+  </li>
+)
+
+const MARKS = {
+  waiting: 'bg-muted-foreground/40',
+  running: 'bg-info animate-pulse motion-reduce:animate-none',
+  done: 'bg-success',
+  failed: 'bg-danger',
+  stopped: 'bg-muted-foreground/40',
+}
+
+export const AgentStateMark = ({ state }: Pick<WorkflowAgent, 'state'>) => (
+  <span aria-hidden="true" className={classes('size-2 shrink-0 rounded-full', MARKS[state])} />
+)

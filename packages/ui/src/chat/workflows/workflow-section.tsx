@@ -1,0 +1,87 @@
+import type { SessionView, WorkflowView } from '@pelmoria/contract'
+import { useState } from 'react'
+import { classes, Unfold } from '../../kit'
+import { UI } from '../../texts'
+import { WorkflowDetail } from './workflow-detail'
+import { OpenMark, RunningMark } from './workflow-marks'
+import { title, workflowSummary } from './workflow-summary'
+
+/** All workflows of a conversation, those at work open and the others put away. */
+export const WorkflowSection = ({ view }: { view: SessionView | null }) => {
+  /** Those that the person has turned over. */
+  const [flipped, setFlipped] = useState<readonly string[]>([])
+  const [showsEnded, setShowsEnded] = useState(false)
+  const newestFirst = view?.workflows.toReversed() ?? []
+  if (newestFirst.length === 0) return null
+
+  const running = newestFirst.filter(isRunning)
+  const ended = newestFirst.filter((workflow) => !isRunning(workflow))
+  const flip = (id: string) =>
+    setFlipped((now) => (now.includes(id) ? now.filter((one) => one !== id) : [...now, id]))
+  const row = (workflow: WorkflowView) => (
+    <Row
+      key={workflow.id}
+      workflow={workflow}
+      open={isRunning(workflow) !== flipped.includes(workflow.id)}
+      onPress={() => flip(workflow.id)}
+    />
+  )
+  return (
+    <section aria-label={UI.workflow.tab}>
+      <h3 className="text-xs text-muted-foreground">{UI.workflow.tab}</h3>
+      <ul className="mt-1">{running.map(row)}</ul>
+      {ended.length > 0 && (
+        <>
+          <button
+            type="button"
+            aria-expanded={showsEnded}
+            onClick={() => setShowsEnded(!showsEnded)}
+            className="mt-1 flex h-7 items-center gap-1 text-xs font-medium text-muted-foreground hover:text-foreground"
+          >
+            <OpenMark open={showsEnded} />
+            {UI.workflow.done(ended.length)}
+          </button>
+          <Unfold open={showsEnded}>
+            <ul>{ended.map(row)}</ul>
+          </Unfold>
+        </>
+      )}
+    </section>
+  )
+}
+
+const isRunning = ({ status }: WorkflowView) => status === 'running'
+
+type RowProps = { workflow: WorkflowView; open: boolean; onPress: () => void }
+
+const Row = ({ workflow, open, onPress }: RowProps) => {
+  const { status } = workflow
+  const summary = workflowSummary(workflow)
+  return (
+    <li>
+      <button
+        type="button"
+        aria-expanded={open}
+        onClick={onPress}
+        className="-mx-2 flex w-[calc(100%+1rem)] items-center gap-2 rounded-lg px-2 py-1.5 text-left hover:bg-muted"
+      >
+        {status === 'running' && <RunningMark />}
+        <span className="min-w-0 flex-1">
+          <span className="block truncate">{title(workflow)}</span>
+          {summary && <span className="block truncate text-xs text-muted-foreground">{summary}</span>}
+        </span>
+        {status !== 'running' && (
+          <span className={classes('text-xs', status === 'failed' ? 'text-danger' : 'text-muted-foreground')}>
+            {UI.workflow.status[status]}
+          </span>
+        )}
+        <OpenMark open={open} />
+      </button>
+      <Unfold open={open}>
+        <div className="py-2">
+          <WorkflowDetail workflow={workflow} />
+        </div>
+      </Unfold>
+    </li>
+  )
+}

@@ -1,0 +1,28 @@
+import type { WorkflowAgent, WorkflowView } from '@pelmoria/contract'
+import { UI } from '../../texts'
+
+const FINISHED: readonly WorkflowAgent['state'][] = ['done', 'failed', 'stopped']
+
+export const finished = ({ state }: WorkflowAgent): boolean => FINISHED.includes(state)
+
+export const title = ({ name, description, id }: WorkflowView): string => name || description || id
+
+/** The place of the phase that the workflow is in; undefined when it has none. */
+export const currentPhase = ({ phases, agents }: WorkflowView): number | undefined => {
+  if (phases.length === 0) return undefined
+  const placed = agents.filter(({ phase }) => phase !== null)
+  const atWork = placed.find((agent) => !finished(agent))
+  return atWork?.phase ?? Math.max(0, ...placed.map(({ phase }) => phase ?? 0))
+}
+
+/** How far the workflow is, in one line. */
+export const workflowSummary = (workflow: WorkflowView): string => {
+  const { phases, agents } = workflow
+  const phase = currentPhase(workflow)
+  return [
+    phase !== undefined && UI.workflow.phase(phase + 1, phases.length, phases[phase]?.title ?? ''),
+    agents.length > 0 && UI.workflow.agents(agents.filter(finished).length, agents.length),
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}

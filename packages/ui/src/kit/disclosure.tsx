@@ -1,0 +1,25 @@
+import { type ReactNode, useState } from 'react'
+import { classes } from './classes'
+import { ChevronRightIcon } from './icons'
+import { Unfold } from './unfold'
+
+type Props = { label: string; openLabel?: string; children: ReactNode }
+
+/** A quiet line that unfolds what stands behind it. */
+export const Disclosure = ({ label, openLabel = label, children }: Props) => {
+  const [open, setOpen] = useState(false)
+  return (
+    <div>
+      <button
+        type="button"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+        className="-ml-1 flex h-6 items-center gap-1 rounded-lg pr-2 text-xs font-medium text-muted-foreground hover:text-foreground"
+      >
+        <ChevronRightIcon size={14} className={classes('transition-transform', open && 'rotate-90')} />
+        {open ? openLabel : label}
+      </button>
+      <Unfold open={open}>{children}</Unfold>
+    </div>
+  )
+}

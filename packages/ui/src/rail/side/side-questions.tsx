@@ -1,0 +1,15 @@
+import { lacks } from '../../chat'
+import { UI } from '../../texts'
+import type { RailProps } from '../rail-tab'
+import { SideTab } from './side-tab'
+
+/** Why the conversation has no side questions, if it has none. */
+export const noSideQuestions = ({ chat }: RailProps): string | null =>
+  lacks(chat.view, 'side') ? UI.side.lacking : null
+
+export const SideQuestions = (rail: RailProps) => {
+  const { key } = rail.chat.state
+  const lacking = noSideQuestions(rail)
+  if (lacking) return <p className="text-sm text-muted-foreground">{lacking}</p>
+  return key && <SideTab key={key} client={rail.client} sessionKey={key} />
+}

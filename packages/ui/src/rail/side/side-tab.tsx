@@ -1,0 +1,94 @@
+import type { EngineClient, SideItem } from '@pelmoria/contract'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { ChatMarkdown } from '../../chat'
+import { ArrowUpIcon, Button, fieldClass, isComposing } from '../../kit'
+import { UI } from '../../texts'
+import { mayAsk, type SideState } from './side-state'
+import { useSideQuestions } from './use-side-questions'
+
+type Props = { client: EngineClient; sessionKey: string }
+
+/** A small chat about a conversation, of which nothing gets into the conversation. Give it the key as `key`. */
+export const SideTab = ({ client, sessionKey }: Props) => {
+  const { state, ask } = useSideQuestions(client, sessionKey)
+  const { items, ready, oldPc, error } = state
+  const [text, setText] = useState('')
+  const list = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the end moves with the list
+  useEffect(() => {
+    list.current?.scrollTo({ top: list.current.scrollHeight })
+  }, [items])
+
+  const send = async () => {
+    if (mayAsk(state, text) && (await ask(text.trim()))) setText('')
+  }
+  const keyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
+    event.preventDefault()
+    send()
+  }
+  const note = noteOf(state)
+  return (
+    <div className="flex h-full flex-col gap-2 text-sm">
+      <div ref={list} className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto">
+        {note ? (
+          <p className="text-muted-foreground">{note}</p>
+        ) : (
+          items.map((item) => <Exchange key={item.id} item={item} />)
+        )}
+      </div>
+      {error && (
+        <p role="alert" className="text-danger">
+          {error}
+        </p>
+      )}
+      <div className="flex items-end gap-2">
+        <textarea
+          rows={2}
+          aria-label={UI.side.placeholder}
+          placeholder={UI.side.placeholder}
+          value={text}
+          disabled={oldPc || ready === false}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={keyDown}
+          className={fieldClass('resize-none')}
+        />
+        <Button
+          variant="primary"
+          size="lg"
+          className="w-9 px-0"
+          aria-label={UI.side.ask}
+          title={UI.side.ask}
+          disabled={!mayAsk(state, text)}
+          onClick={send}
+        >
+          <ArrowUpIcon size={18} />
+        </Button>
+      </div>
+      <p className="text-xs text-muted-foreground">{UI.side.hint}</p>
+    </div>
+  )
+}
+
+/** What stands in place of the questions. */
+const noteOf = ({ items, ready, oldPc }: SideState): string | null => {
+  if (oldPc) return UI.side.oldPc
+  if (ready === false) return UI.side.notReady
+  return ready && items.length === 0 ? UI.side.empty : null
+}
+
+const Exchange = ({ item: { question, status, answer } }: { item: SideItem }) => (
+  <div className="flex flex-col gap-2">
+    <p className="max-w-7/8 self-end rounded-2xl bg-muted px-3 py-2 wrap-anywhere whitespace-pre-wrap">
+      {question}
+    </p>
+    {status === 'answering' && (
+      <p role="status" className="flex items-center gap-2 text-muted-foreground">
+        <span className="size-2 animate-pulse rounded-full bg-info motion-reduce:animate-none" />
+        {UI.side.answering}
+      </p>
+    )}
+    {status === 'failed' && <p className="text-danger">{answer}</p>}
+    {status === 'done' && <ChatMarkdown text={answer ?? ''} />}
+  </div>
+)

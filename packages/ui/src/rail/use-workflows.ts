@@ -1,0 +1,26 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { type ChatNeighbour, onOpenWorkflows } from '../chat'
+
+/** Has the workflows of the conversation shown when its chat asks for them, and when a new one begins. */
+export const useWorkflows = ({ state: { key }, view }: ChatNeighbour, show: () => void): void => {
+  const shown = useEffectEvent(show)
+  useEffect(
+    () =>
+      onOpenWorkflows((sessionKey) => {
+        if (sessionKey !== key) return false
+        shown()
+        return true
+      }),
+    [key],
+  )
+
+  /** Undefined until the first view, whose workflows are no news. */
+  const known = useRef<string[]>(undefined)
+  const workflows = view?.workflows
+  useEffect(() => {
+    if (!workflows) return
+    const before = known.current
+    known.current = workflows.map(({ id }) => id)
+    if (before && workflows.some(({ id, status }) => status === 'running' && !before.includes(id))) shown()
+  }, [workflows])
+}

@@ -1,0 +1,78 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { DebuggedBrowser } from './debugged-browser'
+
+/** Every process that descends from a start has this in its environment. */
+const MARK = 'PELMORIA_TEST_START'
+
+/** The built application in a process of its own, as a person starts it. */
+export class StartedApplication {
+  /** What it wrote to the console. */
+  output = ''
+  /** Its exit code. */
+  readonly ended: Promise<number | null>
+  private readonly program: ChildProcess
+  private readonly browser: DebuggedBrowser
+  private readonly mark = randomUUID()
+
+  /** All that it keeps, with its browser, lies in the folder. */
+  constructor(folder: string, env: NodeJS.ProcessEnv) {
+    this.browser = new DebuggedBrowser(folder)
+    this.program = spawn(process.execPath, [path.join(String(process.env.PELMORIA_BUILD), 'main.mjs')], {
+      env: {
+        ...env,
+        PELMORIA_USER_DATA: path.join(folder, 'data'),
+        PELMORIA_BROWSER: this.browser.program,
+        [MARK]: this.mark,
+      },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+    for (const stream of [this.program.stdout, this.program.stderr]) {
+      stream?.setEncoding('utf8').on('data', (text: string) => {
+        this.output += text
+      })
+    }
+    this.ended = new Promise((resolve) => this.program.once('exit', resolve))
+  }
+
+  /** The page of its window, once that is there. */
+  async page(): Promise<Page> {
+    while (this.program.exitCode === null) {
+      const page = await this.browser.page()
+      if (page) return page
+      await pause(20)
+    }
+    throw new Error(`The application has ended.\n${this.output}`)
+  }
+
+  end(signal: NodeJS.Signals): Promise<number | null> {
+    this.program.kill(signal)
+    return this.ended
+  }
+
+  /** Command lines of the processes that descend from this start and still run, its own among them. */
+  running(): string[] {
+    return this.processes().map((id) => read(id, 'cmdline').replaceAll('\0', ' '))
+  }
+
+  /** For the end of a test, whatever has become of it. */
+  killAll(): void {
+    for (const id of this.processes()) process.kill(Number(id), 'SIGKILL')
+  }
+
+  private processes(): string[] {
+    return readdirSync('/proc').filter((id) => read(id, 'environ').includes(`${MARK}=${this.mark}`))
+  }
+}
+
+const read = (id: string, file: string): string => {
+  try {
+    return readFileSync(`/proc/${id}/${file}`, 'latin1')
+  } catch {
+    return '' // no process, or one that has ended meanwhile
+  }
+}

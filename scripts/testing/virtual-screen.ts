@@ -1,0 +1,39 @@
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
+import type { Readable } from 'node:stream'
+
+/** A screen that nobody sees, with a window manager. */
+export class VirtualScreen {
+  private constructor(
+    readonly display: string,
+    private readonly programs: ChildProcess[],
+  ) {}
+
+  static async open(): Promise<VirtualScreen> {
+    const screen = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp', '-screen', '0', '1440x900x24'], {
+      stdio: ['ignore', 'pipe', 'ignore'],
+    })
+    const [number] = await once(screen.stdout as Readable, 'data')
+    const display = `:${String(number).trim()}`
+    const manager = spawn('openbox', { env: { ...process.env, DISPLAY: display }, stdio: 'ignore' })
+    return new VirtualScreen(display, [manager, screen])
+  }
+
+  /** Whether a window with this title is there to be seen. */
+  shows(title: string): boolean {
+    return this.run('xdotool', 'search', '--onlyvisible', '--name', `^${title}$`)
+  }
+
+  pressCloseButton(title: string): void {
+    this.run('wmctrl', '-F', '-c', title)
+  }
+
+  private run(program: string, ...args: string[]): boolean {
+    const { status } = spawnSync(program, args, { env: { ...process.env, DISPLAY: this.display } })
+    return status === 0
+  }
+
+  close(): void {
+    for (const program of this.programs) program.kill()
+  }
+}
