@@ -21,7 +21,7 @@ const programs = {
 const pages = ['index.html']
 const developerPages = ['kit.html']
 /** For frames that reach nothing of the application. Each has its script beside it. */
-const sandboxPages = ['ui-sandbox.html']
+const sandboxPages = ['ui-sandbox.html', 'app-sandbox.html']
 
 /**
  * Takes our own packages in and leaves installed ones for Node.js to load.

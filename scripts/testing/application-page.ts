@@ -18,14 +18,20 @@ const BRIDGE = `{
 
 const ORIGIN = 'http://application.invalid'
 
+/** What the page has noted where nothing is missing. */
+const READY = [{ origin: ORIGIN, localStorage: [{ name: 'pelmoria.setup.ready', value: 'yes' }] }]
+
 interface Answers {
   engine: (method: string, params: object) => unknown
   shell?: (operation: string) => unknown
+  /** A PC on which the application has never been ready. */
+  newPc?: boolean
 }
 
 /** Opens the built page of the main window; without answers, as a browser would that knows nothing of the application. */
 export const openApplication = async (browser: Browser, answers?: Answers) => {
-  const page = await browser.newPage()
+  const origins = answers?.newPc ? [] : READY
+  const page = await browser.newPage({ storageState: { cookies: [], origins } })
   if (answers) {
     await page.exposeFunction('callEngine', answers.engine)
     await page.exposeFunction('callShell', answers.shell ?? (() => null))

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { readdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
@@ -8,6 +8,10 @@ import { DebuggedBrowser } from './debugged-browser'
 
 /** Every process that descends from a start has this in its environment. */
 const MARK = 'PELMORIA_TEST_START'
+
+/** Found where the PC lacks them, so that the application opens without installing anything. */
+const TOOLS = ['git', 'claude', 'uv', 'graphify', 'gh', 'codex', 'gemini-api']
+const TOOL = `#!/bin/sh\necho '1.0.0 {"loggedIn": true}'\n`
 
 /** The built application in a process of its own, as a person starts it. */
 export class StartedApplication {
@@ -22,9 +26,13 @@ export class StartedApplication {
   /** All that it keeps, with its browser, lies in the folder. */
   constructor(folder: string, env: NodeJS.ProcessEnv) {
     this.browser = new DebuggedBrowser(folder)
+    const tools = path.join(folder, 'tools')
+    mkdirSync(tools, { recursive: true })
+    for (const name of TOOLS) writeFileSync(path.join(tools, name), TOOL, { mode: 0o700 })
     this.program = spawn(process.execPath, [path.join(String(process.env.PELMORIA_BUILD), 'main.mjs')], {
       env: {
         ...env,
+        PATH: `${env.PATH}:${tools}`,
         PELMORIA_USER_DATA: path.join(folder, 'data'),
         PELMORIA_BROWSER: this.browser.program,
         [MARK]: this.mark,

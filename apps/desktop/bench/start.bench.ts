@@ -38,6 +38,11 @@ const application = async () => {
   return painted - start
 }
 
+// Only the very first start looks for missing programs before it opens.
+const first = new StartedApplication(folder, env)
+await (await first.page()).getByRole('textbox', { name: '메시지 입력' }).waitFor()
+await first.end('SIGTERM')
+
 const pages = path.join(folder, 'pages')
 mkdirSync(pages)
 writeFileSync(path.join(pages, 'index.html'), '<p>pelmoria</p>')

@@ -4,6 +4,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../../../scripts/find-browser.mjs'
 import { openApplication } from '../../../scripts/testing/application-page'
+import { sessionView } from '../../../scripts/testing/session-view'
 
 let browser: Browser
 let page: Page
@@ -20,14 +21,8 @@ const PROJECT = { id: 'shop', name: '가게', dir: '/가게', starred: true, urg
 
 type Provider = NonNullable<SessionView['provider']>
 
-const view = (provider: Partial<Provider>) => ({
-  key: 's1',
-  projectId: 'shop',
-  title: '메뉴',
-  phase: 'idle',
-  updatedAt: 1,
-  provider: { id: 'claude', locked: false, lacks: [], ...provider } as Provider,
-})
+const view = (provider: Partial<Provider>) =>
+  sessionView({ provider: { id: 'claude', locked: false, lacks: [], ...provider } })
 
 const SIGNED_OUT: ProviderState[] = [
   { id: 'claude', state: 'ready', version: null, note: null },

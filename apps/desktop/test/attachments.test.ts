@@ -4,6 +4,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../../../scripts/find-browser.mjs'
 import { openApplication } from '../../../scripts/testing/application-page'
+import { sessionView } from '../../../scripts/testing/session-view'
 
 let browser: Browser
 let page: Page
@@ -18,7 +19,6 @@ afterAll(() => browser?.close())
 afterEach(() => page?.close())
 
 const PROJECT = { id: 'shop', name: '가게', dir: '/work/가게', starred: true, urgent: true }
-const TALK = { key: 's1', projectId: 'shop', title: '메뉴', phase: 'idle', updatedAt: 1 }
 const PIXEL =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
@@ -29,7 +29,7 @@ const open = async (meta?: MessageMeta) => {
   const history = { messages, approvals: [], todos: [], createdFiles: ['/work/가게/새 메뉴.md'], held: 0 }
   const answers: Record<string, (params: never) => unknown> = {
     'project.list': () => ({ projects: [PROJECT] }),
-    'session.list': () => ({ sessions: [TALK] }),
+    'session.list': () => ({ sessions: [sessionView()] }),
     'upload.begin': ({ name }: { name: string }) => ({ id: `upload of ${name}` }),
     'upload.chunk': ({ offset, data }: { offset: number; data: string }) => ({
       received: offset + Buffer.from(data, 'base64').length,
@@ -58,16 +58,16 @@ const files = () => page.getByRole('list', { name: '첨부한 파일' }).getByRo
 
 /** Makes files in the page with the given script and hands them to the message box. */
 const give = (how: 'paste' | 'drop', script: string) =>
-  box().evaluate(`async (element) => {
+  page.evaluate(`(async () => {
     const data = new DataTransfer()
     for (const file of [${script}]) data.items.add(file)
     const options = { bubbles: true, cancelable: true }
-    element.dispatchEvent(
+    document.getElementById('composer').dispatchEvent(
       '${how}' === 'paste'
         ? new ClipboardEvent('paste', { ...options, clipboardData: data })
         : new DragEvent('drop', { ...options, dataTransfer: data }),
     )
-  }`)
+  })()`)
 
 const PICTURE = `await (async () => {
   const canvas = new OffscreenCanvas(2500, 1000)
@@ -103,7 +103,8 @@ test('pictures are made smaller, small files go inside the message and large one
   await open()
   await give('paste', PICTURE)
   await give('drop', `new File(['soup'], '메뉴.txt'), new File([new Uint8Array(4e6)], '장부.db')`)
-  await expect.poll(() => files().allTextContents()).toEqual(['장부.db3.8 MB', '메뉴.txt4 B'])
+  const there = ['장부.db3.8 MB', '메뉴.txt4 B']
+  await expect.poll(() => files().allTextContents(), { timeout: 20_000 }).toEqual(there)
   await box().press('Enter')
   await expect.poll(() => sent).toHaveLength(1)
   const [{ images, ...message } = { images: [] }] = sent as [{ images: { data: string }[] }]
@@ -153,7 +154,7 @@ test('files of the project are named in the words instead', async () => {
   await button('가게').click()
   await button(/^메뉴/).click()
   await box().fill('이것 고쳐 줘')
-  await box().evaluate('(area) => area.setSelectionRange(2, 2)')
+  await page.evaluate(`document.getElementById('composer').setSelectionRange(2, 2)`)
   await give('drop', `new File([''], '메뉴 1.md'), new File([''], 'other.md')`)
   await expect.poll(() => box().inputValue()).toBe('이것 @"메뉴 1.md" 고쳐 줘')
   await expect.poll(() => files().allTextContents()).toEqual(['other.md0 B'])

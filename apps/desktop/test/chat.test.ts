@@ -1,9 +1,10 @@
 // The chat in the application's page, with an engine that says and hears what each test needs.
 import path from 'node:path'
-import type { Approval, ChatMessage, ConversationHistory, EngineEvent, SessionView } from '@pelmoria/contract'
+import type { Approval, ChatMessage, ConversationHistory, EngineEvent } from '@pelmoria/contract'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../../../scripts/find-browser.mjs'
+import { sessionView } from '../../../scripts/testing/session-view'
 
 const ORIGIN = 'http://chat.invalid'
 const KEY = 'zun:pc'
@@ -84,24 +85,13 @@ const approval = (tool: string, input: object): Approval => ({
   status: 'pending',
 })
 /** A conversation whose agent works and reads nothing meanwhile. */
-const projectTalk: SessionView = {
+const projectTalk = sessionView({
   key: 'p:1',
   projectId: 'p',
   title: '비행기',
   phase: 'running',
-  updatedAt: 1,
-  accountId: null,
-  subagents: [],
-  workflows: [],
-  workflowMode: false,
-  workflowSetting: 'off',
-  codeMode: { on: false, locked: false, active: null, blocked: null },
-  codeSetting: 'off',
-  brief: null,
-  archivedAt: null,
-  lastTurnFailed: false,
   provider: { id: 'gemini', locked: true, lacks: ['steer'] },
-}
+})
 const box = () => page.getByRole('textbox', { name: '메시지 입력' })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const called = (method: string) => calls.filter((call) => call.method === method).map((call) => call.params)

@@ -1,9 +1,10 @@
 // The sidebar in the application's page, with an engine that keeps projects and conversations in memory.
-import type { EngineEvent } from '@pelmoria/contract'
+import type { EngineEvent, SessionView } from '@pelmoria/contract'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { findBrowser } from '../../../scripts/find-browser.mjs'
 import { openApplication } from '../../../scripts/testing/application-page'
+import { sessionView } from '../../../scripts/testing/session-view'
 
 let browser: Browser
 let page: Page
@@ -17,14 +18,8 @@ afterAll(() => browser?.close())
 afterEach(() => page?.close())
 
 const project = (id: string, name: string, fields = {}) => ({ id, name, dir: `/${name}`, ...fields })
-const session = (key: string, title: string, fields = {}) => ({
-  key,
-  title,
-  projectId: 'shop',
-  phase: 'idle',
-  updatedAt: 1,
-  ...fields,
-})
+const session = (key: string, title: string, fields: Partial<SessionView> = {}) =>
+  sessionView({ key, title, ...fields })
 
 const open = async (projects: ReturnType<typeof project>[], sessions: ReturnType<typeof session>[] = []) => {
   calls = []

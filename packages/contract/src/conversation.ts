@@ -1,3 +1,4 @@
+import type { AppCard } from './app-view'
 import type { Approval } from './approval'
 import type { Feature, ProviderId } from './provider'
 import type { UiCard } from './ui-card'
@@ -34,13 +35,21 @@ export interface MessageMeta {
   ladder?: number
   /** The card of a message of kind "ui". */
   ui?: UiCard
+  /** The result of a message of kind "app". */
+  app?: AppCard
   /** The conversation that a handoff went to or came from. */
   handoff?: HandoffLink
+  /** The thread that a message is about; for what a thread was given to do, its coordinator. */
+  thread?: ThreadLink
 }
 
 export interface HandoffLink {
   key: string
   title: string
+}
+
+export interface ThreadLink extends HandoffLink {
+  projectId?: string
 }
 
 export interface ChatMessage {
@@ -120,6 +129,23 @@ export type HandoffView =
   | { state: 'writing' | 'failed' | 'skipped' }
   | { state: 'done'; to?: string; toTitle?: string }
 
+/** What a conversation is at that works for another one, its coordinator. With "slot" it waits until it may run. */
+export type ThreadState = 'slot' | 'waiting' | 'working' | 'done' | 'failed' | 'removed'
+
+/** One conversation that works for another one, as the other one sees it. */
+export interface ThreadView {
+  id: string
+  /** Of its conversation, like the rest. */
+  key: string
+  title: string
+  state: ThreadState
+  asking: number
+  brief: SessionBrief | null
+  lastReportAt: number | null
+  busy: boolean
+  projectId: string
+}
+
 export interface SessionView {
   key: string
   projectId: string | null
@@ -137,6 +163,10 @@ export interface SessionView {
   background?: number
   contextTokens?: number
   handoff?: HandoffView
+  /** Other conversations may work for this one. */
+  coordinator?: true
+  /** The conversation that this one works for. */
+  threadOf?: ThreadLink & { state: ThreadState }
   workflowMode: boolean
   /** Absent, like `codeSetting`, in the views of a PC that only knows on and off. */
   workflowSetting?: ModeSetting

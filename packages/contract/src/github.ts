@@ -1,6 +1,8 @@
 /** The GitHub program of this PC and its logins. */
 export interface GithubStatus {
   installed: boolean
+  /** Address of GitHub itself. */
+  site: string
   /** The active one. */
   login: string | null
   accounts: string[]

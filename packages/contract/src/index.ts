@@ -1,5 +1,6 @@
 export * from './account'
 export * from './added-server'
+export * from './app-view'
 export * from './approval'
 export * from './attachment'
 export * from './base64'

@@ -4,6 +4,7 @@ import { App } from './app/app'
 import { desktopShell, ipcClient } from './boot/bridge'
 import { followSystemTheme } from './boot/follow-system-theme'
 import { NotConnected } from './boot/not-connected'
+import { SetupGate } from './boot/setup/setup-gate'
 
 followSystemTheme()
 const client = ipcClient()
@@ -11,5 +12,13 @@ const client = ipcClient()
 const root = document.getElementById('root')
 if (!root) throw new Error('The page has no root element')
 createRoot(root).render(
-  <StrictMode>{client ? <App client={client} shell={desktopShell()} /> : <NotConnected />}</StrictMode>,
+  <StrictMode>
+    {client ? (
+      <SetupGate client={client}>
+        <App client={client} shell={desktopShell()} />
+      </SetupGate>
+    ) : (
+      <NotConnected />
+    )}
+  </StrictMode>,
 )

@@ -1,4 +1,5 @@
 import type { AccountMethods } from './accounts'
+import type { AppViewMethods } from './app-views'
 import type { ApprovalMethods } from './approvals'
 import type { AppMethods } from './apps'
 import type { AsideMethods } from './asides'
@@ -20,6 +21,7 @@ export type {
   AccountMethods,
   AppMethods,
   ApprovalMethods,
+  AppViewMethods,
   AsideMethods,
   AssistantMethods,
   AttachmentMethods,
@@ -50,6 +52,7 @@ export interface EngineMethods
     ProjectMethods,
     ProviderMethods,
     AppMethods,
+    AppViewMethods,
     ToolServerMethods,
     HarnessMethods,
     SetupMethods,

@@ -7,6 +7,8 @@ export interface SessionControlMethods {
   'session.setCodeSetting': (p: { key: string; setting: ModeSetting }) => { session: SessionView }
   'session.setCodeMode': (p: { key: string; on: boolean }) => { session: SessionView }
   'session.setBeta': (p: { key: string; on: boolean }) => { session: SessionView }
+  /** Changes nothing: every conversation of a project that works for no other one can have threads. */
+  'session.setCoordinator': (p: { key: string }) => { session: SessionView }
   /** Answers the offer to go on in a new conversation: at once, or not from this one. */
   'session.handoff': (p: { key: string; action: 'now' | 'skip' }) => { session: SessionView }
 }

@@ -1,5 +1,5 @@
 import type { MessageAttachments } from '../attachment'
-import type { ChatMessage, ConversationHistory, SessionView, SubagentView } from '../conversation'
+import type { ChatMessage, ConversationHistory, SessionView, SubagentView, ThreadView } from '../conversation'
 import type { ProviderId } from '../provider'
 
 /** What the person's message is about, beside what goes with it. */
@@ -30,6 +30,8 @@ export interface SessionMethods {
   'session.remove': (p: { key: string }) => { ok: true }
   /** A sub-agent with all that it was asked and did, for its own screen. */
   'session.subagent': (p: { key: string; id: string }) => { subagent: SubagentView; messages: ChatMessage[] }
+  /** The conversations that work for this one, in the order in which they were opened. */
+  'session.threads': (p: { key: string }) => { threads: ThreadView[] }
 }
 
 /** The conversation with the built-in assistant. */

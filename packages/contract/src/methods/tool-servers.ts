@@ -26,7 +26,8 @@ export interface ToolServerMethods {
   'zun.connections': (p: object) => {
     account: Account | null
     checkedAt: number | null
-    servers: { name: string; status: string; tools: string[] }[]
+    /** Null until the assistant's agent has reported them. */
+    servers: { name: string; status: string; tools: string[] }[] | null
     /** The servers have had time to connect. */
     settled: boolean
   }

@@ -3,8 +3,10 @@ import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { claudeProgram } from '../testing/claude-program'
 import { startModelServer } from '../testing/model-server'
+import { startSignInToolServer } from '../testing/sign-in-tool-server'
 import { tempFolder } from '../testing/temp-db'
 import { createEngine } from './create-engine'
+import type { EngineWorld } from './engine-world'
 
 /** A folder of its own for the program, which else takes one further up for the place of all. */
 const checkout = (): string => {
@@ -13,23 +15,35 @@ const checkout = (): string => {
   return folder
 }
 
-test('the person adds tool servers to the real Claude program, and their agents get them when they say so', {
-  timeout: 40_000,
-}, async () => {
+/** An engine whose assistant runs on the real program, and greets. */
+const run = async (deps: Partial<EngineWorld> = {}) => {
   const root = checkout()
   const model = await startModelServer({ hello: ['Hello.'] })
   for (const [name, value] of Object.entries(model.claudeEnv(root))) vi.stubEnv(name, value)
-  const engine = createEngine({
+  const { call, stop } = createEngine({
     dataDir: path.join(root, 'data'),
     pcId: 'pc',
-    deps: { zunDir: path.join(root, 'assistant'), claudePath: claudeProgram() },
+    deps: { zunDir: path.join(root, 'assistant'), claudePath: claudeProgram(), ...deps },
   })
   onTestFinished(async () => {
-    await engine.stop()
+    await stop()
     vi.unstubAllEnvs()
     await model.close()
   })
-  const { call } = engine
+  /** What the assistant reaches after a new start. */
+  const reached = async () => {
+    await call('zun.new', {})
+    await call('zun.send', { text: 'hello' })
+    await vi.waitFor(async () => expect((await call('zun.history', {})).phase).toBe('idle'), 10_000)
+    return (await call('zun.connections', {})).servers
+  }
+  return { call, reached, model }
+}
+
+test('the person adds tool servers to the real Claude program, and their agents get them when they say so', {
+  timeout: 40_000,
+}, async () => {
+  const { call, reached, model } = await run()
   const { project } = await call('project.add', { dir: checkout() })
   const server = { url: `${model.url}/mcp`, transport: 'http' }
 
@@ -46,17 +60,26 @@ test('the person adds tool servers to the real Claude program, and their agents 
     'Claude Code가 거절했어요 · ',
   )
 
-  const reached = async () => {
-    await call('zun.new', {})
-    await call('zun.send', { text: 'hello' })
-    await vi.waitFor(async () => expect((await call('zun.history', {})).phase).toBe('idle'), 10_000)
-    return (await call('zun.connections', {})).servers.map(({ name }) => name)
-  }
-  expect(await reached()).toEqual(['pelmoria-ui', 'pelmoria-projects', 'pelmoria-modes'])
+  const names = async () => (await reached())?.map(({ name }) => name)
+  expect(await names()).toEqual(['pelmoria-ui', 'pelmoria-projects', 'pelmoria-modes'])
   await call('project.setConnectors', { id: 'zun', claudeAi: true })
-  expect(await reached()).toEqual(['mine', 'pelmoria-ui', 'pelmoria-projects', 'pelmoria-modes'])
+  expect(await names()).toEqual(['mine', 'pelmoria-ui', 'pelmoria-projects', 'pelmoria-modes'])
 
   expect((await call('mcp.remove', { name: 'mine', scope: 'user' })).servers).toMatchObject([
     { name: 'here' },
   ])
+})
+
+test('the person signs in to a server that asks for it, and the assistant reaches it at once', {
+  timeout: 40_000,
+}, async () => {
+  const url = await startSignInToolServer()
+  const { call, reached } = await run({ openUrl: (page) => fetch(page) })
+  await call('project.setConnectors', { id: 'zun', claudeAi: true })
+  await call('mcp.add', { url, transport: 'http', name: 'notes', scope: 'user' })
+  expect(await reached()).toContainEqual({ name: 'notes', status: 'needs-auth', tools: [] })
+
+  await call('mcp.login', { name: 'notes' })
+  const { servers } = await call('zun.connections', {})
+  expect(servers).toContainEqual({ name: 'notes', status: 'connected', tools: ['show_ui'] })
 })

@@ -8,13 +8,13 @@ import {
 } from '../agents'
 import { toolSummary } from '../approvals'
 import type { EngineWorld } from './engine-world'
-import { teamGate } from './team-gate'
+import type { TeamGate } from './team-gate'
 
 const REFUSALS = { 'no-node': PROVIDER_COPY.noNode, 'not-installed': PROVIDER_COPY.noCodex }
 
 /** Starts the conversations' agents on Codex, with the program of this PC. */
 export const codexAgents =
-  ({ codexLaunch }: Pick<EngineWorld, 'codexLaunch'>) =>
+  ({ codexLaunch, teamGate }: Pick<EngineWorld, 'codexLaunch'> & { teamGate: TeamGate }) =>
   (options: AgentChildOptions): AgentHandle => {
     const launch = codexLaunch()
     if (typeof launch === 'string') throw new ProviderRefusal(REFUSALS[launch])

@@ -15,6 +15,7 @@ const run = async (dataDir: string) => {
   const clock = new FakeClock()
   const agents: { agent: ScriptedAgent; options: AgentChildOptions }[] = []
   const events: EngineEvent[] = []
+  const notices: { title: string; body: string; before: number }[] = []
   const engine = createEngine({
     dataDir,
     pcId: pcIdFor(dataDir),
@@ -22,6 +23,7 @@ const run = async (dataDir: string) => {
       clock,
       zunDir: path.join(dataDir, 'assistant'),
       userConfigDir: path.join(dataDir, 'login'),
+      waiting: ({ title, body }) => notices.push({ title, body, before: events.length }),
       startChild: (options) => {
         const agent = new ScriptedAgent()
         agents.push({ agent, options })
@@ -35,6 +37,7 @@ const run = async (dataDir: string) => {
   return {
     engine,
     events,
+    notices,
     call: engine.call,
     settle: () => clock.advance(0),
     /** The latest agent, with what it was started with. */
@@ -121,6 +124,22 @@ test('the assistant gets its folder back when the person has cleared it away', a
   rmSync(cwd, { recursive: true })
   await call('zun.send', { text: '다시' })
   expect(existsSync(cwd)).toBe(true)
+})
+
+test('who is elsewhere is told of an approval first, and a small display shows it', async () => {
+  const { call, events, notices, latest, settle } = await run(tempFolder())
+  await call('approval.setMode', { mode: 'ask' })
+  await call('zun.send', { text: '안녕' })
+  void latest().options.canUseTool('Bash', { command: 'rm -rf menu' })
+  await settle()
+  const at = events.findIndex(({ type }) => type === 'approval.requested')
+  expect(notices).toEqual([{ title: '타모', body: '승인이 필요해요', before: at }])
+  expect(events.slice(at).map(({ type }) => type)).toContain('glass.changed')
+  expect(await call('glass.state', { tier: 'mono' })).toMatchObject({
+    status: { line: '일하는 중 1 · 기다림 1' },
+    cards: [{ where: '타모', what: '승인이 필요해요' }],
+  })
+  await expect(call('glass.state', { tier: 'watch' as never })).rejects.toThrow('unknown glass tier: watch')
 })
 
 test('what is no method fails by its name, and so does what a method refuses', async () => {

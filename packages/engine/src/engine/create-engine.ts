@@ -14,16 +14,20 @@ import {
 import { AppStore, appMethods, usedApps } from '../apps'
 import { AttachmentStore, attachmentMethods } from '../attachments'
 import { type Db, type HandlerTable, mergeHandlers } from '../core'
+import { Glance, glanceMethods } from '../glance'
+import { NetworkDaemon, networkMethods } from '../network'
 import { reapStubOrphans } from '../process'
 import { addProject, type ProjectDeps, ProjectStore, projectMethods } from '../projects'
 import { createAddedServers } from './added-servers'
 import { createAgentJobs } from './agent-jobs'
 import { appServers } from './app-servers'
+import { appViewMethods } from './app-view-methods'
 import { ClaudeAgents } from './claude-agents'
 import { codexAgents } from './codex-agents'
 import { conversationSettings } from './conversation-settings'
 import { createConversations } from './conversations'
 import { openDataFolder } from './data-folder'
+import { devServerMethods } from './dev-servers'
 import type { Engine, EngineDeps } from './engine'
 import { engineCore } from './engine-core'
 import { type EngineWorld, engineWorld } from './engine-world'
@@ -33,6 +37,7 @@ import { createProviders } from './providers'
 import { runSteps } from './run-steps'
 import { sessionControlMethods } from './session-control-methods'
 import { assistantMethods, sessionMethods } from './session-methods'
+import { createTeamGate } from './team-gate'
 import { createToolGateway } from './tool-gateway'
 import { createToolServers } from './tool-servers'
 import { createUpkeep } from './upkeep'
@@ -53,7 +58,17 @@ const assemble = (db: Db, dataDir: string, pcId: string, world: EngineWorld): En
   const { core, events } = engineCore(db, world.clock)
   const { clock, emit, log } = core
 
+  const network = new NetworkDaemon(world.network)
+  const teamGate = createTeamGate(network)
   const approvals = new ApprovalStore(db, clock)
+  const glance = new Glance({
+    pending: () => approvals.pendingAsked(),
+    placeOf: (key) => sessions.placeOf(key),
+    working: () => sessions.working(),
+    emit,
+    waiting: world.waiting,
+  })
+  events.onEvent(glance.onEvent)
   const attachments = new AttachmentStore(path.join(dataDir, 'attachments'), clock)
   attachments.sweepUploads()
   const approvalSettings = new ApprovalSettings(core.settings)
@@ -98,6 +113,7 @@ const assemble = (db: Db, dataDir: string, pcId: string, world: EngineWorld): En
     core,
     world,
     dataDir,
+    teamGate,
     keychain: upkeep.geminiKeychain,
     actsUnasked: () => approvalSettings.mode() === 'all',
   })
@@ -122,7 +138,7 @@ const assemble = (db: Db, dataDir: string, pcId: string, world: EngineWorld): En
     core,
     session: (key) => sessions.get(key),
     servers: (session) =>
-      tools.serversOf(session).map(({ name, server }) => ({ name, server: () => server(session) })),
+      tools.appServersFor(session).map(({ name, server }) => ({ name, server: () => server(session) })),
   })
 
   const settings = conversationSettings({ core, world })
@@ -142,8 +158,8 @@ const assemble = (db: Db, dataDir: string, pcId: string, world: EngineWorld): En
     ...jobs.forSessions,
     codeModeBlocked: () => claude.codeModeBlocked(),
     startClaude: world.startChild ?? claude.startChild,
-    startCodex: codexAgents(world),
-    startGemini: geminiAgents({ core, world, status: providers.status }),
+    startCodex: codexAgents({ ...world, teamGate }),
+    startGemini: geminiAgents({ core, world, status: providers.status, teamGate }),
     permissionCheck: (conversation) =>
       new PermissionCheck(conversation, {
         approvals,
@@ -180,6 +196,7 @@ const assemble = (db: Db, dataDir: string, pcId: string, world: EngineWorld): En
     assistantMethods({ sessions, approvals, attachments }),
     jobs.methods(),
     attachmentMethods(attachments),
+    appViewMethods(sessions),
     logins.methods,
     providers.methods,
     approvalMethods({ approvals, approvalSettings, emit, log }),
@@ -187,6 +204,9 @@ const assemble = (db: Db, dataDir: string, pcId: string, world: EngineWorld): En
     upkeep.methods({ ...providers, addProject: (dir) => addProject(projectDeps, dir) }),
     appMethods(apps),
     addedServers.methods,
+    glanceMethods(glance),
+    networkMethods(network),
+    devServerMethods(),
   )
 
   return {
@@ -214,6 +234,7 @@ const assemble = (db: Db, dataDir: string, pcId: string, world: EngineWorld): En
         () => logins.stop(),
         () => addedServers.stop(),
         () => upkeep.stop(),
+        () => network.stop(),
         () => Promise.all([sessions.stop(), jobs.stop()]),
         () => gateway.stop(),
         () => claude.stop(),

@@ -1,5 +1,6 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
+import type { WaitNotice } from '@pelmoria/contract'
 import type { AgentJobs } from '../agent-jobs'
 import {
   type AgentChildOptions,
@@ -8,9 +9,11 @@ import {
   type GeminiLaunch,
   geminiLaunch,
   type LaunchOutcome,
+  programFile,
 } from '../agents'
 import { type Clock, systemClock } from '../core'
 import { type Sites, sitesFrom } from '../harness'
+import type { NetworkPlaces } from '../network'
 import type { SessionManagerDeps } from '../sessions'
 
 /** What the engine needs from outside. The desktop shell and tests replace what they must. */
@@ -46,6 +49,8 @@ export interface EngineWorld {
   npmRegistry?: string
   /** The application's own plug-in for the Claude program, where it came along. */
   harnessDir?: string
+  /** The team network's daemon; where its program is missing, there is no team network. */
+  network: NetworkPlaces
   /** When a long conversation goes on in a new one. */
   handoffTuning?: SessionManagerDeps['handoffTuning']
   /** Updates the agents' tools unasked, as releases do. */
@@ -54,6 +59,8 @@ export interface EngineWorld {
   openUrl(url: string): unknown
   /** Shows a notification of the system. */
   notify?(title: string, body: string): void
+  /** Tells the person, wherever they are, that an approval waits for them. */
+  waiting?(notice: WaitNotice): void
 }
 
 export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
@@ -71,6 +78,10 @@ export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
     geminiKeyPage: process.env.PELMORIA_GEMINI_KEY_PAGE || 'https://aistudio.google.com/apikey',
     sites: sitesFrom(process.env),
     npmRegistry: process.env.PELMORIA_NPM_REGISTRY,
+    network: {
+      bin: path.join(homedir(), '.pelmoria', 'bin', programFile('pelmoria-network', process.platform)),
+      home: process.env.PELMORIA_NETWORK_HOME?.trim() || path.join(homedir(), '.pelmoria', 'network'),
+    },
     openUrl: () => {}, // without a desktop there is nobody to show it to
     ...given,
   }

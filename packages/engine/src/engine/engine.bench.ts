@@ -53,6 +53,14 @@ const [long = '', short = ''] = await fill('two', [10_000, 100])
 const two = open('two')
 
 export default {
+  '1,000 calls of a light method': {
+    aim: 100,
+    run: async () => {
+      const begin = performance.now()
+      for (let i = 0; i < 1000; i++) await two.call('approval.rules', {})
+      return performance.now() - begin
+    },
+  },
   'engine made and closed on 100,000 messages, against none': {
     aim: 1.3,
     run: () => open('full').stop(),

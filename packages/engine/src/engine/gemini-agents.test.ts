@@ -28,6 +28,7 @@ test.each([
     core: { clock: systemClock, log: vi.fn() },
     world,
     status: { peek: () => null },
+    teamGate: async () => null,
   })
   expect(() => start(options('/'), 'project:1')).toThrow(ProviderRefusal)
   expect(() => start(options('/'), 'project:1')).toThrow(why)
@@ -53,6 +54,7 @@ test('the key that the vault lends reaches the program, and its use is written d
       geminiLaunch: () => ({ command: process.execPath, args: ['-e', script, '--'], kind: 'gemini' }),
     },
     status: { peek: () => null },
+    teamGate: async () => null,
     vault: { ...(lending as KeyVault), noteGrantUse },
   })
   await start({ ...options(folder), env: { GEMINI_CLI_HOME: folder } }, 'project:1').exited

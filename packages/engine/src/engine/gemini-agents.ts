@@ -16,12 +16,13 @@ import {
 import { toolSummary } from '../approvals'
 import type { EngineCore } from './engine-core'
 import type { EngineWorld } from './engine-world'
-import { teamGate } from './team-gate'
+import type { TeamGate } from './team-gate'
 
 interface GeminiAgentsDeps {
   core: Pick<EngineCore, 'clock' | 'log'>
   world: Pick<EngineWorld, 'geminiLaunch' | 'agyLaunch'>
   status: Pick<ProviderStatus, 'peek'>
+  teamGate: TeamGate
   /** The secret vault; there is none yet. */
   vault?: KeyVault & { noteGrantUse(name: string, grantId: string): void }
 }
@@ -33,7 +34,7 @@ const REFUSALS = {
 }
 
 /** Starts the conversations' agents on Gemini, with the program of this PC. */
-export const geminiAgents = ({ core: { clock, log }, world, status, vault }: GeminiAgentsDeps) => {
+export const geminiAgents = ({ core: { clock, log }, world, status, teamGate, vault }: GeminiAgentsDeps) => {
   const fresh = new FreshSessions()
 
   /** The vault's key for a conversation, which is told each time that it is used. */

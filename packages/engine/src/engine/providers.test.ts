@@ -1,6 +1,7 @@
 import path from 'node:path'
 import type { EngineEvent, ProviderId } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { scriptedDaemon } from '../testing/scripted-daemon'
 import { GEMINI_READY, GEMINI_SIGNED_OUT, scriptedGemini } from '../testing/scripted-gemini'
 import { tempFolder } from '../testing/temp-db'
 import { createEngine } from './create-engine'
@@ -59,4 +60,17 @@ test('a Gemini conversation takes only models that the program offers', async ()
   const { session } = await call('session.setModel', { key, model: 'gemini-2.5-pro' })
   expect(session.provider).toMatchObject({ id: 'gemini', model: 'gemini-2.5-pro' })
   await call('session.setModel', { key, model: null })
+})
+
+test('an agent that is connected to the team network behind our back cannot be chosen', async () => {
+  const foreign = { agent: 'gemini', ours: false, file: '/home/kim/settings.json', command: 'other-network' }
+  const { places } = await scriptedDaemon({
+    who: { ok: true, result: { features: ['host-agents'] } },
+    wiring: { ok: true, result: { unreadable: [], entries: [foreign] } },
+  })
+  const launch = scriptedGemini(tempFolder(), GEMINI_READY)
+  const { call, key } = await run({ geminiLaunch: () => launch, network: places })
+  await expect(call('session.setProvider', { key, provider: 'gemini' })).rejects.toThrow(
+    '팀 메시지 연결이 있어요(other-network, /home/kim/settings.json)',
+  )
 })

@@ -15,7 +15,7 @@ import {
 } from '../agents'
 import type { EngineCore } from './engine-core'
 import type { EngineWorld } from './engine-world'
-import { teamGate } from './team-gate'
+import type { TeamGate } from './team-gate'
 
 interface ProvidersDeps {
   core: EngineCore
@@ -23,6 +23,7 @@ interface ProvidersDeps {
   dataDir: string
   /** Whether the person's own turns ask nothing now. */
   actsUnasked(): boolean
+  teamGate: TeamGate
   /** Where the Gemini key is kept for pictures, speech and opinions. */
   keychain: GeminiKeyDeps['keychain']
   /** The secret vault; there is none yet. */
@@ -35,6 +36,7 @@ export const createProviders = ({
   world,
   dataDir,
   actsUnasked,
+  teamGate,
   keychain,
   vault,
 }: ProvidersDeps) => {

@@ -29,6 +29,7 @@ export const sessionControlMethods = (sessions: SessionManager): Handlers<Sessio
       change(key, (session) => session.setCodeSetting(known(setting, 'code'))),
     'session.setCodeMode': ({ key, on }) => change(key, (session) => session.setCodeSetting(onOrOff(on))),
     'session.setBeta': ({ key, on }) => change(key, (session) => session.setBeta(on === true)),
+    'session.setCoordinator': ({ key }) => change(key, () => {}),
     'session.handoff': ({ key, action }) =>
       change(key, (session) => {
         if (session.kind !== 'project') throw new Error(NO_CONVERSATION)

@@ -69,6 +69,7 @@ export const sessionMethods = ({
       return { session: session.view() }
     },
     'session.subagent': ({ key, id }) => find(key).subagent(id),
+    'session.threads': ({ key }) => ({ threads: sessions.threads(key) }),
     'session.remove': async ({ key }) => {
       await sessions.remove(key)
       return { ok: true }

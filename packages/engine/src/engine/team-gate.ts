@@ -1,10 +1,13 @@
 import { codexHomeOf, daemonGate, type Environment, type GateRefusal } from '../agents'
+import type { NetworkDaemon } from '../network'
 
-/**
- * The gate of the team network for an agent with this environment. The network's daemon is not installed, so everyone
- * passes.
- */
-export const teamGate = (
+/** Why an agent with this environment must not start because of the team network, or null. */
+export type TeamGate = (
   env: Environment,
-  agent: { agent?: 'gemini'; cwd?: string } = {},
-): Promise<GateRefusal | null> => daemonGate(undefined, { ...agent, codexHome: codexHomeOf(env), env })
+  agent?: { agent?: 'gemini'; cwd?: string },
+) => Promise<GateRefusal | null>
+
+export const createTeamGate =
+  ({ link, start }: NetworkDaemon): TeamGate =>
+  (env, agent) =>
+    daemonGate(link, { ...agent, codexHome: codexHomeOf(env), env, start })

@@ -38,7 +38,7 @@ export const createToolServers = ({ core: { settings }, world, servers, apps, ha
     return PROJECT_TOOL_IDS.filter((id) => off[id])
   }
 
-  const serversOf = (session: Session): AppServer[] => {
+  const appServersFor = (session: Session): AppServer[] => {
     const off = switchedOff(session)
     return servers.filter(
       ({ route, tool, available }) =>
@@ -57,7 +57,7 @@ export const createToolServers = ({ core: { settings }, world, servers, apps, ha
 
   /** What a Claude agent is started with beside what its conversation says. */
   const childExtras = (session: Session): Partial<AgentChildOptions> => {
-    const own = serversOf(session)
+    const own = appServersFor(session)
     const connectorsOff = withoutConnectors(
       session,
       own.map(({ name }) => name),
@@ -80,5 +80,5 @@ export const createToolServers = ({ core: { settings }, world, servers, apps, ha
     }
   }
 
-  return { toolAvailable, serversOf, childExtras }
+  return { toolAvailable, appServersFor, childExtras }
 }

@@ -1,5 +1,6 @@
 export { collectOutput } from './collect-output'
 export { killTree } from './kill-tree'
+export { readLines } from './read-lines'
 export { type InstallerOptions, runInstaller } from './run-installer'
 export { type RunResult, runProcess } from './run-process'
 export { type Start, spawnProcess } from './spawn-process'

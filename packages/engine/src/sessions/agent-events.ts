@@ -4,6 +4,7 @@ import { type AgentEvent, applyTodo } from '../agents'
 import { stricter } from '../approvals'
 import { stopChild } from './agent-child'
 import { onResult } from './agent-result'
+import { showAppView } from './app-views'
 import { markBackgroundOrigin, settleBackground } from './background-work'
 import { noteConnections } from './connections'
 import { noteDelivered } from './handoff/seed'
@@ -212,6 +213,7 @@ const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: Session, event: Of<Ki
   'picked-up': onPickedUp,
   context: onContext,
   'file-touched': onFileTouched,
+  'mcp-result': showAppView,
   todos: (session, { op }) => readTodos(session, () => applyTodo(session.todoList ?? [], op)),
   background: onBackground,
   'subagent-started': onSubagentStarted,

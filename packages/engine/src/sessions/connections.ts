@@ -1,5 +1,6 @@
 import type { Clock } from '../core'
 import type { Session } from './session'
+import { fullToolName } from './tool-name'
 
 /** Until then tool servers may still be connecting. */
 const SETTLE_MS = 30_000
@@ -45,7 +46,7 @@ const hadTime = ({ initAt, deps }: Session): boolean =>
   initAt === null || deps.clock.now() - initAt >= SETTLE_MS
 
 const toolsOf = (server: string, tools: string[]): string[] => {
-  const prefix = `mcp__${server.replace(/[^A-Za-z0-9_-]/g, '_')}__`
+  const prefix = fullToolName(server, '')
   return tools.filter((tool) => tool.startsWith(prefix)).map((tool) => tool.slice(prefix.length))
 }
 
@@ -72,7 +73,7 @@ export const reconnectMcp = async ({ child, deps }: Session, server: string): Pr
 }
 
 /** Undefined when the child fails to answer, or takes too long. */
-const answerOf = <T>(clock: Clock, answer: Promise<T>): Promise<T | undefined> =>
+export const answerOf = <T>(clock: Clock, answer: Promise<T>): Promise<T | undefined> =>
   new Promise((resolve) => {
     const timer = clock.setTimeout(() => resolve(undefined), ANSWER_MS)
     const end = (value?: T) => {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { HandoffLink, ProviderId, SessionView } from '@pelmoria/contract'
+import type { HandoffLink, ProviderId, SessionView, ThreadView } from '@pelmoria/contract'
 import type { MemoryReading } from '../agents'
 import type { ApprovalStore } from '../approvals'
 import type { Db, Timer } from '../core'
@@ -11,6 +11,7 @@ import type { SessionDeps } from './session-deps'
 import { storedSessions } from './stored-sessions'
 import { sessionTables } from './tables'
 import { SESSION_TEXTS } from './texts'
+import { threadsOf, threadTitle } from './threads'
 
 const HOUR_MS = 60 * 60_000
 const HIDE_AFTER_MS = 72 * HOUR_MS
@@ -125,6 +126,18 @@ export class SessionManager {
   /** The conversations of a project, the latest used first. */
   list(projectId: string): SessionView[] {
     return this.views(this.stored.ofProject(projectId))
+  }
+
+  /** The conversations that work for this one. */
+  threads(key: string): ThreadView[] {
+    return threadsOf(this.existing(key), (thread) => this.get(thread))
+  }
+
+  /** What tells the person outside a conversation which one it is. */
+  placeOf(key: string): { title: string | null; projectId: string | null; thread: string | null } {
+    const session = this.get(key)
+    if (!session) return { title: null, projectId: null, thread: null }
+    return { title: session.title, projectId: session.projectId, thread: threadTitle(session) }
   }
 
   lastActiveAt(projectId: string): number | null {

@@ -9,6 +9,7 @@ import type {
 import type { AgentHandle } from '../agents'
 import { callerOrigin, type TurnOrigin } from '../approvals'
 import type { Timer } from '../core'
+import type { AppTools } from './app-views'
 import type { Connections } from './connections'
 import type { NoteTurn } from './handoff/note-turn'
 import { type CodeMode, codeFromColumns, newModeColumns, workflowFromColumn } from './modes/mode-columns'
@@ -90,6 +91,7 @@ export class SessionState {
   echoesSends = false
   slashCommands: string[] = []
   connections: Connections | null = null
+  appTools: AppTools | null = null
   initAt: number | null = null
   connectionsTimer: Timer | null = null
 

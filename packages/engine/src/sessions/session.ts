@@ -1,4 +1,5 @@
 import type {
+  AppView,
   ChatMessage,
   Feature,
   MessageMeta,
@@ -12,6 +13,7 @@ import type { CheckedConversation, SecretPaths, TurnOrigin } from '../approvals'
 import { restoreHeld, resumeAfterRestart } from './after-restart'
 import { appToolsNow } from './agent-child'
 import { onEvent, onExit } from './agent-events'
+import { callAppTool, readAppResource } from './app-views'
 import { workingInBackground } from './background-work'
 import { close } from './close'
 import { type Connections, liveConnections, reconnectMcp } from './connections'
@@ -183,6 +185,14 @@ export class Session extends SessionState implements CheckedConversation {
 
   reconnectMcp(server: string): Promise<void> {
     return reconnectMcp(this, server)
+  }
+
+  readAppResource(server: string, uri: string): Promise<AppView> {
+    return readAppResource(this, server, uri)
+  }
+
+  callAppTool(server: string, tool: string, args: unknown): Promise<object> {
+    return callAppTool(this, server, tool, args)
   }
 
   onEvent(event: AgentEvent): void {

@@ -3,6 +3,7 @@ export const SESSION_TEXTS = {
   notFound: '대화를 찾을 수 없어요',
   noSubagent: '하위 작업을 찾을 수 없어요',
   untitled: '새 대화',
+  coordinator: '조율 대화',
   image: '이미지',
   folderMissing: '프로젝트 폴더를 찾을 수 없어요 · 폴더를 되돌리거나 프로젝트를 다시 열어 주세요',
   startFailed: 'AI를 시작하지 못했어요 · Claude Code가 설치·로그인돼 있는지 확인해 주세요',

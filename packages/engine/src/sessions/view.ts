@@ -5,6 +5,7 @@ import { isBetaLocked } from './modes/beta'
 import { hasBegun } from './provider-choice'
 import type { Session } from './session'
 import { SESSION_TEXTS } from './texts'
+import { threadFields } from './threads'
 
 /** The conversation as the pages show it. */
 export const sessionView = (session: Session): SessionView => {
@@ -28,6 +29,7 @@ export const sessionView = (session: Session): SessionView => {
     background: session.backgroundTasks,
     ...(session.contextTokens !== null && { contextTokens: session.contextTokens }),
     ...(handoff && { handoff }),
+    ...threadFields(session),
     workflowMode: session.workflowOn,
     workflowSetting,
     codeMode: {

@@ -104,7 +104,7 @@ export const toolServerMethods = (deps: ToolServerDeps): Handlers<ToolServerMeth
       return {
         account: account(known?.accountId ?? null),
         checkedAt: known?.at ?? null,
-        servers: known?.servers ?? [],
+        servers: known?.servers ?? null,
         settled: known?.settled ?? false,
       }
     },

@@ -1,10 +1,17 @@
+import type { ChatMessage } from '@pelmoria/contract'
 import { ChatScreen } from '../chat'
 import { Rail } from '../rail'
 import { UI } from '../texts'
 import type { ScreenProps } from './screen'
 
+/** Names a conversation by what the person said first. */
+const firstWords = (messages: readonly ChatMessage[]): string => {
+  const { text = '' } = messages.find(({ role }) => role === 'user') ?? {}
+  return text.trim().replace(/\s+/g, ' ').slice(0, 30)
+}
+
 /** One conversation of a project. */
-export const ProjectScreen = ({ client, shell, route, projects }: ScreenProps<'session'>) => {
+export const ProjectScreen = ({ client, shell, route, onRoute, projects }: ScreenProps<'session'>) => {
   const project = projects.find(({ id }) => id === route.projectId)
   return (
     <ChatScreen
@@ -18,7 +25,19 @@ export const ProjectScreen = ({ client, shell, route, projects }: ScreenProps<'s
       title={project?.name ?? ''}
       subtitle={project?.dir}
       placeholder={UI.projectPlaceholder(project?.name || UI.thisProject)}
-      rail={(chat) => <Rail client={client} shell={shell} chat={chat} />}
+      onOpenSession={(key, projectId = route.projectId) => onRoute({ kind: 'session', key, projectId })}
+      rail={(chat) => (
+        <Rail
+          client={client}
+          shell={shell}
+          chat={chat}
+          project={project}
+          openSubagent={(id) => {
+            const parentTitle = firstWords(chat.state.messages) || project?.name || ''
+            onRoute({ kind: 'subagent', key: route.key, projectId: route.projectId, id, parentTitle })
+          }}
+        />
+      )}
     />
   )
 }

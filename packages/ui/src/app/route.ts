@@ -2,6 +2,8 @@
 interface RouteFields {
   zun: object
   session: { key: string; projectId: string }
+  /** What an agent of that conversation has another one do. */
+  subagent: { key: string; projectId: string; id: string; parentTitle: string }
 }
 
 export type RouteKind = keyof RouteFields

@@ -1,6 +1,7 @@
 import type { EngineClient, SessionView } from '@pelmoria/contract'
-import { type ReactNode, useCallback, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { arrival, useArrivals } from '../kit'
+import { AppHostContext } from './app-views/app-host-context'
 import { ApprovalCard } from './approvals/approval-card'
 import type { CardProps } from './approvals/card-props'
 import { decideParams } from './approvals/decide-params'
@@ -11,9 +12,12 @@ import { attachmentsOf } from './composer/attachments'
 import { Composer } from './composer/composer'
 import { drafts } from './composer/drafts'
 import type { DropPlaces } from './composer/use-drops'
+import { ContextChip } from './handoff/context-chip'
+import { useFreshStart } from './handoff/use-fresh-start'
 import { lacks } from './lacks'
 import { AttachmentContext } from './messages/attachment-context'
 import { FollowUpContext } from './messages/follow-up-context'
+import { type OpenSession, OpenSessionContext } from './messages/open-session-context'
 import { BetaToggle } from './modes/beta-toggle'
 import { CodeModeToggle } from './modes/code-mode-toggle'
 import { WorkflowModeToggle } from './modes/workflow-mode-toggle'
@@ -34,6 +38,8 @@ export interface ChatNeighbour {
   toolbarSlot: HTMLElement | null
   /** Puts words into the composer: in place of its text, or with `keep` after it. */
   followUp: (text: string, keep?: boolean) => void
+  /** Absent where no other conversation can be opened. */
+  openSession?: OpenSession
 }
 
 export interface ChatScreenProps extends DropPlaces {
@@ -46,6 +52,8 @@ export interface ChatScreenProps extends DropPlaces {
   title: string
   subtitle?: string
   placeholder?: string
+  /** Opens another conversation. */
+  onOpenSession?: OpenSession
   rail?: (chat: ChatNeighbour) => ReactNode
 }
 
@@ -60,6 +68,7 @@ export const ChatScreen = ({
   placeholder,
   folder,
   pathOf,
+  onOpenSession,
   rail,
 }: ChatScreenProps) => {
   const state = useSession(client, target)
@@ -70,6 +79,7 @@ export const ChatScreen = ({
   )
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
   const { send, stop, takeBack, problem, setProblem } = useTalk(client, target)
+  const freshStart = useFreshStart({ client, view, messages: state.messages, onOpenSession })
   const composer = useRef<HTMLTextAreaElement>(null)
   const draftKey = identityOf(target)
 
@@ -79,6 +89,11 @@ export const ChatScreen = ({
       composer.current?.focus()
     },
     [draftKey],
+  )
+
+  const appHost = useMemo(
+    () => (state.key === null ? null : { client, sessionKey: state.key }),
+    [client, state.key],
   )
 
   const decide = (id: string): CardProps['onDecide'] => {
@@ -95,21 +110,25 @@ export const ChatScreen = ({
         className="flex min-w-90 flex-1 flex-col overflow-hidden rounded-2xl border border-border bg-background"
       >
         <AttachmentContext value={client}>
-          <FollowUpContext value={followUp}>
-            <Transcript
-              state={state}
-              header={
-                <ChatHeader title={title} subtitle={subtitle}>
-                  {rail && <div ref={setToolbarSlot} />}
-                </ChatHeader>
-              }
-              cards={state.approvals.map((approval) => (
-                <div key={approval.id} {...arrival(arrivals(approval.id))}>
-                  <ApprovalCard approval={approval} atPc={canRun} onDecide={decide(approval.id)} />
-                </div>
-              ))}
-            />
-          </FollowUpContext>
+          <AppHostContext value={appHost}>
+            <FollowUpContext value={followUp}>
+              <OpenSessionContext value={onOpenSession}>
+                <Transcript
+                  state={state}
+                  header={
+                    <ChatHeader title={title} subtitle={subtitle}>
+                      {rail && <div ref={setToolbarSlot} />}
+                    </ChatHeader>
+                  }
+                  cards={state.approvals.map((approval) => (
+                    <div key={approval.id} {...arrival(arrivals(approval.id))}>
+                      <ApprovalCard approval={approval} atPc={canRun} onDecide={decide(approval.id)} />
+                    </div>
+                  ))}
+                />
+              </OpenSessionContext>
+            </FollowUpContext>
+          </AppHostContext>
         </AttachmentContext>
         <Composer
           ref={composer}
@@ -119,7 +138,7 @@ export const ChatScreen = ({
           pathOf={pathOf}
           placeholder={placeholder}
           busy={state.phase !== 'idle' || state.held > 0}
-          noSteer={lacks(view, 'steer')}
+          noSteer={lacks(view, 'steer') || view?.handoff?.state === 'writing'}
           onSend={send}
           onStop={stop}
           onTakeBack={takeBack}
@@ -135,10 +154,16 @@ export const ChatScreen = ({
             <>
               {view && <WorkflowCard view={view} />}
               {view && (
-                <div className="flex items-center gap-1 pb-1 empty:hidden">
+                <div className="flex flex-wrap items-center gap-1 pb-1 empty:hidden">
                   <ProviderPicker client={client} view={view} atPc={canRun} onProblem={setProblem} />
                   <ModelPicker client={client} view={view} onProblem={setProblem} />
                   <BetaToggle client={client} view={view} onProblem={setProblem} />
+                  <ContextChip
+                    {...freshStart}
+                    tokens={view.contextTokens}
+                    handoff={view.handoff}
+                    noHandoff={lacks(view, 'handoff')}
+                  />
                 </div>
               )}
               {problem && <Problem>{problem}</Problem>}
@@ -151,6 +176,7 @@ export const ChatScreen = ({
         view,
         toolbarSlot,
         followUp,
+        openSession: onOpenSession,
       })}
     </div>
   )

@@ -100,7 +100,7 @@ export const applyHistory = (state: ChatState, history: ConversationHistory): Ch
 })
 
 /** A message that reads as before stays the same record, so that its block is not drawn again. */
-const keepKnown = (known: ChatMessage[], fresh: ChatMessage[]) => {
+export const keepKnown = (known: ChatMessage[], fresh: ChatMessage[]) => {
   const byId = new Map(known.map((message) => [message.id, message]))
   return fresh.map((message) => {
     const old = byId.get(message.id)

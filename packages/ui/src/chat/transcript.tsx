@@ -2,6 +2,7 @@ import { type ReactNode, useLayoutEffect, useMemo } from 'react'
 import { flushSync } from 'react-dom'
 import { UI } from '../texts'
 import type { ChatState } from './chat-state'
+import { foldHandedOver } from './handoff/fold-handed-over'
 import { anchorOf } from './messages/anchor'
 import { MessageList } from './messages/message-list'
 import { OlderMessages } from './older-messages'
@@ -15,14 +16,14 @@ type Props = {
   /** Stays at the top, over the scrolled messages. */
   header: ReactNode
   /** What waits for the person, after the messages. */
-  cards: ReactNode
+  cards?: ReactNode
 }
 
 /** The scrolled part of a chat: messages, what the agent is at, what waits. */
 export const Transcript = ({ state, header, cards }: Props) => {
   const [messages, waiting] = useMemo(
     () => [
-      state.messages.filter((message) => !message.meta?.queued),
+      foldHandedOver(state.messages.filter((message) => !message.meta?.queued)),
       state.messages.filter((message) => message.meta?.queued),
     ],
     [state.messages],

@@ -7,7 +7,8 @@ type Props = { messages: ChatMessage[]; onPick: (id: string) => void }
 
 /** A short line for each message of the person, along the edge of the chat: a click leads there. */
 export const TurnMarks = ({ messages, onPick }: Props) => {
-  const sent = messages.filter((message) => message.role === 'user')
+  // What the application asked the agent for is not shown as a message.
+  const sent = messages.filter(({ role, meta }) => role === 'user' && meta?.kind !== 'handoff')
   if (sent.length < 2) return null
   return (
     <nav aria-label={UI.turnMarks} className="absolute top-1/2 left-1 z-10 flex -translate-y-1/2 flex-col">

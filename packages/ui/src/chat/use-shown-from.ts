@@ -1,11 +1,10 @@
-import type { ChatMessage } from '@pelmoria/contract'
 import { useState } from 'react'
 
 /** So many of the newest messages are drawn at first, and so many more whenever the reader goes further back. */
 const AT_ONCE = 30
 
 /** Which messages to draw: the newest, and older ones once the reader goes there. */
-export const useShownFrom = (messages: ChatMessage[]) => {
+export const useShownFrom = (messages: readonly { id: string }[]) => {
   const [first, setFirst] = useState<string | null>(null)
   const placeOf = (id: string | null) => messages.findIndex((message) => message.id === id)
   // When the message that the reader had gone back to is no longer there, all are drawn, so that nothing else goes.

@@ -3,11 +3,11 @@ import { classes } from './classes'
 import { ChevronRightIcon } from './icons'
 import { Unfold } from './unfold'
 
-type Props = { label: string; openLabel?: string; children: ReactNode }
+type Props = { label: string; openLabel?: string; startsOpen?: boolean; children: ReactNode }
 
 /** A quiet line that unfolds what stands behind it. */
-export const Disclosure = ({ label, openLabel = label, children }: Props) => {
-  const [open, setOpen] = useState(false)
+export const Disclosure = ({ label, openLabel = label, startsOpen = false, children }: Props) => {
+  const [open, setOpen] = useState(startsOpen)
   return (
     <div>
       <button

@@ -1,4 +1,4 @@
-import type { DesktopShell, EngineClient } from '@pelmoria/contract'
+import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ComponentType } from 'react'
 import type { ChatNeighbour } from '../chat'
 
@@ -7,6 +7,10 @@ export interface RailProps {
   client: EngineClient
   shell?: DesktopShell
   chat: ChatNeighbour
+  /** None for the assistant. */
+  project?: ProjectView
+  /** Absent where no sub-agent can be opened. */
+  openSubagent?: (id: string) => void
 }
 
 /** One tool of a conversation. */

@@ -81,7 +81,10 @@ type SectionProps = { title: string; closeLabel: string; onClose: () => void; ch
 const Section = ({ title, closeLabel, onClose, children }: SectionProps) => {
   const section = useRef<HTMLElement>(null)
   // In a narrow window the row of chat and rail scrolls, and a tab just opened may lie outside it.
-  useLayoutEffect(() => section.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' }), [])
+  useLayoutEffect(() => {
+    // Newer browsers answer with a promise, which is no clean-up.
+    section.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [])
   return (
     <section
       ref={section}

@@ -1,6 +1,8 @@
-import { FolderIcon, ListChecksIcon, MessageQuestionIcon } from '../kit'
+import { FolderIcon, InfoIcon, LayersIcon, ListChecksIcon, MessageQuestionIcon } from '../kit'
 import { UI } from '../texts'
+import { BackgroundTab } from './background-tab'
 import { FilesTab } from './files-tab'
+import { InfoTab } from './info-tab'
 import type { RailTab } from './rail-tab'
 import { noSideQuestions, SideQuestions } from './side/side-questions'
 import { TodoBody } from './todo-body'
@@ -30,5 +32,19 @@ export const TABS: RailTab[] = [
     offered: ({ chat }) => chat.state.key !== null,
     lacking: noSideQuestions,
     body: SideQuestions,
+  },
+  {
+    id: 'tasks',
+    label: UI.background.tab,
+    icon: LayersIcon,
+    offered: ({ chat, openSubagent }) => chat.state.key !== null && openSubagent !== undefined,
+    body: BackgroundTab,
+  },
+  {
+    id: 'info',
+    label: UI.info,
+    icon: InfoIcon,
+    offered: ({ project }) => project !== undefined,
+    body: InfoTab,
   },
 ]

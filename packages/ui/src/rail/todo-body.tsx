@@ -1,13 +1,15 @@
 import type { TodoItem } from '@pelmoria/contract'
-import type { ReactNode } from 'react'
 import { lacks, WorkflowSection } from '../chat'
 import { CheckIcon, classes } from '../kit'
 import { UI } from '../texts'
+import { Fact } from './fact'
 import { fileName } from './file-name'
 import type { RailProps } from './rail-tab'
+import { ThreadSection } from './thread-section'
 
 /** The agent's to-do list, where it works and what it made. */
-export const TodoBody = ({ chat }: RailProps) => {
+export const TodoBody = (rail: RailProps) => {
+  const { chat } = rail
   const { todos, activity, createdFiles } = chat.state
   return (
     <div className="flex flex-col gap-5 text-sm">
@@ -16,6 +18,7 @@ export const TodoBody = ({ chat }: RailProps) => {
       ) : (
         <p className="text-muted-foreground">{lacks(chat.view, 'todos') ? UI.todosLacking : UI.todosEmpty}</p>
       )}
+      <ThreadSection {...rail} />
       <WorkflowSection view={chat.view} />
       <Fact name={UI.workplace}>
         {UI.thisPc} · {UI.myAccount}
@@ -33,13 +36,6 @@ export const TodoBody = ({ chat }: RailProps) => {
     </div>
   )
 }
-
-const Fact = ({ name, children }: { name: string; children: ReactNode }) => (
-  <section>
-    <h3 className="text-xs text-muted-foreground">{name}</h3>
-    <div className="mt-1">{children}</div>
-  </section>
-)
 
 const STATUS = { pending: UI.todoPending, in_progress: UI.todoInProgress, completed: UI.todoCompleted }
 

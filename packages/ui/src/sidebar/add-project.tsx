@@ -1,7 +1,13 @@
-import { Button, FolderIcon, Menu, MenuItem, PlusIcon, usePopup } from '../kit'
+import { BranchIcon, Button, FolderIcon, Menu, MenuItem, PlusIcon, usePopup } from '../kit'
 import { UI } from '../texts'
 
-export const AddProjectMenu = ({ onFolder }: { onFolder: () => void }) => {
+type MenuProps = {
+  /** Absent where no folder can be chosen. */
+  onFolder?: () => void
+  onGithub: () => void
+}
+
+export const AddProjectMenu = ({ onFolder, onGithub }: MenuProps) => {
   const popup = usePopup('menu')
   return (
     <>
@@ -15,8 +21,13 @@ export const AddProjectMenu = ({ onFolder }: { onFolder: () => void }) => {
         <PlusIcon size={16} />
       </Button>
       <Menu popup={popup} label={UI.addProject}>
-        <MenuItem icon={<FolderIcon size={16} />} onClick={onFolder}>
-          {UI.openFolder}
+        {onFolder && (
+          <MenuItem icon={<FolderIcon size={16} />} onClick={onFolder}>
+            {UI.openFolder}
+          </MenuItem>
+        )}
+        <MenuItem icon={<BranchIcon size={16} />} onClick={onGithub}>
+          {UI.github.import}
         </MenuItem>
       </Menu>
     </>

@@ -2,9 +2,13 @@ import type { SessionView } from '@pelmoria/contract'
 import { useState } from 'react'
 import { arrival, PlusIcon, useArrivals } from '../kit'
 import { UI } from '../texts'
+import { type Groups, shownThreads, splitThreads } from '../threads'
 import { ConversationRow } from './conversation-row'
+import { splitHandoffs } from './handoff-chains'
+import { HandoffRows } from './handoff-rows'
 import { Row, RowMain } from './row'
 import { sessionOrder, shownSessions } from './session-order'
+import { ThreadRows } from './thread-rows'
 
 type Props = {
   /** Undefined until something is known of them. */
@@ -19,8 +23,14 @@ type Props = {
 /** A project's conversations: those that matter now, or all of them. */
 export const ConversationList = ({ sessions, currentKey, onOpen, onRemove, onCreate }: Props) => {
   const [all, setAll] = useState(false)
-  const ordered = sessionOrder(sessions ?? [])
-  const few = shownSessions(ordered, currentKey)
+  const { top: unthreaded, threads } = splitThreads(sessions ?? [])
+  const { top, earlier } = splitHandoffs(unthreaded)
+  const keyAbove = (groups: Groups, key?: string) =>
+    [...groups].find(([, list]) => list.some((session) => session.key === key))?.[0] ?? key
+  const currentTop = keyAbove(threads, currentKey)
+  const ordered = sessionOrder(top, threads, earlier)
+  const few = shownSessions(ordered, keyAbove(earlier, currentTop), threads, earlier)
+  const threadsOf = (key: string) => shownThreads(key, threads.get(key) ?? [], currentKey)
   const hidden = ordered.length - few.length
   const shown = all ? ordered : few
   const step = useArrivals(
@@ -36,6 +46,20 @@ export const ConversationList = ({ sessions, currentKey, onOpen, onRemove, onCre
             current={session.key === currentKey}
             onOpen={() => onOpen(session)}
             onRemove={() => onRemove(session)}
+          />
+          <ThreadRows
+            coordinator={session}
+            list={threadsOf(session.key)}
+            currentKey={currentKey}
+            onOpen={onOpen}
+          />
+          <HandoffRows
+            head={session}
+            list={earlier.get(session.key) ?? []}
+            threads={threadsOf}
+            currentKey={currentKey}
+            currentTop={currentTop}
+            onOpen={onOpen}
           />
         </li>
       ))}

@@ -1,5 +1,5 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
-import type { Dispatch, SetStateAction } from 'react'
+import { type Dispatch, lazy, type SetStateAction, Suspense, useState } from 'react'
 import type { Route } from '../app/route'
 import { HoverPill } from '../kit'
 import { UI } from '../texts'
@@ -14,6 +14,10 @@ import type { DragProps } from './use-placing'
 import { useSidebarActions } from './use-sidebar-actions'
 import { useSidebarView } from './use-sidebar-view'
 import { ViewSwitch } from './view-switch'
+
+const GithubImportSheet = lazy(() =>
+  import('../github/github-import-sheet').then((sheet) => ({ default: sheet.GithubImportSheet })),
+)
 
 type Props = {
   client: EngineClient
@@ -31,7 +35,8 @@ export const Sidebar = ({ client, shell, route, onRoute, projects, problem }: Pr
   const { conversations, load } = useConversations(client)
   const actions = useSidebarActions({ client, shell, onRoute, loadSessions: load })
   const [view, setView] = useSidebarView()
-  const current = route.kind === 'session' ? route : undefined
+  const [importing, setImporting] = useState(false)
+  const current = 'key' in route ? route : undefined
   const ordered = projectOrder(projects ?? [], conversations)
   const trouble = actions.problem ?? problem
 
@@ -64,7 +69,7 @@ export const Sidebar = ({ client, shell, route, onRoute, projects, problem }: Pr
       <div className="mt-4 flex min-h-0 flex-1 flex-col">
         <div className="flex items-center justify-between px-2 pb-2">
           <ViewSwitch view={view} onChoose={setView} />
-          {actions.addFolder && <AddProjectMenu onFolder={actions.addFolder} />}
+          <AddProjectMenu onFolder={actions.addFolder} onGithub={() => setImporting(true)} />
         </div>
         {trouble && (
           <p role="alert" className="px-5 pb-2 text-xs text-danger">
@@ -88,6 +93,18 @@ export const Sidebar = ({ client, shell, route, onRoute, projects, problem }: Pr
             ))}
         </div>
       </div>
+      {importing && (
+        <Suspense>
+          <GithubImportSheet
+            client={client}
+            onClose={() => setImporting(false)}
+            onImported={(project) => {
+              setImporting(false)
+              actions.addImported(project)
+            }}
+          />
+        </Suspense>
+      )}
       {actions.question && <Confirm question={actions.question} onClose={actions.settle} />}
     </nav>
   )

@@ -1,7 +1,7 @@
 import type { SessionView } from '@pelmoria/contract'
 import { classes } from '../kit'
 import { UI } from '../texts'
-import { busy } from './session-order'
+import { isBusy } from '../threads'
 
 /** A dot for work that goes on; still while only background work remains. */
 export const WorkDot = ({ waiting }: { waiting: boolean }) => (
@@ -25,5 +25,5 @@ export const PhaseDot = ({ s: session }: { s: SessionView }) => {
   if (session.asking) return <Asking count={session.asking} />
   if (session.lastTurnFailed)
     return <span className="shrink-0 text-xs font-medium text-danger">{UI.sessionFailed}</span>
-  return busy(session) && <WorkDot waiting={session.phase === 'idle'} />
+  return isBusy(session) && <WorkDot waiting={session.phase === 'idle'} />
 }

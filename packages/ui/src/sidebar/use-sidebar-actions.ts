@@ -2,9 +2,9 @@ import type { DesktopShell, EngineClient, ProjectView, SessionView } from '@pelm
 import { type Dispatch, type SetStateAction, useState } from 'react'
 import type { Route } from '../app/route'
 import { UI } from '../texts'
+import { isBusy } from '../threads'
 import type { Question } from './confirm'
 import type { Quadrant } from './quadrants'
-import { busy } from './session-order'
 
 type Options = {
   client: EngineClient
@@ -38,16 +38,20 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
     await unfold(projectId)
   }
 
+  const begin = async ({ id }: ProjectView) => {
+    setAdded(id)
+    await create(id)
+  }
+
   const addFolder = async ({ pickFolder }: DesktopShell) => {
     const dir = await pickFolder()
     if (!dir) return
     const { project } = await client.call('project.add', { dir })
-    setAdded(project.id)
-    await create(project.id)
+    await begin(project)
   }
 
-  const leave = (gone: (route: Route<'session'>) => boolean) =>
-    onRoute((now) => (now.kind === 'session' && gone(now) ? { kind: 'zun' } : now))
+  const leave = (gone: (route: Route<'session' | 'subagent'>) => boolean) =>
+    onRoute((now) => ('key' in now && gone(now) ? { kind: 'zun' } : now))
 
   return {
     problem,
@@ -64,6 +68,7 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
 
     /** Absent where no folder can be chosen. */
     addFolder: shell && (() => attempt(() => addFolder(shell))),
+    addImported: (project: ProjectView) => attempt(() => begin(project)),
     createSession: (projectId: string) => attempt(() => create(projectId)),
 
     star: ({ id, starred }: ProjectView) =>
@@ -88,7 +93,7 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
 
     removeSession: (session: SessionView) =>
       setQuestion({
-        text: UI.removeSessionConfirm(session.title, busy(session)),
+        text: UI.removeSessionConfirm(session.title, isBusy(session)),
         answer: UI.remove,
         run: () =>
           attempt(async () => {

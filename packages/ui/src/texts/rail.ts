@@ -22,4 +22,7 @@ export const railTexts = {
   changedFiles: (n: number) => (n === 0 ? '바뀐 파일 · 아직 없어요' : `바뀐 파일 · ${n}개`),
   fileOpen: '열기',
   fileShowInFolder: '폴더에서 보기',
+
+  info: '정보',
+  infoProject: '프로젝트',
 } as const

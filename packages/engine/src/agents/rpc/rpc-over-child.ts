@@ -1,7 +1,7 @@
 import type { Readable, Writable } from 'node:stream'
+import { readLines } from '../../process'
 import { bounded } from '../bounded'
 import { type Fields, fields, isRecord } from '../reading'
-import { readLines } from './read-lines'
 import { INTERNAL_ERROR, METHOD_NOT_FOUND, ProgramGone, RpcError } from './rpc-error'
 
 const STDERR_LINES = 8

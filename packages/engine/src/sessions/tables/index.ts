@@ -4,6 +4,7 @@ import { handoffRows } from './handoff-rows'
 import { heldRows } from './held-rows'
 import { messageRows } from './message-rows'
 import { sessionRows } from './session-rows'
+import { threadRows } from './thread-rows'
 import { turnRows } from './turn-rows'
 
 /** Everything that conversations store, its statements prepared once for the database. */
@@ -14,6 +15,7 @@ export const sessionTables = (db: Db) => ({
   turns: turnRows(db),
   background: backgroundRows(db),
   handoffs: handoffRows(db),
+  threads: threadRows(db),
   /** All of it is stored or nothing, also when the process is killed meanwhile. */
   atomically: <Stored>(store: () => Stored): Stored => db.transaction(store)(),
 })
@@ -22,3 +24,4 @@ export type SessionTables = ReturnType<typeof sessionTables>
 export type { SubagentRow, WorkflowRow } from './background-rows'
 export type { Handoff } from './handoff-rows'
 export type { SessionRow } from './session-rows'
+export type { Thread } from './thread-rows'

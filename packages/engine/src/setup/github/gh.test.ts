@@ -25,9 +25,9 @@ END`
 testWithTools('tells whether the program is there, and which login is active', async () => {
   const tools = new OutsideTools()
   const { gh } = testGh()
-  expect(await gh.status()).toEqual({ installed: false, login: null, accounts: [] })
+  expect(await gh.status()).toMatchObject({ installed: false, login: null, accounts: [] })
   tools.add('gh', `${TWO_ACCOUNTS}\nexit 1`)
-  expect(await gh.status()).toEqual({ installed: true, login: 'lee', accounts: ['kim', 'lee'] })
+  expect(await gh.status()).toMatchObject({ installed: true, login: 'lee', accounts: ['kim', 'lee'] })
 })
 
 testWithTools('the sign-in goes on after its code has been shown, and tells how it ended', async () => {

@@ -25,8 +25,9 @@ export class Gh {
 
   async status(): Promise<GithubStatus> {
     const { code, stdout, stderr } = await this.run('auth', 'status', '--hostname', this.host)
-    if (code === null) return { installed: false, login: null, accounts: [] }
-    return { installed: true, ...parseAuthStatus(`${stdout}\n${stderr}`) }
+    const { site } = this.deps
+    if (code === null) return { installed: false, site, login: null, accounts: [] }
+    return { installed: true, site, ...parseAuthStatus(`${stdout}\n${stderr}`) }
   }
 
   /** Answers with the code that the person enters on GitHub's page; `done` hears how it ended. */

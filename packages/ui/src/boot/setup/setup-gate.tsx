@@ -7,6 +7,8 @@ const SetupScreen = lazy(() => import('./setup-screen').then(({ SetupScreen }) =
 
 /** By then the person is at work, and a few programs that are asked for their version disturb nobody. */
 const LATER_MS = 30_000
+/** An engine that says nothing for so long must not keep the person out. */
+const PATIENCE_MS = 20_000
 
 type Props = { client: EngineClient; children: ReactNode }
 
@@ -20,7 +22,7 @@ export const SetupGate = ({ client, children }: Props) => {
 
   const heard = (status: SetupStatus | null) => {
     if (status) noteReady(status.ready)
-    // An engine that cannot tell must not keep the person out.
+    // Neither must one that cannot tell.
     if (!status || status.ready) setOpen(true)
     else setStatus(status)
   }
@@ -31,6 +33,13 @@ export const SetupGate = ({ client, children }: Props) => {
     const timer = setTimeout(ask, wasReady() ? LATER_MS : 0)
     return () => clearTimeout(timer)
   }, [])
+
+  const waiting = !open && status === null
+  useEffect(() => {
+    if (!waiting) return
+    const timer = setTimeout(() => setOpen(true), PATIENCE_MS)
+    return () => clearTimeout(timer)
+  }, [waiting])
 
   if (open) return children
   const checking = <Checking />

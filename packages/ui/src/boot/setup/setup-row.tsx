@@ -12,8 +12,8 @@ type FrameProps = {
 }
 
 const Frame = ({ name, why, state, mark, children }: FrameProps) => (
-  <li className="flex gap-3 border-t border-border py-3 first:border-t-0">
-    <span aria-hidden="true" className="grid size-5 shrink-0 place-items-center">
+  <li className="grid grid-cols-[20px_104px_1fr_auto] gap-x-3 border-t border-border py-1.5 text-sm first:border-t-0">
+    <span aria-hidden="true" className="grid h-5 place-items-center">
       {mark === 'busy' && <Spinner className="text-info" />}
       {mark === 'open' && <span className="size-3.5 rounded-full border border-muted-foreground" />}
       {mark === 'done' && (
@@ -22,18 +22,10 @@ const Frame = ({ name, why, state, mark, children }: FrameProps) => (
         </span>
       )}
     </span>
-    <div className="min-w-0 flex-1 text-sm">
-      <div className="flex gap-4">
-        <p className="min-w-0 flex-1">
-          <span className="font-semibold">{name}</span>
-          <span className="block text-muted-foreground">{why}</span>
-        </p>
-        <span className={mark === 'busy' ? 'shrink-0 text-info' : 'shrink-0 text-muted-foreground'}>
-          {state}
-        </span>
-      </div>
-      {children}
-    </div>
+    <span className="font-semibold">{name}</span>
+    <span className="text-muted-foreground">{why}</span>
+    <span className={mark === 'busy' ? 'text-info' : 'text-muted-foreground'}>{state}</span>
+    <div className="col-span-2 col-start-3 min-w-0">{children}</div>
   </li>
 )
 

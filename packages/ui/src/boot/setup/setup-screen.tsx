@@ -19,11 +19,11 @@ export const SetupScreen = ({ client, first, onStatus, onSkip }: Props) => {
   const { missing, claudeHere, loginNeeded, maySkip } = outlook(state)
   const occupied = busy !== null || loggingIn
   return (
-    <main className="grid h-dvh overflow-y-auto p-6">
-      <div className="m-auto w-full max-w-160 rounded-2xl border border-border bg-background p-8">
+    <main className="flex h-dvh items-center justify-center p-4">
+      <div className="flex max-h-full w-full max-w-190 flex-col rounded-2xl border border-border bg-background p-7">
         <h1 className="text-xl font-semibold">{UI.setup.title}</h1>
         <p className="mt-2 text-muted-foreground">{UI.setup.lead}</p>
-        <ul className="mt-4">
+        <ul className="-mx-2 mt-3 min-h-0 overflow-y-auto px-2">
           {status.items.map((item) => (
             <Row key={item.tool} item={item} busy={busy === item.tool} note={notes[item.tool]} />
           ))}

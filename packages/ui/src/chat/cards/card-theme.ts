@@ -1,4 +1,5 @@
-/** Each variable of a card, the one of our pages that it follows, and its value where that is missing. */
+import { pageVariables } from './page-variables'
+
 const VARIABLES = [
   ['--fg', '--color-foreground', '#0a0a0a'],
   ['--muted', '--color-muted-foreground', '#525252'],
@@ -12,9 +13,4 @@ const VARIABLES = [
 export type CardTheme = Record<(typeof VARIABLES)[number][0], string>
 
 /** The colours and the font of this page, as they are now. */
-export const cardTheme = (): CardTheme => {
-  const style = getComputedStyle(document.documentElement)
-  return Object.fromEntries(
-    VARIABLES.map(([name, ours, fallback]) => [name, style.getPropertyValue(ours).trim() || fallback]),
-  ) as CardTheme
-}
+export const cardTheme = (): CardTheme => pageVariables(VARIABLES)

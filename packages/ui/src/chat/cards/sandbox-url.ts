@@ -1,5 +1,11 @@
-/** Where the page for cards is. In the desktop's window it must not belong to the application's own pages. */
-export const sandboxUrl = ({ protocol, href }: Pick<Location, 'protocol' | 'href'>): string => {
-  if (protocol === 'isolated-app:') return 'https://sandbox.pelmoria.internal/ui-sandbox.html'
-  return protocol === 'file:' ? new URL('ui-sandbox.html', href).href : '/ui-sandbox.html'
+/** The pages that run what comes from elsewhere. */
+type SandboxPage = 'ui-sandbox' | 'app-sandbox'
+
+/** Where such a page is. In the desktop's window it must not belong to the application's own pages. */
+export const sandboxUrl = (
+  { protocol, href }: Pick<Location, 'protocol' | 'href'>,
+  page: SandboxPage,
+): string => {
+  if (protocol === 'isolated-app:') return `https://sandbox.pelmoria.internal/${page}.html`
+  return protocol === 'file:' ? new URL(`${page}.html`, href).href : `/${page}.html`
 }

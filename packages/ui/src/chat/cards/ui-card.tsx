@@ -1,9 +1,10 @@
 import type { UiCard as Card } from '@pelmoria/contract'
-import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { UI } from '../../texts'
 import { type CardTheme, cardTheme } from './card-theme'
 import { readFrameMessage } from './frame-message'
 import { sandboxUrl } from './sandbox-url'
+import { useFrameMessages } from './use-frame-messages'
 
 const START_HEIGHT = 240
 
@@ -16,20 +17,20 @@ type Props = {
 }
 
 /** An interactive card that an agent made. It runs in a frame of its own that reaches nothing else. */
-export const UiCard = ({ card, onFollowUp, src = sandboxUrl(location) }: Props) => {
+export const UiCard = ({ card, onFollowUp, src = sandboxUrl(location, 'ui-sandbox') }: Props) => {
   const frame = useRef<HTMLIFrameElement>(null)
   const [height, setHeight] = useState(card.height ?? START_HEIGHT)
   const [theme, setTheme] = useState<CardTheme>()
 
-  const heard = useEffectEvent(({ source, data }: MessageEvent) => {
-    const page = frame.current?.contentWindow
-    const message = source === page ? readFrameMessage(data) : undefined
+  useFrameMessages(frame, (data) => {
+    const message = readFrameMessage(data)
     switch (message?.type) {
       case 'ready': {
         const theme = cardTheme()
         setTheme(theme)
         const { html, css = '', js = '' } = card
-        page?.postMessage({ type: 'pelmoria-ui:render', html, css, js, theme }, '*')
+        const render = { type: 'pelmoria-ui:render', html, css, js, theme }
+        frame.current?.contentWindow?.postMessage(render, '*')
         break
       }
       case 'height':
@@ -39,13 +40,6 @@ export const UiCard = ({ card, onFollowUp, src = sandboxUrl(location) }: Props) 
         onFollowUp?.(message.text)
     }
   })
-
-  // Before the browser goes on, so that the page cannot speak too early.
-  useLayoutEffect(() => {
-    const listen = (event: MessageEvent) => heard(event)
-    addEventListener('message', listen)
-    return () => removeEventListener('message', listen)
-  }, [])
 
   return (
     <figure className="flex flex-col gap-1.5">

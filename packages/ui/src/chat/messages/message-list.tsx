@@ -1,22 +1,31 @@
 import type { ChatMessage } from '@pelmoria/contract'
 import { type ComponentType, memo, useEffect, useState } from 'react'
+import type { Shown } from '../handoff/fold-handed-over'
+import { HandoffCard, HandoffMessage, HandoffRequest } from '../handoff/handoff-card'
 import { Answer } from './answer'
+import { AppMessage } from './app-message'
 import type { BlockProps } from './block'
 import { CardMessage } from './card-message'
 import { SeenMessages } from './seen-messages'
 import { StatusLine } from './status-line'
+import { ThreadCard, ThreadTask } from './thread-messages'
 import { UserBubble } from './user-bubble'
 
 /** The first that fits draws a message. A kind with a look of its own comes before the plain roles. */
 const BLOCKS: { fits: (message: ChatMessage) => boolean; Block: ComponentType<BlockProps> }[] = [
+  { fits: ({ role, meta }) => role === 'system' && meta?.kind === 'handoff', Block: HandoffMessage },
+  { fits: ({ role, meta }) => role === 'system' && meta?.kind === 'thread', Block: ThreadCard },
+  { fits: ({ role, meta }) => role === 'user' && meta?.kind === 'handoff', Block: HandoffRequest },
+  { fits: ({ role, meta }) => role === 'user' && meta?.kind === 'thread', Block: ThreadTask },
   { fits: ({ role }) => role === 'system', Block: StatusLine },
   { fits: ({ role }) => role === 'user', Block: UserBubble },
-  { fits: ({ meta }) => meta?.kind === 'ui', Block: CardMessage },
+  { fits: ({ meta }) => meta?.kind === 'ui' && meta.ui !== undefined, Block: CardMessage },
+  { fits: ({ meta }) => meta?.kind === 'app' && meta.app !== undefined, Block: AppMessage },
   { fits: () => true, Block: Answer },
 ]
 
 type Props = {
-  messages: ChatMessage[]
+  messages: Shown[]
   /** Place of the first message to draw. */
   from?: number
 }
@@ -26,10 +35,22 @@ export const MessageList = memo(({ messages, from = 0 }: Props) => {
   const [seen] = useState(() => new SeenMessages())
   useEffect(() => seen.add(messages), [seen, messages])
   return (
-    <div className="flex flex-col gap-6">
-      {messages.slice(from).map((message) => (
-        <Message key={message.id} message={message} seen={seen} />
-      ))}
+    // Lines that follow each other, as those of a sub-agent's calls, stand close together.
+    <div className="flex flex-col gap-6 [&>[role=status]+[role=status]]:-mt-4">
+      {messages
+        .slice(from)
+        .map((message) =>
+          'kind' in message ? (
+            <HandoffCard
+              key={message.id}
+              text={message.done.text}
+              handoff={message.done.meta?.handoff}
+              note={message.note}
+            />
+          ) : (
+            <Message key={message.id} message={message} seen={seen} />
+          ),
+        )}
     </div>
   )
 })

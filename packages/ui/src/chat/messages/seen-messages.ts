@@ -1,5 +1,3 @@
-import type { ChatMessage } from '@pelmoria/contract'
-
 /** Tells the messages that come while the person watches from those that were there before. */
 export class SeenMessages {
   #ids: Set<string> | undefined
@@ -9,7 +7,7 @@ export class SeenMessages {
   }
 
   /** Takes the whole list at every change. New messages stand at its end. */
-  add(messages: readonly ChatMessage[]) {
+  add(messages: readonly { id: string }[]) {
     if (messages.length === 0) return
     this.#ids ??= new Set(messages.map((message) => message.id))
     for (let index = messages.length - 1; index >= 0; index--) {

@@ -2,7 +2,7 @@ import type { ComponentProps, ComponentType } from 'react'
 import { Button, classes } from '../../kit'
 
 type Look = {
-  icon: ComponentType<{ size?: number }>
+  icon: ComponentType<{ size?: number; className?: string }>
   /** Marks the icon as one that the AI or the first message decides. */
   auto?: boolean
   lit?: boolean
@@ -24,8 +24,7 @@ export const ModeButton = ({ icon: Icon, auto, lit, label, hint, ...rest }: Butt
     aria-label={label}
     title={hint}
   >
-    <Icon size={18} />
-    {auto && <AutoBadge />}
+    <Glyph icon={Icon} auto={auto} />
   </Button>
 )
 
@@ -38,21 +37,27 @@ export const ModeMark = ({ icon: Icon, auto, lit, label, hint, className }: Mark
     aria-label={label}
     title={hint}
     className={classes(
-      'grid size-9 shrink-0 place-items-center rounded-full text-muted-foreground',
+      'grid size-9 shrink-0 place-items-center rounded-full border border-transparent',
       ROUND,
-      lit && LIT,
+      lit ? LIT : 'text-muted-foreground',
       className,
     )}
   >
-    <Icon size={18} />
-    {auto && <AutoBadge />}
+    <Glyph icon={Icon} auto={auto} />
   </span>
+)
+
+const Glyph = ({ icon: Icon, auto }: Pick<Look, 'icon' | 'auto'>) => (
+  <>
+    <Icon size={18} className={auto ? '-translate-0.5' : undefined} />
+    {auto && <AutoBadge />}
+  </>
 )
 
 const AutoBadge = () => (
   <span
     aria-hidden="true"
-    className="absolute right-0.5 bottom-0.5 grid size-3.5 place-items-center rounded-full bg-background text-xs leading-none font-semibold"
+    className="absolute right-0 bottom-0 grid size-3.5 place-items-center rounded-full bg-background text-xs leading-none font-semibold"
   >
     A
   </span>

@@ -78,7 +78,7 @@ const Row = ({ workflow, open, onPress }: RowProps) => {
         <OpenMark open={open} />
       </button>
       <Unfold open={open}>
-        <div className="py-2">
+        <div className="mt-1 mb-3 ml-1 border-l border-border pl-3">
           <WorkflowDetail workflow={workflow} />
         </div>
       </Unfold>

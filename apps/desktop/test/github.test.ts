@@ -1,0 +1,104 @@
+// GitHub in the application's page: the import of a repository and what a project's conversation tells of it.
+import type { GithubStatus } from '@pelmoria/contract'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../../../scripts/find-browser.mjs'
+import { openApplication } from '../../../scripts/testing/application-page'
+import { sessionView } from '../../../scripts/testing/session-view'
+
+let browser: Browser
+let page: Page
+let calls: [method: string, params: object][]
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
+})
+afterAll(() => browser?.close())
+afterEach(() => page?.close())
+
+const HISTORY = { messages: [], approvals: [], todos: [], createdFiles: [], phase: 'idle', held: 0 }
+const github = { repo: 'team/shop', branch: null }
+const project = { id: 'shop', name: '가게', dir: '/가게', starred: true, urgent: true, github }
+
+const open = async (projects: object[], answers: Record<string, (params: never) => unknown>) => {
+  calls = []
+  const engine: typeof answers = {
+    'project.list': () => ({ projects }),
+    'session.list': () => ({ sessions: [sessionView()] }),
+    'session.create': () => ({ session: sessionView({ key: 'fresh' }) }),
+    ...answers,
+  }
+  page = await openApplication(browser, {
+    engine: (method, params) => {
+      if (/github/i.test(method)) calls.push([method, params])
+      return engine[method]?.(params as never) ?? HISTORY
+    },
+  })
+  page.setDefaultTimeout(10_000)
+}
+
+const signedIn = (login: string | null): GithubStatus => ({
+  installed: true,
+  site: 'https://github.example',
+  login,
+  accounts: [],
+})
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const asked = (method: string) => calls.filter(([called]) => called === method).map(([, params]) => params)
+
+test('after the sign-in, a repository of a team becomes a project with a conversation', async () => {
+  let login: string | null = null
+  let refuses = true
+  const projects: object[] = []
+  await open(projects, {
+    'github.status': () => signedIn(login),
+    'github.login': () => ({ code: 'ABCD-1234', url: 'https://github.example/login/device' }),
+    'github.owners': () => ({ owners: ['me', 'team'] }),
+    'github.repos': ({ owner = 'me' }: { owner?: string }) => ({
+      repos: ['shop', 'Website'].map((name) => ({ name: `${owner}/${name}`, private: true, updatedAt: '' })),
+    }),
+    'project.cloneFromGithub': () => {
+      if (refuses) throw new Error('같은 이름의 폴더가 이미 있어요 — /shop')
+      projects.push(project)
+      return { project }
+    },
+  })
+  await button('프로젝트 추가').click()
+  await page.getByRole('menuitem', { name: 'GitHub에서 가져오기' }).click()
+  const sheet = page.getByRole('dialog', { name: 'GitHub에서 가져오기' })
+  await sheet.getByRole('button', { name: 'GitHub에 로그인하기' }).click()
+  await sheet.getByText('코드 ABCD-1234를 GitHub 로그인 페이지에 넣어 주세요').waitFor()
+
+  login = 'me'
+  await page.evaluate(`tell({ type: 'github.changed' })`)
+  await sheet.getByText('me으로 연결됨').waitFor()
+  await sheet.getByRole('combobox', { name: '소유자' }).selectOption('team')
+  await sheet.getByRole('searchbox', { name: '레포 찾기' }).fill('WEB ')
+  await expect.poll(() => sheet.getByRole('listitem').allTextContents()).toEqual(['team/Websiteprivate'])
+  expect(asked('github.repos')).toEqual([{}, { owner: 'team' }])
+
+  const repo = sheet.getByRole('button', { name: /^team\/Website/ })
+  await repo.click()
+  await sheet.getByRole('alert').filter({ hasText: '이미 있어요 — /shop' }).waitFor()
+  refuses = false
+  await repo.click()
+  await sheet.waitFor({ state: 'detached' })
+  expect(asked('project.cloneFromGithub')[1]).toEqual({ repo: 'team/Website' })
+  await page.evaluate(`tell({ type: 'project.changed' })`)
+  await page.getByRole('region', { name: '가게', exact: true }).waitFor()
+})
+
+test('the conversation of a project tells what is open for it on GitHub', async () => {
+  const openPrs = [{ number: 7, title: '새 메뉴', url: 'https://github.example/team/shop/pull/7' }]
+  await open([project], {
+    'github.status': () => signedIn('me'),
+    'github.repoInfo': () => ({ info: { ...github, openPrs } }),
+  })
+  await button('가게').click()
+  await button(/^메뉴/).click()
+  await page.getByRole('tab', { name: '정보' }).click()
+  const links = page.getByRole('region', { name: '정보' }).getByRole('link')
+  await page.getByText('열린 PR 1').waitFor()
+  expect(await links.allTextContents()).toEqual(['team/shop · — · GitHub에서 열기', '#7 새 메뉴'])
+  expect(await links.first().getAttribute('href')).toBe('https://github.example/team/shop')
+})

@@ -1,0 +1,121 @@
+// Long conversations that go on in new ones, in the application's page with an engine played by the test.
+import type { ChatMessage, EngineEvent, SessionView } from '@pelmoria/contract'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../../../scripts/find-browser.mjs'
+import { openApplication } from '../../../scripts/testing/application-page'
+import { sessionView } from '../../../scripts/testing/session-view'
+
+let browser: Browser
+let page: Page
+let calls: [method: string, params: object][]
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
+})
+afterAll(() => browser?.close())
+afterEach(() => page?.close())
+
+const PROJECT = { id: 'shop', name: '가게', dir: '/가게', starred: true, urgent: true }
+const EMPTY = { messages: [], approvals: [], todos: [], createdFiles: [], phase: 'idle', held: 0 }
+
+type Answers = Record<string, (params: { key: string }) => unknown>
+
+/** Opens a conversation that has grown long. */
+const open = async (sessions: SessionView[], answers: Answers = {}) => {
+  calls = []
+  const engine: Answers = {
+    'project.list': () => ({ projects: [PROJECT] }),
+    'session.list': () => ({ sessions }),
+    ...answers,
+  }
+  page = await openApplication(browser, {
+    engine: (method, params) => {
+      calls.push([method, params])
+      return engine[method]?.(params as { key: string }) ?? EMPTY
+    },
+  })
+  page.setDefaultTimeout(10_000)
+  await button('가게').click()
+}
+
+const tell = (event: EngineEvent) => page.evaluate(`tell(${JSON.stringify(event)})`)
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const answered = () => calls.filter(([method]) => /handoff|create/.test(method))
+const long = (fields: Partial<SessionView> = {}) => sessionView({ contextTokens: 300_000, ...fields })
+
+test('the person says whether a long conversation goes on in a new one, and can then follow it', async () => {
+  const link = { key: 's2', title: '메뉴 · 이어서' }
+  const messages: ChatMessage[] = [
+    { id: '1', role: 'user', text: '[pelmoria 인계]', ts: 1, meta: { kind: 'handoff' } },
+    { id: '2', role: 'assistant', text: '## 목표\n\n가게를 연다', ts: 2 },
+    { id: '3', role: 'system', text: '새 대화로 이어 가요', ts: 3, meta: { kind: 'handoff', handoff: link } },
+  ]
+  const received = { ...messages[2], text: '이어 왔어요\n\n## 목표\n\n가게를 연다' }
+  let refuses = true
+  await open([long({ handoff: { state: 'due', dueAt: 1 } })], {
+    'session.history': ({ key }) => ({ ...EMPTY, messages: key === 's1' ? messages : [received] }),
+    'session.handoff': () => {
+      if (refuses) throw new Error('no')
+    },
+  })
+  await button(/^메뉴/).click()
+  await button('이번엔 안 해').click()
+  await page.getByRole('alert').filter({ hasText: '새 대화를 열지 못했어요' }).waitFor()
+  refuses = false
+  await button('지금').click()
+  await expect.poll(() => page.getByRole('alert').count()).toBe(0)
+  expect(answered().map(([, params]) => params)).toEqual([
+    { key: 's1', action: 'skip' },
+    { key: 's1', action: 'now' },
+  ])
+
+  await tell({ type: 'session.changed', session: sessionView({ ...link, updatedAt: 2 }) })
+  const handoff = { state: 'done' as const, to: link.key, toTitle: link.title }
+  await tell({ type: 'session.changed', session: long({ handoff }) })
+  await page.getByText('새 대화 "메뉴 · 이어서"로 이어 갔어요').waitFor()
+  const note = page.getByRole('heading', { name: '목표' })
+  expect([await page.getByText('[pelmoria 인계]').count(), await note.isVisible()]).toEqual([0, false])
+  await button('메뉴 · 이어서 열기').click()
+  await note.waitFor()
+
+  // The old conversation stands folded below the new one, which is on screen.
+  await button('이어 오기 전 대화 1개').press('Enter')
+  await button('메뉴').click()
+  await page.getByText('새 대화 "메뉴 · 이어서"로 이어 갔어요').waitFor()
+})
+
+test('the person takes the last question and answer into a new conversation, and may change them first', async () => {
+  const messages: ChatMessage[] = [
+    { id: '1', role: 'user', text: '가'.repeat(1501), ts: 1 },
+    { id: '2', role: 'assistant', text: '골랐어요', ts: 2 },
+    { id: '3', role: 'user', text: '빌드 실패', ts: 3, meta: { kind: 'network', from: '동료' } },
+  ]
+  await open([long({ handoff: { state: 'skipped' } })], {
+    'session.history': ({ key }) => ({ ...EMPTY, messages: key === 's1' ? messages : [] }),
+    'session.create': () => ({ session: sessionView({ key: 'fresh', title: '새 대화' }) }),
+  })
+  await button(/^메뉴/).click()
+  await button('새 대화로 이어 가기').click()
+  const box = page.getByRole('textbox', { name: '메시지 입력' })
+  const draft = `이전 대화에서 이어 가요.\n\n마지막 질문: ${'가'.repeat(1500)}…\n\n마지막 답: 골랐어요\n\n여기서 이어서 해 줘.`
+  await expect.poll(() => box.inputValue()).toBe(draft)
+  expect(answered()).toEqual([['session.create', { projectId: 'shop' }]])
+})
+
+test('a coordinator leads to its threads, and its list follows what they do', async () => {
+  let state = 'working'
+  const thread = { id: 't', key: 's2', title: '간판', asking: 0, brief: null, busy: false, projectId: 'shop' }
+  const threadOf = { key: 's1', title: '메뉴', state: 'working' as const }
+  const sign = sessionView({ key: 's2', title: '간판', threadOf })
+  await open([sessionView({ coordinator: true }), sign], {
+    'session.threads': () => ({ threads: [{ ...thread, state }] }),
+  })
+  await button('메뉴').click()
+  await page.getByRole('tab', { name: '할 일' }).click()
+  await page.getByRole('region', { name: '일하는 중' }).waitFor()
+  state = 'failed'
+  await tell({ type: 'session.changed', session: sign })
+  await page.getByRole('region', { name: '실패' }).getByRole('button', { name: '간판 열기' }).click()
+  await expect.poll(() => page.locator('[aria-current]').textContent()).toBe('간판일하는 중')
+})

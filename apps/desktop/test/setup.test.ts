@@ -1,0 +1,127 @@
+// What a new PC sees before the application, with an engine that installs as the test says.
+import type { SetupItem, SetupStatus, SetupTool } from '@pelmoria/contract'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../../../scripts/find-browser.mjs'
+import { openApplication } from '../../../scripts/testing/application-page'
+
+let browser: Browser
+let page: Page
+let calls: string[]
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
+})
+afterAll(() => browser?.close())
+afterEach(() => page?.close())
+
+const HISTORY = { messages: [], approvals: [], todos: [], createdFiles: [], phase: 'idle', held: 0 }
+
+const open = async (answers: Record<string, (params: never) => unknown>) => {
+  calls = []
+  page = await openApplication(browser, {
+    newPc: true,
+    engine: (method, params) => {
+      if (/^setup|accounts.add/.test(method)) calls.push([method, ...Object.values(params)].join(' '))
+      if (method === 'project.list') return { projects: [] }
+      return answers[method] ? answers[method](params as never) : HISTORY
+    },
+  })
+  page.setDefaultTimeout(10_000)
+}
+
+const chat = () => page.getByRole('region', { name: '타모', exact: true })
+const row = (text: string) => page.getByRole('listitem').filter({ hasText: text })
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+
+const item = (tool: SetupTool, installed: boolean, how: SetupItem['how'] = 'run'): SetupItem => ({
+  tool,
+  installed,
+  version: null,
+  how,
+  command: how === 'manual' ? null : `install ${tool}`,
+  note: how === 'manual' ? '직접 설치해 주세요' : null,
+})
+
+test('what is missing gets installed, then the login opens, and the application follows', async () => {
+  const items = [item('git', false, 'manual'), item('claude', false), item('uv', true), item('codex', false)]
+  let login: SetupStatus['login'] = 'unknown'
+  let online = false
+  await open({
+    'setup.status': () => ({
+      ready: items.every(({ installed }) => installed) && login === 'done',
+      items,
+      login,
+    }),
+    'setup.install': ({ tool }: { tool: SetupTool }) => {
+      if (tool === 'codex' && !online) return { ok: false, message: '인터넷이 안 돼요' }
+      for (const one of items) if (one.tool === tool) one.installed = true
+      if (tool === 'claude') login = 'needed'
+      return { ok: true, message: '설치했어요.' }
+    },
+    'accounts.add': () => {
+      if (!online) throw new Error('창이 닫혔어요')
+      login = 'done'
+    },
+  })
+  await row('Claude 로그인').filter({ hasText: '로그인을 마치지 못했어요: 창이 닫혔어요' }).waitFor()
+  await row('두 번째 의견').filter({ hasText: '인터넷이 안 돼요' }).waitFor()
+  await row('변경 기록').filter({ hasText: '직접 설치해 주세요' }).waitFor()
+  expect(calls).toEqual([
+    'setup.status',
+    'setup.install claude',
+    'setup.install codex',
+    'setup.status',
+    'accounts.add',
+    'setup.status',
+  ])
+
+  online = true
+  await press('다시 로그인')
+  await row('Claude 로그인').filter({ hasText: '로그인됨' }).waitFor()
+  await press('다시 설치')
+  await row('두 번째 의견').filter({ hasText: '설치했어요.' }).waitFor()
+  for (const one of items) one.installed = true
+  await press('다시 확인')
+  await chat().waitFor()
+
+  // From now on nobody waits for the answer.
+  const asked = calls.length
+  await page.reload()
+  await chat().waitFor()
+  expect(calls.slice(asked)).toEqual([])
+})
+
+test('without Claude nobody gets past, and who skips is asked again at the next start', async () => {
+  const items = [item('claude', false), item('codex', false)]
+  await open({
+    'setup.status': () => ({ ready: false, items, login: 'unknown' }),
+    'setup.install': () => ({ ok: false, message: '안 돼요' }),
+  })
+  const skip = page.getByRole('button', { name: '이번만 건너뛰기' })
+  await row('두 번째 의견').filter({ hasText: '안 돼요' }).waitFor()
+  expect(await skip.count()).toBe(0)
+
+  items[0] = item('claude', true)
+  await press('다시 확인')
+  await skip.click()
+  await chat().waitFor()
+  await page.reload()
+  await page.getByRole('heading', { name: 'pelmoria을 준비하고 있어요' }).waitFor()
+})
+
+test('an engine that cannot tell what is missing keeps nobody out', async () => {
+  const refuse = () => {
+    throw new Error('unknown method: setup.status')
+  }
+  await open({ 'setup.status': refuse })
+  await chat().waitFor()
+
+  await page.close()
+  await open({ 'setup.status': () => new Promise(() => {}) })
+  await page.clock.install()
+  await page.reload()
+  await page.getByText('필요한 것을 확인하고 있어요…').waitFor()
+  await page.clock.runFor(20_000)
+  await chat().waitFor()
+})

@@ -1,0 +1,27 @@
+import { connect } from 'node:net'
+import type { DevServerMethods } from '@pelmoria/contract'
+import type { Handlers } from '../core'
+
+/** Where the usual tools of web developers listen. */
+const PORTS = [
+  3000, 3001, 3002, 3214, 4000, 4200, 4321, 5000, 5173, 5174, 5175, 8000, 8080, 8081, 8787, 8888, 9000,
+]
+const ANSWER_MS = 300
+
+const accepts = (port: number): Promise<boolean> =>
+  new Promise((resolve) => {
+    const socket = connect(port, '127.0.0.1')
+    const finish = (accepted: boolean) => {
+      socket.destroy()
+      resolve(accepted)
+    }
+    socket.setTimeout(ANSWER_MS, () => finish(false))
+    socket.once('connect', () => finish(true)).once('error', () => finish(false))
+  })
+
+export const devServerMethods = (ports: readonly number[] = PORTS): Handlers<DevServerMethods> => ({
+  'dev.servers': async () => {
+    const accepted = await Promise.all(ports.map(accepts))
+    return { urls: ports.filter((_, index) => accepted[index]).map((port) => `http://localhost:${port}`) }
+  },
+})

@@ -1,0 +1,65 @@
+import path from 'node:path'
+import { expect, onTestFinished, vi } from 'vitest'
+import { OutsideTools, testWithTools } from '../testing/outside-tools'
+import { ScriptedAgent } from '../testing/scripted-agent'
+import { scriptedDaemon } from '../testing/scripted-daemon'
+import { scriptedGemini } from '../testing/scripted-gemini'
+import { stillGrows } from '../testing/still-grows'
+import { tempFolder } from '../testing/temp-db'
+import { createEngine } from './create-engine'
+
+const HANGS = 'while :; do echo . >> "$TOOLS/trace"; sleep 0.05; done'
+
+testWithTools(
+  'an end in the middle of a turn and of every lookup leaves nothing at work and no word lost',
+  async () => {
+    const tools = new OutsideTools({ git: HANGS, gh: HANGS })
+    const { places, calls, connections } = await scriptedDaemon({})
+    const geminiHome = tempFolder()
+    const dataDir = tempFolder()
+    const open = () => {
+      const engine = createEngine({
+        dataDir,
+        pcId: 'pc',
+        deps: {
+          zunDir: path.join(dataDir, 'assistant'),
+          userConfigDir: path.join(dataDir, 'login'),
+          network: places,
+          codexLaunch: () => 'not-installed',
+          geminiLaunch: () => scriptedGemini(geminiHome, {}),
+          startChild: () => new ScriptedAgent(),
+        },
+      })
+      onTestFinished(() => engine.stop())
+      return engine
+    }
+    const said = async ({ call }: ReturnType<typeof open>) =>
+      (await call('zun.history', {})).messages.map(({ text }) => text)
+
+    const engine = open()
+    await engine.start()
+    const { call } = engine
+    await call('project.add', { dir: tempFolder() })
+    await call('zun.send', { text: '메뉴를 써 줘' })
+    await call('zun.send', { text: '그리고 가격도' })
+    const lookups = Promise.allSettled([
+      call('providers.status', {}),
+      call('network.status', {}),
+      call('github.status', {}),
+    ])
+    const traces = [path.join(tools.folder, 'trace'), path.join(geminiHome, 'trace')]
+    await vi.waitFor(async () => {
+      expect(await Promise.all(traces.map(stillGrows))).toEqual([true, true])
+      expect(calls.map(({ op }) => op)).toContain('who')
+    })
+
+    const events = vi.fn()
+    await engine.stop()
+    engine.onEvent(events)
+    await lookups
+    expect(await Promise.all(traces.map(stillGrows))).toEqual([false, false])
+    expect(connections.size).toBe(0)
+    expect(events).not.toHaveBeenCalled()
+    expect(await said(open())).toEqual(['메뉴를 써 줘', '그리고 가격도'])
+  },
+)

@@ -1,0 +1,56 @@
+import type { Socket } from 'node:net'
+import { type Fields, fields } from '../agents'
+import { readLines } from '../process'
+
+interface WaitingCall {
+  resolve(answer: Fields): void
+  reject(error: Error): void
+}
+
+/** One connection to the daemon: a JSON record on each line, answers matched by their id. */
+export class DaemonConnection {
+  private readonly waiting = new Map<unknown, WaitingCall>()
+  /** Why nothing more can be asked. */
+  private over: Error | undefined
+
+  constructor(
+    private readonly socket: Socket,
+    onEnd: () => void,
+  ) {
+    let why = new Error('pelmoria-network connection closed')
+    socket.on('error', (error) => {
+      why = error
+    })
+    readLines(socket, (line) => this.receive(line)).then(() => {
+      this.over = why
+      for (const { reject } of this.waiting.values()) reject(why)
+      onEnd()
+    })
+  }
+
+  ask(id: number, op: string, more: object): Promise<Fields> {
+    return new Promise((resolve, reject) => {
+      if (this.over) return reject(this.over)
+      this.waiting.set(id, { resolve, reject })
+      this.socket.write(`${JSON.stringify({ ...more, id, op })}\n`)
+    })
+  }
+
+  end(): void {
+    this.socket.destroy()
+  }
+
+  private receive(line: string): void {
+    const answer = recordOf(line)
+    this.waiting.get(answer.id)?.resolve(answer)
+    this.waiting.delete(answer.id)
+  }
+}
+
+const recordOf = (line: string): Fields => {
+  try {
+    return fields(JSON.parse(line))
+  } catch {
+    return {} // not for us
+  }
+}

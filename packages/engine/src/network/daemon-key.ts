@@ -1,0 +1,35 @@
+import { createHmac } from 'node:crypto'
+import { closeSync, constants, fstatSync, openSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import { belongsToOthers, openToOthers } from './own-files'
+
+const PROOF_CONTEXT = 'pelmoria-network daemon proof v1\n'
+
+/** The key that the daemon keeps in its home, and shows by it that it is the person's own. */
+export const readDaemonKey = (home: string): Buffer => {
+  const file = path.join(home, 'ipc.key')
+  const text = (process.platform === 'win32' ? readFileSync(file, 'utf8') : readOwn(file)).trim()
+  if (!/^[0-9a-f]{64}$/.test(text)) throw new Error(`${file} is not a daemon key`)
+  return Buffer.from(text, 'hex')
+}
+
+/** Reads a file that is nobody else's; looked at while it is open, so that it cannot be exchanged in between. */
+const readOwn = (file: string): string => {
+  const opened = openSync(file, constants.O_RDONLY | constants.O_NOFOLLOW)
+  try {
+    const stats = fstatSync(opened)
+    const why = stats.isFile()
+      ? (belongsToOthers(file, stats, process.getuid?.() ?? stats.uid) ?? openToOthers(file, stats))
+      : `${file} is not a file`
+    if (why !== null) throw new Error(why)
+    return readFileSync(opened, 'utf8')
+  } finally {
+    closeSync(opened)
+  }
+}
+
+/** What only the holder of the key can answer to a nonce. */
+export const daemonProof = (key: Buffer, nonce: string): string =>
+  createHmac('sha256', key)
+    .update(PROOF_CONTEXT + nonce)
+    .digest('hex')

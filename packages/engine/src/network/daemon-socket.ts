@@ -1,0 +1,80 @@
+import { lstatSync, realpathSync, type Stats } from 'node:fs'
+import { connect, type Socket } from 'node:net'
+import path from 'node:path'
+import { belongsToOthers, openToOthers } from './own-files'
+
+/** Systems refuse longer paths of sockets. */
+const LONGEST_PATH = 99
+const SHARED_FOLDER = 'pelmoria-network-'
+
+interface Machine {
+  platform?: NodeJS.Platform
+  uid?: number
+}
+
+/** Where the daemon with this home listens. */
+export const socketPath = (
+  home: string,
+  { platform = process.platform, uid = process.getuid?.() }: Machine = {},
+): string => {
+  if (platform === 'win32') return `\\\\.\\pipe\\pelmoria-network-${fnv1a(realHome(home))}`
+  const socket = path.posix.join(home, 'network.sock')
+  return socket.length <= LONGEST_PATH ? socket : `/tmp/${SHARED_FOLDER}${uid ?? 0}/${fnv1a(socket)}.sock`
+}
+
+const realHome = (home: string): string => {
+  try {
+    return realpathSync.native(home).replace(/^\\\\\?\\/, '')
+  } catch {
+    return home // The daemon has not made it yet.
+  }
+}
+
+/** A short name for a text, the same in the daemon: FNV-1a with 64 bits. */
+const fnv1a = (text: string): string => {
+  let hash = 0xcbf29ce484222325n
+  for (const byte of Buffer.from(text)) hash = BigInt.asUintN(64, (hash ^ BigInt(byte)) * 0x100000001b3n)
+  return hash.toString(16).padStart(16, '0')
+}
+
+/** Why somebody else may listen at the socket, or null. */
+export const untrustedSocket = (
+  socket: string,
+  { platform = process.platform, uid = process.getuid?.() }: Machine = {},
+): string | null => {
+  if (platform === 'win32' || uid === undefined) return null
+  const folder = path.dirname(socket)
+  return (
+    (path.basename(folder).startsWith(SHARED_FOLDER) ? untrustedFolder(folder, uid) : null) ??
+    untrustedEnd(socket, uid)
+  )
+}
+
+/** The folder for long paths lies where everyone may make one. */
+const untrustedFolder = (folder: string, uid: number): string | null => {
+  const stats = statsOf(folder)
+  if (!stats) return `no folder ${folder}`
+  if (!stats.isDirectory()) return `${folder} is not a folder`
+  return belongsToOthers(folder, stats, uid) ?? openToOthers(folder, stats)
+}
+
+const untrustedEnd = (socket: string, uid: number): string | null => {
+  const stats = statsOf(socket)
+  if (!stats) return `no socket ${socket}`
+  return stats.isSocket() ? belongsToOthers(socket, stats, uid) : `${socket} is not a socket`
+}
+
+/** Of the entry itself, not of what a link leads to. */
+const statsOf = (file: string): Stats | undefined => {
+  try {
+    return lstatSync(file)
+  } catch {
+    return undefined // it is not there, or out of reach
+  }
+}
+
+export const trustedConnect = (socket: string): Socket => {
+  const why = untrustedSocket(socket)
+  if (why !== null) throw new Error(`pelmoria-network socket refused: ${why}`)
+  return connect(socket)
+}

@@ -1,0 +1,2 @@
+export { networkMethods } from './methods'
+export { NetworkDaemon, type NetworkPlaces } from './network-daemon'

@@ -1,0 +1,59 @@
+import { fields, text, texts } from '../../agents'
+import { answerOf } from '../connections'
+import type { Session } from '../session'
+import { fullToolName } from '../tool-name'
+
+const KEPT_MS = 60_000
+const CALLERS: readonly string[] = ['model', 'app']
+
+/** What the view of a tool server means for one of its tools. */
+export interface ToolUi {
+  server: string
+  name: string
+  /** The view that shows the tool's results. */
+  resourceUri: string | null
+  /** Who may call it: the agent, the views. */
+  visibility: string[]
+}
+
+export type ToolMap = ReadonlyMap<string, ToolUi>
+
+/** The tools of a child's connected servers by their full names, as it told them. */
+export interface AppTools {
+  /** The child. */
+  gen: number
+  at: number
+  map: ToolMap
+}
+
+/** The tools of the live child, asked for anew when the known ones are old or lack the wanted one. */
+export const toolMap = async (session: Session, want?: string): Promise<ToolMap | null> => {
+  const { child, gen, deps } = session
+  if (!child?.mcpTools) return null
+  const kept = session.appTools?.gen === gen ? session.appTools : null
+  const fresh = kept && deps.clock.now() - kept.at < KEPT_MS
+  if (fresh && (want === undefined || kept.map.has(want))) return kept.map
+
+  const servers = await answerOf(deps.clock, child.mcpTools())
+  if (session.gen !== gen) return null
+  if (!servers) return kept?.map ?? null
+  const tools = servers
+    .filter(({ status }) => status === 'connected')
+    .flatMap(({ server, tools }) => tools.map(({ name, meta }) => toolUi(server, name, meta)))
+  const map = new Map(tools.map((tool) => [fullToolName(tool.server, tool.name), tool]))
+  session.appTools = { gen, at: deps.clock.now(), map }
+  return map
+}
+
+const toolUi = (server: string, name: string, meta: object | null): ToolUi => {
+  const { ui, 'ui/resourceUri': flat } = fields(meta)
+  const { resourceUri = flat, visibility } = fields(ui)
+  const uri = text(resourceUri)
+  const callers = texts(visibility).filter((caller) => CALLERS.includes(caller))
+  return {
+    server,
+    name,
+    resourceUri: uri?.startsWith('ui://') ? uri : null,
+    visibility: callers.length > 0 ? callers : [...CALLERS],
+  }
+}

@@ -1,0 +1,88 @@
+import type { AppCard, AppView } from '@pelmoria/contract'
+import { type AgentEvent, type AgentHandle, bounded, fields, isRecord, TimedOut } from '../../agents'
+import { guarded } from '../guarded'
+import { post } from '../posting'
+import type { Session } from '../session'
+import { fullToolName } from '../tool-name'
+import { type ToolMap, toolMap } from './app-tools'
+import { APPS_HOST_COPY } from './texts'
+import { viewOf } from './view-of'
+
+const READ_MS = 15_000
+const RESULT_MAX = 200_000
+
+const showsViews = ({ kind }: Session): boolean => kind === 'zun' || kind === 'project'
+
+/** Posts the result of a tool that has a view, for the chat to show it there. */
+export const showAppView = async (
+  session: Session,
+  { tool, input, result, isError }: Extract<AgentEvent, { kind: 'mcp-result' }>,
+): Promise<void> => {
+  if (!showsViews(session)) return
+  const ui = (await toolMap(session, tool))?.get(tool)
+  if (!ui?.resourceUri || !ui.visibility.includes('model')) return
+  const { server, name, resourceUri } = ui
+  const app: AppCard = {
+    server,
+    tool: name,
+    resourceUri,
+    title: `${server} · ${name}`,
+    input: fields(input),
+    result: JSON.stringify(result).length > RESULT_MAX ? { content: [] } : toolResult(result),
+    ...(isError && { isError }),
+  }
+  guarded(session, 'mcp-result', () => {
+    post(session, 'assistant', app.title, { kind: 'app', app })
+    session.log('app.view', { server, tool: name })
+  })
+}
+
+export const readAppResource = async (session: Session, server: string, uri: string): Promise<AppView> => {
+  if (!showsViews(session)) throw new Error(APPS_HOST_COPY.noView)
+  if (!uri.startsWith('ui://')) throw new Error(APPS_HOST_COPY.notUi)
+  const { child, tools } = await reach(session)
+  if (!child.readResource) throw new Error(APPS_HOST_COPY.unsupported)
+  if (![...tools.values()].some((tool) => tool.server === server)) throw new Error(APPS_HOST_COPY.noView)
+  const answer = await bounded(child.readResource(server, uri), undefined, READ_MS).catch((error) => {
+    throw error instanceof TimedOut ? new Error(APPS_HOST_COPY.slow) : error
+  })
+  return viewOf(answer, uri)
+}
+
+/** Calls a tool for a view of its server, with the consent that the conversation asks for. */
+export const callAppTool = async (
+  session: Session,
+  server: string,
+  tool: string,
+  args: unknown,
+): Promise<object> => {
+  if (!showsViews(session)) throw new Error(APPS_HOST_COPY.notForView)
+  const name = fullToolName(server, tool)
+  const { child, tools } = await reach(session, name)
+  if (!child.callTool) throw new Error(APPS_HOST_COPY.unsupported)
+  const ui = tools.get(name)
+  if (ui?.server !== server || !ui.visibility.includes('app')) throw new Error(APPS_HOST_COPY.notForView)
+
+  const asked = fields(args)
+  const decision = await session.check.decideFor(name, asked)
+  if (!decision.allow) throw new Error(decision.message)
+  // The person may have taken long, and a later child is not the one that the view belongs to.
+  if (session.child !== child) throw new Error(APPS_HOST_COPY.resting)
+  session.log('app.call', { server, tool })
+  return toolResult(await child.callTool(name, fields(decision.input ?? asked)))
+}
+
+const reach = async (session: Session, want?: string): Promise<{ child: AgentHandle; tools: ToolMap }> => {
+  const tools = await toolMap(session, want)
+  const { child } = session
+  if (!child) throw new Error(APPS_HOST_COPY.resting)
+  if (!tools) throw new Error(APPS_HOST_COPY.unsupported)
+  return { child, tools }
+}
+
+/** Beside structured content the agent program gives the plain one as a text, where views expect blocks. */
+const toolResult = (result: unknown): object => {
+  if (!isRecord(result)) return { content: [] }
+  const { content } = result
+  return typeof content === 'string' ? { ...result, content: [{ type: 'text', text: content }] } : result
+}

@@ -1,0 +1,3 @@
+export type { AppTools } from './app-tools'
+export { callAppTool, readAppResource, showAppView } from './app-views'
+export { APPS_HOST_COPY } from './texts'

@@ -1,0 +1,32 @@
+import type { EndedTurnStatus } from '@pelmoria/contract'
+import type { Db } from '../../core'
+
+/** A conversation that gets its work from another one, its coordinator. */
+export interface Thread {
+  id: string
+  key: string
+  /** Null once the coordinator is gone. */
+  coordinator: string | null
+  projectId: string
+  title: string
+  removedAt: number | null
+}
+
+export const threadRows = (db: Db) => {
+  const columns = `SELECT id, session_key AS key, coordinator, project_id AS projectId, title,
+    removed_at AS removedAt FROM coordinator_threads`
+  const of = db.prepare<[string], Thread>(`${columns} WHERE session_key = ?`)
+  const openedBy = db.prepare<[string], Thread>(`${columns} WHERE coordinator = ? ORDER BY created_at, rowid`)
+  const lastReport = db.prepare<[string], { status: EndedTurnStatus; at: number }>(
+    `SELECT status, ended_at AS at FROM coordinator_reports WHERE thread = ?
+     ORDER BY ended_at DESC, rowid DESC LIMIT 1`,
+  )
+
+  return {
+    /** The thread whose conversation this is. */
+    of: (key: string): Thread | null => of.get(key) ?? null,
+    /** Oldest first, with those that were removed. */
+    openedBy: (coordinator: string): Thread[] => openedBy.all(coordinator),
+    lastReport: (id: string) => lastReport.get(id) ?? null,
+  }
+}

@@ -1,0 +1,17 @@
+import { SubagentScreen } from '../chat'
+import type { ScreenProps } from './screen'
+
+/** One sub-agent of a conversation. */
+export const SubagentRouteScreen = ({ client, route, onRoute }: ScreenProps<'subagent'>) => {
+  const { key, projectId, id, parentTitle } = route
+  return (
+    <SubagentScreen
+      key={`${key}/${id}`}
+      client={client}
+      sessionKey={key}
+      id={id}
+      parentTitle={parentTitle}
+      onBack={() => onRoute({ kind: 'session', key, projectId })}
+    />
+  )
+}

@@ -1,0 +1,82 @@
+import type { AppCard } from '@pelmoria/contract'
+import { useContext, useLayoutEffect, useRef, useState } from 'react'
+import { Button, classes, MaximizeIcon, MinimizeIcon } from '../../kit'
+import { UI } from '../../texts'
+import { type AppHost, AppHostContext } from './app-host-context'
+import type { DisplayMode } from './initialize-result'
+import { useAppView } from './use-app-view'
+import { ViewFrame, type ViewFrameProps } from './view-frame'
+
+type Props = { card: AppCard } & Pick<ViewFrameProps, 'onFollowUp' | 'onOpenLink' | 'src'>
+
+/** The result of a tool, in the view that its server brings for it. */
+export const AppFrame = (props: Props) => {
+  const host = useContext(AppHostContext)
+  if (!host) return <p className="text-sm text-muted-foreground">{UI.appNoHost}</p>
+  return <HostedApp host={host} {...props} />
+}
+
+const HostedApp = ({ host, card, ...frame }: Props & { host: AppHost }) => {
+  const figure = useRef<HTMLElement>(null)
+  const { view, problem, reload, close } = useAppView(host, card)
+  const [displayMode, setDisplayMode] = useState<DisplayMode>('inline')
+  const full = displayMode === 'fullscreen'
+  const toggle = full ? UI.appInline : UI.appFull
+
+  // Above everything else, without moving the frame, which would load it anew.
+  useLayoutEffect(() => {
+    if (full) figure.current?.showPopover()
+  }, [full])
+
+  return (
+    <figure
+      ref={figure}
+      popover={full ? 'auto' : undefined}
+      onToggle={({ newState }) => newState === 'closed' && setDisplayMode('inline')}
+      className={classes(
+        'flex flex-col gap-1.5',
+        full &&
+          'fixed inset-2 size-auto rounded-2xl border border-border bg-background p-3 text-foreground shadow-float',
+      )}
+    >
+      <figcaption className="flex items-center gap-2 font-medium">
+        <span className="min-w-0 flex-1 truncate">{card.title}</span>
+        {view && (
+          <Button
+            variant="ghost"
+            className="w-8 px-0"
+            aria-label={toggle}
+            title={toggle}
+            onClick={() => setDisplayMode(full ? 'inline' : 'fullscreen')}
+          >
+            {full ? <MinimizeIcon size={16} /> : <MaximizeIcon size={16} />}
+          </Button>
+        )}
+      </figcaption>
+      <div
+        className={classes(
+          'min-h-0 flex-1 overflow-hidden rounded-xl',
+          view?.prefersBorder !== false && 'border border-border',
+        )}
+      >
+        {view ? (
+          <ViewFrame
+            {...frame}
+            host={host}
+            card={card}
+            view={view}
+            displayMode={displayMode}
+            onDisplayMode={setDisplayMode}
+            onLeft={() => close(UI.appLeft)}
+          />
+        ) : (
+          <div className="flex items-center justify-between gap-3 p-3 text-sm text-muted-foreground">
+            <p role="status">{problem ?? UI.appLoading}</p>
+            {problem !== undefined && <Button onClick={reload}>{UI.appRetry}</Button>}
+          </div>
+        )}
+      </div>
+      {view && !full && <p className="text-xs text-muted-foreground">{UI.appNote}</p>}
+    </figure>
+  )
+}

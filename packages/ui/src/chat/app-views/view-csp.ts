@@ -1,0 +1,27 @@
+import { type AppCsp, appOrigins } from '@pelmoria/contract'
+
+/** What a view may load and reach, as its page's content policy. */
+export const viewCsp = (csp: AppCsp): string => {
+  const [connect, resource, frame, base] = [
+    csp.connectDomains,
+    csp.resourceDomains,
+    csp.frameDomains,
+    csp.baseUriDomains,
+  ].map(appOrigins) as [string[], string[], string[], string[]]
+  const only = (origins: string[]) => (origins.length > 0 ? origins : ["'none'"])
+  return [
+    ['default-src', "'none'"],
+    ['script-src', "'unsafe-inline'", ...resource],
+    ['style-src', "'unsafe-inline'", ...resource],
+    ['img-src', 'data:', 'blob:', ...resource],
+    ['font-src', 'data:', ...resource],
+    ['media-src', 'data:', 'blob:', ...resource],
+    ['connect-src', ...only(connect)],
+    ['frame-src', ...only(frame)],
+    ['base-uri', ...only(base)],
+    ['object-src', "'none'"],
+    ['form-action', "'none'"],
+  ]
+    .map((directive) => directive.join(' '))
+    .join('; ')
+}

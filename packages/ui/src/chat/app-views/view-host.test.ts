@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest'
+import { UI } from '../../texts'
+import { viewCsp } from './view-csp'
+import { CallLimit, hearView, type ViewHost } from './view-host'
+
+const view = {
+  uri: 'ui://shop/basket',
+  html: 'page',
+  csp: { connectDomains: [], resourceDomains: [], frameDomains: [], baseUriDomains: [] },
+  prefersBorder: true,
+}
+
+/** What the host answers, and what it does beside that. */
+const hear = async (
+  data: object,
+  { calls = new CallLimit(), ...changes }: Partial<ViewHost> & { calls?: CallLimit } = {},
+) => {
+  const posted: object[] = []
+  const done: unknown[] = []
+  await hearView(
+    data,
+    {
+      card: {
+        server: 'shop',
+        tool: 'basket',
+        resourceUri: view.uri,
+        title: '',
+        input: { a: 1 },
+        result: { content: [] },
+      },
+      view,
+      displayMode: 'inline',
+      post: (message) => posted.push(message),
+      callTool: async (tool, args) => ({ tool, args }),
+      readResource: async () => view,
+      openLink: (address) => done.push(address),
+      followUp: (text) => done.push(text),
+      setDisplayMode: (mode) => done.push(mode),
+      setHeight: (height) => done.push(height),
+      ...changes,
+    },
+    calls,
+  )
+  return { posted, done }
+}
+
+const ask = async (method: string, params?: object, host?: Parameters<typeof hear>[1]) => {
+  const { posted, done } = await hear({ jsonrpc: '2.0', id: 1, method, params }, host)
+  const [{ result, error }] = posted as [{ result?: unknown; error?: { code: number; message: string } }]
+  return { answer: error ? [error.code, error.message] : result, done }
+}
+
+const text = (text: string) => ({ type: 'text', text })
+
+test.each<[string, object | undefined, unknown, unknown[]?]>([
+  ['ping', undefined, {}],
+  ['tools/call', { name: 'put', arguments: ['pear'] }, { tool: 'put', args: {} }],
+  ['tools/call', {}, [-32602, 'name is required']],
+  [
+    'resources/read',
+    { uri: view.uri },
+    { contents: [{ uri: view.uri, mimeType: 'text/html;profile=mcp-app', text: 'page' }] },
+  ],
+  ['resources/read', { uri: 1 }, [-32602, 'uri is required']],
+  ['ui/open-link', { url: 'HTTPS://shop.example' }, {}, ['HTTPS://shop.example']],
+  ['ui/open-link', { url: 'https:///shop' }, [-32000, 'Invalid URL']],
+  ['ui/open-link', { url: 'javascript:alert(1)' }, [-32000, 'Invalid URL']],
+  ['ui/message', { content: [text(' 하나'), { type: 'image' }, text('둘 ')] }, {}, ['하나\n둘']],
+  ['ui/message', { content: text('x'.repeat(5000)) }, {}, ['x'.repeat(4000)]],
+  ['ui/message', { content: [{ type: 'image' }] }, [-32000, 'Message sending denied']],
+  ['ui/request-display-mode', { mode: 'pip' }, { mode: 'inline' }, ['inline']],
+  ['constructor', undefined, [-32601, 'Method not found: constructor']],
+])('a view that asks %s %j', async (method, params, answer, done = []) => {
+  expect(await ask(method, params)).toEqual({ answer, done })
+})
+
+test('a failure of a tool reaches the view in its own words', async () => {
+  const callTool = async () => {
+    throw new Error('거절했어요')
+  }
+  expect((await ask('tools/call', { name: 'put' }, { callTool })).answer).toEqual([-32000, '거절했어요'])
+  expect((await ask('ui/message', { content: text('hi') }, { followUp: undefined })).answer).toEqual([
+    -32000,
+    'Message sending denied',
+  ])
+})
+
+test('a view calls 30 tools in a minute, those without a name included', async () => {
+  const calls = new CallLimit()
+  for (let n = 0; n < 30; n++) calls.take(1000)
+  expect([calls.take(61_000), calls.take(61_001)]).toEqual([false, true])
+
+  const full = new CallLimit()
+  for (let n = 0; n < 30; n++) await ask('tools/call', {}, { calls: full })
+  expect((await ask('tools/call', { name: 'put' }, { calls: full })).answer).toEqual([-32000, UI.appTooMany])
+})
+
+test.each<[unknown, number[]]>([
+  [50, [120]],
+  [1000, [640]],
+  ['300', [300]],
+  ['tall', []],
+])('a view of height %j', async (height, done) => {
+  const method = 'ui/notifications/size-changed'
+  // Without a proper id nothing is answered.
+  expect(await hear({ jsonrpc: '2.0', id: null, method, params: { height } })).toEqual({ posted: [], done })
+})
+
+test('a policy names only plain origins', () => {
+  const csp = {
+    ...view.csp,
+    connectDomains: ['https://a.example/'],
+    resourceDomains: ['https://b.example', '"'],
+  }
+  expect(viewCsp(csp)).toBe(
+    "default-src 'none'; script-src 'unsafe-inline' https://b.example; style-src 'unsafe-inline' https://b.example; " +
+      'img-src data: blob: https://b.example; font-src data: https://b.example; media-src data: blob: https://b.example; ' +
+      "connect-src 'none'; frame-src 'none'; base-uri 'none'; object-src 'none'; form-action 'none'",
+  )
+})

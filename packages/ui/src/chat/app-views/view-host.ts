@@ -1,0 +1,138 @@
+import type { AppCard, AppView } from '@pelmoria/contract'
+import { UI } from '../../texts'
+import { isWebLink } from '../markdown/addresses'
+import { type DisplayMode, initializeResult, MAX_H } from './initialize-result'
+import { type Fields, isRecord, type RpcCall, readRpc } from './read-rpc'
+import { viewCsp } from './view-csp'
+
+const MIN_H = 120
+const CALLS_MAX = 30
+const CALLS_MS = 60_000
+const WORDS_MAX = 4000
+
+const FAILED = -32000
+const NO_METHOD = -32601
+const BAD_PARAMS = -32602
+
+class RpcError extends Error {
+  constructor(
+    readonly code: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+/** What surrounds a view: what it shows, and what can be done for it. */
+export interface ViewHost {
+  card: AppCard
+  view: AppView
+  displayMode: DisplayMode
+  post(message: object): void
+  callTool(tool: string, args: object): Promise<object>
+  readResource(uri: string): Promise<AppView>
+  openLink(address: string): void
+  /** Puts words into the message box, where there is one. */
+  followUp?: (text: string) => void
+  setDisplayMode(mode: DisplayMode): void
+  setHeight(height: number): void
+}
+
+/** Keeps a view from calling tools without end. */
+export class CallLimit {
+  #calls: number[] = []
+
+  take(now = Date.now()): boolean {
+    this.#calls = this.#calls.filter((at) => now - at <= CALLS_MS)
+    if (this.#calls.length >= CALLS_MAX) return false
+    this.#calls.push(now)
+    return true
+  }
+}
+
+/** Does what a view says, and answers what it asks. */
+export const hearView = async (data: unknown, host: ViewHost, calls: CallLimit): Promise<void> => {
+  if (isRecord(data) && data.source === 'pelmoria-app' && data.type === 'ready') {
+    const { html, csp } = host.view
+    host.post({ type: 'pelmoria-app:render', html, csp: viewCsp(csp) })
+    return
+  }
+  const call = readRpc(data)
+  if (!call) return
+  if (call.id === undefined) {
+    hearNotice(call, host)
+    return
+  }
+  const answer = { jsonrpc: '2.0', id: call.id }
+  try {
+    host.post({ ...answer, result: await resultOf(call, host, calls) })
+  } catch (error) {
+    const code = error instanceof RpcError ? error.code : FAILED
+    host.post({ ...answer, error: { code, message: error instanceof Error ? error.message : String(error) } })
+  }
+}
+
+export const notice = (method: string, params: object) => ({ jsonrpc: '2.0', method, params })
+
+const hearNotice = ({ method, params }: RpcCall, { card, post, setHeight }: ViewHost): void => {
+  if (method === 'ui/notifications/initialized') {
+    post(notice('ui/notifications/tool-input', { arguments: card.input }))
+    post(notice('ui/notifications/tool-result', card.result))
+  } else if (method === 'ui/notifications/size-changed') {
+    const height = Number(params.height)
+    if (Number.isFinite(height)) setHeight(Math.round(Math.min(Math.max(height, MIN_H), MAX_H)))
+  }
+}
+
+const resultOf = async ({ method, params }: RpcCall, host: ViewHost, calls: CallLimit): Promise<object> => {
+  switch (method) {
+    case 'ui/initialize':
+      return initializeResult(host.card, host.displayMode)
+    case 'tools/call':
+      if (!calls.take()) throw new Error(UI.appTooMany)
+      return host.callTool(textOf(params, 'name'), isRecord(params.arguments) ? params.arguments : {})
+    case 'resources/read': {
+      const { uri, html } = await host.readResource(textOf(params, 'uri'))
+      return { contents: [{ uri, mimeType: 'text/html;profile=mcp-app', text: html }] }
+    }
+    case 'ui/open-link': {
+      const { url } = params
+      if (typeof url !== 'string' || !isWebLink(url)) throw new Error('Invalid URL')
+      host.openLink(url)
+      return {}
+    }
+    case 'ui/message': {
+      const words = wordsOf(params.content)
+      if (!words || !host.followUp) throw new Error('Message sending denied')
+      host.followUp(words)
+      return {}
+    }
+    case 'ui/request-display-mode': {
+      const mode = params.mode === 'fullscreen' ? 'fullscreen' : 'inline'
+      host.setDisplayMode(mode)
+      return { mode }
+    }
+    case 'ping':
+    case 'ui/update-model-context':
+      return {}
+    default:
+      throw new RpcError(NO_METHOD, `Method not found: ${method}`)
+  }
+}
+
+const textOf = (params: Fields, name: string): string => {
+  const text = params[name]
+  if (typeof text !== 'string') throw new RpcError(BAD_PARAMS, `${name} is required`)
+  return text
+}
+
+/** The texts among the blocks of a message, or in its one block. */
+const wordsOf = (content: unknown): string =>
+  [content]
+    .flat()
+    .flatMap((block) =>
+      isRecord(block) && block.type === 'text' && typeof block.text === 'string' ? [block.text] : [],
+    )
+    .join('\n')
+    .trim()
+    .slice(0, WORDS_MAX)

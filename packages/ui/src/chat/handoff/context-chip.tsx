@@ -1,0 +1,109 @@
+import type { HandoffView } from '@pelmoria/contract'
+import type { ReactNode } from 'react'
+import { Button, classes } from '../../kit'
+import { UI } from '../../texts'
+import { contextSize } from './context-size'
+
+/** From here on a new conversation is the better place. */
+const CONTEXT_SUGGEST_TOKENS = 300_000
+
+type Props = {
+  /** How much the agent reads for every answer; absent while it is not known. */
+  tokens?: number
+  /** No new conversation could be opened. */
+  failed: boolean
+  /** The answer to the offer did not arrive. */
+  handoffFailed: boolean
+  /** The conversation's AI cannot hand over by itself. */
+  noHandoff: boolean
+  handoff?: HandoffView
+  onHandoff?: (action: 'now' | 'skip') => void
+  onOpen?: (sessionKey: string) => void
+  onContinue?: () => void
+}
+
+/** How long the conversation has grown, and how it goes on in a new one. */
+export const ContextChip = ({ tokens, failed, handoffFailed, noHandoff, onContinue, ...rest }: Props) => {
+  const handoff = noHandoff ? undefined : rest.handoff
+  const long = tokens !== undefined && tokens >= CONTEXT_SUGGEST_TOKENS
+  const handing = handoff !== undefined && ['due', 'writing', 'done'].includes(handoff.state)
+  // A failed handoff points to the button, also while the size is not known.
+  const offered = (long && !handing && !noHandoff) || handoff?.state === 'failed'
+  const hint = noHandoff ? `${UI.contextHint}\n${UI.handoff.lacking}` : UI.contextHint
+  return (
+    <>
+      {tokens !== undefined && (
+        <span
+          title={hint}
+          className={classes('px-2 text-xs', long ? 'text-warning' : 'text-muted-foreground')}
+        >
+          {UI.context(contextSize(tokens))}
+          {long && !handing && ` · ${UI.contextLong}`}
+        </span>
+      )}
+      {handoff && <Handoff {...rest} handoff={handoff} />}
+      {offered && onContinue && (
+        <Button size="sm" title={UI.continueHint} onClick={onContinue}>
+          {UI.continueFresh}
+        </Button>
+      )}
+      {(failed || handoffFailed) && (
+        <p role="alert" className="px-2 text-xs text-danger">
+          {UI.continueFailed}
+        </p>
+      )}
+    </>
+  )
+}
+
+const Handoff = ({
+  handoff,
+  onHandoff,
+  onOpen,
+}: Pick<Props, 'onHandoff' | 'onOpen'> & { handoff: HandoffView }): ReactNode => {
+  switch (handoff.state) {
+    case 'due':
+      return (
+        <>
+          <span title={UI.handoff.dueHint} className="px-2 text-xs">
+            {UI.handoff.due}
+          </span>
+          {onHandoff && (
+            <>
+              <Button size="sm" onClick={() => onHandoff('now')}>
+                {UI.handoff.now}
+              </Button>
+              <Button size="sm" variant="ghost" onClick={() => onHandoff('skip')}>
+                {UI.handoff.skip}
+              </Button>
+            </>
+          )}
+        </>
+      )
+    case 'writing':
+      return <Status>{UI.handoff.writing}</Status>
+    case 'done': {
+      const { to, toTitle } = handoff
+      return (
+        <>
+          <Status>{UI.handoff.done(toTitle)}</Status>
+          {to && onOpen && (
+            <Button size="sm" onClick={() => onOpen(to)}>
+              {UI.handoff.open}
+            </Button>
+          )}
+        </>
+      )
+    }
+    case 'failed':
+      return <span className="px-2 text-xs text-danger">{UI.handoff.failed}</span>
+    case 'skipped':
+      return null
+  }
+}
+
+const Status = ({ children }: { children: string }) => (
+  <span role="status" className="px-2 text-xs">
+    {children}
+  </span>
+)

@@ -1,0 +1,43 @@
+import type { ChatMessage } from '@pelmoria/contract'
+
+/** A handoff that went well, as one thing: what the system said of it, and the note that the agent wrote. */
+export interface HandedOver {
+  kind: 'handed-over'
+  id: string
+  done: ChatMessage
+  note: string
+}
+
+/** Something that the list of messages shows. */
+export type Shown = ChatMessage | HandedOver
+
+/** The request for a note, the note and the news of the new conversation become one. */
+export const foldHandedOver = (messages: readonly ChatMessage[]): Shown[] => {
+  const shown: Shown[] = []
+  for (let at = 0; at < messages.length; at++) {
+    const message = messages[at] as ChatMessage
+    const end = asksForNote(message) ? endOfNote(messages, at + 1) : at
+    const done = messages[end]
+    if (end > at && done?.role === 'system' && done.meta?.kind === 'handoff' && done.meta.handoff) {
+      const answers = messages.slice(at + 1, end).map(({ text }) => text)
+      shown.push({ kind: 'handed-over', id: message.id, done, note: answers.join('\n\n') })
+      at = end
+    } else shown.push(message)
+  }
+  return shown
+}
+
+const asksForNote = ({ role, meta }: ChatMessage): boolean =>
+  role === 'user' && meta?.kind === 'handoff' && !meta.handoff
+
+const endOfNote = (messages: readonly ChatMessage[], from: number): number => {
+  let end = from
+  while (messages[end]?.role === 'assistant' && !messages[end]?.meta?.kind) end++
+  return end
+}
+
+/** A received note stands below what the system says of it. */
+export const splitNote = (text: string): { head: string; note: string } => {
+  const [head = '', ...rest] = text.split('\n\n')
+  return { head, note: rest.join('\n\n').trim() }
+}

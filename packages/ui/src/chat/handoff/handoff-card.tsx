@@ -1,0 +1,46 @@
+import type { HandoffLink } from '@pelmoria/contract'
+import { Disclosure } from '../../kit'
+import { UI } from '../../texts'
+import { ChatMarkdown } from '../markdown/chat-markdown'
+import type { BlockProps } from '../messages/block'
+import { OpenSessionButton } from '../messages/open-session-button'
+import { splitNote } from './fold-handed-over'
+
+type Props = {
+  text: string
+  /** The conversation on the other side. */
+  handoff?: HandoffLink
+  /** The note that was written here. Without it the text has the note that came from there. */
+  note?: string
+}
+
+/** Where a long conversation goes on, or what it goes on from. */
+export const HandoffCard = ({ text, handoff, note }: Props) => {
+  const shown = note === undefined ? splitNote(text) : { head: text, note }
+  return (
+    <div className="flex flex-col gap-2 rounded-xl border border-border px-4 py-3 text-sm">
+      <div className="flex items-start gap-3">
+        <p className="min-w-0 flex-1 py-1 wrap-anywhere">{shown.head}</p>
+        <OpenSessionButton link={handoff} />
+      </div>
+      {shown.note && (
+        <Disclosure label={UI.handoff.note} startsOpen={note === undefined}>
+          <div className="pt-2">
+            <ChatMarkdown text={shown.note} />
+          </div>
+        </Disclosure>
+      )}
+    </div>
+  )
+}
+
+export const HandoffMessage = ({ message: { text, meta } }: BlockProps) => (
+  <HandoffCard text={text} handoff={meta?.handoff} />
+)
+
+/** Stands for what the system asked the agent to do. */
+export const HandoffRequest = ({ message: { meta } }: BlockProps) => (
+  <p className="text-right text-xs text-muted-foreground">
+    {meta?.handoff ? UI.handoff.started : UI.handoff.asked}
+  </p>
+)

@@ -1,0 +1,50 @@
+import type { ChatMessage, EngineClient, SessionView } from '@pelmoria/contract'
+import { useState } from 'react'
+import { UI } from '../../texts'
+import { drafts } from '../composer/drafts'
+import type { OpenSession } from '../messages/open-session-context'
+
+const TAKEN_ALONG_MAX = 1500
+
+type Options = {
+  client: EngineClient
+  view: SessionView | null
+  messages: readonly ChatMessage[]
+  onOpenSession?: OpenSession
+}
+
+/** The ways from a long conversation into a new one, and whether the latest try failed. */
+export const useFreshStart = ({ client, view, messages, onOpenSession }: Options) => {
+  const [failed, setFailed] = useState(false)
+  const [handoffFailed, setHandoffFailed] = useState(false)
+  const projectId = view?.projectId
+
+  const continueFresh = async (open: OpenSession, projectId: string) => {
+    setFailed(false)
+    try {
+      const { session } = await client.call('session.create', { projectId })
+      drafts.set(session.key, UI.continueDraft(latest(messages, 'user'), latest(messages, 'assistant')))
+      open(session.key)
+    } catch {
+      setFailed(true)
+    }
+  }
+  const answerHandoff = (key: string, action: 'now' | 'skip') => {
+    setHandoffFailed(false)
+    client.call('session.handoff', { key, action }).catch(() => setHandoffFailed(true))
+  }
+
+  return {
+    failed,
+    handoffFailed,
+    onHandoff: view ? (action: 'now' | 'skip') => answerHandoff(view.key, action) : undefined,
+    onOpen: onOpenSession,
+    onContinue: onOpenSession && projectId ? () => void continueFresh(onOpenSession, projectId) : undefined,
+  }
+}
+
+/** What was said last on one side, or its beginning when it is long. */
+const latest = (messages: readonly ChatMessage[], role: ChatMessage['role']): string => {
+  const text = messages.findLast((message) => message.role === role && !message.meta?.kind)?.text ?? ''
+  return text.length > TAKEN_ALONG_MAX ? `${text.slice(0, TAKEN_ALONG_MAX)}…` : text
+}

@@ -1,0 +1,41 @@
+import { useContext } from 'react'
+import { UI } from '../../texts'
+import type { BlockProps } from './block'
+import { OpenSessionButton } from './open-session-button'
+import { OpenSessionContext } from './open-session-context'
+import { UserBubble } from './user-bubble'
+
+/** What a coordinator hears of its threads. */
+export const ThreadCard = ({ message: { text, meta } }: BlockProps) => (
+  <div role="status" className="flex items-center justify-center gap-2 text-xs text-muted-foreground">
+    <span className="min-w-0 wrap-anywhere">{text}</span>
+    <OpenSessionButton link={meta?.thread} />
+  </div>
+)
+
+/** What a coordinator gave a thread to do, or itself to read. */
+export const ThreadTask = (props: BlockProps) => (
+  <div className="flex flex-col gap-1">
+    <ThreadHead thread={props.message.meta?.thread} />
+    <UserBubble {...props} />
+  </div>
+)
+
+const ThreadHead = ({ thread }: Pick<NonNullable<BlockProps['message']['meta']>, 'thread'>) => {
+  const open = useContext(OpenSessionContext)
+  return (
+    <p className="self-end text-xs text-muted-foreground">
+      {thread ? UI.threads.from(thread.title) : UI.threads.wake}
+      {thread && open && (
+        <button
+          type="button"
+          aria-label={UI.threads.openOf(thread.title)}
+          onClick={() => open(thread.key, thread.projectId)}
+          className="ml-1.5 underline hover:text-foreground"
+        >
+          {UI.threads.open}
+        </button>
+      )}
+    </p>
+  )
+}

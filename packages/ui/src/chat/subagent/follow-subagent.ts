@@ -1,0 +1,63 @@
+import type { EngineClient, MethodResult } from '@pelmoria/contract'
+import { keepKnown } from '../chat-state'
+
+const POLL_MS = 3000
+
+export interface SubagentState {
+  transcript?: MethodResult<'session.subagent'>
+  /** Why the latest reading failed. */
+  error?: string
+}
+
+/** Reads a sub-agent's transcript now, after each change of its conversation and every few seconds while it works. */
+export const followSubagent = (
+  client: EngineClient,
+  subagent: { key: string; id: string },
+  show: (state: SubagentState) => void,
+): (() => void) => {
+  let live = true
+  let state: SubagentState = {}
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const become = (next: SubagentState) => {
+    if (!live) return
+    const { transcript } = next
+    state = transcript
+      ? {
+          ...next,
+          transcript: {
+            ...transcript,
+            messages: keepKnown(state.transcript?.messages ?? [], transcript.messages),
+          },
+        }
+      : next
+    show(state)
+    clearTimeout(timer)
+    if (transcript?.subagent.status === 'running') timer = setTimeout(poll, POLL_MS)
+  }
+  const ask = () => client.call('session.subagent', subagent)
+  const read = () =>
+    ask().then(
+      (transcript) => become({ transcript }),
+      (error: Error) => become({ ...state, error: error.message }),
+    )
+  const poll = () =>
+    ask().then(
+      (transcript) => become({ ...state, transcript }),
+      (error: Error) => become({ transcript: asStopped(state.transcript), error: error.message }),
+    )
+
+  read()
+  const stop = client.onEvent((event) => {
+    if (event.type === 'session.changed' && event.session.key === subagent.key) read()
+  })
+  return () => {
+    live = false
+    clearTimeout(timer)
+    stop()
+  }
+}
+
+/** Nobody knows of a sub-agent whose conversation no longer answers that it works. */
+const asStopped = (transcript: SubagentState['transcript']): SubagentState['transcript'] =>
+  transcript && { ...transcript, subagent: { ...transcript.subagent, status: 'stopped' } }

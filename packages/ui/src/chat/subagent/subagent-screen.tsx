@@ -1,0 +1,103 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { useEffect, useRef, useState } from 'react'
+import { ArrowLeftIcon, Button } from '../../kit'
+import { UI } from '../../texts'
+import { ChatHeader } from '../chat-header'
+import { emptyChat } from '../chat-state'
+import { attachmentsOf } from '../composer/attachments'
+import { Composer, type OutgoingMessage } from '../composer/composer'
+import { Transcript } from '../transcript'
+import { followSubagent, type SubagentState } from './follow-subagent'
+
+const TEXTS = UI.subagent
+
+type Props = {
+  client: EngineClient
+  /** The conversation whose agent started it. */
+  sessionKey: string
+  id: string
+  parentTitle: string
+  onBack: () => void
+}
+
+/** What a sub-agent was asked and has done, and a way to have something told to it. Mount a new one for each. */
+export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: Props) => {
+  const [{ transcript, error }, show] = useState<SubagentState>({})
+  useEffect(() => followSubagent(client, { key: sessionKey, id }, show), [client, sessionKey, id])
+  const [note, setNote] = useState<string | null>(null)
+  const composer = useRef<HTMLTextAreaElement>(null)
+  const draftKey = `subagent:${sessionKey}:${id}`
+  const title = transcript?.subagent.title ?? ''
+
+  const send = async (message: OutgoingMessage) => {
+    setNote(null)
+    try {
+      await client.call('session.send', {
+        ...message,
+        key: sessionKey,
+        now: true,
+        subagent: { id, title },
+      })
+      setNote(TEXTS.sent(parentTitle))
+      return true
+    } catch (problem) {
+      setNote((problem as Error).message)
+      return false
+    }
+  }
+
+  return (
+    <section
+      aria-label={title || TEXTS.of(parentTitle)}
+      className="flex min-w-90 flex-1 flex-col overflow-hidden rounded-2xl border border-border bg-background"
+    >
+      <Transcript
+        state={{ ...emptyChat({ kind: 'session', key: sessionKey }), messages: transcript?.messages ?? [] }}
+        header={
+          <>
+            <ChatHeader
+              before={
+                <Button variant="ghost" size="sm" className="-ml-2" onClick={onBack}>
+                  <ArrowLeftIcon size={14} />
+                  {TEXTS.back}
+                </Button>
+              }
+              title={title}
+              subtitle={TEXTS.of(parentTitle)}
+            >
+              {transcript?.subagent.status === 'running' && <Running />}
+            </ChatHeader>
+            {error && (
+              <p role="alert" className="sticky top-14 z-10 bg-background px-5 py-2 text-sm text-danger">
+                {error}
+              </p>
+            )}
+          </>
+        }
+      />
+      <Composer
+        ref={composer}
+        draftKey={draftKey}
+        attachments={attachmentsOf(draftKey, client)}
+        placeholder={TEXTS.placeholder}
+        busy={false}
+        noSteer={false}
+        onSend={send}
+        onStop={() => {}}
+        onTakeBack={async () => []}
+        above={
+          <p role="status" className="px-3 pb-2 text-xs text-muted-foreground">
+            {note ?? TEXTS.passedOn(parentTitle)}
+          </p>
+        }
+      />
+    </section>
+  )
+}
+
+const Running = () => (
+  <span role="status" className="flex shrink-0 items-center gap-2 text-xs font-medium">
+    <span className="size-2 animate-pulse rounded-full bg-info motion-reduce:animate-none" />
+    {TEXTS.running}
+  </span>
+)

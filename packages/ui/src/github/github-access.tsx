@@ -1,0 +1,46 @@
+import type { GithubStatus } from '@pelmoria/contract'
+import type { ReactNode } from 'react'
+import { Button } from '../kit'
+import { UI } from '../texts'
+import type { Github } from './use-github'
+
+export type SignedIn = GithubStatus & { login: string }
+
+const isSignedIn = (status: GithubStatus): status is SignedIn => status.login !== null
+
+type Props = { github: Github; children: (status: SignedIn) => ReactNode }
+
+/** Helps the person towards GitHub until somebody is signed in there; then comes what GitHub is needed for. */
+export const GithubAccess = ({ github, children }: Props) => {
+  const { status, code, asking, signIn } = github
+  if (!status) return null
+  if (!status.installed) return <p>{UI.github.missing}</p>
+  if (isSignedIn(status)) {
+    return (
+      <>
+        <p className="text-muted-foreground">{UI.github.signedIn(status.login)}</p>
+        {children(status)}
+      </>
+    )
+  }
+  return (
+    <>
+      <Button variant="primary" loading={asking && UI.github.signIn} onClick={signIn}>
+        {UI.github.signIn}
+      </Button>
+      {code && (
+        <div role="status" className="mt-3 rounded-xl bg-muted p-3">
+          <p className="select-text">{UI.github.enterCode(code.code)}</p>
+          <a
+            href={code.url}
+            target="_blank"
+            rel="noreferrer"
+            className="mt-1 inline-block text-accent-text underline underline-offset-2"
+          >
+            {UI.github.openPage}
+          </a>
+        </div>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,2 @@
+export { GithubAccess } from './github-access'
+export { useGithub } from './use-github'

@@ -1,0 +1,107 @@
+import type { EngineClient, GithubRepo, ProjectView } from '@pelmoria/contract'
+import { useEffect, useRef, useState } from 'react'
+import { classes, fieldClass, Spinner } from '../kit'
+import { UI } from '../texts'
+import type { SignedIn } from './github-access'
+import { useOwners } from './use-owners'
+import { useRepos } from './use-repos'
+
+type Props = { client: EngineClient; status: SignedIn; onImported: (project: ProjectView) => void }
+
+/** The repositories of the login or of one of its organisations. A press on one makes it a project of this PC. */
+export const RepoChoice = ({ client, status, onImported }: Props) => {
+  const { login } = status
+  const owners = useOwners(client, status)
+  const [chosen, setChosen] = useState(login)
+  const owner = owners.includes(chosen) ? chosen : login
+  const { repos, importing, problem, importRepo } = useRepos({ client, login, owner, onImported })
+  const [query, setQuery] = useState('')
+  const wanted = query.trim().toLowerCase()
+  const search = useRef<HTMLInputElement>(null)
+  useEffect(() => search.current?.focus(), [])
+
+  return (
+    <>
+      <div className="mt-3 flex gap-2">
+        {owners.length > 1 && (
+          <select
+            aria-label={UI.github.owner}
+            value={owner}
+            onChange={(event) => setChosen(event.target.value)}
+            className={fieldClass('max-w-40')}
+          >
+            {owners.map((name) => (
+              <option key={name} value={name}>
+                {name === login ? UI.github.me(name) : name}
+              </option>
+            ))}
+          </select>
+        )}
+        <input
+          ref={search}
+          type="search"
+          aria-label={UI.github.search}
+          placeholder={UI.github.search}
+          value={query}
+          onChange={(event) => setQuery(event.target.value)}
+          className={fieldClass()}
+        />
+      </div>
+      <div className="-mx-2 mt-2 h-80 overflow-y-auto">
+        {repos ? (
+          <ul>
+            {repos
+              .filter(({ name }) => name.toLowerCase().includes(wanted))
+              .map((repo) => (
+                <Repo
+                  key={repo.name}
+                  repo={repo}
+                  importing={importing === repo.name}
+                  disabled={importing !== null}
+                  onImport={() => importRepo(repo.name)}
+                />
+              ))}
+          </ul>
+        ) : (
+          <Spinner className="mx-auto mt-6 text-muted-foreground" />
+        )}
+      </div>
+      {problem && (
+        <p role="alert" className="mt-3 text-danger">
+          {problem}
+        </p>
+      )}
+    </>
+  )
+}
+
+type RepoProps = { repo: GithubRepo; importing: boolean; disabled: boolean; onImport: () => void }
+
+const Repo = ({ repo, importing, disabled, onImport }: RepoProps) => (
+  <li>
+    <button
+      type="button"
+      disabled={disabled}
+      onClick={onImport}
+      className={classes(
+        'flex min-h-8 w-full items-center gap-2 rounded-lg px-2 text-left -outline-offset-2 enabled:hover:bg-muted',
+        !importing && 'disabled:opacity-50',
+      )}
+    >
+      <span title={repo.name} className="min-w-0 flex-1 truncate">
+        {repo.name}
+      </span>
+      {importing && (
+        <span className="flex items-center gap-1.5 text-xs text-info">
+          <Spinner />
+          {UI.github.importing}
+        </span>
+      )}
+      {repo.private && (
+        <span className="rounded-full border border-border px-2 text-xs text-muted-foreground">
+          {UI.github.private}
+        </span>
+      )}
+    </button>
+  </li>
+)

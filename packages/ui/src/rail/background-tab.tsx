@@ -1,0 +1,52 @@
+import type { SubagentView } from '@pelmoria/contract'
+import { ChevronRightIcon, Disclosure } from '../kit'
+import { UI } from '../texts'
+import type { RailProps } from './rail-tab'
+
+const TEXTS = UI.background
+
+/** What the agent has others do for it, the latest first. */
+export const BackgroundTab = ({ chat, openSubagent }: RailProps) => {
+  const subagents = chat.view?.subagents.toReversed() ?? []
+  if (subagents.length === 0) return <p className="text-sm text-muted-foreground">{TEXTS.empty}</p>
+  const running = subagents.filter(({ status }) => status === 'running')
+  const ended = subagents.filter(({ status }) => status !== 'running')
+  return (
+    <div className="flex flex-col gap-2">
+      <Subagents list={running} onOpen={openSubagent} />
+      {ended.length > 0 && (
+        <Disclosure label={TEXTS.done(ended.length)}>
+          <Subagents list={ended} onOpen={openSubagent} />
+        </Disclosure>
+      )}
+    </div>
+  )
+}
+
+type ListProps = { list: readonly SubagentView[]; onOpen?: (id: string) => void }
+
+const Subagents = ({ list, onOpen }: ListProps) => (
+  <ul className="-mx-2 empty:hidden">
+    {list.map(({ id, title, agentType, status }) => (
+      <li key={id}>
+        <button
+          type="button"
+          title={[title, agentType].filter(Boolean).join(' · ')}
+          onClick={() => onOpen?.(id)}
+          className="flex h-8 w-full items-center gap-2 rounded-lg px-2 text-left text-sm hover:bg-muted"
+        >
+          {status === 'running' && (
+            <span
+              role="img"
+              aria-label={TEXTS.running}
+              className="size-2 shrink-0 animate-pulse rounded-full bg-info motion-reduce:animate-none"
+            />
+          )}
+          <span className="min-w-0 flex-1 truncate">{title || agentType || id}</span>
+          {status === 'failed' && <span className="text-xs font-medium text-danger">{TEXTS.failed}</span>}
+          <ChevronRightIcon size={14} className="shrink-0 text-muted-foreground" />
+        </button>
+      </li>
+    ))}
+  </ul>
+)

@@ -1,0 +1,63 @@
+import type { SessionView } from '@pelmoria/contract'
+import { useState } from 'react'
+import { ChevronRightIcon, classes } from '../kit'
+import { UI } from '../texts'
+import { isBusy } from '../threads'
+import { Row, RowMain } from './row'
+import { needsMe } from './session-order'
+import { PhaseDot } from './status'
+import { SubRow } from './sub-row'
+import { ThreadRows } from './thread-rows'
+
+type Props = {
+  head: SessionView
+  /** The conversations that it carries on. */
+  list: readonly SessionView[]
+  /** Those of a conversation's threads that are to be seen. */
+  threads: (key: string) => readonly SessionView[]
+  currentKey?: string
+  /** The conversation on screen, or the coordinator of the thread there. */
+  currentTop?: string
+  onOpen: (session: SessionView) => void
+}
+
+/** What a conversation carries on, folded away while nothing there matters. */
+export const HandoffRows = ({ head, list, threads, currentKey, currentTop, onOpen }: Props) => {
+  const [wanted, setWanted] = useState(false)
+  if (list.length === 0) return null
+  const matters = (session: SessionView) =>
+    session.key === currentTop || needsMe(session) || isBusy(session) || threads(session.key).length > 0
+  const open = wanted || list.some(matters)
+  return (
+    <fieldset aria-label={UI.handoff.earlierOf(head.title)}>
+      <Row>
+        <RowMain
+          aria-expanded={open}
+          title={UI.handoff.earlierHint}
+          onClick={() => setWanted(!wanted)}
+          className="pl-8.5 text-muted-foreground"
+        >
+          <ChevronRightIcon
+            size={14}
+            className={classes('shrink-0 transition-transform', open && 'rotate-90')}
+          />
+          {UI.handoff.earlier(list.length)}
+        </RowMain>
+      </Row>
+      {open &&
+        list.map((session) => (
+          <div key={session.key}>
+            <SubRow session={session} current={session.key === currentKey} onOpen={() => onOpen(session)}>
+              <PhaseDot s={session} />
+            </SubRow>
+            <ThreadRows
+              coordinator={session}
+              list={threads(session.key)}
+              currentKey={currentKey}
+              onOpen={onOpen}
+            />
+          </div>
+        ))}
+    </fieldset>
+  )
+}

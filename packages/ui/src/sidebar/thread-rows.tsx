@@ -1,0 +1,30 @@
+import type { SessionView } from '@pelmoria/contract'
+import { UI } from '../texts'
+import { ThreadChip, threadStateNow } from '../threads'
+import { SubRow } from './sub-row'
+
+type Props = {
+  coordinator: SessionView
+  list: readonly SessionView[]
+  currentKey?: string
+  onOpen: (session: SessionView) => void
+}
+
+/** The conversations that work for this one. */
+export const ThreadRows = ({ coordinator, list, currentKey, onOpen }: Props) => {
+  if (list.length === 0) return null
+  return (
+    <ul aria-label={UI.threads.threadsOf(coordinator.title)}>
+      {list.map((thread) => {
+        const state = thread.asking ? 'waiting' : threadStateNow(thread)
+        return (
+          <li key={thread.key}>
+            <SubRow session={thread} current={thread.key === currentKey} onOpen={() => onOpen(thread)}>
+              {state && <ThreadChip state={state} />}
+            </SubRow>
+          </li>
+        )
+      })}
+    </ul>
+  )
+}

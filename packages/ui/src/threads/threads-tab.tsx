@@ -1,0 +1,56 @@
+import type { ThreadView } from '@pelmoria/contract'
+import { Button, ChevronRightIcon } from '../kit'
+import { UI } from '../texts'
+import { ThreadChip } from './thread-chip'
+import { groupThreads, threadViewState } from './thread-groups'
+
+const TEXTS = UI.threads
+
+type Props = { threads: readonly ThreadView[]; onOpen: (key: string, projectId: string) => void }
+
+/** The conversations that work for this one, by what they are at. */
+export const ThreadsTab = ({ threads, onOpen }: Props) => {
+  const groups = groupThreads(threads)
+  if (groups.length === 0) return <p className="text-muted-foreground">{TEXTS.empty}</p>
+  return (
+    <div className="flex flex-col gap-3">
+      {groups.map(({ group, list }) => (
+        <section key={group} aria-label={TEXTS.groups[group]}>
+          <h4 className="text-xs text-muted-foreground">
+            {TEXTS.groups[group]} {list.length}
+          </h4>
+          <ul className="mt-1 flex flex-col gap-1">
+            {list.map((thread) => (
+              <li key={thread.id}>
+                <Thread thread={thread} onOpen={() => onOpen(thread.key, thread.projectId)} />
+              </li>
+            ))}
+          </ul>
+        </section>
+      ))}
+    </div>
+  )
+}
+
+const Thread = ({ thread, onOpen }: { thread: ThreadView; onOpen: () => void }) => {
+  const { title, brief } = thread
+  return (
+    <div className="flex items-center gap-2">
+      <div className="min-w-0 flex-1">
+        <p title={title} className="truncate">
+          {title}
+        </p>
+        {brief && (
+          <p title={`${brief.done} · ${brief.next}`} className="truncate text-xs text-muted-foreground">
+            {[brief.done, brief.next && TEXTS.next(brief.next)].filter(Boolean).join(' · ')}
+          </p>
+        )}
+      </div>
+      <ThreadChip state={threadViewState(thread)} />
+      <Button variant="ghost" size="sm" aria-label={TEXTS.openOf(title)} onClick={onOpen}>
+        {TEXTS.open}
+        <ChevronRightIcon size={14} />
+      </Button>
+    </div>
+  )
+}
