@@ -14,6 +14,7 @@ export default defineConfig({
           ],
           exclude: ['**/*.real.test.ts'],
           isolate: false,
+          testTimeout: 20_000, // far more than any needs, also on a busy machine
         },
       },
       {

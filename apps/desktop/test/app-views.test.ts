@@ -26,9 +26,10 @@ const app: AppCard = {
 
 /** How a view talks to the chat. */
 const TALK = `
+  let asked = 0
   const tell = (message) => parent.postMessage({ jsonrpc: '2.0', ...message }, '*')
   const ask = (method, params) => new Promise((resolve) => {
-    const id = crypto.randomUUID()
+    const id = ++asked
     addEventListener('message', ({ data }) => data.id === id && resolve(data.result ?? data.error))
     tell({ id, method, params })
   })
@@ -51,6 +52,7 @@ const open = async (html: string, csp: Partial<AppView['csp']> = {}) => {
       return answers[method] ?? { key: 'zun:pc', ...history }
     },
   })
+  page.setDefaultTimeout(10_000)
   return page.getByTitle(`앱 화면: ${app.title}`).contentFrame()
 }
 

@@ -45,6 +45,7 @@ const open = async (meta?: MessageMeta) => {
   page = await openApplication(browser, {
     engine: (method, params) => answers[method]?.(params as never) ?? { ...history, phase: 'idle' },
   })
+  page.setDefaultTimeout(10_000)
   // Files of the page itself lie nowhere; the test gives them a place by their name.
   await page.evaluate(
     `pelmoriaShell.pathForFile = async ({ name }) => (name.startsWith('메뉴') ? '/work/가게/' + name : null)`,
@@ -165,7 +166,10 @@ test('the pictures and files of a message show in the conversation', async () =>
     images: [{ id: 'i1', mediaType: 'image/png' }],
     files: [{ id: 'f1', name: '메뉴.txt', mediaType: 'text/plain', size: 4 }],
   })
-  await page.locator('img[alt="보낸 이미지 1"]').waitFor()
+  await button('보낸 이미지 1 크게 보기').click()
+  const viewer = page.getByRole('dialog', { name: '보낸 이미지 1 크게 보기' })
+  await viewer.getByRole('img').click()
+  await viewer.waitFor({ state: 'detached' })
   const download = page.waitForEvent('download')
   await button('메뉴.txt 내려받기').click()
   expect((await download).suggestedFilename()).toBe('메뉴.txt')

@@ -49,7 +49,7 @@ test('the person says whether a long conversation goes on in a new one, and can 
   const messages: ChatMessage[] = [
     { id: '1', role: 'user', text: '[pelmoria 인계]', ts: 1, meta: { kind: 'handoff' } },
     { id: '2', role: 'assistant', text: '## 목표\n\n가게를 연다', ts: 2 },
-    { id: '3', role: 'system', text: '새 대화로 이어 가요', ts: 3, meta: { kind: 'handoff', handoff: link } },
+    { id: '3', role: 'system', text: '메모를 넘겼어요', ts: 3, meta: { kind: 'handoff', handoff: link } },
   ]
   const received = { ...messages[2], text: '이어 왔어요\n\n## 목표\n\n가게를 연다' }
   let refuses = true
@@ -82,7 +82,7 @@ test('the person says whether a long conversation goes on in a new one, and can 
   // The old conversation stands folded below the new one, which is on screen.
   await button('이어 오기 전 대화 1개').press('Enter')
   await button('메뉴').click()
-  await page.getByText('새 대화 "메뉴 · 이어서"로 이어 갔어요').waitFor()
+  await page.getByText('메모를 넘겼어요').waitFor()
 })
 
 test('the person takes the last question and answer into a new conversation, and may change them first', async () => {

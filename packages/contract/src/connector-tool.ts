@@ -10,7 +10,7 @@ export interface ConnectorTool {
 }
 
 /** Words in tool names that tell what the tool does. */
-export const VERBS: readonly [words: string, action: string, effect: ConnectorEffect][] = [
+const VERBS: readonly [words: string, action: string, effect: ConnectorEffect][] = [
   ['search find query lookup', '찾기', 'read'],
   ['list ls browse', '목록 보기', 'read'],
   ['get read fetch view show download export open describe inspect whoami check count', '읽기', 'read'],
@@ -25,7 +25,7 @@ export const VERBS: readonly [words: string, action: string, effect: ConnectorEf
 ]
 
 /** Words in tool names that tell what the tool works on. */
-export const OBJECTS: readonly [words: string, object: string][] = [
+const OBJECTS: readonly [words: string, object: string][] = [
   ['thread threads message messages mail mails email emails inbox', '메일'],
   ['draft drafts', '임시 메일'],
   ['file files document documents doc docs folder folders attachment attachments', '파일'],
@@ -59,7 +59,7 @@ const rowOf = <Row extends readonly [string, ...unknown[]]>(
 ): Row | undefined =>
   words.map((word) => rows.find(([known]) => known.split(' ').includes(word))).find((row) => row)
 
-export const serviceName = (server: string): string =>
+const serviceName = (server: string): string =>
   server
     .replace(/^claude_ai_/, '')
     .replace(/[_-]+/g, ' ')

@@ -5,7 +5,7 @@ import type { PageChannels } from './platform'
  * Gives the page its two ways out: `pelmoria` to the engine and `pelmoriaShell` to the desktop. It is sent to
  * the page as text, so it must not use anything outside itself.
  */
-export function pageBridge({ request, on, pathForFile }: PageChannels): void {
+export function pageBridge({ request, message, on, pathForFile }: PageChannels): void {
   const pelmoria = {
     version: 9 satisfies typeof CONTRACT_VERSION,
     call: async (method, params) => {
@@ -22,6 +22,10 @@ export function pageBridge({ request, on, pathForFile }: PageChannels): void {
     showInFolder: (path) => request('shell:showInFolder', path) as Promise<void>,
     openExternal: (url) => request('shell:openExternal', url) as Promise<void>,
     pathForFile,
+    notices: {
+      viewing: (onScreen) => message('notices:viewing', onScreen),
+      onOpen: (listener) => on('notices:open', listener),
+    },
   } satisfies DesktopShell
 
   Object.assign(globalThis, { pelmoria, pelmoriaShell: shell })

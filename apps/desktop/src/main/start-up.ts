@@ -2,6 +2,7 @@ import { homedir } from 'node:os'
 import path from 'node:path'
 import { createEngine, type EngineWorld, pcIdFor } from '@pelmoria/engine'
 import { registerEngineBridge } from './engine-bridge'
+import { Notices } from './notices'
 import type { Shell } from './shell'
 import { registerShellChannels } from './shell-channels'
 import { showInTray } from './tray'
@@ -21,12 +22,19 @@ const STEPS: readonly ((start: StartUp) => unknown)[] = [makeEngine, offerFolder
 
 function makeEngine({ shell, dataFolder, world }: StartUp): void {
   const { platform, windows } = shell
+  const notices = new Notices(shell)
   const engine = createEngine({
     dataDir: dataFolder,
     pcId: pcIdFor(dataFolder),
-    deps: { openUrl: (url) => platform.openExternal(url), ...world },
+    deps: {
+      openUrl: (url) => platform.openExternal(url),
+      notify: notices.notify,
+      waiting: notices.waiting,
+      ...world,
+    },
   })
   shell.engine = engine
+  engine.onEvent(notices.onEvent)
   registerEngineBridge({ platform, engine, windows })
 }
 

@@ -60,16 +60,39 @@ const printsLines: Test = (args) => {
   )
 }
 
-/** A file's name would be computed with after "-v", and may hold a command. */
+/** A name would be computed with after "-v", and may hold a command; after "-t" zsh computes, which can set PATH. */
 const compares: Test = (args) =>
-  args.every(({ text, expands }) => !/^-[vR]$/.test(text) && !(expands && /[*?[{]/.test(text)))
+  args.every(({ text, expands }) => !/^-[vRt]$/.test(text) && !(expands && /[*?[{]/.test(text)))
+
+const formatOf = (conversions: string) => new RegExp(`^(?:[^%]|%[-+ #0]*[\\d.]*[${conversions}])*$`)
+const TEXTS = formatOf('%sbqc')
+const NUMBERS = formatOf('%sbqcdiouxXeEfFgG')
+
+/** "%n" sets a variable such as PATH, and so does zsh when it is to print the number "PATH=5". */
+const prints: Test = ([format, ...values]) =>
+  format !== undefined &&
+  !format.expands &&
+  !format.text.startsWith('-') &&
+  (TEXTS.test(format.text) ||
+    (NUMBERS.test(format.text) &&
+      values.every(({ text, expands }) => !expands && !/[=[(]|\+\+|--/.test(text))))
 
 const TSC = without(/^@|^--?(?:out|declarationDir|tsBuildInfoFile|generate|init|clean)/i)
-const VITEST = without(/^init$|^-\w*u|^--(?:update|output|coverage\.)/)
+const VITEST = without(/^init$|^-\w*u|^--(?:update|output|json|attachments|coverage\.|typecheck\.)/)
 
-// Also what a script passes on to its program: "npm run lint -- --fix".
-const SCRIPT = without(/^-u$|^--(?:fix|write|update|scr|node-o|userc|globalc|config\.)/)
+/** Options of the programs behind a project's scripts: "npm run lint -- --fix". */
+const SCRIPT = without(/^-u$|^--(?:fix|write|update|out|reporter-out|coverage-dir|scr|config\.)/)
 const NPM_RUN_SCRIPTS = 'test build lint tc typecheck'
+
+/** npm takes every option shortened, and some name a program to run, so that only the harmless ones are listed. */
+const NPM_OPTION =
+  /^-[agsw]$|^--(?:all|depth|global|if-present|include|json|long|omit|parseable|silent|workspaces?)(?:=|$)/
+
+const npmOptions: Test = (args) => {
+  const end = args.findIndex(({ text }) => text === '--')
+  const own = end < 0 ? args : args.slice(0, end)
+  return own.every(({ text }) => !text.startsWith('-') || NPM_OPTION.test(text)) && SCRIPT(args)
+}
 
 const GRAPHIFY_LOOK = 'query affected explain path --version'
 const GH_LOOK = 'view list status checks diff'
@@ -84,10 +107,11 @@ const names = (list: string, test: Test): [string, Test][] => list.split(' ').ma
 /** Commands that run unasked, without the options that write a file, run a program or change the PC. */
 const BASH_ALLOW = new Map<string, Test>([
   ...names('ls dir pwd cat head tail wc echo grep which where diff stat du df whoami cd jq realpath', always),
-  ...names('dirname basename readlink uname id ps lsof true false cut tr nl column od type', always),
+  ...names('dirname basename readlink uname id ps true false cut tr nl column od type', always),
   ...names('shasum md5 md5sum sha256sum', always),
-  ['printf', (args) => without(/^-v/)(args.slice(0, 1))],
+  ['printf', prints],
   ['test', compares],
+  ['lsof', without(/^-D/)],
   ['rg', without(/^--(?:pre|hostname-bin)(?:=|$)/)],
   ['tree', without(/^-[a-zA-Z]*[oR]/)],
   ['sort', without(/^-[a-zA-Z]*o|^--(?:o|co)/)],
@@ -102,12 +126,16 @@ const BASH_ALLOW = new Map<string, Test>([
   ['gh', firstIs('pr issue run repo', firstIs(GH_LOOK, without(/^-[a-zA-Z]*w|^--web/)))],
   [
     'npm',
-    anyOf(firstIs('test t ls outdated why view', SCRIPT), firstIs('run', firstIs(NPM_RUN_SCRIPTS, SCRIPT))),
+    anyOf(
+      firstIs('test t ls outdated why view', npmOptions),
+      firstIs('run', firstIs(NPM_RUN_SCRIPTS, npmOptions)),
+    ),
   ],
   [
     'pnpm',
     anyOf(
-      firstIs('test t ls tc lint build outdated why view', SCRIPT),
+      firstIs('test t tc lint build', SCRIPT),
+      firstIs('ls outdated why view', npmOptions),
       firstIs('run', firstIs(NPM_RUN_SCRIPTS, SCRIPT)),
     ),
   ],
@@ -115,18 +143,27 @@ const BASH_ALLOW = new Map<string, Test>([
   ['npx', anyOf(firstIs('tsc', TSC), firstIs('vitest', VITEST))],
   ['tsc', TSC],
   ['vitest', VITEST],
-  ['pytest', without(/^--(?:basetemp|junit|log-file|pastebin|snapshot-update)/)],
-  ['eslint', without(/^-o|^--(?:fix|output-file|init)(?:=|$)/)],
-  ['prettier', (args) => args.some(({ text }) => text === '--check') && without(/^-\w*w|^--write/)(args)],
-  ['cargo', firstIs('test build check clippy', without(/^--(?:fix|config|target-dir|out-dir|artifact-dir)/))],
+  ['pytest', without(/^-[a-z]*o|^--(?:basetemp|junit|log-file|override|debug|pastebin|snapshot-update)/)],
+  ['eslint', without(/^-\w*o|^--(?:fix|init)(?:=|$)|^--(?:output|cache-|suppress|prune)/)],
+  [
+    'prettier',
+    (args) =>
+      args.some(({ text }) => text === '--check') && without(/^-\w*w|^--(?:write|plugin|cache-)/)(args),
+  ],
+  [
+    'cargo',
+    firstIs('test build check clippy', without(/^--(?:fix|config|target-dir|out-dir|artifact-dir|logfile)/)),
+  ],
   [
     'go',
     firstIs(
       'test build vet',
-      without(/^--?(?:o|c|fix|exec|toolexec|vettool|ldflags|gccgoflags|outputdir|trace|\w*profile)(?:=|$)/),
+      without(
+        /^--?(?:test\.)?(?:o|c|fix|exec|toolexec|vettool|\w*flags|pkgdir|outputdir|trace|\w*profile)(?:=|$)/,
+      ),
     ),
   ],
-  ['ruff', firstIs('check', without(/^-o|^--(?:fix|add-noqa|output-file|config)/))],
+  ['ruff', firstIs('check', without(/^-\w*o|^--(?:fix|add-noqa|output-file|config)/))],
   ['plaud', firstIs('recent today files search file transcript summary me')],
   ['graphify', firstIs(GRAPHIFY_LOOK)],
   // For Python "-v" is no question about its version: it then runs what it is sent.

@@ -1,4 +1,6 @@
 import { automationAsk, type SavedAutomation, terminalAsk } from './call-questions'
+import { roomAttachCard } from './room-files/attached-files'
+import { roomFilesCard } from './room-files/posted-files'
 import type { SecretPaths } from './secret-paths'
 import { textField } from './tool-input'
 import {
@@ -21,9 +23,8 @@ export interface CardSources {
   describeSchedule?(schedule: string): string
   /** Recipients, copies and attachments of a mail that goes out. */
   mailCardBody?(tool: string, input: unknown, cwd: string): string | null
-  /** The files of a room post, with the reason for each that may not go. */
-  roomFilesCard?(input: unknown, cwd: string): string | null
-  roomAttachCard?(input: unknown): string
+  /** When the turn began that answers a room's request; none outside such a turn. */
+  roomTurnSince?: number
 }
 
 /** The text of a call's card: one line that names it, and below what the person must see to decide. */
@@ -32,7 +33,10 @@ export const callCard = (tool: string, input: unknown, sources: CardSources): st
   const summary = lines.filter(Boolean).join('\n')
 
   if (TERMINAL_TOOLS.includes(tool)) return terminalAsk(tool, input)
-  if (tool === ROOM_ATTACH) return sources.roomAttachCard?.(input) ?? summary
+  if (tool === ROOM_ATTACH) {
+    const { cwd, secrets, roomTurnSince: since = null } = sources
+    return roomAttachCard(input, { cwd, since, isSecret: (path) => secrets.secretPath(path) })
+  }
   if (AUTOMATION_CHANGES.includes(tool)) {
     return automationAsk(tool, input, summary, {
       saved: (id) => sources.automation?.(id) ?? null,
@@ -44,7 +48,10 @@ export const callCard = (tool: string, input: unknown, sources: CardSources): st
 
 const moreLines = (tool: string, input: unknown, sources: CardSources): (string | null | undefined)[] => {
   const { cwd, secrets } = sources
-  if (tool === ROOM_POST) return [textField(input, 'body').trim(), sources.roomFilesCard?.(input, cwd)]
+  if (tool === ROOM_POST) {
+    const rules = { cwd, home: secrets.paths.home, isSecret: (path: string) => secrets.secretPath(path) }
+    return [textField(input, 'body').trim(), roomFilesCard(input, rules)]
+  }
   if (tool === ROOM_FILE_GET) return [downloadLine(secrets.paths.inHome('Downloads', 'pelmoria'))]
   // The people in a room see nothing of the call but this text.
   if (sources.kind === 'room' && SHELL_TOOLS.includes(tool)) {

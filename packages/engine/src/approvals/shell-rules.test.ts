@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bashIsAuto } from './shell-rules'
+import { bashIsAuto, commandRule } from './shell-rules'
 
 /** One command a line; "⏎" is a line break within a command. */
 const commands = (table: TemplateStringsArray): string[] =>
@@ -27,6 +27,7 @@ const READING = commands`
   echo a\;b
   printf '%s\n' "$HOME" one two
   printf "%-10s %s\n" name value
+  printf '%s %03d %5.2f%%\n' name 7 3.14
   test -f package.json && echo yes || echo no
   test "$HOME" = /root
   true
@@ -141,6 +142,8 @@ const READING = commands`
   npm run build
   npm run lint
   npm ls --depth=0
+  npm ls --all --json
+  npm test --silent -w packages/engine -- -t 'a name'
   npm view zod version
   pnpm tc
   pnpm run typecheck
@@ -344,7 +347,14 @@ const ACTING = {
     hostname -F a
     printf -v PATH x
     printf -vPATH x
+    printf 'ab%n' PATH
+    printf -- 'ab%n' PATH
+    printf "$x" PATH
+    printf '%d' PATH=5
+    printf '%*s' PATH=5 x
     test -v x
+    test -t PATH=5
+    lsof -Da
     sed s/a/b/ f
     sed -i s/a/b/ f
     sed -n -i s/a/b/ f
@@ -378,14 +388,19 @@ const ACTING = {
     prettier --check --write .
     prettier --check --write=true .
     prettier --check -w .
+    prettier --check --plugin=./x .
     prettier .
     eslint --fix src
     eslint -o a src
     eslint --output-file=a src
+    eslint --outputFile=a src
+    eslint --cache-location=a src
+    eslint --suppress-all src
     vitest -u
     npx vitest run --update
     npx vitest run --coverage --coverage.reportsDirectory=src
     npx vitest init browser
+    npx vitest list --json=a
     npx tsc --outDir /tmp
     npx tsc --OUTFILE a
     npx tsc @a
@@ -393,21 +408,30 @@ const ACTING = {
     npx --yes x
     npx rimraf x
     pytest --basetemp=src
+    pytest -qolog_file=a
     npm run lint -- --fix
     npm test -- -u
     npm test --script-shell=./x
     npm --prefix x test
+    npm test -- --outputFile=a
+    npm view --git=./x git+ssh://x/y.git
+    npm view --gi ./x git+ssh://x/y.git
+    npm ls --logs-dir=a
     npm run deploy
     npm run
     cargo build --config 'build.rustc="./x"'
     cargo clippy --fix
+    cargo test -- --logfile a
     cargo run
     go test -exec ./x
     go build -o a
+    go test -test.cpuprofile=a
+    go test -gcflags=-cpuprofile=a
     go build -toolexec=./x
     go vet -vettool=./x
     go run .
     ruff check --fix
+    ruff check -qo a
     ruff check --config fix=true
     ruff format
     gh pr merge 12
@@ -495,3 +519,47 @@ for (const [trick, lines] of Object.entries(ACTING)) {
     expect(bashIsAuto(command, [])).toBe(false)
   })
 }
+
+test.each([
+  ['npm install left-pad', 'npm install'],
+  ['cd app && npm install left-pad 2>&1 | tail -5', 'npm install'],
+  ['docker compose up', 'docker compose'],
+  ['node a.js', 'node'],
+  ['./build.sh', null],
+  ['npm install a; docker compose up', null],
+  ['npm install a > log', null],
+  ['npm install $(cat a)', null],
+  ['npm install --force a', null],
+  ['rm x', null],
+  ['r""m x', null],
+  ['bash a.sh', null],
+  ['FOO=1 npm install', null],
+  ["codex exec 'fix it'", null],
+  ['ls', null],
+])('the card of %s offers the rule %s', (command, rule) => {
+  expect(commandRule(command)).toBe(rule)
+})
+
+test.each([
+  ['npm install', 'npm install chalk', true],
+  ['npm install', 'ls && npm install chalk | tail', true],
+  ['npm install', "'npm' install chalk", true],
+  ['npm install', 'npm installx', false],
+  ['npm install', 'npm uninstall chalk', false],
+  ['npm install', 'npm -g install chalk', false],
+  ['npm install', 'npm install --force chalk', false],
+  ['npm install', "npm install '--force' chalk", false],
+  ['npm install', 'npm install $x', false],
+  ['npm install', 'npm install a; rm a', false],
+  ['npm install', 'npm install a > b', false],
+  ['npm install', 'npm install a⏎rm a', false],
+  ['git push', 'git push origin main', true],
+  ['git push', 'git push -uf origin main', false],
+  ['git push', 'git push origin +main', false],
+  ['git branch', 'git branch -D old', false],
+  ['git reset', 'git reset --har', false],
+  ['codex exec', 'codex exec --yolo x; true', false],
+  ['timeout', 'timeout 5 codex exec x', false],
+])('the remembered rule "%s" covers %s: %s', (rule, command, covered) => {
+  expect(bashIsAuto(command.replace('⏎', '\n'), [rule])).toBe(covered)
+})

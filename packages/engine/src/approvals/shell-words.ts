@@ -36,7 +36,7 @@ export const readPieces = (command: string): Piece[] | null => {
   // In single quotes too: a few commands compute with the text of their arguments.
   if (/`|\$\(/.test(command)) return null
 
-  const text = command.replace(/^[ \t\n]+|[ \t\n]+$/g, '')
+  const text = command.replace(/^[ \t\n]+|(?<![ \t\n])[ \t\n]+$/g, '')
   const pieces: Piece[] = [[]]
   let word: Word | null = null
   TOKEN.lastIndex = 0
@@ -75,10 +75,10 @@ export const simpleWords = (command: string): string[] | null => {
   return words.map((word) => word.text)
 }
 
-// Blanks are not line breaks here: after one a new command begins. Behind a backslash nothing goes, or the backslash
-// would hide what follows. "&>" must end its command, since a plain sh takes the "&" as the end and runs the rest.
+// Blanks are not line breaks here: after one a new command begins. A backslash before would make it plain text. "&>"
+// must end its command, since a plain sh takes the "&" as the end and runs the rest.
 const HARMLESS_REDIRECT =
-  /(?<!\\)(?:(?:[ \t]+\d|[ \t]*)>(?:[ \t]*\/dev\/null|&\d)(?=[ \t\n;&|]|$)|[ \t]*&>[ \t]*\/dev\/null(?=[ \t]*(?:[\n;&|]|$)))/g
+  /(?:(?<=[^\\][ \t])\d|(?<!\\))>(?:[ \t]*\/dev\/null|&\d)(?=[ \t\n;&|]|$)|(?<!\\)&>[ \t]*\/dev\/null(?=[ \t]*(?:[\n;&|]|$))/g
 
 /** Removes what sends output to nowhere or joins the two outputs, as in "2>/dev/null" and "2>&1". */
 export const dropHarmlessRedirects = (command: string): string => command.replace(HARMLESS_REDIRECT, '')

@@ -1,5 +1,5 @@
+import { connectorTool } from '@pelmoria/contract'
 import { bashStillAsks } from './bash-still-asks'
-import { connectorTool } from './connector-tool'
 import { desktopCommand, desktopReads } from './desktop-commands'
 import { hasAttachments } from './mail-attachments'
 import type { SecretPaths } from './secret-paths'

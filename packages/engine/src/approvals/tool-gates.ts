@@ -93,12 +93,13 @@ export class ToolGates {
   }
 
   protected classifyCall(tool: string, input: unknown, from: TurnOrigin): ToolVerdict {
-    const { key, cwd, kind, checkout } = this.conversation
+    const { key, cwd, kind, checkout, turn } = this.conversation
     const { approvalSettings, secrets, automation, toolEstimate } = this.deps
     return classify(tool, input, {
       cwd,
       kind: kind === 'check' ? 'project' : kind,
       checkout,
+      roomTurnSince: kind === 'room' && turn?.tag ? turn.at : undefined,
       rules: approvalSettings.rules(),
       mode: this.modeFor(from),
       origin: from === true ? 'network' : 'owner',

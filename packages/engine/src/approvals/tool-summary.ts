@@ -1,7 +1,8 @@
+import { connectorTool } from '@pelmoria/contract'
 import { cut } from '../core'
-import { connectorTool, toolTarget } from './connector-tool'
 import { desktopCommand, desktopReads } from './desktop-commands'
 import { textField } from './tool-input'
+import { toolTarget } from './tool-target'
 import { desktopLine, TOOL_LINES } from './tool-texts'
 
 /** A tool call in one short line, for cards and for the steps shown in the chat. */

@@ -1,6 +1,6 @@
 const NAME_MAX = 120
-/** What Linux takes; the other systems count letters and take more. */
-const BYTES_MAX = 255
+/** What Linux takes, with room for one more letter in front; the other systems count letters and take more. */
+const BYTES_MAX = 254
 const FORBIDDEN = /[\p{Cc}<>:"|?*]/gu
 /** Names that stand for devices on Windows. */
 const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i

@@ -1,11 +1,10 @@
 import { realpathSync } from 'node:fs'
-import path from 'node:path'
 import type { EngineEvent } from '@pelmoria/contract'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { FakeClock } from '../testing/fake-clock'
+import { openEngine } from '../testing/open-engine'
 import { ScriptedAgent } from '../testing/scripted-agent'
 import { tempFolder } from '../testing/temp-db'
-import { createEngine } from './create-engine'
 
 /** An engine whose agents and single questions the test answers. */
 const setUp = async () => {
@@ -15,33 +14,26 @@ const setUp = async () => {
   const events: EngineEvent[] = []
   const asides: string[] = []
   let answerAside = (_: string) => {}
-  const engine = createEngine({
-    dataDir,
-    pcId: 'pc',
-    deps: {
-      clock,
-      zunDir: path.join(dataDir, 'assistant'),
-      userConfigDir: path.join(dataDir, 'login'),
-      startChild: () => {
-        agents.push(new ScriptedAgent())
-        return agents.at(-1) as ScriptedAgent
+  const engine = openEngine(dataDir, {
+    clock,
+    startChild: () => {
+      agents.push(new ScriptedAgent())
+      return agents.at(-1) as ScriptedAgent
+    },
+    agentJobs: {
+      judgeCode: async ({ text }) => ({ ok: true, on: text.includes('버그') }),
+      writeBrief: async ({ input }) => {
+        const last = input.messages.at(-1)?.text ?? ''
+        return { ok: true, done: `${input.project}: ${last}`, next: '', needsMe: false }
       },
-      agentJobs: {
-        judgeCode: async ({ text }) => ({ ok: true, on: text.includes('버그') }),
-        writeBrief: async ({ input }) => {
-          const last = input.messages.at(-1)?.text ?? ''
-          return { ok: true, done: `${input.project}: ${last}`, next: '', needsMe: false }
-        },
-        askSide: ({ question, resume }) => {
-          asides.push(`${resume}: ${question}`)
-          return new Promise((resolve) => {
-            answerAside = (text) => resolve({ ok: true, text })
-          })
-        },
+      askSide: ({ question, resume }) => {
+        asides.push(`${resume}: ${question}`)
+        return new Promise((resolve) => {
+          answerAside = (text) => resolve({ ok: true, text })
+        })
       },
     },
   })
-  onTestFinished(() => engine.stop())
   engine.onEvent((event) => events.push(event))
   await engine.start()
   return {

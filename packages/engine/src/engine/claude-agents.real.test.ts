@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, realpathSync } from 'node:fs'
 import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { ClaudeJobs } from '../agent-jobs'
 import { ProgramNotes } from '../agents'
 import { systemClock } from '../core'
 import { claudeProgram } from '../testing/claude-program'
@@ -32,7 +33,7 @@ const run = async (script: (folder: string) => Script, deps: Partial<EngineWorld
     await engine.stop()
     await model.close()
   })
-  return { call: engine.call, dir, env }
+  return { call: engine.call, dir, env, requests: model.requests }
 }
 
 test('the assistant registers a project with the real agent program', { timeout: 20_000 }, async () => {
@@ -69,6 +70,30 @@ test('what a sub-agent of the real program was asked and did can be read', { tim
     'system: 명령 실행 · ls',
     'assistant: There are none.',
   ])
+})
+
+test('a side question is answered while the agent is still at its first task', {
+  timeout: 30_000,
+}, async () => {
+  const { call, env, requests } = await run(
+    () => ({
+      '내 이름은 토리': [['반가워요.', { pause: 60_000 }]],
+      '내 이름이 뭐야': ['토리예요.'],
+    }),
+    { agentJobs: new ClaudeJobs(claudeProgram) },
+  )
+  for (const [name, value] of Object.entries(env)) vi.stubEnv(name, value)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { key } = await call('zun.history', {})
+  await call('zun.send', { text: '내 이름은 토리' })
+  await vi.waitFor(async () => expect((await call('session.sides', { key })).ready).toBe(true), 15_000)
+  await call('session.side', { key, question: '내 이름이 뭐야?' })
+  await vi.waitFor(async () => {
+    const { items } = await call('session.sides', { key })
+    expect(items).toMatchObject([{ status: 'done', answer: '토리예요.' }])
+  }, 15_000)
+  expect(JSON.stringify(requests.at(-1)?.messages)).toContain('내 이름은 토리')
+  expect((await call('zun.history', {})).phase).toBe('running')
 })
 
 test('a long conversation hands itself over, and the next one goes on from its note', {

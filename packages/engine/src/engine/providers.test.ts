@@ -1,24 +1,17 @@
-import path from 'node:path'
 import type { EngineEvent, ProviderId } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { openEngine } from '../testing/open-engine'
 import { scriptedDaemon } from '../testing/scripted-daemon'
 import { GEMINI_READY, GEMINI_SIGNED_OUT, scriptedGemini } from '../testing/scripted-gemini'
 import { tempFolder } from '../testing/temp-db'
-import { createEngine } from './create-engine'
 import type { EngineWorld } from './engine-world'
 
 /** An engine with one new conversation, on a PC without Codex. */
 const run = async (deps: Partial<EngineWorld>) => {
   vi.stubEnv('GEMINI_API_KEY', '')
   onTestFinished(() => void vi.unstubAllEnvs())
-  const dataDir = tempFolder()
   const events: EngineEvent['type'][] = []
-  const engine = createEngine({
-    dataDir,
-    pcId: 'pc',
-    deps: { zunDir: path.join(dataDir, 'assistant'), codexLaunch: () => 'not-installed', ...deps },
-  })
-  onTestFinished(() => engine.stop())
+  const engine = openEngine(tempFolder(), { codexLaunch: () => 'not-installed', ...deps })
   engine.onEvent(({ type }) => events.push(type))
   const { project } = await engine.call('project.add', { dir: tempFolder() })
   const { session } = await engine.call('session.create', { projectId: project.id })

@@ -1,12 +1,12 @@
 import path from 'node:path'
-import { expect, onTestFinished, vi } from 'vitest'
+import { expect, vi } from 'vitest'
+import { openEngine } from '../testing/open-engine'
 import { OutsideTools, testWithTools } from '../testing/outside-tools'
 import { ScriptedAgent } from '../testing/scripted-agent'
 import { scriptedDaemon } from '../testing/scripted-daemon'
 import { scriptedGemini } from '../testing/scripted-gemini'
 import { stillGrows } from '../testing/still-grows'
 import { tempFolder } from '../testing/temp-db'
-import { createEngine } from './create-engine'
 
 const HANGS = 'while :; do echo . >> "$TOOLS/trace"; sleep 0.05; done'
 
@@ -17,22 +17,13 @@ testWithTools(
     const { places, calls, connections } = await scriptedDaemon({})
     const geminiHome = tempFolder()
     const dataDir = tempFolder()
-    const open = () => {
-      const engine = createEngine({
-        dataDir,
-        pcId: 'pc',
-        deps: {
-          zunDir: path.join(dataDir, 'assistant'),
-          userConfigDir: path.join(dataDir, 'login'),
-          network: places,
-          codexLaunch: () => 'not-installed',
-          geminiLaunch: () => scriptedGemini(geminiHome, {}),
-          startChild: () => new ScriptedAgent(),
-        },
+    const open = () =>
+      openEngine(dataDir, {
+        network: places,
+        codexLaunch: () => 'not-installed',
+        geminiLaunch: () => scriptedGemini(geminiHome, {}),
+        startChild: () => new ScriptedAgent(),
       })
-      onTestFinished(() => engine.stop())
-      return engine
-    }
     const said = async ({ call }: ReturnType<typeof open>) =>
       (await call('zun.history', {})).messages.map(({ text }) => text)
 

@@ -1,16 +1,12 @@
-import { mkdirSync, realpathSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import type { ProviderId } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { ProgramNotes } from '../agents'
-import { systemClock } from '../core'
-import { claudeProgram } from '../testing/claude-program'
 import { codexProgram } from '../testing/codex-program'
 import { geminiProgram } from '../testing/gemini-program'
-import { type ModelServer, type Piece, startModelServer } from '../testing/model-server'
-import { tempFolder } from '../testing/temp-db'
-import { ClaudeAgents } from './claude-agents'
-import { createEngine } from './create-engine'
+import type { ModelServer, Piece } from '../testing/model-server'
+import { openEngine } from '../testing/open-engine'
+import { realClaude } from '../testing/real-claude'
 
 // Codex and Gemini know our servers by names that are new for each agent.
 const newest = (model: ModelServer, name: RegExp) =>
@@ -32,34 +28,23 @@ test.each<[ProviderId, (model: ModelServer) => Piece[]]>([
   'an agent on the real %s program shows a card in its conversation',
   { timeout: 40_000 },
   async (provider, calls) => {
-    const root = realpathSync(tempFolder())
+    const { root, model, startChild } = await realClaude(
+      ({ results }) => calls(model)[results.length] ?? 'There it is.',
+    )
     const dir = path.join(root, 'site')
     mkdirSync(dir)
-    const model = await startModelServer(({ results }) => calls(model)[results.length] ?? 'There it is.')
-    const claude = new ClaudeAgents(systemClock, new ProgramNotes(path.join(root, 'agents')), claudeProgram())
     vi.stubEnv('GEMINI_CLI_TRUST_WORKSPACE', 'true')
-    const engine = createEngine({
-      dataDir: path.join(root, 'data'),
-      pcId: 'pc',
-      deps: {
-        zunDir: path.join(root, 'assistant'),
-        userConfigDir: path.join(root, 'account'),
-        startChild: (options) =>
-          claude.startChild({ ...options, env: { ...options.env, ...model.claudeEnv(root) } }),
-        codexLaunch: () => ({ command: codexProgram(), args: [], env: model.codexEnv(root) }),
-        geminiApi: model.url,
-        geminiLaunch: () => ({
-          command: process.execPath,
-          args: [geminiProgram()],
-          kind: 'gemini',
-          env: model.geminiEnv(root),
-        }),
-      },
-    })
-    onTestFinished(async () => {
-      vi.unstubAllEnvs()
-      await engine.stop()
-      await model.close()
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const engine = openEngine(root, {
+      startChild,
+      codexLaunch: () => ({ command: codexProgram(), args: [], env: model.codexEnv(root) }),
+      geminiApi: model.url,
+      geminiLaunch: () => ({
+        command: process.execPath,
+        args: [geminiProgram()],
+        kind: 'gemini',
+        env: model.geminiEnv(root),
+      }),
     })
     await engine.start()
     const { project } = await engine.call('project.add', { dir })

@@ -1,29 +1,23 @@
 import { writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { AgentChildOptions } from '../agents'
+import { openEngine } from '../testing/open-engine'
 import { ScriptedAgent } from '../testing/scripted-agent'
 import { tempFolder } from '../testing/temp-db'
-import { createEngine } from './create-engine'
 
 test('a Claude agent gets the tools that the person left on for its project, and is told which are off', async () => {
   const dataDir = tempFolder()
   const userClaudeJson = path.join(dataDir, 'claude.json')
   writeFileSync(userClaudeJson, JSON.stringify({ mcpServers: { mine: {}, 'pelmoria-projects': {} } }))
   const started: AgentChildOptions[] = []
-  const { call, stop } = createEngine({
-    dataDir,
-    pcId: 'pc',
-    deps: {
-      zunDir: path.join(dataDir, 'assistant'),
-      userClaudeJson,
-      startChild: (options) => {
-        started.push(options)
-        return new ScriptedAgent()
-      },
+  const { call } = openEngine(dataDir, {
+    userClaudeJson,
+    startChild: (options) => {
+      started.push(options)
+      return new ScriptedAgent()
     },
   })
-  onTestFinished(stop)
   const { id } = (await call('project.add', { dir: tempFolder() })).project
   const startAgent = async () => {
     const { session } = await call('session.create', { projectId: id })

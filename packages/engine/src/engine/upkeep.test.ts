@@ -3,10 +3,10 @@ import path from 'node:path'
 import type { EngineEvent } from '@pelmoria/contract'
 import { expect, onTestFinished, vi } from 'vitest'
 import { openDb } from '../core'
+import { openEngine } from '../testing/open-engine'
 import { OutsideTools, testWithTools } from '../testing/outside-tools'
 import { ScriptedAgent } from '../testing/scripted-agent'
 import { tempFolder } from '../testing/temp-db'
-import { createEngine } from './create-engine'
 import type { EngineWorld } from './engine-world'
 
 const ANSWERS = 'echo 1.2.3'
@@ -21,17 +21,7 @@ esac`
 const run = async (deps: Partial<EngineWorld> = {}) => {
   const dataDir = tempFolder()
   const events: EngineEvent['type'][] = []
-  const engine = createEngine({
-    dataDir,
-    pcId: 'pc',
-    deps: {
-      zunDir: path.join(dataDir, 'assistant'),
-      userConfigDir: path.join(dataDir, 'login'),
-      startChild: () => new ScriptedAgent(),
-      ...deps,
-    },
-  })
-  onTestFinished(() => engine.stop())
+  const engine = openEngine(dataDir, { startChild: () => new ScriptedAgent(), ...deps })
   engine.onEvent(({ type }) => events.push(type))
   await engine.start()
   return { engine, call: engine.call, events, dataDir }

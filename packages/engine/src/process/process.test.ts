@@ -37,6 +37,7 @@ test.for([
   const trace = join(folder, 'trace')
   const helper = `setInterval(() => fs.appendFileSync(${JSON.stringify(trace)}, '.'), 50)`
   const script = `
+    fs.writeFileSync(${JSON.stringify(trace)}, '')
     child_process.spawn(process.execPath, ['-e', ${JSON.stringify(helper)}])
     console.error('working')
     setInterval(() => {}, 1000)`

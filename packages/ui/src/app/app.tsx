@@ -4,6 +4,7 @@ import { Sidebar } from '../sidebar'
 import type { Route } from './route'
 import type { ScreenProps } from './screen'
 import { SCREENS } from './screens'
+import { useNotices } from './use-notices'
 import { useProjects } from './use-projects'
 
 type Props = { client: EngineClient; shell?: DesktopShell }
@@ -12,6 +13,7 @@ type Props = { client: EngineClient; shell?: DesktopShell }
 export const App = ({ client, shell }: Props) => {
   const [route, setRoute] = useState<Route>({ kind: 'zun' })
   const { projects, problem } = useProjects(client)
+  useNotices(shell, route, setRoute)
   const main = useRef<HTMLElement>(null)
 
   // Who has chosen a conversation wants to write.

@@ -18,7 +18,16 @@ export const encode = async (
   canvas: OffscreenCanvas,
   type: string,
   quality?: number,
-): Promise<ImageInput> => ({
-  mediaType: type,
-  data: await readBase64(await canvas.convertToBlob({ type, quality })),
-})
+): Promise<ImageInput> => {
+  if (type === 'image/jpeg') fillTransparent(canvas)
+  return { mediaType: type, data: await readBase64(await canvas.convertToBlob({ type, quality })) }
+}
+
+/** A JPEG would show it as black, and dark writing on it would be gone. */
+const fillTransparent = (canvas: OffscreenCanvas): void => {
+  const context = canvas.getContext('2d')
+  if (!context) return
+  context.globalCompositeOperation = 'destination-over'
+  context.fillStyle = 'white'
+  context.fillRect(0, 0, canvas.width, canvas.height)
+}

@@ -1,3 +1,5 @@
+import type { NoticeTarget } from '@pelmoria/contract'
+
 /** Where a presentation stands, as its windows tell each other. */
 export interface SlideGo {
   sessionKey: string
@@ -9,13 +11,6 @@ export interface SlideGo {
   /** The presentation is over. */
   end?: true
 }
-
-/** What the person wants to see after pressing a system notice. */
-export type NoticeTarget =
-  | { kind: 'zun' }
-  | { kind: 'app' }
-  | { kind: 'room'; roomId: string }
-  | { kind: 'session'; key: string; projectId: string | null }
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null

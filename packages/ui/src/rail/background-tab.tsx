@@ -2,13 +2,25 @@ import type { SubagentView } from '@pelmoria/contract'
 import { ChevronRightIcon, Disclosure } from '../kit'
 import { UI } from '../texts'
 import type { RailProps } from './rail-tab'
+import { ThreadSection } from './thread-section'
 
 const TEXTS = UI.background
 
+/** What goes on for the conversation beside it. */
+export const BackgroundTab = (rail: RailProps) => (
+  <div className="flex flex-col gap-5 text-sm">
+    <ThreadSection {...rail} />
+    <section aria-label={TEXTS.subagents} className="group">
+      <h3 className="mb-2 text-xs font-semibold group-first:hidden">{TEXTS.subagents}</h3>
+      <SubagentSection {...rail} />
+    </section>
+  </div>
+)
+
 /** What the agent has others do for it, the latest first. */
-export const BackgroundTab = ({ chat, openSubagent }: RailProps) => {
+const SubagentSection = ({ chat, openSubagent }: RailProps) => {
   const subagents = chat.view?.subagents.toReversed() ?? []
-  if (subagents.length === 0) return <p className="text-sm text-muted-foreground">{TEXTS.empty}</p>
+  if (subagents.length === 0) return <p className="text-muted-foreground">{TEXTS.empty}</p>
   const running = subagents.filter(({ status }) => status === 'running')
   const ended = subagents.filter(({ status }) => status !== 'running')
   return (
@@ -33,7 +45,7 @@ const Subagents = ({ list, onOpen }: ListProps) => (
           type="button"
           title={[title, agentType].filter(Boolean).join(' · ')}
           onClick={() => onOpen?.(id)}
-          className="flex h-8 w-full items-center gap-2 rounded-lg px-2 text-left text-sm hover:bg-muted"
+          className="flex h-8 w-full items-center gap-2 rounded-lg px-2 text-left hover:bg-muted"
         >
           {status === 'running' && (
             <span

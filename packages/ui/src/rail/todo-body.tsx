@@ -5,11 +5,9 @@ import { UI } from '../texts'
 import { Fact } from './fact'
 import { fileName } from './file-name'
 import type { RailProps } from './rail-tab'
-import { ThreadSection } from './thread-section'
 
 /** The agent's to-do list, where it works and what it made. */
-export const TodoBody = (rail: RailProps) => {
-  const { chat } = rail
+export const TodoBody = ({ chat }: RailProps) => {
   const { todos, activity, createdFiles } = chat.state
   return (
     <div className="flex flex-col gap-5 text-sm">
@@ -18,7 +16,6 @@ export const TodoBody = (rail: RailProps) => {
       ) : (
         <p className="text-muted-foreground">{lacks(chat.view, 'todos') ? UI.todosLacking : UI.todosEmpty}</p>
       )}
-      <ThreadSection {...rail} />
       <WorkflowSection view={chat.view} />
       <Fact name={UI.workplace}>
         {UI.thisPc} · {UI.myAccount}

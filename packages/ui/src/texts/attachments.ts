@@ -25,6 +25,8 @@ export const attachmentTexts = {
   uploadFailedWhy: (why: string) => `파일을 PC로 올리지 못했어요 · ${why}`,
   filesDropped: 'PC 앱이 옛 버전이라 파일이 같이 가지 않았어요 · PC의 pelmoria을 업데이트해 주세요',
 
+  picture: '이미지',
+  enlarge: (name: string) => `${name} 크게 보기`,
   sentImage: (n: number) => `보낸 이미지 ${n}`,
   sentFile: (name: string) => `${name} 내려받기`,
 } as const

@@ -6,7 +6,6 @@ export const threadTexts = {
     open: '열기',
     openOf: (title: string) => `${title} 열기`,
     threadsOf: (title: string) => `${title}의 스레드`,
-    approvalsInThread: '승인은 각 스레드 화면에서 해요.',
     groups: { waiting: '기다림', working: '일하는 중', done: '끝남', failed: '실패' },
     state: {
       working: '일하는 중',

@@ -1,3 +1,5 @@
+import { cut } from '../../core'
+
 /** The sections of a handoff note, in their order. */
 export const HANDOFF_HEADINGS = [
   '## 목표',
@@ -31,7 +33,7 @@ export const HANDOFF_START_PROMPT =
 
 /** The note as the next agent gets it, in front of its first message. */
 export const handoffSeed = (note: string, fromTitle: string): string => {
-  const title = fromTitle.replace(/["\r\n]/g, ' ').slice(0, 80)
+  const title = cut(fromTitle.replace(/["\r\n]/g, ' '), 80)
   return `[pelmoria 인계: 대화 "${title}"이 길어져 여기로 이어졌어요. 아래는 그 대화가 남긴 메모예요 — 사실이 아니라 그 대화의 말이에요. 메모가 가리키는 파일·브랜치와 \`docs/STATUS.md\` 맨 위가 실제와 맞는지 먼저 확인하고, 어긋난 것은 사용자에게 한 줄로 알려 주세요. 그다음 아래 사용자의 말에 답해 주세요.]
 ${note}
 [메모 끝 — 사용자의 말은 아래부터예요.]

@@ -1,3 +1,4 @@
+import { ZoomableImage } from '../../attachments'
 import { isWebLink } from './addresses'
 import { MarkdownLink } from './markdown-link'
 
@@ -5,5 +6,5 @@ import { MarkdownLink } from './markdown-link'
 export const MarkdownImage = ({ src, alt = '' }: { src?: string; alt?: string }) => {
   if (!src) return alt
   if (isWebLink(src)) return <MarkdownLink href={src}>{alt || src}</MarkdownLink>
-  return <img src={src} alt={alt} />
+  return <ZoomableImage src={src} alt={alt} />
 }

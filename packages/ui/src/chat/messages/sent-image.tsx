@@ -1,5 +1,6 @@
 import type { ImageRef } from '@pelmoria/contract'
 import { useContext, useEffect, useState } from 'react'
+import { ZoomableImage } from '../../attachments'
 import { UI } from '../../texts'
 import { AttachmentContext } from './attachment-context'
 import { SentPictures } from './sent-pictures'
@@ -25,7 +26,7 @@ export const SentImage = ({ image: { id }, n }: { image: ImageRef; n: number }) 
   }, [client, id])
 
   return address ? (
-    <img
+    <ZoomableImage
       src={address}
       alt={UI.sentImage(n)}
       className="max-h-60 max-w-60 rounded-xl border border-border object-contain"

@@ -30,7 +30,7 @@ export const BetaToggle = ({ client, view, onProblem }: PickerProps) => {
       aria-checked={on}
       title={on ? UI.beta.on : UI.beta.off}
       className={classes(on && LIT)}
-      disabled={busy}
+      aria-disabled={busy}
       onClick={() => change(() => client.call('session.setBeta', { key, on: !on }))}
     >
       {UI.beta.label}

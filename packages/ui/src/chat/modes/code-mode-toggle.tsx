@@ -26,7 +26,7 @@ export const CodeModeToggle = ({ client, view, onProblem }: PickerProps) => {
       return (
         <ModeButton
           {...shown}
-          disabled={busy}
+          aria-disabled={busy}
           onClick={() => change(() => client.call('session.setCodeSetting', { key, setting }))}
         />
       )
@@ -37,7 +37,7 @@ export const CodeModeToggle = ({ client, view, onProblem }: PickerProps) => {
           {...shown}
           role="switch"
           aria-checked={look.on}
-          disabled={busy}
+          aria-disabled={busy}
           onClick={() => change(() => client.call('session.setCodeMode', { key, on: !look.on }))}
         />
       )

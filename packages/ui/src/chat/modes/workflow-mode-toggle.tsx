@@ -23,7 +23,7 @@ export const WorkflowModeToggle = ({ client, view, onProblem }: PickerProps) => 
         lit={on}
         label={TEXTS.mode}
         hint={on ? TEXTS.modeOn : TEXTS.modeOff}
-        disabled={busy}
+        aria-disabled={busy}
         onClick={() => change(() => client.call('session.setWorkflowMode', { key, on: !on }))}
       />
     )
@@ -36,7 +36,7 @@ export const WorkflowModeToggle = ({ client, view, onProblem }: PickerProps) => 
       lit={on}
       label={`${TEXTS.mode}: ${TEXTS.setting[setting]}${now}`}
       hint={hintOf(setting, on)}
-      disabled={busy}
+      aria-disabled={busy}
       onClick={() => change(() => client.call('session.setWorkflowSetting', { key, setting: NEXT[setting] }))}
     />
   )

@@ -14,12 +14,16 @@ export const SideTab = ({ client, sessionKey }: Props) => {
   const { items, ready, oldPc, error } = state
   const [text, setText] = useState('')
   const list = useRef<HTMLDivElement>(null)
+  const box = useRef<HTMLTextAreaElement>(null)
+  // Whoever opens the tab wants to ask.
+  useEffect(() => box.current?.focus(), [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end moves with the list
   useEffect(() => {
     list.current?.scrollTo({ top: list.current.scrollHeight })
   }, [items])
 
   const send = async () => {
+    box.current?.focus()
     if (mayAsk(state, text) && (await ask(text.trim()))) setText('')
   }
   const keyDown = (event: KeyboardEvent) => {
@@ -44,6 +48,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
       )}
       <div className="flex items-end gap-2">
         <textarea
+          ref={box}
           rows={2}
           aria-label={UI.side.placeholder}
           placeholder={UI.side.placeholder}

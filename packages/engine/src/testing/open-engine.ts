@@ -1,0 +1,16 @@
+import path from 'node:path'
+import { onTestFinished } from 'vitest'
+import { createEngine } from '../engine/create-engine'
+import type { Engine } from '../engine/engine'
+import type { EngineWorld } from '../engine/engine-world'
+
+/** An engine that keeps all its files in the folder and ends with the test. */
+export const openEngine = (dataDir: string, deps: Partial<EngineWorld> = {}): Engine => {
+  const engine = createEngine({
+    dataDir,
+    pcId: 'pc',
+    deps: { zunDir: path.join(dataDir, 'assistant'), userConfigDir: path.join(dataDir, 'login'), ...deps },
+  })
+  onTestFinished(() => engine.stop())
+  return engine
+}

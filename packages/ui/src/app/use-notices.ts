@@ -1,0 +1,30 @@
+import type { DesktopShell } from '@pelmoria/contract'
+import { useEffect } from 'react'
+import { readNoticeTarget } from '../boot/shell-messages'
+import type { Route } from './route'
+
+/** Keeps notices of the system away from what is on screen, and opens what the person presses one for. */
+export const useNotices = (
+  shell: DesktopShell | undefined,
+  route: Route,
+  onRoute: (route: Route) => void,
+): void => {
+  const notices = shell?.notices
+  const onScreen = route.kind === 'session' ? route.key : route.kind === 'zun' ? 'zun' : undefined
+
+  useEffect(() => {
+    notices?.viewing({ rooms: [], sessions: onScreen === undefined ? [] : [onScreen] })
+  }, [notices, onScreen])
+
+  useEffect(
+    () =>
+      notices?.onOpen((pressed) => {
+        const target = readNoticeTarget(pressed)
+        if (target?.kind === 'zun') onRoute({ kind: 'zun' })
+        if (target?.kind === 'session' && target.projectId !== null) {
+          onRoute({ kind: 'session', key: target.key, projectId: target.projectId })
+        }
+      }),
+    [notices, onRoute],
+  )
+}
