@@ -112,7 +112,7 @@ test('a coordinator leads to its threads, and its list follows what they do', as
     'session.threads': () => ({ threads: [{ ...thread, state }] }),
   })
   await button('메뉴').click()
-  await page.getByRole('tab', { name: '할 일' }).click()
+  await page.getByRole('tab', { name: '백그라운드' }).click()
   await page.getByRole('region', { name: '일하는 중' }).waitFor()
   state = 'failed'
   await tell({ type: 'session.changed', session: sign })

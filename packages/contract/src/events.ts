@@ -1,6 +1,7 @@
 import type { Approval } from './approval'
 import type { AppEntry } from './built-in-app'
 import type { ChatMessage, EndedTurnStatus, Phase, SessionView, SideItem, TodoItem } from './conversation'
+import type { FilledFields } from './secret-request'
 
 /** Every event of the engine by type, with its fields. An area that raises a new event adds one line. */
 export interface EngineEvents {
@@ -25,6 +26,7 @@ export interface EngineEvents {
   'github.changed': object
   'harness.changed': object
   'vault.changed': object
+  'vault.requestFilled': { id: string } & FilledFields
   'glass.changed': object
   'apps.changed': { apps: AppEntry[] }
   'checks.changed': object

@@ -16,6 +16,7 @@ import type { SessionControlMethods } from './session-controls'
 import type { AssistantMethods, SessionMethods } from './sessions'
 import type { SetupMethods } from './setup'
 import type { ToolServerMethods } from './tool-servers'
+import type { VaultMethods } from './vault'
 
 export type {
   AccountMethods,
@@ -37,6 +38,7 @@ export type {
   SessionMethods,
   SetupMethods,
   ToolServerMethods,
+  VaultMethods,
 }
 
 /** Every engine method: name, params, result. One line in its family's record adds a method everywhere. */
@@ -59,7 +61,8 @@ export interface EngineMethods
     GithubMethods,
     GlanceMethods,
     NetworkMethods,
-    DevServerMethods {}
+    DevServerMethods,
+    VaultMethods {}
 
 export type MethodName = keyof EngineMethods
 export type MethodParams<M extends MethodName> = Parameters<EngineMethods[M]>[0]

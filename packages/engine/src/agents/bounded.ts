@@ -15,12 +15,17 @@ export const bounded = <T>(promise: Promise<T>, signal?: AbortSignal, limitMs?: 
     return Promise.reject(new Stopped())
   }
   return new Promise<T>((resolve, reject) => {
-    const stop = () => reject(new Stopped())
-    const timer = limitMs === undefined ? undefined : setTimeout(() => reject(new TimedOut()), limitMs)
-    signal?.addEventListener('abort', stop, { once: true })
-    promise.then(resolve, reject).finally(() => {
+    const release = () => {
       clearTimeout(timer)
       signal?.removeEventListener('abort', stop)
-    })
+    }
+    const giveUp = (why: Error) => {
+      release()
+      reject(why)
+    }
+    const stop = () => giveUp(new Stopped())
+    const timer = limitMs === undefined ? undefined : setTimeout(() => giveUp(new TimedOut()), limitMs)
+    signal?.addEventListener('abort', stop)
+    promise.then(resolve, reject).finally(release)
   })
 }

@@ -36,6 +36,7 @@ export class ApprovalStore {
   private readonly waiters = new Map<string, ((approval: Approval) => void)[]>()
   /** Cards that may not be edited; forgotten by a restart, like the agents that wait for them. */
   private readonly noEdit = new Set<string>()
+  private readonly grantOffers = new Map<string, string>()
   private readonly statements
 
   constructor(
@@ -66,12 +67,13 @@ export class ApprovalStore {
     tool: string,
     summary: string,
     input: unknown,
-    options: { noEdit?: true } = {},
+    options: Pick<Approval, 'noEdit' | 'grantOffer'> = {},
   ): Approval {
     const id = randomUUID()
     const askedAt = this.clock.now()
     this.statements.insert.run(id, sessionKey, tool, summary, JSON.stringify(input ?? null), askedAt)
     if (options.noEdit) this.noEdit.add(id)
+    if (options.grantOffer) this.grantOffers.set(id, options.grantOffer)
     const approval = this.stored(id)
     this.asked.set(id, { approval, askedAt })
     return approval
@@ -133,6 +135,7 @@ export class ApprovalStore {
     const { changes } = this.statements.settle.run(status, this.clock.now(), input, id)
     if (changes === 0) return null
     this.asked.delete(id)
+    this.grantOffers.delete(id)
     const approval = this.stored(id)
     const waiters = this.waiters.get(id) ?? []
     this.waiters.delete(id)
@@ -148,6 +151,7 @@ export class ApprovalStore {
     const { id, session_key: sessionKey, tool, summary, status } = row
     const input = row.input === null ? null : JSON.parse(row.input)
     const rule = rememberedRule(sessionKey, tool, input)
+    const grantOffer = this.grantOffers.get(id)
     return {
       id,
       sessionKey,
@@ -158,6 +162,7 @@ export class ApprovalStore {
       ...(rule !== null && { rule }),
       ...(remembersAtPcOnly(tool) && { rememberPcOnly: true }),
       ...(this.noEdit.has(id) && { noEdit: true }),
+      ...(grantOffer !== undefined && { grantOffer }),
     }
   }
 }

@@ -7,7 +7,7 @@ const DECISIONS: readonly string[] = ['approve', 'edit', 'decline']
 
 /** The person's answer to a card, from whatever surface it came. */
 export const decideApproval = (
-  { approvals, approvalSettings, emit, log }: ApprovalDeps,
+  { approvals, approvalSettings, vault, emit, log }: ApprovalDeps,
   { id, decision, updatedInput, remember, fromDevice }: MethodParams<'approval.decide'>,
 ): MethodResult<'approval.decide'> => {
   if (!DECISIONS.includes(decision)) return { ok: false }
@@ -27,6 +27,7 @@ export const decideApproval = (
       log('secret.denied', sessionKey, { reason: decision === 'edit' ? 'edit' : 'device', tool })
       return { ok: false }
     }
+    vault?.settleOffers(id, decision === 'approve' && remember === true && !fromDevice)
   }
 
   const decided = approvals.decide(id, decision, updatedInput)

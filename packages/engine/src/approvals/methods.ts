@@ -3,10 +3,13 @@ import type { Emit, Handlers, Log } from '../core'
 import type { ApprovalSettings } from './approval-settings'
 import type { ApprovalStore } from './approval-store'
 import { decideApproval } from './decide-approval'
+import type { VaultHooks } from './vault/vault-hooks'
 
 export interface ApprovalDeps {
   approvals: ApprovalStore
   approvalSettings: ApprovalSettings
+  /** Absent while this PC has no vault. */
+  vault?: VaultHooks
   emit: Emit
   log: Log
 }

@@ -34,10 +34,19 @@ export class PcPaths {
     return parent === path ? path : this.rules.join(this.real(parent, links), this.rules.basename(path))
   }
 
-  /** Both names of what a path written in a folder leads to: as written, and without links. */
+  /** Every name of what a path written in a folder may lead to: as written, and without links. */
   seen(folder: string, path: string): string[] {
     const resolved = this.resolve(folder, path)
-    return [...new Set([resolved, this.real(resolved)])]
+    return [...new Set([resolved, ...this.realOnes(folder, path)])]
+  }
+
+  /** "link/../x" lies beside the link for programs that resolve paths by their letters, else beside its target. */
+  private realOnes(folder: string, path: string): string[] {
+    const resolved = this.resolve(folder, path)
+    if (!/(?:^|[/\\])\.\.(?:[/\\]|$)/.test(path)) return [this.real(resolved)]
+    const followed = /^~(?=[/\\])/.test(path) ? this.home + path.slice(1) : path
+    const whole = this.rules.isAbsolute(followed) ? followed : folder + this.rules.sep + followed
+    return [this.real(resolved), this.real(whole)]
   }
 
   /** Whether the path is the folder or lies in it, by its letters alone. */
@@ -48,8 +57,11 @@ export class PcPaths {
 
   /** Whether a path written in the folder stays in it, also through links. */
   inside(folder: string, path: string): boolean {
-    const resolved = this.rules.resolve(folder, path)
-    return this.contains(folder, resolved) && this.contains(this.real(folder), this.real(resolved))
+    const home = this.real(folder)
+    return (
+      this.contains(folder, this.resolve(folder, path)) &&
+      this.realOnes(folder, path).every((real) => this.contains(home, real))
+    )
   }
 }
 

@@ -1,74 +1,12 @@
 import { homedir } from 'node:os'
-import type { Approval, ApprovalMode, EngineEvent } from '@pelmoria/contract'
+import type { Approval } from '@pelmoria/contract'
 import { describe, expect, test } from 'vitest'
-import { Settings } from '../core'
-import { FakeClock } from '../testing/fake-clock'
-import { tempDb, tempFolder } from '../testing/temp-db'
-import { ApprovalSettings } from './approval-settings'
-import { ApprovalStore } from './approval-store'
-import type { CheckedConversation } from './checked-conversation'
-import { PcPaths } from './pc-paths'
-import { PermissionCheck } from './permission-check'
-import type { BrowserGuard, PermissionDeps } from './permission-deps'
-import { SecretPaths } from './secret-paths'
-import type { TurnOrigin } from './turn-origin'
+import { memoryVault } from '../testing/memory-vault'
+import { type Setup, settled, setUp } from './check-fixture'
+import type { BrowserGuard } from './permission-deps'
 
 const ALLOWED = { behavior: 'allow' }
 const refused = (message: string | RegExp) => ({ behavior: 'deny', message: expect.stringMatching(message) })
-const settled = () => new Promise((resolve) => setImmediate(resolve))
-
-interface Setup extends Partial<PermissionDeps> {
-  mode?: ApprovalMode
-  origin?: TurnOrigin
-  tag?: string
-  conversation?: Partial<CheckedConversation>
-}
-
-/** A conversation in the middle of a turn, in the mode that asks most. */
-const setUp = ({ mode = 'ask', origin = false, tag, conversation, ...deps }: Setup = {}) => {
-  const db = tempDb()
-  const approvals = new ApprovalStore(db, new FakeClock())
-  const approvalSettings = new ApprovalSettings(new Settings(db))
-  approvalSettings.setMode(mode)
-  const events: EngineEvent[] = []
-  const turn = { network: origin, tag: tag ?? null, at: 0, interrupted: false }
-  const checked: CheckedConversation & { turn: typeof turn | null } = {
-    key: 'project:1',
-    kind: 'project',
-    cwd: tempFolder(),
-    checkout: false,
-    lastNetwork: false,
-    networkAgents: new Map(),
-    liveNetworkAgents: new Set(),
-    knownAgents: new Set(),
-    lacks: () => false,
-    log: () => {},
-    refreshView: () => {},
-    ...conversation,
-    turn,
-  }
-  const check = new PermissionCheck(checked, {
-    approvals,
-    approvalSettings,
-    secrets: new SecretPaths(new PcPaths(homedir()), {}),
-    emit: (event) => events.push(event),
-    ...deps,
-  })
-  /** Makes a call; `card` is what the person is asked, if anything. */
-  const ask = async (...call: Parameters<PermissionCheck['canUseTool']>) => {
-    const before = approvals.pending().length
-    const answer = check.canUseTool(...call)
-    await settled()
-    return { answer, card: approvals.pending()[before] }
-  }
-  /** Makes a call to which the person agrees, in their own words if they edit it. */
-  const agree = async (tool: string, input: unknown, edited?: unknown) => {
-    const { answer, card } = await ask(tool, input)
-    approvals.decide(card?.id ?? 'no card', edited ? 'edit' : 'approve', edited)
-    return answer
-  }
-  return { approvals, check, checked, turn, events, ask, agree }
-}
 
 const INSTALL = { command: 'npm install left-pad' }
 
@@ -200,6 +138,7 @@ describe('the terminal', () => {
     expect((await ask(...typed('ls', true))).card).toBeUndefined()
     expect((await ask(...typed('git sta\t', true))).card).toBeDefined()
     expect((await ask(...typed('npm install x', true))).card).toBeDefined()
+    expect((await ask(...typed('echo !!', true))).card).toBeDefined()
     turn.network = 'unattended'
     expect((await ask(...typed('ls', true))).card).toBeDefined()
   })
@@ -217,10 +156,19 @@ describe('the terminal', () => {
     expect((await ask(...typed('ls', true))).card).toBeUndefined()
   })
 
-  test('is waiting for an Enter that the person took out of the call', async () => {
+  test.each([
+    ['an Enter that the person took out of the call', 'npm install x', { text: 'npm install x' }],
+    ['the rest of a continued line', 'rm -r x \\', undefined],
+  ])('is waiting for %s', async (_, text, edited) => {
     const { ask, agree } = setUp()
-    await agree(...typed('npm install x', true), { text: 'npm install x' })
+    await agree(...typed(text, true), edited)
     expect((await ask(...typed('ls', true))).card).toBeDefined()
+  })
+
+  test('of Windows reads quotes and backslashes in its own way', async () => {
+    const { ask } = setUp({ platform: 'win32' })
+    expect((await ask(...typed('git status', true))).card).toBeUndefined()
+    expect((await ask(...typed('echo a\\;calc', true))).card).toBeDefined()
   })
 })
 
@@ -285,14 +233,12 @@ describe('whatever the mode', () => {
   const CHECK = { conversation: { kind: 'check', key: 'check:1' } } as const
   const SAVE = 'mcp__pelmoria-automations__automation_save'
   const MODES = 'mcp__pelmoria-modes__session_modes'
-  const vault = {
-    leak: (text: string) => (text.includes('hunter2') ? { name: 'site', field: 'password' } : null),
-  }
+  const store = memoryVault({ site: { password: 'hunter2', origins: [] } })
 
   test.each([
     [
       'a stored secret leaves',
-      { vault, ...CHECK },
+      { store, ...CHECK },
       'Read',
       { file_path: 'hunter2' },
       /보내지 않았어요 \(site\.password\)$/,

@@ -1,6 +1,6 @@
 import type { Approval } from '@pelmoria/contract'
 import type { ToolDecision } from '../agents'
-import { callOrigin, personTurnNow } from './call-origin'
+import { callerOrigin, callOrigin, personTurnNow } from './call-origin'
 import type { CheckedConversation } from './checked-conversation'
 import { consentQuestion, DESKTOP_TOOL } from './consent-question'
 import { REFUSALS } from './permission-texts'
@@ -9,6 +9,7 @@ import { ToolGates } from './tool-gates'
 import { fieldsOf } from './tool-input'
 import { TERMINAL_TOOLS } from './tool-names'
 import type { TurnOrigin } from './turn-origin'
+import { type CardOptions, vaultDecision } from './vault/vault-decision'
 import { isVaultGated } from './vault-tools'
 
 const BROWSER_TOOL = 'mcp__pelmoria-browser__'
@@ -26,6 +27,9 @@ interface ToolCall {
   /** Nobody can tell exactly what it does, so no earlier consent covers it. */
   alwaysAsk?: true
 }
+
+type RunningTurn = CheckedConversation['turn']
+type Answer = Pick<Approval, 'status' | 'input'>
 
 const ALLOW: ToolDecision = { behavior: 'allow' }
 const deny = (message: string): ToolDecision => ({ behavior: 'deny', message })
@@ -51,8 +55,9 @@ export class PermissionCheck extends ToolGates {
   async decideFor(
     tool: string,
     input: unknown,
+    signal?: AbortSignal,
   ): Promise<{ allow: true; input?: unknown } | { allow: false; message: string }> {
-    const decision = await this.decide({ tool, input, helper: true })
+    const decision = await this.decide({ tool, input, signal, helper: true })
     if (decision.behavior === 'deny') return { allow: false, message: decision.message }
     return 'updatedInput' in decision ? { allow: true, input: decision.updatedInput } : { allow: true }
   }
@@ -81,7 +86,7 @@ export class PermissionCheck extends ToolGates {
     // Both are read first: while others are asked, this turn may end and another one begin.
     const { turn } = this.conversation
     const { from, network } = callOrigin(this.conversation, call.agentId)
-    const settled = this.limit(call) ?? (await this.guard(call))
+    const settled = this.limit(call) ?? (await this.guard(call, turn))
     if (settled) return settled
     const { tool } = call
     const desktop = tool.startsWith(DESKTOP_TOOL)
@@ -115,17 +120,23 @@ export class PermissionCheck extends ToolGates {
   }
 
   /** What the browser and the vault decide by rules of their own. */
-  private async guard({ tool, input, ...call }: ToolCall): Promise<ToolDecision | null> {
-    const { browser, vault } = this.deps
-    const { key } = this.conversation
-    if (browser && tool.startsWith(BROWSER_TOOL)) {
-      const front = await browser.browserOrigin(key)
-      if (browser.browserMeetRefused(tool, input, front)) {
-        return this.refuse(REFUSALS.meetingPage, 'browser.meet-refused', { tool })
-      }
+  private async guard(call: ToolCall, turn: RunningTurn): Promise<ToolDecision | null> {
+    const { conversation, deps } = this
+    const { browser, vault } = deps
+    const { tool, input, agentId } = call
+    const caller = callerOrigin(conversation, agentId)
+    const ownTurn = personTurnNow(conversation, agentId)
+    const front = tool.startsWith(BROWSER_TOOL)
+      ? ((await browser?.browserOrigin(conversation.key)) ?? null)
+      : null
+    if (browser?.browserMeetRefused(tool, input, front)) {
+      return this.refuse(REFUSALS.meetingPage, 'browser.meet-refused', { tool })
     }
     if (!isVaultGated(tool)) return null
-    return vault ? vault.vaultDecision(key, tool, input, call) : deny(REFUSALS.noVaultTool)
+    return vaultDecision(
+      { ...call, caller, ownTurn, front },
+      { conversation, vault, ask: (summary, options) => this.ask(call, turn, summary, options) },
+    )
   }
 
   /** In the person's own turn, a harmless line that the shell gets exactly as shown runs without a card. */
@@ -135,17 +146,13 @@ export class PermissionCheck extends ToolGates {
     const { kind } = this.conversation
     if (helper || alwaysAsk || kind === 'room' || !personTurnNow(this.conversation, agentId)) return false
     if (tool === TERMINAL_READ) return true
-    if (continuesLine || !isWholeLine(input)) return false
+    if (continuesLine || !isWholeLine(input, this.deps.secrets.paths.platform)) return false
     return this.classifyCall('Bash', { command: typedText(input) }, from).decision === 'auto'
   }
 
   /** Lets the call run when the rules or earlier consent cover it, and asks the person otherwise. */
-  private async consent(
-    call: ToolCall,
-    from: TurnOrigin,
-    turn: CheckedConversation['turn'],
-  ): Promise<ToolDecision> {
-    const { tool, input, signal, alwaysAsk } = call
+  private async consent(call: ToolCall, from: TurnOrigin, turn: RunningTurn): Promise<ToolDecision> {
+    const { tool, input, alwaysAsk } = call
     const { key, kind } = this.conversation
     const classify = (input: unknown) => this.classifyCall(tool, input, from)
     if (!alwaysAsk && classify(input).decision === 'auto') return ALLOW
@@ -157,9 +164,7 @@ export class PermissionCheck extends ToolGates {
     const everyTime = alwaysAsk || question.everyTime || from === true || kind === 'room'
     if (coveredBefore && !everyTime) return ALLOW
 
-    // The agent may have been stopped while others were asked; then nobody would close the card.
-    if (signal?.aborted || turn?.interrupted) return deny(REFUSALS.stopped)
-    const approval = await this.ask(call, question.summary)
+    const approval = await this.ask(call, turn, question.summary)
     if (tool === 'AskUserQuestion') return answerOf(approval)
     const decision = decisionOf(approval)
     if (decision.behavior === 'allow' && !alwaysAsk) {
@@ -168,10 +173,21 @@ export class PermissionCheck extends ToolGates {
     return decision
   }
 
-  private async ask({ tool, input, signal }: ToolCall, summary: string): Promise<Approval> {
+  /** Puts a card to the person and waits until it is settled. */
+  private async ask(
+    { tool, input, signal }: ToolCall,
+    turn: RunningTurn,
+    summary: string,
+    { created, ...options }: CardOptions = {},
+  ): Promise<Answer> {
+    // The agent may have been stopped while others were asked; then nobody would close the card.
+    if (signal?.aborted || turn?.interrupted) return { status: 'interrupted', input }
     const { conversation, deps } = this
-    const noEdit = conversation.lacks('editApproval') ? { noEdit: true as const } : {}
-    const approval = deps.approvals.create(conversation.key, tool, summary, input, noEdit)
+    const approval = deps.approvals.create(conversation.key, tool, summary, input, {
+      ...(conversation.lacks('editApproval') && { noEdit: true }),
+      ...options,
+    })
+    created?.(approval.id)
     const withdraw = () => this.closeApprovals()
     signal?.addEventListener('abort', withdraw, { once: true })
     deps.emit({ type: 'approval.requested', approval })
@@ -189,7 +205,7 @@ export class PermissionCheck extends ToolGates {
   }
 }
 
-const decisionOf = ({ status, input }: Approval): ToolDecision => {
+const decisionOf = ({ status, input }: Answer): ToolDecision => {
   switch (status) {
     case 'approved':
       return ALLOW
@@ -203,7 +219,7 @@ const decisionOf = ({ status, input }: Approval): ToolDecision => {
 }
 
 /** A question is answered by the choices that the person put into its card. */
-const answerOf = ({ status, input }: Approval): ToolDecision => {
+const answerOf = ({ status, input }: Answer): ToolDecision => {
   const { answers } = fieldsOf(input)
   if (status === 'edited' && typeof answers === 'object' && answers !== null) {
     return { behavior: 'allow', updatedInput: input }

@@ -1,4 +1,3 @@
-import type { ToolDecision } from '../agents'
 import type { Emit } from '../core'
 import type { ApprovalSettings } from './approval-settings'
 import type { ApprovalStore } from './approval-store'
@@ -6,6 +5,7 @@ import type { SavedAutomation } from './call-questions'
 import type { ImageEstimate } from './classify'
 import type { DesktopTarget } from './desktop-ask'
 import type { SecretPaths } from './secret-paths'
+import type { VaultHooks } from './vault/vault-hooks'
 
 /** What the permission check works with. The optional members belong to services that may be absent. */
 export interface PermissionDeps {
@@ -16,7 +16,7 @@ export interface PermissionDeps {
   /** Whether the conversation gets its work from a coordinator, and whether it manages a project. */
   isThread?(key: string): boolean
   isPmSeat?(key: string): boolean
-  vault?: VaultGuard
+  vault?: VaultHooks
   browser?: BrowserGuard
   /** Without it there are no desktop tools. */
   desktopTargets?(key: string, tool: string, input: unknown): Promise<DesktopTargets | null>
@@ -24,17 +24,6 @@ export interface PermissionDeps {
   handoffRefusal?(key: string, tool: string, input: unknown): string | null
   automation?(id: string): SavedAutomation | null
   toolEstimate?(key: string, cwd: string, tool: string, input: unknown): ImageEstimate | null
-}
-
-export interface VaultGuard {
-  /** The first stored value that occurs in the text. */
-  leak(text: string): { name: string; field: string } | null
-  vaultDecision(
-    key: string,
-    tool: string,
-    input: unknown,
-    call: { signal?: AbortSignal; agentId?: string; helper?: true },
-  ): Promise<ToolDecision>
 }
 
 export interface BrowserGuard {

@@ -4,7 +4,6 @@ export const REFUSALS = {
     `보관함의 값이 들어 있어서 보내지 않았어요 (${name}.${field})`,
   check: '체크는 직접 하지 않아요 — 제안만 해요',
   meetingPage: 'Google Meet 페이지는 AI가 조작할 수 없어요 — 회의 참가와 조작은 직접 해 주세요',
-  noVaultTool: '그런 보관함 도구는 없어요',
   networkTerminal: '다른 에이전트가 보낸 일에서는 터미널을 쓸 수 없어요',
   networkDesktop: '다른 에이전트가 보낸 일에서는 데스크톱 앱을 다룰 수 없어요',
   noDesktop: '데스크톱 앱 도구를 쓸 수 없어요',

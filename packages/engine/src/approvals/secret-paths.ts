@@ -54,7 +54,11 @@ export class SecretPaths {
 
   /** Where a reading tool looks; empty when it names no file. */
   readRoot(tool: string, input: unknown, cwd: string): string {
-    return tool === 'Read' ? textField(input, 'file_path') : textField(input, 'path') || cwd
+    if (tool === 'Read') return textField(input, 'file_path')
+    const path = textField(input, 'path') || cwd
+    // A pattern may lead elsewhere by the folders in front of its first wildcard.
+    const [, folders] = (tool === 'Glob' && /^([^*?[{]*[/\\])/.exec(textField(input, 'pattern'))) || []
+    return folders ? this.paths.resolve(this.paths.resolve(cwd, path), folders) : path
   }
 
   /** Whether a reading tool would see a key, or search a folder that holds the application's keys. */

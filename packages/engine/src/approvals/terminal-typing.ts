@@ -7,10 +7,16 @@ export const TERMINAL_TYPE = 'mcp__pelmoria-terminal__terminal_type'
 export const typedText = (input: unknown): string => textField(input, 'text').replace(/\r\n?/g, '\n')
 
 /** Nothing typed stays in the terminal's line, where the next call would add to it. */
-export const endsLine = (input: unknown): boolean =>
-  fieldsOf(input).enter === true || typedText(input).endsWith('\n')
+export const endsLine = (input: unknown): boolean => {
+  const line = fieldsOf(input).enter === true ? `${typedText(input)}\n` : typedText(input)
+  return line.endsWith('\n') && !line.endsWith('\\\n')
+}
 
-/** The typed text is all that the shell gets: Enter ends it, and no key in it edits or completes the line. */
-export const isWholeLine = (input: unknown): boolean =>
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the keys in question
-  fieldsOf(input).enter === true && !/[\x00-\x09\x0b-\x1f\x7f]/.test(typedText(input))
+/** The typed text is all that the shell gets, and means the same to it as to the rules for commands. */
+export const isWholeLine = (input: unknown, platform: NodeJS.Platform): boolean => {
+  const text = typedText(input)
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: keys that edit or complete the line
+  if (fieldsOf(input).enter !== true || /[\x00-\x09\x0b-\x1f\x7f]/.test(text)) return false
+  // PowerShell has quotes and separators of its own, and at a prompt "!" brings back earlier commands.
+  return platform === 'win32' ? /^[\p{L}\p{N}_ ./:=,-]*$/u.test(text) : !/![^\s=]/.test(text)
+}

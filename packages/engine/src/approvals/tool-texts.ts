@@ -9,7 +9,7 @@ const leaf = (path: string) => path.split(/[\\/]/).at(-1)
 
 const edited: Line = (input) => {
   const path = writtenPath(input)
-  return path && `파일 고치기 · ${leaf(path)}`
+  return path ? `파일 고치기 · ${leaf(path)}` : null
 }
 
 const searched: Line = (input) => `찾기 · ${text(input, 'pattern')}`

@@ -1,21 +1,24 @@
-/** Cards that offer a standing grant; it may be given only at the PC. */
-const REMEMBERED_AT_PC: ReadonlySet<string> = new Set([
-  'mcp__pelmoria-vault__secret_run',
-  'mcp__pelmoria-vault__secret_request',
-  'mcp__pelmoria-browser__browser_fill_secret',
-  'mcp__pelmoria-browser__browser_fill_new_password',
-])
-
-const BROWSER_FILLS: ReadonlySet<string> = new Set([
-  'mcp__pelmoria-browser__browser_fill_secret',
-  'mcp__pelmoria-browser__browser_fill_new_password',
-  'mcp__pelmoria-browser__browser_fill_vault_request',
-])
-
+export const SECRET_LIST = 'mcp__pelmoria-vault__secret_list'
+export const SECRET_RUN = 'mcp__pelmoria-vault__secret_run'
 export const SECRET_REQUEST = 'mcp__pelmoria-vault__secret_request'
 
-export const remembersAtPcOnly = (tool: string): boolean => REMEMBERED_AT_PC.has(tool)
+/** Browser tools that put secrets into a page or take them from it. */
+export const BROWSER_FILLS = {
+  secret: 'mcp__pelmoria-browser__browser_fill_secret',
+  newPassword: 'mcp__pelmoria-browser__browser_fill_new_password',
+  request: 'mcp__pelmoria-browser__browser_fill_vault_request',
+} as const
+
+/** Cards that may offer a standing grant; it may be given only at the PC. */
+const REMEMBERED_AT_PC: readonly string[] = [
+  SECRET_RUN,
+  SECRET_REQUEST,
+  BROWSER_FILLS.secret,
+  BROWSER_FILLS.newPassword,
+]
+
+export const remembersAtPcOnly = (tool: string): boolean => REMEMBERED_AT_PC.includes(tool)
 
 /** Tools that touch stored secrets; the vault's own rules decide about them. */
 export const isVaultGated = (tool: string): boolean =>
-  tool.startsWith('mcp__pelmoria-vault__') || BROWSER_FILLS.has(tool)
+  tool.startsWith('mcp__pelmoria-vault__') || Object.values<string>(BROWSER_FILLS).includes(tool)

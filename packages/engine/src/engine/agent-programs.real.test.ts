@@ -1,114 +1,130 @@
-import { existsSync, mkdirSync, realpathSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
-import type { ApprovalDecision } from '@pelmoria/contract'
+import type { ApprovalDecision, ChatMessage } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { codexProgram } from '../testing/codex-program'
-import { geminiProgram } from '../testing/gemini-program'
-import { type ModelServer, startModelServer } from '../testing/model-server'
+import { LeapingClock } from '../testing/leaping-clock'
+import type { Piece, Script } from '../testing/model-server'
+import { openEngine } from '../testing/open-engine'
 import { PIXEL } from '../testing/pixel'
-import { tempFolder } from '../testing/temp-db'
-import { createEngine } from './create-engine'
-import type { EngineWorld } from './engine-world'
+import { realPrograms } from '../testing/real-programs'
+import { stillGrows } from '../testing/still-grows'
 
-const codex = (model: ModelServer, folder: string): Partial<EngineWorld> => ({
-  codexLaunch: () => ({ command: codexProgram(), args: [], env: model.codexEnv(folder) }),
-})
+const PATCH = '*** Begin Patch\n*** Add File: note.txt\n+from the agent\n*** End Patch'
 
-const gemini = (model: ModelServer, folder: string): Partial<EngineWorld> => ({
-  geminiApi: model.url,
-  geminiLaunch: () => ({
-    command: process.execPath,
-    args: [geminiProgram()],
-    kind: 'gemini',
-    env: model.geminiEnv(folder),
-  }),
-})
-
-const touch = 'touch made.txt'
-
-test.each([
+const PROGRAMS = [
+  {
+    provider: 'claude',
+    run: (command: string): Piece => ({ tool: 'Bash', input: { command } }),
+    asked: (command: string) => command,
+    write: { tool: 'Write', input: { file_path: 'note.txt', content: 'from the agent\n' } },
+    records: '.claude/projects',
+  },
   {
     provider: 'codex',
-    programs: codex,
-    shell: 'exec_command',
-    input: { cmd: touch },
-    asked: `/bin/bash -lc '${touch}'`,
+    run: (cmd: string): Piece => ({ tool: 'exec_command', input: { cmd } }),
+    asked: (command: string) => `/bin/bash -lc '${command}'`,
+    write: { tool: 'apply_patch', input: { input: PATCH } },
+    records: '.codex/sessions',
   },
   {
     provider: 'gemini',
-    programs: gemini,
-    shell: 'run_shell_command',
-    input: { command: touch },
-    asked: touch,
+    run: (command: string): Piece => ({ tool: 'run_shell_command', input: { command } }),
+    asked: (command: string) => command,
+    write: { tool: 'write_file', input: { file_path: 'note.txt', content: 'from the agent\n' } },
+    records: '.gemini/tmp',
   },
-] as const)(
-  'a conversation on the real $provider program asks, works, and goes on after a restart of the application',
-  {
-    timeout: 40_000,
-  },
-  async ({ provider, programs, shell, input, asked }) => {
-    const root = realpathSync(tempFolder())
-    const dir = path.join(root, 'site')
-    mkdirSync(dir)
-    const model = await startModelServer({
-      'touch it': [{ tool: shell, input }, 'As you like.'],
-      'what did I say': ['Touch it.'],
-    })
-    const run = async () => {
-      const engine = createEngine({
-        dataDir: path.join(root, 'data'),
-        pcId: 'pc',
-        deps: {
-          zunDir: path.join(root, 'assistant'),
-          userConfigDir: path.join(root, 'account'),
-          startChild: () => {
-            throw new Error('This test has no Claude.')
-          },
-          ...programs(model, root),
-        },
-      })
-      onTestFinished(() => engine.stop())
-      await engine.start()
-      return engine
-    }
-    onTestFinished(() => model.close())
+] as const
 
-    const first = await run()
-    await first.call('approval.setMode', { mode: 'ask' })
-    const { project } = await first.call('project.add', { dir, name: 'site' })
-    const { key } = (await first.call('session.create', { projectId: project.id })).session
-    await first.call('session.setProvider', { key, provider })
+/** Far more than any step takes, also on a busy machine. */
+const patient = { timeout: 60_000 }
 
-    const history = (engine: typeof first) => engine.call('session.history', { key })
-    const answered = (engine: typeof first, count: number) =>
+/** A new conversation on the real program, in a project with an empty folder. */
+const converse = async (provider: (typeof PROGRAMS)[number]['provider'], script: Script) => {
+  const { root, model, programs } = await realPrograms(script)
+  const dir = path.join(root, 'site')
+  mkdirSync(dir)
+  const clock = new LeapingClock()
+  const open = async () => {
+    const engine = openEngine(path.join(root, 'data'), { ...programs, clock })
+    await engine.start()
+    return engine
+  }
+  let engine = await open()
+  await engine.call('approval.setMode', { mode: 'ask' })
+  const { project } = await engine.call('project.add', { dir })
+  const { key } = (await engine.call('session.create', { projectId: project.id })).session
+  await engine.call('session.setProvider', { key, provider })
+
+  const history = () => engine.call('session.history', { key })
+  return {
+    root,
+    dir,
+    model,
+    clock,
+    history,
+    send: (text: string, more: object = {}) => engine.call('session.send', { key, text, ...more }),
+    interrupt: () => engine.call('session.interrupt', { key }),
+    /** Decides on the one thing that the agent asks for. */
+    async decide(decision: ApprovalDecision) {
+      const approval = await vi.waitFor(async () => {
+        const { approvals } = await history()
+        expect(approvals).toHaveLength(1)
+        return approvals[0]
+      }, patient)
+      await engine.call('approval.decide', { id: approval?.id ?? '', decision })
+      return approval
+    },
+    /** What was said since the latest message of the person, once the agent has nothing more to do. */
+    answer: () =>
       vi.waitFor(async () => {
-        const { messages, phase } = await history(engine)
-        expect([phase, messages.filter(({ role }) => role === 'assistant')]).toEqual([
-          'idle',
-          expect.objectContaining({ length: count }),
-        ])
-      }, 15_000)
-    const ask = async (decision: ApprovalDecision, count: number) => {
-      await first.call('session.send', { key, text: 'touch it' })
-      const [card] = await vi.waitFor(async () => {
-        const { approvals } = await history(first)
-        expect(approvals).toMatchObject([{ tool: 'Bash', input: { command: asked } }])
-        return approvals
-      }, 15_000)
-      await first.call('approval.decide', { id: card?.id ?? '', decision })
-      await answered(first, count)
-      return existsSync(path.join(dir, 'made.txt'))
-    }
-    expect(await ask('decline', 1)).toBe(false)
-    expect(await ask('approve', 2)).toBe(true)
-    await first.stop()
+        const { phase, messages } = await history()
+        const said = messages.slice(messages.findLastIndex(({ role }) => role === 'user') + 1)
+        expect([phase, said.length > 0]).toEqual(['idle', true])
+        return said.map(({ role, text }: ChatMessage) => `${role}: ${text}`)
+      }, patient),
+    async restart() {
+      await engine.stop()
+      engine = await open()
+    },
+  }
+}
 
-    const second = await run()
-    await second.call('session.send', { key, text: 'what did I say', images: [PIXEL] })
-    await answered(second, 3)
-    expect((await history(second)).messages.at(-1)?.text).toBe('Touch it.')
-    const heard = JSON.stringify([...model.codexRequests, ...model.geminiRequests].at(-1))
-    expect(heard).toContain('touch it')
-    expect(heard).toContain(PIXEL.data)
+test.each(PROGRAMS)(
+  'the real $provider program does only what the person allows, and stops when it is told',
+  { timeout: 120_000 },
+  async ({ provider, run, asked, write }) => {
+    const { dir, send, decide, answer, interrupt } = await converse(provider, {
+      'touch it': [['I ', 'try.', run('touch made.txt')], ['As you ', 'like.']],
+      'write it': [write, 'Written.'],
+      'work long': [run('for i in $(seq 600); do sleep 0.1; echo >> trace; done'), 'Never said.'],
+    })
+    const inFolder = (name: string) => path.join(dir, name)
+
+    await send('touch it')
+    expect(await decide('decline')).toMatchObject({
+      tool: 'Bash',
+      input: { command: asked('touch made.txt') },
+    })
+    expect(await answer()).toEqual(['assistant: As you like.'])
+    expect(existsSync(inFolder('made.txt'))).toBe(false)
+    await send('touch it')
+    await decide('approve')
+    await answer()
+    expect(existsSync(inFolder('made.txt'))).toBe(true)
+
+    await send('write it')
+    expect(await decide('approve')).toMatchObject({ input: { file_path: inFolder('note.txt') } })
+    expect(await answer()).toEqual(['assistant: Written.'])
+    expect(readFileSync(inFolder('note.txt'), 'utf8')).toBe('from the agent\n')
+
+    await send('work long')
+    await decide('approve')
+    const trace = inFolder('trace')
+    await vi.waitFor(() => expect(existsSync(trace)).toBe(true), patient)
+    await interrupt()
+    await vi.waitFor(async () => expect(await stillGrows(trace)).toBe(false), patient)
+    await send('touch it')
+    await decide('decline')
+    expect(await answer()).toEqual(['assistant: As you like.'])
   },
 )

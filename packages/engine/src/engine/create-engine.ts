@@ -10,6 +10,7 @@ import {
   PcPaths,
   PermissionCheck,
   SecretPaths,
+  VaultHooks,
 } from '../approvals'
 import { AppStore, appMethods, usedApps } from '../apps'
 import { AttachmentStore, attachmentMethods } from '../attachments'
@@ -73,6 +74,7 @@ const assemble = (db: Db, dataDir: string, pcId: string, world: EngineWorld): En
   attachments.sweepUploads()
   const approvalSettings = new ApprovalSettings(core.settings)
   const secrets = new SecretPaths(new PcPaths(homedir()), process.env)
+  const vault = world.vault && new VaultHooks(world.vault, emit)
   const projects = new ProjectStore(db, clock)
   const machine = new MachineLoad(clock)
   const claude = new ClaudeAgents(
@@ -165,6 +167,7 @@ const assemble = (db: Db, dataDir: string, pcId: string, world: EngineWorld): En
         approvals,
         approvalSettings,
         secrets,
+        vault,
         emit,
         handoffRefusal: (key, tool, input) => sessions.existing(key).refuseInHandoff(tool, input, secrets),
       }),
@@ -199,7 +202,7 @@ const assemble = (db: Db, dataDir: string, pcId: string, world: EngineWorld): En
     appViewMethods(sessions),
     logins.methods,
     providers.methods,
-    approvalMethods({ approvals, approvalSettings, emit, log }),
+    approvalMethods({ approvals, approvalSettings, vault, emit, log }),
     projectMethods(projectDeps),
     upkeep.methods({ ...providers, addProject: (dir) => addProject(projectDeps, dir) }),
     appMethods(apps),

@@ -11,6 +11,7 @@ import {
   type LaunchOutcome,
   programFile,
 } from '../agents'
+import type { VaultStore } from '../approvals'
 import { type Clock, systemClock } from '../core'
 import { type Sites, sitesFrom } from '../harness'
 import type { NetworkPlaces } from '../network'
@@ -55,6 +56,8 @@ export interface EngineWorld {
   handoffTuning?: SessionManagerDeps['handoffTuning']
   /** Updates the agents' tools unasked, as releases do. */
   harnessKeepCurrent?: boolean
+  /** The secret vault; without it agents have no tools for secrets. */
+  vault?: VaultStore
   /** Opens a page in the person's browser. */
   openUrl(url: string): unknown
   /** Shows a notification of the system. */

@@ -36,7 +36,12 @@ export const spawn = (session: Session, { fork = false } = {}): void => {
   session.gen++
   if (session.turn) session.turn.rejected = null
   deps.onChildCount(1)
-  session.log('child.start', { accountId, resume: providerSessionId, ...(fork && { forkSession: true }) })
+  session.log('child.start', {
+    accountId,
+    resume: providerSessionId,
+    ...(fork && { forkSession: true }),
+    ...(session.code.on && { codeMode: true }),
+  })
   void readEvents(session, child, session.gen)
 }
 

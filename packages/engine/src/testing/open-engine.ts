@@ -9,7 +9,13 @@ export const openEngine = (dataDir: string, deps: Partial<EngineWorld> = {}): En
   const engine = createEngine({
     dataDir,
     pcId: 'pc',
-    deps: { zunDir: path.join(dataDir, 'assistant'), userConfigDir: path.join(dataDir, 'login'), ...deps },
+    deps: {
+      zunDir: path.join(dataDir, 'assistant'),
+      userConfigDir: path.join(dataDir, 'login'),
+      // The daemon of whoever runs the tests is none of their business.
+      network: { bin: path.join(dataDir, 'pelmoria-network'), home: path.join(dataDir, 'network') },
+      ...deps,
+    },
   })
   onTestFinished(() => engine.stop())
   return engine

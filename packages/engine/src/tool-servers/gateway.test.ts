@@ -4,7 +4,7 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ToolDecision } from '../agents'
-import { type ServerEntry, startGateway } from './gateway'
+import { type GatewayOptions, type ServerEntry, startGateway } from './gateway'
 import { loadServerKit, toolText } from './tool-server'
 
 const KEY = 'project:a'
@@ -23,7 +23,9 @@ const open = async (receiveMs?: number) => {
     [KEY, [echo]],
     ['project:b', [echo]],
   ])
-  const decide = vi.fn(async (): Promise<ToolDecision> => ({ behavior: 'allow' }))
+  const decide = vi.fn(async (..._: Parameters<GatewayOptions['decide']>): Promise<ToolDecision> => {
+    return { behavior: 'allow' }
+  })
   const gateway = await startGateway({ decide, servers: (key) => servers.get(key) ?? [], receiveMs })
   onTestFinished(() => gateway.close())
   return { gateway, decide, servers }
@@ -80,7 +82,7 @@ test('an agent finds its tools and calls them, each call with consent', async ()
   const say = async () => (await client.callTool({ name: 'say', arguments: { words: 'hello' } })) as object
 
   expect(await say()).toMatchObject({ content: [{ text: 'hello' }] })
-  expect(decide).toHaveBeenLastCalledWith(KEY, 'mcp__echo__say', { words: 'hello' })
+  expect(decide).toHaveBeenLastCalledWith(KEY, 'mcp__echo__say', { words: 'hello' }, expect.any(AbortSignal))
   decide.mockResolvedValueOnce({ behavior: 'allow', updatedInput: { words: 'good day' } })
   expect(await say()).toMatchObject({ content: [{ text: 'good day' }] })
   decide.mockResolvedValueOnce({ behavior: 'deny', message: '사용자가 거절했어요' })
@@ -127,6 +129,22 @@ test.each<[string, number, number, string, string | Buffer]>([
   const opened = await open()
   expect(await send(opened, { body })).toMatchObject({ status, body: { error: { code, message } } })
   expect(opened.decide).not.toHaveBeenCalled()
+})
+
+test('an agent that hangs up no longer waits for consent', async () => {
+  const opened = await open()
+  const client = await connect(opened)
+  const asked = new Promise<AbortSignal>((resolve) => {
+    opened.decide.mockImplementationOnce((_key, _tool, _input, signal) => {
+      resolve(signal)
+      return new Promise(() => {})
+    })
+  })
+  client.callTool({ name: 'say', arguments: { words: 'x' } }).catch(() => {})
+  const signal = await asked
+  const gone = new Promise((resolve) => signal.addEventListener('abort', resolve))
+  await client.close()
+  await gone
 })
 
 test('a request that never ends is cut off', async () => {

@@ -18,7 +18,7 @@ export interface ServerEntry {
 
 export interface GatewayOptions {
   /** The consent that each tool call needs. */
-  decide(sessionKey: string, tool: string, input: unknown): Promise<ToolDecision>
+  decide(sessionKey: string, tool: string, input: unknown, signal: AbortSignal): Promise<ToolDecision>
   servers(sessionKey: string): ServerEntry[]
   /** How long the headers and the body of a request may take to arrive. */
   receiveMs?: number
@@ -125,7 +125,8 @@ export class Gateway {
     if (!(await toolNames(await entry.server())).has(tool)) {
       throw new Refusal(200, rpcError(RPC_INVALID_PARAMS, `Unknown tool: ${tool}`, id))
     }
-    const decision = await this.options.decide(access.sessionKey, `mcp__${entry.name}__${tool}`, input)
+    const fullName = `mcp__${entry.name}__${tool}`
+    const decision = await this.options.decide(access.sessionKey, fullName, input, hungUp(response))
 
     // The decision may have taken hours.
     const stands = !this.closed && !response.destroyed && this.access.holds(access)
@@ -143,6 +144,14 @@ export class Gateway {
   private offered({ sessionKey }: Access): ServerEntry[] {
     return this.options.servers(sessionKey)
   }
+}
+
+/** Fires once nobody waits for the answer any more. */
+const hungUp = (response: ServerResponse): AbortSignal => {
+  const gone = new AbortController()
+  if (response.destroyed) gone.abort()
+  response.once('close', () => gone.abort())
+  return gone.signal
 }
 
 const nameFor = ({ suffix }: Access, display: string): string => `${display}-${suffix}`

@@ -2,9 +2,7 @@ import type { EngineClient, SessionView } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { arrival, useArrivals } from '../kit'
 import { AppHostContext } from './app-views/app-host-context'
-import { ApprovalCard } from './approvals/approval-card'
-import type { CardProps } from './approvals/card-props'
-import { decideParams } from './approvals/decide-params'
+import { ChatApproval } from './approvals/chat-approval'
 import { ChatHeader } from './chat-header'
 import type { ChatState } from './chat-state'
 import { type ChatTarget, identityOf } from './chat-target'
@@ -96,13 +94,6 @@ export const ChatScreen = ({
     [client, state.key],
   )
 
-  const decide = (id: string): CardProps['onDecide'] => {
-    return (decision, updatedInput) => {
-      // A card that could not be decided stays, and the person presses again.
-      client.call('approval.decide', decideParams(id, decision, updatedInput)).catch(() => {})
-    }
-  }
-
   return (
     <div className="flex h-full min-w-0 flex-1 gap-2 overflow-x-auto">
       <section
@@ -122,7 +113,7 @@ export const ChatScreen = ({
                   }
                   cards={state.approvals.map((approval) => (
                     <div key={approval.id} {...arrival(arrivals(approval.id))}>
-                      <ApprovalCard approval={approval} atPc={canRun} onDecide={decide(approval.id)} />
+                      <ChatApproval client={client} approval={approval} atPc={canRun} />
                     </div>
                   ))}
                 />

@@ -82,6 +82,12 @@ export const chatTexts = {
   effectSend: '보내요',
   effectDelete: '지워요',
 
+  secretSave: '보관함에 저장',
+  secretFilled: (site: string) =>
+    `${site}에서 채웠어요 (AI는 못 봐요) — 맞는 사이트인지 보고 저장하거나 다시 넣어요`,
+  secretHint: 'AI에게는 값이 보이지 않아요. 저장한 값은 다시 보이지 않아요',
+  secretAtPc: '값은 PC 앱의 대화 화면에서 넣어요 — 여기서는 거절만 할 수 있어요',
+
   questionCard: (summary: string) => `질문 · ${summary}`,
   questionMany: '여러 개 고를 수 있어요',
   questionOther: '직접 적기 (기타)',

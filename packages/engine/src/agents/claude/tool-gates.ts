@@ -34,6 +34,6 @@ export const permissionCallback =
   async (tool, input, { signal, agentID }) => {
     const answer = await canUseTool(tool, input, signal, agentID)
     return answer.behavior === 'allow'
-      ? { behavior: 'allow', updatedInput: fields(answer.updatedInput ?? input) }
+      ? { behavior: 'allow', updatedInput: fields('updatedInput' in answer ? answer.updatedInput : input) }
       : { behavior: 'deny', message: answer.message }
   }

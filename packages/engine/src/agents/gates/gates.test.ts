@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { Stopped } from '../bounded'
 import { codexHomeOf, geminiHomeOf } from './agent-homes'
 import { kinds } from './config-files'
 import { geminiVersionGate } from './gemini-version-gate'
@@ -27,6 +28,7 @@ test('lets Codex run on Windows only in a sandbox that is ready', async () => {
   expect(asks).toEqual(['windowsSandbox/readiness'])
   expect((await sandboxGate(answer('notConfigured'), 'win32'))?.note).toContain('샌드박스를 켠 뒤')
   expect((await sandboxGate(answer(new Error()), 'win32'))?.note).toContain('상태를 확인하지 못했어요')
+  await expect(sandboxGate(answer(new Stopped()), 'win32')).rejects.toThrow(Stopped)
 })
 
 test('tells whose configuration a file is', () => {

@@ -1,3 +1,4 @@
+import { Stopped } from '../bounded'
 import type { GateRefusal } from '../launch'
 import { fields } from '../reading'
 import { CODEX_GATE_COPY } from './texts'
@@ -11,7 +12,8 @@ export const sandboxGate = async (
   try {
     const { status } = fields(await request('windowsSandbox/readiness'))
     return status === 'ready' ? null : { state: 'missing', note: CODEX_GATE_COPY.sandbox }
-  } catch {
+  } catch (error) {
+    if (error instanceof Stopped) throw error
     return { state: 'missing', note: CODEX_GATE_COPY.sandboxUnknown }
   }
 }

@@ -115,7 +115,9 @@ class AcpChild implements AgentHandle {
 
   async interrupt(): Promise<void> {
     if (this.lost || this.turns.unanswered === 0) return
-    this.deadline ??= this.deps.clock.setTimeout(() => this.fail(ACP_COPY.stopped), STOP_GRACE_MS)
+    this.deadline ??= this.deps.clock.setTimeout(() => {
+      this.fail(ACP_COPY.stopped, { text: ACP_COPY.stopped })
+    }, STOP_GRACE_MS)
     if (!this.session) this.opening.abort()
     if (!this.turn?.prompting) return // The agent will not even get the message.
     this.cards.closeAll()
@@ -243,13 +245,14 @@ class AcpChild implements AgentHandle {
   }
 
   /** Ends the running turn with this text, and the agent with it. */
-  private fail(why: string): void {
-    this.turn?.end({ text: why })
-    this.end({ text: why })
+  private fail(text: string, later?: StartFailure): void {
+    this.turn?.end({ text })
+    this.end(later)
   }
 
-  private end(why = PROGRAM_ENDED): void {
-    this.lost ??= why
+  /** Ends the agent. Later messages get this for an answer. */
+  private end(later = PROGRAM_ENDED): void {
+    this.lost ??= later
     this.clearDeadline()
     this.cards.closeAll()
     this.agent.end()

@@ -1,4 +1,4 @@
-import type { Approval } from '@pelmoria/contract'
+import type { Approval, FilledFields } from '@pelmoria/contract'
 import type { CardDecision } from './decide-params'
 
 export type CardProps = {
@@ -6,4 +6,14 @@ export type CardProps = {
   onDecide: (decision: CardDecision, updatedInput?: unknown) => void
   /** The page runs in the desktop application of the PC that asks. */
   atPc: boolean
+  /** Stores what the person typed for a secret that the agent asks for. */
+  onVaultAnswer?: (values: Record<string, string>) => Promise<unknown>
+  vaultFilled?: VaultFilled
+}
+
+/** Tells which fields of a requested secret the browser has filled in. */
+export interface VaultFilled {
+  get: () => Promise<FilledFields>
+  /** Hears of every change until the function that it gives is called. */
+  on: (changed: (filled: FilledFields) => void) => () => void
 }

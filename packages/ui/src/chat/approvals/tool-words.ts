@@ -6,6 +6,7 @@ export const TEAM_MESSAGE = 'mcp__pelmoria-network__send_message'
 const VAULT_FILL = 'mcp__pelmoria-browser__browser_fill_secret'
 const VAULT_NEW_PASSWORD = 'mcp__pelmoria-browser__browser_fill_new_password'
 const VAULT_RUN = 'mcp__pelmoria-vault__secret_run'
+export const VAULT_REQUEST = 'mcp__pelmoria-vault__secret_request'
 
 const KINDS = [
   { fits: (tool: string) => tool === TEAM_MESSAGE, label: UI.kindMessage, Icon: UsersIcon },

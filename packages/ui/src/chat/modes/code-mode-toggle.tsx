@@ -9,7 +9,7 @@ import { useChange } from './use-change'
 const MARKS = {
   mark: '',
   judging: 'animate-pulse motion-reduce:animate-none',
-  refused: 'opacity-50 after:absolute after:h-0.5 after:w-6 after:rotate-45 after:bg-current',
+  refused: 'relative opacity-50 after:absolute after:h-0.5 after:w-6 after:rotate-45 after:bg-current',
 }
 
 /** Whether the AI bundles its tools into code. Chosen before the conversation begins, shown afterwards. */

@@ -2,7 +2,7 @@ import type { ComponentProps, ComponentType } from 'react'
 import { Button, classes } from '../../kit'
 
 type Look = {
-  icon: ComponentType<{ size?: number; className?: string }>
+  icon: ComponentType<{ size?: number }>
   /** Marks the icon as one that the AI or the first message decides. */
   auto?: boolean
   lit?: boolean
@@ -28,7 +28,12 @@ export const ModeButton = ({ icon: Icon, auto, lit, label, hint, ...rest }: Butt
   </Button>
 )
 
-type MarkProps = Look & { label: string; hint: string; className?: string }
+type MarkProps = Look & {
+  label: string
+  hint: string
+  /** For the icon without its badge. */
+  className?: string
+}
 
 /** A mode that can no longer be changed. */
 export const ModeMark = ({ icon: Icon, auto, lit, label, hint, className }: MarkProps) => (
@@ -40,16 +45,17 @@ export const ModeMark = ({ icon: Icon, auto, lit, label, hint, className }: Mark
       'grid size-9 shrink-0 place-items-center rounded-full border border-transparent',
       ROUND,
       lit ? LIT : 'text-muted-foreground',
-      className,
     )}
   >
-    <Glyph icon={Icon} auto={auto} />
+    <Glyph icon={Icon} auto={auto} className={className} />
   </span>
 )
 
-const Glyph = ({ icon: Icon, auto }: Pick<Look, 'icon' | 'auto'>) => (
+const Glyph = ({ icon: Icon, auto, className }: Pick<MarkProps, 'icon' | 'auto' | 'className'>) => (
   <>
-    <Icon size={18} className={auto ? '-translate-0.5' : undefined} />
+    <span className={classes('grid place-items-center', auto && '-translate-0.5', className)}>
+      <Icon size={18} />
+    </span>
     {auto && <AutoBadge />}
   </>
 )

@@ -1,0 +1,82 @@
+import { secretRequestOf } from '@pelmoria/contract'
+import { type FormEvent, useId, useState } from 'react'
+import { Button, fieldClass } from '../../kit'
+import { UI } from '../../texts'
+import { CaptionedBox } from './call-detail'
+import { CardFrame } from './card-frame'
+import type { CardProps } from './card-props'
+import { useFilled } from './use-filled'
+
+/** Asks the person to put a new secret into the vault. At the PC they type it here; the agent never sees it. */
+export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaultFilled }: CardProps) => {
+  const [head = '', ...more] = approval.summary.split('\n')
+  const answer = atPc ? onVaultAnswer : undefined
+  const request = answer ? secretRequestOf(approval.input) : null
+  const filled = useFilled(answer && vaultFilled)
+  const [values, setValues] = useState<Record<string, string>>({})
+  const [busy, setBusy] = useState(false)
+  const [problem, setProblem] = useState('')
+  const form = useId()
+  const ready = request?.fields.every((field) => values[field] || filled.fields.includes(field)) ?? false
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault()
+    if (!answer || !ready || busy) return
+    setBusy(true)
+    setProblem('')
+    try {
+      await answer(values)
+      setValues({})
+    } catch (error) {
+      setProblem((error as Error).message)
+    }
+    setBusy(false)
+  }
+
+  return (
+    <CardFrame label={UI.approvalCard(head)}>
+      <h3 className="text-lg font-semibold wrap-anywhere">{head}</h3>
+      <CaptionedBox>{more.join('\n')}</CaptionedBox>
+      {request && (
+        <form id={form} onSubmit={save} className="flex flex-col gap-2">
+          {request.fields.map((field) => (
+            <label key={field} className="flex items-center gap-3">
+              <span title={field} className="w-2/5 truncate font-mono text-sm">
+                {field}
+              </span>
+              <input
+                type="password"
+                autoComplete="off"
+                spellCheck={false}
+                aria-label={field}
+                value={values[field] ?? ''}
+                placeholder={filled.fields.includes(field) ? UI.secretFilled(siteOf(filled.from[field])) : ''}
+                onChange={(event) => setValues({ ...values, [field]: event.target.value })}
+                className={fieldClass('min-w-0 flex-1')}
+              />
+            </label>
+          ))}
+          <p className="text-xs text-muted-foreground">{UI.secretHint}</p>
+          {problem && (
+            <p role="alert" className="text-xs text-danger">
+              {problem}
+            </p>
+          )}
+        </form>
+      )}
+      <div className="flex flex-wrap gap-2">
+        {request && (
+          <Button type="submit" form={form} variant="primary" size="lg" disabled={!ready || busy}>
+            {UI.secretSave}
+          </Button>
+        )}
+        <Button variant="outline" size="lg" onClick={() => onDecide('decline')}>
+          {UI.decline}
+        </Button>
+      </div>
+      {!answer && <p className="text-xs text-muted-foreground">{UI.secretAtPc}</p>}
+    </CardFrame>
+  )
+}
+
+const siteOf = (origin = ''): string => (URL.canParse(origin) ? new URL(origin).host : origin)
