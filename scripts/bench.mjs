@@ -5,7 +5,7 @@
 //     'newest page of a long conversation': { aim: 0.1, run: () => store.page(50), against: () => store.all() },
 //   }
 //
-// Without `against`, `run` gives the milliseconds that are printed.
+// Without `against`, `run` gives the milliseconds that are printed, or with `unit` whatever else that names.
 //
 // Words after `npm run bench --` choose the files whose path holds one of them. `PELMORIA_BUILD` names the built
 // application, for those that need it.

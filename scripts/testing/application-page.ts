@@ -21,6 +21,9 @@ const ORIGIN = 'http://application.invalid'
 /** What the page has noted where nothing is missing. */
 const READY = [{ origin: ORIGIN, localStorage: [{ name: 'pelmoria.setup.ready', value: 'yes' }] }]
 
+/** The logins of a person who has added none, as most tests have it. */
+const NO_ACCOUNTS = { accounts: [], auto: true }
+
 interface Answers {
   engine: (method: string, params: object) => unknown
   shell?: (operation: string) => unknown
@@ -33,7 +36,10 @@ export const openApplication = async (browser: Browser, answers?: Answers) => {
   const origins = answers?.newPc ? [] : READY
   const page = await browser.newPage({ storageState: { cookies: [], origins } })
   if (answers) {
-    await page.exposeFunction('callEngine', answers.engine)
+    await page.exposeFunction('callEngine', async (method: string, params: object) => {
+      const answer = await answers.engine(method, params)
+      return method === 'accounts.list' ? { ...NO_ACCOUNTS, ...(answer as object) } : answer
+    })
     await page.exposeFunction('callShell', answers.shell ?? (() => null))
     await page.addInitScript(BRIDGE)
   }

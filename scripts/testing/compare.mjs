@@ -43,8 +43,8 @@ async function ratio(run, against) {
 }
 
 const { default: comparisons } = await import(pathToFileURL(String(process.argv[2])).href)
-for (const [name, { aim, run, against }] of Object.entries(comparisons)) {
-  const figure = against ? (await ratio(run, against)).toPrecision(3) : `${Math.round(await run())} ms`
+for (const [name, { aim, run, against, unit = 'ms' }] of Object.entries(comparisons)) {
+  const figure = against ? (await ratio(run, against)).toPrecision(3) : `${Math.round(await run())} ${unit}`
   console.log(`${name}: ${figure} (aim: under ${aim})`)
 }
 process.exit()

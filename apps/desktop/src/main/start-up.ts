@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
-import { createEngine, type EngineWorld, pcIdFor } from '@pelmoria/engine'
+import type { EngineWorld } from '@pelmoria/engine'
 import { registerEngineBridge } from './engine-bridge'
 import { Notices } from './notices'
 import type { Shell } from './shell'
@@ -20,8 +20,10 @@ export interface StartUp {
  */
 const STEPS: readonly ((start: StartUp) => unknown)[] = [makeEngine, offerFoldersAndLinks]
 
-function makeEngine({ shell, dataFolder, world }: StartUp): void {
+async function makeEngine({ shell, dataFolder, world }: StartUp): Promise<void> {
   const { platform, windows } = shell
+  // Only now, since reading the engine's code would keep the browser waiting.
+  const { createEngine, pcIdFor } = await import('@pelmoria/engine')
   const notices = new Notices(shell)
   const engine = createEngine({
     dataDir: dataFolder,

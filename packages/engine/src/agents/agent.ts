@@ -46,6 +46,8 @@ export type AgentEvent =
   | ({ kind: 'workflow-progress'; id: string; agentIds: string[] } & WorkflowProgress)
   | { kind: 'rate-limit'; status: string; resetsAt: number | null }
   | { kind: 'picked-up'; id: string }
+  /** A sent message that the agent will not read any more. */
+  | { kind: 'withdrawn'; id: string }
   | { kind: 'context'; tokens: number }
   | { kind: 'assistant-text'; text: string }
   | { kind: 'activity'; text: string; tool?: { name: string; input: unknown } }
@@ -78,6 +80,8 @@ export interface AgentHandle {
   readonly exited: Promise<{ code: number | null }>
 
   // What not every agent offers.
+  /** Takes back a sent message; false when the agent has read it already. */
+  withdraw?(id: string): Promise<boolean>
   mcpStatus?(): Promise<{ name: string; status: string; tools: string[] }[]>
   mcpTools?(): Promise<{ server: string; status: string; tools: { name: string; meta: object | null }[] }[]>
   readResource?(server: string, uri: string): Promise<unknown>

@@ -55,9 +55,8 @@ export class PermissionCheck extends ToolGates {
   async decideFor(
     tool: string,
     input: unknown,
-    signal?: AbortSignal,
   ): Promise<{ allow: true; input?: unknown } | { allow: false; message: string }> {
-    const decision = await this.decide({ tool, input, signal, helper: true })
+    const decision = await this.decide({ tool, input, helper: true })
     if (decision.behavior === 'deny') return { allow: false, message: decision.message }
     return 'updatedInput' in decision ? { allow: true, input: decision.updatedInput } : { allow: true }
   }

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import type { ApprovalDecision, ChatMessage } from '@pelmoria/contract'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { LeapingClock } from '../testing/leaping-clock'
 import type { Piece, Script } from '../testing/model-server'
 import { openEngine } from '../testing/open-engine'
@@ -9,14 +9,17 @@ import { PIXEL } from '../testing/pixel'
 import { realPrograms } from '../testing/real-programs'
 import { stillGrows } from '../testing/still-grows'
 
-const PATCH = '*** Begin Patch\n*** Add File: note.txt\n+from the agent\n*** End Patch'
+/** Inside the project only what lies in such a folder is put to the person before it is written. */
+const KEYS = '.docker/config.json'
+const written = { file_path: KEYS, content: 'from the agent\n' }
+const PATCH = `*** Begin Patch\n*** Add File: ${KEYS}\n+from the agent\n*** End Patch`
 
 const PROGRAMS = [
   {
     provider: 'claude',
     run: (command: string): Piece => ({ tool: 'Bash', input: { command } }),
     asked: (command: string) => command,
-    write: { tool: 'Write', input: { file_path: 'note.txt', content: 'from the agent\n' } },
+    write: { tool: 'Write', input: written },
     records: '.claude/projects',
   },
   {
@@ -30,7 +33,7 @@ const PROGRAMS = [
     provider: 'gemini',
     run: (command: string): Piece => ({ tool: 'run_shell_command', input: { command } }),
     asked: (command: string) => command,
-    write: { tool: 'write_file', input: { file_path: 'note.txt', content: 'from the agent\n' } },
+    write: { tool: 'write_file', input: written },
     records: '.gemini/tmp',
   },
 ] as const
@@ -44,8 +47,12 @@ const converse = async (provider: (typeof PROGRAMS)[number]['provider'], script:
   const dir = path.join(root, 'site')
   mkdirSync(dir)
   const clock = new LeapingClock()
+  let starts = 0
   const open = async () => {
     const engine = openEngine(path.join(root, 'data'), { ...programs, clock })
+    engine.onEvent((event) => {
+      if (event.type === 'phase' && event.phase === 'starting') starts++
+    })
     await engine.start()
     return engine
   }
@@ -61,7 +68,8 @@ const converse = async (provider: (typeof PROGRAMS)[number]['provider'], script:
     dir,
     model,
     clock,
-    history,
+    /** How often the conversation had to start an agent. */
+    starts: () => starts,
     send: (text: string, more: object = {}) => engine.call('session.send', { key, text, ...more }),
     interrupt: () => engine.call('session.interrupt', { key }),
     /** Decides on the one thing that the agent asks for. */
@@ -94,7 +102,10 @@ test.each(PROGRAMS)(
   { timeout: 120_000 },
   async ({ provider, run, asked, write }) => {
     const { dir, send, decide, answer, interrupt } = await converse(provider, {
-      'touch it': [['I ', 'try.', run('touch made.txt')], ['As you ', 'like.']],
+      'touch it': [
+        ['I ', 'try.', run('touch made.txt')],
+        ['As you ', 'like.'],
+      ],
       'write it': [write, 'Written.'],
       'work long': [run('for i in $(seq 600); do sleep 0.1; echo >> trace; done'), 'Never said.'],
     })
@@ -113,9 +124,9 @@ test.each(PROGRAMS)(
     expect(existsSync(inFolder('made.txt'))).toBe(true)
 
     await send('write it')
-    expect(await decide('approve')).toMatchObject({ input: { file_path: inFolder('note.txt') } })
+    expect(await decide('approve')).toMatchObject({ input: { file_path: inFolder(KEYS) } })
     expect(await answer()).toEqual(['assistant: Written.'])
-    expect(readFileSync(inFolder('note.txt'), 'utf8')).toBe('from the agent\n')
+    expect(readFileSync(inFolder(KEYS), 'utf8')).toBe('from the agent\n')
 
     await send('work long')
     await decide('approve')
@@ -126,5 +137,42 @@ test.each(PROGRAMS)(
     await send('touch it')
     await decide('decline')
     expect(await answer()).toEqual(['assistant: As you like.'])
+  },
+)
+
+test.each(PROGRAMS)(
+  'a conversation on the real $provider program goes on after the end of its agent and of the application',
+  { timeout: 120_000 },
+  async ({ provider, records }) => {
+    const { root, model, clock, starts, send, answer, restart } = await converse(provider, {
+      'remember 7': [['I ', 'will.']],
+      'which number': ['7'],
+    })
+    const heard = () =>
+      JSON.stringify([...model.requests, ...model.codexRequests, ...model.geminiRequests].at(-1))
+
+    await send('remember 7')
+    expect(await answer()).toEqual(['assistant: I will.'])
+    expect(starts()).toBe(1)
+    clock.leap(31 * 60_000) // An agent that nobody uses ends after half an hour.
+    await send('which number')
+    expect(await answer()).toEqual(['assistant: 7'])
+    expect(starts()).toBe(2)
+    expect(heard()).toContain('remember 7')
+
+    await restart()
+    await send('which number is it', { images: [PIXEL] })
+    expect(await answer()).toEqual(['assistant: 7'])
+    expect(heard()).toMatch(/remember 7.*which number is it/)
+    expect(heard()).toContain(PIXEL.data)
+
+    await restart()
+    rmSync(path.join(root, records), { recursive: true })
+    await send('which number was it')
+    expect(await answer()).toEqual([
+      'system: 이 대화의 AI 기록이 지워져 있어요 · 마지막 질문과 답으로 새로 시작했어요',
+      'assistant: 7',
+    ])
+    expect(heard()).not.toContain('remember 7')
   },
 )

@@ -46,7 +46,7 @@ export interface EngineWorld {
   geminiKeyPage: string
   /** Where outside programs are installed from. */
   sites: Sites
-  /** Address of the registry that knows the newest Codex, which is not updated without one. */
+  /** Address of the registry that knows the newest Codex, if it is not the one of the person's npm. */
   npmRegistry?: string
   /** The application's own plug-in for the Claude program, where it came along. */
   harnessDir?: string

@@ -2,7 +2,7 @@ import type { EngineEvent, ProviderId } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openEngine } from '../testing/open-engine'
 import { scriptedDaemon } from '../testing/scripted-daemon'
-import { GEMINI_READY, GEMINI_SIGNED_OUT, scriptedGemini } from '../testing/scripted-gemini'
+import { GEMINI_READY, GEMINI_SIGNED_OUT, scriptedGemini, scriptedProcess } from '../testing/scripted-gemini'
 import { tempFolder } from '../testing/temp-db'
 import type { EngineWorld } from './engine-world'
 
@@ -17,6 +17,41 @@ const run = async (deps: Partial<EngineWorld>) => {
   const { session } = await engine.call('session.create', { projectId: project.id })
   return { call: engine.call, key: session.key, events }
 }
+
+const codex = (version: string, account: object | null) => ({
+  initialize: { result: { userAgent: `pelmoria/${version} (Debian 12.0.0; x86_64)` } },
+  'account/read': { result: { account } },
+})
+const oldGemini = { initialize: { result: { agentInfo: { version: '0.58.9' } } } }
+
+test.each([
+  ['missing', null, /^이 PC에 Codex CLI가 없어요/, null, /^이 PC에 Gemini CLI가 없어요/],
+  ['old', codex('0.154.0', null), /오래됐어요\(0\.154\.0\)/, oldGemini, /오래됐어요\(0\.58\.9\)/],
+  [
+    'login',
+    codex('0.177.3', null),
+    /^이 PC의 Codex에 로그인되어 있지/,
+    GEMINI_SIGNED_OUT,
+    /^Gemini에 로그인되어 있지/,
+  ],
+  [
+    'ready',
+    codex('0.177.3', {}),
+    /묻지 않고 읽을 수 있어요$/,
+    GEMINI_READY,
+    /폴더를 신뢰한다고 골라 주세요$/,
+  ],
+])('programs that are "%s" are listed as such, with what to do', async (state, gpt, why, gemini, how) => {
+  const { call } = await run({
+    codexLaunch: () => (gpt ? scriptedProcess(tempFolder(), gpt) : 'not-installed'),
+    geminiLaunch: () => (gemini ? scriptedGemini(tempFolder(), gemini) : 'not-installed'),
+  })
+  expect((await call('providers.status', {})).providers).toMatchObject([
+    { id: 'claude', state: 'ready', note: null },
+    { id: 'codex', state, note: expect.stringMatching(why) },
+    { id: 'gemini', state, note: expect.stringMatching(how) },
+  ])
+})
 
 test('an AI is chosen only where it can be used, and else the person reads why', async () => {
   const { call, key, events } = await run({

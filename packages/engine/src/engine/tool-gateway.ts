@@ -20,8 +20,8 @@ export const createToolGateway = ({ core: { log }, session, servers }: ToolGatew
   let gateway: Gateway | undefined
   let starting: Promise<void> = Promise.resolve()
 
-  const decide: Parameters<typeof startGateway>[0]['decide'] = async (key, tool, input, signal) => {
-    const decision = await session(key)?.check.decideFor(tool, input, signal)
+  const decide: Parameters<typeof startGateway>[0]['decide'] = async (key, tool, input) => {
+    const decision = await session(key)?.check.decideFor(tool, input)
     if (!decision) return { behavior: 'deny', message: NO_CONVERSATION }
     if (!decision.allow) return { behavior: 'deny', message: decision.message }
     return { behavior: 'allow', ...('input' in decision && { updatedInput: decision.input }) }

@@ -2,11 +2,9 @@ import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import type { ProviderId } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { codexProgram } from '../testing/codex-program'
-import { geminiProgram } from '../testing/gemini-program'
 import type { ModelServer, Piece } from '../testing/model-server'
 import { openEngine } from '../testing/open-engine'
-import { realClaude } from '../testing/real-claude'
+import { realPrograms } from '../testing/real-programs'
 
 // Codex and Gemini know our servers by names that are new for each agent.
 const newest = (model: ModelServer, name: RegExp) =>
@@ -28,24 +26,14 @@ test.each<[ProviderId, (model: ModelServer) => Piece[]]>([
   'an agent on the real %s program shows a card in its conversation',
   { timeout: 40_000 },
   async (provider, calls) => {
-    const { root, model, startChild } = await realClaude(
+    const { root, model, programs } = await realPrograms(
       ({ results }) => calls(model)[results.length] ?? 'There it is.',
     )
     const dir = path.join(root, 'site')
     mkdirSync(dir)
     vi.stubEnv('GEMINI_CLI_TRUST_WORKSPACE', 'true')
     onTestFinished(() => void vi.unstubAllEnvs())
-    const engine = openEngine(root, {
-      startChild,
-      codexLaunch: () => ({ command: codexProgram(), args: [], env: model.codexEnv(root) }),
-      geminiApi: model.url,
-      geminiLaunch: () => ({
-        command: process.execPath,
-        args: [geminiProgram()],
-        kind: 'gemini',
-        env: model.geminiEnv(root),
-      }),
-    })
+    const engine = openEngine(root, programs)
     await engine.start()
     const { project } = await engine.call('project.add', { dir })
     const { key } = (await engine.call('session.create', { projectId: project.id })).session

@@ -41,8 +41,11 @@ testWithTools.for([
 })
 
 testWithTools('a failed update of Codex is left alone for a day', async () => {
-  const tools = new OutsideTools({ codex: updating('0.177.3', '0.177.3') })
-  const { harness, clock } = testHarness({ npmRegistry: await registry('0.178.0') })
+  const tools = new OutsideTools({
+    codex: updating('0.177.3', '0.177.3'),
+    npm: `echo ${await registry('0.178.0')}`,
+  })
+  const { harness, clock } = testHarness()
   const launch = { command: path.join(tools.folder, 'codex'), args: [] }
   const updates = async () => {
     await harness.updateCodex(launch)

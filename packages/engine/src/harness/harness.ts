@@ -23,7 +23,7 @@ export interface HarnessDeps {
   log(kind: string, detail: object): void
   changed(): void
   sites: Sites
-  /** Address of the package registry that knows the newest Codex. */
+  /** Address of the package registry that knows the newest Codex, if it is not the one of the person's npm. */
   npmRegistry?: string
   /** Where the system's own plug-in for the Claude program lies, if it came along. */
   harnessDir?: string
@@ -145,8 +145,14 @@ export class Harness {
   }
 
   updateCodex(launch: Launch | null) {
-    const latestCodex = () => latestCodexOnNpm(this.deps.npmRegistry)
+    const latestCodex = async () => latestCodexOnNpm(this.deps.npmRegistry || (await this.npmsOwnRegistry()))
     return updateCodex({ ...this.upkeep, latestCodex }, launch)
+  }
+
+  /** The one that the person's npm uses; empty without npm. */
+  private async npmsOwnRegistry(): Promise<string> {
+    const { code, stdout } = await this.deps.programs.run('npm', ['config', 'get', 'registry'])
+    return code === 0 ? stdout.trim() : ''
   }
 
   async status(projects: readonly ProjectFolder[]): Promise<HarnessStatus> {

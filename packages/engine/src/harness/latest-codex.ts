@@ -1,7 +1,7 @@
 const LOOKUP_MS = 10_000
 
 /** The newest release of Codex in the package registry, or null when it cannot be told. */
-export const latestCodexOnNpm = async (registry?: string): Promise<string | null> => {
+export const latestCodexOnNpm = async (registry: string): Promise<string | null> => {
   if (!registry) return null
   try {
     const address = `${registry.replace(/\/$/, '')}/@openai/codex/latest`

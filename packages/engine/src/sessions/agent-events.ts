@@ -8,7 +8,7 @@ import { showAppView } from './app-views'
 import { markBackgroundOrigin, settleBackground } from './background-work'
 import { noteConnections } from './connections'
 import { noteDelivered } from './handoff/seed'
-import { takenUp } from './held-messages'
+import { holdAgain, takenUp } from './held-messages'
 import { armIdle } from './idle-close'
 import { onLimit } from './limits'
 import { setOwnWork, setPhase } from './phase'
@@ -68,6 +68,13 @@ const onPickedUp = (session: Session, { id }: Of<'picked-up'>): void => {
   const { turn } = session
   takenUp(session, [id])
   if (turn?.sent.has(id)) begun(session, turn)
+}
+
+const onWithdrawn = (session: Session, { id }: Of<'withdrawn'>): void => {
+  const { turn, gen } = session
+  holdAgain(session, id)
+  // Asked for just when its own turn began. Agents also tell it of what they had begun, and that still gets a result.
+  if (turn?.sent.has(id) && turn.startedBy !== gen) finish(session, 'interrupted')
 }
 
 const begun = (session: Session, turn: TurnRecord): void => {
@@ -211,6 +218,7 @@ const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: Session, event: Of<Ki
   result: onResult,
   'rate-limit': onRateLimit,
   'picked-up': onPickedUp,
+  withdrawn: onWithdrawn,
   context: onContext,
   'file-touched': onFileTouched,
   'mcp-result': showAppView,

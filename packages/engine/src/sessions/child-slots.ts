@@ -6,7 +6,7 @@ const RETRY_MS = 30_000
 
 export interface ChildSlotsDeps {
   clock: Clock
-  /** The loaded conversations. */
+  /** The conversations that may have an agent. */
   sessions(): Iterable<Session>
   memory(): MemoryReading
   /** Whether a coordinator gives the conversation its work; those wait until the person's own have begun. */
@@ -33,7 +33,7 @@ export class ChildSlots {
     if (this.stopped) return false
     if (asking.kind === 'zun') return true
     const others = [...this.deps.sessions()].filter(
-      (session) => session !== asking && session.kind !== 'zun' && session.hasPlace,
+      (session) => session !== asking && session.sharesPlaces && session.hasPlace,
     )
     const full = noRoomForOneMore(others.length, this.deps.memory())
     if (!full || (full === 'memory' && releaseOldest(others))) return true

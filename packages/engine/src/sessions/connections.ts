@@ -1,10 +1,9 @@
-import type { Clock } from '../core'
+import { answerOf } from './answer-of'
 import type { Session } from './session'
 import { fullToolName } from './tool-name'
 
 /** Until then tool servers may still be connecting. */
 const SETTLE_MS = 30_000
-const ANSWER_MS = 5_000
 /** Servers of the person's own account come last, so with one of them the list is complete. */
 const CONNECTOR_PREFIX = 'claude.ai '
 
@@ -60,7 +59,7 @@ const keep = (session: Session, servers: Connections['servers'], settled: boolea
 /** Asks the child for its tool servers; without an answer what was known stays. */
 export const liveConnections = async (session: Session): Promise<Connections | null> => {
   const { child, deps } = session
-  const servers = child?.mcpStatus && (await answerOf(deps.clock, child.mcpStatus()))
+  const servers = await answerOf(deps.clock, child?.mcpStatus?.())
   if (servers && session.child === child) {
     const complete = servers.some(({ name }) => name.startsWith(CONNECTOR_PREFIX))
     keep(session, servers, complete || hadTime(session))
@@ -69,17 +68,5 @@ export const liveConnections = async (session: Session): Promise<Connections | n
 }
 
 export const reconnectMcp = async ({ child, deps }: Session, server: string): Promise<void> => {
-  if (child?.reconnectMcp) await answerOf(deps.clock, child.reconnectMcp(server))
+  await answerOf(deps.clock, child?.reconnectMcp?.(server))
 }
-
-/** Undefined when the child fails to answer, or takes too long. */
-export const answerOf = <T>(clock: Clock, answer: Promise<T>): Promise<T | undefined> =>
-  new Promise((resolve) => {
-    const timer = clock.setTimeout(() => resolve(undefined), ANSWER_MS)
-    const end = (value?: T) => {
-      clock.clearTimeout(timer)
-      resolve(value)
-    }
-    // The list is only shown, and can be asked for again.
-    answer.then(end, () => end())
-  })

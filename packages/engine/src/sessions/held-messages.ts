@@ -37,6 +37,17 @@ export const holdSteered = (session: Session): void => {
   session.steeredMsgs.clear()
 }
 
+/** The agent will not read this message for the running turn any more, so it waits like others. */
+export const holdAgain = (session: Session, sentId: string): void => {
+  const { heldTexts, steeredMsgs } = session
+  const steered = steeredMsgs.get(sentId)
+  if (!steered) return
+  steeredMsgs.delete(sentId)
+  session.turn?.sent.delete(sentId)
+  heldTexts.unshift(steered)
+  session.emitPhase()
+}
+
 /** The agent has the messages that it knows by these ids, so a restart need not bring them again. */
 export const takenUp = (session: Session, sentIds: Iterable<string>): void => {
   const { turn, steeredMsgs, deps } = session
@@ -44,6 +55,7 @@ export const takenUp = (session: Session, sentIds: Iterable<string>): void => {
     const steered = steeredMsgs.get(sentId)
     if (steered) {
       steeredMsgs.delete(sentId)
+      session.ownerTags.delete(steered.msgId)
       if (turn) {
         turn.userText = [turn.userText, steered.text].filter(Boolean).join('\n\n')
         turn.images = [...turn.images, ...steered.images]

@@ -12,9 +12,9 @@ export const clearIdle = (session: Session): void => {
 
 /** An agent program takes a lot of memory, so one that nobody uses ends after a while. */
 export const armIdle = (session: Session): void => {
-  const { kind, child, deps } = session
+  const { child, sharesPlaces, deps } = session
   clearIdle(session)
-  if (!child || (kind !== 'project' && kind !== 'room')) return
+  if (!child || !sharesPlaces) return
   session.idleTimer = deps.clock.setTimeout(() => closeIdle(session), IDLE_CLOSE_MS)
   session.armHandoff()
   deps.onIdle()

@@ -41,6 +41,59 @@ test('taking back returns what the agent has not worked on, and leaves no trace 
   expect(transcript()).toEqual(['user: 맡긴 일'])
 })
 
+test('what was said during the turn and is not read yet comes back too, in its order', async () => {
+  const { session, agent, settle, transcript } = openSession()
+  session.send('하나')
+  takeUp(agent())
+  await settle()
+  for (const text of ['둘', '셋', '넷']) session.send(text, { now: true })
+  agent().push({ kind: 'picked-up', id: agent().sent[1]?.id ?? '' })
+  await settle()
+  expect(await session.interrupt(true)).toEqual(['셋', '넷'])
+  agent().answer('', { ok: false, answers: [agent().sent[0]?.id ?? ''] })
+  await settle()
+  expect(transcript()).toEqual(['user: 하나', 'user: 둘'])
+  expect(session).toMatchObject({ phase: 'idle', turn: null })
+})
+
+test('what is not read yet when the person stops begins the next turn, in which it can be stopped too', async () => {
+  const { session, agent, settle, transcript, db } = openSession()
+  session.send('하나')
+  takeUp(agent())
+  await settle()
+  session.send('둘', { now: true })
+  session.send('셋', { now: true })
+  const [first, second, third] = agent().sent.map(({ id }) => id)
+  await session.interrupt()
+  agent().push({ kind: 'result', ok: false, text: '', error: null, resetsAt: null, answers: [first ?? ''] })
+  await settle()
+  const waiting = db.prepare('SELECT text FROM held_messages').pluck()
+  expect(waiting.all()).toEqual(['둘', '셋'])
+  expect(session).toMatchObject({ phase: 'running', turn: { interrupted: false } })
+
+  agent().push({ kind: 'picked-up', id: second ?? '' }, { kind: 'picked-up', id: third ?? '' })
+  agent().answer('2와 3', { answers: [second ?? '', third ?? ''] })
+  await settle()
+  expect(transcript()).toEqual(['user: 하나', 'user: 둘', 'user: 셋', 'assistant: 2와 3'])
+  expect(agent().sent).toHaveLength(3)
+  expect(waiting.all()).toEqual([])
+  expect(session).toMatchObject({ phase: 'idle', turn: null })
+})
+
+test('what was stopped or taken back is not taken up again after a restart', async () => {
+  for (const takeBack of [false, true]) {
+    const { session, agent, settle, db, cwd } = openSession()
+    session.send('하나')
+    if (takeBack) takeUp(agent())
+    await settle()
+    await session.interrupt(takeBack)
+    const next = openSession({ db, cwd })
+    expect(next.session.resumeAfterRestart(0)).toBe(false)
+    next.session.restoreHeld()
+    expect(next.agents).toHaveLength(0)
+  }
+})
+
 test('the last message taken back also takes the title that it gave', async () => {
   const { session, agent, settle } = openSession()
   session.send('회의록 정리')

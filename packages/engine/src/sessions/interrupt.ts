@@ -1,6 +1,7 @@
 import { stopChild } from './agent-child'
+import { answerOf } from './answer-of'
 import { guarded } from './guarded'
-import { forgetHeld } from './held-messages'
+import { forgetHeld, holdAgain } from './held-messages'
 import { endLimitWait } from './limit-wait'
 import { endJudging } from './modes/first-message-judge'
 import type { Session } from './session'
@@ -18,11 +19,13 @@ export const interrupt = async (
   takeBack: boolean,
   removing: boolean,
 ): Promise<string[]> => {
+  if (takeBack) await withdrawUnread(session)
   if (session.closed) return []
   const taken = takeBack ? takeBackUntouched(session) : []
   const { turn, check } = session
   if (turn) {
     turn.interrupted = true
+    noteStopped(session, turn)
     session.log('turn.interrupt', {})
     check.closeApprovals()
     if ((session.limitWait || session.judging) && !removing) {
@@ -31,12 +34,31 @@ export const interrupt = async (
       finish(session, 'interrupted')
       if (!session.child) session.deps.onIdle()
     } else await stopChild(session)
-  } else if (!removing && session.child && session.phase !== 'idle') {
+  } else if (!removing && session.child && (session.phase !== 'idle' || session.cliRunning)) {
     session.log('turn.interrupt', { own: true })
     check.closeApprovals()
     await stopChild(session)
   } else if (session.held > 0 || session.waitingSlot || session.pendingNote) dropWaiting(session)
   return taken
+}
+
+/** What the person has stopped is not taken up again, even if the application ends before the agent has. */
+const noteStopped = ({ deps: { tables, clock } }: Session, { id }: TurnRecord): void =>
+  tables.atomically(() => {
+    tables.held.remove(id)
+    tables.turns.end(id, 'interrupted', clock.now())
+  })
+
+/** Gets back from the agent what it has not read yet of the messages for the running turn. */
+const withdrawUnread = async (session: Session): Promise<void> => {
+  const { child, steeredMsgs, deps } = session
+  // The latest first, since each goes to the front of the line.
+  const latestFirst = [...steeredMsgs.keys()].reverse()
+  await Promise.all(
+    latestFirst.map(async (id) => {
+      if (await answerOf(deps.clock, child?.withdraw?.(id))) holdAgain(session, id)
+    }),
+  )
 }
 
 /** Gives up every held message but the sticky ones, which belong to senders that count on them. */

@@ -6,7 +6,7 @@ import { setPhase } from './phase'
 import { post } from './posting'
 import { clearQuiet } from './quiet-note'
 import type { Session } from './session'
-import type { ResetWait } from './start-login'
+import { type ResetWait, setAccount } from './start-login'
 import { switchTo } from './switching'
 import { drain, sendAgain, startAgent } from './turns'
 
@@ -21,8 +21,9 @@ export const allLimitedNote = (session: Session, { until, to }: ResetWait): stri
 /** Lets the running turn, which has no agent now, wait until its login can be used again. */
 export const waitForReset = (session: Session, wait: ResetWait): void => {
   const { until, to } = wait
-  const { clock } = session.deps
+  const { clock, emit } = session.deps
   clearQuiet(session)
+  emit({ type: 'turn.activity', sessionKey: session.key, text: '' }) // what the agent did last is over
   post(session, 'system', allLimitedNote(session, wait), ALL_LIMITED)
   const look = () => {
     const left = until - clock.now()
@@ -41,7 +42,6 @@ export const endLimitWait = (session: Session): void => {
 /** Goes on with the login that was waited for, or with another one that can be used by now. */
 const retry = (session: Session, to: string | null): void => {
   const { turn, accountId, deps } = session
-  const { accounts } = deps
   endLimitWait(session)
   if (!turn) return
   if (!deps.mayStart(session)) {
@@ -49,18 +49,26 @@ const retry = (session: Session, to: string | null): void => {
     session.limitWait = { to, timer: null }
     return
   }
-  const usable = to === null || !accounts.auto || accounts.isAvailable(to)
-  const login = usable ? to : (accounts.nextAvailable() ?? to)
+  const login = loginNow(session, to)
   session.log('switch.retry', { to: login })
   if (login !== null && login !== accountId) {
     switchTo(session, turn, login)
     return
   }
   startAgent(session, () => {
+    setAccount(session, login)
     spawn(session)
     sendAgain(session, RESET_NOTE + turn.userText, turn.images)
     setPhase(session, 'starting')
   })
+}
+
+/** The person may have removed the login that was waited for; with none left, their own one remains. */
+const loginNow = ({ deps: { accounts } }: Session, to: string | null): string | null => {
+  if (to === null) return null
+  const known = accounts.row(to) !== null
+  if (known && (!accounts.auto || accounts.isAvailable(to))) return to
+  return accounts.nextAvailable() ?? (known ? to : null)
 }
 
 /** A login can be used sooner than was said, or is new. */

@@ -134,6 +134,16 @@ test('with every login at its limit the turn waits for the first that can be use
   expect(told()[1]?.[0]).toMatch(/고쳐 줘$/)
 })
 
+test('a turn that waits for a login which is removed goes on with the person’s own', async () => {
+  const { session, ends, accounts, ids, clock, logins, told } = await working(['ann'])
+  await ends('', { ...LIMIT, resetsAt: clock.now() + HOUR })
+  await accounts.remove(ids[0] ?? '')
+  await clock.advance(HOUR)
+  expect(logins().at(-1)).toBe('/login')
+  expect(told()[1]?.[0]).toMatch(/고쳐 줘$/)
+  expect(session.accountId).toBeNull()
+})
+
 test('a login that comes free early is used at once, unless the person wants to stay with theirs', async () => {
   for (const auto of [true, false]) {
     const { session, ends, accounts, ids, clock, logins, told } = await working(['ann'])
@@ -206,9 +216,10 @@ test('a login that is refused needs the person; a turn that has just moved there
 
   const own = await working([])
   await own.ends('Please run /login', refused)
-  expect(own.transcript().at(-1)).toBe(
-    'system: 계정 기본의 로그인을 확인해야 해요 · 설정에서 다시 추가해 주세요',
-  )
+  expect(own.session.history().at(-1)).toMatchObject({
+    text: '계정 기본의 로그인을 확인해야 해요 · 설정에서 다시 추가해 주세요',
+    meta: { kind: 'needs-check' },
+  })
   expect(transcript().at(-1)).toBe('assistant: 고쳤어요')
 })
 

@@ -48,7 +48,9 @@ export const onAuthFailure = (session: Session, turn: TurnRecord): void => {
   }
   // The next message begins with an agent that reads the login anew, or has another one.
   void replaceChild(session, turn, () => {
-    endWithNote(session, turn, 'failed', needsCheckText(loginLabel(session, accountId)))
+    endWithNote(session, turn, 'failed', needsCheckText(loginLabel(session, accountId)), {
+      kind: 'needs-check',
+    })
     finish(session, 'failed')
   })
 }

@@ -78,7 +78,6 @@ const steerable = (session: Session): TurnRecord | null => {
 const steer = (session: Session, turn: TurnRecord, held: HeldMessage): void => {
   turn.steered = true
   turn.tagged.push(...(session.ownerTags.get(held.msgId) ?? []))
-  session.ownerTags.delete(held.msgId)
   turn.network = stricter(turn.network, held.network)
   session.log('turn.steer', { turnId: turn.id })
   session.steeredMsgs.set(toChild(session, held.text, held.images), held)

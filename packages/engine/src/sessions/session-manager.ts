@@ -1,11 +1,15 @@
 import { randomUUID } from 'node:crypto'
+import { mkdirSync } from 'node:fs'
 import type { HandoffLink, ProviderId, SessionView, ThreadView } from '@pelmoria/contract'
 import type { MemoryReading } from '../agents'
 import type { ApprovalStore } from '../approvals'
-import type { Db, Timer } from '../core'
+import type { Db, Emit } from '../core'
+import { folderExists } from '../projects'
 import { ChildSlots } from './child-slots'
 import { HANDOFF_TUNING, type HandoffTuning } from './handoff/handoff-deps'
 import { acceptHandoff } from './handoff/next-conversation'
+import { HideSweep } from './hide-sweep'
+import { roomFolder } from './room-folder'
 import { Session } from './session'
 import type { SessionDeps } from './session-deps'
 import { storedSessions } from './stored-sessions'
@@ -13,11 +17,9 @@ import { sessionTables } from './tables'
 import { SESSION_TEXTS } from './texts'
 import { threadsOf, threadTitle } from './threads'
 
-const HOUR_MS = 60 * 60_000
-const HIDE_AFTER_MS = 72 * HOUR_MS
-const HIDE_SWEEP_MS = HOUR_MS
+const ROOM = 'room:'
 /** Agents that began earlier than this before the start are not taken up again. */
-const RESUME_BACKGROUND_MS = 12 * HOUR_MS
+const RESUME_BACKGROUND_MS = 12 * 60 * 60_000
 
 export interface SessionManagerDeps
   extends Omit<SessionDeps, 'tables' | 'onChildCount' | 'mayStart' | 'onIdle' | 'handoff'> {
@@ -53,8 +55,10 @@ export class SessionManager {
   private readonly stored
   private readonly slots: ChildSlots
   private readonly sessionDeps: SessionDeps
+  private readonly hiding: HideSweep
+  /** Conversations of checks, which nobody opens; the closed ones are dropped when the next one begins. */
+  private checks: Session[] = []
   private restoring: Promise<void> = Promise.resolve()
-  private hideTimer: Timer | null = null
   /**
    * The conversations whose latest turn had failed. It stays true of those that are not loaded, and finding it
    * out for each one by itself would read all turns every time.
@@ -65,7 +69,7 @@ export class SessionManager {
     this.stored = storedSessions(deps.db)
     this.slots = new ChildSlots({
       clock: deps.clock,
-      sessions: () => this.loaded.values(),
+      sessions: () => this.open(),
       memory: deps.memory,
       coordinated: this.stored.coordinated,
       allEnded: () => this.restoreDisplay(),
@@ -86,6 +90,12 @@ export class SessionManager {
         tuning: { ...HANDOFF_TUNING, ...deps.handoffTuning },
       },
     }
+    this.hiding = new HideSweep({
+      ...deps,
+      stored: this.stored,
+      loaded: (key) => this.loaded.get(key),
+      views: (keys) => this.views(keys),
+    })
     this.zun = new Session(`zun:${deps.pcId}`, 'zun', deps.zunDir, this.sessionDeps)
     this.loaded.set(this.zun.key, this.zun)
   }
@@ -99,6 +109,15 @@ export class SessionManager {
     return this.slots.liveChildren
   }
 
+  hasTurn(key: string): boolean {
+    return this.loaded.get(key)?.busy === true
+  }
+
+  /** The folders of all conversations that are not archived. */
+  foldersInUse(): string[] {
+    return [...new Set([...this.stored.folders(), ...this.sessions.map(({ cwd }) => cwd)])]
+  }
+
   /** How many conversations are at work. */
   working(): number {
     return this.sessions.filter((session) => session.phase !== 'idle').length
@@ -107,6 +126,7 @@ export class SessionManager {
   get(key: string): Session | undefined {
     const loaded = this.loaded.get(key)
     if (loaded) return loaded
+    if (this.stored.place(key)?.kind === 'room') return this.room(key.slice(ROOM.length))
     const session = this.read(key)
     if (session) this.loaded.set(key, session)
     return session
@@ -121,6 +141,38 @@ export class SessionManager {
 
   create(projectId: string, { provider = 'claude' }: { provider?: ProviderId } = {}): Session {
     return this.show(this.store(projectId, provider))
+  }
+
+  /**
+   * The conversation of a team's room, which is moved to the given folder, or with null to its own one, as soon as it
+   * has nothing to do.
+   */
+  room(roomId: string, wanted?: string | null): Session {
+    const key = ROOM + roomId
+    const ownDir = roomFolder(this.deps.zunDir, roomId)
+    const present = this.loaded.get(key)
+    const dir = wanted === null ? ownDir : wanted
+    if (present && (dir === undefined || dir === present.cwd || !mayMove(present))) return present
+
+    const before = this.stored.place(key)?.cwd
+    const cwd = [dir ?? before ?? ownDir].find(folderExists) ?? ownDir
+    if (cwd === ownDir) mkdirSync(ownDir, { recursive: true })
+    if (before !== undefined && before !== cwd) {
+      this.stored.move(key, cwd)
+      this.deps.log('room.folder', key, { cwd })
+    }
+    void present?.close()
+    const session = new Session(key, 'room', cwd, this.sessionDeps)
+    session.checkout = cwd !== ownDir
+    this.loaded.set(key, session)
+    return session
+  }
+
+  /** A conversation for one question of a check, which closes it afterwards. Only the check hears of it. */
+  check(cwd: string, emit: Emit): Session {
+    const session = new Session(`check:${randomUUID()}`, 'check', cwd, { ...this.sessionDeps, emit })
+    this.checks = [...this.checks.filter(({ closed }) => !closed), session]
+    return session
   }
 
   /** The conversations of a project, the latest used first. */
@@ -146,7 +198,7 @@ export class SessionManager {
 
   /** The logins of the conversations that are at work or have an agent. */
   accountsInUse(): Set<string> {
-    const used = this.sessions.filter((session) => session.busy || session.hasChild)
+    const used = this.open().filter((session) => session.busy || session.hasChild)
     return new Set(used.flatMap(({ accountId }) => accountId ?? []))
   }
 
@@ -163,7 +215,11 @@ export class SessionManager {
   }
 
   async removeProject(projectId: string): Promise<void> {
-    for (const key of this.stored.ofProject(projectId)) await this.remove(key)
+    // Another window may open one meanwhile.
+    for (let keys = this.stored.ofProject(projectId); keys.length > 0; ) {
+      for (const key of keys) await this.remove(key)
+      keys = this.stored.ofProject(projectId)
+    }
   }
 
   /** Gives the assistant an empty conversation; the old one stays stored. False while it is busy. */
@@ -173,8 +229,7 @@ export class SessionManager {
 
   /** Takes up what the end of the application cut short. */
   start(): void {
-    this.hideIdle()
-    this.scheduleHide()
+    this.hiding.start()
     const now = this.deps.clock.now()
     const since = now - RESUME_BACKGROUND_MS
     this.stored.endHandoffTurns(now)
@@ -191,42 +246,19 @@ export class SessionManager {
   /** Ends every child; what waits for a turn stays stored for the next start. */
   async stop(): Promise<void> {
     this.slots.stop()
-    if (this.hideTimer) this.deps.clock.clearTimeout(this.hideTimer)
-    this.hideTimer = null
-    const ends = await Promise.allSettled(this.sessions.map((session) => session.close()))
+    this.hiding.stop()
+    const ends = await Promise.allSettled(this.open().map((session) => session.close()))
     await this.restoring
     for (const end of ends) if (end.status === 'rejected') throw end.reason
   }
 
-  /** Archives the project conversations that nobody has used for three days, and tells which. */
   hideIdle(): string[] {
-    const { approvals, autoHide, clock, emit, log, threadsBusy } = this.deps
-    if (!autoHide()) return []
-    const now = clock.now()
-    const asking = new Set(approvals.pending().map(({ sessionKey }) => sessionKey))
-    const idle = this.stored.idleSince(now - HIDE_AFTER_MS).filter(({ key }) => {
-      const session = this.loaded.get(key)
-      return !asking.has(key) && !threadsBusy?.(key) && !(session && inUse(session))
-    })
-    const hidden = ({ key, updatedAt }: { key: string; updatedAt: number }) =>
-      log('session.autohide', key, { idleMs: now - updatedAt })
+    return this.hiding.run()
+  }
 
-    const loaded = idle.filter(({ key }) => this.loaded.has(key))
-    for (const one of loaded) {
-      this.loaded.get(one.key)?.setArchived(true)
-      hidden(one)
-    }
-    const unloaded = idle.filter(({ key }) => !this.loaded.has(key))
-    this.deps.db.transaction(() => {
-      for (const one of unloaded) {
-        this.stored.archive(one.key, now)
-        hidden(one)
-      }
-    })()
-    for (const session of this.views(unloaded.map(({ key }) => key))) {
-      emit({ type: 'session.changed', session })
-    }
-    return [...loaded, ...unloaded].map(({ key }) => key)
+  /** Those that may have an agent. */
+  private open(): Session[] {
+    return [...this.loaded.values(), ...this.checks]
   }
 
   private store(projectId: string, provider: ProviderId): string {
@@ -262,14 +294,6 @@ export class SessionManager {
       (result) => log('display.restore', null, { result }),
       (error) => log('display.restore', null, { result: 'error', error: String(error) }),
     )
-  }
-
-  private scheduleHide(): void {
-    this.hideTimer = this.deps.clock.setTimeout(() => {
-      this.hideIdle()
-      this.scheduleHide()
-    }, HIDE_SWEEP_MS)
-    this.hideTimer.unref?.()
   }
 
   /** Reads a project conversation, which works in the folder that its project has now. */
@@ -319,4 +343,6 @@ export class SessionManager {
   }
 }
 
-const inUse = (session: Session): boolean => session.phase !== 'idle' || session.held > 0 || session.hasChild
+/** Whether the conversation can go on elsewhere; its agent, which knows only its own folder, ends for that. */
+const mayMove = (session: Session): boolean =>
+  session.phase === 'idle' && session.held === 0 && (!session.hasChild || session.release())

@@ -179,6 +179,11 @@ export class SessionState {
     return this.hasChild || this.switching || this.judging !== null
   }
 
+  /** Its agent ends when nobody uses it, and makes room for those of others. */
+  get sharesPlaces(): boolean {
+    return this.kind === 'project' || this.kind === 'room'
+  }
+
   get isThread(): boolean {
     return this.deps.isThread?.(this.key) === true
   }

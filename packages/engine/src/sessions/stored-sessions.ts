@@ -15,9 +15,17 @@ const OWNED_TABLES = ['messages', 'turns', 'approvals', 'subagents', 'workflows'
 
 /** What the manager asks of the stored conversations as a whole, loaded or not. */
 export const storedSessions = (db: Db) => {
-  const place = db.prepare<[string], { kind: string; projectId: string | null }>(
-    'SELECT kind, project_id AS projectId FROM sessions WHERE key = ?',
+  const place = db.prepare<[string], { kind: string; projectId: string | null; cwd: string }>(
+    'SELECT kind, project_id AS projectId, cwd FROM sessions WHERE key = ?',
   )
+  const move = db.prepare<[string, string]>(
+    'UPDATE sessions SET cwd = ?, provider_session_id = NULL WHERE key = ?',
+  )
+  const folders = db
+    .prepare<[], string>(
+      'SELECT DISTINCT cwd FROM sessions WHERE archived_at IS NULL OR archived_at < updated_at',
+    )
+    .pluck()
   const insert = db.prepare<[NewProjectSession & ReturnType<typeof newModeColumns>]>(
     `INSERT INTO sessions
        (key, kind, cwd, project_id, updated_at, provider, workflow_mode, code_mode, code_mode_auto)
@@ -87,6 +95,12 @@ export const storedSessions = (db: Db) => {
 
   return {
     place: (key: string) => place.get(key),
+    /** The agent's record belongs to the folder in which it worked. */
+    move: (key: string, cwd: string): void => {
+      move.run(cwd, key)
+    },
+    /** Those of all conversations that are not archived. */
+    folders: (): string[] => folders.all(),
     add: (session: NewProjectSession): void => {
       // Only Claude has the modes that decide themselves.
       insert.run({ ...session, ...newModeColumns(session.provider === 'claude' ? 'auto' : 'off') })

@@ -172,6 +172,7 @@ export const toChild = (session: Session, text: string, images: readonly ImageRe
 /** Ends the turn, if one runs, and goes on with the next message. For when no agent is at work any more. */
 export const finish = (session: Session, status: EndedTurnStatus): void => {
   endTurn(session, status)
+  if (session.turn) return
   setPhase(session, 'idle')
   drain(session)
 }
@@ -198,7 +199,8 @@ export const endTurn = (session: Session, status: EndedTurnStatus): void => {
     noteDelivered(session)
   })
   if (last) showMessage(session, last)
-  takenUp(session, turn.sent)
+  // Whoever does not name what they take up has had everything by now.
+  if (!session.echoesSends) takenUp(session, turn.sent)
 
   session.turn = null
   session.tool = null
@@ -209,6 +211,21 @@ export const endTurn = (session: Session, status: EndedTurnStatus): void => {
   void readCodeMode(session)
   deps.emit({ type: 'turn.ended', sessionKey: key, status })
   tellTurnEnd(session, { tag: turn.tag, status, answer, turnId: turn.id, network: turn.network })
+  goOnWithSteered(session)
+}
+
+/** What was put into a turn and comes too late for it begins another one, which the agent has already. */
+const goOnWithSteered = (session: Session): void => {
+  const { steeredMsgs } = session
+  const [next] = steeredMsgs
+  if (!next || session.turn) return
+  const [sentId, message] = next
+  unqueue(session, message.msgId)
+  const turn = openTurn(session, message)
+  for (const id of steeredMsgs.keys()) turn.sent.add(id)
+  steeredMsgs.delete(sentId)
+  turn.steered = steeredMsgs.size > 0
+  armQuiet(session)
 }
 
 const lastMessage = (session: Session, turn: TurnRecord, status: EndedTurnStatus): ChatMessage | null => {

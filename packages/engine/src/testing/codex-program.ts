@@ -1,9 +1,6 @@
-import { existsSync } from 'node:fs'
-import { fileURLToPath } from 'node:url'
+import { createRequire } from 'node:module'
+import { join } from 'node:path'
 
 /** The real Codex program, a development dependency. */
-export const codexProgram = (): string => {
-  const program = fileURLToPath(new URL('../../../../node_modules/.bin/codex', import.meta.url))
-  if (!existsSync(program)) throw new Error('The Codex program is not installed: run "npm install".')
-  return program
-}
+export const codexProgram = (): string =>
+  join(createRequire(import.meta.url).resolve('@openai/codex/package.json'), '..', 'bin', 'codex.js')

@@ -1,11 +1,6 @@
-import { existsSync } from 'node:fs'
-import { fileURLToPath } from 'node:url'
+import { createRequire } from 'node:module'
+import { join } from 'node:path'
 
 /** The script of the real `gemini` program, a development dependency. */
-export const geminiProgram = (): string => {
-  const script = fileURLToPath(
-    new URL('../../../../node_modules/@google/gemini-cli/bundle/gemini.js', import.meta.url),
-  )
-  if (!existsSync(script)) throw new Error('The gemini program is not installed: run "npm install".')
-  return script
-}
+export const geminiProgram = (): string =>
+  join(createRequire(import.meta.url).resolve('@google/gemini-cli/package.json'), '..', 'bundle', 'gemini.js')

@@ -98,8 +98,6 @@ export const startModelServer = async (script: Script): Promise<ModelServer> => 
         GEMINI_CLI_HOME: folder,
         GEMINI_API_KEY: 'fake',
         GOOGLE_GEMINI_BASE_URL: url,
-        // Without a second process for itself it starts in half the time.
-        GEMINI_CLI_NO_RELAUNCH: 'true',
       }
     },
     async close() {

@@ -5,6 +5,7 @@ import { type AgentEvent, type AgentHandle, type AgentResult, Channel, type Imag
 export class ScriptedAgent implements AgentHandle {
   readonly events = new Channel<AgentEvent>()
   readonly sent: { id: string; text: string; images?: ImageInput[] }[] = []
+  private readonly read = new Set<string>()
   interrupts = 0
   closed = false
 
@@ -23,6 +24,12 @@ export class ScriptedAgent implements AgentHandle {
     this.interrupts++
   }
 
+  async withdraw(id: string): Promise<boolean> {
+    if (this.read.has(id)) return false
+    this.push({ kind: 'withdrawn', id })
+    return true
+  }
+
   async close(): Promise<void> {
     this.closed = true
     this.end(0)
@@ -30,7 +37,10 @@ export class ScriptedAgent implements AgentHandle {
   }
 
   push(...events: AgentEvent[]): void {
-    for (const event of events) this.events.push(event)
+    for (const event of events) {
+      if (event.kind === 'picked-up') this.read.add(event.id)
+      this.events.push(event)
+    }
   }
 
   /** Ends the running turn as real agents do: the result, then "idle". It answers the latest message. */

@@ -11,26 +11,27 @@ const PROGRAM = `
   setInterval(() => require('fs').appendFileSync(process.env.TRACE, '.'), 20)`
 
 /**
- * A process in place of the `gemini` program, with its settings in the home folder. It gives each method the answer
- * written down for it and keeps silent about the others. While it lives, the file "trace" in the home folder grows.
+ * A process in place of an agent program. It gives each method the answer written down for it and keeps silent about the
+ * others. While it lives, the file "trace" in the home folder grows.
  */
+export const scriptedProcess = (home: string, answers: Record<string, object>) => ({
+  command: process.execPath,
+  args: ['-e', PROGRAM, 'agent'],
+  env: { ANSWERS: JSON.stringify(answers), TRACE: path.join(home, 'trace') },
+})
+
+/** The same in place of the `gemini` program, with its settings in the home folder. */
 export const scriptedGemini = (
   home: string,
   answers: Record<string, object>,
   env: Record<string, string> = {},
 ): GeminiLaunch => {
   mkdirSync(path.join(home, '.gemini'), { recursive: true })
+  const agent = scriptedProcess(home, answers)
   return {
-    command: process.execPath,
-    args: ['-e', PROGRAM, 'gemini'],
+    ...agent,
     kind: 'gemini',
-    env: {
-      ANSWERS: JSON.stringify(answers),
-      TRACE: path.join(home, 'trace'),
-      GEMINI_CLI_HOME: home,
-      GEMINI_API_KEY: '',
-      ...env,
-    },
+    env: { ...agent.env, GEMINI_CLI_HOME: home, GEMINI_API_KEY: '', ...env },
   }
 }
 

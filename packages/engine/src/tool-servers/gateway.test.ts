@@ -11,11 +11,15 @@ const KEY = 'project:a'
 
 /** A gateway to two conversations, each with a server that repeats what it hears. */
 const open = async (receiveMs?: number) => {
+  const said: string[] = []
   const echo: ServerEntry = {
     name: 'echo',
     async server() {
       const { createSdkMcpServer, tool, z } = await loadServerKit()
-      const say = tool('say', 'Repeats', { words: z.string() }, async ({ words }) => toolText(words))
+      const say = tool('say', 'Repeats', { words: z.string() }, async ({ words }) => {
+        said.push(words)
+        return toolText(words)
+      })
       return createSdkMcpServer({ name: 'echo', tools: [say] })
     },
   }
@@ -28,7 +32,7 @@ const open = async (receiveMs?: number) => {
   })
   const gateway = await startGateway({ decide, servers: (key) => servers.get(key) ?? [], receiveMs })
   onTestFinished(() => gateway.close())
-  return { gateway, decide, servers }
+  return { gateway, decide, servers, said }
 }
 
 type Opened = Awaited<ReturnType<typeof open>>
@@ -82,7 +86,7 @@ test('an agent finds its tools and calls them, each call with consent', async ()
   const say = async () => (await client.callTool({ name: 'say', arguments: { words: 'hello' } })) as object
 
   expect(await say()).toMatchObject({ content: [{ text: 'hello' }] })
-  expect(decide).toHaveBeenLastCalledWith(KEY, 'mcp__echo__say', { words: 'hello' }, expect.any(AbortSignal))
+  expect(decide).toHaveBeenLastCalledWith(KEY, 'mcp__echo__say', { words: 'hello' })
   decide.mockResolvedValueOnce({ behavior: 'allow', updatedInput: { words: 'good day' } })
   expect(await say()).toMatchObject({ content: [{ text: 'good day' }] })
   decide.mockResolvedValueOnce({ behavior: 'deny', message: '사용자가 거절했어요' })
@@ -131,20 +135,27 @@ test.each<[string, number, number, string, string | Buffer]>([
   expect(opened.decide).not.toHaveBeenCalled()
 })
 
-test('an agent that hangs up no longer waits for consent', async () => {
+test('a call that is allowed after its agent hung up runs no more', async () => {
   const opened = await open()
-  const client = await connect(opened)
-  const asked = new Promise<AbortSignal>((resolve) => {
-    opened.decide.mockImplementationOnce((_key, _tool, _input, signal) => {
-      resolve(signal)
-      return new Promise(() => {})
+  const words = (words: string) => ({ name: 'say', arguments: { words } })
+  const leaving = await connect(opened)
+  let allow = () => {}
+  const asked = new Promise<void>((resolve) => {
+    opened.decide.mockImplementationOnce(() => {
+      resolve()
+      return new Promise((decided) => {
+        allow = () => decided({ behavior: 'allow' })
+      })
     })
   })
-  client.callTool({ name: 'say', arguments: { words: 'x' } }).catch(() => {})
-  const signal = await asked
-  const gone = new Promise((resolve) => signal.addEventListener('abort', resolve))
-  await client.close()
-  await gone
+  leaving.callTool(words('too late')).catch(() => {})
+  await asked
+  await leaving.close()
+
+  const staying = await connect(opened)
+  allow()
+  await staying.callTool(words('hello'))
+  expect(opened.said).toEqual(['hello'])
 })
 
 test('a request that never ends is cut off', async () => {

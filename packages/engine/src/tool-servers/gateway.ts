@@ -18,7 +18,7 @@ export interface ServerEntry {
 
 export interface GatewayOptions {
   /** The consent that each tool call needs. */
-  decide(sessionKey: string, tool: string, input: unknown, signal: AbortSignal): Promise<ToolDecision>
+  decide(sessionKey: string, tool: string, input: unknown): Promise<ToolDecision>
   servers(sessionKey: string): ServerEntry[]
   /** How long the headers and the body of a request may take to arrive. */
   receiveMs?: number
@@ -40,7 +40,7 @@ export class Gateway {
   /** Fails when no port can be had. */
   listen(): Promise<void> {
     return new Promise((resolve, reject) => {
-      this.server.once('error', reject)
+      this.server.on('error', reject) // later ones, of single connections, change nothing
       this.server.listen(0, '127.0.0.1', () => {
         this.port = (this.server.address() as AddressInfo).port
         resolve()
@@ -126,7 +126,7 @@ export class Gateway {
       throw new Refusal(200, rpcError(RPC_INVALID_PARAMS, `Unknown tool: ${tool}`, id))
     }
     const fullName = `mcp__${entry.name}__${tool}`
-    const decision = await this.options.decide(access.sessionKey, fullName, input, hungUp(response))
+    const decision = await this.options.decide(access.sessionKey, fullName, input)
 
     // The decision may have taken hours.
     const stands = !this.closed && !response.destroyed && this.access.holds(access)
@@ -144,14 +144,6 @@ export class Gateway {
   private offered({ sessionKey }: Access): ServerEntry[] {
     return this.options.servers(sessionKey)
   }
-}
-
-/** Fires once nobody waits for the answer any more. */
-const hungUp = (response: ServerResponse): AbortSignal => {
-  const gone = new AbortController()
-  if (response.destroyed) gone.abort()
-  response.once('close', () => gone.abort())
-  return gone.signal
 }
 
 const nameFor = ({ suffix }: Access, display: string): string => `${display}-${suffix}`

@@ -8,3 +8,6 @@ interface RouteFields {
 
 export type RouteKind = keyof RouteFields
 export type Route<Kind extends RouteKind = RouteKind> = { [K in Kind]: { kind: K } & RouteFields[K] }[Kind]
+
+/** Shows a conversation of a project, or something within it. */
+export type ConversationRoute = Route<'session' | 'subagent'>

@@ -1,8 +1,9 @@
 import type { EngineClient, SessionView } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
-import { arrival, useArrivals } from '../kit'
+import { useArrivals } from '../kit'
 import { AppHostContext } from './app-views/app-host-context'
 import { ChatApproval } from './approvals/chat-approval'
+import { ArrivingCard } from './arriving-card'
 import { ChatHeader } from './chat-header'
 import type { ChatState } from './chat-state'
 import { type ChatTarget, identityOf } from './chat-target'
@@ -13,6 +14,7 @@ import type { DropPlaces } from './composer/use-drops'
 import { ContextChip } from './handoff/context-chip'
 import { useFreshStart } from './handoff/use-fresh-start'
 import { lacks } from './lacks'
+import { LoginCard } from './login/login-card'
 import { AttachmentContext } from './messages/attachment-context'
 import { FollowUpContext } from './messages/follow-up-context'
 import { type OpenSession, OpenSessionContext } from './messages/open-session-context'
@@ -111,11 +113,16 @@ export const ChatScreen = ({
                       {rail && <div ref={setToolbarSlot} />}
                     </ChatHeader>
                   }
-                  cards={state.approvals.map((approval) => (
-                    <div key={approval.id} {...arrival(arrivals(approval.id))}>
-                      <ChatApproval client={client} approval={approval} atPc={canRun} />
-                    </div>
-                  ))}
+                  cards={
+                    <>
+                      {state.approvals.map((approval) => (
+                        <ArrivingCard key={approval.id} step={arrivals(approval.id)} heir={composer}>
+                          <ChatApproval client={client} approval={approval} atPc={canRun} />
+                        </ArrivingCard>
+                      ))}
+                      {canRun && <LoginCard client={client} state={state} draftKey={draftKey} />}
+                    </>
+                  }
                 />
               </OpenSessionContext>
             </FollowUpContext>
@@ -145,7 +152,7 @@ export const ChatScreen = ({
             <>
               {view && <WorkflowCard view={view} />}
               {view && (
-                <div className="flex flex-wrap items-center gap-1 pb-1 empty:hidden">
+                <div className="flex min-h-8 flex-wrap items-center gap-1 pb-1 empty:hidden">
                   <ProviderPicker client={client} view={view} atPc={canRun} onProblem={setProblem} />
                   <ModelPicker client={client} view={view} onProblem={setProblem} />
                   <BetaToggle client={client} view={view} onProblem={setProblem} />

@@ -41,20 +41,28 @@ export const Transcript = ({ state, header, cards }: Props) => {
   }
 
   return (
-    <div className="relative min-h-0 flex-1">
-      <div ref={scroller} className="h-full scroll-pt-20 overflow-y-auto">
-        {header}
-        <div ref={column} className="mx-auto flex max-w-190 flex-col gap-6 px-8 pt-4 pb-6">
-          {from > 0 && <OlderMessages key={from} scroller={scroller} onNear={showOlder} />}
-          <MessageList messages={messages} from={from} />
-          <Status state={state} />
-          {waiting.length > 0 && (
-            <section aria-label={UI.queued} className="flex flex-col gap-2 opacity-60">
-              <p className="text-right text-xs text-muted-foreground">{UI.queued}</p>
-              <MessageList messages={waiting} />
-            </section>
-          )}
-          {cards}
+    <div className="@container relative min-h-0 flex-1">
+      <div
+        ref={scroller}
+        className="h-full scroll-pt-20 overflow-x-hidden overflow-y-auto [&::-webkit-scrollbar-track]:mt-14"
+      >
+        {/* As wide as the chat: the scrollbar lies over its edge and moves nothing. */}
+        <div className="w-[100cqw]">
+          {header}
+          <div ref={column} className="mx-auto flex max-w-190 flex-col gap-6 px-8 pt-4 pb-6">
+            {from > 0 && <OlderMessages key={from} scroller={scroller} onNear={showOlder} />}
+            <MessageList messages={messages} from={from} />
+            <Status state={state} />
+            {waiting.length > 0 && (
+              <section aria-label={UI.queued} className="flex flex-col gap-2">
+                <p className="text-right text-xs text-muted-foreground">{UI.queued}</p>
+                <div className="opacity-60">
+                  <MessageList messages={waiting} />
+                </div>
+              </section>
+            )}
+            {cards}
+          </div>
         </div>
       </div>
       <TurnMarks messages={state.messages} onPick={jumpTo} />

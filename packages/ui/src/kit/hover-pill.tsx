@@ -15,15 +15,7 @@ export const HoverPill = ({ className }: { className?: string }) => {
     const hide = () => delete pill.dataset.shown
     let marked: Element | undefined
 
-    const over = (event: PointerEvent) => {
-      if (event.pointerType === 'touch' || !(event.target instanceof Element)) return
-      const row = event.target.closest('.pill-row')
-      if (!row || !container.contains(row)) {
-        // Between rows the highlight waits; a row that has gone takes it along.
-        if (!marked?.isConnected) hide()
-        return
-      }
-      marked = row
+    const place = (row: Element) => {
       if (row.matches(UNMARKED)) return hide()
       const box = row.getBoundingClientRect()
       const frame = container.getBoundingClientRect()
@@ -31,14 +23,30 @@ export const HoverPill = ({ className }: { className?: string }) => {
       const top = box.top - frame.top - container.clientTop + container.scrollTop
       placeHighlight(pill, left, top, box.width, box.height)
     }
+    const over = (event: PointerEvent) => {
+      if (event.pointerType === 'touch' || !(event.target instanceof Element)) return
+      const row = event.target.closest('.pill-row')
+      if (row && container.contains(row)) {
+        marked = row
+        place(row)
+      } else if (!marked?.isConnected) hide() // Between rows the highlight waits.
+    }
+    // A row may have dropped in or been moved by others while the pointer was on it.
+    const settled = () => {
+      if (marked?.isConnected && 'shown' in pill.dataset) place(marked)
+    }
 
     container.dataset.hoverPill = ''
     container.addEventListener('pointerover', over)
     container.addEventListener('pointerleave', hide)
+    container.addEventListener('animationend', settled)
+    container.addEventListener('transitionend', settled)
     return () => {
       delete container.dataset.hoverPill
       container.removeEventListener('pointerover', over)
       container.removeEventListener('pointerleave', hide)
+      container.removeEventListener('animationend', settled)
+      container.removeEventListener('transitionend', settled)
     }
   }, [])
 

@@ -91,7 +91,7 @@ const Section = ({ title, closeLabel, onClose, children }: SectionProps) => {
       aria-label={title}
       className="flex min-h-0 flex-1 flex-col rounded-2xl border border-border bg-background"
     >
-      <header className="flex h-12 shrink-0 items-center justify-between pr-2 pl-4">
+      <header className="flex h-14 shrink-0 items-center justify-between pr-3 pl-4">
         <h2 className="text-sm font-semibold">{title}</h2>
         <Button
           variant="ghost"
@@ -103,7 +103,9 @@ const Section = ({ title, closeLabel, onClose, children }: SectionProps) => {
           <XIcon size={16} />
         </Button>
       </header>
-      <div className="min-h-0 flex-1 overflow-y-auto px-4 pb-4">{children}</div>
+      <div className="min-h-0 flex-1 [scrollbar-gutter:stable] overflow-y-auto pr-2 pb-4 pl-4">
+        {children}
+      </div>
     </section>
   )
 }

@@ -8,7 +8,9 @@ import type { RailProps } from './rail-tab'
 
 /** The agent's to-do list, where it works and what it made. */
 export const TodoBody = ({ chat }: RailProps) => {
-  const { todos, activity, createdFiles } = chat.state
+  const { todos, activity, createdFiles, accounts, accountId, messages } = chat.state
+  const account = accounts.find(({ id }) => id === accountId)
+  const accountNotes = messages.filter(({ meta }) => meta?.kind === 'switch' || meta?.kind === 'all-limited')
   return (
     <div className="flex flex-col gap-5 text-sm">
       {todos.length > 0 ? (
@@ -18,7 +20,8 @@ export const TodoBody = ({ chat }: RailProps) => {
       )}
       <WorkflowSection view={chat.view} />
       <Fact name={UI.workplace}>
-        {UI.thisPc} · {UI.myAccount}
+        {UI.thisPc}
+        {!lacks(chat.view, 'accountSwitch') && ` · ${UI.accounts.name(account?.label)}`}
       </Fact>
       {activity && <Fact name={UI.doingNow}>{activity}</Fact>}
       <Fact name={UI.madeFiles}>
@@ -30,6 +33,15 @@ export const TodoBody = ({ chat }: RailProps) => {
               </span>
             ))}
       </Fact>
+      {accountNotes.length > 0 && (
+        <Fact name={UI.accounts.history}>
+          {accountNotes.map(({ id, ts, text }) => (
+            <p key={id}>
+              {new Date(ts).toTimeString().slice(0, 5)} {text.split(' · ')[0]}
+            </p>
+          ))}
+        </Fact>
+      )}
     </div>
   )
 }

@@ -1,29 +1,38 @@
 import type { SessionView } from '@pelmoria/contract'
 import { useState } from 'react'
+import type { ConversationRoute } from '../app/route'
 import { arrival, PlusIcon, useArrivals } from '../kit'
 import { UI } from '../texts'
 import { type Groups, shownThreads, splitThreads } from '../threads'
+import { ArchivedRows } from './archived-rows'
 import { ConversationRow } from './conversation-row'
 import { splitHandoffs } from './handoff-chains'
 import { HandoffRows } from './handoff-rows'
 import { Row, RowMain } from './row'
-import { sessionOrder, shownSessions } from './session-order'
+import { isArchived, sessionOrder, shownSessions } from './session-order'
 import { ThreadRows } from './thread-rows'
+import type { FoldedSubagents } from './use-folded-subagents'
 
 type Props = {
   /** Undefined until something is known of them. */
   sessions?: readonly SessionView[]
-  /** The key of the conversation on screen. */
-  currentKey?: string
+  current?: ConversationRoute
+  folds: FoldedSubagents
   onOpen: (session: SessionView) => void
+  onOpenSubagent: (session: SessionView, id: string) => void
   onRemove: (session: SessionView) => void
   onCreate: () => void
 }
 
+const NONE: readonly SessionView[] = []
+
 /** A project's conversations: those that matter now, or all of them. */
-export const ConversationList = ({ sessions, currentKey, onOpen, onRemove, onCreate }: Props) => {
+export const ConversationList = ({ sessions = NONE, current, folds, onOpen, ...actions }: Props) => {
   const [all, setAll] = useState(false)
-  const { top: unthreaded, threads } = splitThreads(sessions ?? [])
+  const currentKey = current?.key
+  const isAside = (session: SessionView) => session.key !== currentKey && isArchived(session)
+  const aside = sessions.filter(isAside)
+  const { top: unthreaded, threads } = splitThreads(sessions.filter((session) => !isAside(session)))
   const { top, earlier } = splitHandoffs(unthreaded)
   const keyAbove = (groups: Groups, key?: string) =>
     [...groups].find(([, list]) => list.some((session) => session.key === key))?.[0] ?? key
@@ -35,7 +44,7 @@ export const ConversationList = ({ sessions, currentKey, onOpen, onRemove, onCre
   const shown = all ? ordered : few
   const step = useArrivals(
     ordered.map(({ key }) => key),
-    { loaded: sessions !== undefined },
+    { loaded: sessions !== NONE },
   )
   return (
     <ul className="pb-1">
@@ -43,9 +52,11 @@ export const ConversationList = ({ sessions, currentKey, onOpen, onRemove, onCre
         <li key={session.key} {...arrival(step(session.key))}>
           <ConversationRow
             session={session}
-            current={session.key === currentKey}
+            current={session.key === currentKey ? current : undefined}
+            folds={folds}
             onOpen={() => onOpen(session)}
-            onRemove={() => onRemove(session)}
+            onOpenSubagent={(id) => actions.onOpenSubagent(session, id)}
+            onRemove={() => actions.onRemove(session)}
           />
           <ThreadRows
             coordinator={session}
@@ -72,9 +83,14 @@ export const ConversationList = ({ sessions, currentKey, onOpen, onRemove, onCre
           </Row>
         </li>
       )}
+      {aside.length > 0 && (
+        <li>
+          <ArchivedRows list={aside} onOpen={onOpen} />
+        </li>
+      )}
       <li>
         <Row>
-          <RowMain onClick={onCreate} className="pl-3 text-muted-foreground">
+          <RowMain onClick={actions.onCreate} className="pl-3 text-muted-foreground">
             <PlusIcon size={14} />
             {UI.newSession}
           </RowMain>

@@ -1,19 +1,77 @@
 import type { SessionView } from '@pelmoria/contract'
-import { TrashIcon } from '../kit'
+import type { ConversationRoute } from '../app/route'
+import { ChevronRightIcon, classes, TrashIcon } from '../kit'
 import { UI } from '../texts'
 import { Row, RowMain, RowTool } from './row'
-import { PhaseDot } from './status'
+import { PhaseDot, SubagentMark } from './status'
+import { SubagentRows } from './subagent-rows'
+import type { FoldedSubagents } from './use-folded-subagents'
 
-type Props = { session: SessionView; current: boolean; onOpen: () => void; onRemove: () => void }
+type Props = {
+  session: SessionView
+  /** What is on screen, if it belongs to this conversation. */
+  current?: ConversationRoute
+  folds: FoldedSubagents
+  onOpen: () => void
+  onOpenSubagent: (id: string) => void
+  onRemove: () => void
+}
 
-export const ConversationRow = ({ session, current, onOpen, onRemove }: Props) => (
-  <Row>
-    <RowMain current={current} title={session.title} onClick={onOpen} className="pl-8.5">
-      <span className="flex-1 truncate">{session.title}</span>
-      <PhaseDot s={session} />
-    </RowMain>
-    <RowTool label={UI.removeSession(session.title)} onClick={onRemove}>
-      <TrashIcon size={14} />
-    </RowTool>
-  </Row>
-)
+/** A conversation, with the sub-agents that work for it; all of them while it is on screen. */
+export const ConversationRow = ({ session, current, folds, onOpen, onOpenSubagent, onRemove }: Props) => {
+  const { key, title, provider } = session
+  const running = session.subagents.filter(({ status }) => status === 'running')
+  const subagents = current ? session.subagents : running
+  const foldable = subagents.length > 0
+  const folded = foldable && folds.folded.has(key) && current?.kind !== 'subagent'
+  const onScreen = current?.kind === 'session'
+  const fold = () => folds.toggle(key)
+  const foldLabel = folded ? UI.subagent.unfold(title) : UI.subagent.fold(title)
+  return (
+    <>
+      <Row>
+        <RowMain
+          current={onScreen}
+          aria-expanded={foldable ? !folded : undefined}
+          title={title}
+          onClick={onScreen && foldable ? fold : onOpen}
+          className="pl-8.5"
+        >
+          <span className="flex-1 truncate">{title}</span>
+          {provider && provider.id !== 'claude' && (
+            <span className="text-xs text-muted-foreground">{UI.aiNames[provider.id]}</span>
+          )}
+          {folded && (
+            <span className="flex shrink-0 items-center gap-1.5 text-xs text-muted-foreground">
+              {UI.subagent.folded(subagents.length)}
+              {running.length > 0 && <SubagentMark status="running" />}
+            </span>
+          )}
+          <PhaseDot s={session} />
+        </RowMain>
+        {foldable && (
+          <button
+            type="button"
+            aria-label={foldLabel}
+            title={foldLabel}
+            onClick={fold}
+            className="absolute left-3.5 grid size-5 place-items-center rounded-lg text-muted-foreground hover:text-foreground"
+          >
+            <ChevronRightIcon size={12} className={classes('transition-transform', !folded && 'rotate-90')} />
+          </button>
+        )}
+        <RowTool label={UI.removeSession(title)} onClick={onRemove}>
+          <TrashIcon size={14} />
+        </RowTool>
+      </Row>
+      {foldable && !folded && (
+        <SubagentRows
+          session={session}
+          list={subagents}
+          currentId={current?.kind === 'subagent' ? current.id : undefined}
+          onOpen={onOpenSubagent}
+        />
+      )}
+    </>
+  )
+}

@@ -1,9 +1,8 @@
 import type { SessionView } from '@pelmoria/contract'
 import { useState } from 'react'
-import { ChevronRightIcon, classes } from '../kit'
 import { UI } from '../texts'
 import { isBusy } from '../threads'
-import { Row, RowMain } from './row'
+import { FoldRow } from './fold-row'
 import { needsMe } from './session-order'
 import { PhaseDot } from './status'
 import { SubRow } from './sub-row'
@@ -30,24 +29,13 @@ export const HandoffRows = ({ head, list, threads, currentKey, currentTop, onOpe
   const open = wanted || list.some(matters)
   return (
     <fieldset aria-label={UI.handoff.earlierOf(head.title)}>
-      <Row>
-        <RowMain
-          aria-expanded={open}
-          title={UI.handoff.earlierHint}
-          onClick={() => setWanted(!wanted)}
-          className="pl-8.5 text-muted-foreground"
-        >
-          <ChevronRightIcon
-            size={14}
-            className={classes('shrink-0 transition-transform', open && 'rotate-90')}
-          />
-          {UI.handoff.earlier(list.length)}
-        </RowMain>
-      </Row>
+      <FoldRow open={open} title={UI.handoff.earlierHint} onClick={() => setWanted(!wanted)}>
+        {UI.handoff.earlier(list.length)}
+      </FoldRow>
       {open &&
         list.map((session) => (
           <div key={session.key}>
-            <SubRow session={session} current={session.key === currentKey} onOpen={() => onOpen(session)}>
+            <SubRow title={session.title} current={session.key === currentKey} onOpen={() => onOpen(session)}>
               <PhaseDot s={session} />
             </SubRow>
             <ThreadRows

@@ -1,9 +1,10 @@
 import type { ProjectView, SessionView } from '@pelmoria/contract'
-import type { Route } from '../app/route'
+import type { ConversationRoute, Route } from '../app/route'
 import { ChevronRightIcon, classes, StarIcon, Unfold, XIcon } from '../kit'
 import { UI } from '../texts'
 import { ConversationList } from './conversation-list'
 import { Row, RowMain, RowTool } from './row'
+import type { FoldedSubagents } from './use-folded-subagents'
 import type { DragProps } from './use-placing'
 import type { SidebarActions } from './use-sidebar-actions'
 
@@ -11,15 +12,16 @@ type Props = {
   project: ProjectView
   /** Undefined until something is known of them. */
   sessions?: readonly SessionView[]
-  /** The key of the conversation on screen. */
-  currentKey?: string
+  /** What is on screen, unless it is the assistant. */
+  current?: ConversationRoute
   actions: SidebarActions
+  folds: FoldedSubagents
   onRoute: (route: Route) => void
   drag?: DragProps
 }
 
 /** A project, with its conversations while it is open. */
-export const ProjectBlock = ({ project, sessions, currentKey, actions, onRoute, drag }: Props) => {
+export const ProjectBlock = ({ project, sessions, current, actions, folds, onRoute, drag }: Props) => {
   const open = actions.open.has(project.id)
   return (
     <div>
@@ -53,8 +55,12 @@ export const ProjectBlock = ({ project, sessions, currentKey, actions, onRoute, 
       <Unfold open={open}>
         <ConversationList
           sessions={sessions}
-          currentKey={currentKey}
+          current={current}
+          folds={folds}
           onOpen={({ key }) => onRoute({ kind: 'session', key, projectId: project.id })}
+          onOpenSubagent={({ key, title }, id) =>
+            onRoute({ kind: 'subagent', key, projectId: project.id, id, parentTitle: title })
+          }
           onRemove={actions.removeSession}
           onCreate={() => actions.createSession(project.id)}
         />

@@ -4,7 +4,9 @@ import { classes } from '../kit'
 /** A line of the sidebar: its main button, then `RowTool`s. */
 export const Row = ({ children, ...rest }: ComponentProps<'div'>) => (
   <div {...rest} className="pill-row group/row">
-    <div className="flex items-center rounded-lg pr-1 has-[[aria-current]]:bg-selected">{children}</div>
+    <div className="relative flex items-center rounded-lg pr-1 has-[[aria-current]]:bg-selected">
+      {children}
+    </div>
   </div>
 )
 

@@ -8,6 +8,13 @@ const NONE: Groups = new Map()
 /** The person has to answer, or to look what went wrong. */
 export const needsMe = ({ asking = 0, lastTurnFailed }: SessionView) => asking > 0 || lastTurnFailed
 
+/** Put away by the person or by time, and untouched since. */
+export const isArchived = (session: SessionView) =>
+  session.archivedAt !== null &&
+  session.archivedAt >= session.updatedAt &&
+  !needsMe(session) &&
+  !isBusy(session)
+
 const waitingThread = (thread: SessionView) => needsMe(thread) || thread.threadOf?.state === 'waiting'
 
 /** What waits for the person, what works, and the rest; each with its threads and with those that it carries on. */

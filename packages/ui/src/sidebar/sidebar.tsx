@@ -1,23 +1,15 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
-import { type Dispatch, lazy, type SetStateAction, Suspense, useState } from 'react'
+import { type Dispatch, type SetStateAction, useEffect, useEffectEvent } from 'react'
 import type { Route } from '../app/route'
-import { HoverPill } from '../kit'
+import { classes } from '../kit'
 import { UI } from '../texts'
-import { AddProjectMenu, NoProjects } from './add-project'
-import { AssistantRow } from './assistant-row'
 import { Confirm } from './confirm'
-import { PriorityList } from './priority-list'
-import { ProjectBlock } from './project-block'
 import { projectOrder } from './project-order'
+import { SlimBar } from './slim-bar'
 import { useConversations } from './use-conversations'
-import type { DragProps } from './use-placing'
+import { useFold } from './use-fold'
 import { useSidebarActions } from './use-sidebar-actions'
-import { useSidebarView } from './use-sidebar-view'
-import { ViewSwitch } from './view-switch'
-
-const GithubImportSheet = lazy(() =>
-  import('../github/github-import-sheet').then((sheet) => ({ default: sheet.GithubImportSheet })),
-)
+import { WideBar } from './wide-bar'
 
 type Props = {
   client: EngineClient
@@ -30,81 +22,66 @@ type Props = {
   problem?: string
 }
 
-/** The way to every conversation: the assistant and the projects. */
+/** The way to every conversation, which folds into a slim bar. */
 export const Sidebar = ({ client, shell, route, onRoute, projects, problem }: Props) => {
   const { conversations, load } = useConversations(client)
   const actions = useSidebarActions({ client, shell, onRoute, loadSessions: load })
-  const [view, setView] = useSidebarView()
-  const [importing, setImporting] = useState(false)
-  const current = 'key' in route ? route : undefined
-  const ordered = projectOrder(projects ?? [], conversations)
-  const trouble = actions.problem ?? problem
+  const { folded, slim, moving, landed, ...fold } = useFold()
+  const ordered = projects && projectOrder(projects, conversations)
+  const shared = { client, route, onRoute }
 
-  const block = (project: ProjectView, drag?: DragProps) => (
-    <ProjectBlock
-      key={project.id}
-      project={project}
-      sessions={conversations.get(project.id)}
-      currentKey={current?.key}
-      actions={actions}
-      onRoute={onRoute}
-      drag={drag}
-    />
-  )
+  // Whatever led to a project, its conversations are at hand.
+  const reveal = useEffectEvent(actions.reveal)
+  const projectId = 'projectId' in route ? route.projectId : undefined
+  useEffect(() => {
+    if (projectId) reveal(projectId)
+  }, [projectId])
 
   return (
     <nav
       aria-label={UI.conversations}
-      className="flex w-66 shrink-0 flex-col rounded-2xl border border-border bg-background max-md:w-56"
+      onTransitionEnd={({ target, currentTarget, propertyName }) => {
+        if (target === currentTarget && propertyName === 'width') fold.land()
+      }}
+      className={classes(
+        'flex shrink-0 flex-col border border-border bg-background',
+        'transition-[width,margin,border-radius] duration-morph ease-morph',
+        slim ? 'mx-0.5 my-1 w-14 rounded-[28px]' : 'w-64 rounded-2xl',
+        moving && 'overflow-hidden',
+      )}
     >
-      <p className="px-5 pt-4 pb-3 text-lg font-semibold">pelmoria</p>
-      <div className="relative px-2">
-        <HoverPill />
-        <AssistantRow
-          client={client}
-          current={route.kind === 'zun'}
-          onOpen={() => onRoute({ kind: 'zun' })}
-        />
-      </div>
-      <div className="mt-4 flex min-h-0 flex-1 flex-col">
-        <div className="flex items-center justify-between px-2 pb-2">
-          <ViewSwitch view={view} onChoose={setView} />
-          <AddProjectMenu onFolder={actions.addFolder} onGithub={() => setImporting(true)} />
-        </div>
-        {trouble && (
-          <p role="alert" className="px-5 pb-2 text-xs text-danger">
-            {trouble}
-          </p>
+      <div
+        key={String(folded)}
+        inert={moving}
+        className={classes(
+          // As wide as the bar inside its border, also while that changes its width.
+          'flex min-h-0 flex-1 flex-col transition-opacity',
+          folded ? 'w-13.5' : 'w-63.5',
+          moving && 'opacity-0',
+          landed && 'starting:opacity-0',
         )}
-        <div className="relative min-h-0 flex-1 overflow-y-auto px-2 pb-2">
-          <HoverPill />
-          {projects?.length === 0 && <NoProjects onFolder={actions.addFolder} />}
-          {ordered.length > 0 &&
-            (view === 'project' ? (
-              ordered.map((project) => block(project))
-            ) : (
-              <PriorityList
-                projects={ordered}
-                currentId={current?.projectId}
-                reveal={actions.added}
-                renderProject={block}
-                onPlace={actions.place}
-              />
-            ))}
-        </div>
-      </div>
-      {importing && (
-        <Suspense>
-          <GithubImportSheet
-            client={client}
-            onClose={() => setImporting(false)}
-            onImported={(project) => {
-              setImporting(false)
-              actions.addImported(project)
+      >
+        {folded ? (
+          <SlimBar
+            {...shared}
+            projects={ordered ?? []}
+            onUnfold={fold.unfold}
+            onProject={(id) => {
+              fold.unfoldAtOnce()
+              actions.reveal(id)
             }}
           />
-        </Suspense>
-      )}
+        ) : (
+          <WideBar
+            {...shared}
+            projects={ordered}
+            conversations={conversations}
+            problem={actions.problem ?? problem}
+            actions={actions}
+            onFold={fold.fold}
+          />
+        )}
+      </div>
       {actions.question && <Confirm question={actions.question} onClose={actions.settle} />}
     </nav>
   )

@@ -1,13 +1,19 @@
-import type { SessionView } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
 import { Row, RowMain } from './row'
 
-type Props = { session: SessionView; current: boolean; onOpen: () => void; children: ReactNode }
+type Props = {
+  title: string
+  /** What the pointer is told beside the title. */
+  hint?: string
+  current: boolean
+  onOpen: () => void
+  children?: ReactNode
+}
 
-/** A conversation that stands below the one to which it belongs. */
-export const SubRow = ({ session: { title }, current, onOpen, children }: Props) => (
+/** Something that belongs to the conversation above it. */
+export const SubRow = ({ title, hint = title, current, onOpen, children }: Props) => (
   <Row>
-    <RowMain current={current} title={title} onClick={onOpen} className="pl-12">
+    <RowMain current={current} title={hint} onClick={onOpen} className="pl-12">
       <span className="flex-1 truncate">{title}</span>
       {children}
     </RowMain>

@@ -19,7 +19,7 @@ export const ThreadRows = ({ coordinator, list, currentKey, onOpen }: Props) => 
         const state = thread.asking ? 'waiting' : threadStateNow(thread)
         return (
           <li key={thread.key}>
-            <SubRow session={thread} current={thread.key === currentKey} onOpen={() => onOpen(thread)}>
+            <SubRow title={thread.title} current={thread.key === currentKey} onOpen={() => onOpen(thread)}>
               {state && <ThreadChip state={state} />}
             </SubRow>
           </li>

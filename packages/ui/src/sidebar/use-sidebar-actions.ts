@@ -20,7 +20,7 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
   const [problem, setProblem] = useState<string | null>(null)
   const [question, setQuestion] = useState<Question | null>(null)
   const [open, setOpen] = useState<ReadonlySet<string>>(new Set())
-  const [added, setAdded] = useState<string>()
+  const [revealed, setRevealed] = useState<string>()
 
   const attempt = (work: () => Promise<unknown>) => {
     setProblem(null)
@@ -35,19 +35,13 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
   const create = async (projectId: string) => {
     const { session } = await client.call('session.create', { projectId })
     onRoute({ kind: 'session', key: session.key, projectId })
-    await unfold(projectId)
-  }
-
-  const begin = async ({ id }: ProjectView) => {
-    setAdded(id)
-    await create(id)
   }
 
   const addFolder = async ({ pickFolder }: DesktopShell) => {
     const dir = await pickFolder()
     if (!dir) return
     const { project } = await client.call('project.add', { dir })
-    await begin(project)
+    await create(project.id)
   }
 
   const leave = (gone: (route: Route<'session' | 'subagent'>) => boolean) =>
@@ -57,8 +51,8 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
     problem,
     question,
     open,
-    /** The project that was added last. */
-    added,
+    /** The project that was opened last by other means than its own row. */
+    revealed,
     settle: () => setQuestion(null),
 
     toggle: (projectId: string) => {
@@ -66,9 +60,14 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
       else attempt(() => unfold(projectId))
     },
 
+    reveal: (projectId: string) => {
+      setRevealed(projectId)
+      attempt(() => unfold(projectId))
+    },
+
     /** Absent where no folder can be chosen. */
     addFolder: shell && (() => attempt(() => addFolder(shell))),
-    addImported: (project: ProjectView) => attempt(() => begin(project)),
+    addImported: (project: ProjectView) => attempt(() => create(project.id)),
     createSession: (projectId: string) => attempt(() => create(projectId)),
 
     star: ({ id, starred }: ProjectView) =>

@@ -1,3 +1,4 @@
+import { accountTexts } from './accounts'
 import { appTexts } from './app'
 import { appViewTexts } from './app-views'
 import { attachmentTexts } from './attachments'
@@ -15,6 +16,7 @@ import { threadTexts } from './threads'
 /** Every word that the screens show, by its key. */
 export const UI = {
   ...appTexts,
+  ...accountTexts,
   ...sidebarTexts,
   ...railTexts,
   ...chatTexts,

@@ -13,7 +13,6 @@ export const railTexts = {
   todoInProgress: '하는 중',
   todoCompleted: '끝남',
   workplace: '일하는 곳',
-  myAccount: '내 Claude 계정',
   doingNow: '지금 하는 일',
   madeFiles: '만든 파일',
   madeFilesNone: '아직 없어요',

@@ -1,6 +1,8 @@
 /** The words of the sidebar. */
 export const sidebarTexts = {
   conversations: '대화 목록',
+  foldSidebar: '사이드바 접기',
+  unfoldSidebar: '사이드바 펼치기',
   assistantRoom: '나만 보는 방',
   working: '일하는 중',
   waitingBackground: '백그라운드 작업 끝나기를 기다리는 중',
@@ -18,6 +20,9 @@ export const sidebarTexts = {
   newSession: '새 대화',
   moreSessions: (n: number) => `${n}개 더 보기`,
   fewerSessions: '접기',
+  archivedSessions: (n: number) => `보관한 대화 ${n}개`,
+  archivedHint:
+    '직접 보관했거나 3일 넘게 손대지 않은 대화예요 · 지도의 보관함에서 꺼내거나, 열어서 말을 걸면 돌아와요',
   star: (name: string) => `중요 표시: ${name}`,
   unstar: (name: string) => `중요 표시 빼기: ${name}`,
 

@@ -4,6 +4,9 @@ export const subagentTexts = {
     back: '대화로 돌아가기',
     of: (parent: string) => `${parent}의 하위 작업`,
     running: '하위 작업 중',
+    folded: (n: number) => `하위 ${n}`,
+    fold: (parent: string) => `${parent}의 하위 작업 접기`,
+    unfold: (parent: string) => `${parent}의 하위 작업 펼치기`,
     placeholder: '이 하위 작업에 전할 말을 적어요',
     passedOn: (parent: string) =>
       `보낸 말은 "${parent}" 대화의 AI가 이 하위 작업에 전해요 · 답도 그 대화에 와요`,

@@ -1,3 +1,4 @@
+import { ProviderRefusal } from '../agent'
 import { findOnPath, programFile } from '../search-path'
 import { claudeLocal, thisMachine, toolCommand } from '../tool-paths'
 import { claudeTexts } from './texts'
@@ -10,5 +11,5 @@ export const resolveClaudePath = (machine = thisMachine()): string => {
   if (tool !== programFile('claude', machine.platform)) return tool
   const local = claudeLocal(machine)
   if (local && machine.exists(local)) return local
-  throw new Error(claudeTexts.notFound)
+  throw new ProviderRefusal(claudeTexts.notFound)
 }

@@ -24,6 +24,7 @@ test('tells an ordinary turn', () => {
     { type: 'system', subtype: 'session_state_changed', state: 'running' },
     { type: 'command_lifecycle', command_uuid: 'm1', state: 'queued' },
     { type: 'command_lifecycle', command_uuid: 'm1', state: 'started' },
+    { type: 'command_lifecycle', command_uuid: 'm3', state: 'cancelled' },
     {
       type: 'system',
       subtype: 'init',
@@ -51,6 +52,7 @@ test('tells an ordinary turn', () => {
   expect(events).toEqual([
     { kind: 'running' },
     { kind: 'picked-up', id: 'm1' },
+    { kind: 'withdrawn', id: 'm3' },
     {
       kind: 'init',
       providerSessionId: 's1',

@@ -75,7 +75,9 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
         return rateLimit(message)
       case 'command_lifecycle': {
         const id = text(message.command_uuid)
-        return message.state === 'started' && id ? [{ kind: 'picked-up', id }] : []
+        if (!id) return []
+        if (message.state === 'started') return [{ kind: 'picked-up', id }]
+        return message.state === 'cancelled' ? [{ kind: 'withdrawn', id }] : []
       }
       case 'assistant':
         return assistant(message)

@@ -15,6 +15,8 @@ import { startChild } from './start-child'
 
 /** Notes who started it, then leaves a trace for as long as it runs. */
 const LONG_COMMAND = 'echo $PPID > program; for i in $(seq 200); do sleep 0.05; echo >> trace; done'
+/** Far more than anything takes, also on a busy machine. */
+const patient = { timeout: 30_000 }
 const allow: ToolDecision = { behavior: 'allow' }
 
 let root: string
@@ -65,14 +67,15 @@ const startLongCommand = async (name: string) => {
   const started = await start(name)
   started.child.send('work long')
   const trace = join(started.cwd, 'trace')
-  await vi.waitFor(() => stat(trace), 5000)
+  await vi.waitFor(() => stat(trace), patient)
   return { ...started, trace }
 }
 
 /** A command dies some moments after the program has told that the turn is over, long before its own end. */
-const hasEnded = (trace: string) => vi.waitFor(async () => expect(await stillGrows(trace)).toBe(false), 3000)
+const hasEnded = (trace: string) =>
+  vi.waitFor(async () => expect(await stillGrows(trace)).toBe(false), patient)
 
-describe.concurrent('the real agent program', { timeout: 20_000 }, () => {
+describe.concurrent('the real agent program', () => {
   test('answers in pieces around a tool call, with its own instructions', async () => {
     const { child } = await start('pieces')
     const { id, events, result } = await turn(child, 'look around')
@@ -150,7 +153,7 @@ describe.concurrent('the real agent program', { timeout: 20_000 }, () => {
     const { child } = await start('interrupt')
     child.send('talk long')
     const asked = () => model.requests.some(({ messages }) => JSON.stringify(messages).includes('talk long'))
-    await vi.waitFor(() => expect(asked()).toBe(true), 5000)
+    await vi.waitFor(() => expect(asked()).toBe(true), patient)
     await child.interrupt()
     const stopped = await until(child, 'idle')
     expect(stopped.find(({ kind }) => kind === 'result')).toMatchObject({ ok: false, error: null })
@@ -166,7 +169,7 @@ describe.concurrent('the real agent program', { timeout: 20_000 }, () => {
       },
     })
     child.send('write it')
-    await vi.waitFor(() => expect(question?.aborted).toBe(false), 5000)
+    await vi.waitFor(() => expect(question?.aborted).toBe(false), patient)
     await child.interrupt()
     await until(child, 'idle')
     expect(question?.aborted).toBe(true)

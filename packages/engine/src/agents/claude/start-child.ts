@@ -1,5 +1,6 @@
 import type { AgentChildOptions, AgentEvent, AgentHandle, ToolSummary } from '../agent'
 import { Channel } from '../channel'
+import { fields } from '../reading'
 import { childOptions } from './child-options'
 import { resolveClaudePath } from './claude-path'
 import {
@@ -64,6 +65,11 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
 
     async interrupt() {
       await (await conversation).interrupt()
+    },
+
+    async withdraw(id) {
+      const request = { subtype: 'cancel_async_message', message_uuid: id }
+      return fields(await controlRequest(await conversation, request)).cancelled === true
     },
 
     async close() {

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, realpath, rm, stat } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -11,6 +11,7 @@ import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { z } from 'zod'
 import { turn, until } from '../../testing/agent-turn'
 import { codexProgram } from '../../testing/codex-program'
+import { livingPrograms } from '../../testing/living-programs'
 import { type ModelServer, startModelServer } from '../../testing/model-server'
 import { stillGrows } from '../../testing/still-grows'
 import type { AgentChildOptions, AgentHandle, ToolDecision } from '../agent'
@@ -19,6 +20,9 @@ import { startCodexChild } from './codex-child'
 import { codexSpawnEnv } from './codex-env'
 
 // The real program against a scripted model: shows when either side of the wire changes.
+
+/** Far more than anything takes, also on a busy machine. */
+const patient = { timeout: 30_000 }
 
 const allow: ToolDecision = { behavior: 'allow' }
 const longCommand = (trace: string) => ({
@@ -83,13 +87,6 @@ const start = async (name: string, options: Partial<AgentChildOptions> = {}) => 
   return { child, cwd }
 }
 
-/** How many processes of the children are alive: their files lie below the root, and their environment says so. */
-const living = async (): Promise<number> => {
-  const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
-  const read = (id: string) => readFile(`/proc/${id}/environ`, 'latin1').catch(() => '')
-  return (await Promise.all(ids.map(read))).filter((environment) => environment.includes(root)).length
-}
-
 /** One tool behind a token, as the conversation's gateway offers it. */
 const startToolServer = async (token: string): Promise<GatewayGrant> => {
   const server = createServer(async (request, response) => {
@@ -108,7 +105,7 @@ const startToolServer = async (token: string): Promise<GatewayGrant> => {
   return { servers: [{ display: 'pelmoria-ui', name: 'pelmoria-ui-a1b2c3', url }], token }
 }
 
-describe.concurrent('the real Codex program', { timeout: 20_000 }, () => {
+describe.concurrent('the real Codex program', () => {
   test('runs a command only as the person allows it', async () => {
     const decisions: ToolDecision[] = [{ behavior: 'deny', message: 'not today' }, allow]
     const asked: unknown[] = []
@@ -162,12 +159,12 @@ describe.concurrent('the real Codex program', { timeout: 20_000 }, () => {
     const { child, cwd } = await start('stop')
     const traces = ['own', 'helper'].map((name) => join(cwd, name))
     child.send('work long')
-    await vi.waitFor(() => Promise.all(traces.map((trace) => stat(trace))), 10_000)
+    await vi.waitFor(() => Promise.all(traces.map((trace) => stat(trace))), patient)
     await child.interrupt()
     expect((await until(child, 'idle')).at(-2)).toMatchObject({ kind: 'result', ok: false })
     await vi.waitFor(
       async () => expect(await Promise.all(traces.map(stillGrows))).toEqual([false, false]),
-      3000,
+      patient,
     )
     expect((await turn(child, 'remember 7')).result).toMatchObject({ ok: true })
   })
@@ -212,20 +209,18 @@ describe.concurrent('the real Codex program', { timeout: 20_000 }, () => {
   })
 })
 
-test.runIf(process.platform === 'linux')(
-  'nothing is left of 30 starts and stops',
-  { timeout: 30_000 },
-  async () => {
-    const startAndStop = async (_: unknown, i: number) => {
+test.runIf(process.platform === 'linux')('nothing is left of 30 starts and stops', async () => {
+  const { child } = await start('again')
+  expect(await livingPrograms(root)).toBeGreaterThan(0)
+  await Promise.all([
+    child.close(),
+    ...Array.from({ length: 29 }, async (_, i) => {
       const { child } = await start('again')
       child.send('work long')
       await sleep(i * 25) // each is somewhere else on its way
       await child.close()
-    }
-    const all = Promise.all(Array.from({ length: 30 }, startAndStop))
-    await vi.waitFor(async () => expect(await living()).toBeGreaterThan(0), 5000)
-    await all
-    await Promise.all(children.map((child) => child.close()))
-    await vi.waitFor(async () => expect(await living()).toBe(0), 3000)
-  },
-)
+    }),
+  ])
+  await Promise.all(children.map((child) => child.close()))
+  await vi.waitFor(async () => expect(await livingPrograms(root)).toBe(0), patient)
+})

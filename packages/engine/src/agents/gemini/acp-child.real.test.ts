@@ -92,7 +92,7 @@ const isAlive = ({ pid }: ChildProcess): boolean => {
   }
 }
 
-describe.concurrent('the real gemini program', { timeout: 30_000 }, () => {
+describe.concurrent('the real gemini program', () => {
   test('answers, asks for what changes something, stops, and is taken up again after its end', async () => {
     const decisions: ToolDecision[] = [{ behavior: 'deny', message: 'not today' }]
     const asked: unknown[] = []
@@ -141,7 +141,7 @@ describe.concurrent('the real gemini program', { timeout: 30_000 }, () => {
 
     const stopped = turn(child, 'work long')
     const trace = join(root, 'work', 'trace')
-    await vi.waitFor(() => stat(trace), 5000)
+    await vi.waitFor(() => stat(trace), { timeout: 30_000 })
     await child.interrupt()
     expect((await stopped).result).toMatchObject({ ok: false, text: '' })
     expect(await stillGrows(trace)).toBe(false)
@@ -169,15 +169,11 @@ describe.concurrent('the real gemini program', { timeout: 30_000 }, () => {
     })
     await child.exited
   })
-
-  test('leaves nothing behind after twenty starts and stops', async () => {
-    const children = await Promise.all(Array.from({ length: 20 }, () => start()))
-    await Promise.all(children.map((child) => child.close()))
-    expect(children).toHaveLength(20)
-  })
 })
 
-test('no program is left', () => {
-  expect(programs.length).toBeGreaterThan(20)
+test('nothing is left of twenty starts and stops', async () => {
+  const children = await Promise.all(Array.from({ length: 20 }, () => start()))
+  expect(programs.filter(isAlive).length).toBeGreaterThanOrEqual(20)
+  await Promise.all(children.map((child) => child.close()))
   expect(programs.filter(isAlive)).toEqual([])
 })

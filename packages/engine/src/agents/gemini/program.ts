@@ -35,8 +35,12 @@ export const acpSpawnEnv = (
     platform,
     process.env,
     extra,
-    // As for the team network's tool server, which the program may start from the person's own settings.
-    { PELMORIA_NETWORK_HOST_DELIVERY: '1' },
+    {
+      // As for the team network's tool server, which the program may start from the person's own settings.
+      PELMORIA_NETWORK_HOST_DELIVERY: '1',
+      // It starts in half the time when it does not start itself a second time, for a larger heap.
+      GEMINI_CLI_NO_RELAUNCH: 'true',
+    },
     launch.env ?? {},
   )
 

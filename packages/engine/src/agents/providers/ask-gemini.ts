@@ -15,8 +15,8 @@ import { apiModels, cliModels, type Models, newerApiModels } from './gemini-mode
 const ANSWER_MS = 9000
 const EXIT_MS = 3000
 
-/** One process instead of two, and no browser opens when the program wants the person to sign in first. */
-const QUIET = { GEMINI_CLI_NO_RELAUNCH: 'true', NO_BROWSER: 'true' }
+/** No browser opens when the program wants the person to sign in first. */
+const QUIET = { NO_BROWSER: 'true' }
 
 export interface AskGeminiDeps {
   /** The address of the Gemini API. */

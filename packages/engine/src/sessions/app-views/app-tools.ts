@@ -1,5 +1,5 @@
 import { fields, text, texts } from '../../agents'
-import { answerOf } from '../connections'
+import { answerOf } from '../answer-of'
 import type { Session } from '../session'
 import { fullToolName } from '../tool-name'
 

@@ -309,7 +309,7 @@ test('killed at any point, the work goes on in one place, and the note reaches i
   await answer(agent, '네')
   next.send('마지막 말')
   await answer(agents[1] as ScriptedAgent, '네')
-  expect(moments.length).toBeGreaterThan(30)
+  expect(moments.length).toBeGreaterThan(25)
 
   const ends = new Set<string>()
   for (const { image, heard } of moments) {

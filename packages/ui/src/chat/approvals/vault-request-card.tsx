@@ -38,27 +38,37 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaul
       <h3 className="text-lg font-semibold wrap-anywhere">{head}</h3>
       <CaptionedBox>{more.join('\n')}</CaptionedBox>
       {request && (
-        <form id={form} onSubmit={save} className="flex flex-col gap-2">
-          {request.fields.map((field) => (
-            <label key={field} className="flex items-center gap-3">
-              <span title={field} className="w-2/5 truncate font-mono text-sm">
-                {field}
-              </span>
-              <input
-                type="password"
-                autoComplete="off"
-                spellCheck={false}
-                aria-label={field}
-                value={values[field] ?? ''}
-                placeholder={filled.fields.includes(field) ? UI.secretFilled(siteOf(filled.from[field])) : ''}
-                onChange={(event) => setValues({ ...values, [field]: event.target.value })}
-                className={fieldClass('min-w-0 flex-1')}
-              />
-            </label>
-          ))}
-          <p className="text-xs text-muted-foreground">{UI.secretHint}</p>
+        <form
+          id={form}
+          onSubmit={save}
+          className="grid grid-cols-[fit-content(40%)_1fr] items-center gap-x-3 gap-y-2"
+        >
+          {request.fields.map((field) => {
+            const hint = filled.fields.includes(field)
+              ? UI.secretFilled(siteOf(filled.from[field]))
+              : undefined
+            return (
+              <label key={field} className="contents">
+                <span title={field} className="truncate font-mono text-sm">
+                  {field}
+                </span>
+                <input
+                  type="password"
+                  autoComplete="off"
+                  spellCheck={false}
+                  aria-label={field}
+                  value={values[field] ?? ''}
+                  placeholder={hint}
+                  title={hint}
+                  onChange={(event) => setValues({ ...values, [field]: event.target.value })}
+                  className={fieldClass()}
+                />
+              </label>
+            )
+          })}
+          <p className="col-span-2 text-xs text-muted-foreground">{UI.secretHint}</p>
           {problem && (
-            <p role="alert" className="text-xs text-danger">
+            <p role="alert" className="col-span-2 text-xs text-danger">
               {problem}
             </p>
           )}

@@ -100,6 +100,11 @@ export const Composer = ({
     box.current?.focus()
   }
 
+  const stop = () => {
+    onStop()
+    box.current?.focus() // The button goes, and the focus would go with it.
+  }
+
   const keyDown = (event: KeyboardEvent) => {
     if (isComposing(event)) return
     if (event.key === 'Enter' && !event.shiftKey) {
@@ -112,7 +117,7 @@ export const Composer = ({
   }
 
   return (
-    <div className="relative mx-auto w-full max-w-190 px-8 pb-2 before:pointer-events-none before:absolute before:inset-x-0 before:bottom-full before:h-4 before:bg-linear-to-t before:from-background">
+    <div className="relative mx-auto w-full max-w-190 px-8 pb-2 before:pointer-events-none before:absolute before:inset-x-8 before:bottom-full before:h-4 before:bg-linear-to-t before:from-background">
       {above}
       <div
         {...dropProps}
@@ -136,7 +141,7 @@ export const Composer = ({
             className="field-sizing-content max-h-60 min-h-14 flex-1 resize-none px-2 py-1.5 leading-relaxed outline-none"
           />
           {busy && (
-            <Button size="lg" className="w-9 px-0" aria-label={UI.stop} title={UI.stop} onClick={onStop}>
+            <Button size="lg" className="w-9 px-0" aria-label={UI.stop} title={UI.stop} onClick={stop}>
               <span className="size-2.5 bg-current" />
             </Button>
           )}
@@ -157,7 +162,7 @@ export const Composer = ({
           </p>
         )}
       </div>
-      <p className="min-h-4 px-3 pt-1.5 text-xs text-muted-foreground">
+      <p className="min-h-5.5 px-3 pt-1.5 text-xs text-muted-foreground">
         {busy && (noSteer ? UI.laterHint : UI.steerHint)}
       </p>
       {error && (

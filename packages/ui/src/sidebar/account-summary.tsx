@@ -1,0 +1,14 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { UI } from '../texts'
+import { useAccountSummary } from './use-account-summary'
+
+/** Which Claude login the assistant works with. */
+export const AccountSummary = ({ client, reloadKey }: { client: EngineClient; reloadKey: string }) => {
+  const { count, auto, label } = useAccountSummary(client, reloadKey)
+  return (
+    <div className="border-t border-border px-5 py-3 text-xs">
+      <p className="truncate font-medium">{UI.accounts.inUse(UI.accounts.name(label))}</p>
+      {count > 0 && <p className="mt-0.5 text-muted-foreground">{UI.accounts.count(count, auto)}</p>}
+    </div>
+  )
+}

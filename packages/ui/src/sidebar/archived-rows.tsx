@@ -1,0 +1,23 @@
+import type { SessionView } from '@pelmoria/contract'
+import { useState } from 'react'
+import { UI } from '../texts'
+import { FoldRow } from './fold-row'
+import { SubRow } from './sub-row'
+
+type Props = { list: readonly SessionView[]; onOpen: (session: SessionView) => void }
+
+/** The conversations that were put away, behind one line. */
+export const ArchivedRows = ({ list, onOpen }: Props) => {
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <FoldRow open={open} title={UI.archivedHint} onClick={() => setOpen(!open)}>
+        {UI.archivedSessions(list.length)}
+      </FoldRow>
+      {open &&
+        list.map((session) => (
+          <SubRow key={session.key} title={session.title} current={false} onOpen={() => onOpen(session)} />
+        ))}
+    </>
+  )
+}

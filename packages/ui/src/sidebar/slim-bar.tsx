@@ -1,0 +1,82 @@
+import type { EngineClient, ProjectView } from '@pelmoria/contract'
+import type { ComponentProps } from 'react'
+import type { Route } from '../app/route'
+import { ChevronRightIcon, classes } from '../kit'
+import { UI } from '../texts'
+import { useTip } from './use-tip'
+import { useZunState } from './use-zun-state'
+
+type Props = {
+  client: EngineClient
+  route: Route
+  onRoute: (route: Route) => void
+  projects: readonly ProjectView[]
+  onUnfold: () => void
+  onProject: (id: string) => void
+}
+
+/** The folded sidebar: a round button for each place, which tells its name beside it. */
+export const SlimBar = ({ client, route, onRoute, projects, onUnfold, onProject }: Props) => {
+  const { tip, tipProps } = useTip()
+  const { asking, working } = useZunState(client)
+  const currentProject = 'projectId' in route ? route.projectId : undefined
+  return (
+    <div {...tipProps} className="relative flex min-h-0 flex-1 flex-col items-center gap-1 py-2">
+      <RoundButton label={UI.unfoldSidebar} onClick={onUnfold} className="bg-primary text-primary-foreground">
+        p
+        <ChevronRightIcon size={10} strokeWidth={3} className="-mr-1" />
+      </RoundButton>
+      <Divider />
+      <RoundButton
+        label={UI.assistant}
+        current={route.kind === 'zun'}
+        badge={asking > 0 ? 'bg-danger' : working ? 'bg-info' : undefined}
+        onClick={() => onRoute({ kind: 'zun' })}
+      >
+        {UI.assistant[0]}
+      </RoundButton>
+      {projects.length > 0 && (
+        <>
+          <Divider />
+          <div className="flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto [&::-webkit-scrollbar]:hidden">
+            {projects.map(({ id, name }) => (
+              <RoundButton
+                key={id}
+                label={name}
+                current={id === currentProject}
+                onClick={() => onProject(id)}
+              >
+                {firstLetter(name)}
+              </RoundButton>
+            ))}
+          </div>
+        </>
+      )}
+      {tip}
+    </div>
+  )
+}
+
+const firstLetter = (name: string) =>
+  [...new Intl.Segmenter('ko').segment(name)][0]?.segment.toUpperCase() ?? '·'
+
+const Divider = () => <hr className="my-1 w-6" />
+
+type ButtonProps = ComponentProps<'button'> & { label: string; current?: boolean; badge?: string }
+
+const RoundButton = ({ label, current, badge, className, children, ...rest }: ButtonProps) => (
+  <button
+    type="button"
+    aria-label={label}
+    aria-current={current ? 'page' : undefined}
+    {...rest}
+    className={classes(
+      'relative flex size-10 shrink-0 items-center justify-center rounded-full text-sm font-semibold transition-colors',
+      'focus-visible:-outline-offset-2 aria-[current=page]:bg-selected',
+      className ?? 'hover:bg-muted',
+    )}
+  >
+    {children}
+    {badge && <span className={classes('absolute top-1 right-1 size-2 rounded-full', badge)} />}
+  </button>
+)

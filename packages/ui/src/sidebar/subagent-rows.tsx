@@ -1,0 +1,33 @@
+import type { SessionView, SubagentView } from '@pelmoria/contract'
+import { UI } from '../texts'
+import { SubagentMark } from './status'
+import { SubRow } from './sub-row'
+
+type Props = {
+  session: SessionView
+  list: readonly SubagentView[]
+  /** The id of the sub-agent on screen. */
+  currentId?: string
+  onOpen: (id: string) => void
+}
+
+/** What the agent of a conversation has others do. */
+export const SubagentRows = ({ session, list, currentId, onOpen }: Props) => {
+  const name = UI.subagent.of(session.title)
+  return (
+    <ul aria-label={name}>
+      {list.map(({ id, title, agentType, status }) => (
+        <li key={id}>
+          <SubRow
+            title={title || name}
+            hint={[title || name, agentType].filter(Boolean).join(' · ')}
+            current={id === currentId}
+            onOpen={() => onOpen(id)}
+          >
+            <SubagentMark status={status} />
+          </SubRow>
+        </li>
+      ))}
+    </ul>
+  )
+}

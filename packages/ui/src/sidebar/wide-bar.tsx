@@ -1,0 +1,129 @@
+import type { EngineClient, ProjectView } from '@pelmoria/contract'
+import { lazy, Suspense, useState } from 'react'
+import type { Route } from '../app/route'
+import { Button, HoverPill, PanelLeftCloseIcon } from '../kit'
+import { UI } from '../texts'
+import { AccountSummary } from './account-summary'
+import { AddProjectMenu, NoProjects } from './add-project'
+import { AssistantRow } from './assistant-row'
+import type { Conversations } from './conversations'
+import { PriorityList } from './priority-list'
+import { ProjectBlock } from './project-block'
+import { useFoldedSubagents } from './use-folded-subagents'
+import type { DragProps } from './use-placing'
+import type { SidebarActions } from './use-sidebar-actions'
+import { useSidebarView } from './use-sidebar-view'
+import { ViewSwitch } from './view-switch'
+
+const GithubImportSheet = lazy(() =>
+  import('../github/github-import-sheet').then((sheet) => ({ default: sheet.GithubImportSheet })),
+)
+
+type Props = {
+  client: EngineClient
+  route: Route
+  onRoute: (route: Route) => void
+  /** In the order in which they are shown; undefined until the engine has answered. */
+  projects?: readonly ProjectView[]
+  conversations: Conversations
+  /** What went wrong last. */
+  problem?: string
+  actions: SidebarActions
+  onFold: () => void
+}
+
+/** The unfolded sidebar: the assistant, and the projects with their conversations. */
+export const WideBar = ({
+  client,
+  route,
+  onRoute,
+  projects,
+  conversations,
+  problem,
+  actions,
+  onFold,
+}: Props) => {
+  const [view, setView] = useSidebarView()
+  const folds = useFoldedSubagents()
+  const [importing, setImporting] = useState(false)
+  const current = 'key' in route ? route : undefined
+
+  const block = (project: ProjectView, drag?: DragProps) => (
+    <ProjectBlock
+      key={project.id}
+      project={project}
+      sessions={conversations.get(project.id)}
+      current={current}
+      actions={actions}
+      folds={folds}
+      onRoute={onRoute}
+      drag={drag}
+    />
+  )
+
+  return (
+    <>
+      <div className="flex items-center justify-between pt-3 pr-2 pb-2 pl-5">
+        <p className="text-lg font-semibold">pelmoria</p>
+        <Button
+          variant="ghost"
+          className="w-8 px-0"
+          aria-label={UI.foldSidebar}
+          title={UI.foldSidebar}
+          onClick={onFold}
+        >
+          <PanelLeftCloseIcon size={16} />
+        </Button>
+      </div>
+      <div className="relative px-2">
+        <HoverPill />
+        <AssistantRow
+          client={client}
+          current={route.kind === 'zun'}
+          onOpen={() => onRoute({ kind: 'zun' })}
+        />
+      </div>
+      <div className="mt-4 flex min-h-0 flex-1 flex-col">
+        <div className="flex items-center justify-between px-2 pb-2">
+          <ViewSwitch view={view} onChoose={setView} />
+          <AddProjectMenu onFolder={actions.addFolder} onGithub={() => setImporting(true)} />
+        </div>
+        {problem && (
+          <p role="alert" className="px-5 pb-2 text-xs text-danger">
+            {problem}
+          </p>
+        )}
+        <div className="relative min-h-0 flex-1 [scrollbar-gutter:stable] overflow-x-hidden overflow-y-auto pb-2 pl-2">
+          <HoverPill />
+          {projects?.length === 0 && <NoProjects onFolder={actions.addFolder} />}
+          {projects &&
+            projects.length > 0 &&
+            (view === 'project' ? (
+              projects.map((project) => block(project))
+            ) : (
+              <PriorityList
+                projects={projects}
+                currentId={current?.projectId}
+                reveal={actions.revealed}
+                renderProject={block}
+                onPlace={actions.place}
+              />
+            ))}
+        </div>
+      </div>
+      <AccountSummary client={client} reloadKey={route.kind} />
+      {importing && (
+        <Suspense>
+          <GithubImportSheet
+            client={client}
+            onClose={() => setImporting(false)}
+            onImported={(project) => {
+              setImporting(false)
+              actions.addImported(project)
+            }}
+          />
+        </Suspense>
+      )}
+    </>
+  )
+}
