@@ -8,9 +8,8 @@ import { DebuggedBrowser } from '../../../scripts/testing/debugged-browser'
 import { StartedApplication } from '../../../scripts/testing/started-application'
 import { VirtualScreen } from '../../../scripts/testing/virtual-screen'
 import { applicationIcon } from '../src/main/icons'
-import { BrowserHost } from '../src/main/platform/browser-host'
 import { BrowserProcess } from '../src/main/platform/browser-process'
-import { PAGE_HOST } from '../src/main/platform/installed-app'
+import { appDescription, PAGE_HOST, readAppId } from '../src/main/platform/installed-app'
 import { startPageServer } from '../src/main/platform/page-server'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
@@ -21,7 +20,7 @@ process.on('exit', () => {
 })
 const env = { ...process.env, HOME: folder, DISPLAY: screen.display, DBUS_SESSION_BUS_ADDRESS: undefined }
 
-/** When the page had something to see, by the clock on the wall. The composer is there from the first moment. */
+/** When the page had something to see, by the clock on the wall. */
 const paintedAt = (page: Page): Promise<number> =>
   page.evaluate(`new Promise((resolve) => {
     new PerformanceObserver((paints) => {
@@ -30,6 +29,7 @@ const paintedAt = (page: Page): Promise<number> =>
     }).observe({ type: 'paint', buffered: true })
   })`)
 
+/** The page paints for the first time when the chat is there. */
 const application = async () => {
   const start = Date.now()
   const started = new StartedApplication(folder, env)
@@ -38,26 +38,24 @@ const application = async () => {
   return painted - start
 }
 
-// Only the very first start looks for missing programs before it opens.
+// The first start of all sets the PC up and installs the pages, which the bare browser then has too.
 const first = new StartedApplication(folder, env)
-await (await first.page()).getByRole('textbox', { name: '메시지 입력' }).waitFor()
+await (await first.page()).evaluate(`localStorage.setItem('pelmoria.setup.ready', 'yes')`)
 await first.end('SIGTERM')
 
+const profile = path.join(folder, 'data', 'browser')
+const manifestId = `isolated-app://${await readAppId(profile)}`
 const pages = path.join(folder, 'pages')
 mkdirSync(pages)
 writeFileSync(path.join(pages, 'index.html'), '<p>pelmoria</p>')
-const profile = path.join(folder, 'browser')
-const app = { name: 'pelmoria', version: '1', icon: applicationIcon }
-const installer = new BrowserHost({ app, pages, profile, env, onEnd: () => {} })
-await installer.start(false)
-await installer.close()
-const { port } = await startPageServer({ host: PAGE_HOST, folder: pages, made: new Map() })
+const made = appDescription({ name: 'pelmoria', version: '1', icon: applicationIcon })
+const { port } = await startPageServer({ host: PAGE_HOST, folder: pages, made })
 
 const bareBrowser = async () => {
   const debugged = new DebuggedBrowser(folder)
   const start = Date.now()
   const browser = new BrowserProcess({ program: debugged.program, profile, headless: false, port, env })
-  browser.devtools.browser.send('PWA.launch', { manifestId: installer.origin }).catch(() => {})
+  browser.devtools.browser.send('PWA.launch', { manifestId }).catch(() => {})
   let page = await debugged.page()
   while (!page) {
     await pause(20)

@@ -27,7 +27,7 @@ const open = async (card: Partial<UiCard>) => {
 
 test('a card works, takes the room that it needs, and offers words for the message box', async () => {
   const frame = await open({
-    html: `<div id="box">1</div><script>box.textContent = 'two'</script><button>이걸로</button>`,
+    html: `<div id="box">1</div><script>box.textContent = 'two'</script><button>이걸로</button><a href="https://shop.example">가게</a>`,
     css: '#box { height: 700px; color: var(--fg) }',
     js: `document.querySelector('button').onclick = () => pelmoria.send(' ' + box.textContent + '로 해 줘')`,
     height: 100,
@@ -37,6 +37,7 @@ test('a card works, takes the room that it needs, and offers words for the messa
     .poll(() => page.locator('iframe').evaluate(({ clientHeight }) => clientHeight))
     .toBeGreaterThan(700)
 
+  await frame.getByRole('link').click()
   await page.locator('#composer').fill('안녕')
   await frame.getByRole('button').click()
   await expect.poll(() => page.locator('#composer').inputValue()).toBe('two로 해 줘')

@@ -208,6 +208,10 @@ test('a question of the agent is answered on its card', async () => {
   await expect
     .poll(() => called('approval.decide'))
     .toEqual([{ id: 'card', decision: 'edit', updatedInput: { ...input, answers: { '어디로?': '바다' } } }])
+
+  // Then the person can go on writing.
+  await tell({ type: 'approval.decided', approval: approval('AskUserQuestion', {}) })
+  await expect.poll(() => box().evaluate((element) => element.matches(':focus'))).toBe(true)
 })
 
 test('a long conversation opens at its end and shows older messages where the reader goes', async () => {
@@ -234,8 +238,10 @@ test('a long conversation opens at its end and shows older messages where the re
     sessionKey: KEY,
     message: said('new', '# 새 소식\n\n길게\n\n더 길게', 'assistant'),
   })
-  const end = page.getByText('더 길게')
-  await expect.poll(() => end.evaluate((line) => line.getBoundingClientRect().bottom < 700)).toBe(true)
+  const atEnd = () => page.getByText('더 길게').evaluate((line) => line.getBoundingClientRect().bottom < 700)
+  await expect.poll(atEnd).toBe(true)
+  await page.getByRole('tab', { name: '파일' }).focus()
+  expect(await atEnd()).toBe(true)
 })
 
 test('only an answer that comes while the person watches is revealed line by line', async () => {

@@ -82,15 +82,14 @@ test('a label changed twice carries the button on from the width shown at that m
   }
   const width = async () => (await button.boundingBox())?.width ?? 0
 
+  // Nearly stopped, so that the machine's speed does not matter.
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Animation.setPlaybackRate', { playbackRate: 0.0001 })
   const short = await width()
   await button.click()
   expect(await from()).toBeCloseTo(short, 1)
-  // Nearly stopped half-way, so that the machine's speed does not matter.
   await button.evaluate((element) => {
-    for (const move of element.getAnimations()) {
-      move.currentTime = 100
-      move.updatePlaybackRate(0.0001)
-    }
+    for (const move of element.getAnimations()) move.currentTime = 100
   })
   const halfWay = await width()
   expect(halfWay).toBeGreaterThan(short + 5)
@@ -135,11 +134,18 @@ test('a block opened again while it folds never leaves the page', async () => {
   const kit = await openGallery()
   const toggle = kit.getByRole('button', { name: '대화', exact: true })
   const block = await kit.locator('.unfold').elementHandle()
-  const phase = () => block?.getAttribute('data-unfold')
-  await toggle.click()
-  expect(await phase()).toBe('out')
-  await toggle.click()
-  await expect.poll(phase).toBe('still')
+  // Within the page, since folding would be over before another press from here.
+  await toggle.focus()
+  const phase = await page.evaluate(`(async () => {
+    const toggle = document.activeElement
+    toggle.click()
+    await new Promise(requestAnimationFrame)
+    const phase = document.querySelector('.unfold').dataset.unfold
+    toggle.click()
+    return phase
+  })()`)
+  expect(phase).toBe('out')
+  await expect.poll(() => block?.getAttribute('data-unfold')).toBe('still')
   expect(await block?.isVisible()).toBe(true)
   await toggle.click()
   await kit.locator('.unfold').waitFor({ state: 'detached' })

@@ -92,6 +92,27 @@ test('what is missing gets installed, then the login opens, and the application 
   expect(calls.slice(asked)).toEqual([])
 })
 
+test('while an installer of the system is open, the PC is asked again, but never twice at once', async () => {
+  const missing = { ready: false, items: [item('claude', true), item('git', false, 'dialog')], login: 'done' }
+  let status: () => unknown = () => missing
+  await open({
+    'setup.status': () => status(),
+    'setup.install': () => ({ ok: true, message: '설치 창을 열었어요.' }),
+  })
+  await page.clock.install()
+  await page.reload()
+  await page.getByText('설치 창에서 설치를 끝내면 자동으로 넘어가요.').waitFor()
+
+  const asked: ((answer: object) => void)[] = []
+  status = () => new Promise((resolve) => asked.push(resolve))
+  await page.clock.runFor(3000)
+  await expect.poll(() => asked.length).toBe(1)
+  await page.clock.runFor(9000)
+  expect(asked).toHaveLength(1)
+  asked[0]?.({ ...missing, ready: true })
+  await chat().waitFor()
+})
+
 test('without Claude nobody gets past, and who skips is asked again at the next start', async () => {
   const items = [item('claude', false), item('codex', false)]
   await open({
@@ -122,6 +143,6 @@ test('an engine that cannot tell what is missing keeps nobody out', async () => 
   await page.clock.install()
   await page.reload()
   await page.getByText('필요한 것을 확인하고 있어요…').waitFor()
-  await page.clock.runFor(20_000)
+  await page.clock.runFor(45_000)
   await chat().waitFor()
 })

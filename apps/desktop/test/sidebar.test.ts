@@ -32,6 +32,7 @@ const open = async (projects: ReturnType<typeof project>[], sessions: ReturnType
       return { project: projects.at(-1) }
     },
     'session.list': () => ({ sessions }),
+    'session.subagent': () => ({ subagent: sessions[0]?.subagents[0] ?? {}, messages: [] }),
     'session.create': () => ({ session: session('fresh', '새 대화') }),
   }
   page = await openApplication(browser, {
@@ -110,6 +111,46 @@ test('the chosen view of the projects is there again after a new start of the pa
   await page.reload()
   expect(await pressed()).toBe('프로젝트')
   await button('가게').waitFor()
+})
+
+test('sub-agents at work stand below their conversation and can be folded away, and so can what was archived', async () => {
+  const agent = (id: string, title: string, status: 'running' | 'done') =>
+    ({ id, title, status, agentType: null, startedAt: 1 }) as const
+  const subagents = [agent('a1', '가격 조사', 'running'), agent('a2', '사진 고르기', 'done')]
+  await open(
+    [project('shop', '가게', { starred: true, urgent: true })],
+    [session('s1', '메뉴', { subagents }), session('s2', '간판', { archivedAt: 5 })],
+  )
+  await button('가게').click()
+  const rows = page.getByRole('list', { name: '메뉴의 하위 작업' }).getByRole('button')
+  await expect.poll(() => rows.allTextContents()).toEqual(['가격 조사'])
+  await button('메뉴의 하위 작업 접기').click()
+  expect(await rows.count()).toBe(0)
+  await page.reload()
+  await button('가게').click()
+  await button('메뉴 하위 1 하위 작업 중').click()
+  await chat('가게').waitFor()
+
+  // The conversation on screen tells of all its sub-agents, and one of them on screen unfolds them.
+  await button('메뉴의 하위 작업 펼치기').click()
+  await button('사진 고르기').click()
+  await button('대화로 돌아가기').waitFor()
+  expect(await rows.count()).toBe(2)
+
+  expect(await button('간판').count()).toBe(0)
+  await button('보관한 대화 1개').click()
+  await button('간판').click()
+  await chat('가게').waitFor()
+})
+
+test('the folded sidebar stays folded over a new start, and a project unfolds it', async () => {
+  await open([project('shop', '가게', { starred: false, urgent: false })], [session('s1', '메뉴')])
+  await button('사이드바 접기').click()
+  await button('사이드바 펼치기').waitFor()
+  await page.reload()
+  await button('가게').click()
+  await button('메뉴').waitFor()
+  await button('사이드바 접기').waitFor()
 })
 
 test('a window that the application did not open says how to start it', async () => {

@@ -1,8 +1,11 @@
-const segmenter = new Intl.Segmenter()
+/** Made on its first use, since that takes long enough to be noticed at a start. */
+let segmenter: Intl.Segmenter | undefined
 
 /** The characters of a text as its reader counts them. */
-export const clustersOf = (text: string): string[] =>
-  Array.from(segmenter.segment(text), ({ segment }) => segment)
+export const clustersOf = (text: string): string[] => {
+  segmenter ??= new Intl.Segmenter()
+  return Array.from(segmenter.segment(text), ({ segment }) => segment)
+}
 
 const SELECTOR = '[\\ufe0e\\ufe0f]?'
 const EMOJI = `\\p{ExtPict}${SELECTOR}\\p{EMod}*`

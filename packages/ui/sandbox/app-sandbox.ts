@@ -28,4 +28,7 @@ addEventListener('message', ({ source, data }) => {
   document.close()
 })
 
-parent.postMessage({ source: 'pelmoria-app', type: 'ready' }, '*')
+// Not earlier: the chat knows by the number of loads when the view has gone elsewhere, and this page's own is one.
+addEventListener('load', () => parent.postMessage({ source: 'pelmoria-app', type: 'ready' }, '*'), {
+  once: true,
+})

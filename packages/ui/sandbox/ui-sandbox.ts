@@ -40,6 +40,13 @@ addEventListener(
   true, // A file that fails to load tells nobody above it.
 )
 
+// A link would put another page in the place of the card, which is then gone.
+addEventListener('click', (event) => {
+  const link = event.target instanceof Element && event.target.closest('a')
+  const leaves = link && /^https?:$/.test(link.protocol) && !link.getAttribute('href')?.startsWith('#')
+  if (leaves) event.preventDefault()
+})
+
 /** Scripts of inserted markup stay dead; a copy of each comes to life. */
 const run = (script: HTMLScriptElement): Promise<void> =>
   new Promise((resolve) => {

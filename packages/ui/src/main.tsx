@@ -1,4 +1,5 @@
 import { StrictMode } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { App } from './app/app'
 import { desktopShell, ipcClient } from './boot/bridge'
@@ -11,14 +12,17 @@ const client = ipcClient()
 
 const root = document.getElementById('root')
 if (!root) throw new Error('The page has no root element')
-createRoot(root).render(
-  <StrictMode>
-    {client ? (
-      <SetupGate client={client}>
-        <App client={client} shell={desktopShell()} />
-      </SetupGate>
-    ) : (
-      <NotConnected />
-    )}
-  </StrictMode>,
+// At once, or the browser would first paint the page without anything on it.
+flushSync(() =>
+  createRoot(root).render(
+    <StrictMode>
+      {client ? (
+        <SetupGate client={client}>
+          <App client={client} shell={desktopShell()} />
+        </SetupGate>
+      ) : (
+        <NotConnected />
+      )}
+    </StrictMode>,
+  ),
 )

@@ -30,10 +30,11 @@ export class Shell {
     return platform.takeInstanceLock(me, (newcomer) => void this.meet(newcomer))
   }
 
-  /** Makes the main window. Everything that its page asks for must be registered by now. */
+  /** Makes the main window, until its page has loaded. Everything that it asks for must be registered by now. */
   async openFirst(): Promise<void> {
     this.readyForPages = true
-    await this.mainWindow()
+    const window = await this.mainWindow()
+    await window.loaded
   }
 
   /** Brings the main window up. While the application still starts, its first window is on its way. */

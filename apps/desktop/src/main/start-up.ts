@@ -18,7 +18,11 @@ export interface StartUp {
  * What pages and the engine rely on, in this order: each step may use what earlier ones made, and all of it is
  * there before the first page.
  */
-const STEPS: readonly ((start: StartUp) => unknown)[] = [makeEngine, offerFoldersAndLinks]
+const STEPS: readonly ((start: StartUp) => unknown)[] = [
+  makeEngine,
+  offerFoldersAndLinks,
+  ({ shell }) => showInTray(shell),
+]
 
 async function makeEngine({ shell, dataFolder, world }: StartUp): Promise<void> {
   const { platform, windows } = shell
@@ -56,6 +60,7 @@ export const startUp = async (start: StartUp): Promise<void> => {
     await giveUp(shell, error)
     return
   }
+  // Only now, since the window should not have to wait for it.
   await shell.engine?.start().catch((error: unknown) => {
     console.error('[pelmoria] engine start failed', error)
   })
@@ -69,7 +74,6 @@ const bringUp = async (start: StartUp): Promise<void> => {
   for (const step of STEPS) await step(start)
   await browser
   await shell.openFirst()
-  showInTray(shell)
 }
 
 /** Without an engine or a window the application says why and ends, rather than live on unseen. */

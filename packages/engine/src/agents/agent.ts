@@ -46,6 +46,8 @@ export type AgentEvent =
   | ({ kind: 'workflow-progress'; id: string; agentIds: string[] } & WorkflowProgress)
   | { kind: 'rate-limit'; status: string; resetsAt: number | null }
   | { kind: 'picked-up'; id: string }
+  /** A sent message that the agent had read already, from an earlier child of the same conversation. */
+  | { kind: 'read-before'; id: string }
   /** A sent message that the agent will not read any more. */
   | { kind: 'withdrawn'; id: string }
   | { kind: 'context'; tokens: number }
@@ -70,8 +72,11 @@ export interface AgentResult {
 }
 
 export interface AgentHandle {
-  /** Queues one message of the person and gives its id. */
-  send(text: string, images?: ImageInput[]): string
+  /**
+   * Queues one message of the person and gives its id. With `lastingId` a later child of the conversation can tell
+   * whether the agent has read it.
+   */
+  send(text: string, images?: ImageInput[], lastingId?: string): string
   /** Stops the running turn, which still ends with a result or with the child's end. */
   interrupt(): Promise<void>
   /** Ends the child; done once `exited` has settled. */

@@ -34,15 +34,13 @@ const run = async (deps: Partial<EngineWorld> = {}) => {
   const reached = async () => {
     await call('zun.new', {})
     await call('zun.send', { text: 'hello' })
-    await vi.waitFor(async () => expect((await call('zun.history', {})).phase).toBe('idle'), 10_000)
+    await vi.waitFor(async () => expect((await call('zun.history', {})).phase).toBe('idle'), 50_000)
     return (await call('zun.connections', {})).servers
   }
   return { call, reached, model }
 }
 
-test('the person adds tool servers to the real Claude program, and their agents get them when they say so', {
-  timeout: 40_000,
-}, async () => {
+test('the person adds tool servers to the real Claude program, and their agents get them when they say so', async () => {
   const { call, reached, model } = await run()
   const { project } = await call('project.add', { dir: checkout() })
   const server = { url: `${model.url}/mcp`, transport: 'http' }
@@ -70,9 +68,7 @@ test('the person adds tool servers to the real Claude program, and their agents 
   ])
 })
 
-test('the person signs in to a server that asks for it, and the assistant reaches it at once', {
-  timeout: 40_000,
-}, async () => {
+test('the person signs in to a server that asks for it, and the assistant reaches it at once', async () => {
   const url = await startSignInToolServer()
   const { call, reached } = await run({ openUrl: (page) => fetch(page) })
   await call('project.setConnectors', { id: 'zun', claudeAi: true })

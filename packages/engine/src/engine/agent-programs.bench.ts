@@ -56,10 +56,28 @@ const next = (type: EngineEvent['type'], key: string) =>
     listeners.add(listener)
   })
 
+const newConversations = async (provider: ProviderId): Promise<string[]> => {
+  const keys: string[] = []
+  for (let i = 0; i < 60; i++) {
+    const { key } = (await engine.call('session.create', { projectId: project.id })).session
+    await engine.call('session.setProvider', { key, provider })
+    // Else a program of its own first judges what the message is about.
+    if (provider === 'claude') await engine.call('session.setCodeSetting', { key, setting: 'off' })
+    keys.push(key)
+  }
+  return keys
+}
+
+/** Made beforehand: whoever chooses an AI has the engine look at its program. */
+const conversations: Record<ProviderId, string[]> = {
+  claude: await newConversations('claude'),
+  codex: await newConversations('codex'),
+  gemini: await newConversations('gemini'),
+}
+
 /** How long a new conversation takes from its first message to the first event of the turn. */
 const throughEngine = async (provider: ProviderId): Promise<number> => {
-  const { key } = (await engine.call('session.create', { projectId: project.id })).session
-  await engine.call('session.setProvider', { key, provider })
+  const key = conversations[provider].pop() ?? ''
   const begun = next('turn.started', key)
   const start = performance.now()
   await engine.call('session.send', { key, text: 'hello' })

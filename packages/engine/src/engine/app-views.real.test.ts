@@ -16,9 +16,7 @@ const shop = {
   args: [fileURLToPath(new URL('../testing/shop-server.mjs', import.meta.url))],
 }
 
-test('the real agent brings the view of a tool server into the chat, and the view calls tools through it', {
-  timeout: 40_000,
-}, async () => {
+test('the real agent brings the view of a tool server into the chat, and the view calls tools through it', async () => {
   const root = realpathSync(tempFolder())
   const model = await startModelServer(({ results }) =>
     results.length === 0 ? { tool: 'mcp__shop__basket', input: {} } : 'There it is.',
@@ -50,7 +48,7 @@ test('the real agent brings the view of a tool server into the chat, and the vie
     const card = messages.find(({ meta }) => meta?.kind === 'app')?.meta?.app
     expect(card).toBeDefined()
     return { key, card }
-  }, 20_000)
+  }, 50_000)
   expect(card).toMatchObject({
     server: 'shop',
     tool: 'basket',

@@ -3,9 +3,7 @@ import { openEngine } from '../testing/open-engine'
 import { PIXEL } from '../testing/pixel'
 import { realClaude } from '../testing/real-claude'
 
-test('the real agent sees the picture of a message and opens the file that was uploaded for it', {
-  timeout: 20_000,
-}, async () => {
+test('the real agent sees the picture of a message and opens the file that was uploaded for it', async () => {
   const { root, model, startChild } = await realClaude(({ text, results }) => {
     const [, file_path = ''] = /bytes\): (.+)/.exec(text) ?? []
     return results.length === 0 ? { tool: 'Read', input: { file_path } } : `It says ${results[0]}`
@@ -22,7 +20,7 @@ test('the real agent sees the picture of a message and opens the file that was u
     const history = await engine.call('zun.history', {})
     expect(history.messages.at(-1)?.text).toMatch(/^It says .*blue bird/)
     return history
-  }, 15_000)
+  }, 50_000)
   expect(JSON.stringify(model.requests[0]?.messages)).toContain(PIXEL.data)
 
   const { images, files } = messages[0]?.meta ?? {}

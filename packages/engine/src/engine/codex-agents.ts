@@ -12,9 +12,13 @@ import type { TeamGate } from './team-gate'
 
 const REFUSALS = { 'no-node': PROVIDER_COPY.noNode, 'not-installed': PROVIDER_COPY.noCodex }
 
+interface CodexAgentsDeps extends Pick<EngineWorld, 'codexLaunch' | 'agentStepMs'> {
+  teamGate: TeamGate
+}
+
 /** Starts the conversations' agents on Codex, with the program of this PC. */
 export const codexAgents =
-  ({ codexLaunch, teamGate }: Pick<EngineWorld, 'codexLaunch'> & { teamGate: TeamGate }) =>
+  ({ codexLaunch, agentStepMs, teamGate }: CodexAgentsDeps) =>
   (options: AgentChildOptions): AgentHandle => {
     const launch = codexLaunch()
     if (typeof launch === 'string') throw new ProviderRefusal(REFUSALS[launch])
@@ -24,5 +28,6 @@ export const codexAgents =
       env,
       gate: (cwd) => teamGate(env, { cwd }),
       toolSummary,
+      stepMs: agentStepMs,
     })
   }

@@ -4,6 +4,7 @@ import {
   type AgentChildOptions,
   type AgentHandle,
   agentShare,
+  PROVIDER_COPY,
   ProviderRefusal,
   readSubagent,
   readTodoDir,
@@ -15,8 +16,6 @@ import { SessionManager, type SessionManagerDeps } from '../sessions'
 import type { EngineCore } from './engine-core'
 import type { EngineWorld } from './engine-world'
 import type { ToolGateway } from './tool-gateway'
-
-const NOT_YET = '이 버전에서는 아직 쓸 수 없어요'
 
 interface ConversationDeps
   extends Pick<
@@ -77,7 +76,7 @@ export const createConversations = ({
       if (options.cwd === zunDir) mkdirSync(zunDir, { recursive: true })
       if (provider === 'codex') return startCodex(withTools(options, key, appTools))
       if (provider === 'gemini') return startGemini(withTools(options, key, appTools), key)
-      if (provider !== 'claude') throw new ProviderRefusal(NOT_YET)
+      if (provider !== 'claude') throw new ProviderRefusal(PROVIDER_COPY.notYet)
       // The children share what the machine can bear; this one is not among the live ones yet.
       return startClaude({ ...options, agentCap: agentShare(sessions.liveChildren + 1) })
     },

@@ -40,6 +40,8 @@ export interface EngineWorld {
   geminiLaunch(): LaunchOutcome<GeminiLaunch>
   /** How `agy` is started, which may speak for Gemini where nothing has to be asked. */
   agyLaunch?: GeminiLaunch
+  /** How long Codex and Gemini may take for each answer while they start; a busy machine may need more than usual. */
+  agentStepMs?: number
   /** Address of the Gemini API; the variable PELMORIA_GEMINI_API names another one. */
   geminiApi: string
   /** Where the person gets a key for it; the variable PELMORIA_GEMINI_KEY_PAGE names another page. */

@@ -20,7 +20,7 @@ import type { TeamGate } from './team-gate'
 
 interface GeminiAgentsDeps {
   core: Pick<EngineCore, 'clock' | 'log'>
-  world: Pick<EngineWorld, 'geminiLaunch' | 'agyLaunch'>
+  world: Pick<EngineWorld, 'geminiLaunch' | 'agyLaunch' | 'agentStepMs'>
   status: Pick<ProviderStatus, 'peek'>
   teamGate: TeamGate
   /** The secret vault; there is none yet. */
@@ -70,6 +70,7 @@ export const geminiAgents = ({ core: { clock, log }, world, status, teamGate, va
         clock,
         fresh,
         toolSummary,
+        stepMs: world.agentStepMs,
       },
     )
   }

@@ -1,8 +1,7 @@
 import type { ModeSetting, SessionControlMethods, SessionView } from '@pelmoria/contract'
 import type { Handlers } from '../core'
-import type { Session, SessionManager } from '../sessions'
+import { SESSION_TEXTS, type Session, type SessionManager } from '../sessions'
 
-const NO_CONVERSATION = '대화를 찾을 수 없어요'
 const SETTINGS: readonly unknown[] = ['off', 'on', 'auto'] satisfies ModeSetting[]
 
 /** What the person sets beside the message box. */
@@ -32,7 +31,7 @@ export const sessionControlMethods = (sessions: SessionManager): Handlers<Sessio
     'session.setCoordinator': ({ key }) => change(key, () => {}),
     'session.handoff': ({ key, action }) =>
       change(key, (session) => {
-        if (session.kind !== 'project') throw new Error(NO_CONVERSATION)
+        if (session.kind !== 'project') throw new Error(SESSION_TEXTS.notFound)
         if (action === 'now') session.handoffNow()
         else if (action === 'skip') session.handoffSkip()
       }),

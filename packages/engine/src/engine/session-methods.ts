@@ -4,11 +4,10 @@ import type { ApprovalStore } from '../approvals'
 import type { AttachmentStore } from '../attachments'
 import type { Handlers } from '../core'
 import type { ProjectStore } from '../projects'
-import type { Session, SessionManager } from '../sessions'
+import { SESSION_TEXTS, type Session, type SessionManager } from '../sessions'
 import { messageTags, subagentNote } from './message-tags'
 import { sendMessage } from './send-message'
 
-const NO_CONVERSATION = '대화를 찾을 수 없어요'
 const NO_PROJECT = '프로젝트를 찾을 수 없어요'
 
 interface SessionMethodDeps {
@@ -64,7 +63,7 @@ export const sessionMethods = ({
     },
     'session.archive': ({ key, archived }) => {
       const session = find(key)
-      if (session.kind !== 'project') throw new Error(NO_CONVERSATION)
+      if (session.kind !== 'project') throw new Error(SESSION_TEXTS.notFound)
       session.setArchived(archived === true)
       return { session: session.view() }
     },

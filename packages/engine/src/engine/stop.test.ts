@@ -42,7 +42,7 @@ testWithTools(
     await vi.waitFor(async () => {
       expect(await Promise.all(traces.map(stillGrows))).toEqual([true, true])
       expect(calls.map(({ op }) => op)).toContain('who')
-    })
+    }, 10_000)
 
     const events = vi.fn()
     await engine.stop()

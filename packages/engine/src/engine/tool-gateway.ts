@@ -1,10 +1,8 @@
 import type { ProviderId } from '@pelmoria/contract'
 import { type GatewayGrant, geminiTrusts } from '../agents'
-import type { Session } from '../sessions'
+import { SESSION_TEXTS, type Session } from '../sessions'
 import { type Gateway, type ServerEntry, startGateway } from '../tool-servers'
 import type { EngineCore } from './engine-core'
-
-const NO_CONVERSATION = '대화를 찾을 수 없어요'
 
 interface ToolGatewayDeps {
   core: EngineCore
@@ -22,7 +20,7 @@ export const createToolGateway = ({ core: { log }, session, servers }: ToolGatew
 
   const decide: Parameters<typeof startGateway>[0]['decide'] = async (key, tool, input) => {
     const decision = await session(key)?.check.decideFor(tool, input)
-    if (!decision) return { behavior: 'deny', message: NO_CONVERSATION }
+    if (!decision) return { behavior: 'deny', message: SESSION_TEXTS.notFound }
     if (!decision.allow) return { behavior: 'deny', message: decision.message }
     return { behavior: 'allow', ...('input' in decision && { updatedInput: decision.input }) }
   }

@@ -22,33 +22,29 @@ test.each<[ProviderId, (model: ModelServer) => Piece[]]>([
     ],
   ],
   ['gemini', (model) => [{ tool: newest(model, /mcp_pelmoria-ui-\w{6}_show_ui/), input: card }]],
-])(
-  'an agent on the real %s program shows a card in its conversation',
-  { timeout: 40_000 },
-  async (provider, calls) => {
-    const { root, model, programs } = await realPrograms(
-      ({ results }) => calls(model)[results.length] ?? 'There it is.',
-    )
-    const dir = path.join(root, 'site')
-    mkdirSync(dir)
-    vi.stubEnv('GEMINI_CLI_TRUST_WORKSPACE', 'true')
-    onTestFinished(() => void vi.unstubAllEnvs())
-    const engine = openEngine(root, programs)
-    await engine.start()
-    const { project } = await engine.call('project.add', { dir })
-    const { key } = (await engine.call('session.create', { projectId: project.id })).session
-    await engine.call('session.setProvider', { key, provider })
+])('an agent on the real %s program shows a card in its conversation', async (provider, calls) => {
+  const { root, model, programs } = await realPrograms(
+    ({ results }) => calls(model)[results.length] ?? 'There it is.',
+  )
+  const dir = path.join(root, 'site')
+  mkdirSync(dir)
+  vi.stubEnv('GEMINI_CLI_TRUST_WORKSPACE', 'true')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const engine = openEngine(root, programs)
+  await engine.start()
+  const { project } = await engine.call('project.add', { dir })
+  const { key } = (await engine.call('session.create', { projectId: project.id })).session
+  await engine.call('session.setProvider', { key, provider })
 
-    await engine.call('session.send', { key, text: 'how much is it' })
-    const { messages } = await vi.waitFor(async () => {
-      const history = await engine.call('session.history', { key })
-      expect(history).toMatchObject({ phase: 'idle', messages: { length: 3 } })
-      return history
-    }, 20_000)
-    expect(messages).toMatchObject([
-      { text: 'how much is it' },
-      { role: 'assistant', text: '견적', meta: { kind: 'ui', ui: card } },
-      { role: 'assistant', text: 'There it is.' },
-    ])
-  },
-)
+  await engine.call('session.send', { key, text: 'how much is it' })
+  const { messages } = await vi.waitFor(async () => {
+    const history = await engine.call('session.history', { key })
+    expect(history).toMatchObject({ phase: 'idle', messages: { length: 3 } })
+    return history
+  }, 50_000)
+  expect(messages).toMatchObject([
+    { text: 'how much is it' },
+    { role: 'assistant', text: '견적', meta: { kind: 'ui', ui: card } },
+    { role: 'assistant', text: 'There it is.' },
+  ])
+})

@@ -50,6 +50,15 @@ testWithTools('what a new PC needs is installed, signed in to and used through t
   expect(await call('github.repoInfo', { projectId: project.id })).toEqual({ info: null })
   await vi.waitFor(() => expect(tools.calls).toContain(`git update ${project.dir}`))
 
+  // Agents are started and code mode is offered as the program's version allows, also right after its install.
+  const { session } = await call('session.create', { projectId: project.id })
+  expect(session.codeMode.blocked).toBeNull()
+  await call('setup.install', { tool: 'claude' })
+  await vi.waitFor(async () => {
+    const { sessions } = await call('session.list', { projectId: project.id })
+    expect(sessions[0]?.codeMode.blocked).toContain('Claude Code(1.2.3)')
+  })
+
   await call('harness.setEnabled', { enabled: false })
   expect(await call('harness.status', {})).toMatchObject({
     enabled: false,

@@ -85,6 +85,10 @@ export const createUpkeep = ({
     return classify('Bash', { command }, context).decision === 'auto'
   }
 
+  const readClaudeVersion = (): void => {
+    harness.readClaudeVersion(claudePath).catch(() => {}) // There is none, and the first agent will say so.
+  }
+
   return {
     harness,
     remoteOf: (folder: string) => remotes.remoteOf(folder),
@@ -101,7 +105,10 @@ export const createUpkeep = ({
 
     methods: ({ addProject, saveGeminiKey, clearGeminiKey }: UpkeepMethodDeps) => ({
       ...harnessMethods({ harness, claude: claudePath, projects, emit, saveGeminiKey, clearGeminiKey }),
-      ...setupMethods(setup, emit),
+      ...setupMethods(setup, (tool) => {
+        if (tool === 'claude') readClaudeVersion()
+        emit({ type: 'harness.changed' })
+      }),
       ...githubMethods({
         gh,
         projects,
@@ -112,9 +119,7 @@ export const createUpkeep = ({
       }),
     }),
 
-    readClaudeVersion(): void {
-      harness.readClaudeVersion(claudePath).catch(() => {}) // There is none, and the first agent will say so.
-    },
+    readClaudeVersion,
 
     auto,
 

@@ -8,6 +8,7 @@ import { FailedInstalls } from './failed-installs'
 import { GeminiApi } from './gemini-api'
 import { Graphify } from './graphify'
 import { latestCodexOnNpm } from './latest-codex'
+import { npmRegistry } from './npm-registry'
 import type { Programs } from './programs'
 import { type ProjectFolder, ProjectGraphs } from './project-graphs'
 import type { Sites } from './sites'
@@ -145,14 +146,9 @@ export class Harness {
   }
 
   updateCodex(launch: Launch | null) {
-    const latestCodex = async () => latestCodexOnNpm(this.deps.npmRegistry || (await this.npmsOwnRegistry()))
+    const latestCodex = async () =>
+      latestCodexOnNpm(this.deps.npmRegistry || (await npmRegistry(this.deps.programs)))
     return updateCodex({ ...this.upkeep, latestCodex }, launch)
-  }
-
-  /** The one that the person's npm uses; empty without npm. */
-  private async npmsOwnRegistry(): Promise<string> {
-    const { code, stdout } = await this.deps.programs.run('npm', ['config', 'get', 'registry'])
-    return code === 0 ? stdout.trim() : ''
   }
 
   async status(projects: readonly ProjectFolder[]): Promise<HarnessStatus> {

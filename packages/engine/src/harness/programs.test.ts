@@ -24,6 +24,13 @@ testWithTools(
   },
 )
 
+testWithTools('a program is never taken from the folder in which it runs', async () => {
+  const project = new OutsideTools({ graphify: 'echo mine now' })
+  vi.stubEnv('PATH', ':') // An empty entry stands for that folder, which Windows searches in any case.
+  const { code } = await new Programs().run('graphify', ['update'], { cwd: project.folder })
+  expect([code, project.calls]).toEqual([null, []])
+})
+
 test('the name is free again after an install', async () => {
   const programs = new Programs()
   let starts = 0

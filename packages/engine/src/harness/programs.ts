@@ -1,6 +1,6 @@
 import path from 'node:path'
 import type { ToolState } from '@pelmoria/contract'
-import { type Environment, Stopped, toolCommand, withoutAppSecrets } from '../agents'
+import { type Environment, findOnPath, Stopped, toolCommand, withoutAppSecrets } from '../agents'
 import { type InstallerOptions, type RunResult, runInstaller } from '../process'
 import { HARNESS_COPY } from './texts'
 
@@ -11,6 +11,15 @@ export const versionIn = (output: string): string | null => /\d+\.\d+\.\d+[\w.-]
 
 /** The output's last line that is not empty. */
 export const lastLine = (output: string): string => output.trim().split('\n').at(-1)?.trim() ?? ''
+
+/**
+ * The program's file, or its bare name for the system to find. Never the bare name where it runs in a project's folder:
+ * Windows looks there first, and would run whatever the project has brought along under that name.
+ */
+const fileOf = (program: string, cwd?: string): string | null => {
+  const command = path.isAbsolute(program) ? program : toolCommand(program)
+  return cwd === undefined || path.isAbsolute(command) ? command : findOnPath(program)
+}
 
 /**
  * The outside programs that are kept on this PC or asked for something. `stop` ends all that run; whoever waits for one
@@ -30,8 +39,10 @@ export class Programs {
     args: readonly string[],
     { env, ...options }: Omit<InstallerOptions, 'signal' | 'env'> & { env?: Environment } = {},
   ): Promise<RunResult> {
-    const command = path.isAbsolute(program) ? program : toolCommand(program)
-    const result = await runInstaller(command, args, {
+    this.stopped.throwIfAborted()
+    const file = fileOf(program, options.cwd)
+    if (file === null) return { code: null, stdout: '', stderr: `${program} is not installed` }
+    const result = await runInstaller(file, args, {
       ...options,
       env: withoutAppSecrets({ ...process.env, ...env }),
       signal: this.stopped,

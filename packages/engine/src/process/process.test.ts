@@ -1,7 +1,9 @@
+import { existsSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { stillGrows } from '../testing/still-grows'
 import { runInstaller } from './run-installer'
 import { runProcess } from './run-process'
@@ -29,24 +31,26 @@ test('an installer that cannot start says why instead of failing', async () => {
 })
 
 test.for([
-  { how: 'when its time is up', timeLimit: 800, last: '\ntoo slow' },
-  { how: 'when it is stopped', stopAfter: 800, last: '' },
-])('an installer that hangs is ended with its helpers $how', async ({ timeLimit, stopAfter, last }) => {
+  { how: 'when its time is up', last: '\ntoo slow', end: () => vi.advanceTimersByTime(60_000) },
+  { how: 'when it is stopped', last: '', end: (stopping: AbortController) => stopping.abort() },
+])('an installer that hangs is ended with its helpers $how', async ({ last, end }) => {
   const folder = await mkdtemp(join(tmpdir(), 'pelmoria-installer-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const trace = join(folder, 'trace')
   const helper = `setInterval(() => fs.appendFileSync(${JSON.stringify(trace)}, '.'), 50)`
   const script = `
-    fs.writeFileSync(${JSON.stringify(trace)}, '')
-    child_process.spawn(process.execPath, ['-e', ${JSON.stringify(helper)}])
     console.error('working')
+    child_process.spawn(process.execPath, ['-e', ${JSON.stringify(helper)}])
     setInterval(() => {}, 1000)`
-  const result = await runInstaller(node, ['-e', script], {
-    timeLimit,
-    timedOut: 'too slow',
-    signal: stopAfter ? AbortSignal.timeout(stopAfter) : undefined,
-  })
-  expect(result).toEqual({ code: null, stdout: '', stderr: `working\n${last}` })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const stopping = new AbortController()
+  const { signal } = stopping
+  const result = runInstaller(node, ['-e', script], { timeLimit: 60_000, timedOut: 'too slow', signal })
+  while (!existsSync(trace)) await pause(20)
+  end(stopping)
+  expect(await result).toEqual({ code: null, stdout: '', stderr: `working\n${last}` })
+  vi.useRealTimers()
   expect(await stillGrows(trace)).toBe(false)
 })
 

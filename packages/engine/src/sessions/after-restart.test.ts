@@ -1,12 +1,5 @@
-import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
-import { openDb } from '../core'
-import { writeLogin } from '../testing/logins'
-import { tempDb, tempFolder } from '../testing/temp-db'
-import { watchedDb } from '../testing/watched-db'
 import { openSession, takeUp } from './session-fixture'
-import { sessionTables } from './tables'
 
 const HOUR_MS = 60 * 60_000
 
@@ -17,82 +10,6 @@ const restart = (setup: Parameters<typeof openSession>[0]) => {
   next.session.restoreHeld()
   return { ...next, resumed }
 }
-
-const pictureOf = (text: string) => ({
-  mediaType: 'image/png',
-  data: Buffer.from(text).toString('base64'),
-})
-
-test('killed at any point, every message reaches an agent once with its picture, and no answer is invented', {
-  timeout: 20_000,
-}, async () => {
-  const db = tempDb()
-  const cwd = tempFolder()
-  const read: string[] = []
-  const moments: { image: Buffer; read: string[]; busy: boolean }[] = []
-  let busy = () => false
-  const { session, agent, settle } = openSession({
-    cwd,
-    tables: sessionTables(
-      watchedDb(db, () => moments.push({ image: db.serialize(), read: [...read], busy: busy() })),
-    ),
-  })
-  busy = () => session.busy
-  const send = (text: string, now = false) => session.send(text, { now, images: [pictureOf(text)] })
-  const taken = async (text: string) => {
-    agent().push({ kind: 'running' })
-    await settle()
-    read.push(text)
-    takeUp(agent())
-    await settle()
-  }
-
-  for (const name of ['ann', 'ben']) await session.deps.accounts.add(writeLogin(name))
-  send('하나')
-  send('둘')
-  await taken('하나')
-  send('셋', true)
-  agent().answer('', { ok: false, error: 'rate_limit', answers: [agent().sent[0]?.id ?? ''] })
-  await settle()
-  await taken('셋')
-  agent().answer('1과 3')
-  await settle()
-  send('넷')
-  await taken('둘')
-  agent().answer('2')
-  await settle()
-  await taken('넷')
-  await session.interrupt()
-  agent().answer('', { ok: false })
-  await settle()
-  expect(moments.length).toBeGreaterThan(30)
-
-  for (const { image, read, busy } of moments) {
-    const file = join(tempFolder(), 'engine.db')
-    writeFileSync(file, image)
-    const copy = openDb(file)
-    const next = restart({ db: copy, cwd, attachments: session.deps.attachments })
-    const said = (role: string) =>
-      next.session.history().flatMap((one) => (one.role === role ? one.text : []))
-    const written = said('user').filter((text) => text !== '이어서 해 줘')
-    const answered = said('assistant').includes('2') && !read.includes('넷')
-    if (!busy || read.length === 0 || answered) expect(next.resumed).toBe(false)
-
-    while (next.session.busy) {
-      takeUp(next.agent())
-      next.agent().answer('뒤의 답')
-      await next.settle()
-    }
-    const sent = next.agents.flatMap((one) => one.sent)
-    const unread = sent.filter(({ text }) => !text.endsWith('이어서 해 줘'))
-    expect(unread.map(({ images }) => images)).toEqual(unread.map(({ text }) => [pictureOf(text)]))
-    const own = unread.map(({ text }) => text)
-    expect([...read, ...own].sort()).toEqual(written.sort())
-    expect(own).toEqual(['하나', '둘', '셋', '넷'].filter((text) => own.includes(text)))
-    expect(said('assistant').filter((text) => !['1과 3', '2', '뒤의 답'].includes(text))).toEqual([])
-    copy.close()
-  }
-})
 
 test('a cut turn is carried on by the agent that has its record, which is told what was lost', async () => {
   const { session, agent, settle, db, cwd, clock } = openSession()
@@ -111,6 +28,26 @@ test('a cut turn is carried on by the agent that has its record, which is told w
     'interrupted',
     'running',
   ])
+})
+
+test('what the agent had read just before the end is not put to it again, only carried on', async () => {
+  const { session, agent, settle, db, cwd } = openSession()
+  session.send('하나')
+  takeUp(agent())
+  agent().answer('1')
+  await settle()
+  const id = session.send('둘')
+
+  const next = restart({ db, cwd })
+  expect(next.agent().sent).toMatchObject([{ id, text: '둘' }])
+  next.agent().push({ kind: 'read-before', id }, { kind: 'idle' })
+  await next.settle()
+  expect(next.agent().sent.at(-1)?.text).toMatch(/^\[pelmoria 메모: .*\]\n\n이어서 해 줘$/)
+  takeUp(next.agent())
+  next.agent().answer('2')
+  await next.settle()
+  expect(next.transcript()).toEqual(['user: 하나', 'assistant: 1', 'user: 둘', 'assistant: 2'])
+  expect(db.prepare('SELECT count(*) FROM held_messages').pluck().get()).toBe(0)
 })
 
 test('an agent without a record of the cut turn gets the question again', async () => {

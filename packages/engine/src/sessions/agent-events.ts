@@ -18,10 +18,10 @@ import { armQuiet } from './quiet-note'
 import { letGo } from './retire'
 import type { Session } from './session'
 import { nextLadder } from './switching'
-import { SESSION_TEXTS } from './texts'
+import { RESTART_NOTE, RESUME_PROMPT, SESSION_TEXTS } from './texts'
 import { readTodos } from './todos'
 import type { TurnRecord } from './turn-record'
-import { finish } from './turns'
+import { finish, toChild } from './turns'
 
 type Of<Kind extends AgentEvent['kind']> = Extract<AgentEvent, { kind: Kind }>
 
@@ -68,6 +68,20 @@ const onPickedUp = (session: Session, { id }: Of<'picked-up'>): void => {
   const { turn } = session
   takenUp(session, [id])
   if (turn?.sent.has(id)) begun(session, turn)
+}
+
+/** The agent read it just before the end of the application, and may have been cut off in the middle. */
+const onReadBefore = (session: Session, { id }: Of<'read-before'>): void => {
+  const { turn } = session
+  takenUp(session, [id])
+  if (turn?.id !== id) return
+  if (turn.interrupted) {
+    finish(session, 'interrupted')
+    return
+  }
+  turn.userText = RESTART_NOTE + RESUME_PROMPT
+  turn.images = []
+  toChild(session, turn.userText, turn.images)
 }
 
 const onWithdrawn = (session: Session, { id }: Of<'withdrawn'>): void => {
@@ -218,6 +232,7 @@ const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: Session, event: Of<Ki
   result: onResult,
   'rate-limit': onRateLimit,
   'picked-up': onPickedUp,
+  'read-before': onReadBefore,
   withdrawn: onWithdrawn,
   context: onContext,
   'file-touched': onFileTouched,

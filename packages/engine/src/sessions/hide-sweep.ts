@@ -2,7 +2,7 @@ import type { SessionView } from '@pelmoria/contract'
 import type { Timer } from '../core'
 import type { Session } from './session'
 import type { SessionManagerDeps } from './session-manager'
-import type { storedSessions } from './stored-sessions'
+import type { StoredSessions } from './stored-sessions'
 
 const HOUR_MS = 60 * 60_000
 const HIDE_AFTER_MS = 72 * HOUR_MS
@@ -13,7 +13,7 @@ interface HideSweepDeps
     SessionManagerDeps,
     'db' | 'clock' | 'emit' | 'log' | 'approvals' | 'autoHide' | 'threadsBusy'
   > {
-  stored: ReturnType<typeof storedSessions>
+  stored: StoredSessions
   loaded(key: string): Session | undefined
   views(keys: string[]): SessionView[]
 }
@@ -25,9 +25,9 @@ export class HideSweep {
   constructor(private readonly deps: HideSweepDeps) {}
 
   start(): void {
-    this.run()
     this.timer = this.deps.clock.setTimeout(() => this.start(), HIDE_SWEEP_MS)
     this.timer.unref?.()
+    this.run()
   }
 
   stop(): void {

@@ -1,4 +1,5 @@
 export type { Session } from './session'
 export type { SessionDeps, ToolCheck } from './session-deps'
 export { SessionManager, type SessionManagerDeps } from './session-manager'
+export { SESSION_TEXTS } from './texts'
 export type { TurnEnd } from './turn-record'

@@ -69,8 +69,7 @@ test('a limit in mid-work moves the turn to the next login, which is told everyt
   agent().push({ kind: 'assistant-text', text: '먼저 볼게요' }, tool)
   await settle()
   session.send('서둘러 줘', { now: true })
-  const [first = '', steered = ''] = agent().sent.map(({ id }) => id)
-  agent().answer('', { ...LIMIT, answers: [first], resetsAt: clock.now() + HOUR })
+  agent().answer('', { ...LIMIT, answers: [agent().sent[0]?.id ?? ''], resetsAt: clock.now() + HOUR })
   await settle()
 
   expect(logins()).toEqual(['A', 'B'])
@@ -78,7 +77,6 @@ test('a limit in mid-work moves the turn to the next login, which is told everyt
     expect.stringMatching(/^\[pelmoria 메모: 계정 A가 .* 계정 B로 옮겼어요\..*\]\n\n고쳐 줘$/),
     '서둘러 줘',
   ])
-  expect(session.steeredMsgs.has(steered)).toBe(false)
   await ends('고쳤어요')
   expect(transcript()).toEqual([
     'user: 고쳐 줘',

@@ -9,7 +9,7 @@ import { armQuiet } from './quiet-note'
 import type { Session } from './session'
 import { SESSION_TEXTS } from './texts'
 import type { HeldMessage, TurnRecord } from './turn-record'
-import { begin, toChild } from './turns'
+import { begin, steerInto } from './turns'
 
 export interface SendOptions extends Attaching {
   meta?: MessageMeta
@@ -80,7 +80,7 @@ const steer = (session: Session, turn: TurnRecord, held: HeldMessage): void => {
   turn.tagged.push(...(session.ownerTags.get(held.msgId) ?? []))
   turn.network = stricter(turn.network, held.network)
   session.log('turn.steer', { turnId: turn.id })
-  session.steeredMsgs.set(toChild(session, held.text, held.images), held)
+  steerInto(session, held)
   armQuiet(session)
 }
 

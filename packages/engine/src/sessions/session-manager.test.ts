@@ -1,3 +1,5 @@
+import { existsSync, rmSync } from 'node:fs'
+import path from 'node:path'
 import { expect, test } from 'vitest'
 import { writeLogin } from '../testing/logins'
 import type { ScriptedAgent } from '../testing/scripted-agent'
@@ -82,6 +84,63 @@ test('a removed conversation leaves nothing, not even while its agent does not a
   expect(events.filter(({ type }) => type === 'session.removed')).toEqual([{ type: 'session.removed', key }])
   expect(manager.get(key)).toBeUndefined()
   expect(forgotten).toContain(key)
+})
+
+test('a conversation opened while its project is removed goes as well', async () => {
+  const { db, manager, talk, agents } = setUp()
+  await talk(manager.create('p1'), true)
+  const removed = manager.removeProject('p1')
+  manager.create('p1').send('나도')
+  await removed
+  expect(agents.map(({ closed }) => closed)).toEqual([true, true])
+  expect(db.prepare('SELECT key FROM sessions').pluck().all()).toEqual([manager.zun.key])
+})
+
+test('a room works in its own folder or a linked one, and moves only when it has nothing to do', async () => {
+  const { db, manager, talk, agents, clock } = setUp()
+  const own = path.join(manager.zun.cwd, 'rooms', 'r1')
+  const room = await talk(manager.room('r1'), false)
+  expect(room).toMatchObject({ kind: 'room', cwd: own, checkout: false })
+  expect(existsSync(own)).toBe(true)
+
+  const linked = tempFolder()
+  expect(manager.room('r1', linked)).toBe(room)
+  agents[0]?.answer('네')
+  await clock.advance(0)
+  const moved = manager.room('r1', linked)
+  expect(moved).toMatchObject({ cwd: linked, checkout: true, providerSessionId: null })
+  expect(agents[0]?.closed).toBe(true)
+  expect(manager.get(moved.key)).toBe(moved)
+  expect(texts(moved)).toEqual(['안녕', '네'])
+
+  const again = setUp({ db, clock, zunDir: manager.zun.cwd }).manager
+  expect(again.get('room:r1')).toMatchObject({ cwd: linked, checkout: true })
+  rmSync(linked, { recursive: true })
+  expect(again.room('r1', null).cwd).toBe(own)
+  expect(again.room('r1', linked).cwd).toBe(own)
+})
+
+test.each(['', '..', 'a/../../b', 'a\\b'])('a room called %j gets no folder', (id) => {
+  expect(() => setUp().manager.room(id)).toThrow('not a room')
+})
+
+test('a check has a conversation for itself, which waits for its turn like others and takes no place', async () => {
+  const { manager, talk, world, agents, clock, events } = setUp()
+  for (let i = 0; i < 2; i++) await talk(manager.create('p1'), false)
+  world.memory = FULL
+  const heard: string[] = []
+  const check = manager.check(tempFolder(), ({ type }) => heard.push(type))
+  const before = events.length
+  check.send('어때?')
+  expect(check.waiting).toBe(true)
+  world.memory = ROOMY
+  await clock.advance(30_000)
+  expect(agents.at(-1)?.sent).toMatchObject([{ text: '어때?' }])
+  expect(heard).toContain('message')
+  expect(events).toHaveLength(before)
+  expect(manager.get(check.key)).toBeUndefined()
+  await manager.stop()
+  expect(agents.at(-1)?.closed).toBe(true)
 })
 
 test('the assistant cannot be removed, but starts over with an empty conversation', async () => {

@@ -1,15 +1,13 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
 import type { HandoffLink, ProviderId, SessionView, ThreadView } from '@pelmoria/contract'
 import type { MemoryReading } from '../agents'
 import type { ApprovalStore } from '../approvals'
 import type { Db, Emit } from '../core'
-import { folderExists } from '../projects'
 import { ChildSlots } from './child-slots'
 import { HANDOFF_TUNING, type HandoffTuning } from './handoff/handoff-deps'
 import { acceptHandoff } from './handoff/next-conversation'
 import { HideSweep } from './hide-sweep'
-import { roomFolder } from './room-folder'
+import { LoadedSessions } from './loaded-sessions'
 import { Session } from './session'
 import type { SessionDeps } from './session-deps'
 import { storedSessions } from './stored-sessions'
@@ -17,7 +15,6 @@ import { sessionTables } from './tables'
 import { SESSION_TEXTS } from './texts'
 import { threadsOf, threadTitle } from './threads'
 
-const ROOM = 'room:'
 /** Agents that began earlier than this before the start are not taken up again. */
 const RESUME_BACKGROUND_MS = 12 * 60 * 60_000
 
@@ -51,13 +48,10 @@ export interface SessionManagerDeps
 export class SessionManager {
   /** The conversation with the built-in assistant. */
   readonly zun: Session
-  private readonly loaded = new Map<string, Session>()
+  private readonly loaded: LoadedSessions
   private readonly stored
   private readonly slots: ChildSlots
-  private readonly sessionDeps: SessionDeps
   private readonly hiding: HideSweep
-  /** Conversations of checks, which nobody opens; the closed ones are dropped when the next one begins. */
-  private checks: Session[] = []
   private restoring: Promise<void> = Promise.resolve()
   /**
    * The conversations whose latest turn had failed. It stays true of those that are not loaded, and finding it
@@ -69,12 +63,12 @@ export class SessionManager {
     this.stored = storedSessions(deps.db)
     this.slots = new ChildSlots({
       clock: deps.clock,
-      sessions: () => this.open(),
+      sessions: () => this.loaded.withChecks,
       memory: deps.memory,
       coordinated: this.stored.coordinated,
       allEnded: () => this.restoreDisplay(),
     })
-    this.sessionDeps = {
+    const sessionDeps: SessionDeps = {
       ...deps,
       tables: sessionTables(deps.db),
       onChildCount: (delta) => this.slots.onChildCount(delta),
@@ -90,19 +84,19 @@ export class SessionManager {
         tuning: { ...HANDOFF_TUNING, ...deps.handoffTuning },
       },
     }
+    this.loaded = new LoadedSessions({ ...deps, stored: this.stored, sessionDeps })
     this.hiding = new HideSweep({
       ...deps,
       stored: this.stored,
-      loaded: (key) => this.loaded.get(key),
+      loaded: (key) => this.loaded.present(key),
       views: (keys) => this.views(keys),
     })
-    this.zun = new Session(`zun:${deps.pcId}`, 'zun', deps.zunDir, this.sessionDeps)
-    this.loaded.set(this.zun.key, this.zun)
+    this.zun = this.loaded.keep(new Session(`zun:${deps.pcId}`, 'zun', deps.zunDir, sessionDeps))
   }
 
   /** Every loaded conversation. */
   get sessions(): Session[] {
-    return [...this.loaded.values()]
+    return this.loaded.all
   }
 
   get liveChildren(): number {
@@ -110,7 +104,7 @@ export class SessionManager {
   }
 
   hasTurn(key: string): boolean {
-    return this.loaded.get(key)?.busy === true
+    return this.loaded.present(key)?.busy === true
   }
 
   /** The folders of all conversations that are not archived. */
@@ -124,12 +118,7 @@ export class SessionManager {
   }
 
   get(key: string): Session | undefined {
-    const loaded = this.loaded.get(key)
-    if (loaded) return loaded
-    if (this.stored.place(key)?.kind === 'room') return this.room(key.slice(ROOM.length))
-    const session = this.read(key)
-    if (session) this.loaded.set(key, session)
-    return session
+    return this.loaded.get(key)
   }
 
   /** As `get`, for a conversation that has to be there. */
@@ -143,36 +132,12 @@ export class SessionManager {
     return this.show(this.store(projectId, provider))
   }
 
-  /**
-   * The conversation of a team's room, which is moved to the given folder, or with null to its own one, as soon as it
-   * has nothing to do.
-   */
-  room(roomId: string, wanted?: string | null): Session {
-    const key = ROOM + roomId
-    const ownDir = roomFolder(this.deps.zunDir, roomId)
-    const present = this.loaded.get(key)
-    const dir = wanted === null ? ownDir : wanted
-    if (present && (dir === undefined || dir === present.cwd || !mayMove(present))) return present
-
-    const before = this.stored.place(key)?.cwd
-    const cwd = [dir ?? before ?? ownDir].find(folderExists) ?? ownDir
-    if (cwd === ownDir) mkdirSync(ownDir, { recursive: true })
-    if (before !== undefined && before !== cwd) {
-      this.stored.move(key, cwd)
-      this.deps.log('room.folder', key, { cwd })
-    }
-    void present?.close()
-    const session = new Session(key, 'room', cwd, this.sessionDeps)
-    session.checkout = cwd !== ownDir
-    this.loaded.set(key, session)
-    return session
+  room(roomId: string, folder?: string | null): Session {
+    return this.loaded.room(roomId, folder)
   }
 
-  /** A conversation for one question of a check, which closes it afterwards. Only the check hears of it. */
   check(cwd: string, emit: Emit): Session {
-    const session = new Session(`check:${randomUUID()}`, 'check', cwd, { ...this.sessionDeps, emit })
-    this.checks = [...this.checks.filter(({ closed }) => !closed), session]
-    return session
+    return this.loaded.check(cwd, emit)
   }
 
   /** The conversations of a project, the latest used first. */
@@ -198,7 +163,7 @@ export class SessionManager {
 
   /** The logins of the conversations that are at work or have an agent. */
   accountsInUse(): Set<string> {
-    const used = this.open().filter((session) => session.busy || session.hasChild)
+    const used = this.loaded.withChecks.filter((session) => session.busy || session.hasChild)
     return new Set(used.flatMap(({ accountId }) => accountId ?? []))
   }
 
@@ -215,11 +180,9 @@ export class SessionManager {
   }
 
   async removeProject(projectId: string): Promise<void> {
-    // Another window may open one meanwhile.
-    for (let keys = this.stored.ofProject(projectId); keys.length > 0; ) {
-      for (const key of keys) await this.remove(key)
-      keys = this.stored.ofProject(projectId)
-    }
+    // Looked up anew each time, since another window may open one meanwhile.
+    const next = () => this.stored.ofProject(projectId).find((key) => this.get(key))
+    for (let key = next(); key !== undefined; key = next()) await this.remove(key)
   }
 
   /** Gives the assistant an empty conversation; the old one stays stored. False while it is busy. */
@@ -247,18 +210,13 @@ export class SessionManager {
   async stop(): Promise<void> {
     this.slots.stop()
     this.hiding.stop()
-    const ends = await Promise.allSettled(this.open().map((session) => session.close()))
+    const ends = await Promise.allSettled(this.loaded.withChecks.map((session) => session.close()))
     await this.restoring
     for (const end of ends) if (end.status === 'rejected') throw end.reason
   }
 
   hideIdle(): string[] {
     return this.hiding.run()
-  }
-
-  /** Those that may have an agent. */
-  private open(): Session[] {
-    return [...this.loaded.values(), ...this.checks]
   }
 
   private store(projectId: string, provider: ProviderId): string {
@@ -296,19 +254,11 @@ export class SessionManager {
     )
   }
 
-  /** Reads a project conversation, which works in the folder that its project has now. */
-  private read(key: string): Session | undefined {
-    const place = this.stored.place(key)
-    if (place?.kind !== 'project' || place.projectId === null) return undefined
-    const cwd = this.deps.projectDir(place.projectId)
-    return cwd === undefined ? undefined : new Session(key, 'project', cwd, this.sessionDeps)
-  }
-
   private views(keys: string[]): SessionView[] {
     return keys.flatMap((key) => {
-      const loaded = this.loaded.get(key)
-      if (loaded) return loaded.view()
-      const session = this.read(key)
+      const present = this.loaded.present(key)
+      if (present) return present.view()
+      const session = this.loaded.read(key)
       if (!session) return []
       this.failed ??= this.stored.lastTurnFailed()
       session.latestTurnFailed = this.failed.has(key)
@@ -324,7 +274,7 @@ export class SessionManager {
     // Not awaited: an agent that no longer answers must not keep the conversation.
     session.interrupt(false, true).catch(() => {})
     await session.close()
-    if (!this.loaded.delete(key)) return // removed meanwhile by another call
+    if (!this.loaded.drop(key)) return // removed meanwhile by another call
     for (const approval of approvals.closePending(key, 'interrupted')) {
       emit({ type: 'approval.decided', approval })
     }
@@ -342,7 +292,3 @@ export class SessionManager {
     }
   }
 }
-
-/** Whether the conversation can go on elsewhere; its agent, which knows only its own folder, ends for that. */
-const mayMove = (session: Session): boolean =>
-  session.phase === 'idle' && session.held === 0 && (!session.hasChild || session.release())

@@ -1,58 +1,102 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { type AgentChildOptions, type AgentHandle, startChild } from '../agents'
-import { claudeProgram } from '../testing/claude-program'
-import { startModelServer } from '../testing/model-server'
+import { openDb } from '../core'
+import type { Script } from '../testing/model-server'
+import { realClaude } from '../testing/real-claude'
 import { tempFolder } from '../testing/temp-db'
 import { openSession } from './session-fixture'
 
 // The conversation with the real agent program, for what only its timing shows.
 
-test('stop works in every moment, and a restart goes on where the agent was', {
-  timeout: 30_000,
-}, async () => {
-  const folder = tempFolder()
-  const model = await startModelServer({
-    'remember 7': ['I will.'],
-    'talk long': [['And so ', { pause: 60_000 }, 'on.']],
-    이어서: ['Going on.'],
-  })
-  const children: AgentHandle[] = []
-  const start = (options: AgentChildOptions) => {
-    const child = startChild(
-      { ...options, accountDir: `${folder}/login`, env: model.claudeEnv(folder) },
-      { toolSummary: (tool) => tool, claudePath: claudeProgram(), claudeVersion: '2.1.358' },
-    )
-    children.push(child)
-    return child
-  }
-  onTestFinished(async () => {
-    await Promise.all(children.map((child) => child.close()))
-    await model.close()
-  })
-  const rest = (session: { phase: string; busy: boolean }) =>
-    vi.waitFor(() => expect(session).toMatchObject({ phase: 'idle', busy: false }), 10_000)
+const SCRIPT: Script = {
+  'remember 7': ['I will.'],
+  'talk long': [['And so ', { pause: 60_000 }, 'on.']],
+  hurry: ['Hurried.'],
+  'say more': ['More.'],
+  이어서: ['Going on.'],
+}
 
-  const { session, db, cwd } = openSession({ startChild: start })
+const setUp = async () => {
+  const { startChild, model } = await realClaude(SCRIPT)
+  return {
+    model,
+    open: (setup: Parameters<typeof openSession>[0] = {}) => {
+      const opened = openSession({ startChild, ...setup })
+      const { session, db } = opened
+      onTestFinished(() => session.close())
+      const unread = db.prepare('SELECT count(*) FROM held_messages').pluck()
+      return {
+        ...opened,
+        rest: () => vi.waitFor(() => expect(session).toMatchObject({ phase: 'idle', busy: false }), 20_000),
+        /** The program has taken up everything that it was sent. */
+        read: () => vi.waitFor(() => expect(unread.get()).toBe(0), 20_000),
+      }
+    },
+  }
+}
+
+test('stop works in every moment, and a restart goes on where the agent was', async () => {
+  const { open, model } = await setUp()
+  const { session, db, cwd, rest, read } = open()
   session.send('remember 7')
-  await rest(session)
+  await rest()
   // A stop right after the message often finds the program before it has begun.
   for (let i = 0; i < 15; i++) {
     session.send('talk long')
     await session.interrupt()
-    await rest(session)
+    await rest()
   }
   session.send('talk long')
-  const untaken = db.prepare('SELECT count(*) FROM held_messages').pluck()
-  await vi.waitFor(() => expect(untaken.get()).toBe(0))
+  await read()
   await session.close()
 
-  const next = openSession({ startChild: start, db, cwd })
+  const next = open({ db, cwd })
   expect(next.session.resumeAfterRestart(0)).toBe(true)
-  await rest(next.session)
+  await next.rest()
   expect(next.transcript().slice(-3)).toEqual([
     'user: talk long',
     'user: 이어서 해 줘',
     'assistant: Going on.',
   ])
   expect(JSON.stringify(model.requests.at(-1)?.messages)).toContain('remember 7')
+})
+
+test('what is said while the agent works comes back when it is taken back, and is read after a plain stop', async () => {
+  const { open } = await setUp()
+  const { session, rest, read, transcript } = open()
+  session.send('talk long')
+  await read()
+  session.send('hurry', { now: true })
+  session.send('say more', { now: true })
+  await session.liveConnections() // so the program has seen what came before
+  expect(await session.interrupt(true)).toEqual(['hurry', 'say more'])
+  await rest()
+  expect(transcript().filter((line) => line.startsWith('user'))).toEqual(['user: talk long'])
+
+  session.send('talk long')
+  await read()
+  session.send('hurry', { now: true })
+  await session.interrupt()
+  await rest()
+  expect(transcript().slice(-2)).toEqual(['user: hurry', 'assistant: Hurried.'])
+})
+
+test('a message that the program read just before the application was killed is not put to it again', async () => {
+  const { open, model } = await setUp()
+  const { session, db, cwd, rest } = open()
+  session.send('remember 7')
+  await rest()
+  session.send('say more')
+  const file = join(tempFolder(), 'killed.db')
+  writeFileSync(file, db.serialize())
+  await rest()
+  await session.close()
+
+  const next = open({ db: openDb(file), cwd })
+  expect(next.session.resumeAfterRestart(0)).toBe(false)
+  next.session.restoreHeld()
+  await next.rest()
+  expect(next.transcript().slice(-2)).toEqual(['user: say more', 'assistant: Going on.'])
+  expect(JSON.stringify(model.requests.at(-1)?.messages).split('say more')).toHaveLength(2)
 })

@@ -138,3 +138,5 @@ export const storedSessions = (db: Db) => {
     }),
   }
 }
+
+export type StoredSessions = ReturnType<typeof storedSessions>

@@ -139,7 +139,7 @@ const handOver = (session: Session, turn: TurnRecord): void => {
     pickStartAccount(session)
     spawn(session)
   }
-  toChild(session, turn.userText, turn.images)
+  toChild(session, turn.userText, turn.images, turn.id)
   setPhase(session, session.initialized ? 'running' : 'starting')
   armQuiet(session)
 }
@@ -149,7 +149,7 @@ export const sendAgain = (session: Session, text: string, images: readonly Image
   const steered = [...session.steeredMsgs.values()]
   session.steeredMsgs.clear()
   toChild(session, text, images)
-  for (const held of steered) session.steeredMsgs.set(toChild(session, held.text, held.images), held)
+  for (const held of steered) steerInto(session, held)
   armQuiet(session)
 }
 
@@ -160,11 +160,24 @@ const startFailed = (session: Session, error: unknown): void => {
   finish(session, 'failed')
 }
 
-/** Gives the running turn's agent a message; the answer is the agent's own id of it. */
-export const toChild = (session: Session, text: string, images: readonly ImageRef[]): string => {
+/** Puts a further message into the running turn. */
+export const steerInto = (session: Session, held: HeldMessage): void => {
+  session.steeredMsgs.set(toChild(session, held.text, held.images, held.msgId), held)
+}
+
+/**
+ * Gives the running turn's agent a message; the answer is the agent's own id of it. What is just the stored message
+ * `msgId` does not reach the agent twice, even if nobody learned that it has read it.
+ */
+export const toChild = (
+  session: Session,
+  text: string,
+  images: readonly ImageRef[],
+  msgId?: string,
+): string => {
   const { child, turn } = session
   if (!child) throw new Error('the conversation has no agent')
-  const sentId = child.send(text, readImages(session, images))
+  const sentId = child.send(text, readImages(session, images), msgId)
   turn?.sent.add(sentId)
   return sentId
 }

@@ -1,12 +1,12 @@
-import type { SetupMethods } from '@pelmoria/contract'
-import type { Emit, Handlers } from '../core'
+import type { SetupMethods, SetupTool } from '@pelmoria/contract'
+import type { Handlers } from '../core'
 import type { Setup } from './setup'
 
-export const setupMethods = (setup: Setup, emit: Emit): Handlers<SetupMethods> => ({
+export const setupMethods = (setup: Setup, installed: (tool: SetupTool) => void): Handlers<SetupMethods> => ({
   'setup.status': () => setup.status(),
   'setup.install': async ({ tool }) => {
     const outcome = await setup.install(tool)
-    if (outcome.ok) emit({ type: 'harness.changed' })
+    if (outcome.ok) installed(tool)
     return outcome
   },
 })

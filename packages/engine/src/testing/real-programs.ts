@@ -9,6 +9,7 @@ export const realPrograms = async (script: Script) => {
   const { root, model, startChild } = await realClaude(script)
   const programs = {
     startChild,
+    agentStepMs: 60_000,
     codexLaunch: () => ({ command: codexProgram(), args: [], env: model.codexEnv(root) }),
     geminiApi: model.url,
     geminiLaunch: () => ({

@@ -14,8 +14,7 @@ export class ScriptedAgent implements AgentHandle {
     this.exit = resolve
   })
 
-  send(text: string, images?: ImageInput[]): string {
-    const id = randomUUID()
+  send(text: string, images?: ImageInput[], id: string = randomUUID()): string {
     this.sent.push({ id, text, ...(images && { images }) })
     return id
   }

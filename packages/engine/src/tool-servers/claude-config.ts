@@ -1,8 +1,8 @@
 import path from 'node:path'
 import type { AddedServer, Project } from '@pelmoria/contract'
 import { fields } from '../agents'
-import { readJson } from '../core'
-import { foldersUp, projectKeys } from './project-keys'
+import { foldersUp, readJson } from '../core'
+import { projectKeys } from './project-keys'
 
 // The person's own tool servers, as the Claude program keeps them. What cannot be read holds nothing.
 

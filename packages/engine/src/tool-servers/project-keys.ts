@@ -1,16 +1,11 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import path from 'node:path'
-
-/** The folder and all that hold it, the nearest first. */
-export const foldersUp = (folder: string): string[] => {
-  const parent = path.dirname(folder)
-  return parent === folder ? [folder] : [folder, ...foldersUp(parent)]
-}
+import { checkoutOf } from '../core'
 
 /** Under which texts the Claude program may keep what belongs to a folder. */
 export const projectKeys = (folder: string, platform: NodeJS.Platform = process.platform): string[] => {
   const whole = path.resolve(folder)
-  const checkout = foldersUp(whole).find((one) => existsSync(path.join(one, '.git')))
+  const checkout = checkoutOf(whole)
   const main = checkout === undefined ? undefined : mainRootOf(checkout)
   const keys = [checkout, folder, whole, main]
     .filter((place) => place !== undefined)

@@ -67,7 +67,7 @@ export const RepoChoice = ({ client, status, onImported }: Props) => {
         )}
       </div>
       {problem && (
-        <p role="alert" className="mt-3 text-danger">
+        <p role="alert" className="mt-3 wrap-anywhere text-danger">
           {problem}
         </p>
       )}

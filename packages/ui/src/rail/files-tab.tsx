@@ -5,14 +5,19 @@ import { fileName } from './file-name'
 import type { RailProps } from './rail-tab'
 
 /** The files that the agent made or changed in this conversation. */
-export const FilesTab = ({ shell, chat }: RailProps) => {
+export const FilesTab = ({ shell, chat, project }: RailProps) => {
   const files = chat.state.createdFiles
   return (
     <>
       <h3 className="text-xs text-muted-foreground">{UI.changedFiles(files.length)}</h3>
       <ul className="mt-2 flex flex-col gap-1">
         {files.map((path) => (
-          <li key={path} draggable onDragStart={(event) => startFileDrag(event, path)} className="text-sm">
+          <li
+            key={path}
+            draggable
+            onDragStart={(event) => startFileDrag(event, path, project?.dir)}
+            className="text-sm"
+          >
             <p title={path} className="flex items-center gap-2">
               <FileIcon size={14} className="shrink-0 text-muted-foreground" />
               <span className="truncate">{fileName(path)}</span>

@@ -30,6 +30,8 @@ export class BrowserWindow implements AppWindow {
   visible = true
   focused = false
   destroyed = false
+  readonly loaded: Promise<void>
+  private noteLoaded: () => void = () => {}
   private target: PageTarget | undefined
   private link: PageLink | undefined
   private documents = 0
@@ -48,6 +50,9 @@ export class BrowserWindow implements AppWindow {
     private readonly deps: BrowserWindowDeps,
   ) {
     this.lastBounds = { x: 0, y: 0, width: options.width, height: options.height }
+    this.loaded = new Promise((resolve) => {
+      this.noteLoaded = resolve
+    })
   }
 
   get minimized(): boolean {
@@ -78,6 +83,7 @@ export class BrowserWindow implements AppWindow {
     target.session.on('Inspector.targetCrashed', () => {
       if (this.deps.mayReload()) target.session.send('Page.reload').catch(() => {}) // closed meanwhile
     })
+    target.session.on('Page.loadEventFired', this.noteLoaded)
     void target.closed.then(() => this.gone(target))
     target.session
       .send('Emulation.setDefaultBackgroundColorOverride', { color: rgb(background) })
@@ -261,6 +267,7 @@ export class BrowserWindow implements AppWindow {
   private gone(target: PageTarget): void {
     if (target !== this.target) return
     this.target = undefined
+    this.noteLoaded()
     this.setFocused(false)
     const answer = this.decide()
     if (answer === 'close') {

@@ -70,6 +70,8 @@ export interface AppWindow {
   readonly minimized: boolean
   readonly focused: boolean
   readonly destroyed: boolean
+  /** Resolves once its page has loaded, or has gone before that. */
+  readonly loaded: Promise<void>
   show(): Promise<void>
   /** Takes the window off the screen; its page lives on. Where the system cannot do that, it is minimised. */
   hide(): Promise<void>

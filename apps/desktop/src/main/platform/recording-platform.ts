@@ -131,6 +131,7 @@ export class RecordingWindow implements AppWindow {
   minimized = false
   focused = false
   destroyed = false
+  readonly loaded = Promise.resolve()
   /** What the page has been sent. */
   readonly pushes: { channel: string; args: unknown[] }[] = []
   private decide: () => CloseAnswer = () => 'close'

@@ -25,6 +25,8 @@ test('tells an ordinary turn', () => {
     { type: 'command_lifecycle', command_uuid: 'm1', state: 'queued' },
     { type: 'command_lifecycle', command_uuid: 'm1', state: 'started' },
     { type: 'command_lifecycle', command_uuid: 'm3', state: 'cancelled' },
+    { type: 'command_lifecycle', command_uuid: 'm4', state: 'completed' },
+    { type: 'command_lifecycle', command_uuid: 'm1', state: 'completed' },
     {
       type: 'system',
       subtype: 'init',
@@ -53,6 +55,7 @@ test('tells an ordinary turn', () => {
     { kind: 'running' },
     { kind: 'picked-up', id: 'm1' },
     { kind: 'withdrawn', id: 'm3' },
+    { kind: 'read-before', id: 'm4' },
     {
       kind: 'init',
       providerSessionId: 's1',

@@ -10,8 +10,19 @@ const GONE = /^No conversation found with session ID: \S+$/
 /** Turns the messages of one Claude child into agent events. What it cannot read gives none. */
 export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) => AgentEvent[]) => {
   const calls = new CallResults()
+  const begun = new Set<string>()
   /** An account error of the running turn, until its result comes. */
   let trouble: { error?: string; resetsAt?: number | null } = {}
+
+  /** What becomes of a sent message. One that the record has already is done without having begun. */
+  const lifecycle = (id: string, state: unknown): AgentEvent[] => {
+    if (state === 'started') {
+      begun.add(id)
+      return [{ kind: 'picked-up', id }]
+    }
+    if (state === 'cancelled') return [{ kind: 'withdrawn', id }]
+    return state === 'completed' && !begun.delete(id) ? [{ kind: 'read-before', id }] : []
+  }
 
   const rateLimit = (message: Fields): AgentEvent[] => {
     const info = fields(message.rate_limit_info)
@@ -75,9 +86,7 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
         return rateLimit(message)
       case 'command_lifecycle': {
         const id = text(message.command_uuid)
-        if (!id) return []
-        if (message.state === 'started') return [{ kind: 'picked-up', id }]
-        return message.state === 'cancelled' ? [{ kind: 'withdrawn', id }] : []
+        return id ? lifecycle(id, message.state) : []
       }
       case 'assistant':
         return assistant(message)

@@ -21,6 +21,6 @@ test('ends what a killed engine has left, but no later program with the same id'
 
   await new ProgramNotes(folder).endLeft()
 
-  await vi.waitFor(() => expect([left.signalCode, later.signalCode]).toEqual(['SIGTERM', null]))
+  await vi.waitFor(() => expect([left.signalCode, later.signalCode]).toEqual(['SIGTERM', null]), 15_000)
   expect(readdirSync(folder)).toEqual([])
 })

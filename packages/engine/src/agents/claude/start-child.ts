@@ -31,6 +31,7 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
   const program = new ClaudeProgram(deps.notes)
   const input = new Channel<UserMessage>()
   const events = new Channel<AgentEvent>()
+  const sent = new Set<string | undefined>()
   const conversation = (deps.query ?? startQuery)({
     prompt: input,
     options: {
@@ -57,8 +58,10 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
     events,
     exited,
 
-    send(text, images) {
-      const message = userMessage(text, images)
+    send(text, images, lastingId) {
+      // The program ignores what the same one has been sent before, also if it was taken back.
+      const message = userMessage(text, images, sent.has(lastingId) ? undefined : lastingId)
+      sent.add(message.uuid)
       input.push(message)
       return message.uuid
     },

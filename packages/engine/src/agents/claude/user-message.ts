@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto'
+import { randomUUID, type UUID } from 'node:crypto'
 import type { ImageInput } from '../agent'
 import type { UserMessage } from './kit'
 
@@ -6,7 +6,7 @@ type Content = UserMessage['message']['content']
 type MediaType = 'image/png'
 
 /** One message of the person as the agent program takes it. */
-export const userMessage = (text: string, images: readonly ImageInput[] = []) => {
+export const userMessage = (text: string, images: readonly ImageInput[] = [], id: string = randomUUID()) => {
   const blocks: Content = images.map(({ mediaType, data }) => ({
     type: 'image',
     source: { type: 'base64', media_type: mediaType as MediaType, data },
@@ -16,6 +16,6 @@ export const userMessage = (text: string, images: readonly ImageInput[] = []) =>
     type: 'user',
     message: { role: 'user', content: images.length ? blocks : text },
     parent_tool_use_id: null,
-    uuid: randomUUID(),
+    uuid: id as UUID,
   } satisfies UserMessage
 }

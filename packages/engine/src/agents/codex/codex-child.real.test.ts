@@ -81,6 +81,7 @@ const start = async (name: string, options: Partial<AgentChildOptions> = {}) => 
       launch,
       env: codexSpawnEnv(launch, model.codexEnv(cwd)),
       toolSummary: (tool) => tool,
+      stepMs: 60_000,
     },
   )
   children.push(child)

@@ -21,20 +21,14 @@ import { codexApproval } from './codex-approval'
 import { type CodexEvents, codexEvents } from './codex-events'
 import { CodexTurn } from './codex-turn'
 import { FileChangeWatch } from './file-change-watch'
-import {
-  type DaemonGate,
-  MCP_TOKEN_ENV,
-  openThread,
-  STEP_MS,
-  type StartFailure,
-  startFailure,
-} from './open-thread'
+import { type DaemonGate, MCP_TOKEN_ENV, openThread, type StartFailure, startFailure } from './open-thread'
 import { CODEX_COPY } from './texts'
 
 /** How long a stalled turn may take to stop. */
 const STALL_KILL_MS = 5000
 /** How long Codex may take to take up a turn that is to be stopped. */
 const STOP_GRACE_MS = 3000
+const STEP_MS = 10_000
 const RATE_READ_MS = 3000
 const LIMIT_INFO: readonly unknown[] = ['usageLimitExceeded', 'rateLimitExceeded']
 const FILE_CHANGE_ASKS: readonly string[] = ['item/fileChange/requestApproval', 'applyPatchApproval']
@@ -45,6 +39,8 @@ export interface CodexChildDeps {
   toolSummary: ToolSummary
   /** Why Codex must not work in this folder, or null. */
   gate?: DaemonGate
+  /** How long Codex may take for each answer that it can give at once; 10 seconds when it is not said. */
+  stepMs?: number
   start?: Start
 }
 
@@ -61,6 +57,7 @@ class CodexChild implements AgentHandle {
   readonly exited: Promise<{ code: number | null }>
 
   private readonly codex: RpcProgram
+  private readonly stepMs: number
   private readonly opening = new AbortController()
   private readonly opened: Promise<void>
   private thread: { id: string; events: CodexEvents } | undefined
@@ -83,7 +80,7 @@ class CodexChild implements AgentHandle {
     private readonly deps: CodexChildDeps,
   ) {
     const { cwd, gateway, canUseTool } = options
-    const { launch, gate, toolSummary, start } = deps
+    const { launch, gate, toolSummary, start, stepMs = STEP_MS } = deps
     const env = { ...deps.env, ...(gateway && { [MCP_TOKEN_ENV]: gateway.token }) }
     const onEdited = () => this.note(CODEX_COPY.edited)
     this.cards = new ApprovalCards(canUseTool, onEdited)
@@ -91,7 +88,9 @@ class CodexChild implements AgentHandle {
     this.codex = startProgram({ ...launch, args: [...launch.args, 'app-server'] }, { cwd, env }, start)
     this.codex.onNotification((method, params) => this.onNotification(method, params))
     this.codex.onRequest((method, params, id) => this.onRequest(method, params, id))
-    this.opened = openThread(this.codex, options, gate, this.opening.signal).then(
+    this.stepMs = stepMs
+    const { signal } = this.opening
+    this.opened = openThread(this.codex, options, { gate, stepMs, signal }).then(
       (id) => {
         this.thread = { id, events: codexEvents(id, toolSummary) }
         this.events.push({ kind: 'init', providerSessionId: id })
@@ -144,7 +143,7 @@ class CodexChild implements AgentHandle {
     if (this.lost) return turn.end(this.lost)
     try {
       const request = this.codex.request('turn/start', { threadId: this.thread?.id, input: turn.input })
-      const answer = fields(await bounded(request, undefined, STEP_MS))
+      const answer = fields(await bounded(request, undefined, this.stepMs))
       turn.id = text(fields(answer.turn).id)
       this.atWork.set(this.thread?.id, turn.id)
     } catch (error) {

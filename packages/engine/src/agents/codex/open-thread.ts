@@ -7,8 +7,6 @@ import { INTERNAL_ERROR, ProgramGone, RpcError, type RpcProgram } from '../rpc'
 import { CODEX_COPY } from './texts'
 import { versionGate } from './version-gate'
 
-/** How long the app server may take for each answer that it can give at once. */
-export const STEP_MS = 10_000
 export const CLIENT_INFO = { name: 'pelmoria', title: 'pelmoria', version: '0.0.0' }
 /** Holds the bearer token of the conversation's tool servers. */
 export const MCP_TOKEN_ENV = 'PELMORIA_MCP_TOKEN'
@@ -29,15 +27,21 @@ export type DaemonGate = (cwd: string) => Promise<GateRefusal | null>
 
 type ThreadOptions = Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway'>
 
+interface ThreadStart {
+  gate?: DaemonGate
+  /** How long the app server may take for each answer that it can give at once. */
+  stepMs: number
+  signal: AbortSignal
+}
+
 /** Begins the conversation's thread, or takes its stored one up again, and gives the thread's id. */
 export const openThread = async (
   codex: RpcProgram,
   { cwd, resume, gateway }: ThreadOptions,
-  gate: DaemonGate | undefined,
-  signal: AbortSignal,
+  { gate, stepMs, signal }: ThreadStart,
 ): Promise<string> => {
   const step = async (method: string, params?: unknown) =>
-    fields(await bounded(codex.request(method, params), signal, STEP_MS))
+    fields(await bounded(codex.request(method, params), signal, stepMs))
 
   const { userAgent } = await step('initialize', {
     clientInfo: CLIENT_INFO,

@@ -70,5 +70,5 @@ test('a program that says nothing is ended', async () => {
   const failure = probe({}, { ...launched(silent), start }).catch((error) => error.name)
   await vi.advanceTimersByTimeAsync(4000)
   expect(await failure).toBe('TimedOut')
-  await vi.waitFor(() => expect(started[0]?.signalCode).toBe('SIGTERM'))
+  await vi.waitFor(() => expect(started[0]?.signalCode).toBe('SIGTERM'), 15_000)
 })

@@ -73,6 +73,7 @@ const start = async (options: Partial<AcpChildOptions> = {}, clock = systemClock
       launch,
       env: acpSpawnEnv(launch, model.geminiEnv(root)),
       toolSummary: (tool) => tool,
+      stepMs: 60_000,
       clock,
       fresh,
       start: (program: string, args: readonly string[], how: SpawnOptions) => {

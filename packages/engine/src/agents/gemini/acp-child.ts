@@ -14,7 +14,7 @@ import { AcpTurn } from './acp-turn'
 import { storedSessionId } from './agy-session'
 import { type AcpEvents, acpEvents } from './events'
 import { ModelChoice } from './model-choice'
-import { type AcpSession, openSession, type SessionStart, STEP_MS } from './open-session'
+import { type AcpSession, openSession, type SessionStart } from './open-session'
 import { acpPermission } from './permission-plan'
 import { acpArgs } from './program'
 import { type StartFailure, startFailure } from './start-failure'
@@ -27,6 +27,7 @@ const selected = (optionId: string) => ({ outcome: { outcome: 'selected', option
 const PROGRAM_ENDED: StartFailure = { text: ACP_COPY.startFailed(ACP_COPY.ended) }
 const STOPPED: TurnEnd = { text: '', idle: true }
 
+const STEP_MS = 10_000
 /** How long the agent may take to stop before it is ended. */
 const STOP_GRACE_MS = 3000
 
@@ -35,6 +36,8 @@ export interface AcpChildDeps extends Pick<SessionStart, 'gate' | 'keyFromVault'
   /** The program's whole environment. */
   env: Environment
   toolSummary: ToolSummary
+  /** How long the program may take for each answer that it can give at once; 10 seconds when it is not said. */
+  stepMs?: number
   start?: Start
 }
 
@@ -52,6 +55,7 @@ class AcpChild implements AgentHandle {
   readonly exited: Promise<{ code: number | null }>
 
   private readonly agent: RpcProgram
+  private readonly stepMs: number
   private readonly opening = new AbortController()
   private readonly opened: Promise<void>
   private session: AcpSession | undefined
@@ -73,15 +77,16 @@ class AcpChild implements AgentHandle {
     private readonly deps: AcpChildDeps,
   ) {
     const { cwd, canUseTool } = options
-    const { launch, env, start, toolSummary } = deps
+    const { launch, env, start, toolSummary, stepMs = STEP_MS } = deps
     const args = [...launch.args, ...acpArgs(launch.kind, this.gatewayNames)]
     this.agent = startProgram({ ...launch, args }, { cwd, env }, start)
     this.agent.onNotification((method, params) => {
       if (method === 'session/update') this.onReport(params)
     })
     this.agent.onRequest((method, params, id) => this.onRequest(method, params, id))
+    this.stepMs = stepMs
     this.models = new ModelChoice(launch.kind, options, (method, params) =>
-      bounded(this.agent.request(method, { sessionId: this.session?.id, ...params }), undefined, STEP_MS),
+      bounded(this.agent.request(method, { sessionId: this.session?.id, ...params }), undefined, stepMs),
     )
     this.cards = new ApprovalCards(canUseTool, () => this.note(ACP_COPY.edited))
     this.watch = new UnaskedWatch(launch.kind, env, options)
@@ -135,13 +140,14 @@ class AcpChild implements AgentHandle {
   }
 
   private async open(): Promise<void> {
-    const { options, deps, agent } = this
+    const { options, deps, agent, stepMs } = this
     const { kind } = deps.launch
     const start: SessionStart = {
       ...options,
       ...deps,
       kind,
       agent,
+      stepMs,
       lastReport: () => this.lastReport,
       note: (text) => this.note(text),
       signal: this.opening.signal,

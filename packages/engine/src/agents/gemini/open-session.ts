@@ -16,8 +16,6 @@ import { ACP_CLIENT, acpGatewayServers } from './program'
 import { folderSettings, mayAuthenticateWithKey, otherAuthType } from './sign-in'
 import { ACP_COPY } from './texts'
 
-/** How long the program may take for each answer that it can give at once. */
-export const STEP_MS = 10_000
 const REPLAY_QUIET_MS = 300
 const REPLAY_MAX_MS = 3000
 
@@ -36,6 +34,8 @@ export interface SessionStart extends Pick<AgentChildOptions, 'cwd' | 'resume' |
   keyFromVault?: true
   /** Why the program must not work in this folder, or null. */
   gate?: (folder: string) => Promise<GateRefusal | null>
+  /** How long the program may take for each answer that it can give at once. */
+  stepMs: number
   clock: Clock
   fresh: FreshSessions
   /** When the agent last reported anything. */
@@ -76,8 +76,11 @@ export const openSession = async (start: SessionStart): Promise<AcpSession> => {
   return { id, takesImages: fields(fields(agentCapabilities).promptCapabilities).image === true, opened }
 }
 
-const step = async ({ agent, signal }: SessionStart, method: string, params: object): Promise<Fields> =>
-  fields(await bounded(agent.request(method, params), signal, STEP_MS))
+const step = async (
+  { agent, signal, stepMs }: SessionStart,
+  method: string,
+  params: object,
+): Promise<Fields> => fields(await bounded(agent.request(method, params), signal, stepMs))
 
 const place = ({ cwd, gateway }: SessionStart) => ({ cwd, mcpServers: acpGatewayServers(gateway) })
 

@@ -23,6 +23,8 @@ export interface AskGeminiDeps {
   api: string
   /** Made for the program to start in, and removed after it. */
   dir: string
+  /** How long it may take for everything that it is asked; 9 seconds when it is not said. */
+  answerMs?: number
 }
 
 /** What the program tells about itself. */
@@ -39,13 +41,13 @@ export interface GeminiAnswers {
 export const askGemini = async (
   launch: GeminiLaunch,
   env: Environment,
-  { api, dir }: AskGeminiDeps,
+  { api, dir, answerMs = ANSWER_MS }: AskGeminiDeps,
   stopped: AbortSignal,
 ): Promise<GeminiAnswers> => {
   stopped.throwIfAborted()
   const isGemini = launch.kind === 'gemini'
   const done = new AbortController()
-  const signal = AbortSignal.any([stopped, done.signal, AbortSignal.timeout(ANSWER_MS)])
+  const signal = AbortSignal.any([stopped, done.signal, AbortSignal.timeout(answerMs)])
   const apiKey = isGemini && variable(env, 'GEMINI_API_KEY')
   const apiList = apiKey ? apiModels(api, apiKey, signal) : null
 

@@ -23,6 +23,7 @@ test('the real program tells its version, its models and whether it is signed in
       daemon: async () => null,
       api: model.url,
       dir: path.join(home, 'probe'),
+      answerMs: 60_000,
     })(new AbortController().signal)
 
   expect(await look({})).toMatchObject({

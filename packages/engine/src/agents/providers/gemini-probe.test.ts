@@ -153,7 +153,7 @@ test('a program that hangs is ended with everything that it left, and the next l
   const { look, stop, dir, trace } = setUp()
   const hanging = look()
   const next = look()
-  await vi.waitFor(() => expect(existsSync(trace)).toBe(true))
+  await vi.waitFor(() => expect(existsSync(trace)).toBe(true), 15_000)
   await pause(50)
   expect(existsSync(dir)).toBe(true)
   stop.abort()

@@ -117,6 +117,12 @@ test('a call through the app’s own tool servers gets a card of its own, withou
   decide({ id: card?.id ?? '', decision: 'approve' })
   expect(await answer).toEqual({ allow: true })
   expect(await check.decideFor(BROWSER_FILLS.request, {})).toMatchObject({ allow: false })
+
+  const run = check.decideFor(SECRET_RUN, { ...RUN, argv: ['sh', 'a.sh'] })
+  const [asked] = approvals.pending()
+  expect(asked?.summary).toBe('실행할까요?') // Why nobody could allow it for good says nothing here.
+  decide({ id: asked?.id ?? '', decision: 'decline' })
+  expect(await run).toMatchObject({ allow: false })
 })
 
 test.each<[what: string, setup: Setup, tool: string, answer: object]>([

@@ -106,9 +106,9 @@ const runDecision = async (call: VaultCall, check: Check): Promise<ToolDecision>
   if ('refuse' in card) return refuse(call, check, 'no-secret', card.refuse)
 
   const allow = () => vault.runDecided.add(key, { how: 'card', input: runKey(input) })
+  if (helper) return consent(call, check, card.summary, allow)
   const found = vault.store.runUse(input, cwd)
   if ('why' in found) return consent(call, check, `${card.summary}\n${found.why}`, allow)
-  if (helper) return consent(call, check, card.summary, allow)
 
   const { use, names } = found
   const grants = vault.store.runGrants(names, use)

@@ -21,7 +21,8 @@ export const handoffRecordCommand = (
   const [file = '', action, ...args] = words.slice(rest)
   return (
     RUNNER.every((word, i) => words[i] === word) &&
-    sameFile(path.resolve(cwd, file), script) &&
+    path.isAbsolute(file) &&
+    sameFile(file, script) &&
     action === 'record' &&
     recordsOne(args, (root) => recordRoots(cwd, paths).includes(paths.real(path.resolve(cwd, root))))
   )

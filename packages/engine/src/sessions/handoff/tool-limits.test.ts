@@ -62,7 +62,7 @@ test('it may read anything but keys, and use no further tool', () => {
   ])
 })
 
-const RECORD = 'uv run --quiet --script ../tools/experience.py record'
+const RECORD = "uv run --quiet --script 'TOOLS/experience.py' record"
 
 test.each([
   [true, `${RECORD} "a cue" 'what to do'`],
@@ -76,8 +76,11 @@ test.each([
   [false, `${RECORD} cue\ntouch`],
   [false, `${RECORD} cue "$(touch x)"`],
   [false, `${RECORD.replace('experience', 'other')} cue lesson`],
-])('%s: it may run %s', (may, command) => {
-  const { verdict } = setUp()
+  // The shell may stand in another folder by now, where this is another file.
+  [false, `${RECORD.replace('TOOLS', '../tools')} cue lesson`],
+])('%s: it may run %s', (may, written) => {
+  const { at, verdict } = setUp()
+  const command = written.replace('TOOLS', at('tools'))
   expect([verdict('Bash', { command }).ok, verdict('Bash', { command }, null).ok]).toEqual([may, false])
 })
 

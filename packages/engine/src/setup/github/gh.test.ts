@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Programs } from '../../harness'
@@ -73,6 +73,31 @@ testWithTools('a clone is there as a whole or not at all', async () => {
   expect(tools.calls).toHaveLength(runs)
 })
 
+testWithTools('the GitHub program finds a git that the search path does not know yet', async () => {
+  const { home } = new OutsideTools()
+  const bin = path.join(home, '.local', 'bin')
+  mkdirSync(bin, { recursive: true })
+  writeFileSync(path.join(bin, 'git'), '#!/bin/sh\necho kim', { mode: 0o755 })
+  writeFileSync(path.join(bin, 'gh'), '#!/bin/sh\ngit', { mode: 0o755 })
+  expect(await testGh().gh.token()).toBe('kim')
+})
+
+testWithTools(
+  'a folder tells where on GitHub it comes from, and git is asked only within a checkout',
+  async () => {
+    const tools = new OutsideTools({
+      git: '[ "$3" = remote ] && echo git@github.com:kim/site.git || echo main',
+    })
+    const { gh } = testGh()
+    const checkout = tempFolder()
+    mkdirSync(path.join(checkout, '.git'))
+    expect(await gh.remote(path.join(checkout, 'shop'))).toEqual({ repo: 'kim/site', branch: 'main' })
+    const asked = tools.calls.length
+    expect(await gh.remote(path.parse(checkout).root)).toBeNull()
+    expect(tools.calls).toHaveLength(asked)
+  },
+)
+
 testWithTools('a refusal of GitHub says what the person can do', async () => {
   const tools = new OutsideTools()
   const refusing = (why: string) =>
@@ -91,6 +116,7 @@ test('names that would change a command or a path are refused', async () => {
     'me/web.site',
     'a-b/_x',
     '-x/y',
+    'me/-x',
     'me/..',
     'me/.',
     'me/',
@@ -110,6 +136,7 @@ test.for([
   ['https://gitlab.com/me/site.git', null],
   ['https://github.com.evil.org/me/site', null],
   ['https://mygithub.com/me/site', null],
+  ['https://github.com/--web/site', null],
 ] as const)('the repository behind %j is %j', ([address, repo]) => {
   expect(githubSlug(address, 'github.com')).toBe(repo)
 })

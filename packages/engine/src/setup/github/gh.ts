@@ -1,8 +1,10 @@
 import type { GithubRemote, GithubRepo, GithubRepoInfo, GithubStatus } from '@pelmoria/contract'
 import { isRecord } from '../../agents'
+import { checkoutOf } from '../../core'
 import type { Programs } from '../../harness'
 import type { RunResult } from '../../process'
 import { parseAuthStatus } from './auth-status'
+import { ghEnvironment } from './gh-environment'
 import { githubSlug, isOwner, isRepo } from './names'
 import { defaultBranch, PR_FIELDS, prSignals, RUN_FIELDS, runSignal } from './pm-signals'
 import { signIn } from './sign-in'
@@ -90,6 +92,8 @@ export class Gh {
 
   /** Where on GitHub a folder comes from, or null. */
   async remote(folder: string): Promise<GithubRemote | null> {
+    // Elsewhere git knows nothing, and on a Mac that has none each question would open the system's installer.
+    if (checkoutOf(folder) === undefined) return null
     const git = (...args: string[]) => this.deps.programs.run('git', ['-C', folder, ...args])
     const origin = await git('remote', 'get-url', 'origin')
     const repo = origin.code === 0 ? githubSlug(origin.stdout, this.host) : null
@@ -127,7 +131,7 @@ export class Gh {
   }
 
   private run(...args: string[]): Promise<RunResult> {
-    return this.deps.programs.run('gh', args)
+    return this.deps.programs.run('gh', args, { env: ghEnvironment() })
   }
 }
 

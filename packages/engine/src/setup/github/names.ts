@@ -1,6 +1,6 @@
-/** Names come from pages and phones, and end up in commands and paths. */
+/** Names come from pages, phones and downloaded folders, and end up in commands and paths. */
 const OWNER = '[A-Za-z0-9][A-Za-z0-9_-]*'
-const REPO = new RegExp(`^${OWNER}/(?!\\.\\.?$)[A-Za-z0-9._-]+$`)
+const REPO = new RegExp(`^${OWNER}/(?!-|\\.\\.?$)[A-Za-z0-9._-]+$`)
 
 export const isOwner = (owner: unknown): owner is string =>
   typeof owner === 'string' && new RegExp(`^${OWNER}$`).test(owner)
@@ -12,5 +12,6 @@ export const isRepo = (repo: unknown): repo is string => typeof repo === 'string
 export const githubSlug = (address: string, host: string): string | null => {
   const escaped = host.replaceAll('.', '\\.')
   const slug = new RegExp(`(?:^|[/@.])${escaped}[:/]([^/\\s]+/[^/\\s]+?)(?:\\.git)?/?$`)
-  return slug.exec(address.trim())?.[1] ?? null
+  const repo = slug.exec(address.trim())?.[1]
+  return isRepo(repo) ? repo : null
 }

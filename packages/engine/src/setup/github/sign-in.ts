@@ -1,5 +1,6 @@
 import { toolCommand, withoutAppSecrets } from '../../agents'
 import { collectOutput, spawnProcess } from '../../process'
+import { ghEnvironment } from './gh-environment'
 import { GH_COPY } from './texts'
 
 interface SignIn {
@@ -27,7 +28,7 @@ export const signIn = (
       ['auth', 'login', '--hostname', host, '--git-protocol', 'https', '--web'],
       {
         // The program itself must open no browser.
-        env: { ...withoutAppSecrets(process.env), GH_BROWSER: 'true', BROWSER: 'true' },
+        env: { ...withoutAppSecrets(ghEnvironment()), GH_BROWSER: 'true', BROWSER: 'true' },
         stdio: 'pipe',
         signal,
       },

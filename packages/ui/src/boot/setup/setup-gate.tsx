@@ -7,8 +7,11 @@ const SetupScreen = lazy(() => import('./setup-screen').then(({ SetupScreen }) =
 
 /** By then the person is at work, and a few programs that are asked for their version disturb nobody. */
 const LATER_MS = 30_000
-/** An engine that says nothing for so long must not keep the person out. */
-const PATIENCE_MS = 20_000
+/**
+ * An engine that says nothing for so long must not keep the person out. It gives programs that hang 20 seconds, then the
+ * login as many, and what it answers after that still counts: a new PC could not be set up otherwise.
+ */
+const PATIENCE_MS = 45_000
 
 type Props = { client: EngineClient; children: ReactNode }
 

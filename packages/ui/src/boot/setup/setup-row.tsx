@@ -44,7 +44,7 @@ export const Row = ({ item, busy, note }: RowProps) => {
           {!installed && command && (
             <>
               <p className="mt-2">{UI.setup.command}</p>
-              <pre className="mt-1 max-h-40 overflow-auto rounded-lg bg-muted px-3 py-2 font-mono whitespace-pre-wrap text-foreground">
+              <pre className="mt-1 max-h-40 overflow-auto rounded-lg bg-muted px-3 py-2 font-mono wrap-anywhere whitespace-pre-wrap text-foreground">
                 <code>{command}</code>
               </pre>
             </>
@@ -79,4 +79,4 @@ export const LoginRow = ({ state, claudeHere, loggingIn, note }: LoginRowProps) 
   )
 }
 
-const Note = ({ children }: { children: string }) => <p className="mt-1 text-xs">{children}</p>
+const Note = ({ children }: { children: string }) => <p className="mt-1 text-xs wrap-anywhere">{children}</p>

@@ -61,7 +61,13 @@ export const useSetup = (
   const poll = useEffectEvent(check)
   useEffect(() => {
     if (!state.dialog) return
-    const timer = setInterval(poll, POLL_MS)
+    let asking = false
+    const timer = setInterval(async () => {
+      if (asking) return // A slow PC would have more and more to answer.
+      asking = true
+      await poll()
+      asking = false
+    }, POLL_MS)
     return () => clearInterval(timer)
   }, [state.dialog])
 

@@ -1,4 +1,5 @@
 import { base64Bytes } from '@pelmoria/contract'
+import { memo } from 'react'
 import { clockText, dataUrl, formatBytes } from '../../attachments'
 import { FileIcon, XIcon } from '../../kit'
 import { UI } from '../../texts'
@@ -6,8 +7,11 @@ import type { Attached, Attachments, Upload } from './attachments'
 
 type Props = Attached & { attachments: Attachments }
 
-/** What the message that is being written takes along, each with a way to take it out. */
-export const AttachedList = ({ images, files, uploads, attachments }: Props) => (
+/**
+ * What the message that is being written takes along, each with a way to take it out. Drawn only when it changes,
+ * since every letter typed would go through the data of the pictures again.
+ */
+export const AttachedList = memo(({ images, files, uploads, attachments }: Props) => (
   <>
     {images.length > 0 && (
       <ul aria-label={UI.pastedImages} className="flex flex-wrap gap-2 px-1 pt-1">
@@ -63,7 +67,7 @@ export const AttachedList = ({ images, files, uploads, attachments }: Props) => 
       </ul>
     )}
   </>
-)
+))
 
 const uploadState = ({ id, sent, size }: Upload) =>
   id === undefined ? UI.uploading(size > 0 ? Math.floor((sent / size) * 100) : 0) : formatBytes(size)
