@@ -262,3 +262,13 @@ test('only an answer that comes while the person watches is revealed line by lin
   await tell({ type: 'message', sessionKey: KEY, message: said('new', '- 하나\n- 둘\n\n셋', 'assistant') })
   expect([await delays('하나'), await delays('둘'), await delays('셋')]).toEqual([[0], [70], [140]])
 })
+
+test('a conversation that cannot be drawn leaves the rest of the window in use', async () => {
+  const faulty = { id: 'm1', role: 'assistant', text: {}, ts: 1 } as unknown as ChatMessage
+  await openChat({ messages: [faulty] })
+  await page.getByRole('alert').filter({ hasText: '이 화면을 보여 주지 못했어요' }).waitFor()
+  await page.getByRole('button', { name: '사이드바 접기' }).waitFor()
+  answers['zun.history'] = { ...answers['zun.history'], messages: [] }
+  await page.getByRole('button', { name: '다시 열기' }).click()
+  await page.getByRole('textbox', { name: '메시지 입력' }).waitFor()
+})

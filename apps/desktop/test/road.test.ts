@@ -1,6 +1,7 @@
 // The whole application as a person has it: its own window on a screen, and the real agent program. Only the model and
 // the person are played.
-import { access, mkdir, mkdtemp, readdir, readFile, realpath, rm } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { access, mkdir, mkdtemp, readdir, readFile, realpath, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { claudeProgram } from '@pelmoria/engine/testing/claude-program'
@@ -76,6 +77,7 @@ test('a person talks, decides about files, stops a turn, and finds it all again 
   await page.getByText('안녕하세요!').waitFor()
 
   await say(page, '메모')
+  await page.getByText('메모를 쓸게요.').waitFor()
   await press(card(page), '고쳐서 올리기')
   const edited = { file_path: path.join(documents, 'memo.txt'), content: '사람이 고친 글' }
   await card(page).getByRole('textbox', { name: '고칠 내용' }).fill(JSON.stringify(edited))
@@ -117,5 +119,49 @@ test('killed in the middle of a turn, it leaves nothing running, and the next st
   await page.getByText('이어서 했어요.').waitFor()
   expect(await messages(page)).toEqual([...said, '이어서 해 줘', '이어서 했어요.'])
   expect(killed.running()).toEqual([])
+  expect(await next.end('SIGTERM')).toBe(0)
+})
+
+test('what is missing is told in the conversation, and the message stays', async () => {
+  const folders = String(process.env.PATH).split(path.delimiter)
+  const withoutClaude = folders.filter((folder) => !existsSync(path.join(folder, 'claude')))
+  const application = start({ PATH: withoutClaude.join(path.delimiter) })
+  const page = await application.page()
+  await say(page, '거기 있어?')
+  await chat(page)
+    .getByText(/Claude Code/)
+    .waitFor()
+  await chat(page).getByText('거기 있어?').waitFor()
+
+  const dir = path.join(folder, '가게')
+  await mkdir(dir)
+  await page.evaluate(`pelmoria.call('project.add', { dir: ${JSON.stringify(dir)} })`)
+  await press(page, '가게')
+  await rm(dir, { recursive: true })
+  await say(page, '무엇을 팔아?')
+  await page.getByText(/^프로젝트 폴더를 찾을 수 없어요/).waitFor()
+  await page.getByText('무엇을 팔아?').waitFor()
+
+  await expect(page.evaluate(`pelmoria.call('nothing.here', {})`)).rejects.toThrow(
+    'unknown method: nothing.here',
+  )
+  expect(await application.end('SIGTERM')).toBe(0)
+})
+
+test('a damaged database is told in a window and left as it is, and the next start finds the way free', async () => {
+  const database = path.join(folder, 'data', 'engine.db')
+  await rename(database, `${database}.whole`)
+  await writeFile(database, 'no database')
+  const damaged = start()
+  const message = await damaged.page()
+  await message.getByText('pelmoria를 시작하지 못했어요').waitFor()
+  await message.getByText(database).waitFor()
+  await press(message, '닫기')
+  expect(await damaged.ended).toBe(1)
+  expect(await readFile(database, 'utf8')).toBe('no database')
+
+  await rename(`${database}.whole`, database)
+  const next = start()
+  await (await next.page()).getByText('이어서 했어요.').waitFor()
   expect(await next.end('SIGTERM')).toBe(0)
 })

@@ -70,18 +70,20 @@ const onPickedUp = (session: Session, { id }: Of<'picked-up'>): void => {
   if (turn?.sent.has(id)) begun(session, turn)
 }
 
-/** The agent read it just before the end of the application, and may have been cut off in the middle. */
+/**
+ * The agent read it just before the end of the application, and may have been cut off in the middle. Being asked to go
+ * on once is enough for all that it had read.
+ */
 const onReadBefore = (session: Session, { id }: Of<'read-before'>): void => {
   const { turn } = session
   takenUp(session, [id])
   if (turn?.id !== id) return
-  if (turn.interrupted) {
-    finish(session, 'interrupted')
-    return
+  if (turn.interrupted || session.askedToGoOn === session.gen) finish(session, 'interrupted')
+  else {
+    turn.userText = RESTART_NOTE + RESUME_PROMPT
+    turn.images = []
+    toChild(session, turn.userText, turn.images)
   }
-  turn.userText = RESTART_NOTE + RESUME_PROMPT
-  turn.images = []
-  toChild(session, turn.userText, turn.images)
 }
 
 const onWithdrawn = (session: Session, { id }: Of<'withdrawn'>): void => {

@@ -85,6 +85,8 @@ export class SessionState {
   /** Grows whenever a child starts or is let go, so that nothing from an earlier one counts. */
   gen = 0
   initialized = false
+  /** The latest child that was asked to carry on cut work, by its `gen`. */
+  askedToGoOn: number | null = null
   /** The child was started with the app's tools. */
   childAppTools = true
   /** The child has named a message that it answered, so a result without names is about something else. */

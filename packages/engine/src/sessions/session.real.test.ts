@@ -82,12 +82,13 @@ test('what is said while the agent works comes back when it is taken back, and i
   expect(transcript().slice(-2)).toEqual(['user: hurry', 'assistant: Hurried.'])
 })
 
-test('a message that the program read just before the application was killed is not put to it again', async () => {
+test('what the program read just before the application was killed is not put to it again', async () => {
   const { open, model } = await setUp()
   const { session, db, cwd, rest } = open()
   session.send('remember 7')
   await rest()
   session.send('say more')
+  for (const text of ['hurry', 'hurry up']) session.send(text, { now: true }) // read at once, as one message
   const file = join(tempFolder(), 'killed.db')
   writeFileSync(file, db.serialize())
   await rest()
@@ -97,6 +98,10 @@ test('a message that the program read just before the application was killed is 
   expect(next.session.resumeAfterRestart(0)).toBe(false)
   next.session.restoreHeld()
   await next.rest()
-  expect(next.transcript().slice(-2)).toEqual(['user: say more', 'assistant: Going on.'])
-  expect(JSON.stringify(model.requests.at(-1)?.messages).split('say more')).toHaveLength(2)
+  expect(next.transcript().filter((line) => line.startsWith('assistant'))).toEqual([
+    'assistant: I will.',
+    'assistant: Going on.',
+  ])
+  const heard = JSON.stringify(model.requests.at(-1)?.messages)
+  for (const text of ['say more', 'hurry up']) expect(heard.split(text)).toHaveLength(2)
 })

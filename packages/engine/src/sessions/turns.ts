@@ -16,7 +16,7 @@ import { armQuiet, clearQuiet } from './quiet-note'
 import { makeWay, retire } from './retire'
 import type { Session } from './session'
 import { allLimitedWait, pickStartAccount, setAccount } from './start-login'
-import { SESSION_TEXTS } from './texts'
+import { RESUME_PROMPT, SESSION_TEXTS } from './texts'
 import type { HeldMessage, TurnEnd, TurnRecord } from './turn-record'
 
 /** Begins a turn with a stored message, or puts it first in the line when no further agent may run now. */
@@ -179,6 +179,7 @@ export const toChild = (
   if (!child) throw new Error('the conversation has no agent')
   const sentId = child.send(text, readImages(session, images), msgId)
   turn?.sent.add(sentId)
+  if (text.endsWith(RESUME_PROMPT)) session.askedToGoOn = session.gen
   return sentId
 }
 

@@ -3,6 +3,7 @@ import { type ComponentType, Suspense, useEffect, useRef, useState } from 'react
 import { Sidebar } from '../sidebar'
 import type { Route } from './route'
 import type { ScreenProps } from './screen'
+import { ScreenGuard } from './screen-guard'
 import { SCREENS } from './screens'
 import { useNotices } from './use-notices'
 import { useProjects } from './use-projects'
@@ -33,9 +34,17 @@ export const App = ({ client, shell }: Props) => {
         problem={problem}
       />
       <main ref={main} className="flex min-w-0 flex-1">
-        <Suspense>
-          <Screen client={client} shell={shell} route={route} onRoute={setRoute} projects={projects ?? []} />
-        </Suspense>
+        <ScreenGuard key={'key' in route ? route.key : route.kind}>
+          <Suspense>
+            <Screen
+              client={client}
+              shell={shell}
+              route={route}
+              onRoute={setRoute}
+              projects={projects ?? []}
+            />
+          </Suspense>
+        </ScreenGuard>
       </main>
     </div>
   )

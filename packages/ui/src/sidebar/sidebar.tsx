@@ -30,8 +30,12 @@ export const Sidebar = ({ client, shell, route, onRoute, projects, problem }: Pr
   const ordered = projects && projectOrder(projects, conversations)
   const shared = { client, route, onRoute }
 
+  const openProject = (id: string) => {
+    fold.unfoldAtOnce()
+    actions.reveal(id)
+  }
   // Whatever led to a project, its conversations are at hand.
-  const reveal = useEffectEvent(actions.reveal)
+  const reveal = useEffectEvent(openProject)
   const projectId = 'projectId' in route ? route.projectId : undefined
   useEffect(() => {
     if (projectId) reveal(projectId)
@@ -62,15 +66,7 @@ export const Sidebar = ({ client, shell, route, onRoute, projects, problem }: Pr
         )}
       >
         {folded ? (
-          <SlimBar
-            {...shared}
-            projects={ordered ?? []}
-            onUnfold={fold.unfold}
-            onProject={(id) => {
-              fold.unfoldAtOnce()
-              actions.reveal(id)
-            }}
-          />
+          <SlimBar {...shared} projects={ordered ?? []} onUnfold={fold.unfold} onProject={openProject} />
         ) : (
           <WideBar
             {...shared}

@@ -57,6 +57,8 @@ export class PageLink {
     await Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
+      // Else the browser reads every script twice, to know the lines of errors that nobody asks for.
+      session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
       session.send('Runtime.addBinding', { name: BINDING }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
     ])

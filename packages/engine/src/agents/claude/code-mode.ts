@@ -1,8 +1,8 @@
-import { type FileHandle, open, readdir } from 'node:fs/promises'
-import { join } from 'node:path'
+import type { FileHandle } from 'node:fs/promises'
 import { fields } from '../reading'
 import { isAtLeast } from '../versions'
 import { claudeTexts } from './texts'
+import { openTranscript } from './transcript'
 
 /** Turns code mode on in the agent program. */
 export const CODE_MODE_ENV = 'CLAUDE_CODE_EXPERIMENTAL_CODE_MODE'
@@ -36,16 +36,11 @@ export const transcriptCodeMode = async (
   configDir: string,
   conversationId: string,
 ): Promise<boolean | null> => {
-  if (!/^[A-Za-z0-9-]{8,80}$/.test(conversationId)) return null
-  const projects = join(configDir, 'projects')
-  for (const folder of await readdir(projects).catch(() => [])) {
-    const file = await open(join(projects, folder, `${conversationId}.jsonl`)).catch(() => null)
-    if (!file) continue
-    try {
-      return (await readHead(file)).split('\n').some(marksCodeMode)
-    } finally {
-      await file.close()
-    }
+  const file = await openTranscript(configDir, conversationId)
+  if (!file) return null
+  try {
+    return (await readHead(file)).split('\n').some(marksCodeMode)
+  } finally {
+    await file.close()
   }
-  return null
 }

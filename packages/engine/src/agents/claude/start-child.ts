@@ -14,6 +14,7 @@ import {
 import { createNormalizer } from './normalizer'
 import { ClaudeProgram } from './program'
 import type { ProgramNotes } from './program-notes'
+import { unread } from './unread'
 import { userMessage } from './user-message'
 
 export interface ClaudeChildDeps {
@@ -33,7 +34,7 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
   const events = new Channel<AgentEvent>()
   const sent = new Set<string | undefined>()
   const conversation = (deps.query ?? startQuery)({
-    prompt: input,
+    prompt: unread(input, options, events),
     options: {
       ...childOptions(options, { path, version: deps.claudeVersion }),
       spawnClaudeCodeProcess: program.start,

@@ -63,6 +63,7 @@ export const probeCodex = async (
     return found('ready', platform === 'win32' ? null : CODEX_COPY.reads)
   } finally {
     codex.end()
+    await codex.closed // Until then it may still write into its folder.
   }
 }
 

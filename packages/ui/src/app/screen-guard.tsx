@@ -1,0 +1,28 @@
+import { Component, type ReactNode } from 'react'
+import { Button } from '../kit'
+import { UI } from '../texts'
+
+interface Props {
+  children: ReactNode
+}
+
+/** A screen that cannot be drawn says so in its own place, and leaves the rest of the window in use. */
+export class ScreenGuard extends Component<Props, { error: Error | null }> {
+  override state = { error: null as Error | null }
+
+  static getDerivedStateFromError = (error: Error) => ({ error })
+
+  override render() {
+    const { error } = this.state
+    if (!error) return this.props.children
+    return (
+      <div role="alert" className="m-auto max-w-100 p-6 text-center">
+        <h1 className="text-lg font-semibold">{UI.screenFailed}</h1>
+        <p className="mt-2 text-sm break-words text-muted-foreground">{error.message}</p>
+        <Button className="mt-4" onClick={() => this.setState({ error: null })}>
+          {UI.screenRetry}
+        </Button>
+      </div>
+    )
+  }
+}
