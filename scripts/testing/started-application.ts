@@ -23,12 +23,14 @@ export class StartedApplication {
   private readonly browser: DebuggedBrowser
   private readonly mark = randomUUID()
 
-  /** All that it keeps, with its browser, lies in the folder. */
-  constructor(folder: string, env: NodeJS.ProcessEnv) {
+  /** All that it keeps, with its browser, lies in the folder. `missing` is a tool that this PC does not have. */
+  constructor(folder: string, env: NodeJS.ProcessEnv, missing?: string) {
     this.browser = new DebuggedBrowser(folder)
-    const tools = path.join(folder, 'tools')
-    mkdirSync(tools, { recursive: true })
-    for (const name of TOOLS) writeFileSync(path.join(tools, name), TOOL, { mode: 0o700 })
+    const tools = path.join(folder, `tools-${this.mark}`)
+    mkdirSync(tools)
+    for (const name of TOOLS) {
+      if (name !== missing) writeFileSync(path.join(tools, name), TOOL, { mode: 0o700 })
+    }
     this.program = spawn(process.execPath, [path.join(String(process.env.PELMORIA_BUILD), 'main.mjs')], {
       env: {
         ...env,

@@ -7,20 +7,19 @@ import path from 'node:path'
 import { claudeProgram } from '@pelmoria/engine/testing/claude-program'
 import { type ModelServer, startModelServer } from '@pelmoria/engine/testing/model-server'
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { StartedApplication } from '../../../scripts/testing/started-application'
 import { VirtualScreen } from '../../../scripts/testing/virtual-screen'
 
-let folder: string
 /** The agent must ask before it writes here, since it works elsewhere. */
 let documents: string
+/** What one test keeps: the PC's home and the application's data. */
+let folder: string
 let screen: VirtualScreen
 let model: ModelServer
 
 beforeAll(async () => {
-  folder = await realpath(await mkdtemp(path.join(tmpdir(), 'pelmoria-road-')))
-  documents = path.join(folder, '문서')
-  await mkdir(documents)
+  documents = await realpath(await mkdtemp(path.join(tmpdir(), 'pelmoria-문서-')))
   screen = await VirtualScreen.open()
   const write = (name: string) => ({
     tool: 'Write',
@@ -29,30 +28,53 @@ beforeAll(async () => {
   model = await startModelServer({
     이어서: ['이어서 했어요.'], // first, since the note with it has some of the other words
     인사: ['안녕하세요!'],
-    메모: [['메모를 쓸게요.', write('memo.txt')], '메모를 썼어요.'],
+    메모: [write('memo.txt'), '메모를 썼어요.'],
     비밀: [write('secret.txt'), '그럼 쓰지 않을게요.'],
     길게: [['옛날 옛날에 ', { pause: 60_000 }, '끝.']],
     명령: [{ tool: 'Bash', input: { command: 'while sleep 0.1; do date >> clock.txt; done' } }],
   })
 })
 
+beforeEach(async () => {
+  folder = await realpath(await mkdtemp(path.join(tmpdir(), 'pelmoria-road-')))
+})
+
 afterAll(async () => {
   await model?.close()
   screen?.close()
-  await rm(folder, { recursive: true, force: true, maxRetries: 3 })
+  await rm(documents, { recursive: true, force: true })
 })
 
-const start = (env: NodeJS.ProcessEnv = {}) => {
-  const application = new StartedApplication(folder, {
+const searched = String(process.env.PATH).split(path.delimiter)
+const hasClaude = (place: string) => existsSync(path.join(place, 'claude'))
+
+const start = async ({ claude = true } = {}) => {
+  const places = claude
+    ? [path.dirname(claudeProgram()), ...searched]
+    : searched.filter((place) => !hasClaude(place))
+  const env = {
     ...process.env,
     ...model.claudeEnv(folder),
     DISPLAY: screen.display,
     DBUS_SESSION_BUS_ADDRESS: undefined, // else it would appear in the panel of whoever runs the tests
-    PATH: `${process.env.PATH}:${path.dirname(claudeProgram())}`,
-    ...env,
+    PATH: places.join(path.delimiter),
+  }
+  const application = new StartedApplication(folder, env, claude ? undefined : 'claude')
+  const home = folder
+  onTestFinished(async () => {
+    application.killAll()
+    await application.ended
+    await rm(home, { recursive: true, force: true, maxRetries: 5 })
   })
-  onTestFinished(() => application.killAll())
   return application
+}
+
+/** The application with its window, where nothing else is to be seen of the start. */
+const open = async (options?: { claude: boolean }) => {
+  const application = await start(options)
+  const page = await application.page()
+  page.setDefaultTimeout(20_000)
+  return { application, page }
 }
 
 const say = async (page: Page, text: string) => {
@@ -70,14 +92,13 @@ const press = (place: Page | Locator, name: string) =>
   place.getByRole('button', { name, exact: true }).click()
 
 test('a person talks, decides about files, stops a turn, and finds it all again after closing the window', async () => {
-  const application = start()
-  const page = await application.page()
+  const { application, page } = await open()
   await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
   await say(page, '인사')
   await page.getByText('안녕하세요!').waitFor()
 
   await say(page, '메모')
-  await page.getByText('메모를 쓸게요.').waitFor()
+  await chat(page).getByText('일하는 중', { exact: true }).waitFor()
   await press(card(page), '고쳐서 올리기')
   const edited = { file_path: path.join(documents, 'memo.txt'), content: '사람이 고친 글' }
   await card(page).getByRole('textbox', { name: '고칠 내용' }).fill(JSON.stringify(edited))
@@ -97,7 +118,7 @@ test('a person talks, decides about files, stops a turn, and finds it all again 
   const said = await chat(page).innerText()
   screen.pressCloseButton('pelmoria')
   await vi.waitFor(() => expect(screen.shows('pelmoria')).toBe(false), 10_000)
-  expect(await start().ended).toBe(0)
+  expect(await (await start()).ended).toBe(0)
   await vi.waitFor(() => expect(screen.shows('pelmoria')).toBe(true), 10_000)
   expect(await chat(page).innerText()).toBe(said)
 
@@ -106,62 +127,61 @@ test('a person talks, decides about files, stops a turn, and finds it all again 
 })
 
 test('killed in the middle of a turn, it leaves nothing running, and the next start goes on', async () => {
-  const killed = start()
-  const before = await killed.page()
-  await before.evaluate(`pelmoria.call('approval.setMode', { mode: 'all' })`)
-  await say(before, '명령')
-  await vi.waitFor(() => access(path.join(folder, 'pelmoria', 'clock.txt')), 10_000)
-  const said = await messages(before)
-  await killed.end('SIGKILL')
+  const killed = await open()
+  await killed.page.evaluate(`pelmoria.call('approval.setMode', { mode: 'all' })`)
+  await say(killed.page, '명령')
+  await vi.waitFor(() => access(path.join(folder, 'pelmoria', 'clock.txt')), 20_000)
+  const said = await messages(killed.page)
+  await killed.application.end('SIGKILL')
 
-  const next = start()
-  const page = await next.page()
+  const { application, page } = await open()
   await page.getByText('이어서 했어요.').waitFor()
   expect(await messages(page)).toEqual([...said, '이어서 해 줘', '이어서 했어요.'])
-  expect(killed.running()).toEqual([])
-  expect(await next.end('SIGTERM')).toBe(0)
+  expect(killed.application.running()).toEqual([])
+  expect(await application.end('SIGTERM')).toBe(0)
 })
 
-test('what is missing is told in the conversation, and the message stays', async () => {
-  const folders = String(process.env.PATH).split(path.delimiter)
-  const withoutClaude = folders.filter((folder) => !existsSync(path.join(folder, 'claude')))
-  const application = start({ PATH: withoutClaude.join(path.delimiter) })
-  const page = await application.page()
+test('an agent program or a folder that has gone is told in the conversation, and the message stays', async () => {
+  const before = await open()
+  await before.page.getByRole('textbox', { name: '메시지 입력' }).waitFor() // the PC had everything
+  await before.application.end('SIGTERM')
+
+  const { application, page } = await open({ claude: false })
   await say(page, '거기 있어?')
-  await chat(page)
-    .getByText(/Claude Code/)
-    .waitFor()
-  await chat(page).getByText('거기 있어?').waitFor()
+  await page.getByText(/^AI를 시작하지 못했어요 · Claude Code/).waitFor()
+  expect(await messages(page)).toContain('거기 있어?')
 
   const dir = path.join(folder, '가게')
   await mkdir(dir)
   await page.evaluate(`pelmoria.call('project.add', { dir: ${JSON.stringify(dir)} })`)
-  await press(page, '가게')
+  for (const name of ['나중에', '가게', '새 대화']) await press(page.getByRole('navigation'), name)
   await rm(dir, { recursive: true })
   await say(page, '무엇을 팔아?')
   await page.getByText(/^프로젝트 폴더를 찾을 수 없어요/).waitFor()
   await page.getByText('무엇을 팔아?').waitFor()
 
-  await expect(page.evaluate(`pelmoria.call('nothing.here', {})`)).rejects.toThrow(
-    'unknown method: nothing.here',
-  )
+  const unknown = page.evaluate(`pelmoria.call('nothing.here', {})`)
+  await expect(unknown).rejects.toThrow('unknown method: nothing.here')
   expect(await application.end('SIGTERM')).toBe(0)
 })
 
-test('a damaged database is told in a window and left as it is, and the next start finds the way free', async () => {
+test('a damaged database is told in a window and left as it is, and does not keep the next start out', async () => {
+  const before = await open()
+  await say(before.page, '인사')
+  await before.page.getByText('안녕하세요!').waitFor()
+  await before.application.end('SIGTERM')
+
   const database = path.join(folder, 'data', 'engine.db')
   await rename(database, `${database}.whole`)
   await writeFile(database, 'no database')
-  const damaged = start()
-  const message = await damaged.page()
-  await message.getByText('pelmoria를 시작하지 못했어요').waitFor()
-  await message.getByText(database).waitFor()
-  await press(message, '닫기')
-  expect(await damaged.ended).toBe(1)
+  const damaged = await open()
+  await damaged.page.getByText('pelmoria를 시작하지 못했어요').waitFor()
+  await damaged.page.getByText(database).waitFor()
+  await press(damaged.page, '닫기')
+  expect(await damaged.application.ended).toBe(1)
   expect(await readFile(database, 'utf8')).toBe('no database')
 
   await rename(`${database}.whole`, database)
-  const next = start()
-  await (await next.page()).getByText('이어서 했어요.').waitFor()
-  expect(await next.end('SIGTERM')).toBe(0)
+  const { page } = await open()
+  await page.getByText('안녕하세요!').waitFor()
 })

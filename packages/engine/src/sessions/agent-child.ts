@@ -34,6 +34,7 @@ export const spawn = (session: Session, { fork = false } = {}): void => {
   session.childId = crypto.randomUUID()
   session.childAppTools = appTools
   session.gen++
+  session.switching = false
   if (session.turn) session.turn.rejected = null
   deps.onChildCount(1)
   session.log('child.start', {

@@ -19,9 +19,10 @@ import { letGo } from './retire'
 import type { Session } from './session'
 import { nextLadder } from './switching'
 import { RESTART_NOTE, RESUME_PROMPT, SESSION_TEXTS } from './texts'
+import { toChild } from './to-child'
 import { readTodos } from './todos'
 import type { TurnRecord } from './turn-record'
-import { finish, toChild } from './turns'
+import { finish } from './turns'
 
 type Of<Kind extends AgentEvent['kind']> = Extract<AgentEvent, { kind: Kind }>
 

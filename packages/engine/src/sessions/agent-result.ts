@@ -7,8 +7,8 @@ import { setProviderSession } from './provider-session'
 import type { Session } from './session'
 import { nextLadder, recoverFresh } from './switching'
 import { SESSION_TEXTS } from './texts'
+import { endTurn, sayNow, takeSteps } from './turn-end'
 import type { TurnRecord } from './turn-record'
-import { endTurn, sayNow, takeSteps } from './turns'
 
 /** The agent has finished something: the running turn, or work that it began by itself. */
 export const onResult = (session: Session, result: AgentResult): void => {

@@ -11,6 +11,7 @@ import type { Session } from './session'
  */
 export const close = async (session: Session): Promise<void> => {
   session.closed = true
+  session.switching = false
   clearQuiet(session)
   clearIdle(session)
   endLimitWait(session)

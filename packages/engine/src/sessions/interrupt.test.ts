@@ -142,6 +142,11 @@ test('after its answer the agent is asked to stop what it still does, unless it 
   expect(agent().interrupts).toBe(0)
   await session.interrupt()
   expect(agent().interrupts).toBe(1)
+
+  agent().push({ kind: 'idle' }, { kind: 'running' }) // it begins something by itself
+  await settle()
+  await session.interrupt()
+  expect(agent().interrupts).toBe(2)
 })
 
 test('a withdrawn message stays in the transcript but is not sent', async () => {

@@ -8,7 +8,8 @@ import { clearQuiet } from './quiet-note'
 import type { Session } from './session'
 import { type ResetWait, setAccount } from './start-login'
 import { switchTo } from './switching'
-import { drain, sendAgain, startAgent } from './turns'
+import { sendAgain } from './to-child'
+import { drain, startAgent } from './turns'
 
 /** The time is looked at this often, since a timer stands still while the PC sleeps. */
 const LOOK_MS = 60_000

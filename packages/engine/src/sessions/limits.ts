@@ -11,8 +11,9 @@ import { ALL_LIMITED, allLimitedNote, waitForReset } from './limit-wait'
 import { loginLabel } from './login-label'
 import type { Session } from './session'
 import { isAnswered, switchTo } from './switching'
+import { endTurn, endWithNote } from './turn-end'
 import type { TurnRecord } from './turn-record'
-import { endTurn, endWithNote, finish, replaceChild } from './turns'
+import { finish, replaceChild } from './turns'
 
 /** Keeps the other conversations off a login that has reached its limit. */
 export const noteLimit = (session: Session, event: LimitEvent, detail: object = {}): void => {

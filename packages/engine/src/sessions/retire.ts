@@ -35,9 +35,11 @@ export const retire = async (session: Session): Promise<void> => {
   await ended
 }
 
-/** Ends the child to start another one, for which the conversation keeps its place. */
+/** Ends the child to start another one, for which the conversation keeps its place until then. */
 export const makeWay = async (session: Session): Promise<void> => {
   session.switching = true
-  await retire(session)
-  session.switching = false
+  const gone = retire(session)
+  const { gen } = session
+  await gone
+  if (session.gen === gen) session.switching = false // else the next one has started, or makes way itself
 }

@@ -8,8 +8,9 @@ import { newMessage, showMessage, storeMessage } from './posting'
 import { armQuiet } from './quiet-note'
 import type { Session } from './session'
 import { SESSION_TEXTS } from './texts'
+import { steerInto } from './to-child'
 import type { HeldMessage, TurnRecord } from './turn-record'
-import { begin, steerInto } from './turns'
+import { begin } from './turns'
 
 export interface SendOptions extends Attaching {
   meta?: MessageMeta

@@ -114,7 +114,9 @@ export class Session extends SessionState implements CheckedConversation {
   }
 
   refreshView(): void {
-    if (this.kind === 'project') this.deps.emit({ type: 'session.changed', session: this.view() })
+    // The pages have forgotten a conversation that was removed.
+    if (this.kind === 'project' && !this.closed)
+      this.deps.emit({ type: 'session.changed', session: this.view() })
   }
 
   rename(title: string): void {

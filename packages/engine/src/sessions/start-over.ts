@@ -31,6 +31,7 @@ const forgetHistory = (session: Session): void => {
   session.contextTokens = null
   session.lastNetwork = false
   session.lastTag = null
+  session.pendingNote = null
   for (const known of [
     session.queued,
     session.steeredMsgs,

@@ -7,8 +7,10 @@ import { setProviderSession } from './provider-session'
 import type { Session } from './session'
 import { setAccount } from './start-login'
 import { RESUME_PROMPT, summaryFor } from './texts'
+import { sendAgain } from './to-child'
+import { endWithNote } from './turn-end'
 import type { Ladder, TurnRecord } from './turn-record'
-import { endWithNote, finish, replaceChild, sendAgain } from './turns'
+import { finish, replaceChild } from './turns'
 
 /** Whether the agent has said its last word, so that another one has nothing left to do. */
 export const isAnswered = (
