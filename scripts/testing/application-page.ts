@@ -1,5 +1,36 @@
-import path from 'node:path'
-import type { Browser } from 'playwright-core'
+import type { EngineEvent, MethodName, MethodParams, MethodResult } from '@pelmoria/contract'
+import type { Page } from 'playwright-core'
+import { builtPages, ORIGIN } from './built-pages'
+import { conversation, projectView, sessionView } from './records'
+
+/** What the engine says to each method that a test plays. */
+export type Answers = {
+  [Method in MethodName]?: (
+    params: MethodParams<Method>,
+  ) => MethodResult<Method> | Promise<MethodResult<Method>>
+}
+
+/** A person with one project and one conversation in it. */
+const ANSWERS: Answers = {
+  'accounts.list': () => ({ accounts: [], auto: true }),
+  'project.list': () => ({ projects: [projectView()] }),
+  'session.list': () => ({ sessions: [sessionView()] }),
+  'session.history': ({ key }) => conversation({ key }),
+  'session.threads': () => ({ threads: [] }),
+  'zun.history': () => conversation(),
+}
+
+interface Shell {
+  pickFolder?: () => string
+  /** Gets the file's name. */
+  pathForFile?: (name: string) => string | null
+}
+
+interface Options {
+  shell?: Shell
+  /** A PC on which the application has never been ready. */
+  newPc?: boolean
+}
 
 /** The two ways out of the page, answered by the test. */
 const BRIDGE = `{
@@ -13,41 +44,72 @@ const BRIDGE = `{
       return () => listeners.delete(listener)
     },
   }
-  globalThis.pelmoriaShell = { pickFolder: () => callShell('pickFolder') }
+  globalThis.pelmoriaShell = {
+    pickFolder: () => callShell('pickFolder'),
+    pathForFile: ({ name }) => callShell('pathForFile', name),
+  }
 }`
-
-const ORIGIN = 'http://application.invalid'
 
 /** What the page has noted where nothing is missing. */
 const READY = [{ origin: ORIGIN, localStorage: [{ name: 'pelmoria.setup.ready', value: 'yes' }] }]
 
-/** The logins of a person who has added none, as most tests have it. */
-const NO_ACCOUNTS = { accounts: [], auto: true }
+/** The page of the main window, with an engine that the test plays. A test file makes one at its top. */
+export class ApplicationPage {
+  /** All that the page has asked of the engine. */
+  calls: [method: MethodName, params: object][] = []
+  /** What the engine answers; a test may change it while the page is open. */
+  answers: Answers = {}
+  private opened: Page | undefined
+  private readonly openBuilt = builtPages()
 
-interface Answers {
-  engine: (method: string, params: object) => unknown
-  shell?: (operation: string) => unknown
-  /** A PC on which the application has never been ready. */
-  newPc?: boolean
-}
-
-/** Opens the built page of the main window; without answers, as a browser would that knows nothing of the application. */
-export const openApplication = async (browser: Browser, answers?: Answers) => {
-  const origins = answers?.newPc ? [] : READY
-  const page = await browser.newPage({ storageState: { cookies: [], origins } })
-  if (answers) {
-    await page.exposeFunction('callEngine', async (method: string, params: object) => {
-      const answer = await answers.engine(method, params)
-      return method === 'accounts.list' ? { ...NO_ACCOUNTS, ...(answer as object) } : answer
-    })
-    await page.exposeFunction('callShell', answers.shell ?? (() => null))
-    await page.addInitScript(BRIDGE)
+  get page(): Page {
+    if (!this.opened) throw new Error('No page is open.')
+    return this.opened
   }
-  await page.route(`${ORIGIN}/**`, (route) =>
-    route.fulfill({
-      path: path.join(String(process.env.PELMORIA_BUILD), 'ui', new URL(route.request().url()).pathname),
-    }),
-  )
-  await page.goto(`${ORIGIN}/index.html`)
-  return page
+
+  /** Opens the page. What `answers` leaves out, the engine answers for a person with one quiet conversation. */
+  open = async (answers: Answers = {}, { shell = {}, newPc = false }: Options = {}): Promise<Page> => {
+    this.calls = []
+    this.answers = { ...ANSWERS, ...answers }
+    this.opened = await this.openBuilt('index.html', {
+      storageState: { cookies: [], origins: newPc ? [] : READY },
+      prepare: async (page) => {
+        this.opened = page
+        await page.exposeFunction('callEngine', this.answer)
+        await page.exposeFunction(
+          'callShell',
+          (operation: keyof Shell, name: string) => shell[operation]?.(name) ?? null,
+        )
+        await page.addInitScript(BRIDGE)
+      },
+    })
+    return this.opened
+  }
+
+  /** Opens the page as a browser would that knows nothing of the application. */
+  openAlone = () => this.openBuilt('index.html')
+
+  /** Opens the page with the conversation of `sessionView` on screen. */
+  openConversation = async (answers?: Answers, options?: Options): Promise<Page> => {
+    const page = await this.open(answers, options)
+    await this.button('가게').click()
+    await page.getByTitle('메뉴', { exact: true }).click()
+    return page
+  }
+
+  /** Has the engine raise an event. */
+  tell = (event: EngineEvent) => this.page.evaluate(`tell(${JSON.stringify(event)})`)
+
+  /** The params of all calls of a method. */
+  called = (method: MethodName) => this.calls.filter(([name]) => name === method).map(([, params]) => params)
+
+  button = (name: string | RegExp) => this.page.getByRole('button', { name, exact: true })
+  messageBox = () => this.page.getByRole('textbox', { name: '메시지 입력' })
+
+  private answer = (method: MethodName, params: object) => {
+    this.calls.push([method, params])
+    const answer = this.answers[method] as ((params: object) => unknown) | undefined
+    if (!answer) throw new Error(`unknown method: ${method}`)
+    return answer(params)
+  }
 }

@@ -1,23 +1,11 @@
 // The menus above the message box that choose a conversation's AI and its model, with an engine played by the test.
-import type { ProviderState, SessionView } from '@pelmoria/contract'
-import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../../scripts/find-browser.mjs'
-import { openApplication } from '../../../scripts/testing/application-page'
-import { sessionView } from '../../../scripts/testing/session-view'
+import type { MethodName, ProviderState, SessionView } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { type Answers, ApplicationPage } from '../../../scripts/testing/application-page'
+import { sessionView } from '../../../scripts/testing/records'
 
-let browser: Browser
-let page: Page
-let calls: [method: string, params: object][]
-
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
-})
-afterAll(() => browser?.close())
-afterEach(() => page?.close())
-
-const HISTORY = { messages: [], approvals: [], todos: [], createdFiles: [], phase: 'idle', held: 0 }
-const PROJECT = { id: 'shop', name: '가게', dir: '/가게', starred: true, urgent: true }
+const app = new ApplicationPage()
+const { button } = app
 
 type Provider = NonNullable<SessionView['provider']>
 
@@ -31,46 +19,32 @@ const SIGNED_OUT: ProviderState[] = [
 ]
 const MODELS = [{ id: 'gemini-3-pro', name: 'Gemini 3 Pro' }]
 
-type Answers = Record<string, (params: never) => unknown>
-
 /** Opens the conversation. Its view follows the choices that the engine agrees to. */
-const open = async (provider: Partial<Provider>, answers: Answers = {}) => {
-  calls = []
+const open = (provider: Partial<Provider>, answers: Answers = {}) => {
   let shown = view(provider)
-  const change = (changed: object) => {
+  const change = (changed: Partial<Provider>) => {
     shown = view({ ...shown.provider, ...changed })
-    void page.evaluate(`tell(${JSON.stringify({ type: 'session.changed', session: shown })})`)
+    void app.tell({ type: 'session.changed', session: shown })
     return { session: shown }
   }
-  const engine: Answers = {
-    'project.list': () => ({ projects: [PROJECT] }),
+  return app.openConversation({
     'session.list': () => ({ sessions: [shown] }),
     'providers.status': () => ({ providers: SIGNED_OUT }),
-    'session.setProvider': ({ provider }: { provider: string }) =>
-      change({ id: provider, ...(provider === 'gemini' && { model: null }) }),
-    'session.setModel': ({ model }: { model: string | null }) => change({ model }),
+    'session.setProvider': ({ provider: id }) => change({ id, ...(id === 'gemini' && { model: null }) }),
+    'session.setModel': ({ model }) => change({ model }),
     ...answers,
-  }
-  page = await openApplication(browser, {
-    engine: (method, params) => {
-      calls.push([method, params])
-      return engine[method]?.(params as never) ?? HISTORY
-    },
   })
-  await button('가게').click()
-  await button(/^메뉴/).click()
 }
 
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-const entry = (name: string) => page.getByRole('menuitemradio', { name })
-const changes = () => calls.filter(([method]) => /login|set[PM]/.test(method))
-const problem = () => page.getByRole('alert').textContent()
+const entry = (name: string) => app.page.getByRole('menuitemradio', { name })
+const CHANGES: MethodName[] = ['providers.login', 'session.setProvider', 'session.setModel']
+const changes = () => app.calls.filter(([method]) => CHANGES.includes(method))
 
 test('an AI that cannot be used says why, and Gemini is turned on with a key', async () => {
-  await open(
+  const page = await open(
     {},
     {
-      'providers.login': ({ key }: { key?: string }) =>
+      'providers.login': ({ key }) =>
         key ? { ok: true, message: '' } : { ok: false, needKey: true, message: '' },
     },
   )
@@ -94,29 +68,28 @@ test('an AI that cannot be used says why, and Gemini is turned on with a key', a
 
 test('what the engine refuses is told, and the menu stays with the newest state', async () => {
   let looks = 0
-  const refuse = () => {
-    throw new Error('이미 시작했어요')
-  }
-  await open(
+  const page = await open(
     {},
     {
       'providers.status': () => {
         if (looks++ === 0) throw new Error()
         return { providers: SIGNED_OUT }
       },
-      'session.setProvider': refuse,
+      'session.setProvider': () => {
+        throw new Error('이미 시작했어요')
+      },
     },
   )
   await button('AI 고르기: Claude').click()
   await page.getByRole('menuitem', { name: '다시 시도' }).waitFor()
   await entry('GPT').press('Enter')
-  await expect.poll(problem).toBe('이미 시작했어요')
+  await page.getByRole('alert').filter({ hasText: '이미 시작했어요' }).waitFor()
   await entry('GPT 이 PC에 없어요').waitFor()
 })
 
 test('the model changes at any time, and the AI no more once the conversation has begun', async () => {
   const gemini: ProviderState = { id: 'gemini', state: 'ready', version: null, note: null, models: MODELS }
-  await open(
+  const page = await open(
     { id: 'gemini', locked: true, model: 'gemini-3-pro' },
     { 'providers.status': () => ({ providers: [gemini] }) },
   )

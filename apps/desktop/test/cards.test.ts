@@ -1,27 +1,16 @@
 // Cards that an agent made, each run by a page of its own in the chat.
 import { UI_CARD_SCRIPT_HOSTS, type UiCard } from '@pelmoria/contract'
-import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../../scripts/find-browser.mjs'
-import { openApplication } from '../../../scripts/testing/application-page'
+import { expect, test } from 'vitest'
+import { ApplicationPage } from '../../../scripts/testing/application-page'
+import { conversation, message } from '../../../scripts/testing/records'
 
-let browser: Browser
-let page: Page
-
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
-})
-afterAll(() => browser?.close())
-afterEach(() => page?.close())
+const app = new ApplicationPage()
 
 /** Opens the conversation in which the agent has shown the card, and gives the card's page. */
 const open = async (card: Partial<UiCard>) => {
   const ui: UiCard = { title: '견적', html: '', ...card }
-  const message = { id: 'card', role: 'assistant', text: ui.title, ts: 1, meta: { kind: 'ui', ui } }
-  const history = { messages: [message], approvals: [], todos: [], createdFiles: [], phase: 'idle', held: 0 }
-  page = await openApplication(browser, {
-    engine: (method) => (method === 'project.list' ? { projects: [] } : history),
-  })
+  const messages = [message({ meta: { kind: 'ui', ui } })]
+  const page = await app.open({ 'zun.history': () => conversation({ messages }) })
   return page.getByTitle('AI가 만든 화면: 견적').contentFrame()
 }
 
@@ -34,15 +23,15 @@ test('a card works, takes the room that it needs, and offers words for the messa
   })
   await frame.getByText('two').waitFor()
   await expect
-    .poll(() => page.locator('iframe').evaluate(({ clientHeight }) => clientHeight))
+    .poll(() => app.page.locator('iframe').evaluate(({ clientHeight }) => clientHeight))
     .toBeGreaterThan(700)
 
   await frame.getByRole('link').click()
-  await page.locator('#composer').fill('안녕')
+  await app.messageBox().fill('안녕')
   await frame.getByRole('button').click()
-  await expect.poll(() => page.locator('#composer').inputValue()).toBe('two로 해 줘')
+  await expect.poll(() => app.messageBox().inputValue()).toBe('two로 해 줘')
 
-  await page.evaluate(`frames[0].postMessage({ type: 'pelmoria-ui:render', html: 'other' }, '*')`)
+  await app.page.evaluate(() => frames[0]?.postMessage({ type: 'pelmoria-ui:render', html: 'other' }, '*'))
   expect(await frame.locator('#box').textContent()).toBe('two')
 })
 
@@ -58,7 +47,7 @@ test('a card loads libraries from the places that its maker is told, and reaches
     }`,
   })
   const asked: string[] = []
-  await page.route(/^https:/, (route) => {
+  await app.page.route(/^https:/, (route) => {
     asked.push(route.request().url())
     return route.fulfill({ contentType: 'text/javascript', body: '' })
   })

@@ -1,81 +1,32 @@
 // The chat in the application's page, with an engine that says and hears what each test needs.
-import path from 'node:path'
-import type { Approval, ChatMessage, ConversationHistory, EngineEvent } from '@pelmoria/contract'
-import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../../scripts/find-browser.mjs'
-import { sessionView } from '../../../scripts/testing/session-view'
+import type { Approval, ChatMessage, ConversationHistory } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { ApplicationPage } from '../../../scripts/testing/application-page'
+import { conversation, message, sessionView } from '../../../scripts/testing/records'
 
-const ORIGIN = 'http://chat.invalid'
-const KEY = 'zun:pc'
+const app = new ApplicationPage()
+const { button, called, messageBox: box, tell } = app
 
-const BRIDGE = `{
-  const listeners = new Set()
-  globalThis.tell = (event) => listeners.forEach((listener) => listener(event))
-  globalThis.pelmoria = {
-    version: 9,
-    call: (method, params) => callEngine(method, params),
-    onEvent: (listener) => {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    },
-  }
-}`
-
-let browser: Browser
-let page: Page
-let calls: { method: string; params: object }[]
-/** What the engine answers to each method. */
-let answers: Record<string, object | Promise<object>>
-
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
-})
-afterAll(() => browser?.close())
-afterEach(() => page?.close())
-
-const openChat = async (history: Partial<ConversationHistory> = {}) => {
-  calls = []
-  answers = {
-    'zun.history': {
-      key: KEY,
-      messages: [],
-      phase: 'idle',
-      held: 0,
-      background: 0,
-      accountId: null,
-      createdFiles: [],
-      approvals: [],
-      todos: [],
-      ...history,
-    },
-    'zun.send': { messageId: 'sent', files: 0 },
-    'turn.interrupt': { ok: true, taken: ['첫 번째', '두 번째'] },
-    'approval.decide': { ok: true },
-    'project.list': { projects: [] },
-  }
-  page = await browser.newPage()
-  await page.exposeFunction('callEngine', (method: string, params: object) => {
-    calls.push({ method, params })
-    if (!answers[method]) throw new Error(`unknown method: ${method}`)
-    return answers[method]
+const open = (history: Partial<ConversationHistory> = {}) =>
+  app.open({
+    'zun.history': () => conversation(history),
+    'zun.send': () => ({ messageId: 'sent', files: 0 }),
+    'turn.interrupt': () => ({ ok: true, taken: ['첫 번째', '두 번째'] }),
+    'approval.decide': () => ({ ok: true }),
   })
-  await page.addInitScript(BRIDGE)
-  await page.route(`${ORIGIN}/**`, (route) =>
-    route.fulfill({
-      path: path.join(String(process.env.PELMORIA_BUILD), 'ui', new URL(route.request().url()).pathname),
-    }),
-  )
-  await page.goto(`${ORIGIN}/index.html`)
+
+/** Keeps the engine from answering a message until the function that this gives has it refuse. */
+const holdAnswer = () => {
+  let refuse = () => {}
+  app.answers['zun.send'] = () =>
+    new Promise((_, reject) => {
+      refuse = () => reject(new Error('엔진이 바빠요'))
+    })
+  return () => refuse()
 }
 
-const tell = (event: EngineEvent) => page.evaluate(`tell(${JSON.stringify(event)})`)
-const said = (id: string, text: string, role: ChatMessage['role'] = 'user'): ChatMessage => ({
-  id,
-  role,
-  text,
-  ts: 1,
-})
+const KEY = conversation().key
+const said = (id: string, text: string, role: ChatMessage['role'] = 'user') => message({ id, text, role })
 const approval = (tool: string, input: object): Approval => ({
   id: 'card',
   sessionKey: KEY,
@@ -84,20 +35,9 @@ const approval = (tool: string, input: object): Approval => ({
   input,
   status: 'pending',
 })
-/** A conversation whose agent works and reads nothing meanwhile. */
-const projectTalk = sessionView({
-  key: 'p:1',
-  projectId: 'p',
-  title: '비행기',
-  phase: 'running',
-  provider: { id: 'gemini', locked: true, lacks: ['steer'] },
-})
-const box = () => page.getByRole('textbox', { name: '메시지 입력' })
-const button = (name: string) => page.getByRole('button', { name, exact: true })
-const called = (method: string) => calls.filter((call) => call.method === method).map((call) => call.params)
 
 test('Enter sends, but not while a syllable is composed nor with Shift', async () => {
-  await openChat()
+  await open()
   await box().fill('안녕')
   await box().dispatchEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true, cancelable: true })
   await box().press('Shift+Enter')
@@ -113,48 +53,37 @@ test('Enter sends, but not while a syllable is composed nor with Shift', async (
 })
 
 test('a message that was not sent comes back, before what was written since', async () => {
-  await openChat()
-  let refuse = (_: Error) => {}
-  answers['zun.send'] = new Promise((_, reject) => {
-    refuse = reject
-  })
+  const page = await open()
+  const refuse = holdAnswer()
   await box().fill('중요한 말')
   await box().press('Enter')
   await expect.poll(() => called('zun.send')).toHaveLength(1)
   await box().fill('그사이 쓴 말')
-  refuse(new Error('엔진이 바빠요'))
+  refuse()
   await page.getByRole('alert').filter({ hasText: '엔진이 바빠요' }).waitFor()
   expect(await box().inputValue()).toBe('중요한 말\n\n그사이 쓴 말')
 })
 
 test('words that were not sent wait in their own conversation, wherever the person is', async () => {
-  await openChat()
-  let refuse = (_: Error) => {}
-  answers['zun.send'] = new Promise((_, reject) => {
-    refuse = reject
-  })
-  answers['project.list'] = {
-    projects: [
-      { id: 'p', name: '휴가', dir: '/p', missing: false, lastActiveAt: null, starred: true, urgent: true },
-    ],
-  }
-  answers['session.list'] = { sessions: [projectTalk] }
-  answers['session.history'] = { ...answers['zun.history'], key: projectTalk.key, phase: 'running' }
-  await tell({ type: 'project.changed' })
+  const page = await open()
+  const refuse = holdAnswer()
+  const deaf = sessionView({ provider: { id: 'gemini', locked: true, lacks: ['steer'] } })
+  app.answers['session.list'] = () => ({ sessions: [deaf] })
+  app.answers['session.history'] = ({ key }) => conversation({ key, phase: 'running' })
 
   await box().fill('중요한 말')
   await box().press('Enter')
-  await button('휴가').click()
-  await page.getByRole('button', { name: /^비행기/ }).click()
+  await button('가게').click()
+  await button(/^메뉴/).click()
   await page.getByText('앞 일을 하는 중이에요 · 끝나면 이어서 보내요').waitFor()
-  refuse(new Error('엔진이 바빠요'))
+  refuse()
   await box().fill('다른 말')
-  await page.getByRole('button', { name: /타모/ }).click()
+  await button(/타모/).click()
   await expect.poll(() => box().inputValue()).toBe('중요한 말')
 })
 
 test('while the agent works, words steer it, and Escape takes back what it has not read', async () => {
-  await openChat({ phase: 'running' })
+  const page = await open({ phase: 'running' })
   await box().fill('잠깐')
   await button('보내기').click()
   await expect.poll(() => called('zun.send')).toEqual([{ text: '잠깐', now: true }])
@@ -177,7 +106,7 @@ test('while the agent works, words steer it, and Escape takes back what it has n
 })
 
 test('a call that waits for consent can be changed, but only into something readable', async () => {
-  await openChat({ approvals: [approval('Write', { file_path: 'a.md', content: '가' })] })
+  const page = await open({ approvals: [approval('Write', { file_path: 'a.md', content: '가' })] })
   const card = page.getByRole('region', { name: '승인 요청 · 할 일' })
   await card.getByRole('button', { name: '고쳐서 올리기' }).click()
   const input = card.getByRole('textbox', { name: '고칠 내용' })
@@ -199,7 +128,7 @@ test('a call that waits for consent can be changed, but only into something read
 
 test('a question of the agent is answered on its card', async () => {
   const input = { questions: [{ question: '어디로?', options: [{ label: '산' }, { label: '바다' }] }] }
-  await openChat({ approvals: [approval('AskUserQuestion', input)] })
+  const page = await open({ approvals: [approval('AskUserQuestion', input)] })
   const card = page.getByRole('region', { name: '질문 · 할 일' })
   const send = card.getByRole('button', { name: '보내기' })
   expect(await send.isDisabled()).toBe(true)
@@ -218,7 +147,7 @@ test('a long conversation opens at its end and shows older messages where the re
   const messages = Array.from({ length: 200 }, (_, n) =>
     said(`m${n}`, `${n}번째 말`, n % 2 ? 'assistant' : 'user'),
   )
-  await openChat({ messages })
+  const page = await open({ messages })
   const text = (n: number) => page.getByText(`${n}번째 말`, { exact: true })
   const inView = (n: number) =>
     text(n).evaluate((element) => {
@@ -245,30 +174,29 @@ test('a long conversation opens at its end and shows older messages where the re
 })
 
 test('only an answer that comes while the person watches is revealed line by line', async () => {
-  await openChat({ messages: [said('old', '옛 대답', 'assistant')] })
+  const page = await open({ messages: [said('old', '옛 대답', 'assistant')] })
   const delays = (text: string) =>
     page.getByText(text, { exact: true }).evaluate((line) => {
-      const moves: { effect: { getTiming(): { delay: number } } }[] = line.getAnimations()
-      return moves.map((move) => move.effect.getTiming().delay)
+      return line.getAnimations().map((move) => move.effect?.getTiming().delay)
     })
   expect(await delays('옛 대답')).toEqual([])
   // So slow that the machine's speed does not matter.
-  await page.evaluate(`{
-    const animate = Element.prototype.animate
+  await page.evaluate(() => {
+    const { animate } = Element.prototype
     Element.prototype.animate = function (frames, options) {
-      return animate.call(this, frames, { ...options, duration: 1e6 })
+      return animate.call(this, frames, { ...(options as KeyframeAnimationOptions), duration: 1e6 })
     }
-  }`)
+  })
   await tell({ type: 'message', sessionKey: KEY, message: said('new', '- 하나\n- 둘\n\n셋', 'assistant') })
   expect([await delays('하나'), await delays('둘'), await delays('셋')]).toEqual([[0], [70], [140]])
 })
 
 test('a conversation that cannot be drawn leaves the rest of the window in use', async () => {
-  const faulty = { id: 'm1', role: 'assistant', text: {}, ts: 1 } as unknown as ChatMessage
-  await openChat({ messages: [faulty] })
+  const faulty = { ...said('m1', ''), text: {} } as unknown as ChatMessage
+  const page = await open({ messages: [faulty] })
   await page.getByRole('alert').filter({ hasText: '이 화면을 보여 주지 못했어요' }).waitFor()
-  await page.getByRole('button', { name: '사이드바 접기' }).waitFor()
-  answers['zun.history'] = { ...answers['zun.history'], messages: [] }
-  await page.getByRole('button', { name: '다시 열기' }).click()
-  await page.getByRole('textbox', { name: '메시지 입력' }).waitFor()
+  await button('사이드바 접기').waitFor()
+  app.answers['zun.history'] = () => conversation()
+  await button('다시 열기').click()
+  await box().waitFor()
 })

@@ -1,41 +1,14 @@
 // GitHub in the application's page: the import of a repository and what a project's conversation tells of it.
-import type { GithubStatus } from '@pelmoria/contract'
-import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../../scripts/find-browser.mjs'
-import { openApplication } from '../../../scripts/testing/application-page'
-import { sessionView } from '../../../scripts/testing/session-view'
+import type { GithubStatus, ProjectView } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { ApplicationPage } from '../../../scripts/testing/application-page'
+import { projectView, sessionView } from '../../../scripts/testing/records'
 
-let browser: Browser
-let page: Page
-let calls: [method: string, params: object][]
+const app = new ApplicationPage()
+const { button, called, tell } = app
 
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
-})
-afterAll(() => browser?.close())
-afterEach(() => page?.close())
-
-const HISTORY = { messages: [], approvals: [], todos: [], createdFiles: [], phase: 'idle', held: 0 }
 const github = { repo: 'team/shop', branch: null }
-const project = { id: 'shop', name: '가게', dir: '/가게', starred: true, urgent: true, github }
-
-const open = async (projects: object[], answers: Record<string, (params: never) => unknown>) => {
-  calls = []
-  const engine: typeof answers = {
-    'project.list': () => ({ projects }),
-    'session.list': () => ({ sessions: [sessionView()] }),
-    'session.create': () => ({ session: sessionView({ key: 'fresh' }) }),
-    ...answers,
-  }
-  page = await openApplication(browser, {
-    engine: (method, params) => {
-      if (/github/i.test(method)) calls.push([method, params])
-      return engine[method]?.(params as never) ?? HISTORY
-    },
-  })
-  page.setDefaultTimeout(10_000)
-}
+const project = projectView({ github })
 
 const signedIn = (login: string | null): GithubStatus => ({
   installed: true,
@@ -43,18 +16,18 @@ const signedIn = (login: string | null): GithubStatus => ({
   login,
   accounts: [],
 })
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-const asked = (method: string) => calls.filter(([called]) => called === method).map(([, params]) => params)
 
 test('after the sign-in, a repository of a team becomes a project with a conversation', async () => {
   let login: string | null = null
   let refuses = true
-  const projects: object[] = []
-  await open(projects, {
+  const projects: ProjectView[] = []
+  const page = await app.open({
+    'project.list': () => ({ projects }),
+    'session.create': () => ({ session: sessionView({ key: 'fresh' }) }),
     'github.status': () => signedIn(login),
     'github.login': () => ({ code: 'ABCD-1234', url: 'https://github.example/login/device' }),
     'github.owners': () => ({ owners: ['me', 'team'] }),
-    'github.repos': ({ owner = 'me' }: { owner?: string }) => ({
+    'github.repos': ({ owner = 'me' }) => ({
       repos: ['shop', 'Website'].map((name) => ({ name: `${owner}/${name}`, private: true, updatedAt: '' })),
     }),
     'project.cloneFromGithub': () => {
@@ -70,12 +43,12 @@ test('after the sign-in, a repository of a team becomes a project with a convers
   await sheet.getByText('코드 ABCD-1234를 GitHub 로그인 페이지에 넣어 주세요').waitFor()
 
   login = 'me'
-  await page.evaluate(`tell({ type: 'github.changed' })`)
+  await tell({ type: 'github.changed' })
   await sheet.getByText('me으로 연결됨').waitFor()
   await sheet.getByRole('combobox', { name: '소유자' }).selectOption('team')
   await sheet.getByRole('searchbox', { name: '레포 찾기' }).fill('WEB ')
   await expect.poll(() => sheet.getByRole('listitem').allTextContents()).toEqual(['team/Websiteprivate'])
-  expect(asked('github.repos')).toEqual([{}, { owner: 'team' }])
+  expect(called('github.repos')).toEqual([{}, { owner: 'team' }])
 
   const repo = sheet.getByRole('button', { name: /^team\/Website/ })
   await repo.click()
@@ -83,19 +56,18 @@ test('after the sign-in, a repository of a team becomes a project with a convers
   refuses = false
   await repo.click()
   await sheet.waitFor({ state: 'detached' })
-  expect(asked('project.cloneFromGithub')[1]).toEqual({ repo: 'team/Website' })
-  await page.evaluate(`tell({ type: 'project.changed' })`)
+  expect(called('project.cloneFromGithub')[1]).toEqual({ repo: 'team/Website' })
+  await tell({ type: 'project.changed' })
   await page.getByRole('region', { name: '가게', exact: true }).waitFor()
 })
 
 test('the conversation of a project tells what is open for it on GitHub', async () => {
   const openPrs = [{ number: 7, title: '새 메뉴', url: 'https://github.example/team/shop/pull/7' }]
-  await open([project], {
+  const page = await app.openConversation({
+    'project.list': () => ({ projects: [project] }),
     'github.status': () => signedIn('me'),
     'github.repoInfo': () => ({ info: { ...github, openPrs } }),
   })
-  await button('가게').click()
-  await button(/^메뉴/).click()
   await page.getByRole('tab', { name: '정보' }).click()
   const links = page.getByRole('region', { name: '정보' }).getByRole('link')
   await page.getByText('열린 PR 1').waitFor()

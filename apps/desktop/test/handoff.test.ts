@@ -1,47 +1,15 @@
 // Long conversations that go on in new ones, in the application's page with an engine played by the test.
-import type { ChatMessage, EngineEvent, SessionView } from '@pelmoria/contract'
-import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../../scripts/find-browser.mjs'
-import { openApplication } from '../../../scripts/testing/application-page'
-import { sessionView } from '../../../scripts/testing/session-view'
+import type { ChatMessage, SessionView, ThreadView } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { type Answers, ApplicationPage } from '../../../scripts/testing/application-page'
+import { conversation, sessionView } from '../../../scripts/testing/records'
 
-let browser: Browser
-let page: Page
-let calls: [method: string, params: object][]
+const app = new ApplicationPage()
+const { button, tell } = app
 
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
-})
-afterAll(() => browser?.close())
-afterEach(() => page?.close())
-
-const PROJECT = { id: 'shop', name: '가게', dir: '/가게', starred: true, urgent: true }
-const EMPTY = { messages: [], approvals: [], todos: [], createdFiles: [], phase: 'idle', held: 0 }
-
-type Answers = Record<string, (params: { key: string }) => unknown>
-
-/** Opens a conversation that has grown long. */
-const open = async (sessions: SessionView[], answers: Answers = {}) => {
-  calls = []
-  const engine: Answers = {
-    'project.list': () => ({ projects: [PROJECT] }),
-    'session.list': () => ({ sessions }),
-    ...answers,
-  }
-  page = await openApplication(browser, {
-    engine: (method, params) => {
-      calls.push([method, params])
-      return engine[method]?.(params as { key: string }) ?? EMPTY
-    },
-  })
-  page.setDefaultTimeout(10_000)
-  await button('가게').click()
-}
-
-const tell = (event: EngineEvent) => page.evaluate(`tell(${JSON.stringify(event)})`)
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-const answered = () => calls.filter(([method]) => /handoff|create/.test(method))
+const open = (sessions: SessionView[], answers: Answers) =>
+  app.openConversation({ 'session.list': () => ({ sessions }), ...answers })
+/** A conversation that has grown long. */
 const long = (fields: Partial<SessionView> = {}) => sessionView({ contextTokens: 300_000, ...fields })
 
 test('the person says whether a long conversation goes on in a new one, and can then follow it', async () => {
@@ -51,21 +19,22 @@ test('the person says whether a long conversation goes on in a new one, and can 
     { id: '2', role: 'assistant', text: '## 목표\n\n가게를 연다', ts: 2 },
     { id: '3', role: 'system', text: '메모를 넘겼어요', ts: 3, meta: { kind: 'handoff', handoff: link } },
   ]
-  const received = { ...messages[2], text: '이어 왔어요\n\n## 목표\n\n가게를 연다' }
+  const received = { ...(messages[2] as ChatMessage), text: '이어 왔어요\n\n## 목표\n\n가게를 연다' }
+  const due = long({ handoff: { state: 'due', dueAt: 1 } })
   let refuses = true
-  await open([long({ handoff: { state: 'due', dueAt: 1 } })], {
-    'session.history': ({ key }) => ({ ...EMPTY, messages: key === 's1' ? messages : [received] }),
+  const page = await open([due], {
+    'session.history': ({ key }) => conversation({ key, messages: key === 's1' ? messages : [received] }),
     'session.handoff': () => {
       if (refuses) throw new Error('no')
+      return { session: due }
     },
   })
-  await button(/^메뉴/).click()
   await button('이번엔 안 해').click()
   await page.getByRole('alert').filter({ hasText: '새 대화를 열지 못했어요' }).waitFor()
   refuses = false
   await button('지금').click()
   await expect.poll(() => page.getByRole('alert').count()).toBe(0)
-  expect(answered().map(([, params]) => params)).toEqual([
+  expect(app.called('session.handoff')).toEqual([
     { key: 's1', action: 'skip' },
     { key: 's1', action: 'now' },
   ])
@@ -92,29 +61,35 @@ test('the person takes the last question and answer into a new conversation, and
     { id: '3', role: 'user', text: '빌드 실패', ts: 3, meta: { kind: 'network', from: '동료' } },
   ]
   await open([long({ handoff: { state: 'skipped' } })], {
-    'session.history': ({ key }) => ({ ...EMPTY, messages: key === 's1' ? messages : [] }),
+    'session.history': ({ key }) => conversation({ key, messages: key === 's1' ? messages : [] }),
     'session.create': () => ({ session: sessionView({ key: 'fresh', title: '새 대화' }) }),
   })
-  await button(/^메뉴/).click()
   await button('새 대화로 이어 가기').click()
-  const box = page.getByRole('textbox', { name: '메시지 입력' })
   const draft = `이전 대화에서 이어 가요.\n\n마지막 질문: ${'가'.repeat(1500)}…\n\n마지막 답: 골랐어요\n\n여기서 이어서 해 줘.`
-  await expect.poll(() => box.inputValue()).toBe(draft)
-  expect(answered()).toEqual([['session.create', { projectId: 'shop' }]])
+  await expect.poll(() => app.messageBox().inputValue()).toBe(draft)
+  expect(app.called('session.create')).toEqual([{ projectId: 'shop' }])
 })
 
 test('a coordinator leads to its threads, and its list follows what they do', async () => {
-  let state = 'working'
-  const thread = { id: 't', key: 's2', title: '간판', asking: 0, brief: null, busy: false, projectId: 'shop' }
+  const thread: ThreadView = {
+    id: 't',
+    key: 's2',
+    title: '간판',
+    state: 'working',
+    asking: 0,
+    brief: null,
+    lastReportAt: null,
+    busy: false,
+    projectId: 'shop',
+  }
   const threadOf = { key: 's1', title: '메뉴', state: 'working' as const }
   const sign = sessionView({ key: 's2', title: '간판', threadOf })
-  await open([sessionView({ coordinator: true }), sign], {
-    'session.threads': () => ({ threads: [{ ...thread, state }] }),
+  const page = await open([sessionView({ coordinator: true }), sign], {
+    'session.threads': () => ({ threads: [thread] }),
   })
-  await button('메뉴').click()
   await page.getByRole('tab', { name: '백그라운드' }).click()
   await page.getByRole('region', { name: '일하는 중' }).waitFor()
-  state = 'failed'
+  thread.state = 'failed'
   await tell({ type: 'session.changed', session: sign })
   await page.getByRole('region', { name: '실패' }).getByRole('button', { name: '간판 열기' }).click()
   await expect.poll(() => page.locator('[aria-current]').textContent()).toBe('간판일하는 중')

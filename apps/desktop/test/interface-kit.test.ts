@@ -1,27 +1,13 @@
-import path from 'node:path'
-import { type Browser, type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../../scripts/find-browser.mjs'
+import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { builtPages } from '../../../scripts/testing/built-pages'
 
-const ORIGIN = 'http://kit.invalid'
-let browser: Browser
+const openPage = builtPages()
 let page: Page
 
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
-})
-afterAll(() => browser?.close())
-afterEach(() => page?.close())
-
-/** Opens the gallery from its files and gives its light half. */
+/** Opens the gallery and gives its light half. */
 const openGallery = async (options: BrowserContextOptions = {}): Promise<Locator> => {
-  page = await browser.newPage({ reducedMotion: 'no-preference', ...options })
-  await page.route(`${ORIGIN}/**`, (route) =>
-    route.fulfill({
-      path: path.join(String(process.env.PELMORIA_BUILD), 'ui', new URL(route.request().url()).pathname),
-    }),
-  )
-  await page.goto(`${ORIGIN}/kit.html`)
+  page = await openPage('kit.html', { reducedMotion: 'no-preference', ...options })
   return page.getByRole('region', { name: '밝은 화면' })
 }
 
@@ -73,13 +59,13 @@ test('a press outside closes a dialog, one inside does not', async () => {
 test('a label changed twice carries the button on from the width shown at that moment', async () => {
   const kit = await openGallery()
   const button = kit.getByRole('button', { name: /^알림/ })
-  type Move = { effect: { getKeyframes(): { width?: string }[] } }
-  const from = async () => {
-    const widths = await button.evaluate((element) =>
-      element.getAnimations().map((move: Move) => move.effect.getKeyframes()[0]?.width),
-    )
-    return Number.parseFloat(widths.find(Boolean))
-  }
+  const from = () =>
+    button.evaluate((element) => {
+      const widths = element
+        .getAnimations()
+        .map(({ effect }) => effect instanceof KeyframeEffect && effect.getKeyframes()[0]?.width)
+      return Number.parseFloat(String(widths.find(Boolean)))
+    })
   const width = async () => (await button.boundingBox())?.width ?? 0
 
   // Nearly stopped, so that the machine's speed does not matter.
@@ -136,14 +122,13 @@ test('a block opened again while it folds never leaves the page', async () => {
   const block = await kit.locator('.unfold').elementHandle()
   // Within the page, since folding would be over before another press from here.
   await toggle.focus()
-  const phase = await page.evaluate(`(async () => {
-    const toggle = document.activeElement
+  const phase = await toggle.evaluate(async (toggle: HTMLElement) => {
     toggle.click()
     await new Promise(requestAnimationFrame)
-    const phase = document.querySelector('.unfold').dataset.unfold
+    const phase = document.querySelector('.unfold')?.getAttribute('data-unfold')
     toggle.click()
     return phase
-  })()`)
+  })
   expect(phase).toBe('out')
   await expect.poll(() => block?.getAttribute('data-unfold')).toBe('still')
   expect(await block?.isVisible()).toBe(true)
@@ -183,7 +168,7 @@ test('the theme follows the system unless the page is marked', async () => {
       if (theme) root.setAttribute('data-theme', theme)
       else root.removeAttribute('data-theme')
     }, mark)
-    const shown = await page.evaluate('getComputedStyle(document.body).backgroundColor')
+    const shown = await page.evaluate(() => getComputedStyle(document.body).backgroundColor)
     expect(shown, `${colorScheme} system, marked "${mark}"`).toBe(ground)
   }
 })

@@ -1,56 +1,19 @@
 // What stands beside a conversation's message box and in its tools: modes, workflows and side questions.
-import type { EngineEvent, ModeSetting, SessionView, SideItem, WorkflowView } from '@pelmoria/contract'
-import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../../scripts/find-browser.mjs'
-import { openApplication } from '../../../scripts/testing/application-page'
-import { sessionView } from '../../../scripts/testing/session-view'
+import type { MethodName, SessionView, SideItem, WorkflowView } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { type Answers, ApplicationPage } from '../../../scripts/testing/application-page'
+import { sessionView } from '../../../scripts/testing/records'
 
-let browser: Browser
-let page: Page
-let calls: [method: string, params: object][]
+const app = new ApplicationPage()
+const { button, tell } = app
 
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
-})
-afterAll(() => browser?.close())
-afterEach(() => page?.close())
+const open = (view: Partial<SessionView>, answers?: Answers) =>
+  app.openConversation({ 'session.list': () => ({ sessions: [sessionView(view)] }), ...answers })
 
-const HISTORY = {
-  key: 's1',
-  messages: [],
-  approvals: [],
-  todos: [],
-  createdFiles: [],
-  phase: 'idle',
-  held: 0,
-}
-const PROJECT = { id: 'shop', name: '가게', dir: '/가게', starred: true, urgent: true }
-
-type Answers = Record<string, (params: never) => unknown>
-
-const open = async (view: Partial<SessionView>, answers: Answers = {}) => {
-  calls = []
-  const engine: Answers = {
-    'project.list': () => ({ projects: [PROJECT] }),
-    'session.list': () => ({ sessions: [sessionView(view)] }),
-    ...answers,
-  }
-  page = await openApplication(browser, {
-    engine: (method, params) => {
-      if (/\.(set|side)/.test(method)) calls.push([method, params])
-      return engine[method]?.(params as never) ?? HISTORY
-    },
-  })
-  page.setDefaultTimeout(10_000)
-  await button('가게').click()
-  await button(/^메뉴/).click()
-}
-
-const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-const tool = (name: string) => page.getByRole('tab', { name, exact: true })
-const tell = (event: EngineEvent) => page.evaluate(`tell(${JSON.stringify(event)})`)
+const tool = (name: string) => app.page.getByRole('tab', { name, exact: true })
 const show = (view: Partial<SessionView>) => tell({ type: 'session.changed', session: sessionView(view) })
+
+const MODES: MethodName[] = ['session.setWorkflowSetting', 'session.setCodeSetting', 'session.setBeta']
 
 test('a mode changes step by step, one change at a time, and what went wrong is told', async () => {
   let agree = () => {}
@@ -58,14 +21,17 @@ test('a mode changes step by step, one change at a time, and what went wrong is 
     agree = resolve
   })
   const view: Partial<SessionView> = { beta: { on: false, locked: false } }
-  await open(view, {
-    'session.setWorkflowSetting': async ({ setting }: { setting: ModeSetting }) => {
+  const page = await open(view, {
+    'session.setWorkflowSetting': async ({ setting }) => {
       await agreed
-      await show({ ...view, workflowSetting: setting, workflowMode: setting === 'on' })
+      const changed = { ...view, workflowSetting: setting, workflowMode: setting === 'on' }
+      await show(changed)
+      return { session: sessionView(changed) }
     },
     'session.setCodeSetting': () => {
       throw new Error('이 PC의 Claude Code는 코드 모드를 켤 수 없어요')
     },
+    'session.setBeta': () => ({ session: sessionView(view) }),
   })
   const ready = (setting: string) =>
     button(`워크플로 모드: ${setting}`).and(page.locator(':focus:not([aria-disabled="true"])')).waitFor()
@@ -83,7 +49,7 @@ test('a mode changes step by step, one change at a time, and what went wrong is 
   await page.getByRole('switch', { name: '베타', checked: false }).press('Space')
   await page.getByRole('alert').waitFor({ state: 'detached' })
   await expect
-    .poll(() => calls)
+    .poll(() => app.calls.filter(([method]) => MODES.includes(method)))
     .toEqual([
       ['session.setWorkflowSetting', { key: 's1', setting: 'auto' }],
       ['session.setWorkflowSetting', { key: 's1', setting: 'on' }],
@@ -114,7 +80,7 @@ const workflow = (id: string, status: WorkflowView['status']): WorkflowView => (
 
 test('a workflow that begins shows beside the chat, and is put away when it ends', async () => {
   const before = workflow('전부터', 'running')
-  await open({ workflows: [before] })
+  const page = await open({ workflows: [before] })
   await button('워크플로 자세히 보기: 전부터').waitFor()
   expect(await page.getByRole('region', { name: '워크플로' }).count()).toBe(0)
 
@@ -140,11 +106,11 @@ test('a side question is asked once there is something to ask about, and answere
   let refusal = '앞 곁질문에 답하는 중이에요'
   const items: SideItem[] = []
   const changed = (item: SideItem) => tell({ type: 'side.changed', sessionKey: 's1', item })
-  await open(
+  const page = await open(
     {},
     {
       'session.sides': () => ({ items, ready }),
-      'session.side': async ({ question }: { question: string }) => {
+      'session.side': async ({ question }) => {
         if (refusal) throw new Error(refusal)
         const item: SideItem = { id: 'q', question, status: 'answering', answer: null, askedAt: 1 }
         items.push(item)

@@ -148,7 +148,7 @@ test('an agent program or a folder that has gone is told in the conversation, an
 
   const { application, page } = await open({ claude: false })
   await say(page, '거기 있어?')
-  await page.getByText(/^AI를 시작하지 못했어요 · Claude Code/).waitFor()
+  await page.getByText(/^Claude Code를 찾지 못했어요/).waitFor()
   expect(await messages(page)).toContain('거기 있어?')
 
   const dir = path.join(folder, '가게')
@@ -158,7 +158,7 @@ test('an agent program or a folder that has gone is told in the conversation, an
   await rm(dir, { recursive: true })
   await say(page, '무엇을 팔아?')
   await page.getByText(/^프로젝트 폴더를 찾을 수 없어요/).waitFor()
-  await page.getByText('무엇을 팔아?').waitFor()
+  await page.getByRole('main').getByText('무엇을 팔아?').waitFor()
 
   const unknown = page.evaluate(`pelmoria.call('nothing.here', {})`)
   await expect(unknown).rejects.toThrow('unknown method: nothing.here')

@@ -1,38 +1,20 @@
 // What a new PC sees before the application, with an engine that installs as the test says.
 import type { SetupItem, SetupStatus, SetupTool } from '@pelmoria/contract'
-import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../../scripts/find-browser.mjs'
-import { openApplication } from '../../../scripts/testing/application-page'
+import { expect, test } from 'vitest'
+import { type Answers, ApplicationPage } from '../../../scripts/testing/application-page'
+import { accountView } from '../../../scripts/testing/records'
 
-let browser: Browser
-let page: Page
-let calls: string[]
+const app = new ApplicationPage()
 
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
-})
-afterAll(() => browser?.close())
-afterEach(() => page?.close())
-
-const HISTORY = { messages: [], approvals: [], todos: [], createdFiles: [], phase: 'idle', held: 0 }
-
-const open = async (answers: Record<string, (params: never) => unknown>) => {
-  calls = []
-  page = await openApplication(browser, {
-    newPc: true,
-    engine: (method, params) => {
-      if (/^setup|accounts.add/.test(method)) calls.push([method, ...Object.values(params)].join(' '))
-      if (method === 'project.list') return { projects: [] }
-      return answers[method] ? answers[method](params as never) : HISTORY
-    },
-  })
-  page.setDefaultTimeout(10_000)
-}
-
-const chat = () => page.getByRole('region', { name: '타모', exact: true })
-const row = (text: string) => page.getByRole('listitem').filter({ hasText: text })
-const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+const open = (answers: Answers) => app.open(answers, { newPc: true })
+const chat = () => app.page.getByRole('region', { name: '타모', exact: true })
+const row = (text: string) => app.page.getByRole('listitem').filter({ hasText: text })
+/** What was done for the setup, in order. */
+const steps = () =>
+  app.calls
+    .filter(([method]) => /^setup|accounts.add/.test(method))
+    .map(([method, params]) => [method, ...Object.values(params)].join(' '))
+const press = (name: string) => app.button(name).click()
 
 const item = (tool: SetupTool, installed: boolean, how: SetupItem['how'] = 'run'): SetupItem => ({
   tool,
@@ -53,7 +35,7 @@ test('what is missing gets installed, then the login opens, and the application 
       items,
       login,
     }),
-    'setup.install': ({ tool }: { tool: SetupTool }) => {
+    'setup.install': ({ tool }) => {
       if (tool === 'codex' && !online) return { ok: false, message: '인터넷이 안 돼요' }
       for (const one of items) if (one.tool === tool) one.installed = true
       if (tool === 'claude') login = 'needed'
@@ -62,12 +44,13 @@ test('what is missing gets installed, then the login opens, and the application 
     'accounts.add': () => {
       if (!online) throw new Error('창이 닫혔어요')
       login = 'done'
+      return { account: accountView() }
     },
   })
   await row('Claude 로그인').filter({ hasText: '로그인을 마치지 못했어요: 창이 닫혔어요' }).waitFor()
   await row('두 번째 의견').filter({ hasText: '인터넷이 안 돼요' }).waitFor()
   await row('변경 기록').filter({ hasText: '직접 설치해 주세요' }).waitFor()
-  expect(calls).toEqual([
+  expect(steps()).toEqual([
     'setup.status',
     'setup.install claude',
     'setup.install codex',
@@ -86,25 +69,25 @@ test('what is missing gets installed, then the login opens, and the application 
   await chat().waitFor()
 
   // From now on nobody waits for the answer.
-  const asked = calls.length
-  await page.reload()
+  const before = steps()
+  await app.page.reload()
   await chat().waitFor()
-  expect(calls.slice(asked)).toEqual([])
+  expect(steps()).toEqual(before)
 })
 
 test('while an installer of the system is open, the PC is asked again, but never twice at once', async () => {
-  const missing = { ready: false, items: [item('claude', true), item('git', false, 'dialog')], login: 'done' }
-  let status: () => unknown = () => missing
-  await open({
-    'setup.status': () => status(),
+  const items = [item('claude', true), item('git', false, 'dialog')]
+  const missing: SetupStatus = { ready: false, items, login: 'done' }
+  const page = await open({
+    'setup.status': () => missing,
     'setup.install': () => ({ ok: true, message: '설치 창을 열었어요.' }),
   })
   await page.clock.install()
   await page.reload()
   await page.getByText('설치 창에서 설치를 끝내면 자동으로 넘어가요.').waitFor()
 
-  const asked: ((answer: object) => void)[] = []
-  status = () => new Promise((resolve) => asked.push(resolve))
+  const asked: ((answer: SetupStatus) => void)[] = []
+  app.answers['setup.status'] = () => new Promise((resolve) => asked.push(resolve))
   await page.clock.runFor(3000)
   await expect.poll(() => asked.length).toBe(1)
   await page.clock.runFor(9000)
@@ -115,7 +98,7 @@ test('while an installer of the system is open, the PC is asked again, but never
 
 test('without Claude nobody gets past, and who skips is asked again at the next start', async () => {
   const items = [item('claude', false), item('codex', false)]
-  await open({
+  const page = await open({
     'setup.status': () => ({ ready: false, items, login: 'unknown' }),
     'setup.install': () => ({ ok: false, message: '안 돼요' }),
   })
@@ -132,14 +115,10 @@ test('without Claude nobody gets past, and who skips is asked again at the next 
 })
 
 test('an engine that cannot tell what is missing keeps nobody out', async () => {
-  const refuse = () => {
-    throw new Error('unknown method: setup.status')
-  }
-  await open({ 'setup.status': refuse })
+  const page = await open({})
   await chat().waitFor()
 
-  await page.close()
-  await open({ 'setup.status': () => new Promise(() => {}) })
+  app.answers['setup.status'] = () => new Promise(() => {})
   await page.clock.install()
   await page.reload()
   await page.getByText('필요한 것을 확인하고 있어요…').waitFor()

@@ -1,4 +1,4 @@
-import { type Fields, fields, text } from '../agents'
+import { type Fields, fields, text } from '@pelmoria/contract'
 import type { LoginApi } from './login-api'
 import { readAccessToken } from './login-token'
 

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { fields, text } from '../agents'
+import { fields, parseJson, text } from '@pelmoria/contract'
 import { readKeychainCredentials, type System, thisSystem } from './keychain'
 
 /** Where the Claude program keeps a login, in the login's own folder. */
@@ -11,16 +11,9 @@ export interface LoginToken {
   expiresAt: number | null
 }
 
-/** Reads the text of a credentials file. */
+/** Reads the text of a credentials file. A damaged one is as good as none; the person signs in again. */
 const tokenOf = (credentials: string | null): LoginToken | null => {
-  if (credentials === null) return null
-  let login: unknown
-  try {
-    login = JSON.parse(credentials)
-  } catch {
-    return null // As good as no login; the person adds it again.
-  }
-  const { accessToken, expiresAt } = fields(fields(login).claudeAiOauth)
+  const { accessToken, expiresAt } = fields(fields(parseJson(credentials ?? '')).claudeAiOauth)
   const token = text(accessToken)
   return token ? { token, expiresAt: typeof expiresAt === 'number' ? expiresAt : null } : null
 }

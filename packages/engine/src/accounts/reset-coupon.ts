@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { fields, text } from '../agents'
+import { fields, text } from '@pelmoria/contract'
 import { type System, thisSystem } from './keychain'
 import { failureText, type LoginApi } from './login-api'
 import { accountToken } from './login-token'

@@ -1,4 +1,4 @@
-import { type Fields, fields, isRecord, records, text, texts } from '../agents'
+import { type Fields, fields, isRecord, records, text, texts } from '@pelmoria/contract'
 
 /** An offer of the vendor to reset limits of a login. */
 export interface ResetGrant {

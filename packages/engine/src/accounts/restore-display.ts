@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { fields, isRecord } from '../agents'
+import { fields, isRecord } from '@pelmoria/contract'
 import { replaceFile } from '../core'
 import type { LoginIdentity } from './identity'
 import { CREDENTIALS_FILE } from './login-token'

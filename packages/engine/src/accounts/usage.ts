@@ -1,5 +1,5 @@
 import { dirname } from 'node:path'
-import { fields, records } from '../agents'
+import { fields, records } from '@pelmoria/contract'
 import { type System, thisSystem } from './keychain'
 import { failureText, type LoginApi } from './login-api'
 import { accountToken, type LoginToken } from './login-token'

@@ -1,4 +1,5 @@
-import { isRecord, type OneShotProgram } from '../agents'
+import { isRecord, parseJson } from '@pelmoria/contract'
+import type { OneShotProgram } from '../agents'
 import { clip } from '../core'
 import type { JobAnswer } from './job-answer'
 import { askSmallModel } from './small-model'
@@ -51,12 +52,8 @@ const FENCED = /^```(?:json)? *\n([^`]*)\n```$/
 
 export const parseCodeJudge = (text: string): CodeAnswer => {
   const answer = text.trim()
-  let parsed: unknown
-  try {
-    parsed = JSON.parse(FENCED.exec(answer)?.[1]?.trim() ?? answer)
-  } catch {
-    return { ok: false, error: 'not json' }
-  }
+  const parsed = parseJson(FENCED.exec(answer)?.[1]?.trim() ?? answer)
+  if (parsed === undefined) return { ok: false, error: 'not json' }
   if (!isRecord(parsed)) return { ok: false, error: 'not an object' }
   const { code, ...others } = parsed
   if (typeof code !== 'boolean' || Object.keys(others).length > 0) {

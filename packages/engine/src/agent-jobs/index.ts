@@ -1,5 +1,5 @@
 export { BriefJobs } from './briefs/brief-jobs'
-export { type BriefStore, briefStore } from './briefs/brief-store'
+export { briefStore } from './briefs/brief-store'
 export { briefWriter } from './briefs/brief-writer'
 export { type AgentJobs, ClaudeJobs } from './claude-jobs'
 export type { CodeAnswer, CodeQuestion } from './code-judge'

@@ -1,7 +1,7 @@
 import type { OneShotEnd, OneShotFailure } from '../agents'
 import { cut } from '../core'
 
-export type JobFailure = OneShotFailure & {
+type JobFailure = OneShotFailure & {
   /** The login has reached its usage limit. */
   limited?: { resetsAt: number | null }
 }

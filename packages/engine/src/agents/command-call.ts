@@ -1,4 +1,4 @@
-import { type Fields, records, text, texts } from './reading'
+import { type Fields, records, text, texts } from '@pelmoria/contract'
 
 /** A tool call in the names that the conversation's rules and cards know. */
 export interface ToolCall {

@@ -14,7 +14,7 @@ export const isFile = (path: string): boolean => {
 }
 
 /** A command script of Windows, as npm makes it for each program. */
-export const isShim = (path: string): boolean => /\.(cmd|bat)$/i.test(path)
+const isShim = (path: string): boolean => /\.(cmd|bat)$/i.test(path)
 
 const extensions = (name: string, environment: Environment, platform: NodeJS.Platform): string[] => {
   if (platform !== 'win32' || /\.[^./\\]+$/.test(name)) return ['']

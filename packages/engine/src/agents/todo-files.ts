@@ -1,7 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { TodoItem } from '@pelmoria/contract'
-import { fields } from './reading'
+import { fields, type TodoItem } from '@pelmoria/contract'
 import { orderedTodos, todoItem } from './todos'
 
 const MAX_FILES = 400

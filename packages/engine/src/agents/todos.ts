@@ -1,10 +1,8 @@
-import type { TodoItem } from '@pelmoria/contract'
+import { type Fields, fields, type TodoItem } from '@pelmoria/contract'
 import type { TodoOp } from './agent'
-import { type Fields, fields } from './reading'
 
 /** Switches the agent's task tools on. */
 export const TODO_ENV = 'CLAUDE_CODE_ENABLE_TODO_TOOLS'
-export const TODO_TOOLS: readonly string[] = ['TaskCreate', 'TaskGet', 'TaskList', 'TaskUpdate']
 /** The task tools whose results change the list. */
 export const TODO_CHANGES: readonly string[] = ['TaskCreate', 'TaskUpdate', 'TaskList']
 

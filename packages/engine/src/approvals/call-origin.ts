@@ -7,7 +7,7 @@ type Origins = Pick<
 >
 
 /** The strictest origin of the sub-agents and workflows at work; one without a record counts as network. */
-export const liveBackgroundOrigin = (conversation: Origins): TurnOrigin =>
+const liveBackgroundOrigin = (conversation: Origins): TurnOrigin =>
   [...conversation.liveNetworkAgents]
     .map((id) => conversation.networkAgents.get(id) ?? true)
     .reduce<TurnOrigin>(stricter, false)

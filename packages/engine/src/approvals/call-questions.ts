@@ -1,6 +1,7 @@
+import { fields } from '@pelmoria/contract'
 import { cut, oneLine } from '../core'
 import { TERMINAL_TYPE, typedText } from './terminal-typing'
-import { fieldsOf, textField } from './tool-input'
+import { textField } from './tool-input'
 import { toolSummary } from './tool-summary'
 import { typedKeys } from './typed-keys'
 
@@ -21,7 +22,7 @@ export const browserAsk = (tool: string, origin: string | null): string => {
 export const terminalAsk = (tool: string, input: unknown): string => {
   if (tool !== TERMINAL_TYPE) return toolSummary(tool, input)
   const keys = typedKeys(input)
-  const returns = typedText(input).split('\n').length - (fieldsOf(input).enter === true ? 0 : 1)
+  const returns = typedText(input).split('\n').length - (fields(input).enter === true ? 0 : 1)
   const times = returns > 1 ? ` (${returns}번)` : ''
   return `터미널에 입력하${returns === 0 ? '기' : `고 Enter 누르기${times}`}\n${keys || '(빈 입력)'}`
 }

@@ -1,4 +1,4 @@
-import type { ApprovalMode, ConversationKind } from '@pelmoria/contract'
+import { type ApprovalMode, type ConversationKind, fields } from '@pelmoria/contract'
 import { harnessTool, type ProgramVerdict } from './agent-programs'
 import { type CardSources, callCard } from './call-card'
 import { desktopReads } from './desktop-commands'
@@ -6,7 +6,7 @@ import { hasAttachments } from './mail-attachments'
 import { bashIsAuto } from './shell-rules'
 import { simpleWords } from './shell-words'
 import { stillAsks } from './still-asks'
-import { fieldsOf, textField, writtenPath } from './tool-input'
+import { textField, writtenPath } from './tool-input'
 import {
   AUTOMATION_CHANGES,
   DISPATCH_UNASKED,
@@ -85,7 +85,7 @@ const neverUnasked = (
   secrets.readsSecret(tool, input, cwd) ||
   secrets.attachesSecret(tool, input, cwd) ||
   (!mailCardBody && hasAttachments(tool, input)) ||
-  (tool === ROOM_POST && (fieldsOf(input).files ?? null) !== null) ||
+  (tool === ROOM_POST && (fields(input).files ?? null) !== null) ||
   tool === ROOM_FILE_GET ||
   tool === ROOM_ATTACH ||
   (SHELL_TOOLS.includes(tool) && /vault\.key/i.test(textField(input, 'command')))

@@ -10,7 +10,7 @@ export const DESKTOP_TOOL = 'mcp__pelmoria-desktop__'
 const BROWSER_NAVIGATE = 'mcp__pelmoria-browser__browser_navigate'
 
 /** What the person is asked about a tool call. */
-export interface ConsentQuestion {
+interface ConsentQuestion {
   summary: string
   /**
    * What consent to the call covers from then on, given the input to which the person agreed: a class of

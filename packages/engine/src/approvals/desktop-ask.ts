@@ -1,7 +1,7 @@
+import { fields } from '@pelmoria/contract'
 import { clip } from '../core'
 import { batchSteps, desktopCommand } from './desktop-commands'
 import { DESKTOP, DESKTOP_ACTIONS } from './desktop-texts'
-import { fieldsOf } from './tool-input'
 
 /** An application or system surface that a desktop call would act on. */
 export interface DesktopTarget {
@@ -37,7 +37,7 @@ export const desktopAsk = (tool: string, input: unknown, targets: readonly Deskt
 
 /** One line for each value of the command that the person should see. */
 export const details = (command: string, args: unknown): string[] => {
-  const input = fieldsOf(args)
+  const input = fields(args)
   const ofCommands = (names: string, value: string | undefined) =>
     names.split(' ').includes(command) ? value : undefined
 

@@ -1,4 +1,5 @@
-import { fieldsOf, textField } from './tool-input'
+import { fields, parseJson } from '@pelmoria/contract'
+import { textField } from './tool-input'
 
 const DESKTOP_TOOL = 'mcp__pelmoria-desktop__desktop_'
 
@@ -9,7 +10,7 @@ const READ = new Set(
   ).split(' '),
 )
 
-export interface DesktopStep {
+interface DesktopStep {
   command: string
   args: Record<string, unknown>
 }
@@ -20,31 +21,23 @@ export const desktopCommand = (tool: string): string | null =>
 
 /** The steps of a batch; null when it cannot be read, so that nothing is taken for harmless. */
 export const batchSteps = (input: unknown): DesktopStep[] | null => {
-  const steps = parsed(textField(input, 'commands_json'))
+  const steps = parseJson(textField(input, 'commands_json'))
   if (!Array.isArray(steps) || steps.length === 0) return null
   const read = steps.map((step) => ({
     command: textField(step, 'command'),
-    args: fieldsOf(fieldsOf(step).args),
+    args: fields(fields(step).args),
   }))
   if (!read.every(({ command }) => /^[a-z][a-z-]*$/.test(command))) return null
   return read.map(({ command, args }) => ({ command: command.replaceAll('-', '_'), args }))
 }
 
-const parsed = (json: string): unknown => {
-  try {
-    return JSON.parse(json)
-  } catch {
-    return null
-  }
-}
-
 /** Whether a desktop command only looks at the screen and changes nothing. */
-export const commandReads = (command: string, args: unknown): boolean => {
+const commandReads = (command: string, args: unknown): boolean => {
   if (command === 'batch') {
     const steps = batchSteps(args)
     return steps?.every((step) => step.command !== 'batch' && commandReads(step.command, step.args)) ?? false
   }
-  const { output_path: saves, request, guide } = fieldsOf(args)
+  const { output_path: saves, request, guide } = fields(args)
   if (command === 'screenshot' && saves !== undefined) return false
   if (command === 'permissions' && (request === true || guide === true)) return false
   return READ.has(command)

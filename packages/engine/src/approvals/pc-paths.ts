@@ -1,5 +1,6 @@
 import { readlinkSync, realpathSync } from 'node:fs'
 import { posix, win32 } from 'node:path'
+import { isWithin } from '../core'
 
 /** What paths mean on this PC: where they lead through "~" and links, and which folder holds them. */
 export class PcPaths {
@@ -51,8 +52,7 @@ export class PcPaths {
 
   /** Whether the path is the folder or lies in it, by its letters alone. */
   contains(folder: string, path: string): boolean {
-    const way = this.rules.relative(folder, path)
-    return way !== '..' && !way.startsWith(`..${this.rules.sep}`) && !this.rules.isAbsolute(way)
+    return isWithin(folder, path, this.rules)
   }
 
   /** Whether a path written in the folder stays in it, also through links. */

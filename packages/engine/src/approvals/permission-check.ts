@@ -1,4 +1,4 @@
-import type { Approval } from '@pelmoria/contract'
+import { type Approval, fields } from '@pelmoria/contract'
 import type { ToolDecision } from '../agents'
 import { callerOrigin, callOrigin, personTurnNow } from './call-origin'
 import type { CheckedConversation } from './checked-conversation'
@@ -6,7 +6,6 @@ import { consentQuestion, DESKTOP_TOOL } from './consent-question'
 import { REFUSALS } from './permission-texts'
 import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
 import { ToolGates } from './tool-gates'
-import { fieldsOf } from './tool-input'
 import { TERMINAL_TOOLS } from './tool-names'
 import type { TurnOrigin } from './turn-origin'
 import { type CardOptions, vaultDecision } from './vault/vault-decision'
@@ -219,7 +218,7 @@ const decisionOf = ({ status, input }: Answer): ToolDecision => {
 
 /** A question is answered by the choices that the person put into its card. */
 const answerOf = ({ status, input }: Answer): ToolDecision => {
-  const { answers } = fieldsOf(input)
+  const { answers } = fields(input)
   if (status === 'edited' && typeof answers === 'object' && answers !== null) {
     return { behavior: 'allow', updatedInput: input }
   }

@@ -36,4 +36,4 @@ export interface BrowserGuard {
 }
 
 /** Where a desktop call would act, or why it cannot. */
-export type DesktopTargets = { ok: true; targets: DesktopTarget[] } | { ok: false; message: string }
+type DesktopTargets = { ok: true; targets: DesktopTarget[] } | { ok: false; message: string }

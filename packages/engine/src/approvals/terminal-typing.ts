@@ -1,4 +1,5 @@
-import { fieldsOf, textField } from './tool-input'
+import { fields } from '@pelmoria/contract'
+import { textField } from './tool-input'
 
 export const TERMINAL_READ = 'mcp__pelmoria-terminal__terminal_read'
 export const TERMINAL_TYPE = 'mcp__pelmoria-terminal__terminal_type'
@@ -8,7 +9,7 @@ export const typedText = (input: unknown): string => textField(input, 'text').re
 
 /** Nothing typed stays in the terminal's line, where the next call would add to it. */
 export const endsLine = (input: unknown): boolean => {
-  const line = fieldsOf(input).enter === true ? `${typedText(input)}\n` : typedText(input)
+  const line = fields(input).enter === true ? `${typedText(input)}\n` : typedText(input)
   return line.endsWith('\n') && !line.endsWith('\\\n')
 }
 
@@ -16,7 +17,7 @@ export const endsLine = (input: unknown): boolean => {
 export const isWholeLine = (input: unknown, platform: NodeJS.Platform): boolean => {
   const text = typedText(input)
   // biome-ignore lint/suspicious/noControlCharactersInRegex: keys that edit or complete the line
-  if (fieldsOf(input).enter !== true || /[\x00-\x09\x0b-\x1f\x7f]/.test(text)) return false
+  if (fields(input).enter !== true || /[\x00-\x09\x0b-\x1f\x7f]/.test(text)) return false
   // PowerShell has quotes and separators of its own, and at a prompt "!" brings back earlier commands.
   return platform === 'win32' ? /^[\p{L}\p{N}_ ./:=,-]*$/u.test(text) : !/![^\s=]/.test(text)
 }

@@ -1,11 +1,10 @@
-import type { ApprovalMode } from '@pelmoria/contract'
+import { type ApprovalMode, fields } from '@pelmoria/contract'
 import { callOrigin, modesOrigin } from './call-origin'
 import type { CheckedConversation } from './checked-conversation'
 import { classify, type ToolVerdict } from './classify'
 import { DESKTOP_TOOL } from './consent-question'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
-import { fieldsOf } from './tool-input'
 import {
   AUTOMATION_CHANGES,
   BROWSER_ACT_TOOLS,
@@ -74,7 +73,7 @@ export class ToolGates {
   }
 
   refuseModes(tool: string, input: unknown, agentId?: string): string | null {
-    const { workflowMode, codeMode } = fieldsOf(input)
+    const { workflowMode, codeMode } = fields(input)
     const changes = tool === SESSION_MODES && (workflowMode !== undefined || codeMode !== undefined)
     return changes ? this.refuseChange(REFUSALS.modes, agentId) : null
   }

@@ -16,7 +16,7 @@ export const CHECK_TOOLS = [...READ_TOOLS, ...appTools('network', 'list_team che
 export const TERMINAL_TOOLS = appTools('terminal', 'terminal_read terminal_type')
 export const AUTOMATION_CHANGES = appTools('automations', 'automation_save automation_remove')
 
-export const BROWSER_READ_TOOLS = appTools(
+const BROWSER_READ_TOOLS = appTools(
   'browser',
   'browser_snapshot browser_screenshot browser_tabs browser_tab browser_resize',
 )
@@ -26,15 +26,15 @@ export const BROWSER_ACT_TOOLS = appTools(
 )
 
 export const IMAGE_RUN = 'mcp__pelmoria-image__image_run'
-export const IMAGE_READ_TOOLS = appTools('image', 'image_models image_results image_pcs video_story_get')
-export const IMAGE_WRITE_TOOLS = appTools('image', 'image_graph_create image_graph_edit video_story')
-export const IMAGE_TIMELINE_TOOLS = appTools(
+const IMAGE_READ_TOOLS = appTools('image', 'image_models image_results image_pcs video_story_get')
+const IMAGE_WRITE_TOOLS = appTools('image', 'image_graph_create image_graph_edit video_story')
+const IMAGE_TIMELINE_TOOLS = appTools(
   'image',
   'video_timeline_check video_timeline_frames video_timeline_export video_timeline_srt',
 )
 
 export const DISPATCH_UNASKED = appTools('dispatch', 'dispatch_agents dispatch_report')
-export const COORDINATOR_UNASKED = appTools(
+const COORDINATOR_UNASKED = appTools(
   'coordinator',
   'thread_start thread_send thread_list thread_report owner_ask pm_inbox',
 )

@@ -1,5 +1,6 @@
+import { fields } from '@pelmoria/contract'
 import { clip, cut, oneLine } from '../core'
-import { fieldsOf, firstLine, textField as text, writtenPath } from './tool-input'
+import { firstLine, textField as text, writtenPath } from './tool-input'
 import { typedKeys } from './typed-keys'
 
 /** The line of one tool; null when the input has not what it takes. */
@@ -27,7 +28,7 @@ const BUILT_IN: Record<string, Line> = {
   WebFetch: (input) => `웹 읽기 · ${text(input, 'url')}`,
   WebSearch: (input) => `웹 검색 · ${text(input, 'query')}`,
   AskUserQuestion: (input) => {
-    const { questions } = fieldsOf(input)
+    const { questions } = fields(input)
     return text(Array.isArray(questions) && questions[0], 'question') || '질문이 있어요'
   },
 }
@@ -50,15 +51,15 @@ const IN_APP: Record<string, Record<string, Line>> = {
   },
   tax: {
     tax_state: (input) => {
-      const { year } = fieldsOf(input)
+      const { year } = fields(input)
       return `세금 장부 보기${more(Number.isInteger(year) ? `${year}년` : '')}`
     },
-    tax_propose_income: (input) => `세금 장부에 수입 제안${more(incomeTotal(fieldsOf(input).lines))}`,
+    tax_propose_income: (input) => `세금 장부에 수입 제안${more(incomeTotal(fields(input).lines))}`,
   },
   rooms: {
     room_list: () => '팀 방 목록 보기',
     room_post: (input) => {
-      const { files } = fieldsOf(input)
+      const { files } = fields(input)
       const count = Array.isArray(files) && files.length > 0 ? `파일 ${files.length}개` : ''
       return `팀 방에 올리기 · ${cut(text(input, 'room'), 200)}${more(count)} · ${cut(oneLine(text(input, 'body')), 80)}`
     },
@@ -74,7 +75,7 @@ const IN_APP: Record<string, Record<string, Line>> = {
   },
   terminal: {
     terminal_read: (input) => {
-      const { lines } = fieldsOf(input)
+      const { lines } = fields(input)
       return `터미널 화면 읽기 · 최근 ${typeof lines === 'number' ? lines : 200}줄`
     },
     terminal_type: (input) => `터미널에 입력 · ${clip(typedKeys(input).replaceAll('\n', ' '), 400)}`,
@@ -101,7 +102,7 @@ const IN_APP: Record<string, Record<string, Line>> = {
 
 /** Sum of the proposed lines; empty when one of them has no amount. */
 const incomeTotal = (lines: unknown): string => {
-  const amounts = Array.isArray(lines) ? lines.map((line) => fieldsOf(line).gross) : []
+  const amounts = Array.isArray(lines) ? lines.map((line) => fields(line).gross) : []
   if (amounts.length === 0 || !amounts.every(Number.isFinite)) return ''
   const total = amounts.reduce<number>((sum, amount) => sum + Number(amount), 0)
   return `${amounts.length}줄 · 합계 ${total.toLocaleString('ko-KR')}원`

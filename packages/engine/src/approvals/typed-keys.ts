@@ -1,5 +1,5 @@
+import { fields } from '@pelmoria/contract'
 import { typedText } from './terminal-typing'
-import { fieldsOf } from './tool-input'
 
 /** Every key that a call types into the terminal, made visible: "⏎" for Enter, "^C" for the control keys. */
 export const typedKeys = (input: unknown): string => {
@@ -8,5 +8,5 @@ export const typedKeys = (input: unknown): string => {
     .replace(/[\x00-\x08\x0b-\x1f]/g, (key) => `^${String.fromCharCode(key.charCodeAt(0) + 64)}`)
     .replaceAll('\x7f', '^?')
     .replaceAll('\n', '⏎\n')
-  return fieldsOf(input).enter === true ? `${keys}⏎` : keys
+  return fields(input).enter === true ? `${keys}⏎` : keys
 }

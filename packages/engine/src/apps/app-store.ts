@@ -1,5 +1,4 @@
-import { APP_IDS, type AppEntry, type AppId } from '@pelmoria/contract'
-import { isRecord } from '../agents'
+import { APP_IDS, type AppEntry, type AppId, isRecord } from '@pelmoria/contract'
 import type { Log, Settings } from '../core'
 import { APP_CATALOG } from './catalog'
 import { APP_COPY } from './texts'

@@ -1,7 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs'
 import path from 'node:path'
-import type { AppId } from '@pelmoria/contract'
-import { fields, records } from '../agents'
+import { type AppId, fields, records } from '@pelmoria/contract'
 import { type Db, readJson } from '../core'
 
 /** For each app, whether the person has used what it offers, or gets it in any case. */

@@ -1,3 +1,5 @@
+import type { EngineMethods } from '@pelmoria/contract'
+
 type Method = (params: never) => unknown
 
 /** The handlers of one family: each method of its contract record, answering now or later. */
@@ -5,17 +7,18 @@ export type Handlers<Family> = {
   [M in keyof Family]: Family[M] extends (params: infer P) => infer R ? (params: P) => R | Promise<R> : never
 }
 
+/** Any family of engine methods. */
+export type HandlerFamily = Partial<Handlers<EngineMethods>>
+
 /** The method table while it is used: names from outside, params unchecked. */
-export type HandlerTable = ReadonlyMap<string, (params: never) => unknown>
+export type HandlerTable = ReadonlyMap<string, Method>
 
 /** Joins the families into the one method table. */
-export const mergeHandlers = (...families: object[]): HandlerTable => {
+export const mergeHandlers = (families: readonly HandlerFamily[]): HandlerTable => {
   const table = new Map<string, Method>()
-  for (const family of families) {
-    for (const [name, handler] of Object.entries(family)) {
-      if (table.has(name)) throw new Error(`method defined twice: ${name}`)
-      table.set(name, handler as Method)
-    }
+  for (const [name, handler] of families.flatMap((family) => Object.entries(family))) {
+    if (table.has(name)) throw new Error(`method defined twice: ${name}`)
+    table.set(name, handler as Method)
   }
   return table
 }

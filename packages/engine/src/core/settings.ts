@@ -1,3 +1,4 @@
+import { parseJson } from '@pelmoria/contract'
 import type { Db } from './db'
 
 /** The stored settings of all services: one text for each key, no row meaning the key's default. */
@@ -20,13 +21,7 @@ export class Settings {
 
   /** A value stored as JSON; undefined when there is none or it does not parse. */
   getJson(key: string): unknown {
-    const text = this.get(key)
-    if (text === undefined) return undefined
-    try {
-      return JSON.parse(text)
-    } catch {
-      return undefined // a broken value counts as the default
-    }
+    return parseJson(this.get(key) ?? '')
   }
 
   set(key: string, value: string): void {

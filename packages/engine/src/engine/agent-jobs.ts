@@ -1,47 +1,33 @@
 import path from 'node:path'
 import type { EngineEvent } from '@pelmoria/contract'
-import type { AccountStore } from '../accounts'
 import { type AgentJobs, BriefJobs, briefStore, briefWriter, ClaudeJobs } from '../agent-jobs'
-import type { ProjectStore } from '../projects'
-import type { SessionManager } from '../sessions'
 import { SideQuestions } from '../side-questions'
-import { asideMethods } from './aside-methods'
+import type { Claude } from './claude'
 import type { EngineCore } from './engine-core'
-import type { EngineWorld } from './engine-world'
+import type { Logins } from './logins'
+import type { Projects } from './projects'
 
-interface AgentJobsDeps {
-  core: EngineCore
-  world: EngineWorld
-  dataDir: string
-  /** The Claude program; fails while there is none. */
-  claudePath(): string
-  accounts: AccountStore
-  projects: ProjectStore
-  sessions(): SessionManager
+interface AgentJobNeeds {
+  claude: Claude
+  logins: Logins
+  projects: Projects
 }
 
 /** The single questions that the AI is asked beside the work of the conversations' own agents. */
-export const createAgentJobs = ({
-  core,
-  world,
-  dataDir,
-  claudePath,
-  accounts,
-  projects,
-  sessions,
-}: AgentJobsDeps) => {
-  const claude = new ClaudeJobs(claudePath)
-  const jobs = world.agentJobs ?? (world.startChild ? noProgram : claude)
+export const createAgentJobs = (core: EngineCore, { claude, logins, projects }: AgentJobNeeds) => {
+  const { world, sessions } = core
+  const programs = new ClaudeJobs(claude.path)
+  const jobs = world.agentJobs ?? (world.startChild ? noProgram : programs)
   const briefStored = briefStore(core.db)
   const briefs = new BriefJobs({
     ...core,
     briefs: briefStored,
     session: (key) => (key.startsWith('project:') ? sessions().get(key) : undefined),
-    projectName: (id) => projects.get(id)?.name ?? '',
+    projectName: (id) => projects.store.get(id)?.name ?? '',
     write: briefWriter({
-      accounts,
+      accounts: logins.accounts,
       ownAccountDir: world.userConfigDir,
-      folder: path.join(dataDir, 'brief'),
+      folder: path.join(core.dataDir, 'brief'),
       clock: core.clock,
       run: jobs.writeBrief,
     }),
@@ -56,14 +42,15 @@ export const createAgentJobs = ({
       briefOf: briefStored.briefOf,
       saidOutsideTurn: (key: string) => briefs.turnEnded(key),
     },
-    methods: () => asideMethods({ sessions: sessions(), sides, briefs }),
+    briefs,
+    sides,
     onEvent: (event: EngineEvent): void => {
       if (event.type === 'turn.ended') briefs.turnEnded(event.sessionKey)
       sides.onEvent(event)
     },
     async stop(): Promise<void> {
       briefs.stop()
-      await claude.stop()
+      await programs.stop()
     },
   }
 }

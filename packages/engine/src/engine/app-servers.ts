@@ -2,6 +2,7 @@ import type { ConversationKind, ProjectToolId } from '@pelmoria/contract'
 import { PROJECTS_SERVER, projectsMcpFor } from '../projects'
 import type { Session } from '../sessions'
 import { MODES_SERVER, modesMcpFor, type ToolServer, UI_SERVER, uiMcpFor } from '../tool-servers'
+import type { Projects } from './projects'
 
 /** One of the application's own tool servers. */
 export interface AppServer {
@@ -15,15 +16,15 @@ export interface AppServer {
   server(session: Session): Promise<ToolServer>
 }
 
-export interface AppServerDeps {
-  addProject: Parameters<typeof projectsMcpFor>[0]
+interface AppServerNeeds {
+  projects: Projects
 }
 
 /** The person's own conversations, unlike those of guests and checks. */
 export const isOwn = (kind: ConversationKind): boolean => kind === 'zun' || kind === 'project'
 
 /** All of them, in the order in which agents see them. A further server is a further entry. */
-export const appServers = ({ addProject }: AppServerDeps): AppServer[] => [
+export const appServers = ({ projects }: AppServerNeeds): AppServer[] => [
   {
     name: UI_SERVER,
     route: 'both',
@@ -35,7 +36,7 @@ export const appServers = ({ addProject }: AppServerDeps): AppServer[] => [
     name: PROJECTS_SERVER,
     route: 'both',
     available: isOwn,
-    server: () => projectsMcpFor(addProject),
+    server: () => projectsMcpFor(projects.add),
   },
   {
     name: MODES_SERVER,

@@ -1,14 +1,7 @@
-import { realpathSync } from 'node:fs'
-import path from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { expect, onTestFinished, test, vi } from 'vitest'
-import { ProgramNotes } from '../agents'
-import { systemClock } from '../core'
-import { claudeProgram } from '../testing/claude-program'
-import { startModelServer } from '../testing/model-server'
-import { tempFolder } from '../testing/temp-db'
-import { ClaudeAgents } from './claude-agents'
-import { createEngine } from './create-engine'
+import { expect, test, vi } from 'vitest'
+import { openEngine } from '../testing/open-engine'
+import { realClaude } from '../testing/real-claude'
 
 const shop = {
   type: 'stdio',
@@ -17,28 +10,11 @@ const shop = {
 }
 
 test('the real agent brings the view of a tool server into the chat, and the view calls tools through it', async () => {
-  const root = realpathSync(tempFolder())
-  const model = await startModelServer(({ results }) =>
+  const { root, startChild } = await realClaude(({ results }) =>
     results.length === 0 ? { tool: 'mcp__shop__basket', input: {} } : 'There it is.',
   )
-  const claude = new ClaudeAgents(systemClock, new ProgramNotes(path.join(root, 'agents')), claudeProgram())
-  const { call, stop } = createEngine({
-    dataDir: path.join(root, 'data'),
-    pcId: 'pc',
-    deps: {
-      zunDir: path.join(root, 'assistant'),
-      userConfigDir: path.join(root, 'account'),
-      startChild: (options) =>
-        claude.startChild({
-          ...options,
-          env: { ...options.env, ...model.claudeEnv(root) },
-          mcpServers: { shop: () => shop },
-        }),
-    },
-  })
-  onTestFinished(async () => {
-    await stop()
-    await model.close()
+  const { call } = openEngine(root, {
+    startChild: (options) => startChild({ ...options, mcpServers: { shop: () => shop } }),
   })
 
   await call('zun.send', { text: 'what is in my basket' })

@@ -9,7 +9,7 @@ import {
 } from '../agents'
 import { toolSummary } from '../approvals'
 import type { Clock, Timer } from '../core'
-import type { ToolServers } from './tool-servers'
+import type { ToolServer } from '../tool-servers'
 
 /** By then the window stands, and hardly anybody has written a first message. */
 const LOAD_KIT_MS = 2000
@@ -37,7 +37,7 @@ export class ClaudeAgents {
       query: async ({ prompt, options }) => {
         const [kit, servers] = await Promise.all([
           loadKit(),
-          makeServers(mcpServers as ToolServers),
+          makeServers(mcpServers as ServerMakers),
           this.alone,
         ])
         return kit.query({ prompt, options: { ...options, mcpServers: servers } })
@@ -58,18 +58,19 @@ export class ClaudeAgents {
   }
 
   /** Why the program cannot run in code mode, or null. */
-  codeModeBlocked(): string | null {
-    return codeModeBlock(this.version())
-  }
+  readonly codeModeBlocked = (): string | null => codeModeBlock(this.version())
 
   /** Kept once it is found; until then every use searches again, since the person may install it meanwhile. */
-  path(): string {
+  readonly path = (): string => {
     this.claudePath ??= resolveClaudePath()
     return this.claudePath
   }
 }
 
-const makeServers = async (servers: ToolServers) =>
+/** Tool servers by name, each made when an agent starts. */
+type ServerMakers = Record<string, () => Promise<ToolServer>>
+
+const makeServers = async (servers: ServerMakers) =>
   Object.fromEntries(
     await Promise.all(Object.entries(servers).map(async ([name, make]) => [name, await make()] as const)),
   )

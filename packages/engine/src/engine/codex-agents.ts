@@ -8,7 +8,7 @@ import {
 } from '../agents'
 import { toolSummary } from '../approvals'
 import type { EngineWorld } from './engine-world'
-import type { TeamGate } from './team-gate'
+import type { TeamGate } from './network'
 
 const REFUSALS = { 'no-node': PROVIDER_COPY.noNode, 'not-installed': PROVIDER_COPY.noCodex }
 

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { openDb } from '../core'
+import { fillConversations } from '../testing/fill-conversations'
 import { createEngine } from './create-engine'
 import type { Engine } from './engine'
 
@@ -27,22 +27,8 @@ const fill = async (name: string, lengths: number[]): Promise<string[]> => {
   }
   await engine.stop()
 
-  const db = openDb(path.join(root, name, 'engine.db'))
-  const message = db.prepare(
-    `INSERT INTO messages (id, session_key, role, text, ts) VALUES (?, ?, 'assistant', ?, ?)`,
-  )
-  const turn = db.prepare(
-    `INSERT INTO turns (id, session_key, status, started_at, ended_at) VALUES (?, ?, 'done', ?, ?)`,
-  )
-  db.transaction(() => {
-    for (const [index, key] of keys.entries()) {
-      for (let i = 0; i < (lengths[index] ?? 0); i++) {
-        message.run(`${key}/${i}`, key, `${i}. 번째 답이에요. `.repeat(20), i)
-        if (i % 2) turn.run(`${key}/${i}`, key, i, i)
-      }
-    }
-  })()
-  db.close()
+  const filled = keys.map((key, index) => [key, lengths[index] ?? 0])
+  fillConversations(path.join(root, name), Object.fromEntries(filled))
   return keys
 }
 

@@ -16,7 +16,7 @@ import {
 import { toolSummary } from '../approvals'
 import type { EngineCore } from './engine-core'
 import type { EngineWorld } from './engine-world'
-import type { TeamGate } from './team-gate'
+import type { TeamGate } from './network'
 
 interface GeminiAgentsDeps {
   core: Pick<EngineCore, 'clock' | 'log'>

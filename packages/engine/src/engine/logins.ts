@@ -14,31 +14,27 @@ import {
   tokenIdentity,
   useResetCoupon,
 } from '../accounts'
-import type { SessionManager } from '../sessions'
+import type { Claude } from './claude'
 import type { EngineCore } from './engine-core'
-import type { EngineWorld } from './engine-world'
 
-interface LoginsDeps {
-  core: EngineCore
-  world: EngineWorld
-  dataDir: string
-  /** The Claude program; fails while there is none. */
-  claudePath(): string
-  sessions(): SessionManager
+interface LoginNeeds {
+  claude: Claude
 }
 
+export type Logins = ReturnType<typeof createLogins>
+
 /** The person's logins of the Claude program, joined to the vendor's service and to the conversations. */
-export const createLogins = ({ core, world, dataDir, claudePath, sessions }: LoginsDeps) => {
-  const { clock, settings, log } = core
+export const createLogins = (core: EngineCore, { claude }: LoginNeeds) => {
+  const { clock, settings, log, world, sessions } = core
   const stopping = new AbortController()
   const { signal } = stopping
   const api = new LoginApi(world.loginApi)
   const identity = (file: string) => tokenIdentity(file, api)
   const freed = (accountId: string) => sessions().accountFreed(accountId)
 
-  const accounts = new AccountStore({ ...core, root: path.join(dataDir, 'accounts'), identity })
+  const accounts = new AccountStore({ ...core, root: path.join(core.dataDir, 'accounts'), identity })
   const refresh = renewSparingly(clock, async (folder) =>
-    refreshLogin(folder, { claudePath: claudePath(), signal }),
+    refreshLogin(folder, { claudePath: claude.path(), signal }),
   )
   const usage = new AccountUsage({
     accounts,
@@ -69,14 +65,16 @@ export const createLogins = ({ core, world, dataDir, claudePath, sessions }: Log
 
   return {
     accounts,
-    methods: accountMethods({
-      accounts,
-      usage,
-      log,
-      freed,
-      inUse: () => sessions().accountsInUse(),
-      login: async () => loginNewAccount({ claudePath: claudePath(), signal }),
-    }),
+    methods: [
+      accountMethods({
+        accounts,
+        usage,
+        log,
+        freed,
+        inUse: () => sessions().accountsInUse(),
+        login: async () => loginNewAccount({ claudePath: claude.path(), signal }),
+      }),
+    ],
     restoreDisplay: () =>
       restoreDisplay(world.userConfigDir, {
         identity,

@@ -13,36 +13,31 @@ import {
   saveGeminiKey,
   startCodexLogin,
 } from '../agents'
+import type { Approvals } from './approvals'
 import type { EngineCore } from './engine-core'
-import type { EngineWorld } from './engine-world'
-import type { TeamGate } from './team-gate'
+import type { Network } from './network'
+import type { Upkeep } from './upkeep'
 
-interface ProvidersDeps {
-  core: EngineCore
-  world: EngineWorld
-  dataDir: string
-  /** Whether the person's own turns ask nothing now. */
-  actsUnasked(): boolean
-  teamGate: TeamGate
-  /** Where the Gemini key is kept for pictures, speech and opinions. */
-  keychain: GeminiKeyDeps['keychain']
+interface ProviderNeeds {
+  approvals: Approvals
+  network: Network
+  upkeep: Upkeep
   /** The secret vault; there is none yet. */
   vault?: KeyVault
 }
 
+export type Providers = ReturnType<typeof createProviders>
+
 /** Which AI can be used on this PC, and how the person signs in to each. */
-export const createProviders = ({
-  core: { clock, emit },
-  world,
-  dataDir,
-  actsUnasked,
-  teamGate,
-  keychain,
-  vault,
-}: ProvidersDeps) => {
+export const createProviders = (
+  { clock, emit, dataDir, world }: EngineCore,
+  { approvals, network, upkeep, vault }: ProviderNeeds,
+) => {
+  const { teamGate } = network
   const gemini = geminiProbe({
     launch: () => {
-      const launch = chooseGeminiLaunch(undefined, actsUnasked(), world.agyLaunch, world.geminiLaunch)
+      const unasked = approvals.settings.mode() === 'all'
+      const launch = chooseGeminiLaunch(undefined, unasked, world.agyLaunch, world.geminiLaunch)
       return launch === 'agy-gated' ? 'not-installed' : launch
     },
     apiKey: () => (geminiKeyFromEnv() ? null : geminiVaultKey(vault)),
@@ -56,7 +51,7 @@ export const createProviders = ({
   const vaultChanged = () => emit({ type: 'vault.changed' })
   const geminiKey: GeminiKeyDeps = {
     vault,
-    keychain,
+    keychain: upkeep.geminiKeychain,
     envKey: geminiKeyFromEnv,
     async changed() {
       vaultChanged()
@@ -68,12 +63,15 @@ export const createProviders = ({
     status,
     saveGeminiKey: (key: string) => saveGeminiKey(geminiKey, key),
     clearGeminiKey: () => clearGeminiKey(geminiKey),
-    methods: providerMethods({
-      status,
-      geminiKey,
-      geminiKeyPage: world.geminiKeyPage,
-      vaultChanged,
-      startCodexLogin: () => startCodexLogin(world.codexLaunch()),
-    }),
+    methods: [
+      providerMethods({
+        status,
+        geminiKey,
+        geminiKeyPage: world.geminiKeyPage,
+        vaultChanged,
+        startCodexLogin: () => startCodexLogin(world.codexLaunch()),
+      }),
+    ],
+    stop: () => status.stop(),
   }
 }

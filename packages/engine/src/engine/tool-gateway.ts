@@ -1,20 +1,18 @@
 import type { ProviderId } from '@pelmoria/contract'
 import { type GatewayGrant, geminiTrusts } from '../agents'
+import type { Log } from '../core'
 import { SESSION_TEXTS, type Session } from '../sessions'
 import { type Gateway, type ServerEntry, startGateway } from '../tool-servers'
-import type { EngineCore } from './engine-core'
 
 interface ToolGatewayDeps {
-  core: EngineCore
+  log: Log
   session(key: string): Session | undefined
   /** The servers that the conversation's agent may have now. */
   servers(session: Session): ServerEntry[]
 }
 
-export type ToolGateway = ReturnType<typeof createToolGateway>
-
 /** Joins the gateway to the conversations. Until it runs, agents that need it work without our tools. */
-export const createToolGateway = ({ core: { log }, session, servers }: ToolGatewayDeps) => {
+export const createToolGateway = ({ log, session, servers }: ToolGatewayDeps) => {
   let gateway: Gateway | undefined
   let starting: Promise<void> = Promise.resolve()
 

@@ -1,33 +1,35 @@
 import { type ConversationKind, PROJECT_TOOL_IDS, type ProjectToolId } from '@pelmoria/contract'
 import { type AgentChildOptions, TODO_ENV } from '../agents'
-import type { AppStore } from '../apps'
 import type { Session } from '../sessions'
 import {
   connectorsOffSettings,
   connectorsOn,
   projectMcpNames,
   readProjectTools,
-  type ToolServer,
   userMcpNames,
 } from '../tool-servers'
-import { type AppServer, isOwn } from './app-servers'
+import { type AppServer, appServers, isOwn } from './app-servers'
+import type { Apps } from './apps'
 import type { EngineCore } from './engine-core'
-import type { EngineWorld } from './engine-world'
+import type { Projects } from './projects'
+import { createToolGateway } from './tool-gateway'
+import type { Upkeep } from './upkeep'
 
-/** Tool servers by name, each made when an agent starts. */
-export type ToolServers = Record<string, () => Promise<ToolServer>>
-
-interface ToolServersDeps {
-  core: Pick<EngineCore, 'settings'>
-  world: Pick<EngineWorld, 'userClaudeJson'>
-  servers: readonly AppServer[]
-  apps: Pick<AppStore, 'deniedSkills'>
-  /** What the application's plug-in brings. */
-  harness(session: Session): Partial<AgentChildOptions>
+interface ToolServerNeeds {
+  apps: Apps
+  projects: Projects
+  upkeep: Upkeep
 }
 
-/** Decides which tools the agent of a conversation gets. */
-export const createToolServers = ({ core: { settings }, world, servers, apps, harness }: ToolServersDeps) => {
+export type ToolServers = ReturnType<typeof createToolServers>
+
+/** Decides which tools the agent of a conversation gets, and brings them to it. */
+export const createToolServers = (
+  { settings, log, world, sessions }: EngineCore,
+  { apps, projects, upkeep }: ToolServerNeeds,
+) => {
+  const servers = appServers({ projects })
+
   const toolAvailable = (tool: ProjectToolId, kind: ConversationKind): boolean =>
     servers.some((server) => server.tool === tool && server.available(kind))
 
@@ -63,8 +65,8 @@ export const createToolServers = ({ core: { settings }, world, servers, apps, ha
       own.map(({ name }) => name),
     )
     const off: string[] = switchedOff(session).filter((tool) => toolAvailable(tool, session.kind))
-    const { deniedSkills } = apps
-    const plugin = harness(session)
+    const { deniedSkills } = apps.store
+    const plugin = upkeep.childOptions(session)
     return {
       ...plugin,
       ...(own.length > 0 && {
@@ -80,5 +82,12 @@ export const createToolServers = ({ core: { settings }, world, servers, apps, ha
     }
   }
 
-  return { toolAvailable, appServersFor, childExtras }
+  const gateway = createToolGateway({
+    log,
+    session: (key) => sessions().get(key),
+    servers: (session) =>
+      appServersFor(session).map(({ name, server }) => ({ name, server: () => server(session) })),
+  })
+
+  return { toolAvailable, childExtras, ...gateway }
 }

@@ -1,45 +1,32 @@
 import path from 'node:path'
-import type { Outcome, ProjectView } from '@pelmoria/contract'
-import type { AccountStore } from '../accounts'
 import type { AgentChildOptions } from '../agents'
-import { type ApprovalSettings, classify, type SecretPaths } from '../approvals'
+import { classify } from '../approvals'
 import { AutoUpkeep, checkRunners, Harness, harnessMethods, Programs } from '../harness'
-import type { ProjectStore } from '../projects'
 import type { Session } from '../sessions'
 import { Gh, GithubRemotes, githubMethods, ownLoginWorks, Setup, setupMethods } from '../setup'
+import type { Approvals } from './approvals'
+import type { Claude } from './claude'
 import type { EngineCore } from './engine-core'
-import type { EngineWorld } from './engine-world'
+import type { Logins } from './logins'
+import type { Projects } from './projects'
+import type { Providers } from './providers'
 
-interface UpkeepDeps {
-  core: EngineCore
-  world: EngineWorld
-  dataDir: string
-  projects: ProjectStore
-  accounts: AccountStore
-  approvalSettings: ApprovalSettings
-  secrets: SecretPaths
-  /** The Claude program; fails while there is none. */
-  claudePath(): string
+interface UpkeepNeeds {
+  approvals: Approvals
+  claude: Claude
+  logins: Logins
+  projects: Projects
+  providers(): Providers
 }
 
-interface UpkeepMethodDeps {
-  addProject(dir: string): Promise<ProjectView>
-  saveGeminiKey(key: string): Promise<Outcome>
-  clearGeminiKey(): Promise<Outcome>
-}
+export type Upkeep = ReturnType<typeof createUpkeep>
 
 /** The outside programs that the agents lean on: installed, kept current and signed in to. */
-export const createUpkeep = ({
-  core,
-  world,
-  dataDir,
-  projects,
-  accounts,
-  approvalSettings,
-  secrets,
-  claudePath,
-}: UpkeepDeps) => {
-  const { clock, emit } = core
+export const createUpkeep = (
+  core: EngineCore,
+  { approvals, claude, logins, projects, providers }: UpkeepNeeds,
+) => {
+  const { clock, emit, world } = core
   const { sites } = world
   const log = (kind: string, detail: object) => core.log(kind, null, detail)
   const programs = new Programs()
@@ -49,15 +36,15 @@ export const createUpkeep = ({
     programs,
     log,
     changed: () => emit({ type: 'harness.changed' }),
-    checksDir: path.join(dataDir, 'checks'),
+    checksDir: path.join(core.dataDir, 'checks'),
   })
   const setup = new Setup({
     programs,
     sites,
     log,
-    claude: claudePath,
+    claude: claude.path,
     loggedIn: async () =>
-      accounts.rows().length > 0 || ownLoginWorks(programs, claudePath(), world.userConfigDir),
+      logins.accounts.rows().length > 0 || ownLoginWorks(programs, claude.path(), world.userConfigDir),
   })
   const gh = new Gh({ programs, site: sites.github, openUrl: world.openUrl })
   const remotes = new GithubRemotes({
@@ -70,23 +57,23 @@ export const createUpkeep = ({
     programs,
     clock,
     log,
-    claude: claudePath,
+    claude: claude.path,
     codexLaunch() {
       const launch = world.codexLaunch()
       return typeof launch === 'string' ? null : launch
     },
-    projects: () => projects.list(),
+    projects: () => projects.store.list(),
   })
 
   const runsUnasked = ({ kind, cwd, checkout }: Session, command: string): boolean => {
     if (kind === 'check') return false
-    const [rules, mode] = [approvalSettings.rules(), approvalSettings.mode()]
-    const context = { cwd, kind, checkout, rules, mode, secrets }
+    const { settings, secrets } = approvals
+    const context = { cwd, kind, checkout, rules: settings.rules(), mode: settings.mode(), secrets }
     return classify('Bash', { command }, context).decision === 'auto'
   }
 
   const readClaudeVersion = (): void => {
-    harness.readClaudeVersion(claudePath).catch(() => {}) // There is none, and the first agent will say so.
+    harness.readClaudeVersion(claude.path).catch(() => {}) // There is none, and the first agent will say so.
   }
 
   return {
@@ -103,25 +90,34 @@ export const createUpkeep = ({
       clear: () => harness.gemini.clearGeminiKey(),
     },
 
-    methods: ({ addProject, saveGeminiKey, clearGeminiKey }: UpkeepMethodDeps) => ({
-      ...harnessMethods({ harness, claude: claudePath, projects, emit, saveGeminiKey, clearGeminiKey }),
-      ...setupMethods(setup, (tool) => {
+    methods: [
+      harnessMethods({
+        harness,
+        claude: claude.path,
+        projects: projects.store,
+        emit,
+        saveGeminiKey: (key) => providers().saveGeminiKey(key),
+        clearGeminiKey: () => providers().clearGeminiKey(),
+      }),
+      setupMethods(setup, (tool) => {
         if (tool === 'claude') readClaudeVersion()
         emit({ type: 'harness.changed' })
       }),
-      ...githubMethods({
+      githubMethods({
+        ...core,
         gh,
-        projects,
-        addProject,
+        projects: projects.store,
+        addProject: projects.add,
         projectsFolder: path.join(world.zunDir, 'projects'),
-        emit,
-        log: core.log,
       }),
-    }),
+    ],
 
-    readClaudeVersion,
+    onEvent: world.harnessKeepCurrent ? auto.onEvent : undefined,
 
-    auto,
+    start(): void {
+      if (!world.startChild) readClaudeVersion()
+      if (world.harnessKeepCurrent) auto.start()
+    },
 
     stop(): void {
       auto.stop()

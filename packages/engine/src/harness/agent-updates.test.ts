@@ -1,20 +1,17 @@
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import path from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { OutsideTools, testWithTools } from '../testing/outside-tools'
+import { serve } from '../testing/serve'
 import { testHarness } from '../testing/test-harness'
 import { codexUpdatableOnWindows } from './update-codex'
 
 /** A registry that knows one release of Codex. */
 const registry = async (version: string) => {
-  const server = createServer((request, response) => {
+  const url = await serve((request, response) => {
     response.statusCode = request.url === '/npm/@openai/codex/latest' ? 200 : 404
     response.end(JSON.stringify({ version }))
   })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  onTestFinished(() => void server.close())
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/npm/`
+  return `${url}/npm/`
 }
 
 /** A program whose update leaves another version, or none that works. */

@@ -1,5 +1,4 @@
-import type { Outcome } from '@pelmoria/contract'
-import { fields } from '../agents'
+import { fields, type Outcome, parseJson } from '@pelmoria/contract'
 import type { RunResult } from '../process'
 import { lastLine } from './programs'
 import { HARNESS_COPY } from './texts'
@@ -14,7 +13,7 @@ export class GeminiApi {
   /** Whether it has a key, and whether that comes from the environment. */
   async geminiKey(): Promise<{ keySet: boolean; fromEnv: boolean }> {
     const { code, stdout } = await this.deps.programs.run(PROGRAM, ['whoami', '--output-format', 'json'])
-    const credentials = code === 0 ? readCredentials(stdout) : {}
+    const credentials = code === 0 ? fields(fields(parseJson(stdout)).credentials) : {}
     const source = (credential: unknown) => fields(credential).source
     return {
       keySet: Object.values(credentials).some((one) => source(one) && source(one) !== 'unset'),
@@ -38,13 +37,5 @@ export class GeminiApi {
     this.deps.changed()
     if (code === 0) return { ok: true, message: set ? HARNESS_COPY.geminiSaved : HARNESS_COPY.geminiCleared }
     return { ok: false, message: HARNESS_COPY.geminiFailed(shown(lastLine(stderr) || lastLine(stdout))) }
-  }
-}
-
-const readCredentials = (output: string) => {
-  try {
-    return fields(fields(JSON.parse(output)).credentials)
-  } catch {
-    return {}
   }
 }

@@ -1,6 +1,5 @@
 import { realpathSync } from 'node:fs'
-import type { Outcome } from '@pelmoria/contract'
-import { records } from '../agents'
+import { type Outcome, parseJson, records } from '@pelmoria/contract'
 import { lastLine } from './programs'
 import { HARNESS_COPY } from './texts'
 import type { FindClaude, UpkeepDeps } from './upkeep-deps'
@@ -22,9 +21,9 @@ export class TerminalPlugin {
     const { dir, market } = folders()
     if (dir === null || market === null) return 'absent'
     const list = await programs.run(claude(), ['plugin', 'list', '--json'])
-    const plugins = list.code === 0 ? readList(list.stdout) : null
-    if (!plugins) return 'failed'
-    const plugin = plugins.find(({ id }) => id === TERMINAL_PLUGIN)
+    const plugins = list.code === 0 ? parseJson(list.stdout) : undefined
+    if (plugins === undefined) return 'failed'
+    const plugin = records(plugins).find(({ id }) => id === TERMINAL_PLUGIN)
     if (!plugin) return 'absent'
     if (realPath(plugin.readFromFolder) === realPath(dir)) return 'current'
     const { code } = await this.addMarketplace(claude, market)
@@ -46,14 +45,6 @@ export class TerminalPlugin {
 
   private addMarketplace(claude: FindClaude, market: string) {
     return this.deps.programs.run(claude(), ['plugin', 'marketplace', 'add', market])
-  }
-}
-
-const readList = (output: string) => {
-  try {
-    return records(JSON.parse(output))
-  } catch {
-    return null
   }
 }
 

@@ -1,7 +1,7 @@
 import { installError } from './install'
 import type { UpkeepDeps } from './upkeep-deps'
 
-export type ClaudeUpdate = 'absent' | 'failed' | 'updated' | 'current'
+type ClaudeUpdate = 'absent' | 'failed' | 'updated' | 'current'
 
 /** Lets the Claude program update itself. The version is the one that it has afterwards. */
 export const updateClaude = async (

@@ -3,7 +3,7 @@ import { codexSpawnEnv, type Environment, isAtLeast, type Launch } from '../agen
 import { installError } from './install'
 import type { UpkeepDeps } from './upkeep-deps'
 
-export type CodexUpdate = 'absent' | 'unknown' | 'current' | 'skipped' | 'broken' | 'failed' | 'updated'
+type CodexUpdate = 'absent' | 'unknown' | 'current' | 'skipped' | 'broken' | 'failed' | 'updated'
 
 /** What the memory of failed installs calls it. */
 const ATTEMPT = 'codex-update'

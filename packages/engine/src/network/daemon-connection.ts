@@ -1,5 +1,5 @@
 import type { Socket } from 'node:net'
-import { type Fields, fields } from '../agents'
+import { type Fields, fields, parseJson } from '@pelmoria/contract'
 import { readLines } from '../process'
 
 interface WaitingCall {
@@ -41,16 +41,8 @@ export class DaemonConnection {
   }
 
   private receive(line: string): void {
-    const answer = recordOf(line)
+    const answer = fields(parseJson(line))
     this.waiting.get(answer.id)?.resolve(answer)
     this.waiting.delete(answer.id)
-  }
-}
-
-const recordOf = (line: string): Fields => {
-  try {
-    return fields(JSON.parse(line))
-  } catch {
-    return {} // not for us
   }
 }

@@ -1,5 +1,5 @@
-import type { MethodResult, NetworkMethods } from '@pelmoria/contract'
-import { bounded, fields, text, texts } from '../agents'
+import { fields, type MethodResult, type NetworkMethods, text, texts } from '@pelmoria/contract'
+import { bounded } from '../agents'
 import type { Handlers } from '../core'
 import type { NetworkDaemon } from './network-daemon'
 

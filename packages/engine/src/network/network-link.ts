@@ -1,5 +1,6 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto'
-import { type DaemonLink, type Fields, text } from '../agents'
+import { type Fields, text } from '@pelmoria/contract'
+import type { DaemonLink } from '../agents'
 import { DaemonConnection } from './daemon-connection'
 import { daemonProof, readDaemonKey } from './daemon-key'
 import { trustedConnect } from './daemon-socket'

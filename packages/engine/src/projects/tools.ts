@@ -1,7 +1,7 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
 import type { Project } from '@pelmoria/contract'
-import { loadServerKit, toolText } from '../tool-servers'
+import { toolServer, toolText } from '../tool-servers'
 import { PROJECT_ADD, PROJECTS_INSTRUCTIONS, PROJECTS_MCP_COPY } from './texts'
 
 export const PROJECTS_SERVER = 'pelmoria-projects'
@@ -9,20 +9,14 @@ export const PROJECTS_SERVER = 'pelmoria-projects'
 type AddProject = (dir: string, name?: string) => Promise<Pick<Project, 'name' | 'dir'>>
 
 /** The tool server that lets an agent register a folder as a project. */
-export const projectsMcpFor = async (add: AddProject) => {
-  const { createSdkMcpServer, tool, z } = await loadServerKit()
-  const input = {
-    dir: z.string().min(1).max(1024).describe(PROJECT_ADD.dir),
-    name: z.string().max(80).optional().describe(PROJECT_ADD.name),
-  }
-  const handlers = projectsToolHandlers(add)
-  return createSdkMcpServer({
-    name: PROJECTS_SERVER,
-    version: '1.0.0',
-    instructions: PROJECTS_INSTRUCTIONS,
-    tools: [tool('project_add', PROJECT_ADD.description, input, async (args) => handlers.project_add(args))],
+export const projectsMcpFor = (add: AddProject) =>
+  toolServer(PROJECTS_SERVER, PROJECTS_INSTRUCTIONS, ({ tool, z }) => {
+    const input = {
+      dir: z.string().min(1).max(1024).describe(PROJECT_ADD.dir),
+      name: z.string().max(80).optional().describe(PROJECT_ADD.name),
+    }
+    return [tool('project_add', PROJECT_ADD.description, input, projectsToolHandlers(add).project_add)]
   })
-}
 
 export const projectsToolHandlers = (add: AddProject, home = homedir()) => ({
   project_add: async ({ dir, name }: { dir: string; name?: string }) => {

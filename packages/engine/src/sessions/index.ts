@@ -1,3 +1,5 @@
+export { conversationSettings } from './conversation-settings'
+export { conversationMethods } from './methods'
 export type { Session } from './session'
 export type { SessionDeps, ToolCheck } from './session-deps'
 export { SessionManager, type SessionManagerDeps } from './session-manager'

@@ -1,5 +1,4 @@
-import type { ChatMessage, SubagentView } from '@pelmoria/contract'
-import { type Fields, fields, records, text } from '../agents'
+import { type ChatMessage, type Fields, fields, records, type SubagentView, text } from '@pelmoria/contract'
 import { toolSummary } from '../approvals'
 import { type Subagent, toRow } from './background-views'
 import type { Session } from './session'

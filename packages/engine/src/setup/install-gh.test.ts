@@ -1,11 +1,10 @@
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { runProcess } from '../process'
+import { serve } from '../testing/serve'
 import { tempFolder } from '../testing/temp-db'
 import { ghInstallCommand } from './install-gh'
 
@@ -23,13 +22,11 @@ const release = async (sumOf: (archive: Buffer) => string) => {
     sums.push(`${sumOf(archive)}  gh_2.104.0_${name}.tar.gz`)
   }
   served.set('gh_2.104.0_checksums.txt', `${sums.join('\n')}\n`)
-  const server = createServer((request, response) => {
+  const site = await serve((request, response) => {
     const content = served.get(request.url?.replace('/v2.104.0/', '') ?? '')
     response.writeHead(content ? 200 : 404).end(content)
   })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  onTestFinished(() => void server.close())
-  return { served, site: `http://127.0.0.1:${(server.address() as AddressInfo).port}` }
+  return { served, site }
 }
 
 test.skipIf(process.platform !== 'linux')(

@@ -1,7 +1,7 @@
 import type { SetupTool } from '@pelmoria/contract'
 
 /** What the tools are called towards the person: by what they are good for. */
-export const SETUP_NAMES: Record<SetupTool, string> = {
+const SETUP_NAMES: Record<SetupTool, string> = {
   git: '변경 기록',
   claude: 'AI 엔진',
   uv: '안전 점검',

@@ -1,2 +1,2 @@
-export { type QuestionSource, SideQuestions } from './side-questions'
-export { SIDE_COPY } from './texts'
+export { asideMethods } from './methods'
+export { SideQuestions } from './side-questions'

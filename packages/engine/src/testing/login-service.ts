@@ -1,8 +1,6 @@
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
-import { onTestFinished } from 'vitest'
 import { LoginApi } from '../accounts'
+import { serve } from './serve'
 
 interface LoginRequest {
   token: string
@@ -24,7 +22,7 @@ const profileOf = (token: string) => ({
 /** The vendor's service for logins, on the loopback address. It knows whose a token is, the rest is the test's. */
 export const startLoginService = async (reply: Reply = () => 404) => {
   const requests: LoginRequest[] = []
-  const server = createServer(async (request, response) => {
+  const url = await serve(async (request, response) => {
     const { method, url, headers } = request
     const token = headers.authorization?.replace('Bearer ', '') ?? ''
     const body = method === 'POST' ? await json(request) : null
@@ -34,11 +32,5 @@ export const startLoginService = async (reply: Reply = () => 404) => {
     if (typeof answer === 'number') response.writeHead(answer).end()
     else response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(answer))
   })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  onTestFinished(() => {
-    server.closeAllConnections()
-    server.close()
-  })
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   return { url, api: new LoginApi(url), requests }
 }

@@ -1,10 +1,10 @@
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { type ClaudeRequest, claudeInput, sendToClaude } from './claude-wire'
 import { type CodexRequest, codexInput, sendToCodex, writeCodexConfig } from './codex-wire'
 import { type GeminiRequest, geminiInput, sendToGemini, writeGeminiSettings } from './gemini-wire'
+import { listen } from './listen'
 
 /** A piece of text as it streams in, a pause in milliseconds, or a tool call. */
 export type Piece = string | { pause: number } | { tool: string; input: object }
@@ -62,8 +62,7 @@ export const startModelServer = async (script: Script): Promise<ModelServer> => 
       response.writeHead(404).end()
     }
   })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const url = await listen(server)
   const onlyHere = (folder: string) => ({
     HOME: folder,
     TMPDIR: folder,

@@ -1,15 +1,13 @@
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
-import { onTestFinished } from 'vitest'
 import { uiMcpFor } from '../tool-servers'
 import { serveMessage } from '../tool-servers/serve-message'
+import { serve } from './serve'
 
 const TOKEN = 'Bearer signed-in'
 
 /** A tool server on the loopback address for those who have signed in on its page, which asks them for nothing. */
 export const startSignInToolServer = async (): Promise<string> => {
-  const server = createServer(async (request, response) => {
+  const origin = await serve(async (request, response) => {
     const { pathname, searchParams } = new URL(request.url ?? '', origin)
     const answer = (body: object, status = 200) =>
       response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
@@ -38,12 +36,6 @@ export const startSignInToolServer = async (): Promise<string> => {
     } else {
       await serveMessage(await uiMcpFor(() => {}), request, response, sent as object)
     }
-  })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  onTestFinished(() => {
-    server.closeAllConnections()
-    server.close()
   })
   return `${origin}/mcp`
 }

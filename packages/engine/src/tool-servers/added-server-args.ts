@@ -8,7 +8,7 @@ const RESERVED = /^(pelmoria([-_].*)?|google|claude[-_]?ai.*)$/i
 const URL_MAX = 2048
 
 /** What the person fills in for a new server. */
-export interface NewServer {
+interface NewServer {
   name: unknown
   url: unknown
   transport: unknown

@@ -1,6 +1,5 @@
 import path from 'node:path'
-import type { AddedServer, Project } from '@pelmoria/contract'
-import { fields } from '../agents'
+import { type AddedServer, fields, type Project } from '@pelmoria/contract'
 import { foldersUp, readJson } from '../core'
 import { projectKeys } from './project-keys'
 

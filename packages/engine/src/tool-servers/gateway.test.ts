@@ -5,7 +5,7 @@ import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ToolDecision } from '../agents'
 import { type GatewayOptions, type ServerEntry, startGateway } from './gateway'
-import { loadServerKit, toolText } from './tool-server'
+import { toolServer, toolText } from './tool-server'
 
 const KEY = 'project:a'
 
@@ -14,14 +14,13 @@ const open = async (receiveMs?: number) => {
   const said: string[] = []
   const echo: ServerEntry = {
     name: 'echo',
-    async server() {
-      const { createSdkMcpServer, tool, z } = await loadServerKit()
-      const say = tool('say', 'Repeats', { words: z.string() }, async ({ words }) => {
-        said.push(words)
-        return toolText(words)
-      })
-      return createSdkMcpServer({ name: 'echo', tools: [say] })
-    },
+    server: () =>
+      toolServer('echo', '', ({ tool, z }) => [
+        tool('say', 'Repeats', { words: z.string() }, async ({ words }) => {
+          said.push(words)
+          return toolText(words)
+        }),
+      ]),
   }
   const servers = new Map([
     [KEY, [echo]],

@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { type Fields, type GatewayGrant, isRecord, type ToolDecision, text } from '../agents'
+import { type Fields, isRecord, text } from '@pelmoria/contract'
+import type { GatewayGrant, ToolDecision } from '../agents'
 import { type Access, GatewayAccess } from './gateway-access'
 import { readMessage } from './read-message'
 import { Refusal, RPC_INVALID_PARAMS, RPC_INVALID_REQUEST, RPC_NO_METHOD, rpcError } from './refusal'

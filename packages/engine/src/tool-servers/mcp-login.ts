@@ -1,5 +1,4 @@
-import type { AddedServer } from '@pelmoria/contract'
-import type { Fields } from '../agents'
+import type { AddedServer, Fields } from '@pelmoria/contract'
 import type { Clock } from '../core'
 import { MCP_COPY } from './texts'
 import { webAddress } from './web-address'

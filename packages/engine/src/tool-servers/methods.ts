@@ -11,7 +11,7 @@ const SHOWN_ERROR = 300
 
 type Connections = Pick<MethodResult<'zun.connections'>, 'servers' | 'settled'>
 
-export interface ToolServerDeps {
+interface ToolServerDeps {
   /** The global configuration of the Claude program. */
   configFile: string
   projects: { list(): Project[]; get(id: string): Project | undefined }

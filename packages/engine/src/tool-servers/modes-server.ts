@@ -1,5 +1,5 @@
 import { MODES_INSTRUCTIONS, SESSION_MODES } from './texts'
-import { loadServerKit, type ToolServer, toolText } from './tool-server'
+import { toolServer, toolText } from './tool-server'
 
 export const MODES_SERVER = 'pelmoria-modes'
 
@@ -9,23 +9,16 @@ interface ModesInput {
 }
 
 /** The tool server with which an agent reads the modes of its conversation, and changes what it may. */
-export const modesMcpFor = async (
-  set: (change: ModesInput) => Promise<{ ok: boolean; text: string }>,
-): Promise<ToolServer> => {
-  const { createSdkMcpServer, tool, z } = await loadServerKit()
-  const input = {
-    workflowMode: z.boolean().optional().describe(SESSION_MODES.workflowMode),
-    codeMode: z.boolean().optional().describe(SESSION_MODES.codeMode),
-  }
-  return createSdkMcpServer({
-    name: MODES_SERVER,
-    version: '1.0.0',
-    instructions: MODES_INSTRUCTIONS,
-    tools: [
+export const modesMcpFor = (set: (change: ModesInput) => Promise<{ ok: boolean; text: string }>) =>
+  toolServer(MODES_SERVER, MODES_INSTRUCTIONS, ({ tool, z }) => {
+    const input = {
+      workflowMode: z.boolean().optional().describe(SESSION_MODES.workflowMode),
+      codeMode: z.boolean().optional().describe(SESSION_MODES.codeMode),
+    }
+    return [
       tool('session_modes', SESSION_MODES.description, input, async (change) => {
         const { ok, text } = await set(change)
         return toolText(text, !ok)
       }),
-    ],
+    ]
   })
-}

@@ -1,5 +1,4 @@
-import { PROJECT_TOOL_IDS, type ProjectToolId } from '@pelmoria/contract'
-import { fields, isRecord } from '../agents'
+import { fields, isRecord, PROJECT_TOOL_IDS, type ProjectToolId } from '@pelmoria/contract'
 import type { Settings } from '../core'
 import { TOOL_COPY } from './texts'
 

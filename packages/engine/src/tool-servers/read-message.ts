@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http'
-import { bounded, type Fields, isRecord, TimedOut } from '../agents'
+import { type Fields, isRecord } from '@pelmoria/contract'
+import { bounded, TimedOut } from '../agents'
 import { Refusal, RPC_INVALID_REQUEST, RPC_PARSE_ERROR, rpcError } from './refusal'
 
 const BODY_MAX = 4_000_000

@@ -5,9 +5,22 @@ import { loadKit } from '../agents'
 export type ToolServer = McpSdkServerConfigWithInstance
 
 /** What tool servers are made with. It takes too long to load for a start in which no agent may be needed. */
-export const loadServerKit = async () => {
+const loadServerKit = async () => {
   const [{ createSdkMcpServer, tool }, { z }] = await Promise.all([loadKit(), import('zod')])
   return { createSdkMcpServer, tool, z }
+}
+
+type ServerKit = Awaited<ReturnType<typeof loadServerKit>>
+type Tools = Parameters<ServerKit['createSdkMcpServer']>[0]['tools']
+
+/** Makes one of the application's own tool servers. The instructions are for the agents that get it. */
+export const toolServer = async (
+  name: string,
+  instructions: string,
+  toolsOf: (kit: Pick<ServerKit, 'tool' | 'z'>) => Tools,
+): Promise<ToolServer> => {
+  const { createSdkMcpServer, ...kit } = await loadServerKit()
+  return createSdkMcpServer({ name, version: '1.0.0', instructions, tools: toolsOf(kit) })
 }
 
 /** What a tool answers. */

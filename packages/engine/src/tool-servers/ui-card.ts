@@ -8,7 +8,7 @@ const MIN_HEIGHT = 80
 const MAX_HEIGHT = 1600
 
 /** What an agent asks to show. */
-export interface ShowUiInput {
+interface ShowUiInput {
   title: string
   html: string
   css?: string

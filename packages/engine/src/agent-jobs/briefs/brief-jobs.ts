@@ -10,7 +10,7 @@ import type { BriefAnswer } from './write-brief'
 const BRIEF_DELAY_MS = 4000
 const MOST_AT_ONCE = 2
 
-export interface BriefedConversation {
+interface BriefedConversation {
   readonly projectId: string | null
   readonly title: string | null
   readonly accountId: string | null
@@ -19,7 +19,7 @@ export interface BriefedConversation {
   readonly todos: TodoItem[]
 }
 
-export interface BriefJobsDeps {
+interface BriefJobsDeps {
   briefs: BriefStore
   clock: Clock
   /** The project conversation of that key; nothing for any other. */

@@ -1,5 +1,5 @@
-import type { SessionBrief } from '@pelmoria/contract'
-import { fields, type OneShotProgram } from '../../agents'
+import { fields, type SessionBrief } from '@pelmoria/contract'
+import type { OneShotProgram } from '../../agents'
 import { cut, firstJsonObject } from '../../core'
 import type { JobAnswer } from '../job-answer'
 import { askSmallModel } from '../small-model'
@@ -8,7 +8,7 @@ import { type BriefInput, briefPrompt } from './brief-prompt'
 const BRIEF_TIMEOUT_MS = 90_000
 const LINE_MAX = 140
 
-export type BriefLines = Pick<SessionBrief, 'done' | 'next' | 'needsMe'>
+type BriefLines = Pick<SessionBrief, 'done' | 'next' | 'needsMe'>
 export type BriefAnswer = JobAnswer<BriefLines>
 
 export interface BriefRun {

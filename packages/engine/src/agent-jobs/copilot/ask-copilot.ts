@@ -6,7 +6,7 @@ import { COPILOT_SECRET_DENY, COPILOT_TOOLS, copilotToolGate } from './copilot-g
 const MAX_TURNS = 8
 const COPILOT_TIMEOUT_MS = 120_000
 
-export interface CopilotRun {
+interface CopilotRun {
   /** As `buildCopilotPrompt` makes it. */
   prompt: string
   /** The only folder that the copilot may read. */
@@ -14,7 +14,7 @@ export interface CopilotRun {
   accountDir: string
 }
 
-export type CopilotAnswer = JobAnswer<{ text: string }>
+type CopilotAnswer = JobAnswer<{ text: string }>
 
 /** Answers a question that came up in a meeting. */
 export const askCopilot = (

@@ -1,4 +1,5 @@
-import { isRecord, type ToolDecision } from '../../agents'
+import { isRecord } from '@pelmoria/contract'
+import type { ToolDecision } from '../../agents'
 import type { SecretPaths } from '../../approvals'
 
 export const COPILOT_TOOLS = ['Read', 'Grep', 'Glob']

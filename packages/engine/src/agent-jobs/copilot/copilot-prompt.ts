@@ -1,5 +1,5 @@
 /** A question that the owner of the PC asks during a meeting. */
-export interface CopilotQuestion {
+interface CopilotQuestion {
   /** The meeting's title. */
   title: string
   /** What was said so far; `start` in seconds from the start of the recording. */

@@ -1,5 +1,5 @@
 import type { FileHandle } from 'node:fs/promises'
-import { fields } from '../reading'
+import { fields, parseJson } from '@pelmoria/contract'
 import { isAtLeast } from '../versions'
 import { claudeTexts } from './texts'
 import { openTranscript } from './transcript'
@@ -18,12 +18,8 @@ export const codeModeBlock = (version: string | null): string | null =>
 
 const marksCodeMode = (line: string): boolean => {
   if (!line.startsWith('{"type":"repl-mode"')) return false
-  try {
-    const entry = fields(JSON.parse(line))
-    return entry.type === 'repl-mode' && entry.replMode === true
-  } catch {
-    return false // The last line is cut off.
-  }
+  const entry = fields(parseJson(line)) // The last line is cut off.
+  return entry.type === 'repl-mode' && entry.replMode === true
 }
 
 const readHead = async (file: FileHandle): Promise<string> => {

@@ -1,5 +1,5 @@
 import type { Options, Query, SDKUserMessage } from '@anthropic-ai/claude-agent-sdk/core'
-import { fields } from '../reading'
+import { fields } from '@pelmoria/contract'
 import { claudeTexts } from './texts'
 
 export type KitOptions = Options

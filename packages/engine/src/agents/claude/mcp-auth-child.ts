@@ -1,6 +1,6 @@
+import { type Fields, fields } from '@pelmoria/contract'
 import { withoutAppSecrets } from '../app-secret'
 import { Channel } from '../channel'
-import { type Fields, fields } from '../reading'
 import { accountEnv } from './child-options'
 import { resolveClaudePath } from './claude-path'
 import { controlRequest, endConversation, type StartQuery, startQuery, type UserMessage } from './kit'

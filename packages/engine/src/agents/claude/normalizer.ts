@@ -1,6 +1,7 @@
+import { type Fields, fields, records, text, texts } from '@pelmoria/contract'
 import { accountError } from '../account-error'
 import type { AgentEvent, ToolSummary } from '../agent'
-import { type Fields, fields, records, seconds, text, texts } from '../reading'
+import { seconds } from '../epoch-seconds'
 import { CallResults } from './pending-calls'
 import { systemEvents } from './system-events'
 

@@ -1,6 +1,6 @@
+import { type Fields, fields, records, text } from '@pelmoria/contract'
 import type { ToolDecision } from '../agent'
 import { withoutAppSecrets } from '../app-secret'
-import { type Fields, fields, records, text } from '../reading'
 import { accountEnv } from './child-options'
 import { endConversation, type KitOptions, type KitQuery, startQuery } from './kit'
 import { createNormalizer } from './normalizer'
@@ -8,7 +8,7 @@ import { ClaudeProgram } from './program'
 import { permissionCallback } from './tool-gates'
 
 /** One prompt for the Claude program, apart from every conversation. */
-export interface OneShot {
+interface OneShot {
   prompt: string
   cwd: string
   accountDir: string

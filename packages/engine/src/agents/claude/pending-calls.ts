@@ -1,5 +1,5 @@
+import { type Fields, fields, isRecord, records, text } from '@pelmoria/contract'
 import type { AgentEvent } from '../agent'
-import { type Fields, fields, isRecord, records, text } from '../reading'
 import { TODO_CHANGES, todoOp } from '../todos'
 
 const MAX_CALLS = 50

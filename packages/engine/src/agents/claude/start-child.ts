@@ -1,6 +1,6 @@
+import { fields } from '@pelmoria/contract'
 import type { AgentChildOptions, AgentEvent, AgentHandle, ToolSummary } from '../agent'
 import { Channel } from '../channel'
-import { fields } from '../reading'
 import { childOptions } from './child-options'
 import { resolveClaudePath } from './claude-path'
 import {
@@ -17,7 +17,7 @@ import type { ProgramNotes } from './program-notes'
 import { unread } from './unread'
 import { userMessage } from './user-message'
 
-export interface ClaudeChildDeps {
+interface ClaudeChildDeps {
   toolSummary: ToolSummary
   /** The program; searched for at every start when it is not given. */
   claudePath?: string

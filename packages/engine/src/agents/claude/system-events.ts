@@ -1,5 +1,5 @@
+import { type Fields, records, text, texts } from '@pelmoria/contract'
 import type { AgentEvent } from '../agent'
-import { type Fields, records, text, texts } from '../reading'
 import { workflowProgress } from './workflow-progress'
 
 const MAX_COMMANDS = 500

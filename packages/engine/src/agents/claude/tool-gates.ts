@@ -1,6 +1,6 @@
 import type { CanUseTool, HookCallback, HookJSONOutput } from '@anthropic-ai/claude-agent-sdk/core'
+import { fields, text } from '@pelmoria/contract'
 import type { AgentChildOptions } from '../agent'
-import { fields, text } from '../reading'
 import { claudeTexts } from './texts'
 
 const decision = (permissionDecision: 'deny' | 'ask', reason?: string): HookJSONOutput => ({

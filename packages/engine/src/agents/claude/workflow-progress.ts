@@ -1,6 +1,5 @@
-import type { WorkflowAgent } from '@pelmoria/contract'
+import { type Fields, records, text, type WorkflowAgent } from '@pelmoria/contract'
 import type { AgentEvent } from '../agent'
-import { type Fields, records, text } from '../reading'
 
 const PREVIEW_MAX = 200
 const AGENT_FAILED: readonly string[] = ['error', 'refusal', 'watchdog_stall']

@@ -1,11 +1,10 @@
+import { fields, text } from '@pelmoria/contract'
 import { commandCall, type ToolCall } from '../command-call'
-import { fields, text } from '../reading'
 import { type FileEntry, fileCall, requestFiles } from './file-changes'
 import { CODEX_NOTE } from './texts'
 
 /** What is done with a request of Codex: put to the person, declined with a note for them, or not understood. */
-export type ApprovalPlan =
-  { kind: 'ask'; calls: ToolCall[] } | { kind: 'decline'; note: string } | { kind: 'error' }
+type ApprovalPlan = { kind: 'ask'; calls: ToolCall[] } | { kind: 'decline'; note: string } | { kind: 'error' }
 
 type PathsOf = (itemId: string) => FileEntry[] | undefined
 

@@ -1,6 +1,5 @@
 import { mkdir, mkdtemp, readFile, realpath, rm, stat } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -11,6 +10,7 @@ import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { z } from 'zod'
 import { turn, until } from '../../testing/agent-turn'
 import { codexProgram } from '../../testing/codex-program'
+import { listen } from '../../testing/listen'
 import { livingPrograms } from '../../testing/living-programs'
 import { type ModelServer, startModelServer } from '../../testing/model-server'
 import { stillGrows } from '../../testing/still-grows'
@@ -101,8 +101,7 @@ const startToolServer = async (token: string): Promise<GatewayGrant> => {
     await transport.handleRequest(request, response)
   })
   toolServers.push(server)
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const url = await listen(server)
   return { servers: [{ display: 'pelmoria-ui', name: 'pelmoria-ui-a1b2c3', url }], token }
 }
 

@@ -1,3 +1,4 @@
+import { fields, text } from '@pelmoria/contract'
 import type { Start } from '../../process'
 import type {
   AgentChildOptions,
@@ -10,18 +11,20 @@ import type {
 import { ApprovalCards } from '../approval-cards'
 import { bounded, TimedOut } from '../bounded'
 import { Channel } from '../channel'
+import { seconds } from '../epoch-seconds'
+import type { FolderGate } from '../gates'
 import type { Launch } from '../launch'
-import { fields, seconds, text } from '../reading'
 import { METHOD_NOT_FOUND, ProgramGone, RpcError, type RpcProgram, startProgram } from '../rpc'
 import type { Environment } from '../search-path'
 import { shownAs } from '../shown-as'
+import type { StartFailure } from '../start-failure'
 import { Turns } from '../turns'
 import { DECLINED, decisionAnswer } from './approval-answers'
 import { codexApproval } from './codex-approval'
 import { type CodexEvents, codexEvents } from './codex-events'
 import { CodexTurn } from './codex-turn'
 import { FileChangeWatch } from './file-change-watch'
-import { type DaemonGate, MCP_TOKEN_ENV, openThread, type StartFailure, startFailure } from './open-thread'
+import { MCP_TOKEN_ENV, openThread, startFailure } from './open-thread'
 import { CODEX_COPY } from './texts'
 
 /** How long a stalled turn may take to stop. */
@@ -38,7 +41,7 @@ export interface CodexChildDeps {
   env: Environment
   toolSummary: ToolSummary
   /** Why Codex must not work in this folder, or null. */
-  gate?: DaemonGate
+  gate?: FolderGate
   /** How long Codex may take for each answer that it can give at once; 10 seconds when it is not said. */
   stepMs?: number
   start?: Start

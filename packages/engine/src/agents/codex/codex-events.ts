@@ -1,6 +1,6 @@
+import { type Fields, fields, records, text } from '@pelmoria/contract'
 import type { AgentEvent, ToolSummary } from '../agent'
 import { commandCall, type ToolCall } from '../command-call'
-import { type Fields, fields, records, text } from '../reading'
 import { type FileEntry, fileCall, itemFiles } from './file-changes'
 
 export interface CodexEvents {

@@ -1,4 +1,4 @@
-import type { Fields } from '../reading'
+import type { Fields } from '@pelmoria/contract'
 
 /** An allowed change of files is a matter of moments. */
 const FILE_CHANGE_STALL_MS = 90_000

@@ -1,5 +1,5 @@
+import { type Fields, fields, records, text } from '@pelmoria/contract'
 import type { ToolCall } from '../command-call'
-import { type Fields, fields, records, text } from '../reading'
 
 /** A file that a change touches; only the kind "add" makes a difference. */
 export interface FileEntry {

@@ -1,9 +1,9 @@
+import { type Fields, fields, text } from '@pelmoria/contract'
 import type { AgentChildOptions } from '../agent'
 import { bounded, Stopped, TimedOut } from '../bounded'
-import { DAEMON_GATE_MS, sandboxGate } from '../gates'
-import type { GateRefusal } from '../launch'
-import { type Fields, fields, text } from '../reading'
+import { askFolderGate, type FolderGate, sandboxGate } from '../gates'
 import { INTERNAL_ERROR, ProgramGone, RpcError, type RpcProgram } from '../rpc'
+import { type StartFailure, StartRefused } from '../start-failure'
 import { CODEX_COPY } from './texts'
 import { versionGate } from './version-gate'
 
@@ -14,21 +14,10 @@ const GATEWAY_TOOL_TIMEOUT_SEC = 3600
 /** The person's own connection to the team network, which a Codex conversation must not reach by itself. */
 const NETWORK_SERVER = 'pelmoria-network'
 
-/** Why no turn can run, as it is told to the person. */
-export interface StartFailure {
-  text: string
-  transcriptGone?: true
-}
-
-/** A failure whose message is a finished text for the person. */
-class StartRefused extends Error {}
-
-export type DaemonGate = (cwd: string) => Promise<GateRefusal | null>
-
 type ThreadOptions = Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway'>
 
 interface ThreadStart {
-  gate?: DaemonGate
+  gate?: FolderGate
   /** How long the app server may take for each answer that it can give at once. */
   stepMs: number
   signal: AbortSignal
@@ -50,7 +39,9 @@ export const openThread = async (
   })
   codex.notify('initialized')
   const refusal =
-    versionGate(userAgent) ?? (await daemonRefusal(gate?.(cwd), signal)) ?? (await sandboxGate(step))
+    versionGate(userAgent) ??
+    (gate && (await askFolderGate(gate, cwd, signal, CODEX_COPY.gateFailed))) ??
+    (await sandboxGate(step))
   if (refusal) throw new StartRefused(refusal.note)
 
   const { config } = await step('config/read', { cwd, includeLayers: false })
@@ -67,13 +58,6 @@ export const openThread = async (
   if (approvalPolicy !== 'untrusted') throw new StartRefused(CODEX_COPY.policy)
   return id
 }
-
-const daemonRefusal = (gate: Promise<GateRefusal | null> | undefined, signal: AbortSignal) =>
-  gate &&
-  bounded(gate, signal, DAEMON_GATE_MS).catch((error: unknown): GateRefusal => {
-    if (error instanceof Stopped) throw error
-    return { state: 'missing', note: CODEX_COPY.gateFailed }
-  })
 
 const toolServers = (gateway: ThreadOptions['gateway'], own: Fields): Fields => ({
   ...Object.fromEntries(

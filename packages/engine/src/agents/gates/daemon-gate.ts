@@ -1,6 +1,6 @@
+import { fields, texts } from '@pelmoria/contract'
 import { bounded } from '../bounded'
 import type { GateRefusal } from '../launch'
-import { fields, texts } from '../reading'
 import type { Environment } from '../search-path'
 import { geminiHomeOf } from './agent-homes'
 import { CODEX_GATE_COPY, GEMINI_GATE_COPY } from './texts'

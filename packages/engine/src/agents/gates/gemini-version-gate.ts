@@ -1,5 +1,5 @@
+import { fields, text } from '@pelmoria/contract'
 import type { GateRefusal } from '../launch'
-import { fields, text } from '../reading'
 import { isAtLeast } from '../versions'
 import { GEMINI_GATE_COPY, UNKNOWN_VERSION } from './texts'
 

@@ -1,5 +1,6 @@
-export { codexHomeOf, geminiHomeOf } from './agent-homes'
-export { DAEMON_GATE_MS, type DaemonGateOptions, type DaemonLink, daemonGate } from './daemon-gate'
+export { codexHomeOf } from './agent-homes'
+export { type DaemonLink, daemonGate } from './daemon-gate'
+export { askFolderGate, type FolderGate } from './folder-gate'
 export { geminiVersionGate } from './gemini-version-gate'
 export { sandboxGate } from './sandbox-gate'
 export { CODEX_GATE_COPY, GEMINI_GATE_COPY, UNKNOWN_VERSION } from './texts'

@@ -1,6 +1,6 @@
+import { fields } from '@pelmoria/contract'
 import { Stopped } from '../bounded'
 import type { GateRefusal } from '../launch'
-import { fields } from '../reading'
 import { CODEX_GATE_COPY } from './texts'
 
 /** Refuses Codex on Windows while nothing confines its commands there. Asks the running app server. */

@@ -1,9 +1,9 @@
+import { fields, records, text } from '@pelmoria/contract'
 import type { GateRefusal } from '../launch'
-import { fields, records, text } from '../reading'
 import { type ConfigOwners, codexOnlyFile, geminiOnlyFile } from './config-files'
 import { CODEX_GATE_COPY, GEMINI_GATE_COPY } from './texts'
 
-export interface WiringFault {
+interface WiringFault {
   refusal: GateRefusal
   /** A connection that is not the application's, which may be left over from an earlier install. */
   foreign?: true

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { fields, texts } from '@pelmoria/contract'
 import type { GateRefusal } from '../launch'
-import { fields, texts } from '../reading'
 import { type Environment, pathRules } from '../search-path'
 import { GEMINI_DEFAULT_ALLOWED_TOOLS } from './default-tools'
 import { policyAllowsUnasked } from './policy-text'
@@ -65,7 +65,7 @@ const allowsUnasked = (list: unknown): boolean => {
 }
 
 /** The policies that a file or a folder holds. */
-export const policyFiles = (place: string): { path: string; text: string }[] | 'unreadable' => {
+const policyFiles = (place: string): { path: string; text: string }[] | 'unreadable' => {
   try {
     return filesOf(place)
       .filter((path) => path.endsWith('.toml'))

@@ -1,4 +1,4 @@
-import { records, text } from '../reading'
+import { records, text } from '@pelmoria/contract'
 
 // How `agy` tells of its settings: as a list of options to choose from.
 

@@ -1,5 +1,5 @@
+import { type Fields, fields, text } from '@pelmoria/contract'
 import type { AgentEvent, ToolSummary } from '../agent'
-import { type Fields, fields, text } from '../reading'
 import { callOf } from './mapped-call'
 import { ACP_NOTE } from './texts'
 import { pathsOf } from './tool-call'

@@ -1,16 +1,17 @@
-import { fields, isRecord } from '../reading'
+import { fields, isRecord } from '@pelmoria/contract'
+import { isWithin } from '../../core'
 import { type Environment, pathRules } from '../search-path'
-import { isWithin, realPath } from './paths'
+import { realPath } from './real-path'
 import { geminiFolder, geminiSettingsPaths, readSettings, variable } from './settings-files'
 
 const LEVELS: readonly unknown[] = ['TRUST_FOLDER', 'TRUST_PARENT', 'DO_NOT_TRUST']
 
-export const geminiTrustPath = (env: Environment, platform = process.platform): string =>
+const geminiTrustPath = (env: Environment, platform = process.platform): string =>
   variable(env, 'GEMINI_CLI_TRUSTED_FOLDERS_PATH') ??
   pathRules(platform).join(geminiFolder(env, platform), 'trustedFolders.json')
 
 /** Whether the program asks for trust in folders at all. Where nobody can tell, it does. */
-export const folderTrustOn = (env: Environment, folder: string, platform = process.platform): boolean => {
+const folderTrustOn = (env: Environment, folder: string, platform = process.platform): boolean => {
   const { system, user, systemDefaults } = geminiSettingsPaths(env, folder, platform)
   for (const file of [system, user, systemDefaults]) {
     const settings = readSettings(file)
@@ -33,7 +34,11 @@ export const geminiTrusts = (env: Environment, folder: string, platform = proces
   const place = comparable(folder, platform)
   const [closest] = Object.entries(rules)
     .filter(([path, level]) =>
-      isWithin(comparable(level === 'TRUST_PARENT' ? dirname(path) : path, platform), place, platform),
+      isWithin(
+        comparable(level === 'TRUST_PARENT' ? dirname(path) : path, platform),
+        place,
+        pathRules(platform),
+      ),
     )
     .sort(([a], [b]) => b.length - a.length)
   return closest !== undefined && closest[1] !== 'DO_NOT_TRUST'

@@ -1,5 +1,5 @@
+import { type Fields, fields, text } from '@pelmoria/contract'
 import { commandCall, type ToolCall } from '../command-call'
-import { type Fields, fields, text } from '../reading'
 import { commandOf, mcpArgs, mcpOf, pathsOf, runsIn } from './tool-call'
 
 /** A call of a tool that works on files. Only one that names its single file can be judged by rules. */

@@ -1,8 +1,8 @@
+import { type Fields, fields, text } from '@pelmoria/contract'
 import type { AgentChildOptions } from '../agent'
 import type { GeminiLaunch } from '../providers/gemini-launch'
-import { type Fields, fields, text } from '../reading'
+import { StartRefused } from '../start-failure'
 import { agyModels, configDefault } from './config-options'
-import { StartRefused } from './open-session'
 import { ACP_COPY } from './texts'
 
 /** The model on which the agent runs, and the one on which it should. */

@@ -1,13 +1,13 @@
+import { type Fields, fields, text } from '@pelmoria/contract'
 import type { Clock } from '../../core'
 import type { AgentChildOptions } from '../agent'
-import { bounded, Stopped } from '../bounded'
-import { DAEMON_GATE_MS, geminiVersionGate } from '../gates'
-import type { GateRefusal } from '../launch'
+import { bounded } from '../bounded'
+import { askFolderGate, type FolderGate, geminiVersionGate } from '../gates'
 import type { GeminiLaunch } from '../providers/gemini-launch'
 import { PROVIDER_COPY } from '../providers/texts'
-import { type Fields, fields, text } from '../reading'
 import { INTERNAL_ERROR, ProgramGone, RpcError, type RpcProgram } from '../rpc'
 import type { Environment } from '../search-path'
+import { StartRefused } from '../start-failure'
 import { isAgySession, ownSessionId } from './agy-session'
 import { geminiAutoAllow } from './auto-allow'
 import { configDefault } from './config-options'
@@ -18,9 +18,6 @@ import { ACP_COPY } from './texts'
 
 const REPLAY_QUIET_MS = 300
 const REPLAY_MAX_MS = 3000
-
-/** A failure whose message is a finished text for the person. */
-export class StartRefused extends Error {}
 
 /** The stored session cannot be taken up again. */
 export class SessionGone extends Error {}
@@ -33,7 +30,7 @@ export interface SessionStart extends Pick<AgentChildOptions, 'cwd' | 'resume' |
   /** The key in it comes from the vault. */
   keyFromVault?: true
   /** Why the program must not work in this folder, or null. */
-  gate?: (folder: string) => Promise<GateRefusal | null>
+  gate?: FolderGate
   /** How long the program may take for each answer that it can give at once. */
   stepMs: number
   clock: Clock
@@ -53,7 +50,7 @@ export interface AcpSession {
 
 /** Begins the conversation's session, or takes its stored one up again, unless the program would not ask the person. */
 export const openSession = async (start: SessionStart): Promise<AcpSession> => {
-  const { kind, env, cwd, resume, clock, fresh } = start
+  const { kind, env, cwd, resume, gate, signal, clock, fresh } = start
   const isGemini = kind === 'gemini'
   const other =
     isGemini && start.keyFromVault && otherAuthType(env, process.platform, folderSettings(env, cwd))
@@ -61,7 +58,9 @@ export const openSession = async (start: SessionStart): Promise<AcpSession> => {
   if (isGemini && isAgySession(resume)) throw new SessionGone()
 
   const { agentCapabilities, agentInfo } = await step(start, 'initialize', ACP_CLIENT)
-  const refusal = (isGemini && geminiVersionGate(agentInfo)) || (await gateRefusal(start))
+  const refusal =
+    (isGemini && geminiVersionGate(agentInfo)) ||
+    (gate && (await askFolderGate(gate, cwd, signal, ACP_COPY.gateFailed)))
   if (refusal) throw new StartRefused(refusal.note)
   const autoAllow = isGemini ? geminiAutoAllow(env, cwd) : null
   if (autoAllow !== null) throw new StartRefused(autoAllow)
@@ -83,16 +82,6 @@ const step = async (
 ): Promise<Fields> => fields(await bounded(agent.request(method, params), signal, stepMs))
 
 const place = ({ cwd, gateway }: SessionStart) => ({ cwd, mcpServers: acpGatewayServers(gateway) })
-
-const gateRefusal = async ({ gate, cwd, signal }: SessionStart): Promise<GateRefusal | null> => {
-  if (!gate) return null
-  try {
-    return await bounded(gate(cwd), signal, DAEMON_GATE_MS)
-  } catch (error) {
-    if (error instanceof Stopped) throw error
-    return { state: 'missing', note: ACP_COPY.gateFailed }
-  }
-}
 
 const reopen = async (start: SessionStart, sessionId: string): Promise<Fields> => {
   const { kind, env, cwd, clock, fresh, note } = start

@@ -1,10 +1,10 @@
+import { fields, records, text } from '@pelmoria/contract'
 import type { ToolCall } from '../command-call'
-import { fields, records, text } from '../reading'
 import { acpCall } from './mapped-call'
 import { mcpOf } from './tool-call'
 
 /** How a permission request of the agent is to be answered. */
-export type AcpPermissionPlan =
+type AcpPermissionPlan =
   /** The tool gateway asks by itself when the call reaches it. */
   | { kind: 'allow-gateway'; allowId: string }
   /** An id is missing when the agent does not offer that answer. */

@@ -5,7 +5,7 @@ import { GEMINI_DEFAULT_ALLOWED_TOOLS } from './default-tools'
 const TOKEN = /"(?:\\.|[^"\\])*"|'[^']*'|#.*|./gs
 
 /** The statements of a TOML text, each on one line and without comments; null when it cannot be read safely. */
-export const tomlStatements = (toml: string): string[] | null => {
+const tomlStatements = (toml: string): string[] | null => {
   if (/"""|'''/.test(toml)) return null
   const statements: string[] = []
   let pending = ''
@@ -36,7 +36,7 @@ const ONE_STRING = new RegExp(`^(?:${STRING})$`)
 const STRING_LIST = new RegExp(String.raw`^\[\s*(?:(?:${STRING})\s*,\s*)*(?:(?:${STRING})\s*)?\]$`)
 
 /** The texts of a value that is a plain text or a list of them. */
-export const tomlStrings = (value: string): string[] | undefined => {
+const tomlStrings = (value: string): string[] | undefined => {
   if (!ONE_STRING.test(value) && !STRING_LIST.test(value)) return undefined
   return (value.match(new RegExp(STRING, 'g')) ?? []).map((quoted) => quoted.slice(1, -1))
 }

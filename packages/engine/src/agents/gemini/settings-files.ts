@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { type Fields, fields, text } from '../reading'
+import { type Fields, fields, text } from '@pelmoria/contract'
 import { type Environment, pathRules } from '../search-path'
 
 /** A variable as the `gemini` program finds it: in any letter case, and only when it is not empty. */
@@ -16,7 +16,7 @@ export const systemDir = (platform: NodeJS.Platform): string => {
   return platform === 'win32' ? 'C:\\ProgramData\\gemini-cli' : '/etc/gemini-cli'
 }
 
-export interface SettingsPaths {
+interface SettingsPaths {
   user: string
   workspace: string
   system: string

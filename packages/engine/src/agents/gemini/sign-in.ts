@@ -1,12 +1,12 @@
 import { homedir } from 'node:os'
-import { type Fields, fields, text } from '../reading'
+import { type Fields, fields, text } from '@pelmoria/contract'
 import type { Environment } from '../search-path'
 import { geminiTrusts } from './folder-trust'
-import { realPath } from './paths'
+import { realPath } from './real-path'
 import { geminiSettingsPaths, readSettings, variable } from './settings-files'
 
 /** How the program's settings tell it to sign in, and where they do. */
-export interface AuthType {
+interface AuthType {
   type: string
   file: string
 }
@@ -17,14 +17,14 @@ const selected = (settings: Fields): string | undefined =>
   text(fields(fields(settings.security).auth).selectedType)
 
 /** Whether the settings leave the way of signing in open. An unreadable file may choose one. */
-export const noAuthTypeSelected = (env: Environment, folder: string, platform = process.platform): boolean =>
+const noAuthTypeSelected = (env: Environment, folder: string, platform = process.platform): boolean =>
   !variable(env, 'GOOGLE_GEMINI_BASE_URL') &&
   Object.values(geminiSettingsPaths(env, folder, platform))
     .map(readSettings)
     .every((settings) => settings !== 'unreadable' && !selected(settings ?? {}))
 
 /** The way of signing in that holds for the program. The folder's settings count only when they are given. */
-export const selectedAuthType = (
+const selectedAuthType = (
   env: Environment,
   platform: NodeJS.Platform,
   folderSettings: string | null,

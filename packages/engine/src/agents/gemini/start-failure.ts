@@ -1,17 +1,12 @@
+import { fields } from '@pelmoria/contract'
 import { Stopped, TimedOut } from '../bounded'
 import { PROVIDER_COPY } from '../providers/texts'
-import { fields } from '../reading'
 import { INTERNAL_ERROR, ProgramGone, RpcError } from '../rpc'
-import { isSignedOut, SessionGone, type SessionStart, StartRefused } from './open-session'
+import { type StartFailure, StartRefused } from '../start-failure'
+import { isSignedOut, SessionGone, type SessionStart } from './open-session'
 import { variable } from './settings-files'
 import { folderSettings, otherAuthType } from './sign-in'
 import { ACP_COPY } from './texts'
-
-/** Why no turn can run, as it is told to the person. */
-export interface StartFailure {
-  text: string
-  transcriptGone?: true
-}
 
 export const startFailure = (error: unknown, start: SessionStart): StartFailure => {
   if (error instanceof Stopped) return { text: ACP_COPY.stoppedStarting }

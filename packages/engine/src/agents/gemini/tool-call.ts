@@ -1,9 +1,9 @@
-import { type Fields, fields, isRecord, records, text } from '../reading'
+import { type Fields, fields, isRecord, parseJson, records, text } from '@pelmoria/contract'
 
 // What the program tells of one tool call. A field of the wrong type counts as missing.
 
 /** The tool of a tool server that a call is for. */
-export interface ServerTool {
+interface ServerTool {
   server: string
   tool: string
 }
@@ -31,12 +31,8 @@ const firstContentText = (call: Fields): string => text(fields(records(call.cont
 
 /** What a tool server's tool is called with. */
 export const mcpArgs = (call: Fields): Fields => {
-  if (isRecord(call.rawInput)) return call.rawInput
-  try {
-    return fields(JSON.parse(firstContentText(call)))
-  } catch {
-    return {} // Not every version tells it.
-  }
+  // Not every version tells it.
+  return isRecord(call.rawInput) ? call.rawInput : fields(parseJson(firstContentText(call)))
 }
 
 /** The files of a call; `partial` when it has others that it does not name. */

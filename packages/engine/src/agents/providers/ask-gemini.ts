@@ -1,4 +1,5 @@
 import { mkdir, rm } from 'node:fs/promises'
+import { fields, text } from '@pelmoria/contract'
 import { bounded } from '../bounded'
 import { geminiVersionGate } from '../gates'
 import { agyModels } from '../gemini/config-options'
@@ -6,7 +7,6 @@ import { isSignedOut } from '../gemini/open-session'
 import { ACP_CLIENT, acpArgs } from '../gemini/program'
 import { variable } from '../gemini/settings-files'
 import type { GateRefusal } from '../launch'
-import { fields, text } from '../reading'
 import { startProgram } from '../rpc'
 import type { Environment } from '../search-path'
 import type { GeminiLaunch } from './gemini-launch'
@@ -28,7 +28,7 @@ export interface AskGeminiDeps {
 }
 
 /** What the program tells about itself. */
-export interface GeminiAnswers {
+interface GeminiAnswers {
   version: string | null
   /** It is too old. */
   refusal: GateRefusal | null

@@ -1,5 +1,4 @@
-import type { ProviderState } from '@pelmoria/contract'
-import { fields, records, text, texts } from '../reading'
+import { fields, type ProviderState, records, text, texts } from '@pelmoria/contract'
 
 export type Models = NonNullable<ProviderState['models']>
 

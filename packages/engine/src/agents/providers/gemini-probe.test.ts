@@ -1,10 +1,9 @@
 import { existsSync, writeFileSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { GEMINI_READY, GEMINI_SIGNED_OUT, scriptedGemini } from '../../testing/scripted-gemini'
+import { serve } from '../../testing/serve'
 import { stillGrows } from '../../testing/still-grows'
 import { tempFolder } from '../../testing/temp-db'
 import type { LaunchOutcome } from '../launch'
@@ -127,7 +126,7 @@ test.each<[string, Setup, object]>([
 
 test('offers newer models of the API first, which gets the key and nobody else', async () => {
   const keys: unknown[] = []
-  const server = createServer((request, response) => {
+  const api = await serve((request, response) => {
     keys.push(request.headers['x-goog-api-key'], request.url)
     const newer = {
       name: 'models/gemini-3-pro',
@@ -136,9 +135,6 @@ test('offers newer models of the API first, which gets the key and nobody else',
     }
     response.end(JSON.stringify({ models: [newer] }))
   })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  onTestFinished(() => void server.close())
-  const api = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 
   const { look } = setUp({
     answers: GEMINI_READY,

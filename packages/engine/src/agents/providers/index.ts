@@ -3,7 +3,6 @@ export {
   type GeminiKeyDeps,
   geminiKeyFromEnv,
   geminiVaultKey,
-  type KeyAnswer,
   type KeyVault,
   saveGeminiKey,
 } from './gemini-key'

@@ -5,7 +5,7 @@ import { checkProviderId } from './provider-id'
 import type { ProviderStatus } from './provider-status'
 import { PROVIDER_COPY } from './texts'
 
-export interface ProviderMethodDeps {
+interface ProviderMethodDeps {
   status: ProviderStatus
   geminiKey: Pick<GeminiKeyDeps, 'vault' | 'keychain' | 'envKey'>
   /** Where Google gives out Gemini keys. */

@@ -1,7 +1,7 @@
 import type { Readable, Writable } from 'node:stream'
+import { type Fields, fields, isRecord, parseJson } from '@pelmoria/contract'
 import { readLines } from '../../process'
 import { bounded } from '../bounded'
-import { type Fields, fields, isRecord } from '../reading'
 import { INTERNAL_ERROR, METHOD_NOT_FOUND, ProgramGone, RpcError } from './rpc-error'
 
 const STDERR_LINES = 8
@@ -9,7 +9,7 @@ const STDERR_LINE_CHARS = 500
 /** How long answers may still arrive after the program's exit. */
 const DRAIN_MS = 2000
 
-export interface RpcChild {
+interface RpcChild {
   stdin: Writable
   stdout: Readable
   stderr: Readable
@@ -72,8 +72,8 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
   }
 
   const receive = (line: string) => {
-    const message = parsed(line)
-    if (!message) return
+    const message = parseJson(line)
+    if (!isRecord(message)) return // Programs also print plain text lines.
     const { method, id, params } = message
     if (typeof method !== 'string') {
       if ('id' in message) settle(message)
@@ -126,15 +126,5 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
       },
       () => close(null),
     ),
-  }
-}
-
-/** Programs also print plain text lines; those are no messages. */
-const parsed = (line: string): Fields | null => {
-  try {
-    const message: unknown = JSON.parse(line)
-    return isRecord(message) ? message : null
-  } catch {
-    return null
   }
 }

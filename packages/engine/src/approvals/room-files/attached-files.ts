@@ -1,8 +1,7 @@
 import { lstatSync, realpathSync, type Stats } from 'node:fs'
 import path from 'node:path'
-import { ROOM_AI_FILE_EXTS, ROOM_FILE_BYTES, roomAiFileOk, roomFileSize } from '@pelmoria/contract'
+import { fields, ROOM_AI_FILE_EXTS, ROOM_FILE_BYTES, roomAiFileOk, roomFileSize } from '@pelmoria/contract'
 import { cut } from '../../core'
-import { fieldsOf } from '../tool-input'
 import { isHidden, wayBelow } from './below'
 import { type CheckedFile, fileList, shownPath, totalSize } from './file-card'
 
@@ -28,7 +27,7 @@ const ATTACH_WHY = {
 
 type AttachWhy = keyof typeof ATTACH_WHY
 
-export interface AttachRules {
+interface AttachRules {
   /** The conversation's folder. */
   cwd: string
   /** When the turn for the room's request began; null outside such a turn. */
@@ -37,7 +36,7 @@ export interface AttachRules {
 }
 
 /** Whether a room's AI may put a file that it made under its answer. */
-export const checkAttachFile = (given: string, rules: AttachRules): CheckedFile<AttachWhy> => {
+const checkAttachFile = (given: string, rules: AttachRules): CheckedFile<AttachWhy> => {
   const refused = (why: AttachWhy) => ({ ok: false, given, why }) as const
   const { cwd, since } = rules
   if (since === null) return refused('no_turn')
@@ -105,7 +104,7 @@ const wrongContent = (
 
 /** The files that a room's AI wants to attach, each with what of it goes or why it stays. */
 export const roomAttachCard = (input: unknown, rules: AttachRules): string => {
-  const files = fileList(fieldsOf(input).files)?.map((file) => checkAttachFile(file, rules))
+  const files = fileList(fields(input).files)?.map((file) => checkAttachFile(file, rules))
   if (!files) return '파일: 1..10개의 경로 목록이 아니라 올리지 않아요'
   return [
     `AI 답 아래에 파일 ${files.length}개를 이 방에 올려요 · 합계 ${totalSize(files)} (서버 보관함에 30일)`,

@@ -1,9 +1,8 @@
 import { realpathSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { ROOM_FILE_BYTES, roomFileSize } from '@pelmoria/contract'
+import { fields, ROOM_FILE_BYTES, roomFileSize } from '@pelmoria/contract'
 import { cut } from '../../core'
-import { fieldsOf } from '../tool-input'
 import { isHidden, wayBelow } from './below'
 import { type CheckedFile, fileList, shownPath, totalSize } from './file-card'
 
@@ -18,7 +17,7 @@ const ROOM_FILE_WHY = {
   secret: '키나 자격 증명 파일이에요',
 } as const
 
-export interface PostRules {
+interface PostRules {
   /** The conversation's folder. */
   cwd: string
   home: string
@@ -65,7 +64,7 @@ const look = (given: string) => {
 
 /** The files of a post, each with what of it goes or why it stays; null for a post without files. */
 export const roomFilesCard = (input: unknown, rules: PostRules): string | null => {
-  const { files: named = null } = fieldsOf(input)
+  const { files: named = null } = fields(input)
   if (named === null) return null
   const files = fileList(named)?.map((file) => checkRoomFile(file, rules))
   if (!files) return `파일: ${cut(JSON.stringify(named), 400)} — 목록 모양이 아니라 보내지 않아요`

@@ -9,7 +9,7 @@ import { runKey } from './run-key'
 import { VAULT_COPY } from './texts'
 import type { VaultHooks } from './vault-hooks'
 
-export interface VaultCall {
+interface VaultCall {
   tool: string
   input: unknown
   /** It comes from one of the app's own tool servers: nothing but a card of its own covers it. */
@@ -30,7 +30,7 @@ export interface CardOptions {
   created?(approvalId: string): void
 }
 
-export interface VaultCheck {
+interface VaultCheck {
   conversation: Pick<CheckedConversation, 'key' | 'kind' | 'cwd' | 'log'>
   /** Absent while this PC has no vault. */
   vault?: VaultHooks

@@ -2,19 +2,19 @@ import type { Emit } from '../../core'
 import type { FillUse, RunUse, SecretFieldName, VaultGrant, VaultStore } from './vault-store'
 
 /** A value that may be filled into a page once. */
-export interface FillDecision extends SecretFieldName {
+interface FillDecision extends SecretFieldName {
   origin: string
   how: 'grant' | 'auto' | 'card'
   grantId?: string
 }
 
 /** A run with secrets that may happen once; `input` tells which call it is for. */
-export type RunDecision = { input: string } & (
+type RunDecision = { input: string } & (
   | { how: 'card' }
   | { how: 'grant'; use: RunUse; grants: (VaultGrant & { name: string })[] }
 )
 
-export interface NewPasswordDecision {
+interface NewPasswordDecision {
   origin: string
   username: string
   name: string

@@ -21,7 +21,7 @@ export interface VaultGrant {
 }
 
 /** What the person is asked about a vault call, or why the call cannot be made. */
-export type VaultCard<More = object> = ({ summary: string } & More) | { refuse: string }
+type VaultCard<More = object> = ({ summary: string } & More) | { refuse: string }
 
 /** What conversations need of the secret vault. */
 export interface VaultStore {

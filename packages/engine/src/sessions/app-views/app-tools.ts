@@ -1,4 +1,4 @@
-import { fields, text, texts } from '../../agents'
+import { fields, text, texts } from '@pelmoria/contract'
 import { answerOf } from '../answer-of'
 import type { Session } from '../session'
 import { fullToolName } from '../tool-name'

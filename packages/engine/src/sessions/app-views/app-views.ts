@@ -1,5 +1,5 @@
-import type { AppCard, AppView } from '@pelmoria/contract'
-import { type AgentEvent, type AgentHandle, bounded, fields, isRecord, TimedOut } from '../../agents'
+import { type AppCard, type AppView, fields, isRecord } from '@pelmoria/contract'
+import { type AgentEvent, type AgentHandle, bounded, TimedOut } from '../../agents'
 import { guarded } from '../guarded'
 import { post } from '../posting'
 import type { Session } from '../session'

@@ -1,5 +1,13 @@
-import { type AppCsp, type AppView, appOrigins } from '@pelmoria/contract'
-import { type Fields, fields, records, text, texts } from '../../agents'
+import {
+  type AppCsp,
+  type AppView,
+  appOrigins,
+  type Fields,
+  fields,
+  records,
+  text,
+  texts,
+} from '@pelmoria/contract'
 import { APPS_HOST_COPY } from './texts'
 
 const VIEW_MAX_BYTES = 2 * 1024 * 1024

@@ -1,5 +1,5 @@
 import path from 'node:path'
-import { fields } from '../../agents'
+import { fields } from '@pelmoria/contract'
 import type { PcPaths, SecretPaths } from '../../approvals'
 import { handoffRecordCommand } from './record-command'
 import { HANDOFF_REFUSALS } from './texts'

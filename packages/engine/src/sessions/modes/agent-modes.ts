@@ -1,4 +1,5 @@
-import { fields, PROVIDER_COPY } from '../../agents'
+import { fields } from '@pelmoria/contract'
+import { PROVIDER_COPY } from '../../agents'
 import { SESSION_MODES } from '../../approvals'
 import type { Session } from '../session'
 import { codeLabel, MODE_COPY, MODES_COPY } from './texts'

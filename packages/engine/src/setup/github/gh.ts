@@ -1,5 +1,11 @@
-import type { GithubRemote, GithubRepo, GithubRepoInfo, GithubStatus } from '@pelmoria/contract'
-import { isRecord } from '../../agents'
+import {
+  type GithubRemote,
+  type GithubRepo,
+  type GithubRepoInfo,
+  type GithubStatus,
+  isRecord,
+  parseJson,
+} from '@pelmoria/contract'
 import { checkoutOf } from '../../core'
 import type { Programs } from '../../harness'
 import type { RunResult } from '../../process'
@@ -136,11 +142,4 @@ export class Gh {
 }
 
 /** What a successful run printed, or null. */
-const readJson = ({ code, stdout }: RunResult): unknown => {
-  if (code !== 0) return null
-  try {
-    return JSON.parse(stdout)
-  } catch {
-    return null
-  }
-}
+const readJson = ({ code, stdout }: RunResult): unknown => (code === 0 ? (parseJson(stdout) ?? null) : null)

@@ -1,4 +1,4 @@
-import { fields, records, text } from '../../agents'
+import { fields, records, text } from '@pelmoria/contract'
 
 /** What the rules read of a pull request and of a workflow run. */
 export const PR_FIELDS = 'number,isDraft,author,reviewRequests,statusCheckRollup,headRefOid'

@@ -3,7 +3,8 @@ import type { BriefJobs } from '../agent-jobs'
 import { PROVIDER_COPY } from '../agents'
 import type { Handlers } from '../core'
 import type { SessionManager } from '../sessions'
-import { SIDE_COPY, type SideQuestions } from '../side-questions'
+import type { SideQuestions } from './side-questions'
+import { SIDE_COPY } from './texts'
 
 interface AsideDeps {
   sessions: SessionManager

@@ -1,6 +1,6 @@
 import { type AddressInfo, createServer } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
-import { devServerMethods } from './dev-servers'
+import { devServerMethods } from './methods'
 
 const listen = async (): Promise<number> => {
   const server = createServer()

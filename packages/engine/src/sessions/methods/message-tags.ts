@@ -1,5 +1,5 @@
 import type { MethodParams } from '@pelmoria/contract'
-import { cut } from '../core'
+import { cut } from '../../core'
 
 const PROJECTS_MAX = 20
 const COMPUTERS_MAX = 5

@@ -5,8 +5,8 @@ import {
   type MethodParams,
   type MethodResult,
 } from '@pelmoria/contract'
-import type { AttachmentStore } from '../attachments'
-import type { Session } from '../sessions'
+import type { AttachmentStore } from '../../attachments'
+import type { Session } from '../session'
 
 /** Sends a message of the person with all that goes with it. What cannot be taken is refused before anything happens. */
 export const sendMessage = (

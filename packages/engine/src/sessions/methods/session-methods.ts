@@ -1,16 +1,16 @@
 import type { AssistantMethods, ConversationHistory, MethodResult, SessionMethods } from '@pelmoria/contract'
-import { checkProviderId, GEMINI_COPY, type ProviderStatus } from '../agents'
-import type { ApprovalStore } from '../approvals'
-import type { AttachmentStore } from '../attachments'
-import type { Handlers } from '../core'
-import type { ProjectStore } from '../projects'
-import { SESSION_TEXTS, type Session, type SessionManager } from '../sessions'
+import { checkProviderId, GEMINI_COPY, type ProviderStatus } from '../../agents'
+import type { ApprovalStore } from '../../approvals'
+import type { AttachmentStore } from '../../attachments'
+import type { Handlers } from '../../core'
+import type { ProjectStore } from '../../projects'
+import type { Session } from '../session'
+import type { SessionManager } from '../session-manager'
+import { SESSION_TEXTS } from '../texts'
 import { messageTags, subagentNote } from './message-tags'
 import { sendMessage } from './send-message'
 
-const NO_PROJECT = '프로젝트를 찾을 수 없어요'
-
-interface SessionMethodDeps {
+export interface SessionMethodDeps {
   sessions: SessionManager
   projects: ProjectStore
   approvals: ApprovalStore
@@ -28,10 +28,9 @@ export const sessionMethods = ({
   const find = (key: string): Session => sessions.existing(key)
   return {
     'session.list': ({ projectId }) => ({ sessions: sessions.list(projectId) }),
-    'session.create': ({ projectId }) => {
-      if (!projects.get(projectId)) throw new Error(NO_PROJECT)
-      return { session: sessions.create(projectId).view() }
-    },
+    'session.create': ({ projectId }) => ({
+      session: sessions.create(projects.find(projectId).id).view(),
+    }),
     'session.send': (message) =>
       sendMessage(() => find(message.key), attachments, message, {
         projects: messageTags(message),
@@ -80,7 +79,7 @@ export const assistantMethods = ({
   sessions,
   approvals,
   attachments,
-}: Pick<SessionMethodDeps, 'sessions' | 'approvals' | 'attachments'>): Handlers<AssistantMethods> => ({
+}: SessionMethodDeps): Handlers<AssistantMethods> => ({
   'zun.send': (message) => sendMessage(() => sessions.zun, attachments, message),
   'zun.history': ({ limit }) => historyOf(sessions.zun, approvals, limit),
   'zun.new': async () => ({ ok: await sessions.startOver() }),

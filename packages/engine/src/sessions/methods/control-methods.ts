@@ -1,11 +1,13 @@
 import type { ModeSetting, SessionControlMethods, SessionView } from '@pelmoria/contract'
-import type { Handlers } from '../core'
-import { SESSION_TEXTS, type Session, type SessionManager } from '../sessions'
+import type { Handlers } from '../../core'
+import type { Session } from '../session'
+import type { SessionManager } from '../session-manager'
+import { SESSION_TEXTS } from '../texts'
 
 const SETTINGS: readonly unknown[] = ['off', 'on', 'auto'] satisfies ModeSetting[]
 
 /** What the person sets beside the message box. */
-export const sessionControlMethods = (sessions: SessionManager): Handlers<SessionControlMethods> => {
+export const controlMethods = (sessions: SessionManager): Handlers<SessionControlMethods> => {
   const change = async (
     key: string,
     apply: (session: Session) => void | Promise<void>,

@@ -1,4 +1,5 @@
-/** How the messages of outside programs are read: a field of the wrong type counts as missing. */
+// How data from outside is read: a field of the wrong type counts as missing.
+
 export type Fields = Record<string, unknown>
 
 export const isRecord = (value: unknown): value is Fields =>
@@ -16,6 +17,11 @@ export const texts = (value: unknown): string[] =>
 /** The records of a list; entries that are no records read as empty ones. */
 export const records = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(fields) : [])
 
-/** Seconds since the epoch, as milliseconds. */
-export const seconds = (value: unknown): number | null =>
-  typeof value === 'number' && Number.isFinite(value) ? value * 1000 : null
+/** What a JSON text holds; undefined when it does not parse. */
+export const parseJson = (json: string): unknown => {
+  try {
+    return JSON.parse(json)
+  } catch {
+    return undefined
+  }
+}

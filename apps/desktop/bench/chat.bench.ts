@@ -1,0 +1,118 @@
+// What the person waits for in the window: a conversation that opens, the first word of an answer.
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { claudeProgram } from '@pelmoria/engine/testing/claude-program'
+import { fillConversations } from '@pelmoria/engine/testing/fill-conversations'
+import { startModelServer } from '@pelmoria/engine/testing/model-server'
+import { StartedApplication } from '../../../scripts/testing/started-application'
+import { VirtualScreen } from '../../../scripts/testing/virtual-screen'
+
+const folder = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-')))
+const screen = await VirtualScreen.open()
+let answers = 0
+/** Thinks for a second, as the quickest models do. */
+const model = await startModelServer(() => [{ pause: 1000 }, `Answer ${++answers}.`])
+const nextAnswer = () => `Answer ${answers + 1}.`
+const env = {
+  ...process.env,
+  ...model.claudeEnv(folder),
+  PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
+  DISPLAY: screen.display,
+  DBUS_SESSION_BUS_ADDRESS: undefined,
+}
+let started = new StartedApplication(folder, env)
+process.on('exit', () => {
+  program.kill('SIGKILL')
+  started.killAll()
+  screen.close()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
+})
+
+const LENGTHS = { long: 10_000, short: 100 }
+type Name = keyof typeof LENGTHS
+
+const dir = path.join(folder, 'shop')
+mkdirSync(dir)
+const keys = await (await started.page()).evaluate<Record<Name, string>>(`(async () => {
+  const call = pelmoria.call
+  const { project } = await call('project.add', { dir: ${JSON.stringify(dir)} })
+  const keys = {}
+  for (const title of ${JSON.stringify(Object.keys(LENGTHS))}) {
+    const { session } = await call('session.create', { projectId: project.id })
+    keys[title] = session.key
+    await call('session.rename', { key: session.key, title })
+  }
+  return keys
+})()`)
+await started.end('SIGTERM')
+
+fillConversations(path.join(folder, 'data'), {
+  [keys.long]: LENGTHS.long,
+  [keys.short]: LENGTHS.short,
+})
+
+started = new StartedApplication(folder, env)
+const page = await started.page()
+const row = (name: string | RegExp) => page.getByRole('navigation').getByRole('button', { name })
+await row(/^나중에$/).click()
+await row(/^shop$/).click()
+
+/** Runs in the page: milliseconds from an act to the frame that shows its outcome. */
+await page.evaluate(`globalThis.timeUntil = (text, act) => new Promise((resolve) => {
+  let start = performance.now()
+  const look = () => {
+    if (document.querySelector('main').textContent.includes(text)) {
+      setTimeout(() => resolve(performance.now() - start)) // once this frame is painted
+    } else requestAnimationFrame(look)
+  }
+  act()
+  requestAnimationFrame(look)
+})`)
+
+const opening = (name: Name) => async () => {
+  await row(/^타모/).click()
+  await page.locator('#composer[placeholder^="타모"]').waitFor()
+  return page.evaluate<number>(`timeUntil('${LENGTHS[name] - 1}. 번째', () =>
+    [...document.querySelectorAll('nav button')].find((row) => row.textContent.startsWith('${name}')).click())`)
+}
+
+const firstWord = async () => {
+  await row(/^타모/).click()
+  await page.locator('#composer').fill('hello')
+  return page.evaluate<number>(
+    `timeUntil('${nextAnswer()}', () => document.querySelector('main [aria-label="보내기"]').click())`,
+  )
+}
+
+const program = spawn(
+  claudeProgram(),
+  ['--print', '--verbose', '--input-format', 'stream-json', '--output-format', 'stream-json'],
+  { cwd: dir, env, stdio: ['pipe', 'pipe', 'ignore'] },
+)
+
+const firstWordOfProgram = async () => {
+  const answer = nextAnswer()
+  const start = performance.now()
+  const message = { type: 'user', message: { role: 'user', content: 'hello' } }
+  program.stdin.write(`${JSON.stringify(message)}\n`)
+  let said = ''
+  // What it says on the way is the answer only once the result repeats it.
+  while (said.split(answer).length < 3) said += (await once(program.stdout, 'data'))[0]
+  return performance.now() - start
+}
+
+export default {
+  'opening a conversation of 10,000 messages, against one of 100': {
+    aim: 1.5,
+    run: opening('long'),
+    against: opening('short'),
+  },
+  'first painted word of an answer, against the agent program alone': {
+    aim: 1.05,
+    run: firstWord,
+    against: firstWordOfProgram,
+  },
+}

@@ -1,0 +1,123 @@
+// What the way between the page and the engine costs, in a window that nobody sees.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { EngineEvent, SetupStatus } from '@pelmoria/contract'
+import { createEngine, type Engine, pcIdFor } from '@pelmoria/engine'
+import { registerEngineBridge } from '../src/main/engine-bridge'
+import { applicationIcon } from '../src/main/icons'
+import { pageBridge } from '../src/main/page-bridge'
+import { createDesktopPlatform } from '../src/main/platform'
+import { BrowserHost, type PageTarget } from '../src/main/platform/browser-host'
+
+const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
+process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
+
+const { launch } = BrowserHost.prototype
+let target: PageTarget | undefined
+BrowserHost.prototype.launch = async function (page) {
+  target = await launch.call(this, page)
+  return target
+}
+
+const platform = createDesktopPlatform(
+  {
+    name: 'pelmoria',
+    version: '1',
+    packaged: false,
+    data: folder,
+    resources: folder,
+    pages: path.join(String(process.env.PELMORIA_BUILD), 'ui'),
+    icon: applicationIcon,
+    bridge: pageBridge,
+  },
+  { env: { ...process.env, XDG_DATA_HOME: folder } },
+)
+const engine = createEngine({
+  dataDir: folder,
+  pcId: pcIdFor(folder),
+  deps: { zunDir: path.join(folder, 'assistant'), userConfigDir: path.join(folder, 'login') },
+})
+const READY: SetupStatus = { ready: true, items: [], login: 'done' }
+/** Else the page would install what this PC lacks. */
+const call = ((method, params) =>
+  method === 'setup.status' ? Promise.resolve(READY) : engine.call(method, params)) as Engine['call']
+
+await platform.start({ headless: true })
+registerEngineBridge({ platform, engine: { ...engine, call }, windows: () => [window] })
+const window = await platform.openWindow({
+  page: 'index.html',
+  title: 'pelmoria',
+  width: 1280,
+  height: 820,
+  background: '#ffffff',
+})
+await window.loaded
+
+const CALLS = 200
+const inPage = async (expression: string): Promise<number> => {
+  const answer = await target?.session.send('Runtime.evaluate', { expression, awaitPromise: true })
+  return answer?.result.value
+}
+
+/** The page's own clock, since its question and its answer are no part of the calls. */
+const engineCalls = () =>
+  inPage(`(async () => {
+    const start = performance.now()
+    for (let i = 0; i < ${CALLS}; i++) await pelmoria.call('approval.rules', {})
+    return performance.now() - start
+  })()`)
+
+const protocolCalls = async () => {
+  for (let i = 0; i < CALLS; i++) await inPage('0')
+}
+
+const SECONDS = 5
+const EVENTS_A_SECOND = 300
+
+/** What a busy agent tells: mostly what it is at, now and then a message. */
+const eventOf = (sessionKey: string, number: number): EngineEvent =>
+  number % 30
+    ? { type: 'turn.activity', sessionKey, text: `파일 읽기 · ${number}.ts` }
+    : {
+        type: 'message',
+        sessionKey,
+        message: {
+          id: `${number}`,
+          role: 'assistant',
+          text: `${number}. **답**이에요. `.repeat(20),
+          ts: number,
+        },
+      }
+
+const longestFrameWhileTyping = async (): Promise<number> => {
+  const { key } = await engine.call('zun.history', {})
+  await inPage(`document.querySelector('#composer').focus(); globalThis.longest = 0; {
+    let last = performance.now()
+    requestAnimationFrame(function frame(now) {
+      longest = Math.max(longest, now - last)
+      last = now
+      requestAnimationFrame(frame)
+    })
+  }`)
+  const start = performance.now()
+  for (let told = 0; told < SECONDS * EVENTS_A_SECOND; await pause(10)) {
+    const due = ((performance.now() - start) / 1000) * EVENTS_A_SECOND
+    for (; told < due; told++) window.send('engine:event', eventOf(key, told))
+    await target?.session.send('Input.insertText', { text: '글' })
+  }
+  return inPage('longest')
+}
+
+export default {
+  'engine call of a page, against a bare protocol call': {
+    aim: 1.5,
+    run: engineCalls,
+    against: protocolCalls,
+  },
+  'longest frame while somebody types and an agent tells 300 things a second': {
+    aim: 50,
+    run: longestFrameWhileTyping,
+  },
+}

@@ -1,0 +1,1 @@
+export { devServerMethods } from './methods'

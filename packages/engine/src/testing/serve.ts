@@ -1,0 +1,13 @@
+import { createServer, type RequestListener } from 'node:http'
+import { onTestFinished } from 'vitest'
+import { listen } from './listen'
+
+/** Answers requests on the loopback address until the test ends, and gives the address. */
+export const serve = (answer: RequestListener): Promise<string> => {
+  const server = createServer(answer)
+  onTestFinished(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  return listen(server)
+}
