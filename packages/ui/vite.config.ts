@@ -7,4 +7,17 @@ export default defineConfig({
   root: fileURLToPath(new URL('.', import.meta.url)),
   base: './',
   plugins: [react(), tailwind()],
+  build: {
+    rolldownOptions: {
+      output: {
+        // The browser reads several files at the same time, so the window is there sooner than with a single one.
+        codeSplitting: {
+          groups: [
+            { name: 'react', test: /node_modules\/(react|react-dom|scheduler)\// },
+            { name: 'packages', test: /node_modules/ },
+          ],
+        },
+      },
+    },
+  },
 })

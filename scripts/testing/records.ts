@@ -4,6 +4,7 @@ import type {
   ConversationHistory,
   ProjectView,
   SessionView,
+  SubagentView,
 } from '@pelmoria/contract'
 
 // Records as the engine gives them, in which nothing has happened yet, but for what the test says.
@@ -38,6 +39,15 @@ export const sessionView = (fields: Partial<SessionView> = {}): SessionView => (
   brief: null,
   archivedAt: null,
   lastTurnFailed: false,
+  ...fields,
+})
+
+export const subagentView = (fields: Partial<SubagentView> = {}): SubagentView => ({
+  id: 'a1',
+  title: '가격 비교',
+  agentType: null,
+  status: 'running',
+  startedAt: 1,
   ...fields,
 })
 

@@ -71,7 +71,13 @@ export class StartedApplication {
 
   /** For the end of a test, whatever has become of it. */
   killAll(): void {
-    for (const id of this.processes()) process.kill(Number(id), 'SIGKILL')
+    for (const id of this.processes()) {
+      try {
+        process.kill(Number(id), 'SIGKILL')
+      } catch {
+        // It has ended by itself meanwhile.
+      }
+    }
   }
 
   private processes(): string[] {

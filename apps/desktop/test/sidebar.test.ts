@@ -1,8 +1,8 @@
 // The sidebar in the application's page, with an engine that keeps projects and conversations in memory.
-import type { ProjectView, SubagentView } from '@pelmoria/contract'
+import type { ProjectView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from '../../../scripts/testing/application-page'
-import { projectView, sessionView } from '../../../scripts/testing/records'
+import { projectView, sessionView, subagentView } from '../../../scripts/testing/records'
 
 const app = new ApplicationPage()
 const { button } = app
@@ -87,22 +87,16 @@ test('the chosen view of the projects is there again after a new start of the pa
 })
 
 test('sub-agents at work stand below their conversation and can be folded away, and so can what was archived', async () => {
-  const agent = (id: string, title: string, status: SubagentView['status']): SubagentView => ({
-    id,
-    title,
-    status,
-    agentType: null,
-    startedAt: 1,
-  })
-  const subagents = [agent('a1', '가격 조사', 'running'), agent('a2', '사진 고르기', 'done')]
+  const ended = subagentView({ id: 'a2', title: '사진 고르기', status: 'done' })
+  const subagents = [subagentView(), ended]
   const archived = sessionView({ key: 's2', title: '간판', archivedAt: 5 })
   const page = await app.open({
     'session.list': () => ({ sessions: [sessionView({ subagents }), archived] }),
-    'session.subagent': () => ({ subagent: agent('a2', '사진 고르기', 'done'), messages: [] }),
+    'session.subagent': () => ({ subagent: ended, messages: [] }),
   })
   await button('가게').click()
   const rows = page.getByRole('list', { name: '메뉴의 하위 작업' }).getByRole('button')
-  await expect.poll(() => rows.allTextContents()).toEqual(['가격 조사'])
+  await expect.poll(() => rows.allTextContents()).toEqual(['가격 비교'])
   await button('메뉴의 하위 작업 접기').click()
   expect(await rows.count()).toBe(0)
   await page.reload()

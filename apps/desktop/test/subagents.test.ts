@@ -1,21 +1,14 @@
 // What an agent has others do, in the application's page.
-import type { SubagentView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from '../../../scripts/testing/application-page'
-import { conversation, message, sessionView } from '../../../scripts/testing/records'
+import { conversation, message, sessionView, subagentView } from '../../../scripts/testing/records'
 
 const app = new ApplicationPage()
 
 test('a sub-agent is opened from its conversation, read while it works, and told something through it', async () => {
-  const subagent = (id: string, title: string, status: SubagentView['status']): SubagentView => ({
-    id,
-    title,
-    status,
-    agentType: null,
-    startedAt: 1,
-  })
-  const helper = subagent('a4', '', 'running')
-  const subagents = [subagent('a1', '사진 찾기', 'failed'), subagent('a2', '가격 비교', 'running'), helper]
+  const helper = subagentView({ id: 'a4', title: '' })
+  const failed = subagentView({ id: 'a2', title: '사진 찾기', status: 'failed' })
+  const subagents = [failed, subagentView(), helper]
   const page = await app.openConversation({
     'session.list': () => ({ sessions: [sessionView({ subagents })] }),
     'session.history': ({ key }) =>

@@ -2,6 +2,7 @@ import path from 'node:path'
 import type { Approval, WaitNotice } from '@pelmoria/contract'
 import type { EngineWorld } from '@pelmoria/engine'
 import { ScriptedAgent } from '@pelmoria/engine/testing/scripted-agent'
+import '@pelmoria/engine' // the start reads it later, which here would count as the time of a test
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { expect, onTestFinished, test } from 'vitest'
 import { Notices } from './notices'

@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import '@pelmoria/engine' // the start reads it later, which here would count as the time of a test
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { RecordingPlatform, type RecordingWindow } from './platform/recording-platform'

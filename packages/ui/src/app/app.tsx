@@ -33,8 +33,8 @@ export const App = ({ client, shell }: Props) => {
         projects={projects}
         problem={problem}
       />
-      <main ref={main} className="flex min-w-0 flex-1">
-        <ScreenGuard key={'key' in route ? route.key : route.kind}>
+      <main ref={main} className="flex min-w-0 flex-1 overflow-x-auto">
+        <ScreenGuard key={JSON.stringify(route)}>
           <Suspense>
             <Screen
               client={client}

@@ -15,7 +15,6 @@ export const ProjectScreen = ({ client, shell, route, onRoute, projects }: Scree
   const project = projects.find(({ id }) => id === route.projectId)
   return (
     <ChatScreen
-      key={route.key}
       client={client}
       target={{ kind: 'session', key: route.key }}
       projectId={route.projectId}

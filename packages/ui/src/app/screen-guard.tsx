@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from 'react'
-import { Button } from '../kit'
+import { Button, surfaceClass } from '../kit'
 import { UI } from '../texts'
 
 interface Props {
@@ -16,9 +16,11 @@ export class ScreenGuard extends Component<Props, { error: Error | null }> {
     const { error } = this.state
     if (!error) return this.props.children
     return (
-      <div role="alert" className="m-auto max-w-100 p-6 text-center">
+      <div role="alert" className={surfaceClass('grid flex-1 place-content-center justify-items-center p-6')}>
         <h1 className="text-lg font-semibold">{UI.screenFailed}</h1>
-        <p className="mt-2 text-sm break-words text-muted-foreground">{error.message}</p>
+        <p className="mt-2 max-w-100 text-center text-sm wrap-anywhere text-muted-foreground">
+          {error.message}
+        </p>
         <Button className="mt-4" onClick={() => this.setState({ error: null })}>
           {UI.screenRetry}
         </Button>

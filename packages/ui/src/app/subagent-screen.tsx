@@ -6,7 +6,6 @@ export const SubagentRouteScreen = ({ client, route, onRoute }: ScreenProps<'sub
   const { key, projectId, id, parentTitle } = route
   return (
     <SubagentScreen
-      key={`${key}/${id}`}
       client={client}
       sessionKey={key}
       id={id}

@@ -1,5 +1,5 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { useAnswer } from '../client/use-answer'
 
 export interface Projects {
   /** In the engine's order; undefined until the first answer. */
@@ -10,25 +10,6 @@ export interface Projects {
 
 /** The person's projects, kept current. */
 export const useProjects = (client: EngineClient): Projects => {
-  const [state, setState] = useState<Projects>({})
-
-  useEffect(() => {
-    let asked = 0
-    let shown = 0
-    const load = async () => {
-      const number = ++asked
-      const answer = await client
-        .call('project.list', {})
-        .catch((error: Error) => ({ problem: error.message }))
-      if (number < shown) return
-      shown = number
-      setState((now) => ({ projects: now.projects, ...answer }))
-    }
-    load()
-    return client.onEvent((event) => {
-      if (event.type === 'project.changed') load()
-    })
-  }, [client])
-
-  return state
+  const { answer, problem } = useAnswer(client, 'project.list', {}, ({ type }) => type === 'project.changed')
+  return { projects: answer?.projects, problem }
 }

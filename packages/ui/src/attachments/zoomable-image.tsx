@@ -1,6 +1,6 @@
 import { type MouseEvent, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { Button, Dialog, XIcon } from '../kit'
+import { Dialog, IconButton, XIcon } from '../kit'
 import { UI } from '../texts'
 
 type Props = { src: string; alt?: string; className?: string }
@@ -36,9 +36,9 @@ export const ZoomableImage = ({ src, alt, className }: Props) => {
               className="relative grid size-full place-items-center bg-black/70 p-10"
             >
               <img src={src} alt={name} className="size-full min-h-0 object-contain" />
-              <Button aria-label={UI.close} title={UI.close} className="absolute top-3 right-3 w-8 px-0">
+              <IconButton variant="secondary" label={UI.close} className="absolute top-3 right-3">
                 <XIcon size={16} />
-              </Button>
+              </IconButton>
             </div>
           </Dialog>,
           document.body,

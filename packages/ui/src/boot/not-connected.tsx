@@ -1,9 +1,10 @@
+import { surfaceClass } from '../kit'
 import { UI } from '../texts'
 
 /** Stands in for the application in a window that it did not open, such as one from the browser's own menu. */
 export const NotConnected = () => (
   <main className="grid min-h-dvh place-items-center p-6">
-    <div className="max-w-100 rounded-2xl border border-border bg-background p-8">
+    <div className={surfaceClass('max-w-100 p-8')}>
       <h1 className="text-xl font-semibold">{UI.notConnected}</h1>
       <p className="mt-4">{UI.notConnectedRunning}</p>
       <p className="mt-4">{UI.notConnectedStopped}</p>

@@ -1,4 +1,4 @@
-import type { NoticeTarget } from '@pelmoria/contract'
+import { isRecord, type NoticeTarget } from '@pelmoria/contract'
 
 /** Where a presentation stands, as its windows tell each other. */
 export interface SlideGo {
@@ -11,9 +11,6 @@ export interface SlideGo {
   /** The presentation is over. */
   end?: true
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null
 
 const isWhole = (value: unknown, least: number): value is number =>
   typeof value === 'number' && Number.isInteger(value) && value >= least

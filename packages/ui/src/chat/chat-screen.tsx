@@ -1,9 +1,7 @@
 import type { EngineClient, SessionView } from '@pelmoria/contract'
-import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
-import { useArrivals } from '../kit'
-import { AppHostContext } from './app-views/app-host-context'
-import { ChatApproval } from './approvals/chat-approval'
-import { ArrivingCard } from './arriving-card'
+import { type ReactNode, useCallback, useRef, useState } from 'react'
+import { Problem, surfaceClass } from '../kit'
+import { ApprovalCards } from './approvals/approval-cards'
 import { ChatHeader } from './chat-header'
 import type { ChatState } from './chat-state'
 import { type ChatTarget, identityOf } from './chat-target'
@@ -11,13 +9,11 @@ import { attachmentsOf } from './composer/attachments'
 import { Composer } from './composer/composer'
 import { drafts } from './composer/drafts'
 import type { DropPlaces } from './composer/use-drops'
-import { ContextChip } from './handoff/context-chip'
-import { useFreshStart } from './handoff/use-fresh-start'
+import { ConversationLength } from './handoff/conversation-length'
 import { lacks } from './lacks'
 import { LoginCard } from './login/login-card'
-import { AttachmentContext } from './messages/attachment-context'
-import { FollowUpContext } from './messages/follow-up-context'
-import { type OpenSession, OpenSessionContext } from './messages/open-session-context'
+import { MessageSurroundings } from './messages/message-surroundings'
+import type { OpenSession } from './messages/open-session-context'
 import { BetaToggle } from './modes/beta-toggle'
 import { CodeModeToggle } from './modes/code-mode-toggle'
 import { WorkflowModeToggle } from './modes/workflow-mode-toggle'
@@ -73,15 +69,13 @@ export const ChatScreen = ({
 }: ChatScreenProps) => {
   const state = useSession(client, target)
   const view = useSessionView(client, target.kind === 'session' ? target.key : undefined, projectId)
-  const arrivals = useArrivals(
-    state.approvals.map(({ id }) => id),
-    { loaded: state.loaded },
-  )
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
   const { send, stop, takeBack, problem, setProblem } = useTalk(client, target)
-  const freshStart = useFreshStart({ client, view, messages: state.messages, onOpenSession })
+  const controls = view && { client, view, onProblem: setProblem }
   const composer = useRef<HTMLTextAreaElement>(null)
   const draftKey = identityOf(target)
+  const busy = state.phase !== 'idle' || state.held > 0
+  const steers = !lacks(view, 'steer') && view?.handoff?.state !== 'writing'
 
   const followUp = useCallback(
     (text: string, keep?: boolean) => {
@@ -91,43 +85,30 @@ export const ChatScreen = ({
     [draftKey],
   )
 
-  const appHost = useMemo(
-    () => (state.key === null ? null : { client, sessionKey: state.key }),
-    [client, state.key],
-  )
-
   return (
-    <div className="flex h-full min-w-0 flex-1 gap-2 overflow-x-auto">
-      <section
-        aria-label={title}
-        className="flex min-w-90 flex-1 flex-col overflow-hidden rounded-2xl border border-border bg-background"
-      >
-        <AttachmentContext value={client}>
-          <AppHostContext value={appHost}>
-            <FollowUpContext value={followUp}>
-              <OpenSessionContext value={onOpenSession}>
-                <Transcript
-                  state={state}
-                  header={
-                    <ChatHeader title={title} subtitle={subtitle}>
-                      {rail && <div ref={setToolbarSlot} />}
-                    </ChatHeader>
-                  }
-                  cards={
-                    <>
-                      {state.approvals.map((approval) => (
-                        <ArrivingCard key={approval.id} step={arrivals(approval.id)} heir={composer}>
-                          <ChatApproval client={client} approval={approval} atPc={canRun} />
-                        </ArrivingCard>
-                      ))}
-                      {canRun && <LoginCard client={client} state={state} draftKey={draftKey} />}
-                    </>
-                  }
-                />
-              </OpenSessionContext>
-            </FollowUpContext>
-          </AppHostContext>
-        </AttachmentContext>
+    <div className="flex min-w-0 flex-1 gap-2">
+      <section aria-label={title} className={surfaceClass('flex min-w-90 flex-1 flex-col overflow-hidden')}>
+        <MessageSurroundings
+          client={client}
+          sessionKey={state.key}
+          followUp={followUp}
+          openSession={onOpenSession}
+        >
+          <Transcript
+            state={state}
+            header={
+              <ChatHeader title={title} subtitle={subtitle}>
+                {rail && <div ref={setToolbarSlot} />}
+              </ChatHeader>
+            }
+            cards={
+              <>
+                <ApprovalCards client={client} state={state} atPc={canRun} heir={composer} />
+                {canRun && <LoginCard client={client} state={state} draftKey={draftKey} />}
+              </>
+            }
+          />
+        </MessageSurroundings>
         <Composer
           ref={composer}
           draftKey={draftKey}
@@ -135,53 +116,33 @@ export const ChatScreen = ({
           folder={folder}
           pathOf={pathOf}
           placeholder={placeholder}
-          busy={state.phase !== 'idle' || state.held > 0}
-          noSteer={lacks(view, 'steer') || view?.handoff?.state === 'writing'}
+          work={busy ? { steers, stop, takeBack } : undefined}
           onSend={send}
-          onStop={stop}
-          onTakeBack={takeBack}
           tools={
-            view && (
+            controls && (
               <>
-                <WorkflowModeToggle client={client} view={view} onProblem={setProblem} />
-                <CodeModeToggle client={client} view={view} onProblem={setProblem} />
+                <WorkflowModeToggle {...controls} />
+                <CodeModeToggle {...controls} />
               </>
             )
           }
           above={
             <>
               {view && <WorkflowCard view={view} />}
-              {view && (
-                <div className="flex min-h-8 flex-wrap items-center gap-1 pb-1 empty:hidden">
-                  <ProviderPicker client={client} view={view} atPc={canRun} onProblem={setProblem} />
-                  <ModelPicker client={client} view={view} onProblem={setProblem} />
-                  <BetaToggle client={client} view={view} onProblem={setProblem} />
-                  <ContextChip
-                    {...freshStart}
-                    tokens={view.contextTokens}
-                    handoff={view.handoff}
-                    noHandoff={lacks(view, 'handoff')}
-                  />
+              {controls && (
+                <div className="flex min-h-8 flex-wrap items-center gap-1 pb-1 pl-1.5 empty:hidden">
+                  <ProviderPicker {...controls} atPc={canRun} />
+                  <ModelPicker {...controls} />
+                  <BetaToggle {...controls} />
+                  <ConversationLength {...controls} messages={state.messages} onOpenSession={onOpenSession} />
                 </div>
               )}
-              {problem && <Problem>{problem}</Problem>}
+              {problem && <Problem className="px-4 pb-2">{problem}</Problem>}
             </>
           }
         />
       </section>
-      {rail?.({
-        state,
-        view,
-        toolbarSlot,
-        followUp,
-        openSession: onOpenSession,
-      })}
+      {rail?.({ state, view, toolbarSlot, followUp, openSession: onOpenSession })}
     </div>
   )
 }
-
-const Problem = ({ children }: { children: string }) => (
-  <p role="alert" className="px-3 pb-2 text-sm text-danger">
-    {children}
-  </p>
-)

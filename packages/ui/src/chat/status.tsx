@@ -1,5 +1,5 @@
 import type { Phase } from '@pelmoria/contract'
-import { Roll } from '../kit'
+import { BusyDot, Roll } from '../kit'
 import { UI } from '../texts'
 import type { ChatState } from './chat-state'
 
@@ -9,7 +9,7 @@ export const Status = ({ state: { phase, held, activity } }: { state: ChatState 
   if (!text) return null
   return (
     <div role="status" aria-label={UI.progress} className="flex items-center gap-2 text-sm">
-      <span className="size-2 shrink-0 animate-pulse rounded-full bg-info motion-reduce:animate-none" />
+      <BusyDot />
       <Roll className="shrink-0 font-medium">{text}</Roll>
       {activity && held === 0 && <span className="-ml-1 truncate text-muted-foreground">· {activity}</span>}
     </div>

@@ -4,7 +4,7 @@ import { Button } from '../kit'
 import { UI } from '../texts'
 import type { Github } from './use-github'
 
-export type SignedIn = GithubStatus & { login: string }
+type SignedIn = GithubStatus & { login: string }
 
 const isSignedIn = (status: GithubStatus): status is SignedIn => status.login !== null
 

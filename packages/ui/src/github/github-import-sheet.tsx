@@ -1,5 +1,5 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
-import { Button, Dialog, XIcon } from '../kit'
+import { Dialog, IconButton, XIcon } from '../kit'
 import { UI } from '../texts'
 import { GithubAccess } from './github-access'
 import { RepoChoice } from './repo-choice'
@@ -14,20 +14,12 @@ export const GithubImportSheet = ({ client, onClose, onImported }: Props) => {
     <Dialog label={UI.github.import} className="text-sm">
       <header className="mb-3 flex items-center justify-between">
         <h2 className="text-lg font-semibold">{UI.github.import}</h2>
-        <Button
-          variant="ghost"
-          className="-mr-2 w-8 px-0"
-          aria-label={UI.close}
-          title={UI.close}
-          onClick={onClose}
-        >
+        <IconButton label={UI.close} className="-mr-2" onClick={onClose}>
           <XIcon size={16} />
-        </Button>
+        </IconButton>
       </header>
       <GithubAccess github={github}>
-        {(status) => (
-          <RepoChoice key={status.login} client={client} status={status} onImported={onImported} />
-        )}
+        {({ login }) => <RepoChoice key={login} client={client} login={login} onImported={onImported} />}
       </GithubAccess>
     </Dialog>
   )

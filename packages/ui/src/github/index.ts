@@ -1,2 +1,2 @@
 export { GithubAccess } from './github-access'
-export { useGithub } from './use-github'
+export { isGithubChange, useGithub } from './use-github'

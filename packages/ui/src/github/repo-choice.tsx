@@ -1,17 +1,16 @@
 import type { EngineClient, GithubRepo, ProjectView } from '@pelmoria/contract'
 import { useEffect, useRef, useState } from 'react'
-import { classes, fieldClass, Spinner } from '../kit'
+import { useAnswer } from '../client/use-answer'
+import { classes, fieldClass, Problem, Spinner } from '../kit'
 import { UI } from '../texts'
-import type { SignedIn } from './github-access'
-import { useOwners } from './use-owners'
+import { isGithubChange } from './use-github'
 import { useRepos } from './use-repos'
 
-type Props = { client: EngineClient; status: SignedIn; onImported: (project: ProjectView) => void }
+type Props = { client: EngineClient; login: string; onImported: (project: ProjectView) => void }
 
 /** The repositories of the login or of one of its organisations. A press on one makes it a project of this PC. */
-export const RepoChoice = ({ client, status, onImported }: Props) => {
-  const { login } = status
-  const owners = useOwners(client, status)
+export const RepoChoice = ({ client, login, onImported }: Props) => {
+  const { owners = [] } = useAnswer(client, 'github.owners', {}, isGithubChange).answer ?? {}
   const [chosen, setChosen] = useState(login)
   const owner = owners.includes(chosen) ? chosen : login
   const { repos, importing, problem, importRepo } = useRepos({ client, login, owner, onImported })
@@ -66,11 +65,7 @@ export const RepoChoice = ({ client, status, onImported }: Props) => {
           <Spinner className="mx-auto mt-6 text-muted-foreground" />
         )}
       </div>
-      {problem && (
-        <p role="alert" className="mt-3 wrap-anywhere text-danger">
-          {problem}
-        </p>
-      )}
+      {problem && <Problem className="mt-3">{problem}</Problem>}
     </>
   )
 }

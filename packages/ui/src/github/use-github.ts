@@ -1,28 +1,19 @@
-import type { EngineClient, GithubStatus } from '@pelmoria/contract'
+import type { EngineClient, EngineEvent, MethodResult } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
+import { useAnswer } from '../client/use-answer'
 
 export type Github = ReturnType<typeof useGithub>
 
+export const isGithubChange = ({ type }: EngineEvent) => type === 'github.changed'
+
 /** Follows GitHub's program on this PC and its login, and begins a sign-in. */
 export const useGithub = (client: EngineClient) => {
-  const [status, setStatus] = useState<GithubStatus>()
-  const [code, setCode] = useState<{ code: string; url: string }>()
+  const { answer: status } = useAnswer(client, 'github.status', {}, isGithubChange)
+  const [code, setCode] = useState<MethodResult<'github.login'>>()
   const [asking, setAsking] = useState(false)
 
-  useEffect(() => {
-    let latest = 0
-    const load = async () => {
-      const number = ++latest
-      const answer = await client.call('github.status', {}).catch(() => undefined)
-      if (answer && number === latest) setStatus(answer)
-    }
-    load()
-    return client.onEvent(({ type }) => {
-      if (type !== 'github.changed') return
-      setCode(undefined)
-      load()
-    })
-  }, [client])
+  // By then the code has served, or is of no use any more.
+  useEffect(() => client.onEvent((event) => isGithubChange(event) && setCode(undefined)), [client])
 
   const signIn = async () => {
     setAsking(true)

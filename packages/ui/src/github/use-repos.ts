@@ -1,5 +1,6 @@
 import type { EngineClient, GithubRepo, ProjectView } from '@pelmoria/contract'
 import { useEffect, useRef, useState } from 'react'
+import { useAnswer } from '../client/use-answer'
 
 interface Options {
   client: EngineClient
@@ -11,30 +12,11 @@ interface Options {
 
 /** Lists the owner's repositories and makes projects of them, one at a time. */
 export const useRepos = ({ client, login, owner, onImported }: Options) => {
+  const { answer, problem } = useAnswer(client, 'github.repos', owner === login ? {} : { owner })
   /** Undefined while they are asked for. */
-  const [repos, setRepos] = useState<readonly GithubRepo[]>()
+  const repos: readonly GithubRepo[] | undefined = answer?.repos ?? (problem ? [] : undefined)
   const [importing, setImporting] = useState<string | null>(null)
-  const [problem, setProblem] = useState<string | null>(null)
-
-  useEffect(() => {
-    let current = true
-    const load = async () => {
-      setProblem(null)
-      setRepos(undefined)
-      try {
-        const { repos } = await client.call('github.repos', owner === login ? {} : { owner })
-        if (current) setRepos(repos)
-      } catch (error) {
-        if (!current) return
-        setRepos([])
-        setProblem((error as Error).message)
-      }
-    }
-    load()
-    return () => {
-      current = false
-    }
-  }, [client, login, owner])
+  const [refused, setRefused] = useState<{ owner: string; why: string }>()
 
   /** Who has gone on to something else finds the project in the list, and is not torn away. */
   const here = useRef(false)
@@ -47,15 +29,15 @@ export const useRepos = ({ client, login, owner, onImported }: Options) => {
 
   const importRepo = async (repo: string) => {
     setImporting(repo)
-    setProblem(null)
+    setRefused(undefined)
     try {
       const { project } = await client.call('project.cloneFromGithub', { repo })
       if (here.current) onImported(project)
     } catch (error) {
-      setProblem((error as Error).message)
+      setRefused({ owner, why: (error as Error).message })
     }
     setImporting(null)
   }
 
-  return { repos, importing, problem, importRepo }
+  return { repos, importing, problem: refused?.owner === owner ? refused.why : problem, importRepo }
 }

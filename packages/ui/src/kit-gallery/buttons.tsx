@@ -1,5 +1,15 @@
 import { useState } from 'react'
-import { Button, buttonClass, ExternalIcon, PlusIcon, Roll, SearchIcon, Spinner } from '../kit'
+import {
+  BusyDot,
+  Button,
+  buttonClass,
+  ExternalIcon,
+  IconButton,
+  PlusIcon,
+  Roll,
+  SearchIcon,
+  Spinner,
+} from '../kit'
 import { Row, Sample } from './sample'
 
 const VARIANTS = [
@@ -39,10 +49,11 @@ export const Buttons = () => {
           <ExternalIcon size={14} />
           사이트 열기
         </a>
-        <Button variant="ghost" className="w-8 px-0" aria-label="찾기">
+        <IconButton label="찾기">
           <SearchIcon size={16} />
-        </Button>
+        </IconButton>
         <Spinner className="text-info" />
+        <BusyDot label="일하는 중" />
       </Row>
       <Row>
         <Button variant="primary" loading={saving && '저장하는 중'} onClick={() => setSaving(true)}>

@@ -1,22 +1,16 @@
 import { useState } from 'react'
-import {
-  arrival,
-  Button,
-  ChevronRightIcon,
-  classes,
-  HoverPill,
-  MessageIcon,
-  SlideThumb,
-  Unfold,
-  useArrivals,
-} from '../kit'
+import { arrival, Button, FoldMark, HoverPill, MessageIcon, Segments, Unfold, useArrivals } from '../kit'
 import { Row, Sample } from './sample'
 
-const VIEWS = ['중요도', '프로젝트', '최근에 쓴 순서']
+const VIEWS = [
+  ['priority', '중요도'],
+  ['project', '프로젝트'],
+  ['recent', '최근에 쓴 순서'],
+] as const
 const TALKS = ['여름 휴가 계획', '세금 신고 준비', '발표자료 다듬기', '가게 소개 페이지']
 
 export const Lists = () => {
-  const [view, setView] = useState(VIEWS[0])
+  const [view, setView] = useState<(typeof VIEWS)[number][0] | undefined>('priority')
   const [talks, setTalks] = useState(TALKS)
   const [current, setCurrent] = useState(TALKS[1])
   const [open, setOpen] = useState(true)
@@ -24,20 +18,7 @@ export const Lists = () => {
   return (
     <Sample title="목록과 움직임">
       <Row>
-        <fieldset aria-label="보기" className="relative flex rounded-full bg-muted p-0.5">
-          <SlideThumb className="rounded-full bg-selected" />
-          {VIEWS.map((name) => (
-            <button
-              key={name}
-              type="button"
-              aria-pressed={name === view}
-              onClick={() => setView(name)}
-              className="h-7 rounded-full px-3 text-xs font-medium text-muted-foreground aria-pressed:text-foreground"
-            >
-              {name}
-            </button>
-          ))}
-        </fieldset>
+        <Segments label="보기" options={VIEWS} chosen={view} onChoose={setView} />
         <Button size="sm" variant="ghost" onClick={() => setView(undefined)}>
           선택 풀기
         </Button>
@@ -45,7 +26,7 @@ export const Lists = () => {
       <div>
         <Row>
           <Button size="sm" variant="ghost" aria-expanded={open} onClick={() => setOpen(!open)}>
-            <ChevronRightIcon size={14} className={classes('transition-transform', open && 'rotate-90')} />
+            <FoldMark open={open} />
             대화
           </Button>
           <Button

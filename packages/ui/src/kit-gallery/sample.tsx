@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react'
+import { surfaceClass } from '../kit'
 
 /** One card of the gallery. */
 export const Sample = ({ title, children }: { title: string; children: ReactNode }) => (
-  <section aria-label={title} className="rounded-2xl border border-border bg-background p-5">
+  <section aria-label={title} className={surfaceClass('p-5')}>
     <h2 className="mb-4 text-lg font-semibold">{title}</h2>
     <div className="flex flex-col gap-4">{children}</div>
   </section>

@@ -1,6 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { classes } from './classes'
-import { ChevronRightIcon } from './icons'
+import { FoldMark } from './fold-mark'
 import { Unfold } from './unfold'
 
 type Props = { label: string; openLabel?: string; startsOpen?: boolean; children: ReactNode }
@@ -16,7 +15,7 @@ export const Disclosure = ({ label, openLabel = label, startsOpen = false, child
         onClick={() => setOpen(!open)}
         className="-ml-1 flex h-6 items-center gap-1 rounded-lg pr-2 text-xs font-medium text-muted-foreground hover:text-foreground"
       >
-        <ChevronRightIcon size={14} className={classes('transition-transform', open && 'rotate-90')} />
+        <FoldMark open={open} />
         {open ? openLabel : label}
       </button>
       <Unfold open={open}>{children}</Unfold>

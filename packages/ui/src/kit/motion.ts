@@ -2,5 +2,8 @@
 export const motionOk = () =>
   typeof matchMedia === 'function' && matchMedia('(prefers-reduced-motion: no-preference)').matches
 
+/** The stylesheet's timing "morph". */
+export const MORPH_MS = 320
+
 /** The stylesheet's timing "base" and curve "standard", for movements that only a script can measure. */
 export const BASE_MOTION = { duration: 200, easing: 'cubic-bezier(0.4, 0, 0.2, 1)' }

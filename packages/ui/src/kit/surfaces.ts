@@ -3,5 +3,8 @@ import { classes } from './classes'
 /** The look of a text field, for inputs, text areas and selects. */
 export const fieldClass = (extra?: string) => classes('field', extra)
 
+/** The look of what lies on the ground: screens, and the panels beside them. */
+export const surfaceClass = (extra?: string) => classes('surface', extra)
+
 /** The translucent look of things that float over content. */
 export const glassClass = (extra?: string) => classes('glass', extra)

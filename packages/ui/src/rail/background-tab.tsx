@@ -1,5 +1,5 @@
 import type { SubagentView } from '@pelmoria/contract'
-import { ChevronRightIcon, Disclosure } from '../kit'
+import { BusyDot, ChevronRightIcon, Disclosure } from '../kit'
 import { UI } from '../texts'
 import type { RailProps } from './rail-tab'
 import { ThreadSection } from './thread-section'
@@ -47,13 +47,7 @@ const Subagents = ({ list, onOpen }: ListProps) => (
           onClick={() => onOpen?.(id)}
           className="flex h-8 w-full items-center gap-2 rounded-lg px-2 text-left hover:bg-muted"
         >
-          {status === 'running' && (
-            <span
-              role="img"
-              aria-label={TEXTS.running}
-              className="size-2 shrink-0 animate-pulse rounded-full bg-info motion-reduce:animate-none"
-            />
-          )}
+          {status === 'running' && <BusyDot label={TEXTS.running} />}
           <span className="min-w-0 flex-1 truncate">{title || agentType || id}</span>
           {status === 'failed' && <span className="text-xs font-medium text-danger">{TEXTS.failed}</span>}
           <ChevronRightIcon size={14} className="shrink-0 text-muted-foreground" />

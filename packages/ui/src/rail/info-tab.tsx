@@ -1,12 +1,12 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
 import { MarkdownLink } from '../chat'
-import { GithubAccess, useGithub } from '../github'
+import { useAnswer } from '../client/use-answer'
+import { GithubAccess, isGithubChange, useGithub } from '../github'
 import { ExternalIcon, PullRequestIcon } from '../kit'
 import { UI } from '../texts'
 import { Fact } from './fact'
 import type { RailProps } from './rail-tab'
-import { useOpenPrs } from './use-open-prs'
 
 /** Where the project lies, and what is open for it on GitHub. */
 export const InfoTab = ({ client, project }: RailProps) =>
@@ -17,15 +17,16 @@ export const InfoTab = ({ client, project }: RailProps) =>
         <p className="text-xs break-all text-muted-foreground">{project.dir}</p>
       </Fact>
       <Fact name={UI.github.title}>
-        <ProjectOnGithub client={client} project={project} />
+        <ProjectOnGithub key={project.github?.repo} client={client} project={project} />
       </Fact>
     </div>
   )
 
 const ProjectOnGithub = ({ client, project }: { client: EngineClient; project: ProjectView }) => {
   const github = useGithub(client)
-  const openPrs = useOpenPrs(client, project, github.status)
   const remote = project.github
+  const question = remote && github.status?.login ? { projectId: project.id } : null
+  const { openPrs = [] } = useAnswer(client, 'github.repoInfo', question, isGithubChange).answer?.info ?? {}
   return (
     <GithubAccess github={github}>
       {({ site }) =>

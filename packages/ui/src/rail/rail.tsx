@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { Button, classes, XIcon } from '../kit'
+import { BusyDot, IconButton, surfaceClass, XIcon } from '../kit'
 import { UI } from '../texts'
 import type { RailProps, RailTab } from './rail-tab'
 import { TABS } from './tabs'
@@ -47,30 +47,25 @@ const Strip = ({ offered, shown, toggle, rail }: StripProps) => (
   <div role="tablist" aria-label={UI.railTools} aria-multiselectable className="flex gap-1">
     {offered.map((tab) => {
       const lacking = tab.lacking?.(rail) ?? null
-      const name = lacking ?? tab.label
-      const busy = tab.busy?.(rail)
       return (
-        <button
+        <IconButton
           key={tab.id}
-          type="button"
           role="tab"
           aria-selected={shown.includes(tab)}
-          aria-label={name}
-          title={name}
+          label={lacking ?? tab.label}
           disabled={lacking !== null}
           onClick={() => toggle(tab.id)}
-          className="relative grid size-8 place-items-center rounded-full text-muted-foreground transition-colors enabled:hover:bg-muted enabled:hover:text-foreground disabled:opacity-50 aria-selected:bg-selected aria-selected:text-foreground"
+          className="relative aria-selected:bg-selected aria-selected:text-foreground"
         >
           <tab.icon size={17} />
-          {(busy || tab.marked?.(rail)) && (
-            <span
-              className={classes(
-                'absolute top-1 right-1 size-1.5 rounded-full',
-                busy ? 'animate-pulse bg-info motion-reduce:animate-none' : 'bg-accent-text',
-              )}
-            />
+          {tab.busy?.(rail) ? (
+            <BusyDot className="absolute top-1 right-1 size-1.5" />
+          ) : (
+            tab.marked?.(rail) && (
+              <span className="absolute top-1 right-1 size-1.5 rounded-full bg-accent-text" />
+            )
           )}
-        </button>
+        </IconButton>
       )
     })}
   </div>
@@ -86,22 +81,12 @@ const Section = ({ title, closeLabel, onClose, children }: SectionProps) => {
     section.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [])
   return (
-    <section
-      ref={section}
-      aria-label={title}
-      className="flex min-h-0 flex-1 flex-col rounded-2xl border border-border bg-background"
-    >
+    <section ref={section} aria-label={title} className={surfaceClass('flex min-h-0 flex-1 flex-col')}>
       <header className="flex h-14 shrink-0 items-center justify-between pr-3 pl-4">
         <h2 className="text-sm font-semibold">{title}</h2>
-        <Button
-          variant="ghost"
-          className="w-8 px-0"
-          aria-label={closeLabel}
-          title={UI.close}
-          onClick={onClose}
-        >
+        <IconButton label={closeLabel} title={UI.close} onClick={onClose}>
           <XIcon size={16} />
-        </Button>
+        </IconButton>
       </header>
       <div className="min-h-0 flex-1 [scrollbar-gutter:stable] overflow-y-auto pr-2 pb-4 pl-4">
         {children}

@@ -1,6 +1,6 @@
 import type { TodoItem } from '@pelmoria/contract'
 import { lacks, WorkflowSection } from '../chat'
-import { CheckIcon, classes } from '../kit'
+import { BusyDot, CheckIcon, classes } from '../kit'
 import { UI } from '../texts'
 import { Fact } from './fact'
 import { fileName } from './file-name'
@@ -82,8 +82,6 @@ const TodoMark = ({ status }: Pick<TodoItem, 'status'>) => (
     )}
   >
     {status === 'completed' && <CheckIcon size={12} strokeWidth={3} />}
-    {status === 'in_progress' && (
-      <span className="size-2 animate-pulse rounded-full bg-info motion-reduce:animate-none" />
-    )}
+    {status === 'in_progress' && <BusyDot />}
   </span>
 )

@@ -1,4 +1,4 @@
-import { BranchIcon, Button, FolderIcon, Menu, MenuItem, PlusIcon, usePopup } from '../kit'
+import { BranchIcon, Button, FolderIcon, IconButton, Menu, MenuItem, PlusIcon, usePopup } from '../kit'
 import { UI } from '../texts'
 
 type MenuProps = {
@@ -11,15 +11,9 @@ export const AddProjectMenu = ({ onFolder, onGithub }: MenuProps) => {
   const popup = usePopup('menu')
   return (
     <>
-      <Button
-        {...popup.button}
-        variant="ghost"
-        className="w-8 px-0"
-        aria-label={UI.addProject}
-        title={UI.addProject}
-      >
+      <IconButton {...popup.button} label={UI.addProject}>
         <PlusIcon size={16} />
-      </Button>
+      </IconButton>
       <Menu popup={popup} label={UI.addProject}>
         {onFolder && (
           <MenuItem icon={<FolderIcon size={16} />} onClick={onFolder}>

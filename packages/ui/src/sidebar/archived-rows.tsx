@@ -11,7 +11,7 @@ export const ArchivedRows = ({ list, onOpen }: Props) => {
   const [open, setOpen] = useState(false)
   return (
     <>
-      <FoldRow open={open} title={UI.archivedHint} onClick={() => setOpen(!open)}>
+      <FoldRow open={open} title={UI.archivedHint} onClick={() => setOpen(!open)} className="pl-3">
         {UI.archivedSessions(list.length)}
       </FoldRow>
       {open &&

@@ -1,6 +1,6 @@
 import type { SessionView } from '@pelmoria/contract'
 import type { ConversationRoute } from '../app/route'
-import { ChevronRightIcon, classes, TrashIcon } from '../kit'
+import { FoldMark, TrashIcon } from '../kit'
 import { UI } from '../texts'
 import { Row, RowMain, RowTool } from './row'
 import { PhaseDot, SubagentMark } from './status'
@@ -57,7 +57,7 @@ export const ConversationRow = ({ session, current, folds, onOpen, onOpenSubagen
             onClick={fold}
             className="absolute left-3.5 grid size-5 place-items-center rounded-lg text-muted-foreground hover:text-foreground"
           >
-            <ChevronRightIcon size={12} className={classes('transition-transform', !folded && 'rotate-90')} />
+            <FoldMark open={!folded} size={12} />
           </button>
         )}
         <RowTool label={UI.removeSession(title)} onClick={onRemove}>

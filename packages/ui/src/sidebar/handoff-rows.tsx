@@ -29,7 +29,12 @@ export const HandoffRows = ({ head, list, threads, currentKey, currentTop, onOpe
   const open = wanted || list.some(matters)
   return (
     <fieldset aria-label={UI.handoff.earlierOf(head.title)}>
-      <FoldRow open={open} title={UI.handoff.earlierHint} onClick={() => setWanted(!wanted)}>
+      <FoldRow
+        open={open}
+        title={UI.handoff.earlierHint}
+        onClick={() => setWanted(!wanted)}
+        className="pl-6.5"
+      >
         {UI.handoff.earlier(list.length)}
       </FoldRow>
       {open &&

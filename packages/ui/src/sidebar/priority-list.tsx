@@ -1,6 +1,6 @@
 import type { ProjectView } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
-import { ChevronRightIcon, classes } from '../kit'
+import { classes, FoldMark } from '../kit'
 import { UI } from '../texts'
 import { Matrix } from './matrix'
 import { isIn, QUADRANTS, type Quadrant } from './quadrants'
@@ -57,10 +57,7 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
               onClick={() => setLaterOpen(!laterOpen)}
               className="hover:text-foreground"
             >
-              <ChevronRightIcon
-                size={14}
-                className={classes('transition-transform', laterOpen && 'rotate-90')}
-              />
+              <FoldMark open={laterOpen} />
             </button>
           )}
         </div>

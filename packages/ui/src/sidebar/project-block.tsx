@@ -1,6 +1,6 @@
 import type { ProjectView, SessionView } from '@pelmoria/contract'
 import type { ConversationRoute, Route } from '../app/route'
-import { ChevronRightIcon, classes, StarIcon, Unfold, XIcon } from '../kit'
+import { FoldMark, StarIcon, Unfold, XIcon } from '../kit'
 import { UI } from '../texts'
 import { ConversationList } from './conversation-list'
 import { Row, RowMain, RowTool } from './row'
@@ -32,10 +32,7 @@ export const ProjectBlock = ({ project, sessions, current, actions, folds, onRou
           onClick={() => actions.toggle(project.id)}
           className="pl-3 font-medium"
         >
-          <ChevronRightIcon
-            size={14}
-            className={classes('shrink-0 text-muted-foreground transition-transform', open && 'rotate-90')}
-          />
+          <FoldMark open={open} className="text-muted-foreground" />
           <span className="truncate">{project.name}</span>
           {project.missing && (
             <span className="shrink-0 text-xs font-normal text-danger">{UI.folderMissing}</span>

@@ -1,23 +1,11 @@
 import type { SessionView, SubagentView } from '@pelmoria/contract'
-import { classes } from '../kit'
+import { BusyDot } from '../kit'
 import { UI } from '../texts'
 import { isBusy } from '../threads'
 
-const Dot = ({ label, still = false }: { label: string; still?: boolean }) => (
-  <span
-    role="img"
-    aria-label={label}
-    title={label}
-    className={classes(
-      'size-2 shrink-0 rounded-full bg-info',
-      still ? 'opacity-50' : 'animate-pulse motion-reduce:animate-none',
-    )}
-  />
-)
-
 /** A dot for work that goes on; still while only background work remains. */
 export const WorkDot = ({ waiting }: { waiting: boolean }) => (
-  <Dot label={waiting ? UI.waitingBackground : UI.running} still={waiting} />
+  <BusyDot label={waiting ? UI.waitingBackground : UI.running} still={waiting} />
 )
 
 export const Asking = ({ count }: { count: number }) => (
@@ -35,5 +23,5 @@ export const PhaseDot = ({ s: session }: { s: SessionView }) => {
 
 export const SubagentMark = ({ status }: Pick<SubagentView, 'status'>) => {
   if (status === 'failed') return <Failed />
-  return status === 'running' && <Dot label={UI.subagent.running} />
+  return status === 'running' && <BusyDot label={UI.subagent.running} />
 }

@@ -1,6 +1,12 @@
+import { UI } from '../texts'
 import { useStored } from './use-stored'
 
-export type SidebarView = 'priority' | 'project'
+export const VIEWS = [
+  ['priority', UI.viewPriority],
+  ['project', UI.viewProject],
+] as const
+
+type SidebarView = (typeof VIEWS)[number][0]
 
 const read = (text: string | null): SidebarView => (text === 'project' ? 'project' : 'priority')
 

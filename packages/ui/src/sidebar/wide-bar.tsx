@@ -1,7 +1,7 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import { lazy, Suspense, useState } from 'react'
 import type { Route } from '../app/route'
-import { Button, HoverPill, PanelLeftCloseIcon } from '../kit'
+import { HoverPill, IconButton, PanelLeftCloseIcon, Problem, Segments } from '../kit'
 import { UI } from '../texts'
 import { AccountSummary } from './account-summary'
 import { AddProjectMenu, NoProjects } from './add-project'
@@ -12,8 +12,7 @@ import { ProjectBlock } from './project-block'
 import { useFoldedSubagents } from './use-folded-subagents'
 import type { DragProps } from './use-placing'
 import type { SidebarActions } from './use-sidebar-actions'
-import { useSidebarView } from './use-sidebar-view'
-import { ViewSwitch } from './view-switch'
+import { useSidebarView, VIEWS } from './use-sidebar-view'
 
 const GithubImportSheet = lazy(() =>
   import('../github/github-import-sheet').then((sheet) => ({ default: sheet.GithubImportSheet })),
@@ -65,15 +64,9 @@ export const WideBar = ({
     <>
       <div className="flex items-center justify-between pt-3 pr-2 pb-2 pl-5">
         <p className="text-lg font-semibold">pelmoria</p>
-        <Button
-          variant="ghost"
-          className="w-8 px-0"
-          aria-label={UI.foldSidebar}
-          title={UI.foldSidebar}
-          onClick={onFold}
-        >
+        <IconButton label={UI.foldSidebar} onClick={onFold}>
           <PanelLeftCloseIcon size={16} />
-        </Button>
+        </IconButton>
       </div>
       <div className="relative px-2">
         <HoverPill />
@@ -85,14 +78,10 @@ export const WideBar = ({
       </div>
       <div className="mt-4 flex min-h-0 flex-1 flex-col">
         <div className="flex items-center justify-between px-2 pb-2">
-          <ViewSwitch view={view} onChoose={setView} />
+          <Segments label={UI.view} options={VIEWS} chosen={view} onChoose={setView} />
           <AddProjectMenu onFolder={actions.addFolder} onGithub={() => setImporting(true)} />
         </div>
-        {problem && (
-          <p role="alert" className="px-5 pb-2 text-xs text-danger">
-            {problem}
-          </p>
-        )}
+        {problem && <Problem className="px-5 pb-2 text-xs">{problem}</Problem>}
         <div className="relative min-h-0 flex-1 [scrollbar-gutter:stable] overflow-x-hidden overflow-y-auto pb-2 pl-2">
           <HoverPill />
           {projects?.length === 0 && <NoProjects onFolder={actions.addFolder} />}

@@ -1,5 +1,4 @@
-import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import path from 'node:path'
@@ -82,12 +81,9 @@ async function answer(
   if (ready) return end(response, 200, headers(ready.type, Buffer.byteLength(ready.body)), ready.body)
 
   const file = fileOf(folder, pathname)
-  const found = file ? await stat(file) : undefined // a missing file throws and becomes 404
-  if (!file || !found?.isFile()) return end(response, 404)
-  response.writeHead(200, headers(contentTypes[path.extname(file).toLowerCase()], found.size))
-  createReadStream(file)
-    .on('error', () => response.destroy())
-    .pipe(response)
+  if (!file) return end(response, 404)
+  const body = await readFile(file) // a missing file throws and becomes 404
+  end(response, 200, headers(contentTypes[path.extname(file).toLowerCase()], body.length), body)
 }
 
 /** The file of the folder that an address means, or undefined where the address leads out of it. */

@@ -79,4 +79,4 @@ export const LoginRow = ({ state, claudeHere, loggingIn, note }: LoginRowProps) 
   )
 }
 
-const Note = ({ children }: { children: string }) => <p className="mt-1 text-xs wrap-anywhere">{children}</p>
+const Note = ({ children }: { children: string }) => <p className="py-1 text-xs wrap-anywhere">{children}</p>

@@ -1,5 +1,5 @@
 import type { EngineClient, SetupStatus } from '@pelmoria/contract'
-import { Button } from '../../kit'
+import { Button, surfaceClass } from '../../kit'
 import { UI } from '../../texts'
 import { LoginRow, Row } from './setup-row'
 import { outlook } from './setup-state'
@@ -20,7 +20,7 @@ export const SetupScreen = ({ client, first, onStatus, onSkip }: Props) => {
   const occupied = busy !== null || loggingIn
   return (
     <main className="flex h-dvh items-center justify-center p-4">
-      <div className="flex max-h-full w-full max-w-190 flex-col rounded-2xl border border-border bg-background p-7">
+      <div className={surfaceClass('flex max-h-full w-full max-w-190 flex-col p-7')}>
         <h1 className="text-xl font-semibold">{UI.setup.title}</h1>
         <p className="mt-2 text-muted-foreground">{UI.setup.lead}</p>
         <ul className="-mx-2 mt-3 min-h-0 overflow-y-auto px-2">

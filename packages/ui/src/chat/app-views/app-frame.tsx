@@ -1,6 +1,6 @@
 import type { AppCard } from '@pelmoria/contract'
 import { useContext, useLayoutEffect, useRef, useState } from 'react'
-import { Button, classes, MaximizeIcon, MinimizeIcon } from '../../kit'
+import { Button, classes, IconButton, MaximizeIcon, MinimizeIcon } from '../../kit'
 import { UI } from '../../texts'
 import { type AppHost, AppHostContext } from './app-host-context'
 import type { DisplayMode } from './initialize-result'
@@ -21,7 +21,6 @@ const HostedApp = ({ host, card, ...frame }: Props & { host: AppHost }) => {
   const { view, problem, reload, close } = useAppView(host, card)
   const [displayMode, setDisplayMode] = useState<DisplayMode>('inline')
   const full = displayMode === 'fullscreen'
-  const toggle = full ? UI.appInline : UI.appFull
 
   // Above everything else, without moving the frame, which would load it anew.
   useLayoutEffect(() => {
@@ -42,15 +41,12 @@ const HostedApp = ({ host, card, ...frame }: Props & { host: AppHost }) => {
       <figcaption className="flex items-center gap-2 font-medium">
         <span className="min-w-0 flex-1 truncate">{card.title}</span>
         {view && (
-          <Button
-            variant="ghost"
-            className="w-8 px-0"
-            aria-label={toggle}
-            title={toggle}
+          <IconButton
+            label={full ? UI.appInline : UI.appFull}
             onClick={() => setDisplayMode(full ? 'inline' : 'fullscreen')}
           >
             {full ? <MinimizeIcon size={16} /> : <MaximizeIcon size={16} />}
-          </Button>
+          </IconButton>
         )}
       </figcaption>
       <div

@@ -1,8 +1,8 @@
-import type { AppCard, AppView } from '@pelmoria/contract'
+import { type AppCard, type AppView, type Fields, fields, isRecord } from '@pelmoria/contract'
 import { UI } from '../../texts'
 import { isWebLink } from '../markdown/addresses'
 import { type DisplayMode, initializeResult, MAX_H } from './initialize-result'
-import { type Fields, isRecord, type RpcCall, readRpc } from './read-rpc'
+import { type RpcCall, readRpc } from './read-rpc'
 import { viewCsp } from './view-csp'
 
 const MIN_H = 120
@@ -90,7 +90,7 @@ const resultOf = async ({ method, params }: RpcCall, host: ViewHost, calls: Call
       return initializeResult(host.card, host.displayMode)
     case 'tools/call':
       if (!calls.take()) throw new Error(UI.appTooMany)
-      return host.callTool(textOf(params, 'name'), isRecord(params.arguments) ? params.arguments : {})
+      return host.callTool(textOf(params, 'name'), fields(params.arguments))
     case 'resources/read': {
       const { uri, html } = await host.readResource(textOf(params, 'uri'))
       return { contents: [{ uri, mimeType: 'text/html;profile=mcp-app', text: html }] }

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { Button, fieldClass } from '../../kit'
+import { Button, fieldClass, Problem } from '../../kit'
 import { UI } from '../../texts'
 import { pretty } from './input-views'
 
@@ -44,11 +44,7 @@ export const InputEditor = ({ input, onConfirm, children }: Props) => {
           }}
           className={fieldClass('font-mono field-sizing-content max-h-80 min-h-34')}
         />
-        {invalid && (
-          <p role="alert" className="pt-1 text-xs text-danger">
-            {UI.editInvalid}
-          </p>
-        )}
+        {invalid && <Problem className="pt-1">{UI.editInvalid}</Problem>}
       </div>
       <div className="flex flex-wrap gap-2">
         <Button variant="primary" size="lg" onClick={confirm}>

@@ -1,13 +1,11 @@
+import { fields } from '@pelmoria/contract'
 import { UI } from '../../texts'
-
-const fieldsOf = (input: unknown): Record<string, unknown> =>
-  typeof input === 'object' && input !== null ? { ...input } : {}
 
 const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit', 'Read']
 
 /** The one line that says what a well-known tool would do. */
 export const plainInput = (tool: string, input: unknown): { caption: string; text: string } | null => {
-  const { command, file_path, notebook_path } = fieldsOf(input)
+  const { command, file_path, notebook_path } = fields(input)
   if (tool === 'Bash' && typeof command === 'string') return { caption: UI.inputCommand, text: command }
   if (!FILE_TOOLS.includes(tool)) return null
   const path = typeof file_path === 'string' ? file_path : notebook_path
@@ -15,7 +13,7 @@ export const plainInput = (tool: string, input: unknown): { caption: string; tex
 }
 
 export const teamMessage = (input: unknown): { to: string; message: string } | null => {
-  const { to, message } = fieldsOf(input)
+  const { to, message } = fields(input)
   return typeof to === 'string' && typeof message === 'string' ? { to, message } : null
 }
 

@@ -1,3 +1,5 @@
+import { fields, records, text } from '@pelmoria/contract'
+
 /** A question of an agent with answers to choose from. */
 export interface Question {
   header?: string
@@ -12,22 +14,16 @@ export interface Answer {
   typed: string
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
-
 /** The questions of a tool call. What does not read as one is left out. */
 export const questionsOf = (input: unknown): Question[] => {
-  const questions = isRecord(input) && Array.isArray(input.questions) ? input.questions : []
-  return questions.filter(isRecord).flatMap(({ header, question, multiSelect, options }) => {
+  return records(fields(input).questions).flatMap(({ header, question, multiSelect, options }) => {
     if (typeof question !== 'string' || !Array.isArray(options)) return []
     return {
-      header: textOf(header),
+      header: text(header),
       question,
       multiSelect: multiSelect === true,
-      options: options.filter(isRecord).flatMap(({ label, description }) => {
-        return typeof label === 'string' ? { label, description: textOf(description) } : []
+      options: records(options).flatMap(({ label, description }) => {
+        return typeof label === 'string' ? { label, description: text(description) } : []
       }),
     }
   })

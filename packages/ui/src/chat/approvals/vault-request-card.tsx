@@ -1,6 +1,6 @@
 import { secretRequestOf } from '@pelmoria/contract'
 import { type FormEvent, useId, useState } from 'react'
-import { Button, fieldClass } from '../../kit'
+import { Button, fieldClass, Problem } from '../../kit'
 import { UI } from '../../texts'
 import { CaptionedBox } from './call-detail'
 import { CardFrame } from './card-frame'
@@ -67,11 +67,7 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaul
             )
           })}
           <p className="col-span-2 text-xs text-muted-foreground">{UI.secretHint}</p>
-          {problem && (
-            <p role="alert" className="col-span-2 text-xs text-danger">
-              {problem}
-            </p>
-          )}
+          {problem && <Problem className="col-span-2">{problem}</Problem>}
         </form>
       )}
       <div className="flex flex-wrap gap-2">

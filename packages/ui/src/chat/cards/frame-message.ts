@@ -1,3 +1,5 @@
+import { fields } from '@pelmoria/contract'
+
 const MIN_HEIGHT = 60
 const MAX_HEIGHT = 1600
 const FOLLOW_UP_MAX = 2000
@@ -10,8 +12,7 @@ export type FrameMessage =
 
 /** What a card's page may say; undefined for everything else. */
 export const readFrameMessage = (data: unknown): FrameMessage | undefined => {
-  if (typeof data !== 'object' || data === null) return undefined
-  const { source, type, height, text } = data as Record<string, unknown>
+  const { source, type, height, text } = fields(data)
   if (source !== 'pelmoria-ui') return undefined
   if (type === 'ready') return { type }
   if (type === 'height' && Number.isFinite(height)) {

@@ -1,5 +1,5 @@
 import { type ChangeEvent, type ComponentProps, type ReactNode, useRef } from 'react'
-import { Button, CameraIcon, PaperclipIcon } from '../../kit'
+import { CameraIcon, IconButton, PaperclipIcon } from '../../kit'
 import { UI } from '../../texts'
 
 type Props = { onFiles: (files: File[]) => void }
@@ -22,13 +22,13 @@ export const AttachButtons = ({ onFiles }: Props) => (
   </>
 )
 
-type PickerProps = Props &
+type ControlProps = Props &
   Pick<ComponentProps<'input'>, 'accept' | 'capture' | 'multiple' | 'className'> & {
     label: string
     children: ReactNode
   }
 
-const Picker = ({ label, onFiles, className = '', children, ...kind }: PickerProps) => {
+const Picker = ({ label, onFiles, className, children, ...kind }: ControlProps) => {
   const input = useRef<HTMLInputElement>(null)
   const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const files = [...(target.files ?? [])]
@@ -37,16 +37,9 @@ const Picker = ({ label, onFiles, className = '', children, ...kind }: PickerPro
   }
   return (
     <>
-      <Button
-        variant="ghost"
-        size="lg"
-        className={`w-9 px-0 ${className}`}
-        aria-label={label}
-        title={label}
-        onClick={() => input.current?.click()}
-      >
+      <IconButton size="lg" label={label} className={className} onClick={() => input.current?.click()}>
         {children}
-      </Button>
+      </IconButton>
       <input ref={input} type="file" hidden onChange={choose} {...kind} />
     </>
   )

@@ -6,7 +6,7 @@ import {
   type RefObject,
   useSyncExternalStore,
 } from 'react'
-import { ArrowUpIcon, Button, isComposing } from '../../kit'
+import { ArrowUpIcon, IconButton, isComposing, Problem } from '../../kit'
 import { UI } from '../../texts'
 import { AttachButtons } from './attach-buttons'
 import { AttachedList } from './attached-list'
@@ -18,25 +18,30 @@ import { type DropPlaces, useDrops } from './use-drops'
 /** With `now` it is for the agent to read at its next step instead of after its work. */
 export type OutgoingMessage = MethodParams<'zun.send'>
 
+/** What the agent is at, which new words may reach or stop. */
+interface Work {
+  /** The agent reads new messages at its next step; else they wait for the end of its work. */
+  steers: boolean
+  stop: () => void
+  /** Stops the work and gives the texts that the agent had not read yet. */
+  takeBack: () => Promise<string[]>
+}
+
 type Props = DropPlaces & {
   /** The text box, for the host to give it the focus. */
   ref: RefObject<HTMLTextAreaElement | null>
   /** Answers whether the message was sent. If not, its words and files come back. */
   onSend: (message: OutgoingMessage) => Promise<boolean>
-  onStop: () => void
-  /** Stops the work and gives the texts that the agent had not read yet. */
-  onTakeBack: () => Promise<string[]>
   /** Under this name the unsent words outlive the composer. */
   draftKey: string
   /** The files that go with the message. */
   attachments: Attachments
   placeholder?: string
-  busy: boolean
-  /** The conversation's AI cannot read new messages while it works. */
-  noSteer: boolean
+  /** Absent while the agent rests. */
+  work?: Work
   /** Stands above the box. */
   above?: ReactNode
-  /** Further buttons beside the text. */
+  /** Further buttons below the text. */
   tools?: ReactNode
 }
 
@@ -44,13 +49,10 @@ type Props = DropPlaces & {
 export const Composer = ({
   ref: box,
   onSend,
-  onStop,
-  onTakeBack,
   draftKey,
   attachments,
   placeholder = UI.composerPlaceholder,
-  busy,
-  noSteer,
+  work,
   above,
   tools,
   ...places
@@ -67,7 +69,7 @@ export const Composer = ({
     const sent = await onSend({
       text: [text.trim(), attached.note].filter(Boolean).join('\n\n'),
       ...asSent(attached),
-      ...(busy && !noSteer && { now: true }),
+      ...(work?.steers && { now: true }),
     })
     if (sent) return
     drafts.giveBack(draftKey, [text])
@@ -93,15 +95,15 @@ export const Composer = ({
   }
   const { dragging, dropProps } = useDrops({ ...places, onFiles: attachments.add, onWords: insert })
 
-  const takeBack = async () => {
-    const taken = await onTakeBack()
+  const takeBack = async ({ takeBack }: Work) => {
+    const taken = await takeBack()
     if (taken.length === 0) return
     drafts.giveBack(draftKey, taken)
     box.current?.focus()
   }
 
-  const stop = () => {
-    onStop()
+  const stop = ({ stop }: Work) => {
+    stop()
     box.current?.focus() // The button goes, and the focus would go with it.
   }
 
@@ -110,9 +112,9 @@ export const Composer = ({
     if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
       send()
-    } else if (event.key === 'Escape' && busy) {
+    } else if (event.key === 'Escape' && work) {
       event.preventDefault()
-      takeBack()
+      takeBack(work)
     }
   }
 
@@ -125,7 +127,8 @@ export const Composer = ({
         className="relative flex flex-col gap-2 rounded-2xl border border-border p-2 transition-colors focus-within:border-muted-foreground/60 data-drop:border-accent-text"
       >
         <AttachedList images={images} files={files} uploads={uploads} attachments={attachments} />
-        <div className="flex items-end gap-1">
+        {/* The text shows above its buttons but stands among them, so that Tab leads from it to sending. */}
+        <div className="flex flex-wrap gap-1">
           <AttachButtons onFiles={attachments.add} />
           {tools}
           <textarea
@@ -138,23 +141,18 @@ export const Composer = ({
             onChange={(event) => drafts.set(draftKey, event.target.value)}
             onKeyDown={keyDown}
             onPaste={paste}
-            className="field-sizing-content max-h-60 min-h-14 flex-1 resize-none px-2 py-1.5 leading-relaxed outline-none"
+            className="-order-1 field-sizing-content max-h-60 min-h-13 basis-full resize-none px-2 pt-1.5 leading-relaxed outline-none"
           />
-          {busy && (
-            <Button size="lg" className="w-9 px-0" aria-label={UI.stop} title={UI.stop} onClick={stop}>
-              <span className="size-2.5 bg-current" />
-            </Button>
-          )}
-          <Button
-            variant="primary"
-            size="lg"
-            className="w-9 px-0"
-            aria-label={UI.send}
-            title={UI.send}
-            onClick={send}
-          >
-            <ArrowUpIcon size={18} />
-          </Button>
+          <div className="ml-auto flex gap-1">
+            {work && (
+              <IconButton variant="secondary" size="lg" label={UI.stop} onClick={() => stop(work)}>
+                <span className="size-2.5 bg-current" />
+              </IconButton>
+            )}
+            <IconButton variant="primary" size="lg" label={UI.send} onClick={send}>
+              <ArrowUpIcon size={18} />
+            </IconButton>
+          </div>
         </div>
         {dragging && (
           <p className="pointer-events-none absolute inset-0 grid place-items-center rounded-2xl bg-background/90 text-sm font-medium">
@@ -162,14 +160,10 @@ export const Composer = ({
           </p>
         )}
       </div>
-      <p className="min-h-5.5 px-3 pt-1.5 text-xs text-muted-foreground">
-        {busy && (noSteer ? UI.laterHint : UI.steerHint)}
+      <p className="min-h-5.5 px-4 pt-1.5 text-xs text-muted-foreground">
+        {work && (work.steers ? UI.steerHint : UI.laterHint)}
       </p>
-      {error && (
-        <p role="alert" className="px-3 pb-1 text-xs text-danger">
-          {error}
-        </p>
-      )}
+      {error && <Problem className="px-4 pb-1 text-xs">{error}</Problem>}
     </div>
   )
 }

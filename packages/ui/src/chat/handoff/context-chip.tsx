@@ -1,6 +1,6 @@
 import type { HandoffView } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import { Button, classes } from '../../kit'
+import { Button, classes, Problem } from '../../kit'
 import { UI } from '../../texts'
 import { contextSize } from './context-size'
 
@@ -35,7 +35,7 @@ export const ContextChip = ({ tokens, failed, handoffFailed, noHandoff, onContin
       {tokens !== undefined && (
         <span
           title={hint}
-          className={classes('px-2 text-xs', long ? 'text-warning' : 'text-muted-foreground')}
+          className={classes('px-2.5 text-xs', long ? 'text-warning' : 'text-muted-foreground')}
         >
           {UI.context(contextSize(tokens))}
           {long && !handing && ` · ${UI.contextLong}`}
@@ -47,11 +47,7 @@ export const ContextChip = ({ tokens, failed, handoffFailed, noHandoff, onContin
           {UI.continueFresh}
         </Button>
       )}
-      {(failed || handoffFailed) && (
-        <p role="alert" className="px-2 text-xs text-danger">
-          {UI.continueFailed}
-        </p>
-      )}
+      {(failed || handoffFailed) && <Problem className="px-2.5 text-xs">{UI.continueFailed}</Problem>}
     </>
   )
 }
@@ -65,7 +61,7 @@ const Handoff = ({
     case 'due':
       return (
         <>
-          <span title={UI.handoff.dueHint} className="px-2 text-xs">
+          <span title={UI.handoff.dueHint} className="px-2.5 text-xs">
             {UI.handoff.due}
           </span>
           {onHandoff && (
@@ -96,14 +92,14 @@ const Handoff = ({
       )
     }
     case 'failed':
-      return <span className="px-2 text-xs text-danger">{UI.handoff.failed}</span>
+      return <span className="px-2.5 text-xs text-danger">{UI.handoff.failed}</span>
     case 'skipped':
       return null
   }
 }
 
 const Status = ({ children }: { children: string }) => (
-  <span role="status" className="px-2 text-xs">
+  <span role="status" className="px-2.5 text-xs">
     {children}
   </span>
 )

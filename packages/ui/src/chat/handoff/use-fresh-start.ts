@@ -6,18 +6,18 @@ import type { OpenSession } from '../messages/open-session-context'
 
 const TAKEN_ALONG_MAX = 1500
 
-type Options = {
+export interface FreshStartOptions {
   client: EngineClient
-  view: SessionView | null
+  view: SessionView
   messages: readonly ChatMessage[]
   onOpenSession?: OpenSession
 }
 
 /** The ways from a long conversation into a new one, and whether the latest try failed. */
-export const useFreshStart = ({ client, view, messages, onOpenSession }: Options) => {
+export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshStartOptions) => {
   const [failed, setFailed] = useState(false)
   const [handoffFailed, setHandoffFailed] = useState(false)
-  const projectId = view?.projectId
+  const { key, projectId } = view
 
   const continueFresh = async (open: OpenSession, projectId: string) => {
     setFailed(false)
@@ -29,7 +29,7 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: Options
       setFailed(true)
     }
   }
-  const answerHandoff = (key: string, action: 'now' | 'skip') => {
+  const answerHandoff = (action: 'now' | 'skip') => {
     setHandoffFailed(false)
     client.call('session.handoff', { key, action }).catch(() => setHandoffFailed(true))
   }
@@ -37,7 +37,7 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: Options
   return {
     failed,
     handoffFailed,
-    onHandoff: view ? (action: 'now' | 'skip') => answerHandoff(view.key, action) : undefined,
+    onHandoff: answerHandoff,
     onOpen: onOpenSession,
     onContinue: onOpenSession && projectId ? () => void continueFresh(onOpenSession, projectId) : undefined,
   }

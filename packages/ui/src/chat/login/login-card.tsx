@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useRef, useState } from 'react'
-import { Button, Spinner } from '../../kit'
+import { Button, Problem, Spinner } from '../../kit'
 import { UI } from '../../texts'
 import { CardFrame } from '../approvals/card-frame'
 import type { ChatState } from '../chat-state'
@@ -62,11 +62,7 @@ const AddAccount = ({ client, onAdded }: Pick<Props, 'client'> & { onAdded: () =
           {UI.accounts.adding}
         </p>
       )}
-      {problem && (
-        <p role="alert" className="text-sm wrap-anywhere text-danger">
-          {problem}
-        </p>
-      )}
+      {problem && <Problem>{problem}</Problem>}
     </div>
   )
 }

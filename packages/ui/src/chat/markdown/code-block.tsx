@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { Button, CheckIcon, CopyIcon } from '../../kit'
+import { CheckIcon, CopyIcon, IconButton } from '../../kit'
 import { UI } from '../../texts'
 
 /** A fenced piece of code with a button that copies it. */
@@ -29,10 +29,9 @@ const CopyButton = ({ text }: { text: () => string }) => {
       () => setCopied(true),
       () => {},
     )
-  const label = copied ? UI.copied : UI.copy
   return (
-    <Button variant="ghost" size="sm" className="w-7 px-0" onClick={copy} aria-label={label} title={label}>
+    <IconButton size="sm" label={copied ? UI.copied : UI.copy} onClick={copy}>
       {copied ? <CheckIcon size={14} /> : <CopyIcon size={14} />}
-    </Button>
+    </IconButton>
   )
 }

@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect } from 'react'
-import { motionOk } from '../../kit'
+import { MORPH_MS, motionOk } from '../../kit'
 
 const LINE = 'p, li, h1, h2, h3, h4, h5, h6, pre, blockquote, tr, hr'
 const STEP_MS = 70
@@ -14,7 +14,7 @@ export const useReveal = (text: RefObject<HTMLElement | null>, reveal: boolean) 
     )
     lines.forEach((line, index) => {
       line.animate([{ opacity: 0, translate: '0 6px' }, {}], {
-        duration: 320,
+        duration: MORPH_MS,
         delay: index * STEP_MS,
         easing: 'ease-out',
         fill: 'backwards',

@@ -1,11 +1,11 @@
 import { Button, classes } from '../../kit'
 import { UI } from '../../texts'
-import { type PickerProps, reasonOf } from '../pickers/picker-props'
+import { type ControlProps, reasonOf } from '../control-props'
+import { useChange } from '../use-change'
 import { LIT } from './mode-button'
-import { useChange } from './use-change'
 
 /** Turns the conversation into a beta one, until it has begun. */
-export const BetaToggle = ({ client, view, onProblem }: PickerProps) => {
+export const BetaToggle = ({ client, view, onProblem }: ControlProps) => {
   const { busy, change } = useChange(onProblem, (error) => reasonOf(error, UI.beta.failed))
   const { key, beta } = view
   if (!beta) return null

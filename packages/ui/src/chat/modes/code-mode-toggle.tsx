@@ -1,10 +1,10 @@
 import { CodeModeIcon } from '../../kit'
 import { UI } from '../../texts'
-import { type PickerProps, reasonOf } from '../pickers/picker-props'
+import { type ControlProps, reasonOf } from '../control-props'
+import { useChange } from '../use-change'
 import { codeModeLook } from './code-mode-look'
 import { ModeButton, ModeMark } from './mode-button'
 import { NEXT } from './next-setting'
-import { useChange } from './use-change'
 
 const MARKS = {
   mark: '',
@@ -13,7 +13,7 @@ const MARKS = {
 }
 
 /** Whether the AI bundles its tools into code. Chosen before the conversation begins, shown afterwards. */
-export const CodeModeToggle = ({ client, view, onProblem }: PickerProps) => {
+export const CodeModeToggle = ({ client, view, onProblem }: ControlProps) => {
   const { busy, change } = useChange(onProblem, (error) => reasonOf(error, UI.codeMode.failed))
   const look = codeModeLook(view)
   if (!look) return null

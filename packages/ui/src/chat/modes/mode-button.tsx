@@ -1,5 +1,5 @@
 import type { ComponentProps, ComponentType } from 'react'
-import { Button, classes } from '../../kit'
+import { classes, IconButton } from '../../kit'
 
 type Look = {
   icon: ComponentType<{ size?: number }>
@@ -8,24 +8,16 @@ type Look = {
   lit?: boolean
 }
 
-const ROUND = 'relative w-9 px-0'
 /** How a mode looks that is on. */
 export const LIT = 'bg-accent-soft text-accent-text'
 
-type ButtonProps = Look & Omit<ComponentProps<typeof Button>, 'title'> & { label: string; hint: string }
+type ButtonProps = Look & Omit<ComponentProps<typeof IconButton>, 'title'> & { hint: string }
 
 /** A mode of the conversation, which a press changes. */
-export const ModeButton = ({ icon: Icon, auto, lit, label, hint, ...rest }: ButtonProps) => (
-  <Button
-    {...rest}
-    variant="ghost"
-    size="lg"
-    className={classes(ROUND, lit && LIT)}
-    aria-label={label}
-    title={hint}
-  >
-    <Glyph icon={Icon} auto={auto} />
-  </Button>
+export const ModeButton = ({ icon, auto, lit, hint, ...rest }: ButtonProps) => (
+  <IconButton {...rest} size="lg" title={hint} className={classes('relative', lit && LIT)}>
+    <Glyph icon={icon} auto={auto} />
+  </IconButton>
 )
 
 type MarkProps = Look & {
@@ -36,18 +28,17 @@ type MarkProps = Look & {
 }
 
 /** A mode that can no longer be changed. */
-export const ModeMark = ({ icon: Icon, auto, lit, label, hint, className }: MarkProps) => (
+export const ModeMark = ({ icon, auto, lit, label, hint, className }: MarkProps) => (
   <span
     role="img"
     aria-label={label}
     title={hint}
     className={classes(
-      'grid size-9 shrink-0 place-items-center rounded-full border border-transparent',
-      ROUND,
+      'relative grid size-9 shrink-0 place-items-center rounded-full border border-transparent',
       lit ? LIT : 'text-muted-foreground',
     )}
   >
-    <Glyph icon={Icon} auto={auto} className={className} />
+    <Glyph icon={icon} auto={auto} className={className} />
   </span>
 )
 

@@ -1,16 +1,16 @@
 import type { ModeSetting } from '@pelmoria/contract'
 import { WorkflowIcon } from '../../kit'
 import { UI } from '../../texts'
+import type { ControlProps } from '../control-props'
 import { lacks } from '../lacks'
-import type { PickerProps } from '../pickers/picker-props'
+import { useChange } from '../use-change'
 import { ModeButton } from './mode-button'
 import { NEXT } from './next-setting'
-import { useChange } from './use-change'
 
 const TEXTS = UI.workflow
 
 /** Whether the agent may split big work over many agents: never, always, or when it finds it worth it. */
-export const WorkflowModeToggle = ({ client, view, onProblem }: PickerProps) => {
+export const WorkflowModeToggle = ({ client, view, onProblem }: ControlProps) => {
   const { busy, change } = useChange(onProblem, () => TEXTS.modeFailed)
   const { key, workflowMode: on, workflowSetting: setting } = view
   if (lacks(view, 'workflowMode') || on === undefined) return null

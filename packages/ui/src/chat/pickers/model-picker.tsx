@@ -2,19 +2,20 @@ import type { ProviderState } from '@pelmoria/contract'
 import { useState } from 'react'
 import { Button, ChevronDownIcon, Menu, MenuItem, Spinner, usePopup } from '../../kit'
 import { UI } from '../../texts'
-import { type PickerProps, reasonOf } from './picker-props'
+import { type ControlProps, reasonOf } from '../control-props'
+import { useChange } from '../use-change'
 
 /** Chooses the model of a Gemini conversation, from the next message on. */
-export const ModelPicker = (props: PickerProps) => {
+export const ModelPicker = (props: ControlProps) => {
   const model = props.view.provider?.model
   return model === undefined ? null : <ModelMenu {...props} current={model} />
 }
 
-const ModelMenu = ({ client, view, onProblem, current }: PickerProps & { current: string | null }) => {
+const ModelMenu = ({ client, view, onProblem, current }: ControlProps & { current: string | null }) => {
   const popup = usePopup('menu')
   /** Null until they are known. */
   const [models, setModels] = useState<NonNullable<ProviderState['models']> | null>(null)
-  const [busy, setBusy] = useState(false)
+  const { busy, change } = useChange(onProblem, (error) => reasonOf(error, UI.modelFailed))
 
   const load = () =>
     client.call('providers.status', {}).then(
@@ -22,15 +23,9 @@ const ModelMenu = ({ client, view, onProblem, current }: PickerProps & { current
       () => setModels([]),
     )
 
-  const choose = async (model: string | null) => {
-    if (busy) return
-    if (model === current) return popup.close()
-    setBusy(true)
-    onProblem(null)
-    await client.call('session.setModel', { key: view.key, model }).then(popup.close, (error) => {
-      onProblem(reasonOf(error, UI.modelFailed))
-    })
-    setBusy(false)
+  const choose = (model: string | null) => {
+    if (model === current) popup.close()
+    else change(() => client.call('session.setModel', { key: view.key, model }).then(popup.close))
   }
 
   const name =

@@ -2,11 +2,11 @@ import { PROVIDER_IDS, type ProviderId, type ProviderState } from '@pelmoria/con
 import type { MouseEvent } from 'react'
 import { Button, ChevronDownIcon, Menu, MenuItem, Spinner, usePopup } from '../../kit'
 import { UI } from '../../texts'
+import type { ControlProps } from '../control-props'
 import { GeminiKeyForm } from './gemini-key-form'
-import type { PickerProps } from './picker-props'
 import { useProviderChoice } from './use-provider-choice'
 
-type Props = PickerProps & {
+type Props = ControlProps & {
   /** Keys are given only at the PC itself. */
   atPc: boolean
 }

@@ -1,10 +1,10 @@
 import type { ProviderId, ProviderState } from '@pelmoria/contract'
 import { useState } from 'react'
 import { UI } from '../../texts'
-import { type PickerProps, reasonOf } from './picker-props'
+import { type ControlProps, reasonOf } from '../control-props'
 
 /** What the person can do in the menu of AIs, and what it shows. `done` is called when a choice is made. */
-export const useProviderChoice = ({ client, view, onProblem }: PickerProps, done: () => void) => {
+export const useProviderChoice = ({ client, view, onProblem }: ControlProps, done: () => void) => {
   const [status, setStatus] = useState<ProviderState[] | 'checking' | 'failed'>('checking')
   const [busy, setBusy] = useState(false)
   const [asksKey, setAsksKey] = useState(false)

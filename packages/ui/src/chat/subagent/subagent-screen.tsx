@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useRef, useState } from 'react'
-import { ArrowLeftIcon, Button } from '../../kit'
+import { ArrowLeftIcon, BusyDot, Button, Problem, surfaceClass } from '../../kit'
 import { UI } from '../../texts'
 import { ChatHeader } from '../chat-header'
 import { emptyChat } from '../chat-state'
@@ -49,7 +49,7 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
   return (
     <section
       aria-label={title || TEXTS.of(parentTitle)}
-      className="flex min-w-90 flex-1 flex-col overflow-hidden rounded-2xl border border-border bg-background"
+      className={surfaceClass('flex min-w-90 flex-1 flex-col overflow-hidden')}
     >
       <Transcript
         state={{ ...emptyChat({ kind: 'session', key: sessionKey }), messages: transcript?.messages ?? [] }}
@@ -67,11 +67,7 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
             >
               {transcript?.subagent.status === 'running' && <Running />}
             </ChatHeader>
-            {error && (
-              <p role="alert" className="sticky top-14 z-10 bg-background px-5 py-2 text-sm text-danger">
-                {error}
-              </p>
-            )}
+            {error && <Problem className="sticky top-14 z-10 bg-background px-5 py-2">{error}</Problem>}
           </>
         }
       />
@@ -80,13 +76,9 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
         draftKey={draftKey}
         attachments={attachmentsOf(draftKey, client)}
         placeholder={TEXTS.placeholder}
-        busy={false}
-        noSteer={false}
         onSend={send}
-        onStop={() => {}}
-        onTakeBack={async () => []}
         above={
-          <p role="status" className="px-3 pb-2 text-xs text-muted-foreground">
+          <p role="status" className="px-4 pb-2 text-xs text-muted-foreground">
             {note ?? TEXTS.passedOn(parentTitle)}
           </p>
         }
@@ -97,7 +89,7 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
 
 const Running = () => (
   <span role="status" className="flex shrink-0 items-center gap-2 text-xs font-medium">
-    <span className="size-2 animate-pulse rounded-full bg-info motion-reduce:animate-none" />
+    <BusyDot />
     {TEXTS.running}
   </span>
 )

@@ -1,10 +1,9 @@
 import type { SessionView } from '@pelmoria/contract'
 import { useState } from 'react'
-import { Unfold } from '../../kit'
+import { BusyDot, FoldMark, Unfold } from '../../kit'
 import { UI } from '../../texts'
 import { openWorkflows } from './open-workflows'
 import { WorkflowDetail } from './workflow-detail'
-import { OpenMark, RunningMark } from './workflow-marks'
 import { title, workflowSummary } from './workflow-summary'
 
 /** The workflows at work, above the message box. A press shows more beside the chat, or here where nothing is beside it. */
@@ -28,12 +27,12 @@ export const WorkflowCard = ({ view }: { view: SessionView }) => {
               onClick={() => press(id)}
               className="flex h-8 w-full items-center gap-2 rounded-full border border-border px-3 text-sm transition-colors hover:bg-muted"
             >
-              <RunningMark />
+              <BusyDot label={UI.workflow.running} />
               <span className="max-w-1/2 shrink-0 truncate font-semibold">{name}</span>
               <span className="min-w-0 flex-1 truncate text-left text-muted-foreground">
                 {workflowSummary(workflow)}
               </span>
-              <OpenMark open={open === id} />
+              <FoldMark open={open === id} className="text-muted-foreground" />
             </button>
             <Unfold open={open === id}>
               <div className="mt-1 max-h-64 overflow-y-auto rounded-xl border border-border p-3">

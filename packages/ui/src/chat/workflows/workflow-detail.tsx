@@ -1,5 +1,5 @@
 import type { WorkflowAgent, WorkflowView } from '@pelmoria/contract'
-import { classes } from '../../kit'
+import { BusyDot, classes } from '../../kit'
 import { UI } from '../../texts'
 
 /** The agents of a workflow, phase by phase. */
@@ -49,12 +49,14 @@ const AgentRow = ({ agent: { label, state, model, result } }: { agent: WorkflowA
 
 const MARKS = {
   waiting: 'bg-muted-foreground/40',
-  running: 'bg-info animate-pulse motion-reduce:animate-none',
   done: 'bg-success',
   failed: 'bg-danger',
   stopped: 'bg-muted-foreground/40',
 }
 
-export const AgentStateMark = ({ state }: Pick<WorkflowAgent, 'state'>) => (
-  <span aria-hidden="true" className={classes('size-2 shrink-0 rounded-full', MARKS[state])} />
-)
+export const AgentStateMark = ({ state }: Pick<WorkflowAgent, 'state'>) =>
+  state === 'running' ? (
+    <BusyDot />
+  ) : (
+    <span aria-hidden="true" className={classes('size-2 shrink-0 rounded-full', MARKS[state])} />
+  )

@@ -1,16 +1,14 @@
 import type { SessionView, WorkflowView } from '@pelmoria/contract'
 import { useState } from 'react'
-import { classes, Unfold } from '../../kit'
+import { BusyDot, classes, Disclosure, FoldMark, Unfold } from '../../kit'
 import { UI } from '../../texts'
 import { WorkflowDetail } from './workflow-detail'
-import { OpenMark, RunningMark } from './workflow-marks'
 import { title, workflowSummary } from './workflow-summary'
 
 /** All workflows of a conversation, those at work open and the others put away. */
 export const WorkflowSection = ({ view }: { view: SessionView | null }) => {
   /** Those that the person has turned over. */
   const [flipped, setFlipped] = useState<readonly string[]>([])
-  const [showsEnded, setShowsEnded] = useState(false)
   const newestFirst = view?.workflows.toReversed() ?? []
   if (newestFirst.length === 0) return null
 
@@ -31,20 +29,9 @@ export const WorkflowSection = ({ view }: { view: SessionView | null }) => {
       <h3 className="text-xs text-muted-foreground">{UI.workflow.tab}</h3>
       <ul className="mt-1">{running.map(row)}</ul>
       {ended.length > 0 && (
-        <>
-          <button
-            type="button"
-            aria-expanded={showsEnded}
-            onClick={() => setShowsEnded(!showsEnded)}
-            className="mt-1 flex h-7 items-center gap-1 text-xs font-medium text-muted-foreground hover:text-foreground"
-          >
-            <OpenMark open={showsEnded} />
-            {UI.workflow.done(ended.length)}
-          </button>
-          <Unfold open={showsEnded}>
-            <ul>{ended.map(row)}</ul>
-          </Unfold>
-        </>
+        <Disclosure label={UI.workflow.done(ended.length)}>
+          <ul>{ended.map(row)}</ul>
+        </Disclosure>
       )}
     </section>
   )
@@ -65,7 +52,7 @@ const Row = ({ workflow, open, onPress }: RowProps) => {
         onClick={onPress}
         className="-mx-2 flex w-[calc(100%+1rem)] items-center gap-2 rounded-lg px-2 py-1.5 text-left hover:bg-muted"
       >
-        {status === 'running' && <RunningMark />}
+        {status === 'running' && <BusyDot label={UI.workflow.running} />}
         <span className="min-w-0 flex-1">
           <span className="block truncate">{title(workflow)}</span>
           {summary && <span className="block truncate text-xs text-muted-foreground">{summary}</span>}
@@ -75,7 +62,7 @@ const Row = ({ workflow, open, onPress }: RowProps) => {
             {UI.workflow.status[status]}
           </span>
         )}
-        <OpenMark open={open} />
+        <FoldMark open={open} className="text-muted-foreground" />
       </button>
       <Unfold open={open}>
         <div className="mt-1 mb-3 ml-1 border-l border-border pl-3">

@@ -1,7 +1,7 @@
 import type { EngineClient, SideItem } from '@pelmoria/contract'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { ChatMarkdown } from '../../chat'
-import { ArrowUpIcon, Button, fieldClass, isComposing } from '../../kit'
+import { ArrowUpIcon, BusyDot, fieldClass, IconButton, isComposing, Problem } from '../../kit'
 import { UI } from '../../texts'
 import { mayAsk, type SideState } from './side-state'
 import { useSideQuestions } from './use-side-questions'
@@ -41,11 +41,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
           items.map((item) => <Exchange key={item.id} item={item} />)
         )}
       </div>
-      {error && (
-        <p role="alert" className="text-danger">
-          {error}
-        </p>
-      )}
+      {error && <Problem>{error}</Problem>}
       <div className="flex items-end gap-2">
         <textarea
           ref={box}
@@ -58,17 +54,15 @@ export const SideTab = ({ client, sessionKey }: Props) => {
           onKeyDown={keyDown}
           className={fieldClass('resize-none')}
         />
-        <Button
+        <IconButton
           variant="primary"
           size="lg"
-          className="w-9 px-0"
-          aria-label={UI.side.ask}
-          title={UI.side.ask}
+          label={UI.side.ask}
           disabled={!mayAsk(state, text)}
           onClick={send}
         >
           <ArrowUpIcon size={18} />
-        </Button>
+        </IconButton>
       </div>
       <p className="text-xs text-muted-foreground">{UI.side.hint}</p>
     </div>
@@ -89,7 +83,7 @@ const Exchange = ({ item: { question, status, answer } }: { item: SideItem }) =>
     </p>
     {status === 'answering' && (
       <p role="status" className="flex items-center gap-2 text-muted-foreground">
-        <span className="size-2 animate-pulse rounded-full bg-info motion-reduce:animate-none" />
+        <BusyDot />
         {UI.side.answering}
       </p>
     )}

@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
-import { arrival } from '../kit'
+import { arrival } from '../../kit'
 
 type Props = {
   /** Of its drop-in; null when it was there before. */

@@ -1,6 +1,7 @@
 import type { EngineClient, SessionView } from '@pelmoria/contract'
 
-export interface PickerProps {
+/** What every control beside the message box gets. */
+export interface ControlProps {
   client: EngineClient
   view: SessionView
   /** Shows what went wrong; null takes it away again. */

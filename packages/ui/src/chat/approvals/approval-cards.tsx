@@ -1,0 +1,27 @@
+import type { EngineClient } from '@pelmoria/contract'
+import type { RefObject } from 'react'
+import { useArrivals } from '../../kit'
+import type { ChatState } from '../chat-state'
+import { ArrivingCard } from './arriving-card'
+import { ChatApproval } from './chat-approval'
+
+type Props = {
+  client: EngineClient
+  state: ChatState
+  atPc: boolean
+  /** Gets the focus when a card goes away with it. */
+  heir: RefObject<HTMLElement | null>
+}
+
+/** All that waits for the person's consent or answer in the open conversation. */
+export const ApprovalCards = ({ client, state: { approvals, loaded }, atPc, heir }: Props) => {
+  const step = useArrivals(
+    approvals.map(({ id }) => id),
+    { loaded },
+  )
+  return approvals.map((approval) => (
+    <ArrivingCard key={approval.id} step={step(approval.id)} heir={heir}>
+      <ChatApproval client={client} approval={approval} atPc={atPc} />
+    </ArrivingCard>
+  ))
+}
