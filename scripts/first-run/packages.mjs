@@ -23,7 +23,8 @@ function fitTheLock() {
   return Object.entries(wanted).every(([place, { version, link, optional, os, cpu, libc }]) => {
     if (link || !place.startsWith('node_modules/')) return true
     const isForThisSystem = !libc && os?.includes(process.platform) && cpu?.includes(process.arch)
-    return (optional && !isForThisSystem) || present[place]?.version === version
+    if (optional && !isForThisSystem) return true
+    return present[place]?.version === version && existsSync(path.join(root, place, 'package.json'))
   })
 }
 

@@ -10,22 +10,34 @@ export class Unable extends Error {}
 export const say = (text) => console.error(text)
 
 /**
+ * Told to end, it waits for the command to end first: the next start must not meet an installation that still tidies up.
  * @param {string} command
  * @param {string[]} args
  * @param {{ cwd?: string, env?: NodeJS.ProcessEnv, shell?: boolean }} [options]
  * @returns {Promise<boolean>} whether it ended well
  */
 export function run(command, args, options = {}) {
-  return new Promise((resolve) => {
+  return new Promise((resolve, reject) => {
     // Its output is news, not a result, so all of it goes to standard error; and nothing may ask a question.
     const child = spawn(command, args, { cwd: root, stdio: ['ignore', 2, 2], ...options })
-    child.on('error', (error) => {
-      say(error.message)
-      resolve(false)
+    let stopped = false
+    /** @param {NodeJS.Signals} signal */
+    const stop = (signal) => {
+      stopped = true
+      if (signal === 'SIGTERM') child.kill(signal) // the others reach it by themselves
+    }
+    for (const signal of endings) process.on(signal, stop)
+    child.on('error', (error) => say(error.message))
+    child.on('close', (code) => {
+      for (const signal of endings) process.off(signal, stop)
+      if (stopped) reject(new Unable('Stopped.'))
+      else resolve(code === 0)
     })
-    child.on('exit', (code) => resolve(code === 0))
   })
 }
+
+/** @type {NodeJS.Signals[]} */
+const endings = ['SIGINT', 'SIGTERM', 'SIGHUP']
 
 const outerSettings =
   /^(NODE_ENV|npm_config_(workspaces?|include_workspace_root|omit|include|only|also|production|dev|optional|dry_run|package_lock_only))$/i

@@ -42,9 +42,10 @@ async function ratio(run, against) {
   return median(ratios)
 }
 
-const { default: comparisons } = await import(pathToFileURL(String(process.argv[2])).href)
+const { default: comparisons, close } = await import(pathToFileURL(String(process.argv[2])).href)
 for (const [name, { aim, run, against, unit = 'ms' }] of Object.entries(comparisons)) {
   const figure = against ? (await ratio(run, against)).toPrecision(3) : `${Math.round(await run())} ${unit}`
   console.log(`${name}: ${figure} (aim: under ${aim})`)
 }
+await close?.()
 process.exit()

@@ -12,11 +12,12 @@ import { createDesktopPlatform } from '../src/main/platform'
 import { BrowserHost, type PageTarget } from '../src/main/platform/browser-host'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
-process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
 
 const { launch } = BrowserHost.prototype
+let host: BrowserHost | undefined
 let target: PageTarget | undefined
 BrowserHost.prototype.launch = async function (page) {
+  host = this
   target = await launch.call(this, page)
   return target
 }
@@ -108,6 +109,11 @@ const longestFrameWhileTyping = async (): Promise<number> => {
     await target?.session.send('Input.insertText', { text: '글' })
   }
   return inPage('longest')
+}
+
+export const close = async () => {
+  await host?.close()
+  rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
 }
 
 export default {

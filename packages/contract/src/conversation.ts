@@ -165,6 +165,8 @@ export interface SessionView {
   handoff?: HandoffView
   /** Other conversations may work for this one. */
   coordinator?: true
+  /** The person may tag the projects and computers that such work may go to. */
+  tags?: true
   /** The conversation that this one works for. */
   threadOf?: ThreadLink & { state: ThreadState }
   workflowMode: boolean

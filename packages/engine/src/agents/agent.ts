@@ -67,6 +67,8 @@ export interface AgentResult {
   resetsAt: number | null
   /** The sent messages that this answers; empty when the agent does not say. */
   answers: string[]
+  /** The agent began this turn by itself, to report on work in the background. */
+  ownTurn?: true
   /** The conversation to resume no longer exists at the provider. */
   transcriptGone?: true
 }

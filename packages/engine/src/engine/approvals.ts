@@ -10,12 +10,13 @@ import {
   VaultHooks,
 } from '../approvals'
 import type { EngineCore } from './engine-core'
+import type { Projects } from './projects'
 
 export type Approvals = ReturnType<typeof createApprovals>
 
 /** What agents may do unasked, and the person's word on everything else. */
-export const createApprovals = (core: EngineCore) => {
-  const { db, clock, emit, world } = core
+export const createApprovals = (core: EngineCore, { projects }: { projects(): Projects }) => {
+  const { db, clock, emit, world, sessions } = core
   const approvals = new ApprovalStore(db, clock)
   const approvalSettings = new ApprovalSettings(core.settings)
   const secrets = new SecretPaths(new PcPaths(homedir()), process.env)
@@ -26,8 +27,10 @@ export const createApprovals = (core: EngineCore) => {
     secrets,
     vault,
     emit,
+    isThread: (key: string) => sessions().get(key)?.isThread === true,
+    isPmSeat: (key: string) => projects().store.isPmSeat(key),
     handoffRefusal: (key: string, tool: string, input: unknown) =>
-      core.sessions().existing(key).refuseInHandoff(tool, input, secrets),
+      sessions().existing(key).refuseInHandoff(tool, input, secrets),
   }
   return {
     store: approvals,

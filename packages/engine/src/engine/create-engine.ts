@@ -41,7 +41,7 @@ const assemble = (place: Pick<EngineCore, 'db' | 'dataDir' | 'pcId' | 'world'>):
   const { core, events } = engineCore({ ...place, sessions: () => conversations.sessions })
 
   const network = createNetwork(core)
-  const approvals = createApprovals(core)
+  const approvals = createApprovals(core, { projects: () => projects })
   const attachments = createAttachments(core)
   const apps = createApps(core)
   const claude = createClaude(core, { upkeep: () => upkeep })

@@ -12,20 +12,26 @@ export const runAreas = (
   areas: readonly Area[],
 ): Pick<Engine, 'call' | 'onEvent' | 'start' | 'stop'> => {
   for (const { onEvent } of areas) if (onEvent) events.onEvent(onEvent)
+  let ending = false
   return {
     call: callWith(mergeHandlers(areas.flatMap(({ methods = [] }) => methods))),
     onEvent: events.onEvent,
     async start() {
       log('engine.start', null, { pcId })
-      for (const area of areas) await area.start?.()
+      for (const area of areas) {
+        if (ending) return // Nobody would end what starts after its own stop.
+        await area.start?.()
+      }
     },
-    stop: () =>
-      runSteps([
+    stop() {
+      ending = true
+      return runSteps([
         ...areas.toReversed().map((area) => () => area.stop?.()),
         () => log('engine.stop', null, {}),
         () => events.close(),
         () => db.close(),
-      ]),
+      ])
+    },
   }
 }
 

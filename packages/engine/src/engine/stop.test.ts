@@ -1,5 +1,6 @@
 import path from 'node:path'
-import { expect, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { FakeClock } from '../testing/fake-clock'
 import { openEngine } from '../testing/open-engine'
 import { OutsideTools, testWithTools } from '../testing/outside-tools'
 import { ScriptedAgent } from '../testing/scripted-agent'
@@ -54,3 +55,12 @@ testWithTools(
     expect(await said(open())).toEqual(['메뉴를 써 줘', '그리고 가격도'])
   },
 )
+
+test('an end in the middle of the start leaves nothing that starts later', async () => {
+  const clock = new FakeClock()
+  const engine = openEngine(tempFolder(), { clock, startChild: () => new ScriptedAgent() })
+  const starting = engine.start()
+  await engine.stop()
+  await starting
+  expect(clock.waiting).toBe(0)
+})

@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events'
 import path from 'node:path'
 import type { ToolState } from '@pelmoria/contract'
 import { type Environment, findOnPath, Stopped, toolCommand, withoutAppSecrets } from '../agents'
@@ -28,6 +29,10 @@ const fileOf = (program: string, cwd?: string): string | null => {
 export class Programs {
   private readonly stopping = new AbortController()
   private readonly installing = new Map<string, Promise<RunResult>>()
+
+  constructor() {
+    setMaxListeners(0, this.stopped) // One for each program that runs: git alone looks at all projects at once.
+  }
 
   get stopped(): AbortSignal {
     return this.stopping.signal

@@ -33,6 +33,7 @@ export class ProjectStore {
     this.statements = {
       list: db.prepare<[], ProjectRow>('SELECT * FROM projects ORDER BY created_at, rowid'),
       get: db.prepare<[string], ProjectRow>('SELECT * FROM projects WHERE id = ?'),
+      pmSeat: db.prepare<[string]>('SELECT 1 FROM projects WHERE pm_session_key = ?'),
       insert: db.prepare<[string, string, string, number]>(
         'INSERT INTO projects (id, name, dir, created_at) VALUES (?, ?, ?, ?)',
       ),
@@ -56,6 +57,11 @@ export class ProjectStore {
     const project = this.get(id)
     if (!project) throw new Error(PROJECT_COPY.notFound)
     return project
+  }
+
+  /** Whether the conversation manages one of the projects. */
+  isPmSeat(sessionKey: string): boolean {
+    return this.statements.pmSeat.get(sessionKey) !== undefined
   }
 
   /** Registers the folder under its real path, so that no link to it can be opened as a second project. */

@@ -42,6 +42,18 @@ test('the result of work that the agent began by itself does not answer the pers
   expect(session).toMatchObject({ turn: null, phase: 'idle' })
 })
 
+test('a new agent that first reports on the work of the one before still owes its answer', async () => {
+  const { session, agent, settle, transcript } = openSession()
+  session.send('하나')
+  agent().push(result('', [], { ownTurn: true }))
+  await settle()
+  expect(session.busy).toBe(true)
+  takeUp(agent())
+  agent().answer('1')
+  await settle()
+  expect(transcript()).toEqual(['user: 하나', 'assistant: 1'])
+})
+
 test('a turn that begins while the agent works on its own ends like any other', async () => {
   const { session, agent, settle, transcript } = await working()
   agent().answer('1')

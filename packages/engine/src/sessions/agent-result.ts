@@ -19,8 +19,8 @@ export const onResult = (session: Session, result: AgentResult): void => {
   else sayOutside(session, result)
 }
 
-const belongsTo = (turn: TurnRecord, { answers }: AgentResult, echoesSends: boolean): boolean =>
-  answers.length > 0 ? answers.some((id) => turn.sent.has(id)) : !echoesSends
+const belongsTo = (turn: TurnRecord, { answers, ownTurn }: AgentResult, echoesSends: boolean): boolean =>
+  answers.length > 0 ? answers.some((id) => turn.sent.has(id)) : !ownTurn && !echoesSends
 
 const sayOutside = (session: Session, result: AgentResult): void => {
   const { turn, deps } = session

@@ -6,7 +6,8 @@ test('a coordinator and its threads know of each other, and what a thread is at'
   const { manager, db, clock, world, approvals } = own
   const coordinator = manager.create('p1')
   const thread = manager.create('p1')
-  expect([coordinator.view().coordinator, manager.zun.view().coordinator]).toEqual([true, undefined])
+  expect(coordinator.view()).toMatchObject({ coordinator: true, tags: true })
+  expect(manager.zun.view().coordinator).toBeUndefined()
 
   const open = db.prepare(
     `INSERT INTO coordinator_threads (id, coordinator, session_key, project_id, title, created_at)

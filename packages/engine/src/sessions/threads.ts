@@ -7,11 +7,11 @@ import { SESSION_TEXTS } from './texts'
 export const threadTag = (id: string): string => `thread:${id}`
 
 /** How the conversation belongs to others: it may have threads of its own, or it is one. */
-export const threadFields = (session: Session): Pick<SessionView, 'coordinator' | 'threadOf'> => {
+export const threadFields = (session: Session): Pick<SessionView, 'coordinator' | 'tags' | 'threadOf'> => {
   const { kind, key, deps } = session
   if (kind !== 'project') return {}
   const thread = deps.tables.threads.of(key)
-  if (!thread) return { coordinator: true }
+  if (!thread) return { coordinator: true, ...(!session.lacks('coordinator') && { tags: true }) }
   if (thread.coordinator === null || thread.removedAt !== null) return {}
   const coordinator = deps.tables.sessions.get(thread.coordinator)
   if (!coordinator) return {}

@@ -74,6 +74,7 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
         error,
         resetsAt,
         answers: answeredMessages(message),
+        ...(fields(message.origin).kind === 'task-notification' && { ownTurn: true }),
         ...(transcriptGone(message) && { transcriptGone: true }),
       },
     ]

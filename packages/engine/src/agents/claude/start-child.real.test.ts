@@ -31,6 +31,7 @@ beforeAll(async () => {
     'talk long': [['And so ', { pause: 60_000 }, 'on.']],
     'show a card': [{ tool: 'mcp__widgets__show', input: { title: 'Hello' } }, 'There it is.'],
     'work long': [{ tool: 'Bash', input: { command: LONG_COMMAND } }, 'Never said.'],
+    'begin it': [{ tool: 'Bash', input: { command: 'sleep 60', run_in_background: true } }, 'Begun.'],
     'remember 7': ['I will.'],
     'which number': ['7'],
   })
@@ -202,6 +203,22 @@ describe.concurrent('the real agent program', () => {
     expect((await turn(child, 'which number')).result).toMatchObject({ ok: true, text: '7' })
     const requests = model.requests.map((request) => JSON.stringify(request.messages))
     expect(requests.find((request) => request.includes('which number'))).toContain('remember 7')
+  })
+
+  test('tells a report on work that was cut off from the answer to a message', async () => {
+    const first = await start('background')
+    const { events } = await turn(first.child, 'begin it')
+    await first.child.close()
+
+    const init = events.find((event) => event.kind === 'init')
+    const { child } = await start('background', { resume: init?.providerSessionId })
+    const id = child.send('which number')
+    const results = (await until(child, 'idle')).filter(({ kind }) => kind === 'result')
+    expect(results).toMatchObject([
+      { text: '', answers: [], ownTurn: true },
+      { text: '7', answers: [id] },
+    ])
+    expect(results[1]).not.toHaveProperty('ownTurn')
   })
 
   test('says when the conversation to resume is gone', async () => {

@@ -96,7 +96,7 @@ const interrupt = async (
 
 const historyOf = (session: Session, approvals: ApprovalStore, limit?: number): ConversationHistory => ({
   key: session.key,
-  messages: session.history(limit),
+  messages: session.history(Number.isInteger(limit) ? limit : undefined),
   phase: session.phase,
   held: session.held,
   background: session.backgroundTasks,

@@ -115,8 +115,8 @@ test('names that would change a command or a path are refused', async () => {
   const repos = [
     'me/web.site',
     'a-b/_x',
-    '-x/y',
     'me/-x',
+    '-x/y',
     'me/..',
     'me/.',
     'me/',
@@ -125,7 +125,7 @@ test('names that would change a command or a path are refused', async () => {
     'a/x y',
     '--help/x',
   ]
-  expect(repos.filter(isRepo)).toEqual(['me/web.site', 'a-b/_x'])
+  expect(repos.filter(isRepo)).toEqual(['me/web.site', 'a-b/_x', 'me/-x'])
   expect(['me', '-R', 'a/b', '', 7].filter(isOwner)).toEqual(['me'])
 })
 

@@ -1,6 +1,6 @@
 /** Names come from pages, phones and downloaded folders, and end up in commands and paths. */
-const OWNER = '[A-Za-z0-9][A-Za-z0-9_-]*'
-const REPO = new RegExp(`^${OWNER}/(?!-|\\.\\.?$)[A-Za-z0-9._-]+$`)
+const OWNER = '[A-Za-z0-9_][A-Za-z0-9_-]*'
+const REPO = new RegExp(`^${OWNER}/(?!\\.\\.?$)[A-Za-z0-9._-]+$`)
 
 export const isOwner = (owner: unknown): owner is string =>
   typeof owner === 'string' && new RegExp(`^${OWNER}$`).test(owner)
