@@ -2,10 +2,9 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { root, run, Unable } from './first-run/run.mjs'
 import { inTurn } from './first-run/turn.mjs'
 
-const root = fileURLToPath(new URL('..', import.meta.url))
 const builtFrom = path.join(root, 'apps/desktop/dist/.built-from')
 
 /** @param {string} folder @returns {string[]} */
@@ -34,8 +33,10 @@ async function buildApplication() {
   console.error('Building …')
   rmSync(builtFrom, { force: true })
   const state = sourceState() // taken before: what changes meanwhile is built next time
-  const { build } = await import('./build.mjs') // half a second to load, for nothing on most starts
-  await build()
+  // In a process of its own: this one stays for as long as the application runs, and would keep all that building took.
+  if (!(await run(process.execPath, [path.join(root, 'scripts/build.mjs')]))) {
+    throw new Unable('The application could not be built; the reason stands above.')
+  }
   writeFileSync(builtFrom, state)
 }
 

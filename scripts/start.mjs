@@ -2,10 +2,8 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import path from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { buildIfChanged } from './build-if-changed.mjs'
-
-const root = fileURLToPath(new URL('..', import.meta.url))
+import { root, say, Unable } from './first-run/run.mjs'
 
 /** The agent kit ships the Claude program; at the end of the search path it serves whoever has none of their own. */
 function searchPath() {
@@ -18,7 +16,10 @@ function searchPath() {
   return [process.env.PATH, ...shipped].filter(Boolean).join(path.delimiter)
 }
 
-await buildIfChanged()
+await buildIfChanged().catch((error) => {
+  say(error instanceof Unable ? error.message : error)
+  process.exit(1)
+})
 process.env.PATH = searchPath()
 const child = spawn(
   process.execPath,

@@ -143,7 +143,12 @@ const BASH_ALLOW = new Map<string, Test>([
   ['npx', anyOf(firstIs('tsc', TSC), firstIs('vitest', VITEST))],
   ['tsc', TSC],
   ['vitest', VITEST],
-  ['pytest', without(/^-[a-z]*o|^--(?:basetemp|junit|log-file|override|debug|pastebin|snapshot-update)/)],
+  [
+    'pytest',
+    without(
+      /^-[a-z]*o|^--(?:basetemp|junit|log-file|override|debug|pastebin|snapshot-update|html|report-log)|^(?:--cov-report=)?[a-z-]+:[^:]/,
+    ),
+  ],
   ['eslint', without(/^-\w*o|^--(?:fix|init)(?:=|$)|^--(?:output|cache-|suppress|prune)/)],
   [
     'prettier',
@@ -159,7 +164,7 @@ const BASH_ALLOW = new Map<string, Test>([
     firstIs(
       'test build vet',
       without(
-        /^--?(?:test\.)?(?:o|c|fix|exec|toolexec|vettool|\w*flags|pkgdir|outputdir|trace|\w*profile)(?:=|$)/,
+        /^--?(?:test\.)?(?:o|c|fix|exec|toolexec|vettool|\w*flags|pkgdir|outputdir|trace|\w*profile|\w*logfile|\w*coverdir)(?:=|$)/,
       ),
     ),
   ],

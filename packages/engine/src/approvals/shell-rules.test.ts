@@ -157,7 +157,7 @@ const READING = commands`
   eslint src
   eslint --fix-dry-run src
   prettier --check .
-  pytest -q tests/test_a.py
+  pytest -q tests/test_a.py::test_b --cov-report=term-missing
   ruff check .
   cargo test --workspace
   cargo clippy
@@ -409,6 +409,9 @@ const ACTING = {
     npx rimraf x
     pytest --basetemp=src
     pytest -qolog_file=a
+    pytest --cov-report=xml:a
+    pytest --cov-report html:a
+    pytest --html=a
     npm run lint -- --fix
     npm test -- -u
     npm test --script-shell=./x
@@ -426,6 +429,7 @@ const ACTING = {
     go test -exec ./x
     go build -o a
     go test -test.cpuprofile=a
+    go test . -args -test.testlogfile=a
     go test -gcflags=-cpuprofile=a
     go build -toolexec=./x
     go vet -vettool=./x

@@ -45,7 +45,7 @@ test('the result of work that the agent began by itself does not answer the pers
 test('a new agent that first reports on the work of the one before still owes its answer', async () => {
   const { session, agent, settle, transcript } = openSession()
   session.send('하나')
-  agent().push(result('', [], { ownTurn: true }))
+  agent().push({ kind: 'running' }, result('', [], { ownTurn: true }), { kind: 'idle' })
   await settle()
   expect(session.busy).toBe(true)
   takeUp(agent())
@@ -87,10 +87,15 @@ test('a child that dies takes no message with it: the next one gets what was not
   session.send('지금', { now: true })
   session.send('나중')
   const [dead] = agents
+  dead?.push({ kind: 'assistant-text', text: '볼게요.' })
   dead?.end()
   await settle()
-  expect(transcript().slice(0, 2)).toEqual(['user: 하나', 'user: 나중 …'])
-  expect(transcript()).toContain('system: AI가 도중에 멈췄어요 · 다시 시켜 주세요')
+  expect(transcript().slice(0, 4)).toEqual([
+    'user: 하나',
+    'user: 나중 …',
+    'assistant: 볼게요.',
+    'system: AI가 도중에 멈췄어요 · 다시 시켜 주세요',
+  ])
   expect(agents.map(({ sent }) => sent.map(({ text }) => text))).toEqual([['하나', '지금'], ['지금']])
   agent().end() // before it had begun
   await settle()

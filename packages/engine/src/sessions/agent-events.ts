@@ -12,7 +12,6 @@ import { holdAgain, takenUp } from './held-messages'
 import { armIdle } from './idle-close'
 import { onLimit } from './limits'
 import { setOwnWork, setPhase } from './phase'
-import { post } from './posting'
 import { setProviderSession } from './provider-session'
 import { armQuiet } from './quiet-note'
 import { letGo } from './retire'
@@ -21,6 +20,7 @@ import { nextLadder } from './switching'
 import { RESTART_NOTE, RESUME_PROMPT, SESSION_TEXTS } from './texts'
 import { toChild } from './to-child'
 import { readTodos } from './todos'
+import { noteOnTurn } from './turn-end'
 import type { TurnRecord } from './turn-record'
 import { finish } from './turns'
 
@@ -220,7 +220,7 @@ export const onExit = (session: Session): void => {
   if (turn && !turn.interrupted) {
     if (turn.rejected) onLimit(session, turn, turn.rejected)
     else if (turn.ladder > 0) nextLadder(session, turn)
-    else post(session, 'system', SESSION_TEXTS.stoppedMidway)
+    else noteOnTurn(session, turn, SESSION_TEXTS.stoppedMidway)
     if (session.switching) return
   }
   finish(session, turn?.interrupted ? 'interrupted' : 'failed')

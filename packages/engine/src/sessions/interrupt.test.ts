@@ -56,6 +56,24 @@ test('what was said during the turn and is not read yet comes back too, in its o
   expect(session).toMatchObject({ phase: 'idle', turn: null })
 })
 
+test('what was said while the answer was on its way is taken back like the rest', async () => {
+  const { session, agent, settle, transcript } = openSession()
+  session.send('하나')
+  takeUp(agent())
+  await settle()
+  agent().answer('1')
+  session.send('둘', { now: true })
+  agent().withdraw = async (id) => {
+    agent().push({ kind: 'withdrawn', id })
+    await settle() // real programs tell it before they answer
+    return true
+  }
+  expect(await session.interrupt(true)).toEqual(['둘'])
+  agent().push({ kind: 'idle' })
+  await settle()
+  expect(transcript()).toEqual(['user: 하나', 'assistant: 1'])
+})
+
 test('what is not read yet when the person stops begins the next turn, in which it can be stopped too', async () => {
   const { session, agent, settle, transcript, db } = openSession()
   session.send('하나')

@@ -53,10 +53,14 @@ const noteStopped = ({ deps: { tables, clock } }: Session, { id }: TurnRecord): 
 const withdrawUnread = async (session: Session): Promise<void> => {
   const { child, steeredMsgs, deps } = session
   // The latest first, since each goes to the front of the line.
-  const latestFirst = [...steeredMsgs.keys()].reverse()
+  const latestFirst = [...steeredMsgs].reverse()
   await Promise.all(
-    latestFirst.map(async (id) => {
-      if (await answerOf(deps.clock, child?.withdraw?.(id))) holdAgain(session, id)
+    latestFirst.map(async ([id, message]) => {
+      if (!(await answerOf(deps.clock, child?.withdraw?.(id)))) return
+      holdAgain(session, id)
+      // The turn may have ended meanwhile; then the message has begun one of its own, and lost it just now.
+      const known = session.isHeld(message.msgId) || session.turn?.id === message.msgId
+      if (!known) session.heldTexts.unshift(message)
     }),
   )
 }

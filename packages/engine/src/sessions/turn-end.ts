@@ -62,7 +62,12 @@ export const sayNow = (session: Session, turn: TurnRecord): void => {
   turn.answer = null
 }
 
-/** Ends the turn with a note to the person, after what the agent has said. */
+/** Tells the person something about the turn, after what the agent has said. */
+export const noteOnTurn = (session: Session, turn: TurnRecord, note: string, meta?: MessageMeta): void => {
+  if (turn.answer !== null) sayNow(session, turn)
+  post(session, 'system', note, meta)
+}
+
 export const endWithNote = (
   session: Session,
   turn: TurnRecord,
@@ -70,8 +75,7 @@ export const endWithNote = (
   note: string,
   meta?: MessageMeta,
 ): void => {
-  if (turn.answer !== null) sayNow(session, turn)
-  post(session, 'system', note, meta)
+  noteOnTurn(session, turn, note, meta)
   endTurn(session, status)
 }
 
