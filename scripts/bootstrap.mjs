@@ -3,20 +3,23 @@
 //   node scripts/bootstrap.mjs [browser] [display]
 //
 // It runs before anything is installed, so it and all it imports use Node's built-in modules only.
+import { realpathSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 import { browser } from './first-run/browser.mjs'
 import { display } from './first-run/display.mjs'
 import { packages } from './first-run/packages.mjs'
-import { say, Unable } from './first-run/run.mjs'
+import { giveUp, Unable } from './first-run/run.mjs'
 import { inTurn } from './first-run/turn.mjs'
 
 const extras = { browser, display }
 
-async function main() {
+/** @param {string[]} names of the extras that are needed */
+export async function bootstrap(names) {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19)) {
     throw new Unable(`Node.js 20.19 or newer is needed; this is ${process.versions.node}.`)
   }
-  const wanted = Object.entries(extras).filter(([name]) => process.argv.includes(name))
+  const wanted = Object.entries(extras).filter(([name]) => names.includes(name))
   for (const step of [packages, ...wanted.map(([, extra]) => extra)]) {
     if (step.isReady()) continue
     await inTurn(async () => {
@@ -25,7 +28,6 @@ async function main() {
   }
 }
 
-main().catch((error) => {
-  say(error instanceof Unable ? error.message : error)
-  process.exitCode = 1
-})
+if (realpathSync(process.argv[1] ?? '') === fileURLToPath(import.meta.url)) {
+  await bootstrap(process.argv.slice(2)).catch(giveUp)
+}

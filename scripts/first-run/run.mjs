@@ -6,8 +6,14 @@ export const root = fileURLToPath(new URL('../..', import.meta.url))
 /** Something the person has to mend; its message is all they need to see. */
 export class Unable extends Error {}
 
-/** @param {string} text */
+/** @param {unknown} text */
 export const say = (text) => console.error(text)
+
+/** @param {unknown} error @returns {never} */
+export function giveUp(error) {
+  say(error instanceof Unable ? error.message : error)
+  process.exit(1)
+}
 
 /**
  * Told to end, it waits for the command to end first: the next start must not meet an installation that still tidies up.

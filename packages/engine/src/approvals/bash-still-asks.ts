@@ -12,7 +12,7 @@ const words = (...parts: RegExp[]) => new RegExp(parts.map((part) => part.source
 const anyCase = (...parts: RegExp[]) => new RegExp(words(...parts), 'i')
 
 /** What keeps asking within one command; the second pattern, if any, must come somewhere after the first. */
-const COMMANDS: readonly [command: RegExp, later?: RegExp][] = [
+const BASH_STILL_ASKS: readonly [command: RegExp, later?: RegExp][] = [
   // Long options may be shortened as long as they are the only ones that begin so.
   [words(START, /(?:sudo|su|doas|dd|mkfs(?:\.\w+)?|shutdown|reboot|halt|diskutil)/, END)],
   [words(START, /rm\b/), words(/\s(?:-(?=[a-zA-Z]*[rR])[a-zA-Z]+|--r[a-z]*)/, END)],
@@ -47,7 +47,7 @@ const PIPE_INTO_SHELL =
 const SHELL_RUNS_OUTPUT = /(?:^|[\s/(])(?:sh|bash|zsh)\s+(?:-\w+\s+)*["']?(?:[$<]\(|`)/
 
 const asksWithin = (piece: string): boolean =>
-  COMMANDS.some(([command, later]) => {
+  BASH_STILL_ASKS.some(([command, later]) => {
     const found = command.exec(piece)
     return found !== null && (!later || later.test(piece.slice(found.index + found[0].length)))
   })

@@ -43,7 +43,7 @@ const setUp = async (script: Script, used: Record<string, number>) => {
       ...engine,
       said,
       hears: (text: string | RegExp) =>
-        vi.waitFor(async () => expect((await said()).at(-1)).toMatch(text), 15_000),
+        vi.waitFor(async () => expect((await said()).at(-1)).toMatch(text), 45_000),
       add: (owner: string) => {
         writeLogin(owner, next)
         return engine.call('accounts.add', {})

@@ -58,13 +58,14 @@ const onRunning = (session: Session): void => {
   const { turn } = session
   setOwnWork(session, session.background, true, session.reportDue)
   if (!turn) return
-  // Only Claude tells which message it takes up; the others work on them one by one.
-  if (session.providerId !== 'claude') takenUp(session, turn.sent)
-  begun(session, turn)
+  // Claude tells which message it takes up, and may do work of its own before; the others begin with the message.
+  if (session.providerId !== 'claude') {
+    takenUp(session, turn.sent)
+    begun(session, turn)
+  }
   setPhase(session, 'running')
 }
 
-/** An agent that was at work anyway tells only this of the turn's beginning. */
 const onPickedUp = (session: Session, { id }: Of<'picked-up'>): void => {
   const { turn } = session
   takenUp(session, [id])

@@ -2,7 +2,7 @@ import { type MemoryReading, noRoomForOneMore } from '../agents'
 import type { Clock, Timer } from '../core'
 import type { Session } from './session'
 
-const RETRY_MS = 30_000
+const SLOT_RETRY_MS = 30_000
 
 export interface ChildSlotsDeps {
   clock: Clock
@@ -75,7 +75,7 @@ export class ChildSlots {
     this.retry ??= this.deps.clock.setTimeout(() => {
       this.retry = null
       this.wakeWaiting()
-    }, RETRY_MS)
+    }, SLOT_RETRY_MS)
   }
 }
 

@@ -3,7 +3,7 @@ import type { Session } from './session'
 import { fullToolName } from './tool-name'
 
 /** Until then tool servers may still be connecting. */
-const SETTLE_MS = 30_000
+const CONNECTORS_SETTLE_MS = 30_000
 /** Servers of the person's own account come last, so with one of them the list is complete. */
 const CONNECTOR_PREFIX = 'claude.ai '
 
@@ -38,11 +38,11 @@ const announce = (session: Session): void => {
     session.connectionsTimer = null
     await liveConnections(session)
     if (session.gen === gen) deps.emit({ type: 'zun.connections' })
-  }, SETTLE_MS)
+  }, CONNECTORS_SETTLE_MS)
 }
 
 const hadTime = ({ initAt, deps }: Session): boolean =>
-  initAt === null || deps.clock.now() - initAt >= SETTLE_MS
+  initAt === null || deps.clock.now() - initAt >= CONNECTORS_SETTLE_MS
 
 const toolsOf = (server: string, tools: string[]): string[] => {
   const prefix = fullToolName(server, '')

@@ -213,12 +213,11 @@ describe.concurrent('the real agent program', () => {
     const init = events.find((event) => event.kind === 'init')
     const { child } = await start('background', { resume: init?.providerSessionId })
     const id = child.send('which number')
-    const results = (await until(child, 'idle')).filter(({ kind }) => kind === 'result')
-    expect(results).toMatchObject([
-      { text: '', answers: [], ownTurn: true },
-      { text: '7', answers: [id] },
-    ])
-    expect(results[1]).not.toHaveProperty('ownTurn')
+    const report = (await until(child, 'picked-up')).find(({ kind }) => kind === 'result')
+    expect(report).toMatchObject({ text: '', answers: [], ownTurn: true })
+    const answer = (await until(child, 'idle')).find(({ kind }) => kind === 'result')
+    expect(answer).toMatchObject({ text: '7', answers: [id] })
+    expect(answer).not.toHaveProperty('ownTurn')
   })
 
   test('says when the conversation to resume is gone', async () => {
