@@ -19,8 +19,10 @@ const START = `
   if (role === 'leaves') {
     startSuccessor(process.execPath, [program, data, 'succeeds'])
     setTimeout(() => process.exit(), 500)
-  } else if (role === 'succeeds') writeFileSync(data + '/successor', lock ? 'held' : 'not held')
-  else if (lock) setInterval(() => {}, 1000)
+  } else if (role === 'succeeds') {
+    writeFileSync(data + '/successor', lock ? 'held' : 'not held')
+    process.exit() // nobody else would end it
+  } else if (lock) setInterval(() => {}, 1000)
 `
 
 let program: string
