@@ -4,6 +4,7 @@ import { BINDING, RECEIVER } from './in-page/script'
 import { wireFormat } from './in-page/wire-format'
 
 const wire = wireFormat()
+const RECEIVE = `function (text) { ${RECEIVER}.receive(text) }`
 
 interface PageLinkOptions {
   target: PageTarget
@@ -104,8 +105,15 @@ export class PageLink {
     this.evaluate(uniqueId, '0', true)
   }
 
+  /** As a value: a text within a script would be compiled anew each time. */
   private send({ uniqueId }: World, message: ToPage): void {
-    this.evaluate(uniqueId, `${RECEIVER}.receive(${JSON.stringify(wire.pack(message))})`)
+    this.options.target.session
+      .send('Runtime.callFunctionOn', {
+        functionDeclaration: RECEIVE,
+        arguments: [{ value: wire.pack(message) }],
+        uniqueContextId: uniqueId,
+      })
+      .catch(() => {}) // the document has gone, and its listeners with it
   }
 
   private evaluate(uniqueContextId: string, expression: string, userGesture = false): void {
