@@ -1,3 +1,5 @@
+import { fields } from './reading'
+
 /** A picture on its way with a message. */
 export interface ImageInput {
   mediaType: string
@@ -51,7 +53,7 @@ export const checkImages = (images: unknown): ImageInput[] => {
   const list = listOf(images, ATTACHMENT_COPY.badType)
   refuseIf(list.length > IMAGES_PER_MESSAGE, ATTACHMENT_COPY.tooMany)
   for (const image of list) {
-    const { mediaType, data } = fieldsOf(image)
+    const { mediaType, data } = fields(image)
     refuseIf(typeof mediaType !== 'string' || !IMAGE_TYPES.includes(mediaType), ATTACHMENT_COPY.badType)
     refuseIf(typeof data !== 'string' || !data || data.length > IMAGE_MAX_BASE64, ATTACHMENT_COPY.tooBig)
   }
@@ -70,7 +72,7 @@ export const checkFiles = (
   refuseIf(ids.some((id) => typeof id !== 'string') || new Set(ids).size < ids.length, fileBad)
   refuseIf(list.length + ids.length > FILES_PER_MESSAGE, filesTooMany)
   for (const file of list) {
-    const { name, mediaType, data } = fieldsOf(file)
+    const { name, mediaType, data } = fields(file)
     refuseIf(
       [name, mediaType, data].some((field) => typeof field !== 'string'),
       fileBad,
@@ -92,8 +94,6 @@ const listOf = (value: unknown, otherwise: string): unknown[] => {
   if (!Array.isArray(list)) throw new Error(otherwise)
   return list
 }
-
-const fieldsOf = (value: unknown): Record<string, unknown> => (value ?? {}) as Record<string, unknown>
 
 const refuseIf = (wrong: boolean, why: string): void => {
   if (wrong) throw new Error(why)

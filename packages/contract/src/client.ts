@@ -10,9 +10,4 @@ export interface EngineClient {
   peek?<M extends MethodName>(method: M, params: MethodParams<M>): MethodResult<M> | undefined
 }
 
-export interface EngineCall {
-  method: string
-  params?: object
-}
-
 export type EngineReply = { result: unknown } | { error: string }
