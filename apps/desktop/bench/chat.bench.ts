@@ -7,8 +7,8 @@ import path from 'node:path'
 import { claudeProgram } from '@pelmoria/engine/testing/claude-program'
 import { fillConversations } from '@pelmoria/engine/testing/fill-conversations'
 import { startModelServer } from '@pelmoria/engine/testing/model-server'
-import { StartedApplication } from '../../../scripts/testing/started-application'
-import { VirtualScreen } from '../../../scripts/testing/virtual-screen'
+import { StartedApplication } from '../test/support/started-application'
+import { VirtualScreen } from '../test/support/virtual-screen'
 
 const folder = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-')))
 const screen = await VirtualScreen.open()

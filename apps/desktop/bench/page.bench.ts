@@ -5,11 +5,11 @@ import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { EngineEvent, SetupStatus } from '@pelmoria/contract'
 import { createEngine, type Engine, pcIdFor } from '@pelmoria/engine'
-import { registerEngineBridge } from '../src/main/engine-bridge'
+import { registerEngineBridge } from '../src/main/bridge/engine-bridge'
+import { pageBridge } from '../src/main/bridge/page-bridge'
 import { applicationIcon } from '../src/main/icons'
-import { pageBridge } from '../src/main/page-bridge'
 import { createDesktopPlatform } from '../src/main/platform'
-import { BrowserHost, type PageTarget } from '../src/main/platform/browser-host'
+import { BrowserHost, type PageTarget } from '../src/main/platform/chromium/browser-host'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 

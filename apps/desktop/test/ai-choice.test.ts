@@ -1,8 +1,8 @@
 // The menus above the message box that choose a conversation's AI and its model, with an engine played by the test.
 import type { MethodName, ProviderState, SessionView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { type Answers, ApplicationPage } from '../../../scripts/testing/application-page'
-import { sessionView } from '../../../scripts/testing/records'
+import { type Answers, ApplicationPage } from './support/application-page'
+import { sessionView } from './support/records'
 
 const app = new ApplicationPage()
 const { button } = app

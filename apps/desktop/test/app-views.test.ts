@@ -1,8 +1,8 @@
 // The views that tool servers bring along, each run by a page of its own in the chat.
 import type { AppCard, AppView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { ApplicationPage } from '../../../scripts/testing/application-page'
-import { conversation, message } from '../../../scripts/testing/records'
+import { ApplicationPage } from './support/application-page'
+import { conversation, message } from './support/records'
 
 const app = new ApplicationPage()
 const { button } = app

@@ -2,8 +2,8 @@
 import type { MessageMeta, MethodParams } from '@pelmoria/contract'
 import type { JSHandle } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { ApplicationPage } from '../../../scripts/testing/application-page'
-import { conversation, message, projectView } from '../../../scripts/testing/records'
+import { ApplicationPage } from './support/application-page'
+import { conversation, message, projectView } from './support/records'
 
 const app = new ApplicationPage()
 const { button, called, messageBox: box } = app

@@ -1,8 +1,8 @@
 // Cards that an agent made, each run by a page of its own in the chat.
 import { UI_CARD_SCRIPT_HOSTS, type UiCard } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { ApplicationPage } from '../../../scripts/testing/application-page'
-import { conversation, message } from '../../../scripts/testing/records'
+import { ApplicationPage } from './support/application-page'
+import { conversation, message } from './support/records'
 
 const app = new ApplicationPage()
 

@@ -1,8 +1,8 @@
 // The chat in the application's page, with an engine that says and hears what each test needs.
 import type { Approval, ChatMessage, ConversationHistory } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { ApplicationPage } from '../../../scripts/testing/application-page'
-import { conversation, message, sessionView } from '../../../scripts/testing/records'
+import { ApplicationPage } from './support/application-page'
+import { conversation, message, sessionView } from './support/records'
 
 const app = new ApplicationPage()
 const { button, called, messageBox: box, tell } = app

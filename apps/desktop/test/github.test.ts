@@ -1,8 +1,8 @@
 // GitHub in the application's page: the import of a repository and what a project's conversation tells of it.
 import type { GithubStatus, ProjectView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { ApplicationPage } from '../../../scripts/testing/application-page'
-import { projectView, sessionView } from '../../../scripts/testing/records'
+import { ApplicationPage } from './support/application-page'
+import { projectView, sessionView } from './support/records'
 
 const app = new ApplicationPage()
 const { button, called, tell } = app

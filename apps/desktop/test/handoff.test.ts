@@ -1,8 +1,8 @@
 // Long conversations that go on in new ones, in the application's page with an engine played by the test.
 import type { ChatMessage, SessionView, ThreadView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { type Answers, ApplicationPage } from '../../../scripts/testing/application-page'
-import { conversation, sessionView } from '../../../scripts/testing/records'
+import { type Answers, ApplicationPage } from './support/application-page'
+import { conversation, sessionView } from './support/records'
 
 const app = new ApplicationPage()
 const { button, tell } = app

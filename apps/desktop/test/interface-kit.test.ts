@@ -1,6 +1,6 @@
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { builtPages } from '../../../scripts/testing/built-pages'
+import { builtPages } from './support/built-pages'
 
 const openPage = builtPages()
 let page: Page

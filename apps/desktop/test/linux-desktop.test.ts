@@ -5,8 +5,8 @@ import { readFileSync } from 'node:fs'
 import type { Readable } from 'node:stream'
 import dbus, { type MessageBus } from 'dbus-native'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { LinuxNotices } from '../src/main/platform/linux-notices'
-import { linuxTray } from '../src/main/platform/linux-tray'
+import { LinuxNotices } from '../src/main/platform/os/linux-notices'
+import { linuxTray } from '../src/main/platform/os/linux-tray'
 
 const WATCHER = 'org.kde.StatusNotifierWatcher'
 const icon = (name: string) => readFileSync(new URL(`../src/main/icons/${name}`, import.meta.url))

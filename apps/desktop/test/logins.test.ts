@@ -1,8 +1,8 @@
 // What a person sees of their Claude logins, and how they sign in from a conversation, with an engine played by the test.
 import type { AccountView, ConversationHistory } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { ApplicationPage } from '../../../scripts/testing/application-page'
-import { accountView, conversation, message } from '../../../scripts/testing/records'
+import { ApplicationPage } from './support/application-page'
+import { accountView, conversation, message } from './support/records'
 
 const app = new ApplicationPage()
 

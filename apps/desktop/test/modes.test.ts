@@ -1,8 +1,8 @@
 // What stands beside a conversation's message box and in its tools: modes, workflows and side questions.
 import type { MethodName, SessionView, SideItem, WorkflowView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { type Answers, ApplicationPage } from '../../../scripts/testing/application-page'
-import { sessionView } from '../../../scripts/testing/records'
+import { type Answers, ApplicationPage } from './support/application-page'
+import { sessionView } from './support/records'
 
 const app = new ApplicationPage()
 const { button, tell } = app

@@ -9,8 +9,8 @@ import {
   type DesktopPlatform,
   type Sender,
 } from '../src/main/platform'
-import { BrowserHost, type PageTarget } from '../src/main/platform/browser-host'
-import { BINDING } from '../src/main/platform/in-page/script'
+import { BrowserHost, type PageTarget } from '../src/main/platform/chromium/browser-host'
+import { BINDING } from '../src/main/platform/chromium/in-page/script'
 
 const launch = vi.spyOn(BrowserHost.prototype, 'launch')
 const exit = vi.fn()

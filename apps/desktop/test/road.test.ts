@@ -8,8 +8,8 @@ import { claudeProgram } from '@pelmoria/engine/testing/claude-program'
 import { type ModelServer, startModelServer } from '@pelmoria/engine/testing/model-server'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { StartedApplication } from '../../../scripts/testing/started-application'
-import { VirtualScreen } from '../../../scripts/testing/virtual-screen'
+import { StartedApplication } from './support/started-application'
+import { VirtualScreen } from './support/virtual-screen'
 
 /** The agent must ask before it writes here, since it works elsewhere. */
 let documents: string

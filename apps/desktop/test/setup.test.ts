@@ -1,8 +1,8 @@
 // What a new PC sees before the application, with an engine that installs as the test says.
 import type { SetupItem, SetupStatus, SetupTool } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { type Answers, ApplicationPage } from '../../../scripts/testing/application-page'
-import { accountView } from '../../../scripts/testing/records'
+import { type Answers, ApplicationPage } from './support/application-page'
+import { accountView } from './support/records'
 
 const app = new ApplicationPage()
 

@@ -1,8 +1,8 @@
 // The sidebar in the application's page, with an engine that keeps projects and conversations in memory.
 import type { ProjectView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { type Answers, ApplicationPage } from '../../../scripts/testing/application-page'
-import { projectView, sessionView, subagentView } from '../../../scripts/testing/records'
+import { type Answers, ApplicationPage } from './support/application-page'
+import { projectView, sessionView, subagentView } from './support/records'
 
 const app = new ApplicationPage()
 const { button } = app

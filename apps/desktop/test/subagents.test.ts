@@ -1,7 +1,7 @@
 // What an agent has others do, in the application's page.
 import { expect, test } from 'vitest'
-import { ApplicationPage } from '../../../scripts/testing/application-page'
-import { conversation, message, sessionView, subagentView } from '../../../scripts/testing/records'
+import { ApplicationPage } from './support/application-page'
+import { conversation, message, sessionView, subagentView } from './support/records'
 
 const app = new ApplicationPage()
 

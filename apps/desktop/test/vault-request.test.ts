@@ -1,8 +1,8 @@
 // The card on which an agent asks for a new secret, in the page of the PC that would keep it.
 import type { Approval } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { ApplicationPage } from '../../../scripts/testing/application-page'
-import { conversation } from '../../../scripts/testing/records'
+import { ApplicationPage } from './support/application-page'
+import { conversation } from './support/records'
 
 const app = new ApplicationPage()
 

@@ -1,7 +1,14 @@
-import type { Approval } from './approval'
-import type { AppEntry } from './built-in-app'
-import type { ChatMessage, EndedTurnStatus, Phase, SessionView, SideItem, TodoItem } from './conversation'
-import type { FilledFields } from './secret-request'
+import type { Approval } from './approvals/approval'
+import type { AppEntry } from './apps/built-in-app'
+import type {
+  ChatMessage,
+  EndedTurnStatus,
+  Phase,
+  SessionView,
+  SideItem,
+  TodoItem,
+} from './sessions/conversation'
+import type { FilledFields } from './vault/secret-request'
 
 /** Every event of the engine by type, with its fields. An area that raises a new event adds one line. */
 export interface EngineEvents {

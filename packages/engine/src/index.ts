@@ -1,4 +1,4 @@
-export { createEngine } from './engine/create-engine'
-export type { Engine } from './engine/engine'
-export type { EngineWorld } from './engine/engine-world'
-export { pcIdFor } from './engine/pc-id'
+export { createEngine } from './assembly/create-engine'
+export type { Engine } from './assembly/engine'
+export type { EngineWorld } from './assembly/engine-world'
+export { pcIdFor } from './assembly/pc-id'

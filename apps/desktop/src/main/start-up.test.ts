@@ -3,7 +3,7 @@ import path from 'node:path'
 import '@pelmoria/engine' // the start reads it later, which here would count as the time of a test
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { RecordingPlatform, type RecordingWindow } from './platform/recording-platform'
+import { RecordingPlatform, type RecordingWindow } from '../../test/support/recording-platform'
 import { Shell } from './shell'
 import { startUp } from './start-up'
 

@@ -1,11 +1,11 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
 import type { EngineWorld } from '@pelmoria/engine'
-import { registerEngineBridge } from './engine-bridge'
-import { Notices } from './notices'
+import { registerEngineBridge } from './bridge/engine-bridge'
+import { registerShellChannels } from './bridge/shell-channels'
+import { Notices } from './notices/notices'
 import type { Shell } from './shell'
-import { registerShellChannels } from './shell-channels'
-import { showInTray } from './tray'
+import { showInTray } from './windows/tray'
 
 export interface StartUp {
   shell: Shell

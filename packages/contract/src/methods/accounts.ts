@@ -1,4 +1,4 @@
-import type { AccountView } from '../account'
+import type { AccountView } from '../agents/account'
 
 /** The person's further logins of the Claude program. */
 export interface AccountMethods {

@@ -1,4 +1,4 @@
-import type { AppView } from '../app-view'
+import type { AppView } from '../sessions/app-view'
 
 /** What the views of tool servers ask for, through the agent of their conversation. */
 export interface AppViewMethods {

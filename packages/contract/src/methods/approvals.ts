@@ -1,4 +1,4 @@
-import type { ApprovalDecision, ApprovalMode } from '../approval'
+import type { ApprovalDecision, ApprovalMode } from '../approvals/approval'
 
 export interface ApprovalMethods {
   'approval.decide': (p: {

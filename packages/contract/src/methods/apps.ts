@@ -1,4 +1,4 @@
-import type { AppEntry, AppId } from '../built-in-app'
+import type { AppEntry, AppId } from '../apps/built-in-app'
 
 export interface AppMethods {
   'apps.list': (p: object) => { apps: AppEntry[] }

@@ -1,4 +1,4 @@
-import type { SideItem } from '../conversation'
+import type { SideItem } from '../sessions/conversation'
 
 /** What is asked about a conversation without a word in it. */
 export interface AsideMethods {

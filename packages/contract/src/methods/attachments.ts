@@ -1,4 +1,4 @@
-import type { FileInput, ImageInput } from '../attachment'
+import type { FileInput, ImageInput } from '../attachments/attachment'
 
 /** Files on their way to the engine, and what messages brought there. */
 export interface AttachmentMethods {

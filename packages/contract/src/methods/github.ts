@@ -1,5 +1,5 @@
-import type { GithubRepo, GithubRepoInfo, GithubStatus } from '../github'
-import type { ProjectView } from '../project'
+import type { GithubRepo, GithubRepoInfo, GithubStatus } from '../agents/github'
+import type { ProjectView } from '../projects/project'
 
 export interface GithubMethods {
   'github.status': (p: object) => GithubStatus

@@ -1,4 +1,4 @@
-import type { GlassState, GlassTier } from '../glance'
+import type { GlassState, GlassTier } from '../glance/glance'
 
 export interface GlanceMethods {
   /** The same for every tier; how it is shown is the display's choice. */

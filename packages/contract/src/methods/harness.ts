@@ -1,4 +1,4 @@
-import type { HarnessStatus, Outcome } from '../harness'
+import type { HarnessStatus, Outcome } from '../agents/harness'
 
 export interface HarnessMethods {
   'harness.status': (p: object) => HarnessStatus

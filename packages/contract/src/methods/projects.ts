@@ -1,5 +1,5 @@
-import type { ProjectView, ToolsView } from '../project'
-import type { ProjectToolId } from '../tool-switch'
+import type { ProjectView, ToolsView } from '../projects/project'
+import type { ProjectToolId } from '../tool-servers/tool-switch'
 
 export interface ProjectMethods {
   'project.list': (p: object) => { projects: ProjectView[] }

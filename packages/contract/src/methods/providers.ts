@@ -1,4 +1,4 @@
-import type { ProviderId, ProviderState } from '../provider'
+import type { ProviderId, ProviderState } from '../agents/provider'
 
 export interface ProviderMethods {
   'providers.status': (p: { refresh?: boolean }) => { providers: ProviderState[] }

@@ -1,4 +1,4 @@
-import type { ModeSetting, SessionView } from '../conversation'
+import type { ModeSetting, SessionView } from '../sessions/conversation'
 
 /** What the person sets beside the message box. */
 export interface SessionControlMethods {

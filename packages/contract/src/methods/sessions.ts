@@ -1,6 +1,12 @@
-import type { MessageAttachments } from '../attachment'
-import type { ChatMessage, ConversationHistory, SessionView, SubagentView, ThreadView } from '../conversation'
-import type { ProviderId } from '../provider'
+import type { ProviderId } from '../agents/provider'
+import type { MessageAttachments } from '../attachments/attachment'
+import type {
+  ChatMessage,
+  ConversationHistory,
+  SessionView,
+  SubagentView,
+  ThreadView,
+} from '../sessions/conversation'
 
 /** What the person's message is about, beside what goes with it. */
 interface MessageTags {

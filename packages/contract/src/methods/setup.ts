@@ -1,5 +1,5 @@
-import type { Outcome } from '../harness'
-import type { SetupStatus, SetupTool } from '../setup'
+import type { Outcome } from '../agents/harness'
+import type { SetupStatus, SetupTool } from '../agents/setup'
 
 export interface SetupMethods {
   'setup.status': (p: object) => SetupStatus

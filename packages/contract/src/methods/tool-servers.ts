@@ -1,5 +1,5 @@
-import type { AccountView } from '../account'
-import type { AddedServer } from '../added-server'
+import type { AccountView } from '../agents/account'
+import type { AddedServer } from '../tool-servers/added-server'
 
 type Account = Pick<AccountView, 'label' | 'emailMasked'>
 

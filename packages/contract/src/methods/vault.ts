@@ -1,4 +1,4 @@
-import type { FilledFields } from '../secret-request'
+import type { FilledFields } from '../vault/secret-request'
 
 /** The methods behind the card that asks the person for a new secret. */
 export interface VaultMethods {

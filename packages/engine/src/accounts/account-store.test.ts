@@ -1,10 +1,10 @@
 import { existsSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { FakeClock } from '../../testing/fake-clock'
+import { tempAccounts, writeLogin } from '../../testing/logins'
+import { tempDb, tempFolder } from '../../testing/temp-db'
 import { Settings } from '../core'
-import { FakeClock } from '../testing/fake-clock'
-import { tempAccounts, writeLogin } from '../testing/logins'
-import { tempDb, tempFolder } from '../testing/temp-db'
 import { AccountStore } from './account-store'
 
 const setUp = () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { FakeClock } from '../testing/fake-clock'
-import { tempAccounts, writeLogin } from '../testing/logins'
-import { tempDb } from '../testing/temp-db'
+import { FakeClock } from '../../testing/fake-clock'
+import { tempAccounts, writeLogin } from '../../testing/logins'
+import { tempDb } from '../../testing/temp-db'
 import { AccountUsage } from './account-usage'
 import type { UsageRead } from './usage'
 

@@ -2,8 +2,8 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { tempFolder } from '../../testing/temp-db'
 import { runProcess } from '../process'
-import { tempFolder } from '../testing/temp-db'
 import { loginNewAccount, refreshLogin } from './claude-login'
 
 /** A program in the place of Claude's. */

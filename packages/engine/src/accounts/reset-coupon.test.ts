@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { startLoginService } from '../testing/login-service'
-import { writeLogin } from '../testing/logins'
+import { startLoginService } from '../../testing/login-service'
+import { writeLogin } from '../../testing/logins'
 import { useResetCoupon } from './reset-coupon'
 
 const WEEK_ENDS = '2026-03-08T00:00:00.000Z'

@@ -9,9 +9,9 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { startLoginService } from '../testing/login-service'
-import { writeLogin } from '../testing/logins'
-import { tempFolder } from '../testing/temp-db'
+import { startLoginService } from '../../testing/login-service'
+import { writeLogin } from '../../testing/logins'
+import { tempFolder } from '../../testing/temp-db'
 import { tokenIdentity } from './identity'
 import { restoreDisplay } from './restore-display'
 

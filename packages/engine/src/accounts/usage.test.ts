@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { startLoginService } from '../testing/login-service'
-import { writeLogin } from '../testing/logins'
+import { startLoginService } from '../../testing/login-service'
+import { writeLogin } from '../../testing/logins'
 import { fetchUsage, usageReadOf } from './usage'
 
 test.each([

@@ -1,6 +1,6 @@
 import type { CpuInfo } from 'node:os'
 import { expect, test } from 'vitest'
-import { FakeClock } from '../testing/fake-clock'
+import { FakeClock } from '../../testing/fake-clock'
 import { agentCap, agentShare, noRoomForOneMore } from './capacity'
 import { MachineLoad, parseVmStat } from './machine-load'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { FakeClock } from '../testing/fake-clock'
-import { tempDb } from '../testing/temp-db'
+import { FakeClock } from '../../testing/fake-clock'
+import { tempDb } from '../../testing/temp-db'
 import { ApprovalStore } from './approval-store'
 
 const KEY = 'project:one'

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { Approval, ApprovalDecision, ApprovalStatus } from '@pelmoria/contract'
 import type { Clock, Db } from '../core'
-import { commandRule } from './shell-rules'
-import { remembersAtPcOnly } from './vault-tools'
+import { commandRule } from './shell/shell-rules'
+import { remembersAtPcOnly } from './vault/vault-tools'
 
 type SettledStatus = Exclude<ApprovalStatus, 'pending'>
 

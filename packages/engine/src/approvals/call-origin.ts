@@ -1,4 +1,4 @@
-import type { CheckedConversation } from './checked-conversation'
+import type { CheckedConversation } from './check/checked-conversation'
 import { stricter, type TurnOrigin } from './turn-origin'
 
 type Origins = Pick<

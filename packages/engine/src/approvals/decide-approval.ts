@@ -1,7 +1,7 @@
 import type { MethodParams, MethodResult } from '@pelmoria/contract'
+import { CARD_REFUSALS } from './check/permission-texts'
 import type { ApprovalDeps } from './methods'
-import { CARD_REFUSALS } from './permission-texts'
-import { SECRET_REQUEST } from './vault-tools'
+import { SECRET_REQUEST } from './vault/vault-tools'
 
 const DECISIONS: readonly string[] = ['approve', 'edit', 'decline']
 

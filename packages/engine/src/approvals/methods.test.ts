@@ -1,12 +1,12 @@
 import type { ApprovalMode, EngineEvent } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
+import { FakeClock } from '../../testing/fake-clock'
+import { tempDb } from '../../testing/temp-db'
 import { Settings } from '../core'
-import { FakeClock } from '../testing/fake-clock'
-import { tempDb } from '../testing/temp-db'
 import { ApprovalSettings } from './approval-settings'
 import { ApprovalStore } from './approval-store'
 import { approvalMethods } from './methods'
-import { SECRET_REQUEST } from './vault-tools'
+import { SECRET_REQUEST } from './vault/vault-tools'
 
 const setUp = () => {
   const db = tempDb()

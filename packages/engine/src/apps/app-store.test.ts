@@ -1,7 +1,7 @@
 import type { AppId } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
+import { tempDb } from '../../testing/temp-db'
 import { Settings } from '../core'
-import { tempDb } from '../testing/temp-db'
 import { AppStore } from './app-store'
 import type { AppUse } from './used-apps'
 

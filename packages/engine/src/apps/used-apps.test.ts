@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { tempDb, tempFolder } from '../testing/temp-db'
+import { tempDb, tempFolder } from '../../testing/temp-db'
 import { graphsIn, usedApps } from './used-apps'
 
 /** A folder with generation graphs, by their file names. */

@@ -1,7 +1,7 @@
 import path from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, test } from 'vitest'
-import { tempDb, tempFolder } from '../testing/temp-db'
+import { tempDb, tempFolder } from '../../testing/temp-db'
 import { openDb } from './db'
 import { migrations } from './migrations'
 

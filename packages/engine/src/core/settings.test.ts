@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { tempDb } from '../testing/temp-db'
+import { tempDb } from '../../testing/temp-db'
 import { Settings } from './settings'
 
 test('a setting is replaced, read and put back to its default', () => {

@@ -1,8 +1,8 @@
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { OutsideTools, testWithTools } from '../testing/outside-tools'
-import { serve } from '../testing/serve'
-import { testHarness } from '../testing/test-harness'
+import { OutsideTools, testWithTools } from '../../testing/outside-tools'
+import { serve } from '../../testing/serve'
+import { testHarness } from '../../testing/test-harness'
 import { codexUpdatableOnWindows } from './update-codex'
 
 /** A registry that knows one release of Codex. */

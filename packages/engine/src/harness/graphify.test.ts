@@ -1,8 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect } from 'vitest'
-import { OutsideTools, testWithTools } from '../testing/outside-tools'
-import { testHarness } from '../testing/test-harness'
+import { OutsideTools, testWithTools } from '../../testing/outside-tools'
+import { testHarness } from '../../testing/test-harness'
 
 /** Its version stands in a file that installs change; from 2.0.0 on it cannot read graphs. */
 const GRAPHIFY = `

@@ -1,9 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { OutsideTools, testWithTools } from '../testing/outside-tools'
-import { tempFolder } from '../testing/temp-db'
-import { testHarness } from '../testing/test-harness'
+import { OutsideTools, testWithTools } from '../../testing/outside-tools'
+import { tempFolder } from '../../testing/temp-db'
+import { testHarness } from '../../testing/test-harness'
 
 /** The plug-in and its marketplace as they come with the application. */
 const shippedPlugin = () => {

@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { OutsideTools, testWithTools } from '../testing/outside-tools'
-import { stillGrows } from '../testing/still-grows'
+import { OutsideTools, testWithTools } from '../../testing/outside-tools'
+import { stillGrows } from '../../testing/still-grows'
 import { Programs } from './programs'
 
 testWithTools(

@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, vi } from 'vitest'
-import { OutsideTools, testWithTools } from '../testing/outside-tools'
-import { tempFolder } from '../testing/temp-db'
-import { testHarness } from '../testing/test-harness'
+import { OutsideTools, testWithTools } from '../../testing/outside-tools'
+import { tempFolder } from '../../testing/temp-db'
+import { testHarness } from '../../testing/test-harness'
 
 /** Builds the graph once the test lets it, as well as it says. */
 const GRAPHIFY = `

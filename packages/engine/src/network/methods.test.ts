@@ -1,8 +1,8 @@
 import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { scriptedDaemon } from '../testing/scripted-daemon'
-import { tempFolder } from '../testing/temp-db'
+import { scriptedDaemon } from '../../testing/scripted-daemon'
+import { tempFolder } from '../../testing/temp-db'
 import { networkMethods } from './methods'
 import { NetworkDaemon, type NetworkPlaces } from './network-daemon'
 

@@ -1,8 +1,8 @@
 import { chmodSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { scriptedDaemon } from '../testing/scripted-daemon'
-import { tempFolder } from '../testing/temp-db'
+import { scriptedDaemon } from '../../testing/scripted-daemon'
+import { tempFolder } from '../../testing/temp-db'
 import { socketPath, untrustedSocket } from './daemon-socket'
 import { NetworkLink } from './network-link'
 

@@ -1,8 +1,8 @@
 import { existsSync, rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { FakeClock } from '../../testing/fake-clock'
+import { tempDb, tempFolder } from '../../testing/temp-db'
 import { Settings } from '../core'
-import { FakeClock } from '../testing/fake-clock'
-import { tempDb, tempFolder } from '../testing/temp-db'
 import { projectMethods } from './methods'
 import { ProjectStore } from './project-store'
 

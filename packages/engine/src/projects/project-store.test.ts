@@ -1,8 +1,8 @@
 import { mkdirSync, realpathSync, renameSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { FakeClock } from '../testing/fake-clock'
-import { tempDb, tempFolder } from '../testing/temp-db'
+import { FakeClock } from '../../testing/fake-clock'
+import { tempDb, tempFolder } from '../../testing/temp-db'
 import { ProjectStore } from './project-store'
 
 const setUp = () => {

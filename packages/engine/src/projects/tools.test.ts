@@ -1,6 +1,6 @@
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { connectTo } from '../testing/tool-client'
+import { connectTo } from '../../testing/tool-client'
 import { projectsMcpFor, projectsToolHandlers } from './tools'
 
 const added: [string, string | undefined][] = []

@@ -1,9 +1,9 @@
-import { clearIdle } from './idle-close'
-import { endLimitWait } from './limit-wait'
+import { clearIdle } from './child/idle-close'
+import { letGo } from './child/retire'
+import { endLimitWait } from './limits/limit-wait'
 import { endJudging } from './modes/first-message-judge'
-import { clearQuiet } from './quiet-note'
-import { letGo } from './retire'
 import type { Session } from './session'
+import { clearQuiet } from './turns/quiet-note'
 
 /**
  * Ends the child and everything that could start another one. A running turn and the held messages stay stored

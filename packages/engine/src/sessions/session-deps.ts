@@ -7,8 +7,8 @@ import type { AttachmentStore } from '../attachments'
 import type { Clock, Emit, Log } from '../core'
 import type { HandoffDeps } from './handoff/handoff-deps'
 import type { Session } from './session'
+import type { TurnEnd } from './state/turn-record'
 import type { SessionTables } from './tables'
-import type { TurnEnd } from './turn-record'
 
 /** What the agent child and the stop button need of a conversation's permission check. */
 export interface ToolCheck

@@ -1,11 +1,11 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Script } from '../../testing/model-server'
+import { realClaude } from '../../testing/real-claude'
+import { openSession } from '../../testing/session-fixture'
+import { tempFolder } from '../../testing/temp-db'
 import { openDb } from '../core'
-import type { Script } from '../testing/model-server'
-import { realClaude } from '../testing/real-claude'
-import { tempFolder } from '../testing/temp-db'
-import { openSession } from './session-fixture'
 
 // The conversation with the real agent program, for what only its timing shows.
 

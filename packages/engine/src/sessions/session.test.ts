@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { openSession } from '../../testing/session-fixture'
 import { codeFromColumns } from './modes/mode-columns'
-import { openSession } from './session-fixture'
-import { givenTitle, titleFromMessage } from './titles'
+import { givenTitle, titleFromMessage } from './turns/titles'
 
 test('the newest messages come in time order, those of one moment as they were written', () => {
   const { session } = openSession({ kind: 'zun' })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openSession, takeUp } from './session-fixture'
+import { openSession, takeUp } from '../../testing/session-fixture'
 
 test('starting over puts the history aside and begins without memory', async () => {
   const checks: unknown[] = []

@@ -1,8 +1,8 @@
-import { workingInBackground } from './background-work'
-import { clearIdle } from './idle-close'
-import { retire } from './retire'
+import { workingInBackground } from './child/background-work'
+import { clearIdle } from './child/idle-close'
+import { retire } from './child/retire'
+import { setTodos } from './child/todos'
 import type { Session } from './session'
-import { setTodos } from './todos'
 
 /** Puts the whole history aside under a key of its own and starts empty. False while there is work under way. */
 export const startOver = async (session: Session, archiveKey: string): Promise<boolean> => {

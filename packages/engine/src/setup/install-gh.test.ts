@@ -3,9 +3,9 @@ import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { serve } from '../../testing/serve'
+import { tempFolder } from '../../testing/temp-db'
 import { runProcess } from '../process'
-import { serve } from '../testing/serve'
-import { tempFolder } from '../testing/temp-db'
 import { ghInstallCommand } from './install-gh'
 
 /** The release of the GitHub program with an archive for every system, whose sums the test gives out. */

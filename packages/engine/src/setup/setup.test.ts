@@ -1,7 +1,7 @@
 import type { SetupTool } from '@pelmoria/contract'
 import { expect, onTestFinished, test } from 'vitest'
+import { OutsideTools, testWithTools } from '../../testing/outside-tools'
 import { Programs, sitesFrom } from '../harness'
-import { OutsideTools, testWithTools } from '../testing/outside-tools'
 import { installOf } from './install-plan'
 import { Setup, type SetupDeps } from './setup'
 import { asObject } from './texts'

@@ -1,7 +1,7 @@
 import type { EngineEvent } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
+import { FakeClock } from '../../testing/fake-clock'
 import type { AskedAside, SideAnswer } from '../agent-jobs'
-import { FakeClock } from '../testing/fake-clock'
 import { type QuestionSource, SideQuestions } from './side-questions'
 
 const SOURCE: QuestionSource = {

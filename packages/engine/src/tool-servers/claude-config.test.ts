@@ -1,7 +1,7 @@
 import { mkdirSync, realpathSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { tempFolder } from '../testing/temp-db'
+import { tempFolder } from '../../testing/temp-db'
 import { listAddedServers, projectMcpNames, userMcpNames } from './claude-config'
 import { projectKeys } from './project-keys'
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { FakeClock } from '../testing/fake-clock'
+import { FakeClock } from '../../testing/fake-clock'
 import { type LoginChild, McpLogin } from './mcp-login'
 
 const PAGE = 'https://example.com/login'

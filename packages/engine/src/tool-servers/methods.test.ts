@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Project } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
-import { tempFolder } from '../testing/temp-db'
+import { tempFolder } from '../../testing/temp-db'
 import { toolServerMethods } from './methods'
 
 const NOTES = { name: 'notes', url: 'https://example.com/mcp', transport: 'http', scope: 'user' }

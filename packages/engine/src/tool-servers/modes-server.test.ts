@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { connectTo } from '../testing/tool-client'
+import { connectTo } from '../../testing/tool-client'
 import { modesMcpFor } from './modes-server'
 
 test('an agent reads the modes, and is told when a change is refused', async () => {

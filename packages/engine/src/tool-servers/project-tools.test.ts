@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { tempDb } from '../../testing/temp-db'
 import { Settings } from '../core'
-import { tempDb } from '../testing/temp-db'
 import { connectorsOn, readProjectTools, setConnectors, setProjectTools } from './project-tools'
 
 test('only what is off is stored, for each project and for the assistant apart', () => {

@@ -1,7 +1,7 @@
 import { ChatScreen } from '../chat'
 import { Rail } from '../rail'
+import type { ScreenProps } from '../routes/screen'
 import { UI } from '../texts'
-import type { ScreenProps } from './screen'
 
 /** The conversation with the built-in assistant. */
 export const AssistantScreen = ({ client, shell }: ScreenProps<'zun'>) => (

@@ -1,8 +1,8 @@
 import type { ChatMessage } from '@pelmoria/contract'
 import { ChatScreen } from '../chat'
 import { Rail } from '../rail'
+import type { ScreenProps } from '../routes/screen'
 import { UI } from '../texts'
-import type { ScreenProps } from './screen'
 
 /** Names a conversation by what the person said first. */
 const firstWords = (messages: readonly ChatMessage[]): string => {

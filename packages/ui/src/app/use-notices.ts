@@ -1,7 +1,7 @@
 import type { DesktopShell } from '@pelmoria/contract'
 import { useEffect } from 'react'
 import { readNoticeTarget } from '../boot/shell-messages'
-import type { Route } from './route'
+import type { Route } from '../routes/route'
 
 /** Keeps notices of the system away from what is on screen, and opens what the person presses one for. */
 export const useNotices = (

@@ -1,9 +1,9 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { TABS } from '../app/rail-tabs'
 import { BusyDot, IconButton, surfaceClass, XIcon } from '../kit'
 import { UI } from '../texts'
 import type { RailProps, RailTab } from './rail-tab'
-import { TABS } from './tabs'
 import { toggleTool } from './toggle-tool'
 import { useWorkflows } from './use-workflows'
 

@@ -1,7 +1,7 @@
 import type { SessionView } from '@pelmoria/contract'
 import { useState } from 'react'
-import type { ConversationRoute } from '../app/route'
 import { arrival, PlusIcon, useArrivals } from '../kit'
+import type { ConversationRoute } from '../routes/route'
 import { UI } from '../texts'
 import { type Groups, shownThreads, splitThreads } from '../threads'
 import { ArchivedRows } from './archived-rows'

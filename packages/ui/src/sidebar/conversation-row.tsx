@@ -1,6 +1,6 @@
 import type { SessionView } from '@pelmoria/contract'
-import type { ConversationRoute } from '../app/route'
 import { FoldMark, TrashIcon } from '../kit'
+import type { ConversationRoute } from '../routes/route'
 import { UI } from '../texts'
 import { Row, RowMain, RowTool } from './row'
 import { PhaseDot, SubagentMark } from './status'

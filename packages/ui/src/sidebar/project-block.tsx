@@ -1,6 +1,6 @@
 import type { ProjectView, SessionView } from '@pelmoria/contract'
-import type { ConversationRoute, Route } from '../app/route'
 import { FoldMark, StarIcon, Unfold, XIcon } from '../kit'
+import type { ConversationRoute, Route } from '../routes/route'
 import { UI } from '../texts'
 import { ConversationList } from './conversation-list'
 import { Row, RowMain, RowTool } from './row'

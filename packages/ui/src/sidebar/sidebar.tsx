@@ -1,7 +1,7 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
 import { type Dispatch, type SetStateAction, useEffect, useEffectEvent } from 'react'
-import type { Route } from '../app/route'
 import { classes } from '../kit'
+import type { Route } from '../routes/route'
 import { UI } from '../texts'
 import { Confirm } from './confirm'
 import { projectOrder } from './project-order'

@@ -1,7 +1,7 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ComponentProps } from 'react'
-import type { Route } from '../app/route'
 import { ChevronRightIcon, classes } from '../kit'
+import type { Route } from '../routes/route'
 import { UI } from '../texts'
 import { useTip } from './use-tip'
 import { useZunState } from './use-zun-state'

@@ -1,6 +1,6 @@
 import type { DesktopShell, EngineClient, ProjectView, SessionView } from '@pelmoria/contract'
 import { type Dispatch, type SetStateAction, useState } from 'react'
-import type { Route } from '../app/route'
+import type { Route } from '../routes/route'
 import { UI } from '../texts'
 import { isBusy } from '../threads'
 import type { Question } from './confirm'

@@ -1,7 +1,7 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import { lazy, Suspense, useState } from 'react'
-import type { Route } from '../app/route'
 import { HoverPill, IconButton, PanelLeftCloseIcon, Problem, Segments } from '../kit'
+import type { Route } from '../routes/route'
 import { UI } from '../texts'
 import { AccountSummary } from './account-summary'
 import { AddProjectMenu, NoProjects } from './add-project'

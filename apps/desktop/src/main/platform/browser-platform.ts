@@ -1,8 +1,11 @@
 import { homedir, tmpdir } from 'node:os'
 import path from 'node:path'
-import { BrowserHost } from './browser-host'
-import { BrowserWindow } from './browser-window'
-import { ChannelTable } from './channel-table'
+import { BrowserHost } from './chromium/browser-host'
+import { BrowserWindow } from './chromium/browser-window'
+import { ChannelTable } from './chromium/channel-table'
+import type { FromPage, ToPage } from './chromium/in-page/messages'
+import { PageNotices } from './chromium/page-notices'
+import { Questions } from './chromium/questions'
 import type {
   DesktopPlatform,
   NoticeOptions,
@@ -11,17 +14,14 @@ import type {
   Tray,
   TrayOptions,
 } from './desktop-platform'
-import type { FromPage, ToPage } from './in-page/messages'
-import { type InstanceLock, takeInstanceLock } from './instance-lock'
-import { LinuxNotices } from './linux-notices'
-import { linuxTray } from './linux-tray'
-import { NativeWindows } from './native-windows'
-import { openExternal, openPath, showInFolder } from './openers'
-import { PageNotices } from './page-notices'
-import { downloadsFolder } from './person-folders'
-import { Questions } from './questions'
-import { startSuccessor, waitForPredecessor } from './relaunch'
-import { chooseFolder } from './system-dialogs'
+import { type InstanceLock, takeInstanceLock } from './os/instance-lock'
+import { LinuxNotices } from './os/linux-notices'
+import { linuxTray } from './os/linux-tray'
+import { NativeWindows } from './os/native-windows'
+import { openExternal, openPath, showInFolder } from './os/openers'
+import { downloadsFolder } from './os/person-folders'
+import { startSuccessor, waitForPredecessor } from './os/relaunch'
+import { chooseFolder } from './os/system-dialogs'
 import { WayOut } from './way-out'
 import { isWebAddress } from './web-address'
 

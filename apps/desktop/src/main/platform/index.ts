@@ -1,3 +1,3 @@
 export { createDesktopPlatform } from './browser-platform'
 export * from './desktop-platform'
-export { applicationDataFolder } from './person-folders'
+export { applicationDataFolder } from './os/person-folders'

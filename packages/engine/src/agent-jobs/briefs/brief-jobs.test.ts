@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { FakeClock } from '../../testing/fake-clock'
-import { tempDb } from '../../testing/temp-db'
+import { FakeClock } from '../../../testing/fake-clock'
+import { tempDb } from '../../../testing/temp-db'
 import { BriefJobs } from './brief-jobs'
 import type { BriefInput } from './brief-prompt'
 import { briefStore } from './brief-store'

@@ -1,8 +1,8 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { FakeClock } from '../../testing/fake-clock'
-import { tempAccounts, writeLogin } from '../../testing/logins'
-import { tempDb, tempFolder } from '../../testing/temp-db'
+import { FakeClock } from '../../../testing/fake-clock'
+import { tempAccounts, writeLogin } from '../../../testing/logins'
+import { tempDb, tempFolder } from '../../../testing/temp-db'
 import { briefWriter } from './brief-writer'
 import type { BriefAnswer } from './write-brief'
 

@@ -1,8 +1,8 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { tempFolder } from '../../../testing/temp-db'
 import { PcPaths, SecretPaths } from '../../approvals'
-import { tempFolder } from '../../testing/temp-db'
 import { COPILOT_SECRET_DENY, copilotToolGate } from './copilot-gate'
 
 test('the copilot looks around in its folder and nowhere else', () => {

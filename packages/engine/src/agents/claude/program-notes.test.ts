@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { readdirSync, utimesSync } from 'node:fs'
 import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { tempFolder } from '../../testing/temp-db'
+import { tempFolder } from '../../../testing/temp-db'
 import { ProgramNotes } from './program-notes'
 
 const startProgram = (): ChildProcess & { pid: number } => {

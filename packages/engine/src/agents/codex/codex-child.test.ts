@@ -1,7 +1,7 @@
 import type { SpawnOptions } from 'node:child_process'
 import { setImmediate as settled } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { type Answers, ScriptedProgram } from '../../testing/scripted-program'
+import { type Answers, ScriptedProgram } from '../../../testing/scripted-program'
 import type { AgentChildOptions, AgentEvent, ToolDecision } from '../agent'
 import { RpcError } from '../rpc'
 import { type CodexChildDeps, startCodexChild } from './codex-child'

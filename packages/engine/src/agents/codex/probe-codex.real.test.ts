@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { codexProgram } from '../../testing/codex-program'
-import { tempFolder } from '../../testing/temp-db'
+import { codexProgram } from '../../../testing/codex-program'
+import { tempFolder } from '../../../testing/temp-db'
 import { probeCodex } from './probe-codex'
 
 test('the real Codex program tells whether the person is signed in', async () => {

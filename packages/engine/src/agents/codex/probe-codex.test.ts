@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { afterEach, expect, test, vi } from 'vitest'
+import { type Answers, ScriptedProgram } from '../../../testing/scripted-program'
 import type { Start } from '../../process'
-import { type Answers, ScriptedProgram } from '../../testing/scripted-program'
 import { CODEX_GATE_COPY } from '../gates'
 import type { LaunchOutcome } from '../launch'
 import { PROVIDER_COPY } from '../providers/texts'

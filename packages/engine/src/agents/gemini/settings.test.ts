@@ -1,7 +1,7 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { tempFolder } from '../../testing/temp-db'
+import { tempFolder } from '../../../testing/temp-db'
 import { geminiAutoAllow } from './auto-allow'
 import { geminiTrusts } from './folder-trust'
 import { stripJsonComments } from './settings-files'

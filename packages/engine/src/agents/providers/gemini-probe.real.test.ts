@@ -1,8 +1,8 @@
 import path from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { geminiProgram } from '../../testing/gemini-program'
-import { startModelServer } from '../../testing/model-server'
-import { tempFolder } from '../../testing/temp-db'
+import { geminiProgram } from '../../../testing/gemini-program'
+import { startModelServer } from '../../../testing/model-server'
+import { tempFolder } from '../../../testing/temp-db'
 import { geminiProbe } from './gemini-probe'
 
 test('the real program tells its version, its models and whether it is signed in', {

@@ -1,6 +1,6 @@
 import type { ProviderState } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { FakeClock } from '../../testing/fake-clock'
+import { FakeClock } from '../../../testing/fake-clock'
 import { type ProbedId, providerStatus } from './provider-status'
 
 const open = () => {

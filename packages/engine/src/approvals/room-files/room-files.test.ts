@@ -10,7 +10,7 @@ import {
 } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { tempFolder } from '../../testing/temp-db'
+import { tempFolder } from '../../../testing/temp-db'
 import { roomAttachCard } from './attached-files'
 import { fitCard } from './file-card'
 import { checkRoomFile, roomFilesCard } from './posted-files'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { memoryVault } from '../../testing/memory-vault'
-import { type Setup, setUp } from '../check-fixture'
-import { BROWSER_FILLS, SECRET_LIST, SECRET_REQUEST, SECRET_RUN } from '../vault-tools'
+import { type Setup, setUp } from '../../../testing/check-fixture'
+import { memoryVault } from '../../../testing/memory-vault'
+import { BROWSER_FILLS, SECRET_LIST, SECRET_REQUEST, SECRET_RUN } from './vault-tools'
 
 const ALLOWED = { behavior: 'allow' }
 const refused = (message: string) => ({ behavior: 'deny', message: expect.stringContaining(message) })

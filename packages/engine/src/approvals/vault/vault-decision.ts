@@ -1,13 +1,13 @@
 import type { Approval } from '@pelmoria/contract'
 import type { ToolDecision } from '../../agents'
-import type { CheckedConversation } from '../checked-conversation'
-import { REFUSALS } from '../permission-texts'
-import { textField } from '../tool-input'
+import type { CheckedConversation } from '../check/checked-conversation'
+import { REFUSALS } from '../check/permission-texts'
+import { textField } from '../check/tool-input'
 import type { TurnOrigin } from '../turn-origin'
-import { BROWSER_FILLS, SECRET_LIST, SECRET_REQUEST, SECRET_RUN } from '../vault-tools'
 import { runKey } from './run-key'
 import { VAULT_COPY } from './texts'
 import type { VaultHooks } from './vault-hooks'
+import { BROWSER_FILLS, SECRET_LIST, SECRET_REQUEST, SECRET_RUN } from './vault-tools'
 
 interface VaultCall {
   tool: string

@@ -1,7 +1,7 @@
 import { fields, text, texts } from '@pelmoria/contract'
 import { answerOf } from '../answer-of'
+import { fullToolName } from '../child/tool-name'
 import type { Session } from '../session'
-import { fullToolName } from '../tool-name'
 
 const KEPT_MS = 60_000
 const CALLERS: readonly string[] = ['model', 'app']

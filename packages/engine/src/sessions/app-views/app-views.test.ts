@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { openSession, takeUp } from '../../../testing/session-fixture'
 import type { AgentHandle } from '../../agents'
 import type { ToolCheck } from '../session-deps'
-import { openSession, takeUp } from '../session-fixture'
 import { APPS_HOST_COPY } from './texts'
 
 const VIEW = 'ui://shop/basket'

@@ -1,6 +1,6 @@
 import type { AppViewMethods } from '@pelmoria/contract'
 import type { Handlers } from '../../core'
-import type { SessionManager } from '../session-manager'
+import type { SessionManager } from '../manager/session-manager'
 
 /** What the views of tool servers ask for, each from the agent of its conversation. */
 export const appViewMethods = (sessions: SessionManager): Handlers<AppViewMethods> => ({

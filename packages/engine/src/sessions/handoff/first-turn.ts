@@ -1,7 +1,7 @@
 import type { HandoffLink } from '@pelmoria/contract'
-import { send } from '../send'
 import type { Session } from '../session'
 import { SESSION_TEXTS } from '../texts'
+import { send } from '../turns/send'
 import { handoffStartDone } from './owed-start'
 import { HANDOFF_START } from './seed'
 import { HANDOFF_START_PROMPT } from './texts'

@@ -2,13 +2,13 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ChatMessage } from '@pelmoria/contract'
 import { describe, expect, test } from 'vitest'
+import { FULL, restart, setUp } from '../../../testing/manager-fixture'
+import type { ScriptedAgent } from '../../../testing/scripted-agent'
+import { takeUp } from '../../../testing/session-fixture'
+import { tempDb, tempFolder } from '../../../testing/temp-db'
+import { watchedDb } from '../../../testing/watched-db'
 import { openDb } from '../../core'
-import type { ScriptedAgent } from '../../testing/scripted-agent'
-import { tempDb, tempFolder } from '../../testing/temp-db'
-import { watchedDb } from '../../testing/watched-db'
-import { FULL, restart, setUp } from '../manager-fixture'
 import type { Session } from '../session'
-import { takeUp } from '../session-fixture'
 
 const LONG = 300_000
 const QUIET_MS = 2 * 60_000

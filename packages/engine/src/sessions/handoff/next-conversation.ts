@@ -1,8 +1,8 @@
 import type { HandoffLink } from '@pelmoria/contract'
 import { cut } from '../../core'
-import { newMessage } from '../posting'
 import type { Session } from '../session'
 import { SESSION_TEXTS } from '../texts'
+import { newMessage } from '../turns/posting'
 import { HANDOFF_COPY, handoffSeed } from './texts'
 
 const TITLE_MAX = 60

@@ -1,5 +1,5 @@
 import type { Session } from '../session'
-import type { HeldMessage } from '../turn-record'
+import type { HeldMessage } from '../state/turn-record'
 import { HANDOFF_START } from './seed'
 
 /** The agent no longer has to begin by itself. */

@@ -1,5 +1,5 @@
 import type { Session } from '../session'
-import type { HeldMessage } from '../turn-record'
+import type { HeldMessage } from '../state/turn-record'
 
 /** Marks the turn that an agent begins by itself with the note of an earlier conversation. */
 export const HANDOFF_START = 'handoff-start'

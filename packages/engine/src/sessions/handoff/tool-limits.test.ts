@@ -1,8 +1,8 @@
 import { mkdirSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
+import { tempFolder } from '../../../testing/temp-db'
 import { PcPaths, SecretPaths } from '../../approvals'
-import { tempFolder } from '../../testing/temp-db'
 import { noteStats, openMarkerLines } from './note-figures'
 import { handoffVerdict } from './tool-limits'
 

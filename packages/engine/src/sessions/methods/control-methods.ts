@@ -1,7 +1,7 @@
 import type { ModeSetting, SessionControlMethods, SessionView } from '@pelmoria/contract'
 import type { Handlers } from '../../core'
+import type { SessionManager } from '../manager/session-manager'
 import type { Session } from '../session'
-import type { SessionManager } from '../session-manager'
 import { SESSION_TEXTS } from '../texts'
 
 const SETTINGS: readonly unknown[] = ['off', 'on', 'auto'] satisfies ModeSetting[]

@@ -1,5 +1,5 @@
-import { hasBegun } from '../provider-choice'
 import type { Session } from '../session'
+import { hasBegun } from './provider-choice'
 import { MODE_COPY } from './texts'
 
 export const setBeta = (session: Session, on: boolean): void => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { openSession, takeUp } from '../../../testing/session-fixture'
 import type { CodeAnswer, CodeQuestion } from '../../agent-jobs'
-import { openSession, takeUp } from '../session-fixture'
 
 const JUDGE_MS = 5000
 

@@ -1,9 +1,9 @@
 import type { CodeModeReason, ModeSetting } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
-import { hasBegun } from '../provider-choice'
 import type { Session } from '../session'
-import type { HeldMessage } from '../turn-record'
+import type { HeldMessage } from '../state/turn-record'
 import { type CodeMode, codeToColumns } from './mode-columns'
+import { hasBegun } from './provider-choice'
 import { MODE_COPY } from './texts'
 
 /** The person's choice, which the agent program takes only when a conversation begins. */

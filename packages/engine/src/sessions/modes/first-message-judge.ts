@@ -1,8 +1,8 @@
 import type { CodeAnswer } from '../../agent-jobs'
+import { pickStartAccount } from '../child/start-login'
 import { guarded } from '../guarded'
-import { setPhase } from '../phase'
 import type { Session } from '../session'
-import { pickStartAccount } from '../start-login'
+import { setPhase } from '../turns/phase'
 import { settleCode } from './code-mode'
 
 /** Nobody waits longer for a first answer only to have the mode chosen. */

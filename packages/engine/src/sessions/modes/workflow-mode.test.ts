@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openSession, takeUp } from '../session-fixture'
+import { openSession, takeUp } from '../../../testing/session-fixture'
 
 const states = (session: ReturnType<typeof openSession>['session']) => {
   const { workflowSetting, workflowMode } = session.view()

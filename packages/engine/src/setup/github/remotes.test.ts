@@ -1,6 +1,6 @@
 import type { GithubRemote } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { FakeClock } from '../../testing/fake-clock'
+import { FakeClock } from '../../../testing/fake-clock'
 import { GithubRemotes } from './remotes'
 
 const site = (branch: string): GithubRemote => ({ repo: 'me/site', branch })

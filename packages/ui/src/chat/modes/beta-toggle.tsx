@@ -1,7 +1,7 @@
+import { useChange } from '../../client/use-change'
 import { Button, classes } from '../../kit'
 import { UI } from '../../texts'
 import { type ControlProps, reasonOf } from '../control-props'
-import { useChange } from '../use-change'
 import { LIT } from './mode-button'
 
 /** Turns the conversation into a beta one, until it has begun. */

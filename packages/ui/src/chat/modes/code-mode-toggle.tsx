@@ -1,7 +1,7 @@
+import { useChange } from '../../client/use-change'
 import { CodeModeIcon } from '../../kit'
 import { UI } from '../../texts'
 import { type ControlProps, reasonOf } from '../control-props'
-import { useChange } from '../use-change'
 import { codeModeLook } from './code-mode-look'
 import { ModeButton, ModeMark } from './mode-button'
 import { NEXT } from './next-setting'

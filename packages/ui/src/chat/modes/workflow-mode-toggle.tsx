@@ -1,9 +1,9 @@
 import type { ModeSetting } from '@pelmoria/contract'
+import { useChange } from '../../client/use-change'
 import { WorkflowIcon } from '../../kit'
 import { UI } from '../../texts'
 import type { ControlProps } from '../control-props'
 import { lacks } from '../lacks'
-import { useChange } from '../use-change'
 import { ModeButton } from './mode-button'
 import { NEXT } from './next-setting'
 

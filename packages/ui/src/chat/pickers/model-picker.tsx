@@ -1,9 +1,9 @@
 import type { ProviderState } from '@pelmoria/contract'
 import { useState } from 'react'
+import { useChange } from '../../client/use-change'
 import { Button, ChevronDownIcon, Menu, MenuItem, Spinner, usePopup } from '../../kit'
 import { UI } from '../../texts'
 import { type ControlProps, reasonOf } from '../control-props'
-import { useChange } from '../use-change'
 
 /** Chooses the model of a Gemini conversation, from the next message on. */
 export const ModelPicker = (props: ControlProps) => {

@@ -1,0 +1,77 @@
+import type { PageChannels } from '../../desktop-platform'
+import type { Tell, ToPage } from './messages'
+import type { Notice, Page } from './page'
+
+/** The page's end of the channels: what its bridge is given, and what the process calls. */
+export function pageChannels(page: Page, tell: Tell, unpack: (text: string) => unknown) {
+  let lastId = 0
+  const waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>()
+  const files = new Map<number, unknown>()
+  const notices = new Map<number, Notice>()
+  const listeners = new Map<string, Set<{ run(...args: unknown[]): void }>>()
+
+  const ask = (question: (id: number) => void) =>
+    new Promise<unknown>((resolve, reject) => {
+      const id = ++lastId
+      waiting.set(id, { resolve, reject })
+      question(id)
+    })
+
+  const settle = (id: number) => {
+    const call = waiting.get(id)
+    waiting.delete(id)
+    return call
+  }
+
+  const hear = (channel: string, args: unknown[]) => {
+    for (const { run } of [...(listeners.get(channel) ?? [])]) {
+      try {
+        run(...args)
+      } catch (error) {
+        page.reportError(error)
+      }
+    }
+  }
+
+  const notify = (id: number, title: string, body: string) => {
+    const notice = new page.Notification(title, { body })
+    notices.set(id, notice)
+    for (const event of ['click', 'close', 'error'] as const) {
+      notice.addEventListener(event, () => tell({ type: 'notice', id, event }))
+    }
+  }
+
+  const channels: PageChannels = {
+    request: (channel, ...args) => ask((id) => tell({ type: 'request', id, channel, args })),
+    message: (channel, ...args) => tell({ type: 'message', channel, args }),
+    on: (channel, run) => {
+      const listener = { run }
+      const all = listeners.get(channel) ?? new Set()
+      listeners.set(channel, all.add(listener))
+      return () => all.delete(listener)
+    },
+    pathForFile: (file) =>
+      ask((id) => {
+        files.set(id, file)
+        tell({ type: 'path', id })
+      }) as Promise<string | null>,
+  }
+
+  return {
+    channels,
+    receive: (text: string): void => {
+      const message = unpack(text) as ToPage
+      if (message.type === 'push') hear(message.channel, message.args)
+      if (message.type === 'answer') settle(message.id)?.resolve(message.result)
+      if (message.type === 'failure') settle(message.id)?.reject(new Error(message.message))
+      if (message.type === 'notice') notify(message.id, message.title, message.body)
+      if (message.type === 'endNotice') notices.get(message.id)?.close()
+    },
+    /** Hands over the file of a `pathForFile`, whose path only the process can read. */
+    takeFile: (id: number): unknown => {
+      const file = files.get(id)
+      files.delete(id)
+      return file
+    },
+  }
+}

@@ -1,0 +1,32 @@
+import type { PageChannels } from '../../desktop-platform'
+import { pageChannels } from './channels'
+import { isBrowserKey, isReloadKey, keepPageInPlace } from './guards'
+import { nameWindow, reportState } from './state'
+import { wireFormat } from './wire-format'
+
+/** The browser's raw way out of a page; gone again before the page's own scripts run. */
+export const BINDING = 'pelmoriaPort'
+/** Where the process finds the page's receiving end. */
+export const RECEIVER = 'pelmoriaReceiver'
+
+/**
+ * The text that runs in every new document before its own scripts. The functions travel as text, so they know
+ * nothing but their arguments and what every page has.
+ */
+export function pageScript(title: string, bridge: (channels: PageChannels) => void): string {
+  return `{
+    const port = globalThis.${BINDING}
+    delete globalThis.${BINDING}
+    if (globalThis.top === globalThis) { // frames inside the page have no way out
+      const { pack, unpack } = (${wireFormat})()
+      const tell = (message) => port(pack(message))
+      tell({ type: 'document' })
+      const { channels, ...receiver } = (${pageChannels})(globalThis, tell, unpack)
+      const tellState = (${reportState})(globalThis, tell)
+      Object.defineProperty(globalThis, '${RECEIVER}', { value: Object.freeze({ ...receiver, tellState }) });
+      (${keepPageInPlace})(globalThis, tell, ${isBrowserKey}, ${isReloadKey});
+      (${nameWindow})(document, ${JSON.stringify(title)});
+      (${bridge})(channels)
+    }
+  }`
+}

@@ -1,0 +1,85 @@
+import { randomBytes } from 'node:crypto'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { TEXTS } from '../texts'
+import type { Session } from './devtools'
+import type { MadeFile } from './page-server'
+
+/** The name that the app was installed from. It stays, while the port behind it changes with each start. */
+export const PAGE_HOST = 'ui.pelmoria.localhost'
+
+/** The pages as an installed app of the browser, with an origin and windows of its own. */
+export interface InstalledApp {
+  name: string
+  version: string
+  icon: Uint8Array
+}
+
+/** The app's id lies in the browser profile, since one without the other is of no use. */
+export async function readAppId(profile: string): Promise<string> {
+  const file = path.join(profile, 'pelmoria-app-id')
+  const known = await readFile(file, 'utf8').catch(() => '') // not there before the first start
+  if (/^[a-z2-7]{56}$/.test(known)) return known
+  const made = newAppId()
+  await mkdir(profile, { recursive: true })
+  await writeFile(file, made, { flush: true })
+  return made
+}
+
+/** 32 bytes that stand for a key, and the browser's mark for apps in development. */
+function newAppId(): string {
+  const bits = [...randomBytes(32), 0, 0, 2].map((byte) => byte.toString(2).padStart(8, '0')).join('')
+  return bits.replace(/.{5}/g, (five) => 'abcdefghijklmnopqrstuvwxyz234567'.charAt(Number.parseInt(five, 2)))
+}
+
+/** The files that describe the app to the browser. */
+export function appDescription({ name, version, icon }: InstalledApp): Map<string, MadeFile> {
+  const manifest = {
+    name,
+    version,
+    id: '/',
+    start_url: '/index.html',
+    scope: '/',
+    display: 'standalone',
+    theme_color: '#ffffff',
+    background_color: '#ffffff',
+    icons: [{ src: '/.well-known/icon.png', sizes: '256x256', type: 'image/png' }],
+    // The browser keeps these as they were at the first start.
+    permissions_policy: { 'cross-origin-isolated': ['self'], 'clipboard-write': ['self'] },
+  }
+  return new Map<string, MadeFile>([
+    [
+      '/.well-known/manifest.webmanifest',
+      { type: 'application/manifest+json', body: JSON.stringify(manifest) },
+    ],
+    ['/.well-known/icon.png', { type: 'image/png', body: icon }],
+  ])
+}
+
+/** Resolves when the app's windows can be opened; true when this was the first start, which installs it. */
+export async function ensureInstalled(browser: Session, origin: string): Promise<boolean> {
+  for (const name of ['notifications', 'clipboard-write']) {
+    // Without it the browser asks the person.
+    browser
+      .send('Browser.setPermission', { origin, permission: { name }, setting: 'granted' })
+      .catch(() => {})
+  }
+  const known = await browser.send('PWA.getOsAppState', { manifestId: origin }).then(
+    () => true,
+    (error: Error) => {
+      if (error.message.includes('Unknown web-app')) return false
+      throw error
+    },
+  )
+  if (known) return false
+  try {
+    await browser.send(
+      'PWA.install',
+      { manifestId: origin, installUrlOrBundleUrl: `http://${PAGE_HOST}` },
+      60_000,
+    )
+    return true
+  } catch (error) {
+    throw new Error(TEXTS.noAppMode, { cause: error })
+  }
+}

@@ -1,0 +1,24 @@
+import type { NoticeOptions } from '../desktop-platform'
+import type { BrowserWindow } from './browser-window'
+
+/** System notices that a page shows through the browser. */
+export class PageNotices {
+  private lastId = 0
+  private readonly shown = new Map<number, NoticeOptions>()
+
+  /** Gives the way to take the notice back. */
+  show(window: BrowserWindow, options: NoticeOptions): () => void {
+    const id = ++this.lastId
+    this.shown.set(id, options)
+    window.tell({ type: 'notice', id, title: options.title, body: options.body })
+    return () => window.tell({ type: 'endNotice', id })
+  }
+
+  happened(id: number, event: 'click' | 'close' | 'error'): void {
+    const notice = this.shown.get(id)
+    if (event !== 'click') this.shown.delete(id)
+    if (event === 'click') notice?.click?.()
+    if (event === 'close') notice?.close?.()
+    if (event === 'error') notice?.fail?.()
+  }
+}

@@ -1,0 +1,47 @@
+import { randomUUID } from 'node:crypto'
+import type { QuestionOptions } from '../desktop-platform'
+import type { NativeWindows } from '../os/native-windows'
+import { showMessage } from '../os/system-dialogs'
+import type { BrowserHost } from './browser-host'
+import { BrowserWindow } from './browser-window'
+import { answerOf, cancelOnEscape, questionPage } from './question-page'
+
+/** Questions to the person, each in a small window of its own. */
+export class Questions {
+  constructor(private readonly deps: { host: BrowserHost; screen: NativeWindows }) {}
+
+  async ask(options: QuestionOptions): Promise<number> {
+    const { host } = this.deps
+    const page = `question/${randomUUID()}.html`
+    host.made.set(`/${page}`, { type: 'text/html; charset=utf-8', body: questionPage(options) })
+    try {
+      return await new Promise<number>((resolve, reject) => {
+        const window = new BrowserWindow(
+          { page, title: options.title, width: 480, height: 280, background: '#ffffff' },
+          {
+            ...this.deps,
+            bridge: cancelOnEscape,
+            mayReload: () => false,
+            receive: (message) => {
+              if (message.type !== 'leave') return
+              resolve(answerOf(message.url, options))
+              void window.destroy()
+            },
+          },
+        )
+        window.on('closed', () => resolve(options.cancelId))
+        window.open().then(() => window.listen(), reject)
+      })
+    } finally {
+      host.made.delete(`/${page}`)
+    }
+  }
+
+  /** Without a window there is a message at most, which can only be read. */
+  async askWithoutWindow(options: QuestionOptions, mayShow: boolean): Promise<number> {
+    const text = [options.message, options.detail].filter(Boolean).join('\n\n')
+    console.error(`[pelmoria] ${text}`)
+    if (mayShow) await showMessage(options.title, text)
+    return options.cancelId
+  }
+}

@@ -1,0 +1,49 @@
+import path from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { TEXTS } from '../texts'
+import { type Command, launch, runFirst } from './system-programs'
+
+/** Opens an address with the program that the person has chosen for it. */
+export async function openExternal(url: string): Promise<void> {
+  // A parsed address can never be taken for an option of the program.
+  await open(new URL(url).href)
+}
+
+/** Opens a file or folder with its usual program. */
+export async function openPath(file: string): Promise<void> {
+  await open(path.resolve(file))
+}
+
+/** Shows a file in the file manager, selected in its folder. */
+export async function showInFolder(file: string): Promise<void> {
+  const target = path.resolve(file)
+  const selected: Record<string, Command> = {
+    darwin: ['open', '-R', target],
+    win32: ['explorer.exe', `/select,${target}`],
+    linux: [
+      'dbus-send',
+      '--session',
+      '--print-reply',
+      '--dest=org.freedesktop.FileManager1',
+      '/org/freedesktop/FileManager1',
+      'org.freedesktop.FileManager1.ShowItems',
+      // A comma would begin the next item.
+      `array:string:${pathToFileURL(target).href.replaceAll(',', '%2C')}`,
+      'string:',
+    ],
+  }
+  const command = selected[process.platform]
+  const result = command && (await runFirst([command]))
+  // Some desktops have no file manager that selects. The one of Windows answers 1 whatever happens.
+  if (process.platform !== 'win32' && result?.code !== 0) await open(path.dirname(target))
+}
+
+async function open(target: string): Promise<void> {
+  const openers: Record<string, Command> = {
+    darwin: ['open', target],
+    win32: ['rundll32.exe', 'url.dll,FileProtocolHandler', target],
+    linux: ['xdg-open', target],
+  }
+  const opener = openers[process.platform]
+  if (!opener || !(await launch(opener))) throw new Error(TEXTS.cannotOpen)
+}

@@ -1,0 +1,74 @@
+import { TEXTS } from '../texts'
+import { type Command, runFirst } from './system-programs'
+
+/** The operating system's own folder chooser. Null when the person cancels. */
+export async function chooseFolder(start: string, parent?: number): Promise<string | null> {
+  const result = await runFirst(folderChoosers(process.platform, start, parent))
+  if (!result) throw new Error(TEXTS.noFolderChooser)
+  return result.code === 0 ? result.output.replace(/\r?\n$/, '') || null : null
+}
+
+/** A message box of the operating system, for when there is no window to say it in. False: there is none either. */
+export async function showMessage(title: string, message: string): Promise<boolean> {
+  return (await runFirst(messageBoxes(process.platform, title, message))) !== undefined
+}
+
+function folderChoosers(platform: NodeJS.Platform, start: string, parent?: number): Command[] {
+  if (platform === 'darwin') {
+    return [
+      appleScript('POSIX path of (choose folder default location (POSIX file (item 1 of argv)))', start),
+    ]
+  }
+  if (platform === 'win32') {
+    const chooser = '$d = New-Object System.Windows.Forms.FolderBrowserDialog'
+    const show = "if ($d.ShowDialog() -eq 'OK') { [Console]::Write($d.SelectedPath) } else { exit 1 }"
+    return [powerShell(`${chooser}; $d.SelectedPath = ${quoted(start)}; ${show}`)]
+  }
+  const attached = parent === undefined ? [] : ['--modal', `--attach=${parent}`]
+  return [
+    [
+      'zenity',
+      '--file-selection',
+      '--directory',
+      `--title=${TEXTS.chooseFolder}`,
+      `--filename=${start}/`,
+      ...attached,
+    ],
+    ['kdialog', '--title', TEXTS.chooseFolder, '--getexistingdirectory', start],
+  ]
+}
+
+function messageBoxes(platform: NodeJS.Platform, title: string, message: string): Command[] {
+  if (platform === 'darwin') {
+    const dialog =
+      'display dialog (item 2 of argv) with title (item 1 of argv) buttons {"OK"} default button 1'
+    return [appleScript(dialog, title, message)]
+  }
+  if (platform === 'win32') {
+    return [powerShell(`[void][System.Windows.Forms.MessageBox]::Show(${quoted(message)}, ${quoted(title)})`)]
+  }
+  return [
+    ['zenity', '--info', '--no-markup', `--title=${title}`, `--text=${message}`],
+    ['kdialog', '--title', title, '--msgbox', message],
+  ]
+}
+
+const appleScript = (line: string, ...args: string[]): Command => [
+  'osascript',
+  ...['on run argv', line, 'end run'].flatMap((part) => ['-e', part]),
+  ...args,
+]
+
+const powerShell = (script: string): Command => {
+  const whole = `[Console]::OutputEncoding = [Text.Encoding]::UTF8; Add-Type -AssemblyName System.Windows.Forms; ${script}`
+  return [
+    'powershell.exe',
+    '-NoProfile',
+    '-STA',
+    '-EncodedCommand',
+    Buffer.from(whole, 'utf16le').toString('base64'),
+  ]
+}
+
+/** PowerShell takes typographic quotation marks for plain ones. */
+const quoted = (text: string): string => `'${text.replace(/['\u2018-\u201b]/g, '$&$&')}'`

@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto'
+import { readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { type ConnectOverCDPTransport, chromium, type Page } from 'playwright-core'
+import { WebSocket } from 'ws'
+import { findBrowser } from '../../../../scripts/find-browser.mjs'
+
+/** The browser of this PC with a door for tests into the application's window. */
+export class DebuggedBrowser {
+  /** Starts it with the door open; the application takes it for any other browser. */
+  readonly program: string
+  private readonly log: string
+
+  constructor(folder: string) {
+    this.program = path.join(folder, `browser-${randomUUID()}`)
+    this.log = `${this.program}.log`
+    const options = '--remote-debugging-port=0 --no-proxy-server'
+    writeFileSync(this.log, '')
+    writeFileSync(this.program, `#!/bin/sh\nexec '${findBrowser()}' ${options} "$@" 2>'${this.log}'\n`, {
+      mode: 0o700,
+    })
+  }
+
+  /** The page of the application's window; undefined until there is one. */
+  async page(): Promise<Page | undefined> {
+    const address = /ws:\/\/127\S+/.exec(readFileSync(this.log, 'utf8'))?.[0]
+    return address && (await hasWindow(address)) ? connect(address) : undefined
+  }
+}
+
+const hasWindow = async (address: string): Promise<boolean> => {
+  const answer = await fetch(new URL('/json/list', address.replace('ws', 'http')))
+  return ((await answer.json()) as { type: string }[]).some(({ type }) => type === 'app')
+}
+
+const connect = async (address: string): Promise<Page | undefined> => {
+  const socket = new WebSocket(address)
+  await new Promise((resolve, reject) => socket.once('open', resolve).once('error', reject))
+  const transport: ConnectOverCDPTransport = {
+    send: (message: object) => socket.send(JSON.stringify(message)),
+    close: () => socket.close(),
+  }
+  socket.on('message', (text) => {
+    // Windows of an installed app have a type of their own, which the library passes over.
+    transport.onmessage?.(JSON.parse(String(text).replaceAll('"type":"app"', '"type":"page"')))
+  })
+  const browser = await chromium.connectOverCDP(transport, { noDefaults: true })
+  const page = browser.contexts()[0]?.pages()[0]
+  // Left to itself, the library would answer the question whether the window may close.
+  page?.on('dialog', () => {})
+  return page
+}

@@ -1,0 +1,210 @@
+import { ChannelTable } from '../../src/main/platform/chromium/channel-table'
+import { wireFormat } from '../../src/main/platform/chromium/in-page/wire-format'
+import type {
+  AppWindow,
+  CloseAnswer,
+  DesktopPlatform,
+  NoticeOptions,
+  QuestionOptions,
+  Rect,
+  TrayOptions,
+  WindowEvent,
+  WindowOptions,
+} from '../../src/main/platform/desktop-platform'
+import { WayOut } from '../../src/main/platform/way-out'
+
+const wire = wireFormat()
+/** What is left of a value on its way between page and process. */
+const sent = <T>(value: T): T => wire.unpack(wire.pack(value)) as T
+
+/**
+ * A platform for tests of the shell: it keeps what the shell does, and tests play the pages, the person and the
+ * operating system.
+ */
+export class RecordingPlatform implements DesktopPlatform {
+  readonly mode = 'isolated'
+  readonly packaged = false
+  readonly version = '0.1.0'
+  readonly paths
+
+  /** What the person answers and chooses, and what the desktop can do. */
+  answer: (question: QuestionOptions) => number = ({ cancelId }) => cancelId
+  chosenFolder: string | null = null
+  hasTray = true
+  lockIsFree = true
+  startFails: Error | undefined
+
+  readonly windows: RecordingWindow[] = []
+  readonly notices: NoticeOptions[] = []
+  readonly questions: QuestionOptions[] = []
+  readonly copied: string[] = []
+  readonly opened: string[] = []
+  readonly shownInFolder: string[] = []
+  icon: TrayOptions | undefined
+  started: { headless: boolean } | undefined
+  successor: { exe: string; args: string[] } | undefined
+  /** The process would have ended. */
+  ended = false
+
+  private readonly channels = new ChannelTable()
+  private onSecond: (data: unknown) => void = () => {}
+  private readonly wayOut = new WayOut(
+    async () => {
+      for (const window of this.windows) await window.destroy()
+    },
+    () => {
+      this.ended = true
+    },
+  )
+
+  constructor(folder: string) {
+    this.paths = { data: folder, downloads: folder, home: folder, temp: folder, resources: folder }
+  }
+
+  // What tests do
+
+  /** A later start of the application. */
+  secondStart(data: unknown): void {
+    this.onSecond(data)
+  }
+
+  /** Presses the entry of the tray's menu with this label. */
+  pressTray(label: string): void {
+    const entry = this.icon?.menu.find((one) => one.label === label)
+    if (!entry) throw new Error(`no tray entry "${label}"`)
+    entry.run()
+  }
+
+  /** A request of a page that belongs to none of the windows. */
+  strangerAsks(channel: string, ...args: unknown[]): Promise<unknown> {
+    return new RecordingWindow(this.channels).ask(channel, ...args)
+  }
+
+  // What the shell does
+
+  readonly start = async (options: { headless: boolean }): Promise<void> => {
+    if (this.startFails) throw this.startFails
+    this.started = options
+  }
+  readonly quit = this.wayOut.quit
+  readonly onBeforeQuit = this.wayOut.onBeforeQuit
+  readonly onWillQuit = this.wayOut.onWillQuit
+  readonly relaunchAfterExit = (exe: string, args: string[] = []): void => {
+    this.successor = { exe, args }
+  }
+  readonly takeInstanceLock = async (_me: unknown, onSecond: (data: unknown) => void): Promise<boolean> => {
+    this.onSecond = onSecond
+    return this.lockIsFree
+  }
+
+  readonly openWindow = async (options: WindowOptions): Promise<RecordingWindow> => {
+    const window = new RecordingWindow(this.channels, options)
+    this.windows.push(window)
+    return window
+  }
+  readonly focusedWindow = (): AppWindow | null => this.windows.find((window) => window.focused) ?? null
+  readonly handle = this.channels.handle
+  readonly on = this.channels.on
+
+  readonly tray = (options: TrayOptions) => {
+    this.icon = options
+    return { shown: this.hasTray, remove: () => (this.icon = undefined) }
+  }
+  readonly notify = (options: NoticeOptions) => {
+    this.notices.push(options)
+    return { close: () => options.close?.() }
+  }
+  readonly clipboard = { write: async (text: string) => void this.copied.push(text) }
+  readonly ask = async (question: QuestionOptions): Promise<number> => {
+    this.questions.push(question)
+    return this.answer(question)
+  }
+  readonly pickFolder = async (): Promise<string | null> => this.chosenFolder
+  readonly openExternal = async (url: string): Promise<void> => void this.opened.push(url)
+  readonly openPath = async (path: string): Promise<void> => void this.opened.push(path)
+  readonly showInFolder = async (path: string): Promise<void> => void this.shownInFolder.push(path)
+}
+
+export class RecordingWindow implements AppWindow {
+  readonly id = crypto.randomUUID()
+  visible = true
+  minimized = false
+  focused = false
+  destroyed = false
+  readonly loaded = Promise.resolve()
+  /** What the page has been sent. */
+  readonly pushes: { channel: string; args: unknown[] }[] = []
+  private decide: () => CloseAnswer = () => 'close'
+  private readonly listeners: { event: WindowEvent; run: () => void }[] = []
+
+  constructor(
+    private readonly channels: ChannelTable,
+    readonly options?: WindowOptions,
+  ) {}
+
+  // What tests do
+
+  /** A request of this window's page. */
+  async ask(channel: string, ...args: unknown[]): Promise<unknown> {
+    return sent(await this.channels.request(this.sender(), channel, sent(args)))
+  }
+
+  /** A one-way message of this window's page. */
+  tell(channel: string, ...args: unknown[]): void {
+    this.channels.message(this.sender(), channel, sent(args))
+  }
+
+  /** Something happens to the window that the shell did not do. */
+  happens(event: WindowEvent): void {
+    if (event === 'focus' || event === 'blur') this.focused = event === 'focus'
+    if (event === 'closed') this.destroyed = true
+    for (const listener of [...this.listeners]) if (listener.event === event) listener.run()
+  }
+
+  // What the shell does
+
+  async show(): Promise<void> {
+    this.visible = true
+  }
+  async hide(): Promise<void> {
+    if (!this.visible) return
+    this.visible = false
+    this.focused = false
+    this.happens('hide')
+  }
+  async minimize(): Promise<void> {
+    this.minimized = true
+  }
+  async restore(): Promise<void> {
+    this.minimized = false
+  }
+  async focus(): Promise<void> {
+    if (!this.focused) this.happens('focus')
+  }
+  async close(): Promise<void> {
+    const answer = this.decide()
+    if (answer === 'close') await this.destroy()
+    else await (answer === 'hide' ? this.hide() : this.minimize())
+  }
+  async destroy(): Promise<void> {
+    if (!this.destroyed) this.happens('closed')
+  }
+  bounds(): Rect {
+    return { x: 0, y: 0, width: this.options?.width ?? 0, height: this.options?.height ?? 0 }
+  }
+  onClose(decide: () => CloseAnswer): void {
+    this.decide = decide
+  }
+  send(channel: string, ...args: unknown[]): void {
+    this.pushes.push({ channel, args: sent(args) })
+  }
+  on(event: WindowEvent, run: () => void): () => void {
+    const listener = { event, run }
+    this.listeners.push(listener)
+    return () => void this.listeners.splice(this.listeners.indexOf(listener), 1)
+  }
+
+  private sender() {
+    return { window: this, trustedBy: (...windows: unknown[]) => !this.destroyed && windows.includes(this) }
+  }
+}

@@ -1,0 +1,31 @@
+import type { GithubRemote } from '../agents/github'
+import type { ToolSwitch } from '../tool-servers/tool-switch'
+
+export interface Project {
+  id: string
+  name: string
+  dir: string
+  createdAt: number
+  starred: boolean
+  urgent: boolean
+}
+
+/** A project, or the assistant, with the tools that its conversations may use. */
+export interface ToolsView {
+  id: string
+  name: string
+  dir: string
+  /** The folder no longer exists. */
+  missing: boolean
+  github: GithubRemote | null
+  /** Latest activity of the project's conversations. */
+  lastActiveAt: number | null
+  tools: ToolSwitch[]
+  /** `claudeAi`: the connectors of the person's Claude account are on. */
+  connectors: { claudeAi: boolean }
+}
+
+export interface ProjectView extends ToolsView {
+  starred: boolean
+  urgent: boolean
+}

@@ -1,0 +1,96 @@
+import { isUuid } from '../common/uuid'
+
+/** A file that lies with a message of a room. */
+export interface RoomFileEntry {
+  name: string
+  size: number
+  type: string
+  /** Where the room keeps it. */
+  key: string
+}
+
+export const ROOM_FILE_MAX = 10
+export const ROOM_FILE_BYTES = 100 * 1024 * 1024
+const KEPT_MS = 30 * 24 * 60 * 60_000
+
+const NAME_BYTES = 200
+const EXTENSION_MAX = 20
+/** Control characters, halves of characters, and marks that turn the reading direction or break the line. */
+const UNSEEN = /[\p{Cc}\p{Cs}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/gu
+/** Names that stand for devices on Windows, whatever follows their first period. */
+const DEVICE = /^(con|prn|aux|nul|(com|lpt)[0-9¹²³])$/i
+
+const codePoints = (text: string): number => [...text].length
+const bytesOf = (text: string): number => new TextEncoder().encode(text).length
+
+/** A name under which a file from a room can be stored on every system. */
+export const roomFileName = (raw: string): string => {
+  const name = raw
+    .replace(UNSEEN, '')
+    .normalize('NFC')
+    .replace(/[/\\:*?"<>|]/g, '_')
+    .trim()
+    .replace(/^\.+/, (periods) => '_'.repeat(periods.length))
+    .replace(/[. ]+$/, '')
+
+  const period = name.lastIndexOf('.')
+  const hasExtension = period > 0 && codePoints(name.slice(period)) <= EXTENSION_MAX
+  const extension = hasExtension ? name.slice(period) : ''
+  const stem = hasExtension ? name.slice(0, period) : name
+  const [first = ''] = stem.split('.')
+  const safe = DEVICE.test(first.trim()) ? `_${stem}` : stem
+  return (cutToBytes(safe, NAME_BYTES - bytesOf(extension)) || 'file') + extension
+}
+
+/** Cuts between whole letters as the reader sees them. */
+const cutToBytes = (text: string, max: number): string => {
+  if (bytesOf(text) <= max) return text
+  let kept = ''
+  for (const { segment } of new Intl.Segmenter().segment(text)) {
+    if (bytesOf(kept + segment) > max) break
+    kept += segment
+  }
+  return kept.replace(/[. ]+$/, '')
+}
+
+/** The files that a room message names, with safe names; null when anything about the list is wrong. */
+export const parseRoomFiles = (value: unknown, roomId: string, messageId: string): RoomFileEntry[] | null => {
+  if (!Array.isArray(value) || value.length < 1 || value.length > ROOM_FILE_MAX) return null
+  if (!isUuid(roomId) || !isUuid(messageId)) return null
+  const sound = value.every((entry, index) => isEntry(entry, `rooms/${roomId}/${messageId}/${index}`))
+  return sound
+    ? value.map(({ name, size, type, key }) => ({ name: roomFileName(name), size, type, key }))
+    : null
+}
+
+const isEntry = (entry: unknown, expectedKey: string): boolean => {
+  if (typeof entry !== 'object' || entry === null || Object.keys(entry).length !== 4) return false
+  const { name, size, type, key } = entry as Record<string, unknown>
+  return (
+    isText(name, 255) &&
+    !/[/\\\p{Cc}]/u.test(name) &&
+    Number.isInteger(size) &&
+    (size as number) >= 0 &&
+    (size as number) <= ROOM_FILE_BYTES &&
+    isText(type, 127) &&
+    key === expectedKey
+  )
+}
+
+const isText = (value: unknown, max: number): value is string =>
+  typeof value === 'string' && value !== '' && codePoints(value) <= max
+
+export const roomFileSize = (bytes: number): string => {
+  if (bytes < 1000) return `${bytes} B`
+  const units = ['KB', 'MB', 'GB']
+  let value = bytes / 1000
+  while (value >= 1000 && units.length > 1) {
+    value /= 1000
+    units.shift()
+  }
+  return `${value < 10 ? Math.round(value * 10) / 10 : Math.round(value)} ${units[0]}`
+}
+
+/** Whether a room no longer keeps the files of a message from that time. */
+export const roomFilesExpired = (createdAt: string, now: number): boolean =>
+  now >= Date.parse(createdAt) + KEPT_MS

@@ -1,0 +1,101 @@
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { Worker } from 'node:worker_threads'
+import { createEngine } from '../src/assembly/create-engine'
+import { ScriptedAgent } from '../testing/scripted-agent'
+
+const AT_WORK = 20
+/** Faster than agents tell what they do. */
+const EVENT_MS = 50
+
+const root = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
+process.on('exit', () => rmSync(root, { recursive: true, force: true }))
+const dir = path.join(root, 'site')
+mkdirSync(dir)
+
+const agents: ScriptedAgent[] = []
+const engine = createEngine({
+  dataDir: path.join(root, 'data'),
+  pcId: 'pc',
+  deps: {
+    zunDir: path.join(root, 'assistant'),
+    userConfigDir: path.join(root, 'login'),
+    network: { bin: path.join(root, 'none'), home: path.join(root, 'none') },
+    startChild: () => {
+      const agent = new ScriptedAgent()
+      agents.push(agent)
+      return agent
+    },
+  },
+})
+
+const { project } = await engine.call('project.add', { dir })
+const open = async () => (await engine.call('session.create', { projectId: project.id })).session.key
+for (let i = 0; i < AT_WORK; i++) {
+  const key = await open()
+  await engine.call('session.setCodeSetting', { key, setting: 'off' })
+  await engine.call('session.send', { key, text: '일해 줘' })
+}
+const newest = await open()
+
+let tokens = 0
+const work = () => {
+  for (const [i, agent] of agents.entries()) {
+    agent.push(
+      { kind: 'running' },
+      { kind: 'activity', text: `파일 읽기 ${tokens}`, tool: { name: 'Read', input: {} } },
+      { kind: 'context', tokens: tokens + i },
+    )
+  }
+  tokens += 1000
+}
+
+/** Calls as a page does, from outside the engine's thread, so that waiting for it counts. */
+const page = new Worker(
+  `const { once } = require('node:events')
+   const { parentPort } = require('node:worker_threads')
+   const { setTimeout: pause } = require('node:timers/promises')
+   void (async () => {
+     for (;;) {
+       await once(parentPort, 'message')
+       let total = 0
+       for (let i = 0; i < 30; i++) {
+         await pause(10 * Math.random())
+         const begin = performance.now()
+         parentPort.postMessage('call')
+         await once(parentPort, 'message')
+         total += performance.now() - begin
+       }
+       parentPort.postMessage(total)
+     }
+   })()`,
+  { eval: true },
+)
+
+/** The milliseconds that a page waits for thirty answers. */
+const calls = async (): Promise<number> => {
+  page.postMessage('begin')
+  for (;;) {
+    const [message] = await once(page, 'message')
+    if (typeof message === 'number') return message
+    await engine.call('session.history', { key: newest })
+    page.postMessage('answer')
+  }
+}
+
+if (agents.length < AT_WORK) throw new Error(`this PC has no room for ${AT_WORK} agents now`)
+
+export default {
+  'a call of the newest conversation while 20 others are at work, against none': {
+    aim: 2,
+    run: async () => {
+      const working = setInterval(work, EVENT_MS)
+      const time = await calls()
+      clearInterval(working)
+      return time
+    },
+    against: calls,
+  },
+}

@@ -1,0 +1,62 @@
+import type { SecretPaths } from '../check/secret-paths'
+import { textField } from '../check/tool-input'
+import {
+  AUTOMATION_CHANGES,
+  ROOM_ATTACH,
+  ROOM_FILE_GET,
+  ROOM_POST,
+  SHELL_TOOLS,
+  TERMINAL_TOOLS,
+} from '../check/tool-names'
+import { roomAttachCard } from '../room-files/attached-files'
+import { roomFilesCard } from '../room-files/posted-files'
+import { automationAsk, type SavedAutomation, terminalAsk } from './call-questions'
+import { toolSummary } from './tool-summary'
+import { downloadLine } from './tool-texts'
+
+/** Where the details of a card come from. An optional one belongs to a service that may be absent. */
+export interface CardSources {
+  cwd: string
+  kind: string
+  secrets: SecretPaths
+  automation?(id: string): SavedAutomation | null
+  describeSchedule?(schedule: string): string
+  /** Recipients, copies and attachments of a mail that goes out. */
+  mailCardBody?(tool: string, input: unknown, cwd: string): string | null
+  /** When the turn began that answers a room's request; none outside such a turn. */
+  roomTurnSince?: number
+}
+
+/** The text of a call's card: one line that names it, and below what the person must see to decide. */
+export const callCard = (tool: string, input: unknown, sources: CardSources): string => {
+  const lines = [toolSummary(tool, input), ...moreLines(tool, input, sources)]
+  const summary = lines.filter(Boolean).join('\n')
+
+  if (TERMINAL_TOOLS.includes(tool)) return terminalAsk(tool, input)
+  if (tool === ROOM_ATTACH) {
+    const { cwd, secrets, roomTurnSince: since = null } = sources
+    return roomAttachCard(input, { cwd, since, isSecret: (path) => secrets.secretPath(path) })
+  }
+  if (AUTOMATION_CHANGES.includes(tool)) {
+    return automationAsk(tool, input, summary, {
+      saved: (id) => sources.automation?.(id) ?? null,
+      describeSchedule: (schedule) => sources.describeSchedule?.(schedule) ?? schedule,
+    })
+  }
+  return summary
+}
+
+const moreLines = (tool: string, input: unknown, sources: CardSources): (string | null | undefined)[] => {
+  const { cwd, secrets } = sources
+  if (tool === ROOM_POST) {
+    const rules = { cwd, home: secrets.paths.home, isSecret: (path: string) => secrets.secretPath(path) }
+    return [textField(input, 'body').trim(), roomFilesCard(input, rules)]
+  }
+  if (tool === ROOM_FILE_GET) return [downloadLine(secrets.paths.inHome('Downloads', 'pelmoria'))]
+  // The people in a room see nothing of the call but this text.
+  if (sources.kind === 'room' && SHELL_TOOLS.includes(tool)) {
+    const command = textField(input, 'command')
+    return [toolSummary(tool, input).endsWith(command) ? null : command]
+  }
+  return [sources.mailCardBody?.(tool, input, cwd)]
+}

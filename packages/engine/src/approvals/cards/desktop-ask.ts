@@ -1,0 +1,73 @@
+import { fields } from '@pelmoria/contract'
+import { clip } from '../../core'
+import { batchSteps, desktopCommand } from '../check/desktop-commands'
+import { DESKTOP, DESKTOP_ACTIONS } from './desktop-texts'
+
+/** An application or system surface that a desktop call would act on. */
+export interface DesktopTarget {
+  key: string
+  label: string
+  /** A warning for the card. */
+  note?: string
+  /** Consent holds for this call only. */
+  once?: boolean
+  /** The application's own window. */
+  self?: boolean
+}
+
+const STEPS_SHOWN = 20
+
+/** The card of a desktop call: where it acts, what it does, and every value it would put there. */
+export const desktopAsk = (tool: string, input: unknown, targets: readonly DesktopTarget[]): string => {
+  const command = desktopCommand(tool) ?? ''
+  const place = [...new Set(targets.map(({ label }) => label))].join(', ') || DESKTOP.place
+  const notes = [...new Set(targets.flatMap(({ note }) => note ?? []))]
+  const question = DESKTOP.ask(place, DESKTOP_ACTIONS.get(command) ?? DESKTOP.act)
+  if (command !== 'batch') return [question, ...notes, ...details(command, input)].join('\n')
+
+  const steps = batchSteps(input) ?? []
+  const lines = steps
+    .slice(0, STEPS_SHOWN)
+    .map(({ command, args }, index) =>
+      [`${index + 1}. ${DESKTOP_ACTIONS.get(command) ?? command}`, ...details(command, args)].join(' · '),
+    )
+  const more = steps.length > STEPS_SHOWN ? [DESKTOP.more(steps.length - STEPS_SHOWN)] : []
+  return [question + DESKTOP.steps(steps.length), ...notes, ...lines, ...more].join('\n')
+}
+
+/** One line for each value of the command that the person should see. */
+export const details = (command: string, args: unknown): string[] => {
+  const input = fields(args)
+  const ofCommands = (names: string, value: string | undefined) =>
+    names.split(' ').includes(command) ? value : undefined
+
+  const values: [label: string, value: string | undefined][] = [
+    [DESKTOP.text, clipped(text(input.text))],
+    [DESKTOP.value, ofCommands('set_value select', clipped(anything(input.value)))],
+    [DESKTOP.keys, text(input.combo)],
+    [DESKTOP.position, text(input.xy)],
+    [DESKTOP.position, text(input.from_xy)],
+    [DESKTOP.position, text(input.to_xy)],
+    [
+      DESKTOP.position,
+      input.x === undefined ? undefined : ofCommands('mouse_wheel', `${input.x},${input.y}`),
+    ],
+    [DESKTOP.windowTitle, ofCommands('focus_window', clipped(text(input.title), 80))],
+    [DESKTOP.wholeDisplay, ofCommands('screenshot', anything(input.screen))],
+    [DESKTOP.args, ofCommands('launch', clipped(list(input.args)))],
+    [DESKTOP.env, ofCommands('launch', clipped(list(input.env)))],
+    [DESKTOP.folder, ofCommands('launch', text(input.cwd))],
+    [DESKTOP.debugPort, ofCommands('launch', anything(input.cdp))],
+    [DESKTOP.file, ofCommands('clipboard_set', text(input.file_url))],
+    [DESKTOP.image, ofCommands('clipboard_set', text(input.image))],
+    [DESKTOP.saveTo, text(input.output_path)],
+    [DESKTOP.saveTo, text(input.out)],
+    [DESKTOP.force, input.force === true ? '' : undefined],
+  ]
+  return values.flatMap(([label, value]) => (value === undefined ? [] : [label + value]))
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
+const anything = (value: unknown) => text(value) ?? JSON.stringify(value)
+const list = (value: unknown) => (Array.isArray(value) && value.length > 0 ? value.join(' ') : undefined)
+const clipped = (value: string | undefined, length = 400) => value && clip(value, length)

@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest'
+import { dangerousKeys, desktopReads } from '../check/desktop-commands'
+import { automationAsk, terminalAsk } from './call-questions'
+import { desktopAsk } from './desktop-ask'
+import { toolSummary } from './tool-summary'
+
+test.each<[tool: string, input: unknown, line: string]>([
+  ['Write', { file_path: 'C:\\a\\b.txt' }, '파일 쓰기 · b.txt'],
+  ['NotebookEdit', { notebook_path: '/a/b.ipynb' }, '파일 고치기 · b.ipynb'],
+  ['Edit', {}, 'Edit'],
+  ['Bash', { command: 'ls\nrm x' }, '명령 실행 · ls'],
+  ['AskUserQuestion', { questions: [{ question: '어디로?' }] }, '어디로?'],
+  ['AskUserQuestion', null, '질문이 있어요'],
+  ['mcp__pelmoria-automations__automation_save', { id: ' ', title: ' a\n b ' }, '자동화 만들기 · a b'],
+  ['mcp__pelmoria-dispatch__dispatch_order', { action: 'disk.free; rm' }, '원격 점검 보내기'],
+  [
+    'mcp__pelmoria-tax__tax_propose_income',
+    { lines: [{ gross: 1000000 }, { gross: 500 }] },
+    '세금 장부에 수입 제안 · 2줄 · 합계 1,000,500원',
+  ],
+  ['mcp__pelmoria-tax__tax_propose_income', { lines: [{ gross: '1' }] }, '세금 장부에 수입 제안'],
+  [
+    'mcp__pelmoria-rooms__room_post',
+    { room: '디자인', body: 'a\n\nb', files: ['x'] },
+    '팀 방에 올리기 · 디자인 · 파일 1개 · a b',
+  ],
+  ['mcp__pelmoria-terminal__terminal_type', { text: 'ls\n', enter: true }, '터미널에 입력 · ls⏎ ⏎'],
+  ['mcp__pelmoria-desktop__desktop_list_apps', {}, '데스크톱 보기 · list apps'],
+  [
+    'mcp__claude_ai_Gmail__send_email',
+    { subject: '안녕\n더', account: 'a@b.c' },
+    'Gmail · 메일 보내기 · a@b.c · "안녕"',
+  ],
+  ['mcp__linear__createIssue', {}, 'Linear · 이슈 만들기'],
+  ['mcp__notes__sync', {}, 'Notes · sync'],
+  ['Skill', {}, 'Skill'],
+])('%s with %o reads "%s"', (tool, input, line) => {
+  expect(toolSummary(tool, input)).toBe(line)
+})
+
+const TYPE = 'mcp__pelmoria-terminal__terminal_type'
+
+test.each([
+  [{ text: 'ls', enter: true }, '터미널에 입력하고 Enter 누르기\nls⏎'],
+  [{ text: 'a\r\nb\r', enter: true }, '터미널에 입력하고 Enter 누르기 (3번)\na⏎\nb⏎\n⏎'],
+  [{ text: '\x03\x7f' }, '터미널에 입력하기\n^C^?'],
+  [{}, '터미널에 입력하기\n(빈 입력)'],
+])('typing %o shows every key', (input, card) => {
+  expect(terminalAsk(TYPE, input)).toBe(card)
+})
+
+const SAVE = 'mcp__pelmoria-automations__automation_save'
+const saved = (id: string) => (id === 'a' ? { title: '백업', after: '빌드  끝' } : null)
+const describeSchedule = (schedule: string) => (schedule === '0 9 * * *' ? '매일 9시' : schedule)
+
+test.each([
+  [
+    SAVE,
+    { id: 'a', schedule: ' 0  9 * * * ', prompt: ' 정리해 줘 ' },
+    "머리\n바꿀 자동화: 백업 · '빌드 끝' 일이 끝날 때마다\n언제: 매일 9시 (0 9 * * *)\n할 일:\n정리해 줘",
+  ],
+  [SAVE, { after: '배포', prompt: 'x' }, "머리\n언제: '배포' 일이 끝날 때마다\n할 일:\nx"],
+  ['mcp__pelmoria-automations__automation_remove', { id: 'b' }, '머리\n지울 자동화: 없음 (b)'],
+])('%s with %o says what becomes of the automation', (tool, input, card) => {
+  expect(automationAsk(tool, input, '머리', { saved, describeSchedule })).toBe(card)
+})
+
+test('a desktop card shows where it acts, each warning once, and every value', () => {
+  const target = { key: 'a', label: '메모', note: '조심' }
+  const launch = { args: ['-a', 'b'], cwd: '/x', force: true }
+  expect(desktopAsk('mcp__pelmoria-desktop__desktop_launch', launch, [target, target])).toBe(
+    '메모에서 열기할까요?\n조심\n인자: -a b\n폴더: /x\n강제로',
+  )
+  const step = { command: 'mouse-click', args: { xy: '1,2' } }
+  const batch = { commands_json: JSON.stringify(Array(25).fill(step)) }
+  const lines = desktopAsk('mcp__pelmoria-desktop__desktop_batch', batch, []).split('\n')
+  expect(lines.slice(0, 2)).toEqual(['데스크톱에서 여러 동작 하기할까요? (25개)', '1. 클릭하기 · 좌표: 1,2'])
+  expect(lines.at(-1)).toBe('…외 5개')
+})
+
+test('a desktop call only reads when nothing in it saves or acts', () => {
+  const reads = (command: string, input: unknown) =>
+    desktopReads(`mcp__pelmoria-desktop__desktop_${command}`, input)
+  const batch = (...commands: string[]) => ({
+    commands_json: JSON.stringify(commands.map((command) => ({ command }))),
+  })
+  expect(reads('screenshot', {})).toBe(true)
+  expect(reads('screenshot', { output_path: 'a.png' })).toBe(false)
+  expect(reads('batch', batch('snapshot', 'list-apps'))).toBe(true)
+  expect(reads('batch', batch('snapshot', 'click'))).toBe(false)
+  expect(reads('batch', { commands_json: '[]' })).toBe(false)
+})
+
+test.each(['Cmd + Q', 'alt+F4', 'Enter', 'shift+delete'])('%s is a dangerous key', (combo) => {
+  expect(dangerousKeys(combo)).toBe(true)
+})
+
+test.each(['shift+a', 'cmd+c', 'delete'])('%s is a harmless key', (combo) => {
+  expect(dangerousKeys(combo)).toBe(false)
+})

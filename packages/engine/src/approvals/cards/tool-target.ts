@@ -1,0 +1,13 @@
+import { cut } from '../../core'
+import { firstLine, textField } from '../check/tool-input'
+
+const TARGET_FIELDS =
+  'query q search subject title name to recipient url path file_path prompt text message id'.split(' ')
+
+/** What the call is about, as far as a field of its input tells. */
+export const toolTarget = (input: unknown): string | null => {
+  const value = TARGET_FIELDS.map((field) => textField(input, field).trim()).find((text) => text !== '')
+  if (value === undefined) return null
+  const line = firstLine(value)
+  return line.length > 60 ? `${cut(line, 59)}…` : line
+}

@@ -1,0 +1,122 @@
+import { fields } from '@pelmoria/contract'
+import { clip, cut, oneLine } from '../../core'
+import { firstLine, textField as text, writtenPath } from '../check/tool-input'
+import { typedKeys } from './typed-keys'
+
+/** The line of one tool; null when the input has not what it takes. */
+type Line = (input: unknown) => string | null
+
+const leaf = (path: string) => path.split(/[\\/]/).at(-1)
+
+const edited: Line = (input) => {
+  const path = writtenPath(input)
+  return path ? `파일 고치기 · ${leaf(path)}` : null
+}
+
+const searched: Line = (input) => `찾기 · ${text(input, 'pattern')}`
+
+/** Built-in tools of the agent programs. */
+const BUILT_IN: Record<string, Line> = {
+  Write: (input) => `파일 쓰기 · ${leaf(writtenPath(input))}`,
+  Edit: edited,
+  MultiEdit: edited,
+  NotebookEdit: edited,
+  Read: (input) => `파일 읽기 · ${leaf(text(input, 'file_path'))}`,
+  Glob: searched,
+  Grep: searched,
+  Bash: (input) => `명령 실행 · ${cut(firstLine(text(input, 'command')), 80)}`,
+  WebFetch: (input) => `웹 읽기 · ${text(input, 'url')}`,
+  WebSearch: (input) => `웹 검색 · ${text(input, 'query')}`,
+  AskUserQuestion: (input) => {
+    const { questions } = fields(input)
+    return text(Array.isArray(questions) && questions[0], 'question') || '질문이 있어요'
+  },
+}
+
+const more = (detail: string) => (detail ? ` · ${detail}` : '')
+
+/** Tools of the in-app tool servers, by server. */
+const IN_APP: Record<string, Record<string, Line>> = {
+  dispatch: {
+    dispatch_agents: () => '원격 PC 목록 보기',
+    dispatch_order: (input) =>
+      `원격 점검 보내기${more(/^[a-z]+\.[a-z_]+$/.exec(text(input, 'action'))?.[0] ?? '')}`,
+    dispatch_report: () => '원격 점검 보고 읽기',
+  },
+  automations: {
+    automation_list: () => '자동화 목록 보기',
+    automation_save: (input) =>
+      `자동화 ${text(input, 'id').trim() ? '고치기' : '만들기'} · ${cut(oneLine(text(input, 'title')).trim(), 60)}`,
+    automation_remove: (input) => `자동화 지우기 · ${cut(text(input, 'id'), 80)}`,
+  },
+  tax: {
+    tax_state: (input) => {
+      const { year } = fields(input)
+      return `세금 장부 보기${more(Number.isInteger(year) ? `${year}년` : '')}`
+    },
+    tax_propose_income: (input) => `세금 장부에 수입 제안${more(incomeTotal(fields(input).lines))}`,
+  },
+  rooms: {
+    room_list: () => '팀 방 목록 보기',
+    room_post: (input) => {
+      const { files } = fields(input)
+      const count = Array.isArray(files) && files.length > 0 ? `파일 ${files.length}개` : ''
+      return `팀 방에 올리기 · ${cut(text(input, 'room'), 200)}${more(count)} · ${cut(oneLine(text(input, 'body')), 80)}`
+    },
+    room_file_get: (input) =>
+      `팀 방 파일을 이 PC에 저장 · ${cut(text(input, 'room'), 200)} · ${cut(oneLine(text(input, 'name')), 120)}`,
+  },
+  network: {
+    send_message: (input) =>
+      `팀 메시지 · ${text(input, 'to')} · ${cut(firstLine(text(input, 'message')), 60)}`,
+    list_team: () => '팀 보기',
+    check_inbox: () => '받은 메시지 확인',
+    ask_user: (input) => `나에게 묻기 · ${cut(text(input, 'question'), 60)}`,
+  },
+  terminal: {
+    terminal_read: (input) => {
+      const { lines } = fields(input)
+      return `터미널 화면 읽기 · 최근 ${typeof lines === 'number' ? lines : 200}줄`
+    },
+    terminal_type: (input) => `터미널에 입력 · ${clip(typedKeys(input).replaceAll('\n', ' '), 400)}`,
+  },
+  coordinator: {
+    thread_start: (input) => `스레드 열기 · ${cut(oneLine(text(input, 'title')), 80)}`,
+    thread_send: (input) =>
+      `스레드에 보내기 · ${cut(text(input, 'thread'), 40)} · ${cut(oneLine(text(input, 'text')), 80)}`,
+    thread_list: () => '스레드 목록 보기',
+    thread_report: (input) => `스레드 보고 읽기 · ${cut(text(input, 'thread'), 40)}`,
+  },
+  projects: {
+    project_add: (input) =>
+      `프로젝트 추가 · ${cut(text(input, 'dir'), 120)}${more(cut(text(input, 'name').trim(), 40))}`,
+  },
+  image: {
+    image_models: () => '이미지 모델 보기',
+    image_graph_create: (input) => `이미지 그래프 만들기 · ${text(input, 'name')}`,
+    image_graph_edit: (input) => `이미지 그래프 고치기 · ${text(input, 'name')}`,
+    image_run: (input) => `이미지 실행 · ${text(input, 'name')}`,
+    image_results: (input) => `이미지 결과 보기${more(text(input, 'name'))}`,
+  },
+}
+
+/** Sum of the proposed lines; empty when one of them has no amount. */
+const incomeTotal = (lines: unknown): string => {
+  const amounts = Array.isArray(lines) ? lines.map((line) => fields(line).gross) : []
+  if (amounts.length === 0 || !amounts.every(Number.isFinite)) return ''
+  const total = amounts.reduce<number>((sum, amount) => sum + Number(amount), 0)
+  return `${amounts.length}줄 · 합계 ${total.toLocaleString('ko-KR')}원`
+}
+
+export const TOOL_LINES: ReadonlyMap<string, Line> = new Map([
+  ...Object.entries(BUILT_IN),
+  ...Object.entries(IN_APP).flatMap(([server, lines]) =>
+    Object.entries(lines).map(([tool, line]): [string, Line] => [`mcp__pelmoria-${server}__${tool}`, line]),
+  ),
+])
+
+export const desktopLine = (reads: boolean, command: string, target: string): string =>
+  `데스크톱${reads ? ' 보기' : ''} · ${command}${more(target)}`
+
+export const downloadLine = (folder: string): string =>
+  `저장할 곳: ${folder} (같은 이름이 있으면 새 이름으로)`

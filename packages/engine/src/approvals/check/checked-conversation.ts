@@ -1,0 +1,29 @@
+import type { ConversationKind, Feature } from '@pelmoria/contract'
+import type { TurnOrigin } from '../turn-origin'
+
+/** What the permission check reads of the conversation whose agent asks; the conversation itself is one. */
+export interface CheckedConversation {
+  readonly key: string
+  readonly kind: ConversationKind
+  readonly cwd: string
+  /** A room conversation that works in a linked project folder. */
+  readonly checkout: boolean
+  /** The running turn. A check that had to wait reads again whether it was stopped, so this is no copy. */
+  readonly turn: {
+    readonly network: TurnOrigin
+    readonly tag: string | null
+    readonly at: number
+    readonly interrupted: boolean
+  } | null
+  /** Origin of the latest turn. */
+  readonly lastNetwork: TurnOrigin
+  /** Origins under which sub-agents and workflows were started. */
+  readonly networkAgents: ReadonlyMap<string, TurnOrigin>
+  readonly liveNetworkAgents: ReadonlySet<string>
+  readonly knownAgents: ReadonlySet<string>
+  /** Whether the conversation's agent program lacks the feature. */
+  lacks(feature: Feature): boolean
+  log(kind: string, detail: object): void
+  /** The conversation's view changed. */
+  refreshView(): void
+}

@@ -1,0 +1,78 @@
+import { browserAsk } from '../cards/call-questions'
+import { desktopAsk } from '../cards/desktop-ask'
+import type { ToolVerdict } from './classify'
+import type { PermissionDeps } from './permission-deps'
+import { REFUSALS } from './permission-texts'
+import { textField } from './tool-input'
+import { BROWSER_ACT_TOOLS } from './tool-names'
+
+export const DESKTOP_TOOL = 'mcp__pelmoria-desktop__'
+const BROWSER_NAVIGATE = 'mcp__pelmoria-browser__browser_navigate'
+
+/** What the person is asked about a tool call. */
+interface ConsentQuestion {
+  summary: string
+  /**
+   * What consent to the call covers from then on, given the input to which the person agreed: a class of
+   * commands, a web site, desktop applications.
+   */
+  covers(input: unknown): string[]
+  /** Asked even where earlier consent covers it. */
+  everyTime?: boolean
+}
+
+/** Words the question; a text is the reason why the call cannot be made at all. */
+export const consentQuestion = (
+  key: string,
+  tool: string,
+  input: unknown,
+  classify: (input: unknown) => ToolVerdict,
+  deps: PermissionDeps,
+): ConsentQuestion | Promise<ConsentQuestion | string> => {
+  if (BROWSER_ACT_TOOLS.includes(tool)) return browserQuestion(key, tool, input, deps)
+  if (tool.startsWith(DESKTOP_TOOL)) return desktopQuestion(key, tool, input, deps)
+  return {
+    summary: classify(input).summary,
+    covers: (agreed) => {
+      const { kind } = classify(agreed)
+      return kind ? [kind] : []
+    },
+  }
+}
+
+const browserQuestion = async (
+  key: string,
+  tool: string,
+  input: unknown,
+  { browser }: PermissionDeps,
+): Promise<ConsentQuestion> => {
+  const opens = tool === BROWSER_NAVIGATE
+  const front = opens ? null : await browser?.browserOrigin(key)
+  const siteOf = (input: unknown) => (opens ? browser?.addressOrigin(textField(input, 'url')) : front) ?? null
+  return {
+    summary: browserAsk(tool, siteOf(input)),
+    covers: (agreed) => {
+      const site = siteOf(agreed)
+      return site === null ? [] : [`site ${site}`]
+    },
+  }
+}
+
+const desktopQuestion = async (
+  key: string,
+  tool: string,
+  input: unknown,
+  { desktopTargets }: PermissionDeps,
+): Promise<ConsentQuestion | string> => {
+  const found = await desktopTargets?.(key, tool, input)
+  if (!found) return REFUSALS.noDesktop
+  if (!found.ok) return found.message
+  const { targets } = found
+  if (targets.some(({ self }) => self)) return REFUSALS.ownWindow
+  const lasting = targets.filter(({ once }) => !once).map((target) => `desktop ${target.key}`)
+  return {
+    summary: desktopAsk(tool, input, targets),
+    covers: () => lasting,
+    everyTime: lasting.length < targets.length,
+  }
+}

@@ -1,0 +1,226 @@
+import { type Approval, fields } from '@pelmoria/contract'
+import type { ToolDecision } from '../../agents'
+import { callerOrigin, callOrigin, personTurnNow } from '../call-origin'
+import type { TurnOrigin } from '../turn-origin'
+import { type CardOptions, vaultDecision } from '../vault/vault-decision'
+import { isVaultGated } from '../vault/vault-tools'
+import type { CheckedConversation } from './checked-conversation'
+import { consentQuestion, DESKTOP_TOOL } from './consent-question'
+import { REFUSALS } from './permission-texts'
+import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
+import { ToolGates } from './tool-gates'
+import { TERMINAL_TOOLS } from './tool-names'
+
+const BROWSER_TOOL = 'mcp__pelmoria-browser__'
+
+/** Cards that other services wait for; they outlive the turn in which they were asked. */
+const KEPT_CARDS = ['mail:reply', 'dispatch:resend', 'network:remote-work', 'pelmoria_pm_ask']
+
+interface ToolCall {
+  tool: string
+  input: unknown
+  signal?: AbortSignal
+  agentId?: string
+  /** It comes from one of the app's own tool servers, not from the agent program. */
+  helper?: true
+  /** Nobody can tell exactly what it does, so no earlier consent covers it. */
+  alwaysAsk?: true
+}
+
+type RunningTurn = CheckedConversation['turn']
+type Answer = Pick<Approval, 'status' | 'input'>
+
+const ALLOW: ToolDecision = { behavior: 'allow' }
+const deny = (message: string): ToolDecision => ({ behavior: 'deny', message })
+
+/** Decides about every tool call of one conversation's agents, and remembers what the person agreed to there. */
+export class PermissionCheck extends ToolGates {
+  /** Classes of commands, web sites and desktop applications to which the person has agreed. */
+  private readonly approvedKinds = new Set<string>()
+  /** The terminal's line holds typed text that no Enter has ended. */
+  private terminalUnfinished = false
+
+  canUseTool(
+    tool: string,
+    input: unknown,
+    signal?: AbortSignal,
+    agentId?: string,
+    how?: { alwaysAsk?: true },
+  ): Promise<ToolDecision> {
+    return this.decide({ tool, input, signal, agentId, ...how })
+  }
+
+  /** The same for a call that reached one of the app's own tool servers. */
+  async decideFor(
+    tool: string,
+    input: unknown,
+  ): Promise<{ allow: true; input?: unknown } | { allow: false; message: string }> {
+    const decision = await this.decide({ tool, input, helper: true })
+    if (decision.behavior === 'deny') return { allow: false, message: decision.message }
+    return 'updatedInput' in decision ? { allow: true, input: decision.updatedInput } : { allow: true }
+  }
+
+  /** Closes the cards that wait for the person, which also answers the calls behind them. */
+  closeApprovals(): void {
+    const { conversation, deps } = this
+    const closed = deps.approvals.closePending(conversation.key, 'interrupted', KEPT_CARDS)
+    for (const approval of closed) {
+      deps.emit({ type: 'approval.decided', approval })
+      conversation.log('approval.decided', { id: approval.id, status: approval.status })
+    }
+    if (closed.length > 0) conversation.refreshView()
+  }
+
+  private async decide(call: ToolCall): Promise<ToolDecision> {
+    const decision = await this.judge(call)
+    if (call.tool === TERMINAL_TYPE && decision.behavior === 'allow') {
+      // Only here, since a call that was refused has typed nothing that could end the line.
+      this.terminalUnfinished = !endsLine(decision.updatedInput ?? call.input)
+    }
+    return decision
+  }
+
+  private async judge(call: ToolCall): Promise<ToolDecision> {
+    // Both are read first: while others are asked, this turn may end and another one begin.
+    const { turn } = this.conversation
+    const { from, network } = callOrigin(this.conversation, call.agentId)
+    const settled = this.limit(call) ?? (await this.guard(call, turn))
+    if (settled) return settled
+    const { tool } = call
+    const desktop = tool.startsWith(DESKTOP_TOOL)
+    if (network && TERMINAL_TOOLS.includes(tool)) {
+      return this.refuse(REFUSALS.networkTerminal, 'network.tool-refused', { tool })
+    }
+    if (network && desktop) return this.refuse(REFUSALS.networkDesktop, 'network.tool-refused', { tool })
+    if (desktop && !this.deps.desktopTargets) return deny(REFUSALS.noDesktop)
+    if (TERMINAL_TOOLS.includes(tool) && this.typesUnasked(call, from)) {
+      this.conversation.log('terminal.auto', { tool })
+      return ALLOW
+    }
+    return this.consent(call, from, turn)
+  }
+
+  /** What holds in every mode and needs nobody else to tell. */
+  private limit({ tool, input, agentId, alwaysAsk }: ToolCall): ToolDecision | null {
+    const leak = this.vaultLeak(input)
+    if (leak) {
+      const { name, field } = leak
+      const detail = { reason: 'outbound-value', name, field, tool }
+      return this.refuse(REFUSALS.secretValue(name, field), 'secret.denied', detail)
+    }
+    if (this.conversation.kind === 'check') {
+      if (!alwaysAsk && this.checkMayUse(tool, input)) return ALLOW
+      return this.refuse(REFUSALS.check, 'check.tool-refused', { tool })
+    }
+    const refusal = this.refuseTool(tool, input, agentId)
+    if (refusal !== null) return deny(refusal)
+    return this.inHandoff ? ALLOW : null
+  }
+
+  /** What the browser and the vault decide by rules of their own. */
+  private async guard(call: ToolCall, turn: RunningTurn): Promise<ToolDecision | null> {
+    const { conversation, deps } = this
+    const { browser, vault } = deps
+    const { tool, input, agentId } = call
+    const caller = callerOrigin(conversation, agentId)
+    const ownTurn = personTurnNow(conversation, agentId)
+    const front = tool.startsWith(BROWSER_TOOL)
+      ? ((await browser?.browserOrigin(conversation.key)) ?? null)
+      : null
+    if (browser?.browserMeetRefused(tool, input, front)) {
+      return this.refuse(REFUSALS.meetingPage, 'browser.meet-refused', { tool })
+    }
+    if (!isVaultGated(tool)) return null
+    return vaultDecision(
+      { ...call, caller, ownTurn, front },
+      { conversation, vault, ask: (summary, options) => this.ask(call, turn, summary, options) },
+    )
+  }
+
+  /** In the person's own turn, a harmless line that the shell gets exactly as shown runs without a card. */
+  private typesUnasked({ tool, input, agentId, helper, alwaysAsk }: ToolCall, from: TurnOrigin): boolean {
+    const continuesLine = this.terminalUnfinished
+    if (tool === TERMINAL_TYPE && !endsLine(input)) this.terminalUnfinished = true
+    const { kind } = this.conversation
+    if (helper || alwaysAsk || kind === 'room' || !personTurnNow(this.conversation, agentId)) return false
+    if (tool === TERMINAL_READ) return true
+    if (continuesLine || !isWholeLine(input, this.deps.secrets.paths.platform)) return false
+    return this.classifyCall('Bash', { command: typedText(input) }, from).decision === 'auto'
+  }
+
+  /** Lets the call run when the rules or earlier consent cover it, and asks the person otherwise. */
+  private async consent(call: ToolCall, from: TurnOrigin, turn: RunningTurn): Promise<ToolDecision> {
+    const { tool, input, alwaysAsk } = call
+    const { key, kind } = this.conversation
+    const classify = (input: unknown) => this.classifyCall(tool, input, from)
+    if (!alwaysAsk && classify(input).decision === 'auto') return ALLOW
+
+    const question = await consentQuestion(key, tool, input, classify, this.deps)
+    if (typeof question === 'string') return deny(question)
+    const covers = question.covers(input)
+    const coveredBefore = covers.length > 0 && covers.every((one) => this.approvedKinds.has(one))
+    const everyTime = alwaysAsk || question.everyTime || from === true || kind === 'room'
+    if (coveredBefore && !everyTime) return ALLOW
+
+    const approval = await this.ask(call, turn, question.summary)
+    if (tool === 'AskUserQuestion') return answerOf(approval)
+    const decision = decisionOf(approval)
+    if (decision.behavior === 'allow' && !alwaysAsk) {
+      for (const one of question.covers(approval.input)) this.approvedKinds.add(one)
+    }
+    return decision
+  }
+
+  /** Puts a card to the person and waits until it is settled. */
+  private async ask(
+    { tool, input, signal }: ToolCall,
+    turn: RunningTurn,
+    summary: string,
+    { created, ...options }: CardOptions = {},
+  ): Promise<Answer> {
+    // The agent may have been stopped while others were asked; then nobody would close the card.
+    if (signal?.aborted || turn?.interrupted) return { status: 'interrupted', input }
+    const { conversation, deps } = this
+    const approval = deps.approvals.create(conversation.key, tool, summary, input, {
+      ...(conversation.lacks('editApproval') && { noEdit: true }),
+      ...options,
+    })
+    created?.(approval.id)
+    const withdraw = () => this.closeApprovals()
+    signal?.addEventListener('abort', withdraw, { once: true })
+    deps.emit({ type: 'approval.requested', approval })
+    conversation.log('approval.requested', { id: approval.id, tool })
+    conversation.refreshView()
+    const settled = await deps.approvals.waitFor(approval.id)
+    signal?.removeEventListener('abort', withdraw)
+    conversation.refreshView()
+    return settled
+  }
+
+  private refuse(message: string, kind: string, detail: object): ToolDecision {
+    this.conversation.log(kind, detail)
+    return deny(message)
+  }
+}
+
+const decisionOf = ({ status, input }: Answer): ToolDecision => {
+  switch (status) {
+    case 'approved':
+      return ALLOW
+    case 'edited':
+      return { behavior: 'allow', updatedInput: input }
+    case 'declined':
+      return deny(REFUSALS.declined)
+    default:
+      return deny(REFUSALS.stopped)
+  }
+}
+
+/** A question is answered by the choices that the person put into its card. */
+const answerOf = ({ status, input }: Answer): ToolDecision => {
+  const { answers } = fields(input)
+  if (status === 'edited' && typeof answers === 'object' && answers !== null) {
+    return { behavior: 'allow', updatedInput: input }
+  }
+  return deny(status === 'interrupted' ? REFUSALS.stopped : REFUSALS.questionSkipped)
+}

@@ -1,0 +1,39 @@
+import type { Emit } from '../../core'
+import type { ApprovalSettings } from '../approval-settings'
+import type { ApprovalStore } from '../approval-store'
+import type { SavedAutomation } from '../cards/call-questions'
+import type { DesktopTarget } from '../cards/desktop-ask'
+import type { VaultHooks } from '../vault/vault-hooks'
+import type { ImageEstimate } from './classify'
+import type { SecretPaths } from './secret-paths'
+
+/** What the permission check works with. The optional members belong to services that may be absent. */
+export interface PermissionDeps {
+  approvals: ApprovalStore
+  approvalSettings: ApprovalSettings
+  secrets: SecretPaths
+  emit: Emit
+  /** Whether the conversation gets its work from a coordinator, and whether it manages a project. */
+  isThread?(key: string): boolean
+  isPmSeat?(key: string): boolean
+  vault?: VaultHooks
+  browser?: BrowserGuard
+  /** Without it there are no desktop tools. */
+  desktopTargets?(key: string, tool: string, input: unknown): Promise<DesktopTargets | null>
+  /** Limits the turn that writes a handoff note. */
+  handoffRefusal?(key: string, tool: string, input: unknown): string | null
+  automation?(id: string): SavedAutomation | null
+  toolEstimate?(key: string, cwd: string, tool: string, input: unknown): ImageEstimate | null
+}
+
+export interface BrowserGuard {
+  /** Origin of the page that the conversation's agent works on. */
+  browserOrigin(key: string): Promise<string | null>
+  /** Origin to which a typed address leads. */
+  addressOrigin(address: string): string | null
+  /** Video meetings are left to the person. */
+  browserMeetRefused(tool: string, input: unknown, front: string | null): boolean
+}
+
+/** Where a desktop call would act, or why it cannot. */
+type DesktopTargets = { ok: true; targets: DesktopTarget[] } | { ok: false; message: string }

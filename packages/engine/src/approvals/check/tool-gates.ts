@@ -1,0 +1,151 @@
+import { type ApprovalMode, fields } from '@pelmoria/contract'
+import { callOrigin, modesOrigin } from '../call-origin'
+import type { TurnOrigin } from '../turn-origin'
+import { isVaultGated } from '../vault/vault-tools'
+import type { CheckedConversation } from './checked-conversation'
+import { classify, type ToolVerdict } from './classify'
+import { DESKTOP_TOOL } from './consent-question'
+import type { PermissionDeps } from './permission-deps'
+import { REFUSALS } from './permission-texts'
+import {
+  AUTOMATION_CHANGES,
+  BROWSER_ACT_TOOLS,
+  CHECK_TOOLS,
+  READ_TOOLS,
+  TERMINAL_TOOLS,
+  TODO_TOOLS,
+} from './tool-names'
+
+export const SESSION_MODES = 'mcp__pelmoria-modes__session_modes'
+
+/** What the agent program does for itself. */
+const CLI_OWN_TOOLS = ['Agent', 'Task', 'ToolSearch', 'TaskOutput', 'TaskStop', 'BashOutput', 'KillShell']
+
+/** What can be said at once about the tool calls of one conversation's agents. */
+export class ToolGates {
+  constructor(
+    protected readonly conversation: CheckedConversation,
+    protected readonly deps: PermissionDeps,
+  ) {}
+
+  /** A refusal that holds whatever the agent program's own settings allow. */
+  refuseTool(tool: string, input: unknown, agentId?: string): string | null {
+    return (
+      this.refuseInHandoff(tool, input) ??
+      this.refuseModes(tool, input, agentId) ??
+      this.refuseAutomations(tool, agentId)
+    )
+  }
+
+  /** Whether the call must reach the full check even where the agent program's own settings allow it. */
+  askTool(tool: string, input: unknown, agentId?: string): boolean {
+    const { kind } = this.conversation
+    if (CLI_OWN_TOOLS.includes(tool) || TODO_TOOLS.includes(tool)) return false
+    if (isVaultGated(tool) || this.vaultLeak(input) || AUTOMATION_CHANGES.includes(tool)) return true
+    if (kind === 'check') return !this.checkMayUse(tool, input)
+    const { from, network } = callOrigin(this.conversation, agentId)
+    if (!network && kind !== 'room') return this.readsKeyHome(tool, input)
+    return this.classifyCall(tool, input, from).decision !== 'auto'
+  }
+
+  /** Whether the rules alone let the call run; what the person agreed to earlier does not count. */
+  runsUnasked(tool: string, input: unknown): boolean {
+    if (this.vaultLeak(input) || isVaultGated(tool)) return false
+    if (this.conversation.kind === 'check' || this.inHandoff) return false
+    if (this.refuseModes(tool, input) !== null || this.refuseAutomations(tool) !== null) return false
+    if ([...TERMINAL_TOOLS, ...BROWSER_ACT_TOOLS].includes(tool) || tool.startsWith(DESKTOP_TOOL))
+      return false
+    return this.classifyCall(tool, input, callOrigin(this.conversation).from).decision === 'auto'
+  }
+
+  /** Whether the running turn asks nothing at all. */
+  unaskedTurn(): boolean {
+    const { turn, kind } = this.conversation
+    if (!turn || kind !== 'project' || this.inHandoff) return false
+    return this.modeFor(callOrigin(this.conversation).from) === 'all'
+  }
+
+  refuseInHandoff(tool: string, input: unknown): string | null {
+    if (!this.inHandoff) return null
+    const refusal = this.deps.handoffRefusal?.(this.conversation.key, tool, input) ?? null
+    if (refusal !== null) this.conversation.log('handoff.tool-refused', { tool })
+    return refusal
+  }
+
+  refuseModes(tool: string, input: unknown, agentId?: string): string | null {
+    const { workflowMode, codeMode } = fields(input)
+    const changes = tool === SESSION_MODES && (workflowMode !== undefined || codeMode !== undefined)
+    return changes ? this.refuseChange(REFUSALS.modes, agentId) : null
+  }
+
+  refuseAutomations(tool: string, agentId?: string): string | null {
+    return AUTOMATION_CHANGES.includes(tool) ? this.automationChangeRefusal(agentId) : null
+  }
+
+  automationChangeRefusal(agentId?: string): string | null {
+    return this.refuseChange(REFUSALS.automations, agentId)
+  }
+
+  /** The running turn writes a handoff note; it has limits of its own and asks nothing. */
+  protected get inHandoff(): boolean {
+    return this.deps.handoffRefusal !== undefined && this.conversation.turn?.tag === 'handoff'
+  }
+
+  protected classifyCall(tool: string, input: unknown, from: TurnOrigin): ToolVerdict {
+    const { key, cwd, kind, checkout, turn } = this.conversation
+    const { approvalSettings, secrets, automation, toolEstimate } = this.deps
+    return classify(tool, input, {
+      cwd,
+      kind: kind === 'check' ? 'project' : kind,
+      checkout,
+      roomTurnSince: kind === 'room' && turn?.tag ? turn.at : undefined,
+      rules: approvalSettings.rules(),
+      mode: this.modeFor(from),
+      origin: from === true ? 'network' : 'owner',
+      secrets,
+      automation,
+      estimate: (tool, input) => toolEstimate?.(key, cwd, tool, input) ?? null,
+    })
+  }
+
+  /** The first stored secret that would leave with the call. */
+  protected vaultLeak(input: unknown): { name: string; field: string } | null {
+    const { vault } = this.deps
+    return vault?.store.leak(typeof input === 'string' ? input : (JSON.stringify(input) ?? '')) ?? null
+  }
+
+  /** Checks look around and propose; keys are none of their business. */
+  protected checkMayUse(tool: string, input: unknown): boolean {
+    return CHECK_TOOLS.includes(tool) && !this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
+  }
+
+  private readsKeyHome(tool: string, input: unknown): boolean {
+    if (!READ_TOOLS.includes(tool)) return false
+    const { secrets } = this.deps
+    const { cwd } = this.conversation
+    // A list of files gives away no other secret, so as a Glob the call is judged by the key folders alone.
+    return secrets.readsSecret('Glob', { path: secrets.readRoot(tool, input, cwd) }, cwd)
+  }
+
+  /** The approval mode that holds for work of that origin. Only work that somebody watches may go unasked. */
+  private modeFor(from: TurnOrigin): ApprovalMode {
+    const mode = this.deps.approvalSettings.mode()
+    return mode === 'all' && !this.fullMode(from) ? 'auto' : mode
+  }
+
+  private fullMode(from: TurnOrigin): boolean {
+    const { conversation, deps } = this
+    if (from === false || from === 'own') return true
+    const works = deps.isThread?.(conversation.key) === true
+    return (
+      (from === 'coordinated' && works) ||
+      (from === 'pm' && (works || deps.isPmSeat?.(conversation.key) === true))
+    )
+  }
+
+  private refuseChange(texts: { noTurn: string; notPerson: string }, agentId?: string): string | null {
+    const origin = modesOrigin(this.conversation, agentId)
+    if (origin === false) return null
+    return origin === null ? texts.noTurn : texts.notPerson
+  }
+}

@@ -1,0 +1,76 @@
+import {
+  type AgentChildOptions,
+  type AgentHandle,
+  codeModeBlock,
+  loadKit,
+  type ProgramNotes,
+  resolveClaudePath,
+  startChild,
+} from '../../agents'
+import { toolSummary } from '../../approvals'
+import type { Clock, Timer } from '../../core'
+import type { ToolServer } from '../../tool-servers'
+
+/** By then the window stands, and hardly anybody has written a first message. */
+const LOAD_KIT_MS = 2000
+
+/** Starts the conversations' agents on Claude, with the program of this PC. */
+export class ClaudeAgents {
+  private loading: Timer | undefined
+  /** Settles when nothing of an earlier engine is at work any more. */
+  private alone: Promise<void> = Promise.resolve()
+
+  constructor(
+    private readonly clock: Clock,
+    private readonly notes: ProgramNotes,
+    private claudePath?: string,
+    /** While it is unknown, agents are started in a way that old programs understand too. */
+    private readonly version: () => string | null = () => null,
+  ) {}
+
+  readonly startChild = ({ mcpServers = {}, ...options }: AgentChildOptions): AgentHandle =>
+    startChild(options, {
+      toolSummary,
+      claudePath: this.path(),
+      claudeVersion: this.version(),
+      notes: this.notes,
+      query: async ({ prompt, options }) => {
+        const [kit, servers] = await Promise.all([
+          loadKit(),
+          makeServers(mcpServers as ServerMakers),
+          this.alone,
+        ])
+        return kit.query({ prompt, options: { ...options, mcpServers: servers } })
+      },
+    })
+
+  /** Prepares for the first agent. What fails here fails again when one starts, and is told then. */
+  start(): void {
+    this.alone = this.notes.endLeft().catch(() => {})
+    this.loading = this.clock.setTimeout(() => {
+      loadKit().catch(() => {})
+    }, LOAD_KIT_MS)
+    this.loading.unref?.()
+  }
+
+  stop(): void {
+    if (this.loading) this.clock.clearTimeout(this.loading)
+  }
+
+  /** Why the program cannot run in code mode, or null. */
+  readonly codeModeBlocked = (): string | null => codeModeBlock(this.version())
+
+  /** Kept once it is found; until then every use searches again, since the person may install it meanwhile. */
+  readonly path = (): string => {
+    this.claudePath ??= resolveClaudePath()
+    return this.claudePath
+  }
+}
+
+/** Tool servers by name, each made when an agent starts. */
+type ServerMakers = Record<string, () => Promise<ToolServer>>
+
+const makeServers = async (servers: ServerMakers) =>
+  Object.fromEntries(
+    await Promise.all(Object.entries(servers).map(async ([name, make]) => [name, await make()] as const)),
+  )

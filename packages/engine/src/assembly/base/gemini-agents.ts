@@ -1,0 +1,77 @@
+import {
+  ACP_COPY,
+  type AgentChildOptions,
+  type AgentHandle,
+  acpSpawnEnv,
+  chooseGeminiLaunch,
+  FreshSessions,
+  GEMINI_COPY,
+  geminiKeyFromEnv,
+  geminiVaultKey,
+  type KeyVault,
+  ProviderRefusal,
+  type ProviderStatus,
+  startAcpChild,
+} from '../../agents'
+import { toolSummary } from '../../approvals'
+import type { EngineCore } from '../engine-core'
+import type { EngineWorld } from '../engine-world'
+import type { TeamGate } from '../network'
+
+interface GeminiAgentsDeps {
+  core: Pick<EngineCore, 'clock' | 'log'>
+  world: Pick<EngineWorld, 'geminiLaunch' | 'agyLaunch' | 'agentStepMs'>
+  status: Pick<ProviderStatus, 'peek'>
+  teamGate: TeamGate
+  /** The secret vault; there is none yet. */
+  vault?: KeyVault & { noteGrantUse(name: string, grantId: string): void }
+}
+
+const REFUSALS = {
+  'agy-gated': ACP_COPY.agyGated,
+  'no-node': GEMINI_COPY.noNode,
+  'not-installed': GEMINI_COPY.notInstalled,
+}
+
+/** Starts the conversations' agents on Gemini, with the program of this PC. */
+export const geminiAgents = ({ core: { clock, log }, world, status, teamGate, vault }: GeminiAgentsDeps) => {
+  const fresh = new FreshSessions()
+
+  /** The vault's key for a conversation, which is told each time that it is used. */
+  const lentKey = (sessionKey: string): string | undefined => {
+    const key = geminiKeyFromEnv() ? null : geminiVaultKey(vault)
+    if (key?.state !== 'on') return undefined
+    const { name, grantId } = key
+    vault?.noteGrantUse(name, grantId)
+    const use = { name, fields: ['GEMINI_API_KEY'], how: 'grant', grant: grantId, tool: 'gemini-chat' }
+    log('secret.used', sessionKey, use)
+    return key.key
+  }
+
+  /** Before the first look at the program nobody knows its models, and it tells by itself. */
+  const modelOffered = async (model: string): Promise<boolean> => {
+    const { models = [] } = status.peek()?.find(({ id }) => id === 'gemini') ?? {}
+    return models.length === 0 || models.some(({ id }) => id === model)
+  }
+
+  return (options: AgentChildOptions, sessionKey: string): AgentHandle => {
+    const { resume, unaskedTurn } = options
+    const launch = chooseGeminiLaunch(resume, unaskedTurn(), world.agyLaunch, world.geminiLaunch)
+    if (typeof launch === 'string') throw new ProviderRefusal(REFUSALS[launch])
+    const key = lentKey(sessionKey)
+    const env = acpSpawnEnv(launch, { ...options.env, ...(key && { GEMINI_API_KEY: key }) })
+    return startAcpChild(
+      { ...options, modelOffered },
+      {
+        launch,
+        env,
+        ...(key && { keyFromVault: true }),
+        gate: (cwd) => teamGate(env, { agent: 'gemini', cwd }),
+        clock,
+        fresh,
+        toolSummary,
+        stepMs: world.agentStepMs,
+      },
+    )
+  }
+}

@@ -1,0 +1,46 @@
+import { writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import { openEngine } from '../../../testing/open-engine'
+import { ScriptedAgent } from '../../../testing/scripted-agent'
+import { tempFolder } from '../../../testing/temp-db'
+import type { AgentChildOptions } from '../../agents'
+
+test('a Claude agent gets the tools that the person left on for its project, and is told which are off', async () => {
+  const dataDir = tempFolder()
+  const userClaudeJson = path.join(dataDir, 'claude.json')
+  writeFileSync(userClaudeJson, JSON.stringify({ mcpServers: { mine: {}, 'pelmoria-projects': {} } }))
+  const started: AgentChildOptions[] = []
+  const { call } = openEngine(dataDir, {
+    userClaudeJson,
+    startChild: (options) => {
+      started.push(options)
+      return new ScriptedAgent()
+    },
+  })
+  const { id } = (await call('project.add', { dir: tempFolder() })).project
+  const startAgent = async () => {
+    const { session } = await call('session.create', { projectId: id })
+    await call('session.send', { key: session.key, text: '안녕' })
+    const { mcpServers, settings, env, disallowedTools } = started.at(-1) as AgentChildOptions
+    return { servers: Object.keys(mcpServers ?? {}), settings, off: env?.PELMORIA_TOOLS_OFF, disallowedTools }
+  }
+
+  // There is no browser to take away, so nothing is said of it.
+  await call('project.setTools', { id, tools: { ui: false, browser: false } })
+  await call('apps.install', { id: 'tax' })
+  expect(await startAgent()).toEqual({
+    servers: ['pelmoria-projects', 'pelmoria-modes'],
+    settings: { disableClaudeAiConnectors: true, deniedMcpServers: [{ serverName: 'mine' }] },
+    off: 'ui,connectors',
+    disallowedTools: ['Skill(pelmoria:imagepelmoria)', 'Skill(pelmoria:videopelmoria)'],
+  })
+
+  await call('project.setTools', { id, tools: { ui: true } })
+  await call('project.setConnectors', { id, claudeAi: true })
+  expect(await startAgent()).toMatchObject({
+    servers: ['pelmoria-ui', 'pelmoria-projects', 'pelmoria-modes'],
+    settings: undefined,
+    off: '',
+  })
+})

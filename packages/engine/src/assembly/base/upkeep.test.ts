@@ -1,0 +1,97 @@
+import { writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { EngineEvent } from '@pelmoria/contract'
+import { expect, onTestFinished, vi } from 'vitest'
+import { openEngine } from '../../../testing/open-engine'
+import { OutsideTools, testWithTools } from '../../../testing/outside-tools'
+import { ScriptedAgent } from '../../../testing/scripted-agent'
+import { tempFolder } from '../../../testing/temp-db'
+import { openDb } from '../../core'
+import type { EngineWorld } from '../engine-world'
+
+const ANSWERS = 'echo 1.2.3'
+const GH = `
+case "$*" in
+  "auth login"*) echo "one-time code: ABCD-1234"; read enter;;
+  "auth status"*) echo "Logged in to github.com account kim (keyring)";;
+  "repo clone"*) mkdir "$4";;
+  *) ${ANSWERS};;
+esac`
+
+const run = async (deps: Partial<EngineWorld> = {}) => {
+  const dataDir = tempFolder()
+  const events: EngineEvent['type'][] = []
+  const engine = openEngine(dataDir, { startChild: () => new ScriptedAgent(), ...deps })
+  engine.onEvent(({ type }) => events.push(type))
+  await engine.start()
+  return { engine, call: engine.call, events, dataDir }
+}
+
+testWithTools('what a new PC needs is installed, signed in to and used through the engine', async () => {
+  const tools = new OutsideTools({
+    claude: `[ "$1" = auth ] && echo '{ "loggedIn": true }' || ${ANSWERS}`,
+    git: ANSWERS,
+    // Whatever is called as the new program is noted as "git".
+    uv: `[ "$1" = tool ] && cp "$TOOLS/git" "$TOOLS/graphify"; ${ANSWERS}`,
+    gh: GH,
+    codex: ANSWERS,
+    'gemini-api': ANSWERS,
+  })
+  const { call, events, dataDir } = await run()
+  expect(await call('setup.status', {})).toMatchObject({ ready: false, login: 'done' })
+  expect(await call('setup.install', { tool: 'graphify' })).toMatchObject({ ok: true })
+  expect(events).toContain('harness.changed')
+  expect(await call('setup.status', {})).toMatchObject({ ready: true })
+
+  expect(await call('github.login', {})).toMatchObject({ code: 'ABCD-1234' })
+  await vi.waitFor(() => expect(events).toContain('github.changed'))
+  const { project } = await call('project.cloneFromGithub', { repo: 'kim/site' })
+  expect(project).toMatchObject({ name: 'site', dir: path.join(dataDir, 'assistant', 'projects', 'site') })
+  expect(await call('github.repoInfo', { projectId: project.id })).toEqual({ info: null })
+  await vi.waitFor(() => expect(tools.calls).toContain(`git update ${project.dir}`))
+
+  // Agents are started and code mode is offered as the program's version allows, also right after its install.
+  const { session } = await call('session.create', { projectId: project.id })
+  expect(session.codeMode.blocked).toBeNull()
+  await call('setup.install', { tool: 'claude' })
+  await vi.waitFor(async () => {
+    const { sessions } = await call('session.list', { projectId: project.id })
+    expect(sessions[0]?.codeMode.blocked).toContain('Claude Code(1.2.3)')
+  })
+
+  await call('harness.setEnabled', { enabled: false })
+  expect(await call('harness.status', {})).toMatchObject({
+    enabled: false,
+    dir: null,
+    uv: { installed: true, version: '1.2.3' },
+    graphs: [{ projectId: project.id }],
+  })
+  expect(await call('harness.installTerminal', {})).toMatchObject({ ok: false })
+})
+
+testWithTools(
+  'a stop in the middle of the upkeep leaves no program, no row and no event behind',
+  async () => {
+    const tools = new OutsideTools({
+      uv: ANSWERS,
+      graphify: `[ "$1" = --version ] && ${ANSWERS} || sleep 60`,
+      codex: `[ "$1" = update ] && sleep 60 || echo 0.1.0`,
+    })
+    const { engine, events, dataDir } = await run({ harnessKeepCurrent: true })
+    await vi.waitFor(() => expect(tools.calls).toContain('graphify explain pelmoria-health-probe'))
+    const unhandled = vi.fn()
+    process.on('unhandledRejection', unhandled)
+    onTestFinished(() => void process.off('unhandledRejection', unhandled))
+
+    await engine.stop()
+    const heard = events.length
+    writeFileSync(path.join(tools.folder, 'calls'), '\n')
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    expect([events.length, tools.calls, unhandled.mock.calls]).toEqual([heard, [''], []])
+    const db = openDb(path.join(dataDir, 'engine.db'))
+    onTestFinished(() => void db.close())
+    const kinds = db.prepare('SELECT kind FROM events ORDER BY rowid').pluck().all()
+    expect(kinds.filter((kind) => String(kind).startsWith('harness.autoUpdate.failed'))).toEqual([])
+    expect(kinds.at(-1)).toBe('engine.stop')
+  },
+)

@@ -1,0 +1,73 @@
+import type { AgentHandle } from '../../agents'
+import { guarded } from '../guarded'
+import type { Session } from '../session'
+
+/** Whether a child started now would reach the app's tools. */
+export const appToolsNow = ({ providerId, cwd, deps }: Session): boolean =>
+  providerId === 'claude' || deps.appToolsNow?.(providerId, cwd) !== false
+
+/** Starts an agent child that carries on the stored agent session, or with `fork` a copy of it. */
+export const spawn = (session: Session, { fork = false } = {}): void => {
+  const { key, cwd, deps, check, accountId, providerId, providerModel, providerSessionId } = session
+  const appTools = appToolsNow(session)
+  const child = deps.startChild(
+    {
+      ...(providerId === 'claude' && deps.childExtras?.(session)),
+      cwd,
+      accountDir: session.accountDir,
+      ...(providerSessionId !== null && { resume: providerSessionId }),
+      ...(fork && { forkSession: true }),
+      ...(session.workflowOn && { workflowMode: true }),
+      ...(session.code.on && { codeMode: true }),
+      ...(providerId === 'gemini' && providerModel !== null && { model: providerModel }),
+      canUseTool: (...call) => check.canUseTool(...call),
+      refuseTool: (...call) => check.refuseTool(...call),
+      askTool: (...call) => check.askTool(...call),
+      runsUnasked: (...call) => check.runsUnasked(...call),
+      unaskedTurn: () => check.unaskedTurn(),
+    },
+    providerId,
+    key,
+    appTools,
+  )
+  session.child = child
+  session.childId = crypto.randomUUID()
+  session.childAppTools = appTools
+  session.gen++
+  session.switching = false
+  if (session.turn) session.turn.rejected = null
+  deps.onChildCount(1)
+  session.log('child.start', {
+    accountId,
+    resume: providerSessionId,
+    ...(fork && { forkSession: true }),
+    ...(session.code.on && { codeMode: true }),
+  })
+  void readEvents(session, child, session.gen)
+}
+
+/** Hands on what the child does for as long as it is the conversation's own. */
+const readEvents = async (session: Session, child: AgentHandle, gen: number): Promise<void> => {
+  const current = () => session.gen === gen
+  for await (const event of child.events) {
+    if (current()) guarded(session, event.kind, () => session.onEvent(event))
+  }
+  const { code } = await child.exited
+  if (current()) {
+    session.log('child.exit', { code })
+    guarded(session, 'exit', () => session.onExit())
+  }
+  session.deps.onChildCount(-1)
+}
+
+/** Asks the child to stop what it does; its events tell when it has. */
+export const stopChild = async (session: Session): Promise<void> => {
+  const { child } = session
+  try {
+    await child?.interrupt()
+  } catch (error) {
+    session.log('child.interrupt-failed', { error: String(error) })
+    // A child that has gone meanwhile has stopped as well.
+    if (session.child === child) throw error
+  }
+}

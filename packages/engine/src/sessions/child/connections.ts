@@ -1,0 +1,72 @@
+import { answerOf } from '../answer-of'
+import type { Session } from '../session'
+import { fullToolName } from './tool-name'
+
+/** Until then tool servers may still be connecting. */
+const CONNECTORS_SETTLE_MS = 30_000
+/** Servers of the person's own account come last, so with one of them the list is complete. */
+const CONNECTOR_PREFIX = 'claude.ai '
+
+export interface Connections {
+  servers: { name: string; status: string; tools: string[] }[]
+  accountId: string | null
+  at: number
+  settled: boolean
+}
+
+/** The tool servers as the child reports them with every turn, each with its own of all the tools. */
+export const noteConnections = (
+  session: Session,
+  servers: { name: string; status: string }[],
+  tools: string[] = [],
+): void => {
+  const first = session.initAt === null
+  session.initAt ??= session.deps.clock.now()
+  keep(
+    session,
+    servers.map((server) => ({ ...server, tools: toolsOf(server.name, tools) })),
+    hadTime(session),
+  )
+  if (first && session.kind === 'zun') announce(session)
+}
+
+/** Tells the pages now, and again when the servers have had time to connect. */
+const announce = (session: Session): void => {
+  const { deps, gen } = session
+  deps.emit({ type: 'zun.connections' })
+  session.connectionsTimer = deps.clock.setTimeout(async () => {
+    session.connectionsTimer = null
+    await liveConnections(session)
+    if (session.gen === gen) deps.emit({ type: 'zun.connections' })
+  }, CONNECTORS_SETTLE_MS)
+}
+
+const hadTime = ({ initAt, deps }: Session): boolean =>
+  initAt === null || deps.clock.now() - initAt >= CONNECTORS_SETTLE_MS
+
+const toolsOf = (server: string, tools: string[]): string[] => {
+  const prefix = fullToolName(server, '')
+  return tools.filter((tool) => tool.startsWith(prefix)).map((tool) => tool.slice(prefix.length))
+}
+
+/** A list that is still growing does not replace a complete one of the same login. */
+const keep = (session: Session, servers: Connections['servers'], settled: boolean): void => {
+  const { connections, accountId, deps } = session
+  if (connections?.settled && connections.accountId === accountId && !settled) return
+  session.connections = { servers, accountId, at: deps.clock.now(), settled }
+}
+
+/** Asks the child for its tool servers; without an answer what was known stays. */
+export const liveConnections = async (session: Session): Promise<Connections | null> => {
+  const { child, deps } = session
+  const servers = await answerOf(deps.clock, child?.mcpStatus?.())
+  if (servers && session.child === child) {
+    const complete = servers.some(({ name }) => name.startsWith(CONNECTOR_PREFIX))
+    keep(session, servers, complete || hadTime(session))
+  }
+  return session.connections
+}
+
+export const reconnectMcp = async ({ child, deps }: Session, server: string): Promise<void> => {
+  await answerOf(deps.clock, child?.reconnectMcp?.(server))
+}

@@ -1,0 +1,50 @@
+import type { Session } from '../session'
+import { runningSubagents, workingInBackground } from './background-work'
+import { retire } from './retire'
+
+const IDLE_CLOSE_MS = 30 * 60_000
+
+export const clearIdle = (session: Session): void => {
+  if (session.idleTimer) session.deps.clock.clearTimeout(session.idleTimer)
+  session.idleTimer = null
+  session.clearHandoffWait()
+}
+
+/** An agent program takes a lot of memory, so one that nobody uses ends after a while. */
+export const armIdle = (session: Session): void => {
+  const { child, sharesPlaces, deps } = session
+  clearIdle(session)
+  if (!child || !sharesPlaces) return
+  session.idleTimer = deps.clock.setTimeout(() => closeIdle(session), IDLE_CLOSE_MS)
+  session.armHandoff()
+  deps.onIdle()
+}
+
+const closeIdle = (session: Session): void => {
+  session.idleTimer = null
+  if (session.turn || session.phase !== 'idle' || !session.child) return
+  if (runningSubagents(session)) return // their end starts the time anew
+  if (workingInBackground(session)) {
+    armIdle(session)
+    return
+  }
+  session.log('child.idle-close', {})
+  void retire(session)
+}
+
+/** Whether the child does nothing and nothing waits for it. */
+export const isIdleChild = (session: Session): boolean =>
+  session.hasChild &&
+  !session.turn &&
+  session.phase === 'idle' &&
+  session.held === 0 &&
+  !workingInBackground(session)
+
+/** Gives up an idle child, so that another conversation can start one. */
+export const release = (session: Session): boolean => {
+  if (!isIdleChild(session)) return false
+  clearIdle(session)
+  session.log('child.release', {})
+  void retire(session)
+  return true
+}

@@ -1,0 +1,10 @@
+import type { Session } from '../session'
+
+/** The agent program goes on under another id, or has no record left; what was known of the earlier one is over. */
+export const setProviderSession = (session: Session, id: string | null): void => {
+  session.deps.tables.sessions.setProviderSession(session.key, id)
+  session.providerSessionId = id
+  session.codeModeActive = null
+  session.contextTokens = null
+  session.refreshView()
+}

@@ -1,0 +1,250 @@
+import { isAbsolute, relative, resolve } from 'node:path'
+import { isLimit } from '../../accounts'
+import { type AgentEvent, applyTodo } from '../../agents'
+import { stricter } from '../../approvals'
+import { showAppView } from '../app-views'
+import { stopChild } from '../child/agent-child'
+import { markBackgroundOrigin, settleBackground } from '../child/background-work'
+import { noteConnections } from '../child/connections'
+import { armIdle } from '../child/idle-close'
+import { setProviderSession } from '../child/provider-session'
+import { letGo } from '../child/retire'
+import { readTodos } from '../child/todos'
+import { noteDelivered } from '../handoff/seed'
+import { onLimit } from '../limits/limits'
+import { nextLadder } from '../limits/switching'
+import type { Session } from '../session'
+import type { TurnRecord } from '../state/turn-record'
+import { RESTART_NOTE, RESUME_PROMPT, SESSION_TEXTS } from '../texts'
+import { holdAgain, takenUp } from '../turns/held-messages'
+import { setOwnWork, setPhase } from '../turns/phase'
+import { armQuiet } from '../turns/quiet-note'
+import { toChild } from '../turns/to-child'
+import { noteOnTurn } from '../turns/turn-end'
+import { finish } from '../turns/turns'
+import { onResult } from './agent-result'
+
+type Of<Kind extends AgentEvent['kind']> = Extract<AgentEvent, { kind: Kind }>
+
+const STEPS_MAX = 200
+const TURN_TOOLS_TURNS = 30
+const TURN_TOOLS_MAX = 40
+const TOOL_NAME_MAX = 80
+/** Smaller moves of the context size are not worth telling the pages. */
+const CONTEXT_STEP = 1000
+
+/** What each event of the agent does to its conversation. */
+export const onEvent = (session: Session, event: AgentEvent): void => {
+  if (session.turn && event.kind !== 'idle' && event.kind !== 'rate-limit') armQuiet(session)
+  const handle = HANDLERS[event.kind] as ((session: Session, event: AgentEvent) => void) | undefined
+  handle?.(session, event)
+}
+
+/** Comes with every turn, not only with the first. */
+const onInit = (session: Session, { providerSessionId, servers, tools, commands }: Of<'init'>): void => {
+  const moved = providerSessionId !== session.providerSessionId
+  session.deps.tables.atomically(() => {
+    if (moved) setProviderSession(session, providerSessionId)
+    noteDelivered(session)
+  })
+  readTodos(session, () => (moved ? [] : null))
+  session.initialized = true
+  if (commands) session.slashCommands = commands
+  if (servers) noteConnections(session, servers, tools)
+  if (session.phase === 'starting') setPhase(session, 'running')
+}
+
+const onRunning = (session: Session): void => {
+  const { turn } = session
+  setOwnWork(session, session.background, true, session.reportDue)
+  if (!turn) return
+  // Claude tells which message it takes up, and may do work of its own before; the others begin with the message.
+  if (session.providerId !== 'claude') {
+    takenUp(session, turn.sent)
+    begun(session, turn)
+  }
+  setPhase(session, 'running')
+}
+
+const onPickedUp = (session: Session, { id }: Of<'picked-up'>): void => {
+  const { turn } = session
+  takenUp(session, [id])
+  if (turn?.sent.has(id)) begun(session, turn)
+}
+
+/**
+ * The agent read it just before the end of the application, and may have been cut off in the middle. Being asked to go
+ * on once is enough for all that it had read.
+ */
+const onReadBefore = (session: Session, { id }: Of<'read-before'>): void => {
+  const { turn } = session
+  takenUp(session, [id])
+  if (turn?.id !== id) return
+  if (turn.interrupted || session.askedToGoOn === session.gen) finish(session, 'interrupted')
+  else {
+    turn.userText = RESTART_NOTE + RESUME_PROMPT
+    turn.images = []
+    toChild(session, turn.userText, turn.images)
+  }
+}
+
+const onWithdrawn = (session: Session, { id }: Of<'withdrawn'>): void => {
+  const { turn, gen } = session
+  holdAgain(session, id)
+  // Asked for just when its own turn began. Agents also tell it of what they had begun, and that still gets a result.
+  if (turn?.sent.has(id) && turn.startedBy !== gen) finish(session, 'interrupted')
+}
+
+const begun = (session: Session, turn: TurnRecord): void => {
+  if (turn.startedBy === session.gen) return
+  if (turn.startedBy === null) session.deps.emit({ type: 'turn.started', sessionKey: session.key })
+  turn.startedBy = session.gen
+  // A stop from before the agent had begun has found nothing to stop.
+  if (turn.interrupted) stopChild(session).catch(() => {}) // logged there
+}
+
+const onIdle = (session: Session): void => {
+  const { turn } = session
+  setOwnWork(session, session.background, false, false)
+  if (turn && turn.startedBy !== session.gen) return // the end of what the agent did before
+  finish(session, turn?.interrupted ? 'interrupted' : 'done')
+}
+
+const onActivity = (session: Session, { text, tool }: Of<'activity'>): void => {
+  const { turn, key, deps } = session
+  if (!turn) return
+  if (tool) {
+    session.tool = tool.name
+    noteTool(session, turn.id, tool.name)
+  }
+  if (turn.steps.at(-1) !== text) turn.steps.push(text)
+  if (turn.steps.length > STEPS_MAX) turn.steps.shift()
+  deps.emit({ type: 'turn.activity', sessionKey: key, text })
+}
+
+const onText = (session: Session, { text }: Of<'assistant-text'>): void => {
+  session.tool = null
+  if (session.turn) session.turn.answer = text
+}
+
+/** Remembers which tools the latest turns used. */
+const noteTool = ({ turnTools }: Session, turnId: string, name: string): void => {
+  const tools = turnTools.get(turnId) ?? []
+  const cut = name.slice(0, TOOL_NAME_MAX)
+  if (!tools.includes(cut) && tools.length < TURN_TOOLS_MAX) tools.push(cut)
+  turnTools.delete(turnId)
+  turnTools.set(turnId, tools)
+  const [oldest] = turnTools.keys()
+  if (turnTools.size > TURN_TOOLS_TURNS && oldest !== undefined) turnTools.delete(oldest)
+}
+
+const onContext = (session: Session, { tokens }: Of<'context'>): void => {
+  const before = session.contextTokens
+  session.contextTokens = tokens
+  if (before === null || Math.abs(tokens - before) >= CONTEXT_STEP) session.refreshView()
+}
+
+const onFileTouched = (session: Session, { path }: Of<'file-touched'>): void => {
+  const { cwd, createdFiles } = session
+  const file = resolve(cwd, path)
+  const inside = relative(cwd, file)
+  if (inside.startsWith('..') || isAbsolute(inside) || createdFiles.includes(file)) return
+  createdFiles.push(file)
+}
+
+const onBackground = (session: Session, { ids }: Of<'background'>): void => {
+  const ended = ids.length === 0 && session.background.length > 0
+  setOwnWork(session, ids, session.cliRunning, session.reportDue || (ended && !session.turn))
+}
+
+const onSubagentStarted = (session: Session, event: Of<'subagent-started'>): void => {
+  const { key, childId, lastTag, deps } = session
+  const { id, title, agentType, prompt } = event
+  deps.tables.background.addSubagent(key, {
+    id,
+    title,
+    agentType,
+    prompt,
+    providerSessionId: event.providerSessionId ?? session.providerSessionId,
+    childId,
+    tag: lastTag,
+    at: deps.clock.now(),
+  })
+  session.knownAgents.add(id)
+  markBackgroundOrigin(session, id)
+  session.log('subagent.start', { id })
+  session.refreshView()
+}
+
+const onWorkflowStarted = (session: Session, event: Of<'workflow-started'>): void => {
+  const { key, childId, lastTag, deps } = session
+  const { id, runId, name, description } = event
+  const at = deps.clock.now()
+  deps.tables.background.addWorkflow(key, { id, runId, name, description, childId, tag: lastTag, at })
+  session.startedWorkflows.add(id)
+  markBackgroundOrigin(session, id)
+  session.log('workflow.start', { id, name })
+  session.refreshView()
+}
+
+const onWorkflowProgress = (session: Session, event: Of<'workflow-progress'>): void => {
+  const { key, networkAgents, startedWorkflows, deps } = session
+  const { id, phases, agents, agentIds } = event
+  if (startedWorkflows.has(id)) {
+    const origin = networkAgents.get(id)
+    for (const agentId of agentIds) {
+      session.knownAgents.add(agentId)
+      if (origin) networkAgents.set(agentId, stricter(networkAgents.get(agentId) ?? false, origin))
+    }
+  }
+  if (deps.tables.background.setProgress(key, id, JSON.stringify({ phases, agents }))) session.refreshView()
+}
+
+const onBackgroundEnded = (session: Session, { id, status }: Of<'subagent-ended'>): void => {
+  const { key, deps } = session
+  if (deps.tables.background.end(key, id, status, deps.clock.now())) session.refreshView()
+  session.liveNetworkAgents.delete(id)
+  if (!session.turn && session.phase === 'idle') armIdle(session)
+}
+
+/** Tells why a child ends that does so before it has answered. */
+const onRateLimit = (session: Session, event: Of<'rate-limit'>): void => {
+  const { turn } = session
+  if (turn && isLimit(event) && !session.lacks('accountSwitch')) turn.rejected = event
+}
+
+/** The child ended without being asked to. */
+export const onExit = (session: Session): void => {
+  const { turn, childId } = session
+  letGo(session)
+  settleBackground(session, childId)
+  if (turn && !turn.interrupted) {
+    if (turn.rejected) onLimit(session, turn, turn.rejected)
+    else if (turn.ladder > 0) nextLadder(session, turn)
+    else noteOnTurn(session, turn, SESSION_TEXTS.stoppedMidway)
+    if (session.switching) return
+  }
+  finish(session, turn?.interrupted ? 'interrupted' : 'failed')
+}
+
+const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: Session, event: Of<Kind>) => void } = {
+  init: onInit,
+  running: onRunning,
+  idle: onIdle,
+  activity: onActivity,
+  'assistant-text': onText,
+  result: onResult,
+  'rate-limit': onRateLimit,
+  'picked-up': onPickedUp,
+  'read-before': onReadBefore,
+  withdrawn: onWithdrawn,
+  context: onContext,
+  'file-touched': onFileTouched,
+  'mcp-result': showAppView,
+  todos: (session, { op }) => readTodos(session, () => applyTodo(session.todoList ?? [], op)),
+  background: onBackground,
+  'subagent-started': onSubagentStarted,
+  'workflow-started': onWorkflowStarted,
+  'workflow-progress': onWorkflowProgress,
+  'subagent-ended': onBackgroundEnded,
+}

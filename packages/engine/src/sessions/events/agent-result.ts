@@ -1,0 +1,75 @@
+import type { AgentResult } from '../../agents'
+import { setProviderSession } from '../child/provider-session'
+import { onBackgroundLimit } from '../limits/background-limit'
+import { onAuthFailure, onLimit } from '../limits/limits'
+import { nextLadder, recoverFresh } from '../limits/switching'
+import type { Session } from '../session'
+import type { TurnRecord } from '../state/turn-record'
+import { SESSION_TEXTS } from '../texts'
+import { takenUp } from '../turns/held-messages'
+import { post } from '../turns/posting'
+import { endTurn, sayNow, takeSteps } from '../turns/turn-end'
+
+/** The agent has finished something: the running turn, or work that it began by itself. */
+export const onResult = (session: Session, result: AgentResult): void => {
+  const { turn } = session
+  takenUp(session, result.answers)
+  if (result.answers.length > 0) session.echoesSends = true
+  if (turn && belongsTo(turn, result, session.echoesSends)) endWith(session, turn, result)
+  else sayOutside(session, result)
+}
+
+const belongsTo = (turn: TurnRecord, { answers, ownTurn }: AgentResult, echoesSends: boolean): boolean =>
+  answers.length > 0 ? answers.some((id) => turn.sent.has(id)) : !ownTurn && !echoesSends
+
+const sayOutside = (session: Session, result: AgentResult): void => {
+  const { turn, deps } = session
+  const { ok, text, answers } = result
+  const said = ok && text !== ''
+  if (turn) session.log('result.not-ours', { turnId: turn.id, answers })
+  if (said) post(session, 'assistant', text, turn ? takeSteps(turn) : undefined)
+  if (turn) {
+    turn.answer = null
+    if (said) turn.posted = text
+  } else if (loginError(session, result) === 'rate_limit') void onBackgroundLimit(session, result)
+  else session.ownTurnEndedAt = deps.clock.now()
+}
+
+/** What is wrong with the login; only Claude conversations have logins to change. */
+const loginError = (session: Session, { error }: AgentResult): AgentResult['error'] =>
+  session.lacks('accountSwitch') ? null : error
+
+const endWith = (session: Session, turn: TurnRecord, result: AgentResult): void => {
+  if (turn.interrupted) {
+    endTurn(session, 'interrupted')
+  } else if (!result.ok) {
+    fail(session, turn, result)
+  } else {
+    if (turn.ladder > 0) session.log('ladder.ok', { ladder: turn.ladder })
+    turn.answer = result.text || turn.answer
+    if (turn.steered) {
+      // The message that was put into the turn may still be waiting for its own answer.
+      sayNow(session, turn)
+      turn.ladder = 0
+      turn.userText = ''
+      turn.images = []
+    } else endTurn(session, 'done')
+  }
+}
+
+/** What can be mended by another login or a new agent session is; otherwise the person sees what went wrong. */
+const fail = (session: Session, turn: TurnRecord, result: AgentResult): void => {
+  const error = loginError(session, result)
+  if (result.transcriptGone && !turn.recovered && session.providerSessionId !== null) {
+    recoverFresh(session, turn)
+  } else if (error === 'rate_limit') onLimit(session, turn, result)
+  else if (error !== null && error !== 'other') onAuthFailure(session, turn)
+  else if (turn.ladder > 0) nextLadder(session, turn)
+  else {
+    // The next message begins a new agent session.
+    if (result.transcriptGone) setProviderSession(session, null)
+    turn.answer ??= result.text || null
+    if (turn.answer === null && !turn.posted) post(session, 'system', SESSION_TEXTS.stoppedMidway)
+    endTurn(session, 'failed')
+  }
+}

@@ -1,0 +1,92 @@
+import type { MessageMeta } from '@pelmoria/contract'
+import { spawn } from '../child/agent-child'
+import { loginLabel } from '../child/login-label'
+import { type ResetWait, setAccount } from '../child/start-login'
+import type { Session } from '../session'
+import { setPhase } from '../turns/phase'
+import { post } from '../turns/posting'
+import { clearQuiet } from '../turns/quiet-note'
+import { sendAgain } from '../turns/to-child'
+import { drain, startAgent } from '../turns/turns'
+import { allLimitedText, RESET_NOTE, untilText } from './limit-texts'
+import { switchTo } from './switching'
+
+/** The time is looked at this often, since a timer stands still while the PC sleeps. */
+const LOOK_MS = 60_000
+
+export const ALL_LIMITED: MessageMeta = { kind: 'all-limited' }
+
+export const allLimitedNote = (session: Session, { until, to }: ResetWait): string =>
+  allLimitedText(loginLabel(session, to), untilText(until, session.deps.clock.now()))
+
+/** Lets the running turn, which has no agent now, wait until its login can be used again. */
+export const waitForReset = (session: Session, wait: ResetWait): void => {
+  const { until, to } = wait
+  const { clock, emit } = session.deps
+  clearQuiet(session)
+  emit({ type: 'turn.activity', sessionKey: session.key, text: '' }) // what the agent did last is over
+  post(session, 'system', allLimitedNote(session, wait), ALL_LIMITED)
+  const look = () => {
+    const left = until - clock.now()
+    if (left <= 0) retry(session, to)
+    else session.limitWait = { to, timer: clock.setTimeout(look, Math.min(left, LOOK_MS)) }
+  }
+  look()
+}
+
+export const endLimitWait = (session: Session): void => {
+  const { limitWait, deps } = session
+  if (limitWait?.timer) deps.clock.clearTimeout(limitWait.timer)
+  session.limitWait = null
+}
+
+/** Goes on with the login that was waited for, or with another one that can be used by now. */
+const retry = (session: Session, to: string | null): void => {
+  const { turn, accountId, deps } = session
+  endLimitWait(session)
+  if (!turn) return
+  if (!deps.mayStart(session)) {
+    session.log('session.wait-slot', { parked: true })
+    session.limitWait = { to, timer: null }
+    return
+  }
+  const login = loginNow(session, to)
+  session.log('switch.retry', { to: login })
+  if (login !== null && login !== accountId) {
+    switchTo(session, turn, login)
+    return
+  }
+  startAgent(session, () => {
+    setAccount(session, login)
+    spawn(session)
+    sendAgain(session, RESET_NOTE + turn.userText, turn.images)
+    setPhase(session, 'starting')
+  })
+}
+
+/** The person may have removed the login that was waited for; with none left, their own one remains. */
+const loginNow = ({ deps: { accounts } }: Session, to: string | null): string | null => {
+  if (to === null) return null
+  const known = accounts.row(to) !== null
+  if (known && (!accounts.auto || accounts.isAvailable(to))) return to
+  return accounts.nextAvailable() ?? (known ? to : null)
+}
+
+/** A login can be used sooner than was said, or is new. */
+export const accountFreed = (session: Session, id: string): void => {
+  const { limitWait, deps } = session
+  const { accounts } = deps
+  if (!limitWait?.timer || (limitWait.to !== id && !accounts.auto) || !accounts.isAvailable(id)) return
+  session.log('account.freed', { accountId: id })
+  retry(session, id)
+}
+
+/** One more agent may be able to run now. */
+export const wake = (session: Session): void => {
+  const { limitWait, waitingSlot } = session
+  if (limitWait?.timer === null) retry(session, limitWait.to)
+  else if (waitingSlot) {
+    session.waitingSlot = false
+    drain(session)
+  }
+}

@@ -1,0 +1,77 @@
+import {
+  decideSwitch,
+  type LimitEvent,
+  limitUntil,
+  pickNext,
+  SESSION_WINDOW_MS,
+  type SwitchDecision,
+} from '../../accounts'
+import { loginLabel } from '../child/login-label'
+import type { Session } from '../session'
+import type { TurnRecord } from '../state/turn-record'
+import { endTurn, endWithNote } from '../turns/turn-end'
+import { finish, replaceChild } from '../turns/turns'
+import { LIMIT_TEXTS, needsCheckText } from './limit-texts'
+import { ALL_LIMITED, allLimitedNote, waitForReset } from './limit-wait'
+import { isAnswered, switchTo } from './switching'
+
+/** Keeps the other conversations off a login that has reached its limit. */
+export const noteLimit = (session: Session, event: LimitEvent, detail: object = {}): void => {
+  const { accountId, deps } = session
+  const until = limitUntil(event, deps.clock.now())
+  if (accountId !== null) {
+    deps.accounts.markLimited(accountId, until)
+    deps.emit({ type: 'account.limited', accountId, until })
+  }
+  session.log('account.limited', { accountId, until, ...detail })
+}
+
+/** The running turn's login has reached its limit. */
+export const onLimit = (session: Session, turn: TurnRecord, event: LimitEvent): void => {
+  const { accountId: current, deps } = session
+  const { accounts: store, clock } = deps
+  noteLimit(session, event)
+  const { switchCount } = turn
+  const now = clock.now()
+  apply(session, turn, decideSwitch({ error: event, current, auto: store.auto, switchCount, store, now }))
+}
+
+/** The running turn's login is not accepted; only the person can mend that. */
+export const onAuthFailure = (session: Session, turn: TurnRecord): void => {
+  const { accountId, deps } = session
+  const { accounts, clock } = deps
+  if (accountId !== null) accounts.markNeedsCheck(accountId)
+  session.log('account.needs-check', { accountId })
+  if (accountId !== null && turn.ladder > 0) {
+    const now = clock.now()
+    apply(session, turn, pickNext(accounts, accountId, turn.switchCount, now, now + SESSION_WINDOW_MS))
+    return
+  }
+  // The next message begins with an agent that reads the login anew, or has another one.
+  void replaceChild(session, turn, () => {
+    endWithNote(session, turn, 'failed', needsCheckText(loginLabel(session, accountId)), {
+      kind: 'needs-check',
+    })
+    finish(session, 'failed')
+  })
+}
+
+const apply = (session: Session, turn: TurnRecord, decision: SwitchDecision): void => {
+  session.log('switch.decide', decision)
+  switch (decision.action) {
+    case 'switch':
+      switchTo(session, turn, decision.to)
+      break
+    case 'wait':
+      if (isAnswered(session, turn)) {
+        // Nothing is left that would be worth waiting for.
+        endWithNote(session, turn, 'done', allLimitedNote(session, decision), ALL_LIMITED)
+      } else void replaceChild(session, turn, () => waitForReset(session, decision))
+      break
+    case 'none':
+      endWithNote(session, turn, 'failed', LIMIT_TEXTS.capReached)
+      break
+    case 'needs-check':
+      endTurn(session, 'failed')
+  }
+}

@@ -1,0 +1,102 @@
+import { spawn } from '../child/agent-child'
+import { loginLabel } from '../child/login-label'
+import { setProviderSession } from '../child/provider-session'
+import { setAccount } from '../child/start-login'
+import type { Session } from '../session'
+import type { Ladder, TurnRecord } from '../state/turn-record'
+import { RESUME_PROMPT, summaryFor } from '../texts'
+import { latestQuestion } from '../turns/attached'
+import { post } from '../turns/posting'
+import { sendAgain } from '../turns/to-child'
+import { endWithNote } from '../turns/turn-end'
+import { finish, replaceChild } from '../turns/turns'
+import { LIMIT_TEXTS, switchedText, switchNote } from './limit-texts'
+
+/** Whether the agent has said its last word, so that another one has nothing left to do. */
+export const isAnswered = (
+  { tool, steeredMsgs }: Session,
+  { answer, userText, images }: TurnRecord,
+): boolean => {
+  const asked = userText !== '' || images.length > 0
+  return steeredMsgs.size === 0 && (!asked || (answer !== null && tool === null))
+}
+
+/** Goes on with another login. */
+export const switchTo = (session: Session, turn: TurnRecord, to: string): void => {
+  void replaceChild(session, turn, () => {
+    const from = session.accountId
+    turn.switchedFrom = from
+    turn.switchCount++
+    session.deps.tables.turns.setSwitchCount(turn.id, turn.switchCount)
+    setAccount(session, to)
+    spawn(session)
+    announce(session, turn, 1)
+    if (isAnswered(session, turn)) finish(session, 'done')
+    else {
+      const note = switchNote(loginLabel(session, from), loginLabel(session, to))
+      sendAgain(session, note + turn.userText, turn.images)
+    }
+  })
+}
+
+/** Carrying on has failed as it was tried; the next way asks less of the agent's record of the conversation. */
+export const nextLadder = (session: Session, turn: TurnRecord): void => {
+  if (turn.ladder === 3) {
+    endWithNote(session, turn, 'failed', LIMIT_TEXTS.ladderFailed)
+    return
+  }
+  void replaceChild(session, turn, () => {
+    if (turn.ladder === 1) {
+      spawn(session, { fork: true })
+      announce(session, turn, 2)
+      sendAgain(session, turn.userText, turn.images)
+    } else {
+      const seed = seedOf(session, turn)
+      setProviderSession(session, null)
+      spawn(session)
+      announce(session, turn, 3)
+      sendAgain(session, seed.text, seed.images)
+    }
+  })
+}
+
+/** Begins a new agent session, since the agent program has lost the record of the old one. */
+export const recoverFresh = (session: Session, turn: TurnRecord): void => {
+  const { providerSessionId } = session
+  turn.recovered = true
+  session.log('session.transcript-gone', { providerSessionId })
+  void replaceChild(session, turn, () => {
+    const seed = seedOf(session, turn)
+    setProviderSession(session, null)
+    const fromAgy = providerSessionId?.startsWith('agy:')
+    if (fromAgy) session.setModel(null)
+    spawn(session)
+    post(session, 'system', fromAgy ? LIMIT_TEXTS.fromAgy : LIMIT_TEXTS.transcriptGone)
+    sendAgain(session, seed.text, seed.images)
+  })
+}
+
+const announce = (session: Session, turn: TurnRecord, ladder: Exclude<Ladder, 0>): void => {
+  const { key, accountId, deps } = session
+  const { switchedFrom } = turn
+  turn.ladder = ladder
+  const text = switchedText(loginLabel(session, switchedFrom), loginLabel(session, accountId), ladder)
+  post(session, 'system', text, { kind: 'switch', ladder })
+  deps.emit({
+    type: 'account.switched',
+    sessionKey: key,
+    from: switchedFrom ?? '',
+    to: accountId ?? '',
+    ladder,
+  })
+  session.log('account.switched', { from: switchedFrom, to: accountId, ladder })
+}
+
+/** What an agent is told that knows nothing of the conversation. */
+const seedOf = (session: Session, { userText, images, answer }: TurnRecord) => {
+  // Being asked to go on says nothing about the work.
+  const earlier = userText.endsWith(RESUME_PROMPT) ? latestQuestion(session) : null
+  const question = earlier ?? { text: userText, images }
+  const answered = answer ?? session.deps.tables.messages.latestAnswer(session.key) ?? ''
+  return { text: `${summaryFor(question.text, answered)}${RESUME_PROMPT}.`, images: question.images }
+}

@@ -1,0 +1,294 @@
+import { randomUUID } from 'node:crypto'
+import type { HandoffLink, ProviderId, SessionView, ThreadView } from '@pelmoria/contract'
+import type { MemoryReading } from '../../agents'
+import type { ApprovalStore } from '../../approvals'
+import type { Db, Emit } from '../../core'
+import { HANDOFF_TUNING, type HandoffTuning } from '../handoff/handoff-deps'
+import { acceptHandoff } from '../handoff/next-conversation'
+import { Session } from '../session'
+import type { SessionDeps } from '../session-deps'
+import { sessionTables } from '../tables'
+import { SESSION_TEXTS } from '../texts'
+import { threadsOf, threadTitle } from '../views/threads'
+import { ChildSlots } from './child-slots'
+import { HideSweep } from './hide-sweep'
+import { LoadedSessions } from './loaded-sessions'
+import { storedSessions } from './stored-sessions'
+
+/** Agents that began earlier than this before the start are not taken up again. */
+const RESUME_BACKGROUND_MS = 12 * 60 * 60_000
+
+export interface SessionManagerDeps
+  extends Omit<SessionDeps, 'tables' | 'onChildCount' | 'mayStart' | 'onIdle' | 'handoff'> {
+  db: Db
+  approvals: ApprovalStore
+  pcId: string
+  /** The folder of the built-in assistant. */
+  zunDir: string
+  projectDir(projectId: string): string | undefined
+  /** Whether conversations that nobody uses are archived. */
+  autoHide(): boolean
+  memory(): MemoryReading
+  /** Makes the agent program show the person's own login again. */
+  restoreDisplay?(): Promise<string>
+  /** A conversation whose threads are at work is neither archived nor handed over. */
+  threadsBusy?(key: string): boolean
+  /** Whether long conversations go on in new ones by themselves. */
+  handoffAuto(): boolean
+  handoffTuning?: Partial<HandoffTuning>
+  /** The script with which agents record a lesson, while they have it. */
+  handoffScript?(): string | null
+  /** What another service keeps for the conversation now belongs to the one that carries it on. */
+  handedOver?(from: string, to: string): void
+  /** Releases what other services hold for a conversation that goes. */
+  forgetConversation?(key: string): void
+}
+
+/** Owns the conversations: each is loaded when it is first asked for and then stays. */
+export class SessionManager {
+  /** The conversation with the built-in assistant. */
+  readonly zun: Session
+  private readonly loaded: LoadedSessions
+  private readonly stored
+  private readonly slots: ChildSlots
+  private readonly hiding: HideSweep
+  private restoring: Promise<void> = Promise.resolve()
+  /**
+   * The conversations whose latest turn had failed. It stays true of those that are not loaded, and finding it
+   * out for each one by itself would read all turns every time.
+   */
+  private failed: Set<string> | undefined
+
+  constructor(private readonly deps: SessionManagerDeps) {
+    this.stored = storedSessions(deps.db)
+    this.slots = new ChildSlots({
+      clock: deps.clock,
+      sessions: () => this.loaded.withChecks,
+      memory: deps.memory,
+      coordinated: this.stored.coordinated,
+      allEnded: () => this.restoreDisplay(),
+    })
+    const sessionDeps: SessionDeps = {
+      ...deps,
+      tables: sessionTables(deps.db),
+      onChildCount: (delta) => this.slots.onChildCount(delta),
+      mayStart: (session) => this.slots.mayStart(session),
+      onIdle: () => this.slots.freed(),
+      isThread: this.stored.coordinated,
+      handoff: {
+        auto: deps.handoffAuto,
+        threadsBusy: (key) => deps.threadsBusy?.(key) === true,
+        open: (from, note) => this.openHandoff(from, note),
+        begin: (key) => this.show(key).startHandoffTurn(),
+        recordScript: () => deps.handoffScript?.() ?? null,
+        tuning: { ...HANDOFF_TUNING, ...deps.handoffTuning },
+      },
+    }
+    this.loaded = new LoadedSessions({ ...deps, stored: this.stored, sessionDeps })
+    this.hiding = new HideSweep({
+      ...deps,
+      stored: this.stored,
+      loaded: (key) => this.loaded.present(key),
+      views: (keys) => this.views(keys),
+    })
+    this.zun = this.loaded.keep(new Session(`zun:${deps.pcId}`, 'zun', deps.zunDir, sessionDeps))
+  }
+
+  /** Every loaded conversation. */
+  get sessions(): Session[] {
+    return this.loaded.all
+  }
+
+  get liveChildren(): number {
+    return this.slots.liveChildren
+  }
+
+  hasTurn(key: string): boolean {
+    return this.loaded.present(key)?.busy === true
+  }
+
+  /** The folders of all conversations that are not archived. */
+  foldersInUse(): string[] {
+    return [...new Set([...this.stored.folders(), ...this.sessions.map(({ cwd }) => cwd)])]
+  }
+
+  /** How many conversations are at work. */
+  working(): number {
+    return this.sessions.filter((session) => session.phase !== 'idle').length
+  }
+
+  get(key: string): Session | undefined {
+    return this.loaded.get(key)
+  }
+
+  /** As `get`, for a conversation that has to be there. */
+  existing(key: string): Session {
+    const session = this.get(key)
+    if (!session) throw new Error(SESSION_TEXTS.notFound)
+    return session
+  }
+
+  create(projectId: string, { provider = 'claude' }: { provider?: ProviderId } = {}): Session {
+    return this.show(this.store(projectId, provider))
+  }
+
+  room(roomId: string, folder?: string | null): Session {
+    return this.loaded.room(roomId, folder)
+  }
+
+  check(cwd: string, emit: Emit): Session {
+    return this.loaded.check(cwd, emit)
+  }
+
+  /** The conversations of a project, the latest used first. */
+  list(projectId: string): SessionView[] {
+    return this.views(this.stored.ofProject(projectId))
+  }
+
+  /** The conversations that work for this one. */
+  threads(key: string): ThreadView[] {
+    return threadsOf(this.existing(key), (thread) => this.get(thread))
+  }
+
+  /** What tells the person outside a conversation which one it is. */
+  placeOf(key: string): { title: string | null; projectId: string | null; thread: string | null } {
+    const session = this.get(key)
+    if (!session) return { title: null, projectId: null, thread: null }
+    return { title: session.title, projectId: session.projectId, thread: threadTitle(session) }
+  }
+
+  lastActiveAt(projectId: string): number | null {
+    return this.stored.lastActiveAt(projectId)
+  }
+
+  /** The logins of the conversations that are at work or have an agent. */
+  accountsInUse(): Set<string> {
+    const used = this.loaded.withChecks.filter((session) => session.busy || session.hasChild)
+    return new Set(used.flatMap(({ accountId }) => accountId ?? []))
+  }
+
+  /** Tells the conversations that a login can be used sooner than was said, or is new. */
+  accountFreed(accountId: string): void {
+    for (const session of this.sessions) session.accountFreed(accountId)
+  }
+
+  /** Removes a project conversation with everything that was said in it. */
+  async remove(key: string): Promise<void> {
+    const session = this.get(key)
+    if (session?.kind === 'project') await this.removeSession(session)
+    this.deps.forgetConversation?.(key)
+  }
+
+  async removeProject(projectId: string): Promise<void> {
+    // Looked up anew each time, since another window may open one meanwhile.
+    const next = () => this.stored.ofProject(projectId).find((key) => this.get(key))
+    for (let key = next(); key !== undefined; key = next()) await this.remove(key)
+  }
+
+  /** Gives the assistant an empty conversation; the old one stays stored. False while it is busy. */
+  startOver(): Promise<boolean> {
+    return this.zun.startOver(`zun-old:${randomUUID()}`)
+  }
+
+  /** Takes up what the end of the application cut short. */
+  start(): void {
+    this.hiding.start()
+    const now = this.deps.clock.now()
+    const since = now - RESUME_BACKGROUND_MS
+    this.stored.endHandoffTurns(now)
+    for (const key of this.stored.cutHandoffs()) this.get(key)?.cutHandoff()
+    for (const key of this.stored.cutShort(since)) this.get(key)?.resumeAfterRestart(since)
+    for (const key of this.stored.owedStarts()) this.get(key)?.startHandoffAfterRestart()
+    for (const key of this.stored.holding()) {
+      const session = this.get(key)
+      if (session) session.restoreHeld()
+      else this.stored.dropHeld(key)
+    }
+  }
+
+  /** Ends every child; what waits for a turn stays stored for the next start. */
+  async stop(): Promise<void> {
+    this.slots.stop()
+    this.hiding.stop()
+    const ends = await Promise.allSettled(this.loaded.withChecks.map((session) => session.close()))
+    await this.restoring
+    for (const end of ends) if (end.status === 'rejected') throw end.reason
+  }
+
+  hideIdle(): string[] {
+    return this.hiding.run()
+  }
+
+  private store(projectId: string, provider: ProviderId): string {
+    const cwd = this.deps.projectDir(projectId)
+    if (cwd === undefined) throw new Error(`unknown project: ${projectId}`)
+    const key = `project:${randomUUID()}`
+    this.stored.add({ key, cwd, projectId, provider, at: this.deps.clock.now() })
+    return key
+  }
+
+  /** Loads a conversation that has just been stored, and tells of it. */
+  private show(key: string): Session {
+    const session = this.existing(key)
+    session.log('session.create', { projectId: session.projectId })
+    session.refreshView()
+    return session
+  }
+
+  private openHandoff(from: Session, note: string): HandoffLink | null {
+    if (from.projectId === null) return null
+    const { handedOver, handoffAuto, log } = this.deps
+    const next = acceptHandoff(this.store(from.projectId, 'claude'), from, note, handoffAuto())
+    log('handoff.open', next.key, { from: from.key })
+    handedOver?.(from.key, next.key)
+    return next
+  }
+
+  /** One after the other, since each rewrites the same file. */
+  private restoreDisplay(): void {
+    const { restoreDisplay, log } = this.deps
+    if (!restoreDisplay) return
+    this.restoring = this.restoring.then(restoreDisplay).then(
+      (result) => log('display.restore', null, { result }),
+      (error) => log('display.restore', null, { result: 'error', error: String(error) }),
+    )
+  }
+
+  private views(keys: string[]): SessionView[] {
+    return keys.flatMap((key) => {
+      const present = this.loaded.present(key)
+      if (present) return present.view()
+      const session = this.loaded.read(key)
+      if (!session) return []
+      this.failed ??= this.stored.lastTurnFailed()
+      session.latestTurnFailed = this.failed.has(key)
+      // Left out is what only a loaded conversation knows.
+      const { asking, background, contextTokens, ...view } = session.view()
+      return view
+    })
+  }
+
+  private async removeSession(session: Session): Promise<void> {
+    const { key } = session
+    const { approvals, emit, log } = this.deps
+    // Not awaited: an agent that no longer answers must not keep the conversation.
+    session.interrupt(false, true).catch(() => {})
+    await session.close()
+    if (!this.loaded.drop(key)) return // removed meanwhile by another call
+    for (const approval of approvals.closePending(key, 'interrupted')) {
+      emit({ type: 'approval.decided', approval })
+    }
+    this.removeAttachments(key, this.stored.remove(key))
+    log('session.remove', key, {})
+    emit({ type: 'session.removed', key })
+  }
+
+  /** The conversation is gone all the same when a file cannot be removed, as when another program holds it. */
+  private removeAttachments(key: string, ids: string[]): void {
+    try {
+      this.deps.attachments.remove(ids)
+    } catch (error) {
+      this.deps.log('attachments.remove-failed', key, { error: String(error) })
+    }
+  }
+}

@@ -1,0 +1,142 @@
+import type { ProviderId } from '@pelmoria/contract'
+import type { Db } from '../../core'
+import { newModeColumns } from '../modes/mode-columns'
+
+export interface NewProjectSession {
+  key: string
+  cwd: string
+  projectId: string
+  provider: ProviderId
+  at: number
+}
+
+/** Stored under a conversation's key. Its held messages go with its messages. */
+const OWNED_TABLES = ['messages', 'turns', 'approvals', 'subagents', 'workflows', 'session_brief']
+
+/** What the manager asks of the stored conversations as a whole, loaded or not. */
+export const storedSessions = (db: Db) => {
+  const place = db.prepare<[string], { kind: string; projectId: string | null; cwd: string }>(
+    'SELECT kind, project_id AS projectId, cwd FROM sessions WHERE key = ?',
+  )
+  const move = db.prepare<[string, string]>(
+    'UPDATE sessions SET cwd = ?, provider_session_id = NULL WHERE key = ?',
+  )
+  const folders = db
+    .prepare<[], string>(
+      'SELECT DISTINCT cwd FROM sessions WHERE archived_at IS NULL OR archived_at < updated_at',
+    )
+    .pluck()
+  const insert = db.prepare<[NewProjectSession & ReturnType<typeof newModeColumns>]>(
+    `INSERT INTO sessions
+       (key, kind, cwd, project_id, updated_at, provider, workflow_mode, code_mode, code_mode_auto)
+     VALUES (@key, 'project', @cwd, @projectId, @at, @provider, @workflowMode, @codeMode, @codeModeAuto)`,
+  )
+  const ofProject = db
+    .prepare<[string], string>(
+      `SELECT key FROM sessions WHERE project_id = ? AND kind = 'project' ORDER BY updated_at DESC, rowid DESC`,
+    )
+    .pluck()
+  const lastActiveAt = db
+    .prepare<[string], number | null>(
+      `SELECT max(updated_at) FROM sessions WHERE project_id = ? AND kind = 'project'`,
+    )
+    .pluck()
+  const cutShort = db
+    .prepare<[{ since: number }], string>(
+      `SELECT session_key FROM turns WHERE status = 'running'
+       UNION SELECT session_key FROM subagents WHERE status = 'running' AND started_at >= @since
+       UNION SELECT session_key FROM workflows WHERE status = 'running' AND started_at >= @since`,
+    )
+    .pluck()
+  const holding = db
+    .prepare<[], string>('SELECT session_key FROM held_messages GROUP BY session_key ORDER BY min(rowid)')
+    .pluck()
+  const dropHeld = db.prepare<[string]>('DELETE FROM held_messages WHERE session_key = ?')
+  // Archived until something is said again: the time of the latest message then lies after the archiving.
+  const idleSince = db.prepare<[number], { key: string; updatedAt: number }>(
+    `SELECT key, updated_at AS updatedAt FROM sessions
+     WHERE kind = 'project' AND updated_at < ? AND (archived_at IS NULL OR archived_at < updated_at)
+       AND key NOT IN (SELECT session_key FROM held_messages)
+     ORDER BY rowid`,
+  )
+  const lastTurnFailed = db
+    .prepare<[], string>(
+      `SELECT session_key FROM (SELECT session_key, status, max(started_at) FROM turns GROUP BY session_key)
+       WHERE status = 'failed'`,
+    )
+    .pluck()
+  const endHandoffTurns = db.prepare<[number]>(
+    `UPDATE turns SET status = 'interrupted', ended_at = ? WHERE status = 'running' AND (tag = 'handoff'
+       OR tag = 'handoff-start' AND session_key IN (SELECT key FROM sessions WHERE handoff_note IS NOT NULL))`,
+  )
+  const cutHandoffs = db.prepare<[], string>(`SELECT from_key FROM handoffs WHERE status = 'writing'`).pluck()
+  const owedStarts = db
+    .prepare<[], string>('SELECT key FROM sessions WHERE handoff_autostart = 1 AND handoff_note IS NOT NULL')
+    .pluck()
+  const archive = db.prepare<[number, string]>('UPDATE sessions SET archived_at = ? WHERE key = ?')
+  const coordinated = db
+    .prepare<[string], number>(
+      `SELECT 1 FROM coordinator_threads
+       WHERE session_key = ? AND coordinator IS NOT NULL AND removed_at IS NULL`,
+    )
+    .pluck()
+  const attachments = db
+    .prepare<[{ key: string }], string>(
+      `SELECT json_extract(value, '$.id') FROM messages, json_each(meta, '$.images') WHERE session_key = @key
+       UNION SELECT json_extract(value, '$.id') FROM messages, json_each(meta, '$.files') WHERE session_key = @key`,
+    )
+    .pluck()
+  const removeRows = [
+    ...OWNED_TABLES.map((table) => db.prepare<[string]>(`DELETE FROM ${table} WHERE session_key = ?`)),
+    db.prepare<[string]>('DELETE FROM handoffs WHERE from_key = ?'),
+    db.prepare<[string]>('UPDATE handoffs SET to_key = NULL WHERE to_key = ?'),
+    db.prepare<[string]>('DELETE FROM sessions WHERE key = ?'),
+  ]
+
+  return {
+    place: (key: string) => place.get(key),
+    /** The agent's record belongs to the folder in which it worked. */
+    move: (key: string, cwd: string): void => {
+      move.run(cwd, key)
+    },
+    /** Those of all conversations that are not archived. */
+    folders: (): string[] => folders.all(),
+    add: (session: NewProjectSession): void => {
+      // Only Claude has the modes that decide themselves.
+      insert.run({ ...session, ...newModeColumns(session.provider === 'claude' ? 'auto' : 'off') })
+    },
+    /** Newest first. */
+    ofProject: (projectId: string): string[] => ofProject.all(projectId),
+    lastActiveAt: (projectId: string): number | null => lastActiveAt.get(projectId) ?? null,
+    lastTurnFailed: (): Set<string> => new Set(lastTurnFailed.all()),
+    /** Those whose turn was running when the application ended, or whose agents were and began since then. */
+    cutShort: (since: number): string[] => cutShort.all({ since }),
+    /** Those with messages that wait for a turn, the longest waiting first. */
+    holding: (): string[] => holding.all(),
+    dropHeld: (key: string): void => {
+      dropHeld.run(key)
+    },
+    /** Ends the turns of handoffs that the end of the application cut and that are not carried on like others. */
+    endHandoffTurns: (at: number): void => {
+      endHandoffTurns.run(at)
+    },
+    /** Those whose agent was writing a handoff note. */
+    cutHandoffs: (): string[] => cutHandoffs.all(),
+    /** Those whose agent has yet to begin by itself with the note of an earlier one. */
+    owedStarts: (): string[] => owedStarts.all(),
+    idleSince: (cutoff: number) => idleSince.all(cutoff),
+    archive: (key: string, at: number): void => {
+      archive.run(at, key)
+    },
+    /** A coordinator gives the conversation its work. */
+    coordinated: (key: string): boolean => coordinated.get(key) !== undefined,
+    /** Removes the conversation and gives the ids of what was attached to its messages. */
+    remove: db.transaction((key: string): string[] => {
+      const attached = attachments.all({ key })
+      for (const statement of removeRows) statement.run(key)
+      return attached
+    }),
+  }
+}
+
+export type StoredSessions = ReturnType<typeof storedSessions>

@@ -1,0 +1,37 @@
+import type { ProviderId } from '@pelmoria/contract'
+import { PROVIDER_COPY } from '../../agents'
+import type { Session } from '../session'
+import { codeFromColumns, newModeColumns, workflowFromColumn } from './mode-columns'
+
+/** An agent has begun to work here, or is about to, and what it begins with cannot be changed under it. */
+export const hasBegun = ({ hasChild, providerSessionId, judging }: Session): boolean =>
+  hasChild || providerSessionId !== null || judging !== null
+
+/** Chooses the AI that will run the conversation. Its modes begin as they would in a new one. */
+export const setProvider = (session: Session, id: ProviderId): void => {
+  const { key, kind, providerId: from } = session
+  if (kind !== 'project' || session.isThread) throw new Error(PROVIDER_COPY.notHere)
+  if (id === from) return
+  if (hasBegun(session)) throw new Error(PROVIDER_COPY.locked)
+
+  const modes = newModeColumns(id === 'claude' ? 'auto' : 'off')
+  session.deps.tables.sessions.setProvider(key, id, modes)
+  session.providerId = id
+  session.workflowSetting = workflowFromColumn(modes.workflowMode)
+  session.workflowAutoOn = false
+  session.code = codeFromColumns(modes.codeMode, modes.codeModeAuto)
+  session.codeModeActive = null
+  session.log('session.provider', { from, to: id })
+  session.refreshView()
+}
+
+/** Chooses the model for every message from now on; null leaves it to the agent. Only Gemini offers a choice. */
+export const setModel = (session: Session, model: string | null): void => {
+  if (session.providerId !== 'gemini') throw new Error(PROVIDER_COPY.notHere)
+  if (model === session.providerModel) return
+  session.deps.tables.sessions.setModel(session.key, model)
+  session.providerModel = model
+  session.child?.setModel?.(model)
+  session.log('session.model', { model })
+  session.refreshView()
+}

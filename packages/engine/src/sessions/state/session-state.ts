@@ -1,0 +1,229 @@
+import type {
+  ChatMessage,
+  ConversationKind,
+  ModeSetting,
+  Phase,
+  ProviderId,
+  TodoItem,
+} from '@pelmoria/contract'
+import type { AgentHandle } from '../../agents'
+import { callerOrigin, type TurnOrigin } from '../../approvals'
+import type { Timer } from '../../core'
+import type { AppTools } from '../app-views'
+import type { Connections } from '../child/connections'
+import type { NoteTurn } from '../handoff/note-turn'
+import { type CodeMode, codeFromColumns, newModeColumns, workflowFromColumn } from '../modes/mode-columns'
+import type { SessionDeps } from '../session-deps'
+import type { Handoff, SessionRow } from '../tables'
+import type { HeldMessage, LimitWait, PendingNote, TurnEnd, TurnRecord } from './turn-record'
+
+/** Everything that a conversation knows, and what others ask about it. */
+export class SessionState {
+  // Copies of the stored row.
+  readonly projectId: string | null
+  /** The login in use; null for the person's own. */
+  accountId: string | null
+  providerId: ProviderId
+  providerModel: string | null
+  workflowSetting: ModeSetting
+  code: CodeMode
+  betaOn: boolean
+  workflowAutoOn: boolean
+  codeModeActive: boolean | null
+  /** The agent program's own id of this conversation, to carry it on. */
+  providerSessionId: string | null
+  title: string | null
+  updatedAt: number
+  archivedAt: number | null
+
+  /** A room conversation that works in a linked project folder. */
+  checkout = false
+  /** Set for good when the conversation is closed: nothing starts any more. */
+  closed = false
+
+  phase: Phase = 'idle'
+  turn: TurnRecord | null = null
+  /** The tool that the agent uses right now. */
+  tool: string | null = null
+  /** Origin and tag of the latest turn. */
+  lastNetwork: TurnOrigin = false
+  lastTag: string | null = null
+  /** Messages that wait for their turn, the next one first. */
+  heldTexts: HeldMessage[] = []
+  /** A start waits until one more agent may run. */
+  waitingSlot = false
+  limitWait: LimitWait | null = null
+  /** The first message is being judged for the code mode, and no agent runs yet. */
+  judging: { timer: Timer } | null = null
+  pendingNote: PendingNote | null = null
+  /** Messages shown as waiting, by their id. */
+  readonly queued = new Map<string, ChatMessage>()
+  /** Messages put into the running turn and not yet taken up, by the agent's ids of them. */
+  readonly steeredMsgs = new Map<string, HeldMessage>()
+  /** Tags that the person put on messages without a turn yet. */
+  readonly ownerTags = new Map<string, string[]>()
+  readonly turnEndListeners = new Set<(end: TurnEnd) => void>()
+  /** How the conversation went on in a new one; null while it has not come to that. */
+  handoff: Handoff | null
+  /** It is about to, unless somebody has something to say here. */
+  handoffDue: { at: number; timer: Timer } | null = null
+  noteTurn: NoteTurn | null = null
+  /** The note of the conversation that this one carries on, until the agent has it. */
+  handoffSeed: string | null
+  /** The agent has to begin by itself with that note. */
+  handoffStartOwed: boolean
+  quietTimer: Timer | null = null
+  idleTimer: Timer | null = null
+
+  child: AgentHandle | null = null
+  /** Settles when every child that was let go has ended. */
+  leaving: Promise<unknown> = Promise.resolve()
+  /** The child makes room for another one, which keeps its place. */
+  switching = false
+  /** Kept after the child's end, since its work is stored under it. */
+  childId: string | null = null
+  /** Grows whenever a child starts or is let go, so that nothing from an earlier one counts. */
+  gen = 0
+  initialized = false
+  /** The latest child that was asked to carry on cut work, by its `gen`. */
+  askedToGoOn: number | null = null
+  /** The child was started with the app's tools. */
+  childAppTools = true
+  /** The child has named a message that it answered, so a result without names is about something else. */
+  echoesSends = false
+  slashCommands: string[] = []
+  connections: Connections | null = null
+  appTools: AppTools | null = null
+  initAt: number | null = null
+  connectionsTimer: Timer | null = null
+
+  /** The child's background tasks, whether it works outside turns, and whether it still has to report. */
+  background: string[] = []
+  cliRunning = false
+  reportDue = false
+  /** When any of these last changed. */
+  ownWorkAt = 0
+  /** When the child last finished something that it had begun by itself. */
+  ownTurnEndedAt = 0
+  readonly networkAgents = new Map<string, TurnOrigin>()
+  readonly liveNetworkAgents = new Set<string>()
+  readonly knownAgents = new Set<string>()
+  readonly startedWorkflows = new Set<string>()
+
+  /** Absolute paths that the agent wrote inside the folder. */
+  createdFiles: string[] = []
+  /** Names of the tools that the latest turns used. */
+  readonly turnTools = new Map<string, string[]>()
+  /** Null until first read. */
+  todoList: TodoItem[] | null = null
+  /** Done once every reading of the list so far has ended. */
+  todosRead: Promise<void> = Promise.resolve()
+  contextTokens: number | null = null
+  /** Time of the first message, once known. */
+  started: number | null = null
+  /** Whether the latest turn failed, once known. */
+  latestTurnFailed: boolean | null = null
+
+  constructor(
+    readonly key: string,
+    readonly kind: ConversationKind,
+    readonly cwd: string,
+    readonly deps: SessionDeps,
+  ) {
+    const row = this.storedRow()
+    this.projectId = row.project_id
+    this.accountId = row.account_id
+    this.providerId = row.provider
+    this.providerModel = row.provider_model
+    this.workflowSetting = workflowFromColumn(row.workflow_mode)
+    this.workflowAutoOn = row.workflow_auto_on === 1
+    this.code = codeFromColumns(row.code_mode, row.code_mode_auto)
+    this.codeModeActive = row.code_mode_active === null ? null : row.code_mode_active === 1
+    this.betaOn = row.beta === 1
+    this.providerSessionId = row.provider_session_id
+    this.title = row.title
+    this.updatedAt = row.updated_at ?? 0
+    this.archivedAt = row.archived_at
+    this.handoff = kind === 'project' ? deps.tables.handoffs.get(key) : null
+    this.handoffSeed = row.handoff_note
+    this.handoffStartOwed = row.handoff_autostart === 1
+  }
+
+  private storedRow(): SessionRow {
+    const { sessions } = this.deps.tables
+    const { key, kind, cwd } = this
+    const modes = newModeColumns(kind === 'project' ? 'auto' : 'off')
+    return sessions.get(key) ?? sessions.add({ key, kind, cwd, ...modes })
+  }
+
+  get busy(): boolean {
+    return this.turn !== null
+  }
+
+  get busyNow(): boolean {
+    return this.phase !== 'idle' || this.backgroundTasks > 0
+  }
+
+  get held(): number {
+    return this.heldTexts.length
+  }
+
+  get waiting(): boolean {
+    return this.waitingSlot || this.limitWait?.timer === null
+  }
+
+  get hasChild(): boolean {
+    return this.child !== null
+  }
+
+  /** Counts as one of the agents that run at once. */
+  get hasPlace(): boolean {
+    return this.hasChild || this.switching || this.judging !== null
+  }
+
+  /** Its agent ends when nobody uses it, and makes room for those of others. */
+  get sharesPlaces(): boolean {
+    return this.kind === 'project' || this.kind === 'room'
+  }
+
+  get isThread(): boolean {
+    return this.deps.isThread?.(this.key) === true
+  }
+
+  /** The login folder of its agents. */
+  get accountDir(): string {
+    const { accountId, deps } = this
+    return accountId === null ? deps.ownAccountDir : deps.accounts.dirOf(accountId)
+  }
+
+  /** The id of the child while it lives. */
+  get liveChild(): string | null {
+    return this.child && this.childId
+  }
+
+  /** How much the agent does on its own, outside turns. */
+  get backgroundTasks(): number {
+    if (this.background.length > 0) return this.background.length
+    return !this.turn && (this.cliRunning || this.reportDue) ? 1 : 0
+  }
+
+  /** Whom the conversation acts for now, its agents at work included. */
+  get origin(): TurnOrigin {
+    return callerOrigin(this)
+  }
+
+  /** Work that nobody watches runs or waits here. */
+  get unattendedPending(): boolean {
+    return (
+      this.turn?.network === 'unattended' || this.heldTexts.some(({ network }) => network === 'unattended')
+    )
+  }
+
+  hasTag(tag: string): boolean {
+    return this.turn?.tag === tag || this.heldTexts.some((held) => held.tag === tag)
+  }
+
+  isHeld(msgId: string): boolean {
+    return this.heldTexts.some((held) => held.msgId === msgId)
+  }
+}

@@ -1,0 +1,67 @@
+import { stricter } from '../../approvals'
+import type { Session } from '../session'
+import { RESTART_NOTE, RESUME_PROMPT, summaryFor } from '../texts'
+import { latestQuestion } from './attached'
+import { send } from './send'
+import { drain } from './turns'
+import { resumeTag, sharedTag } from './work-tag'
+
+/**
+ * Carries on the work that the end of the application cut off: running turns, and sub-agents and workflows that
+ * started at or after `since`. The agent gets one short message and knows the rest from its own record.
+ */
+export const resumeAfterRestart = (session: Session, since: number): boolean => {
+  const { key, deps, providerSessionId } = session
+  const { turns, background } = deps.tables
+  const now = deps.clock.now()
+  turns.endUntaken(key, now)
+  const cut = turns.running(key)
+  const launched = background.runningSince(key, since)
+  if (cut.length === 0 && launched.length === 0) return false
+
+  // It acts for the least trusted of all who had a part in it.
+  const [first] = launched
+  const origins = [...cut.map(({ network }) => network), ...(first ? turns.originsSince(key, first.at) : [])]
+  const tag = sharedTag([...cut.slice(0, 1), ...launched].map((work) => work.tag))
+  session.log('session.resume-after-restart', { providerSessionId, background: launched.length })
+
+  const earlier = providerSessionId === null ? whatItWasAbout(session) : null
+  // First the new turn, then the end of the cut ones: killed in between, the work is still known to be cut.
+  send(session, RESUME_PROMPT, {
+    tag: resumeTag(session, tag),
+    network: origins.reduce(stricter, false),
+    aiNote: RESTART_NOTE + (earlier?.text ?? ''),
+    earlierImages: earlier?.images,
+    resume: true,
+  })
+  for (const { id } of cut) turns.end(id, 'interrupted', now)
+  if (background.stopSince(key, since, now)) session.refreshView()
+  return true
+}
+
+/** For an agent that has no record of the conversation. */
+const whatItWasAbout = (session: Session) => {
+  const question = latestQuestion(session)
+  const answer = session.deps.tables.messages.latestAnswer(session.key) ?? ''
+  return question && { text: summaryFor(question.text, answer), images: question.images }
+}
+
+/** Brings back the messages that no agent had taken up. */
+export const restoreHeld = (session: Session): void => {
+  const { key, deps, heldTexts, ownerTags, queued } = session
+  const { held, messages } = deps.tables
+  let count = 0
+  for (const { msgId, text, tags } of held.all(key)) {
+    const message = messages.get(key, msgId)
+    if (!message || session.isHeld(msgId) || session.turn?.id === msgId) continue
+    if (tags.length > 0) ownerTags.set(msgId, tags)
+    queued.set(msgId, message)
+    const images = message.meta?.images ?? []
+    heldTexts.push({ msgId, text, images, tag: null, network: false, sticky: false, resume: false })
+    count++
+  }
+  if (count === 0) return
+  session.log('session.held-restored', { count })
+  session.emitPhase()
+  drain(session)
+}

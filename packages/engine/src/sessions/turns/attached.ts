@@ -1,0 +1,55 @@
+import type { FileInput, ImageInput, ImageRef, MessageMeta } from '@pelmoria/contract'
+import { filesNote, type StoredFile } from '../../attachments'
+import type { Session } from '../session'
+import { RESUME_PROMPT } from '../texts'
+
+/** What a sender attaches to a message. */
+export interface Attaching {
+  images?: readonly ImageInput[]
+  files?: readonly FileInput[]
+  /** Files that are stored already. */
+  uploaded?: readonly StoredFile[]
+}
+
+interface Attached {
+  images: ImageRef[]
+  files: StoredFile[]
+}
+
+export const storeAttached = (
+  { deps: { attachments } }: Session,
+  { images = [], files = [], uploaded = [] }: Attaching,
+): Attached => ({
+  images: images.map((image) => attachments.save(image)),
+  files: [...files.map((file) => attachments.saveFile(file)), ...uploaded],
+})
+
+/** The meta of a message, with what is attached to it. */
+export const withAttached = (
+  meta: MessageMeta | undefined,
+  { images, files }: Attached,
+): MessageMeta | undefined =>
+  images.length + files.length === 0
+    ? meta
+    : {
+        ...meta,
+        ...(images.length > 0 && { images }),
+        ...(files.length > 0 && { files: files.map(({ ref }) => ref) }),
+      }
+
+/** Pictures are read when an agent gets them, however long their message has waited. */
+export const readImages = ({ deps }: Session, images: readonly ImageRef[]): ImageInput[] =>
+  images.flatMap(({ id }) => deps.attachments.read(id) ?? []) // The person may have cleared them away.
+
+/** What an agent was last asked, for another one that knows nothing of it; null when that was only to go on. */
+export const latestQuestion = ({
+  key,
+  deps,
+}: Session): { text: string; images: readonly ImageRef[] } | null => {
+  const { tables, attachments } = deps
+  const question = tables.messages.latestQuestion(key, RESUME_PROMPT)
+  if (!question) return null
+  const { images = [], files = [] } = question.meta ?? {}
+  const note = filesNote(files.map((ref) => ({ ref, path: attachments.pathOf(ref) })))
+  return { text: question.text + note, images }
+}

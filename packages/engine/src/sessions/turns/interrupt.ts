@@ -1,0 +1,134 @@
+import { answerOf } from '../answer-of'
+import { stopChild } from '../child/agent-child'
+import { guarded } from '../guarded'
+import { endLimitWait } from '../limits/limit-wait'
+import { endJudging } from '../modes/first-message-judge'
+import type { Session } from '../session'
+import type { TurnEnd, TurnRecord } from '../state/turn-record'
+import { RESUME_PROMPT } from '../texts'
+import { forgetHeld, holdAgain } from './held-messages'
+import { finish } from './turns'
+
+/**
+ * The stop button. It stops the running turn; without one the agent's own work; without that it gives up the
+ * held messages. With `takeBack` the texts that the agent has not worked on yet leave the conversation and are
+ * the answer.
+ */
+export const interrupt = async (
+  session: Session,
+  takeBack: boolean,
+  removing: boolean,
+): Promise<string[]> => {
+  if (takeBack) await withdrawUnread(session)
+  if (session.closed) return []
+  const taken = takeBack ? takeBackUntouched(session) : []
+  const { turn, check } = session
+  if (turn) {
+    turn.interrupted = true
+    noteStopped(session, turn)
+    session.log('turn.interrupt', {})
+    check.closeApprovals()
+    if ((session.limitWait || session.judging) && !removing) {
+      endLimitWait(session)
+      endJudging(session)
+      finish(session, 'interrupted')
+      if (!session.child) session.deps.onIdle()
+    } else await stopChild(session)
+  } else if (!removing && session.child && (session.phase !== 'idle' || session.cliRunning)) {
+    session.log('turn.interrupt', { own: true })
+    check.closeApprovals()
+    await stopChild(session)
+  } else if (session.held > 0 || session.waitingSlot || session.pendingNote) dropWaiting(session)
+  return taken
+}
+
+/** What the person has stopped is not taken up again, even if the application ends before the agent has. */
+const noteStopped = ({ deps: { tables, clock } }: Session, { id }: TurnRecord): void =>
+  tables.atomically(() => {
+    tables.held.remove(id)
+    tables.turns.end(id, 'interrupted', clock.now())
+  })
+
+/** Gets back from the agent what it has not read yet of the messages for the running turn. */
+const withdrawUnread = async (session: Session): Promise<void> => {
+  const { child, steeredMsgs, deps } = session
+  // The latest first, since each goes to the front of the line.
+  const latestFirst = [...steeredMsgs].reverse()
+  await Promise.all(
+    latestFirst.map(async ([id, message]) => {
+      if (!(await answerOf(deps.clock, child?.withdraw?.(id)))) return
+      holdAgain(session, id)
+      // The turn may have ended meanwhile; then the message has begun one of its own, and lost it just now.
+      const known = session.isHeld(message.msgId) || session.turn?.id === message.msgId
+      if (!known) session.heldTexts.unshift(message)
+    }),
+  )
+}
+
+/** Gives up every held message but the sticky ones, which belong to senders that count on them. */
+const dropWaiting = (session: Session): void => {
+  const dropped = session.heldTexts.filter(({ sticky }) => !sticky)
+  session.heldTexts = session.heldTexts.filter(({ sticky }) => sticky)
+  for (const held of dropped) forgetHeld(session, held)
+  session.pendingNote = null
+  session.waitingSlot &&= session.held > 0
+  session.log('turn.interrupt', { held: true })
+  session.emitPhase()
+  session.refreshView()
+  // Whoever gave tagged work learns that it will not run.
+  for (const { tag, msgId, network } of dropped) {
+    if (tag === null) continue
+    const end: TurnEnd = { tag, status: 'interrupted', answer: null, turnId: msgId, network }
+    guarded(session, 'turn-end', () => session.deps.turnEnded?.(session, end))
+  }
+}
+
+const takeBackUntouched = (session: Session): string[] => {
+  const taken: string[] = []
+  const takeBack = (msgId: string): boolean => {
+    const text = takeBackMsg(session, msgId)
+    if (text !== null) taken.push(text)
+    return text !== null
+  }
+  const { turn } = session
+  if (turn && !turn.interrupted && isUntouched(session, turn)) turn.takenBack = takeBack(turn.id)
+  session.heldTexts = session.heldTexts.filter(
+    ({ msgId, network, tag }) => network !== false || tag !== null || !takeBack(msgId),
+  )
+  if (taken.length > 0) {
+    session.log('turn.take-back', { count: taken.length })
+    session.emitPhase()
+  }
+  return taken
+}
+
+/** The agent has shown nothing yet, and the turn is the person's own. */
+const isUntouched = (session: Session, turn: TurnRecord): boolean =>
+  turn.answer === null &&
+  turn.posted === null &&
+  turn.steps.length === 0 &&
+  !turn.steered &&
+  turn.ladder === 0 &&
+  !session.switching &&
+  !session.limitWait &&
+  turn.network === false &&
+  turn.tag === null &&
+  session.tool === null
+
+/** Deletes a plain message of the person and gives its text; null when it has to stay. */
+const takeBackMsg = (session: Session, msgId: string): string | null => {
+  const { key, kind, deps, queued } = session
+  const { messages, sessions } = deps.tables
+  const message = messages.get(key, msgId)
+  if (message?.role !== 'user' || message.meta || message.text === RESUME_PROMPT) return null
+  messages.remove(msgId)
+  queued.delete(msgId)
+  session.started = null
+  deps.emit({ type: 'message.removed', sessionKey: key, id: msgId })
+  if (kind === 'project' && session.title !== null && !messages.anyFromUser(key)) {
+    session.title = null
+    sessions.setTitle(key, null)
+    session.refreshView()
+  }
+  return message.text
+}

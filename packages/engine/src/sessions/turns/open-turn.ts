@@ -1,0 +1,42 @@
+import type { Session } from '../session'
+import type { HeldMessage, TurnRecord } from '../state/turn-record'
+
+export const openTurn = (
+  session: Session,
+  { msgId, text, images, tag, network }: HeldMessage,
+): TurnRecord => {
+  const { key, deps, ownerTags } = session
+  const at = deps.clock.now()
+  const turn: TurnRecord = {
+    id: msgId,
+    tag,
+    at,
+    network,
+    tagged: ownerTags.get(msgId) ?? [],
+    userText: text,
+    images,
+    startedBy: null,
+    interrupted: false,
+    steered: false,
+    takenBack: false,
+    carriesHandoff: false,
+    quietPosted: false,
+    answer: null,
+    posted: null,
+    steps: [],
+    sent: new Set(),
+    switchCount: 0,
+    switchedFrom: null,
+    ladder: 0,
+    rejected: null,
+    recovered: false,
+  }
+  ownerTags.delete(msgId)
+  session.turn = turn
+  session.lastNetwork = network
+  session.lastTag = tag
+  session.latestTurnFailed = false
+  deps.tables.turns.begin(key, turn, at)
+  session.log('turn.begin', { turnId: turn.id })
+  return turn
+}

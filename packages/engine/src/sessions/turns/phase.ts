@@ -1,0 +1,29 @@
+import type { Phase } from '@pelmoria/contract'
+import { armIdle } from '../child/idle-close'
+import type { Session } from '../session'
+
+export const setPhase = (session: Session, phase: Phase): void => {
+  if (session.phase === phase) return
+  session.phase = phase
+  session.log('phase', { phase, held: session.held })
+  session.emitPhase()
+  session.refreshView()
+  if (phase === 'idle') armIdle(session)
+}
+
+/** Notes what the agent does on its own, outside turns. */
+export const setOwnWork = (session: Session, ids: string[], running: boolean, reportDue: boolean): void => {
+  const before = session.backgroundTasks
+  const sameTasks =
+    ids.length === session.background.length && ids.every((id, place) => id === session.background[place])
+  session.background = ids
+  session.cliRunning = running
+  session.reportDue = reportDue
+  const now = session.backgroundTasks
+  if (!sameTasks || now !== before) session.ownWorkAt = session.deps.clock.now()
+  if (now === before) return
+  session.log('own-work', { tasks: ids.length, running })
+  session.emitPhase()
+  session.refreshView()
+  if (now === 0 && !session.turn && session.phase === 'idle') armIdle(session)
+}

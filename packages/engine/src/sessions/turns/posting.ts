@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto'
+import type { ChatMessage, MessageMeta } from '@pelmoria/contract'
+import type { Session } from '../session'
+import { titleFromMessage } from './titles'
+
+export const newMessage = (
+  session: Session,
+  role: ChatMessage['role'],
+  text: string,
+  meta?: MessageMeta,
+): ChatMessage => ({
+  id: randomUUID(),
+  role,
+  text,
+  ts: session.deps.clock.now(),
+  ...(meta && { meta }),
+})
+
+/** Stores a message; the person's first one names a project conversation. */
+export const storeMessage = (session: Session, message: ChatMessage): void => {
+  const { key, kind, deps } = session
+  if (kind === 'project' && message.role === 'user') session.title ??= titleFromMessage(message)
+  session.updatedAt = message.ts
+  deps.tables.messages.add(key, message)
+  deps.tables.sessions.touch(key, message.ts, session.title)
+}
+
+/** Shows a stored message; `queued` while the agent has not taken it up. */
+export const showMessage = (session: Session, message: ChatMessage, queued = false): void => {
+  const { key, kind, deps } = session
+  if (queued) session.queued.set(message.id, message)
+  deps.emit({ type: 'message', sessionKey: key, message: queued ? asQueued(message) : message })
+  if (message.role === 'user') session.refreshView()
+  if (message.role === 'assistant' && kind === 'project' && !session.turn) deps.saidOutsideTurn?.(key)
+}
+
+export const asQueued = (message: ChatMessage): ChatMessage => ({
+  ...message,
+  meta: { ...message.meta, queued: true },
+})
+
+export const post = (
+  session: Session,
+  role: ChatMessage['role'],
+  text: string,
+  meta?: MessageMeta,
+): ChatMessage => {
+  const message = newMessage(session, role, text, meta)
+  storeMessage(session, message)
+  showMessage(session, message)
+  return message
+}

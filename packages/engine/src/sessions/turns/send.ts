@@ -1,0 +1,93 @@
+import type { ImageRef, MessageMeta } from '@pelmoria/contract'
+import { stricter, type TurnOrigin } from '../../approvals'
+import { filesNote } from '../../attachments'
+import { meetMessage } from '../handoff/owed-start'
+import type { Session } from '../session'
+import type { HeldMessage, TurnRecord } from '../state/turn-record'
+import { SESSION_TEXTS } from '../texts'
+import { type Attaching, storeAttached, withAttached } from './attached'
+import { keepHeld } from './held-messages'
+import { newMessage, showMessage, storeMessage } from './posting'
+import { armQuiet } from './quiet-note'
+import { steerInto } from './to-child'
+import { begin } from './turns'
+
+export interface SendOptions extends Attaching {
+  meta?: MessageMeta
+  /** Names the work that the message belongs to; the person's own messages have none. */
+  tag?: string | null
+  /** The person wants the agent to see it while it works. */
+  now?: boolean
+  /** Tags that the person put on the message. */
+  projects?: string[]
+  /** Put before the text, for the agent only. */
+  aiNote?: string
+  /** Whom the message acts for; the person at this PC when absent. */
+  network?: TurnOrigin
+  /** A message from the team network that the person sent from another machine of theirs. */
+  ownNetwork?: boolean
+  sticky?: boolean
+  resume?: boolean
+  /** Pictures of an earlier message that the agent has to see with this one. */
+  earlierImages?: readonly ImageRef[]
+}
+
+/** Stores a message and gives it to the agent: at once, into the running turn, or when its turn comes. */
+export const send = (session: Session, text: string, options: SendOptions = {}): string => {
+  const { meta, tag = null, projects = [], aiNote = '', earlierImages = [] } = options
+  if (session.closed) throw new Error(SESSION_TEXTS.notFound)
+  const about = { tag, network: originOf(options), resume: options.resume === true }
+  meetMessage(session, about)
+
+  const steered = options.now ? steerable(session) : null
+  const waits = session.turn !== null || session.phase !== 'idle' || session.waitingSlot
+  const attached = storeAttached(session, options)
+  const message = newMessage(session, 'user', text, withAttached(meta, attached))
+  const held: HeldMessage = {
+    msgId: message.id,
+    text: aiNote + (session.deps.forAi?.(text, session) ?? text) + filesNote(attached.files),
+    images: [...earlierImages, ...attached.images],
+    sticky: options.sticky === true,
+    ...about,
+  }
+  if (tag === null && projects.length > 0) session.ownerTags.set(message.id, projects)
+  session.deps.tables.atomically(() => {
+    storeMessage(session, message)
+    keepHeld(session, held)
+  })
+  showMessage(session, message, waits)
+
+  if (steered) steer(session, steered, held)
+  else if (waits) {
+    session.heldTexts.push(held)
+    session.emitPhase()
+  } else begin(session, held)
+  return message.id
+}
+
+/** What comes from the team network never acts for the person at this PC, whatever its sender says. */
+const originOf = ({ meta, network = false, ownNetwork }: SendOptions): TurnOrigin =>
+  meta?.kind === 'network' ? stricter(ownNetwork ? 'own' : true, network) : network
+
+/** The running turn when its agent can take a further message now. */
+const steerable = (session: Session): TurnRecord | null => {
+  const { turn, child } = session
+  const takes = turn && child && !turn.interrupted && turn.tag !== 'handoff' && !session.lacks('steer')
+  return takes ? turn : null
+}
+
+const steer = (session: Session, turn: TurnRecord, held: HeldMessage): void => {
+  turn.steered = true
+  turn.tagged.push(...(session.ownerTags.get(held.msgId) ?? []))
+  turn.network = stricter(turn.network, held.network)
+  session.log('turn.steer', { turnId: turn.id })
+  steerInto(session, held)
+  armQuiet(session)
+}
+
+/** Takes a message from the team network. */
+export const receive = (session: Session, text: string, from: string, own = false): string => {
+  if (session.lacks('teamMessages')) throw new Error(SESSION_TEXTS.noTeamMessages)
+  session.log('network.received', { from, own })
+  return send(session, text, { meta: { kind: 'network', from }, ownNetwork: own })
+}

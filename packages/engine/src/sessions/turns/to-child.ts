@@ -1,0 +1,38 @@
+import type { ImageRef } from '@pelmoria/contract'
+import type { Session } from '../session'
+import type { HeldMessage } from '../state/turn-record'
+import { RESUME_PROMPT } from '../texts'
+import { readImages } from './attached'
+import { armQuiet } from './quiet-note'
+
+/**
+ * Gives the running turn's agent a message; the answer is the agent's own id of it. What is just the stored message
+ * `msgId` does not reach the agent twice, even if nobody learned that it has read it.
+ */
+export const toChild = (
+  session: Session,
+  text: string,
+  images: readonly ImageRef[],
+  msgId?: string,
+): string => {
+  const { child, turn } = session
+  if (!child) throw new Error('the conversation has no agent')
+  const sentId = child.send(text, readImages(session, images), msgId)
+  turn?.sent.add(sentId)
+  if (text.endsWith(RESUME_PROMPT)) session.askedToGoOn = session.gen
+  return sentId
+}
+
+/** Puts a further message into the running turn. */
+export const steerInto = (session: Session, held: HeldMessage): void => {
+  session.steeredMsgs.set(toChild(session, held.text, held.images, held.msgId), held)
+}
+
+/** Gives a message to an agent that takes over, and then what was put into the turn and never taken up. */
+export const sendAgain = (session: Session, text: string, images: readonly ImageRef[]): void => {
+  const steered = [...session.steeredMsgs.values()]
+  session.steeredMsgs.clear()
+  toChild(session, text, images)
+  for (const held of steered) steerInto(session, held)
+  armQuiet(session)
+}

@@ -1,0 +1,101 @@
+import type { ChatMessage, EndedTurnStatus, MessageMeta } from '@pelmoria/contract'
+import { guarded } from '../guarded'
+import { noteDelivered } from '../handoff/seed'
+import { readCodeMode } from '../modes/code-mode'
+import type { Session } from '../session'
+import type { TurnEnd, TurnRecord } from '../state/turn-record'
+import { SESSION_TEXTS } from '../texts'
+import { holdSteered, takenUp, unqueue } from './held-messages'
+import { openTurn } from './open-turn'
+import { newMessage, post, showMessage, storeMessage } from './posting'
+import { armQuiet, clearQuiet } from './quiet-note'
+
+/** Ends the running turn with its answer. The agent may still be at work, so the phase stays. */
+export const endTurn = (session: Session, status: EndedTurnStatus): void => {
+  const { turn, key, deps } = session
+  if (!turn) return
+  const { turns, held, atomically } = deps.tables
+  if (!session.child) holdSteered(session)
+  const answer = turn.takenBack ? null : (turn.answer ?? turn.posted)
+  const last = lastMessage(session, turn, status)
+  atomically(() => {
+    if (last) storeMessage(session, last)
+    held.remove(turn.id)
+    turns.end(turn.id, status, deps.clock.now())
+    noteDelivered(session)
+  })
+  if (last) showMessage(session, last)
+  // Whoever does not name what they take up has had everything by now.
+  if (!session.echoesSends) takenUp(session, turn.sent)
+
+  session.turn = null
+  session.tool = null
+  session.latestTurnFailed = status === 'failed'
+  clearQuiet(session)
+  if (status === 'failed') session.refreshView()
+  session.log('turn.end', { turnId: turn.id, status })
+  void readCodeMode(session)
+  deps.emit({ type: 'turn.ended', sessionKey: key, status })
+  tellTurnEnd(session, { tag: turn.tag, status, answer, turnId: turn.id, network: turn.network })
+  goOnWithSteered(session)
+}
+
+const lastMessage = (session: Session, turn: TurnRecord, status: EndedTurnStatus): ChatMessage | null => {
+  if (turn.takenBack) return null
+  if (turn.answer !== null) return newMessage(session, 'assistant', turn.answer, takeSteps(turn))
+  if (status === 'done' && turn.posted === null) {
+    return newMessage(session, 'system', SESSION_TEXTS.noAnswer, takeSteps(turn))
+  }
+  return null
+}
+
+/** What the agent did so far goes with the message that is posted now, and with none after it. */
+export const takeSteps = (turn: TurnRecord): { steps: string[] } | undefined => {
+  const steps = turn.steps.splice(0)
+  return steps.length > 0 ? { steps } : undefined
+}
+
+/** Posts the answer so far while the turn goes on. */
+export const sayNow = (session: Session, turn: TurnRecord): void => {
+  if (turn.answer !== null) post(session, 'assistant', turn.answer, takeSteps(turn))
+  turn.posted = turn.answer ?? ''
+  turn.answer = null
+}
+
+/** Tells the person something about the turn, after what the agent has said. */
+export const noteOnTurn = (session: Session, turn: TurnRecord, note: string, meta?: MessageMeta): void => {
+  if (turn.answer !== null) sayNow(session, turn)
+  post(session, 'system', note, meta)
+}
+
+export const endWithNote = (
+  session: Session,
+  turn: TurnRecord,
+  status: EndedTurnStatus,
+  note: string,
+  meta?: MessageMeta,
+): void => {
+  noteOnTurn(session, turn, note, meta)
+  endTurn(session, status)
+}
+
+/** Each listener has its own work waiting for this. */
+const tellTurnEnd = (session: Session, end: TurnEnd): void => {
+  for (const listener of [...session.turnEndListeners]) guarded(session, 'turn-end', () => listener(end))
+  guarded(session, 'turn-end', () => session.handoffTurnEnded(end))
+  guarded(session, 'turn-end', () => session.deps.turnEnded?.(session, end))
+}
+
+/** What was put into a turn and comes too late for it begins another one, which the agent has already. */
+const goOnWithSteered = (session: Session): void => {
+  const { steeredMsgs } = session
+  const [next] = steeredMsgs
+  if (!next || session.turn) return
+  const [sentId, message] = next
+  unqueue(session, message.msgId)
+  const turn = openTurn(session, message)
+  for (const id of steeredMsgs.keys()) turn.sent.add(id)
+  steeredMsgs.delete(sentId)
+  turn.steered = steeredMsgs.size > 0
+  armQuiet(session)
+}

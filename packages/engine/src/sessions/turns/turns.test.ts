@@ -1,0 +1,187 @@
+import { rmSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { openSession, takeUp } from '../../../testing/session-fixture'
+import { ProviderRefusal } from '../../agents'
+
+test('a message becomes a turn, and the answer ends it with what the agent did', async () => {
+  const { session, agent, started, settle, transcript, of, cwd } = openSession()
+  const ends: unknown[] = []
+  session.onTurnEnd(() => {
+    throw new Error('a careless listener')
+  })
+  session.onTurnEnd((end) => ends.push(end))
+
+  const id = session.send('안녕')
+  expect(session.phase).toBe('starting')
+  expect(started).toMatchObject([{ cwd, accountDir: '/login' }])
+  takeUp(agent())
+  agent().push({ kind: 'activity', text: '파일 읽기', tool: { name: 'Read', input: {} } })
+  agent().answer('반가워요')
+  await settle()
+
+  expect(transcript()).toEqual(['user: 안녕', 'assistant: 반가워요'])
+  expect(session.history()[1]?.meta).toEqual({ steps: ['파일 읽기'] })
+  expect(of('phase').map(({ phase }) => phase)).toEqual(['starting', 'running', 'running', 'idle'])
+  expect(of('turn.activity')).toHaveLength(1)
+  expect(ends).toEqual([{ tag: null, status: 'done', answer: '반가워요', turnId: id, network: false }])
+})
+
+test('messages sent during a turn begin one after the other, each when the agent has come to rest', async () => {
+  const { session, agent, settle, transcript } = openSession()
+  for (const text of ['하나', '둘', '셋']) session.send(text)
+  expect(transcript()).toEqual(['user: 하나', 'user: 둘 …', 'user: 셋 …'])
+
+  takeUp(agent())
+  const [first] = agent().sent
+  agent().push({
+    kind: 'result',
+    ok: true,
+    text: '1',
+    error: null,
+    resetsAt: null,
+    answers: [first?.id ?? ''],
+  })
+  await settle()
+  expect(session.busy).toBe(false)
+  session.send('넷') // The agent still works after its answer.
+  expect(session.held).toBe(3)
+
+  agent().push({ kind: 'idle' })
+  await settle()
+  for (const answer of ['2', '3', '4']) {
+    takeUp(agent())
+    agent().answer(answer)
+    await settle()
+  }
+  expect(agent().sent.map(({ text }) => text)).toEqual(['하나', '둘', '셋', '넷'])
+  expect(transcript()).toEqual(
+    ['하나', '1', '둘', '2', '셋', '3', '넷', '4'].map(
+      (text, i) => `${i % 2 ? 'assistant' : 'user'}: ${text}`,
+    ),
+  )
+})
+
+test('a message for right now goes into the running turn and waits visibly until the agent takes it up', async () => {
+  const { session, agent, settle, transcript } = openSession()
+  session.send('찾아 줘')
+  takeUp(agent())
+  await settle()
+  session.send('한글로', { now: true })
+  const [first, second] = agent().sent
+  expect(transcript()).toEqual(['user: 찾아 줘', 'user: 한글로 …'])
+
+  // The answer to the first message may come before the second one is taken up: the turn goes on.
+  agent().push({
+    kind: 'result',
+    ok: true,
+    text: '찾았어요',
+    error: null,
+    resetsAt: null,
+    answers: [first?.id ?? ''],
+  })
+  agent().push({ kind: 'picked-up', id: second?.id ?? '' })
+  await settle()
+  expect(transcript()).toEqual(['user: 찾아 줘', 'assistant: 찾았어요', 'user: 한글로'])
+  expect(session.busy).toBe(true)
+  agent().answer('네')
+  await settle()
+  expect(transcript().at(-1)).toBe('assistant: 네')
+  expect(session.busy).toBe(false)
+})
+
+test('a stopped turn and an agent that cannot be steered leave a message for right now held', async () => {
+  const claude = openSession()
+  claude.session.send('하나')
+  await claude.session.interrupt()
+  claude.session.send('둘', { now: true })
+  expect(claude.session.held).toBe(1)
+
+  const { session, db } = openSession()
+  db.prepare(`UPDATE sessions SET provider = 'codex' WHERE key = ?`).run(session.key)
+  const codex = openSession({ db })
+  codex.session.send('하나')
+  codex.session.send('둘', { now: true })
+  expect(codex.session.held).toBe(1)
+})
+
+test('without a free slot a message keeps its place at the front until it may start', async () => {
+  let free = false
+  const { session, agents, agent, settle } = openSession({ mayStart: () => free })
+  session.send('하나')
+  session.send('둘')
+  session.wake()
+  expect(agents).toHaveLength(0)
+  expect(session.waiting).toBe(true)
+  free = true
+  session.wake()
+  takeUp(agent())
+  agent().answer('1')
+  await settle()
+  expect(agent().sent.map(({ text }) => text)).toEqual(['하나', '둘'])
+  expect(session.waiting).toBe(false)
+})
+
+test.each([
+  [new ProviderRefusal('이 PC에는 없어요'), '이 PC에는 없어요'],
+  [new Error('spawn'), 'AI를 시작하지 못했어요 · Claude Code가 설치·로그인돼 있는지 확인해 주세요'],
+])('an agent that cannot start says why, and the next message is tried', (error, text) => {
+  const { session, transcript, of, db } = openSession({
+    startChild: () => {
+      throw error
+    },
+  })
+  session.send('하나')
+  expect(db.prepare('SELECT count(*) FROM held_messages').pluck().get()).toBe(0)
+  expect(transcript()).toEqual(['user: 하나', `system: ${text}`])
+  expect(of('turn.ended')).toMatchObject([{ status: 'failed' }])
+  expect(session.view()).toMatchObject({ phase: 'idle', lastTurnFailed: true })
+})
+
+test('a project folder that has gone fails the turn without an agent', () => {
+  const { session, cwd, agents, transcript } = openSession()
+  rmSync(cwd, { recursive: true })
+  session.send('하나')
+  expect(agents).toHaveLength(0)
+  expect(transcript().at(-1)).toMatch(/^system: 프로젝트 폴더를 찾을 수 없어요/)
+  expect(session.busyNow).toBe(false)
+})
+
+test('half an hour of silence is told once in a turn', async () => {
+  const { session, agent, clock, transcript } = openSession()
+  session.send('하나')
+  takeUp(agent())
+  await clock.advance(29 * 60_000)
+  agent().push({ kind: 'activity', text: '일해요' })
+  await clock.advance(29 * 60_000)
+  expect(transcript()).toHaveLength(1)
+  await clock.advance(60_000)
+  agent().push({ kind: 'activity', text: '아직 일해요' })
+  await clock.advance(60 * 60_000)
+  expect(transcript()).toEqual(['user: 하나', 'system: AI가 오래 조용해요 — 필요하면 ■로 멈추세요'])
+})
+
+test('a child that cannot gain the app tools makes room for one that has them, unless the person stops', async () => {
+  const { db, session: claude, cwd } = openSession()
+  db.prepare(`UPDATE sessions SET provider = 'codex' WHERE key = ?`).run(claude.key)
+  let tools = false
+  const { session, agents, agent, settle, transcript } = openSession({ db, cwd, appToolsNow: () => tools })
+  const turn = async (text: string, answer: string) => {
+    session.send(text)
+    await settle()
+    agent().push({ kind: 'running' })
+    agent().answer(answer)
+    await settle()
+  }
+  await turn('하나', '1')
+  tools = true
+  await turn('둘', '2')
+  expect(agents.map(({ sent }) => sent.map(({ text }) => text))).toEqual([['하나'], ['둘']])
+
+  tools = false
+  session.send('셋')
+  await session.interrupt()
+  await settle()
+  expect(agents).toHaveLength(2)
+  expect(session).toMatchObject({ phase: 'idle', turn: null })
+  expect(transcript().at(-1)).toBe('user: 셋')
+})

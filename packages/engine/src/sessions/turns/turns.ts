@@ -1,0 +1,132 @@
+import type { EndedTurnStatus } from '@pelmoria/contract'
+import { ProviderRefusal } from '../../agents'
+import { stricter } from '../../approvals'
+import { folderExists } from '../../projects'
+import { appToolsNow, spawn } from '../child/agent-child'
+import { clearIdle } from '../child/idle-close'
+import { makeWay, retire } from '../child/retire'
+import { allLimitedWait, pickStartAccount, setAccount } from '../child/start-login'
+import { guarded } from '../guarded'
+import { seedFor } from '../handoff/seed'
+import { needsJudge } from '../modes/code-mode'
+import { judgeFirst } from '../modes/first-message-judge'
+import type { Session } from '../session'
+import type { HeldMessage, TurnRecord } from '../state/turn-record'
+import { SESSION_TEXTS } from '../texts'
+import { unqueue } from './held-messages'
+import { openTurn } from './open-turn'
+import { setPhase } from './phase'
+import { post } from './posting'
+import { armQuiet } from './quiet-note'
+import { toChild } from './to-child'
+import { endTurn } from './turn-end'
+
+/** Begins a turn with a stored message, or puts it first in the line when no further agent may run now. */
+export const begin = (session: Session, message: HeldMessage): void => {
+  const { kind, cwd, deps } = session
+  clearIdle(session)
+  const wait = message.resume ? allLimitedWait(session) : null
+  session.waitingSlot = !wait && !session.child && !deps.mayStart(session)
+  if (session.waitingSlot) {
+    session.heldTexts.unshift(message)
+    session.log('session.wait-slot', {})
+    session.emitPhase()
+    return
+  }
+  unqueue(session, message.msgId)
+  const seed = seedFor(session, message)
+  const turn = openTurn(session, { ...message, text: seed + takeNote(session, message) + message.text })
+  turn.carriesHandoff = seed !== ''
+  if (kind === 'project' && !session.child && !folderExists(cwd)) {
+    session.log('session.folder-missing', { cwd })
+    post(session, 'system', SESSION_TEXTS.folderMissing)
+    endTurn(session, 'failed')
+    return
+  }
+  const judge = needsJudge(session, message)
+  if (wait) {
+    setAccount(session, wait.to)
+    setPhase(session, 'running')
+    session.waitForReset(wait)
+    return
+  }
+  if (session.child && appToolsNow(session) !== session.childAppTools && session.backgroundTasks === 0) {
+    session.log('child.restart-tools', { tools: !session.childAppTools })
+    setPhase(session, 'starting')
+    void replaceChild(session, turn, () => handOver(session, turn))
+  } else if (judge) {
+    startAgent(session, () => judgeFirst(session, turn.id, () => startJudged(session, turn)))
+  } else startAgent(session, () => handOver(session, turn))
+}
+
+const startJudged = (session: Session, turn: TurnRecord): void => {
+  startAgent(session, () => handOver(session, turn))
+  if (!session.child) session.deps.onIdle()
+}
+
+/** The note that waits for a turn, unless it would tell this one's agent what it may not act on. */
+const takeNote = (session: Session, { network }: HeldMessage): string => {
+  const { pendingNote: note } = session
+  if (!note || stricter(network, note.network) !== network) return ''
+  session.pendingNote = null
+  return note.text
+}
+
+/**
+ * Ends the running turn's child, and another one takes over. Meanwhile nobody is there whom a stop could reach, so
+ * it counts here.
+ */
+export const replaceChild = async (
+  session: Session,
+  turn: TurnRecord,
+  takeOver: () => void,
+): Promise<void> => {
+  await makeWay(session)
+  if (session.closed) return
+  guarded(session, 'replace-child', () => {
+    if (turn.interrupted) finish(session, 'interrupted')
+    else startAgent(session, takeOver)
+    if (!session.child) session.deps.onIdle()
+  })
+}
+
+/** Starts the running turn's agent; when that fails, so does the turn. */
+export const startAgent = (session: Session, start: () => void): void => {
+  try {
+    start()
+  } catch (error) {
+    startFailed(session, error)
+  }
+}
+
+const handOver = (session: Session, turn: TurnRecord): void => {
+  if (!session.child) {
+    pickStartAccount(session)
+    spawn(session)
+  }
+  toChild(session, turn.userText, turn.images, turn.id)
+  setPhase(session, session.initialized ? 'running' : 'starting')
+  armQuiet(session)
+}
+
+const startFailed = (session: Session, error: unknown): void => {
+  session.log('child.start-failed', { error: String(error) })
+  void retire(session)
+  post(session, 'system', error instanceof ProviderRefusal ? error.message : SESSION_TEXTS.startFailed)
+  finish(session, 'failed')
+}
+
+/** Ends the turn, if one runs, and goes on with the next message. For when no agent is at work any more. */
+export const finish = (session: Session, status: EndedTurnStatus): void => {
+  endTurn(session, status)
+  if (session.turn) return
+  setPhase(session, 'idle')
+  drain(session)
+}
+
+/** Begins the first held message once nothing runs. */
+export const drain = (session: Session): void => {
+  if (session.closed || session.turn || session.phase !== 'idle') return
+  const next = session.heldTexts.shift()
+  if (next) begin(session, next)
+}

@@ -1,0 +1,76 @@
+import type {
+  BackgroundStatus,
+  SubagentView,
+  WorkflowAgent,
+  WorkflowProgress,
+  WorkflowView,
+} from '@pelmoria/contract'
+import type { SessionTables, SubagentRow, WorkflowRow } from '../tables'
+
+/** One sub-agent, with what its own screen needs beside the view. */
+export interface Subagent extends SubagentView {
+  providerSessionId: string | null
+  prompt: string
+}
+
+/** Nothing runs without the child that started it, whatever a sudden end left in the table. */
+const shownStatus = (
+  { status, child_id }: SubagentRow | WorkflowRow,
+  liveChild: string | null,
+): BackgroundStatus =>
+  status === 'running' && (liveChild === null || child_id !== liveChild) ? 'stopped' : status
+
+export const toRow = (row: SubagentRow, liveChild: string | null): Subagent => ({
+  id: row.id,
+  title: row.title,
+  agentType: row.agent_type,
+  status: shownStatus(row, liveChild),
+  startedAt: row.started_at,
+  providerSessionId: row.provider_session_id,
+  prompt: row.prompt,
+})
+
+export const subagentsOf = (
+  background: SessionTables['background'],
+  key: string,
+  liveChild: string | null,
+): SubagentView[] =>
+  background.subagents(key).map((row) => {
+    const { id, title, agentType, status, startedAt } = toRow(row, liveChild)
+    return { id, title, agentType, status, startedAt }
+  })
+
+const progressOf = (text: string | null): WorkflowProgress => {
+  let progress: Partial<WorkflowProgress> | null = null
+  try {
+    progress = JSON.parse(text ?? 'null')
+  } catch {
+    // Shown without progress.
+  }
+  const { phases, agents } = progress ?? {}
+  return { phases: Array.isArray(phases) ? phases : [], agents: Array.isArray(agents) ? agents : [] }
+}
+
+const stopped = (agent: WorkflowAgent): WorkflowAgent =>
+  agent.state === 'running' || agent.state === 'waiting' ? { ...agent, state: 'stopped' } : agent
+
+export const toView = (row: WorkflowRow, liveChild: string | null): WorkflowView => {
+  const status = shownStatus(row, liveChild)
+  const { phases, agents } = progressOf(row.progress)
+  return {
+    id: row.id,
+    name: row.name,
+    description: row.description,
+    status,
+    startedAt: row.started_at,
+    endedAt: row.ended_at,
+    phases,
+    agents: status === 'stopped' ? agents.map(stopped) : agents,
+  }
+}
+
+export const workflowsOf = (
+  background: SessionTables['background'],
+  key: string,
+  liveChild: string | null,
+): WorkflowView[] => background.workflows(key).map((row) => toView(row, liveChild))

@@ -1,0 +1,50 @@
+import { type ChatMessage, type Fields, fields, records, type SubagentView, text } from '@pelmoria/contract'
+import { toolSummary } from '../../approvals'
+import type { Session } from '../session'
+import { SESSION_TEXTS } from '../texts'
+import { type Subagent, toRow } from './background-views'
+
+/** A sub-agent with all that it was asked and has done, as a chat can show it. */
+export const subagentTranscript = async (
+  session: Session,
+  id: string,
+): Promise<{ subagent: SubagentView; messages: ChatMessage[] }> => {
+  const row = session.deps.tables.background.subagent(session.key, id)
+  if (!row) throw new Error(SESSION_TEXTS.noSubagent)
+  const found = toRow(row, session.liveChild)
+  const { providerSessionId, prompt, ...subagent } = found
+  return { subagent, messages: transcriptMessages(found, await recordsOf(session, found)) }
+}
+
+const recordsOf = async (session: Session, { id, providerSessionId }: Subagent): Promise<unknown> => {
+  if (providerSessionId === null) return []
+  try {
+    return await session.deps.readSubagent?.(providerSessionId, id, session.cwd)
+  } catch (error) {
+    session.log('subagent.read-failed', { id, error: String(error) })
+    return []
+  }
+}
+
+const transcriptMessages = ({ id, prompt, startedAt: ts }: Subagent, transcript: unknown): ChatMessage[] => [
+  { id: `${id}:prompt`, role: 'user', text: prompt, ts },
+  ...records(transcript).flatMap(({ type, uuid, message }) =>
+    type !== 'assistant'
+      ? []
+      : records(fields(message).content).flatMap((block, place) => {
+          const shown = shownBlock(block)
+          return shown ? { id: `${uuid}:${place}`, ...shown, ts } : []
+        }),
+  ),
+]
+
+/** Words as an answer, a tool call as one line. */
+const shownBlock = ({
+  type,
+  text: words,
+  name,
+  input,
+}: Fields): Pick<ChatMessage, 'role' | 'text'> | null => {
+  if (type === 'tool_use') return { role: 'system', text: toolSummary(text(name) ?? '', input) }
+  return type === 'text' && text(words)?.trim() ? { role: 'assistant', text: String(words) } : null
+}

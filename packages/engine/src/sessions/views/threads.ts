@@ -1,0 +1,70 @@
+import type { SessionView, ThreadState, ThreadView } from '@pelmoria/contract'
+import type { Session } from '../session'
+import type { Thread } from '../tables'
+import { SESSION_TEXTS } from '../texts'
+
+/** Marks the turns in which a thread does its coordinator's work. */
+export const threadTag = (id: string): string => `thread:${id}`
+
+/** How the conversation belongs to others: it may have threads of its own, or it is one. */
+export const threadFields = (session: Session): Pick<SessionView, 'coordinator' | 'tags' | 'threadOf'> => {
+  const { kind, key, deps } = session
+  if (kind !== 'project') return {}
+  const thread = deps.tables.threads.of(key)
+  if (!thread) return { coordinator: true, ...(!session.lacks('coordinator') && { tags: true }) }
+  if (thread.coordinator === null || thread.removedAt !== null) return {}
+  const coordinator = deps.tables.sessions.get(thread.coordinator)
+  if (!coordinator) return {}
+  const { title, project_id: projectId } = coordinator
+  return {
+    threadOf: {
+      key: thread.coordinator,
+      title: title ?? SESSION_TEXTS.coordinator,
+      state: stateOf(thread, session),
+      ...(projectId !== null && { projectId }),
+    },
+  }
+}
+
+/** The title that the coordinator gave the conversation's work; null for one that works for nobody. */
+export const threadTitle = ({ key, deps }: Session): string | null => {
+  const thread = deps.tables.threads.of(key)
+  return thread && thread.coordinator !== null && thread.removedAt === null ? thread.title : null
+}
+
+/** The threads of a coordinator, the first one opened first. */
+export const threadsOf = (
+  { key, deps }: Session,
+  sessionOf: (key: string) => Session | undefined,
+): ThreadView[] =>
+  deps.tables.threads.openedBy(key).map((thread) => {
+    const session = thread.removedAt === null ? sessionOf(thread.key) : undefined
+    const { id, title, projectId } = thread
+    return {
+      id,
+      key: thread.key,
+      title,
+      state: session ? stateOf(thread, session) : settledState(thread, deps.tables),
+      asking: session ? deps.approvals.pending(thread.key).length : 0,
+      brief: (session && deps.briefOf?.(thread.key)) ?? null,
+      lastReportAt: deps.tables.threads.lastReport(id)?.at ?? null,
+      busy: session?.busyNow === true,
+      projectId,
+    }
+  })
+
+const stateOf = (thread: Thread, session: Session): ThreadState => {
+  const { key, deps } = session
+  if (thread.removedAt !== null || !session.hasTag(threadTag(thread.id))) {
+    return settledState(thread, deps.tables)
+  }
+  if (session.waiting) return 'slot'
+  return deps.approvals.pending(key).length > 0 ? 'waiting' : 'working'
+}
+
+/** While nothing of the coordinator's work is left to do, its latest report tells. */
+const settledState = ({ id, removedAt }: Thread, { threads }: Session['deps']['tables']): ThreadState => {
+  if (removedAt !== null) return 'removed'
+  const report = threads.lastReport(id)
+  return report && report.status !== 'failed' ? 'done' : 'failed'
+}

@@ -1,0 +1,57 @@
+import type { SessionView } from '@pelmoria/contract'
+import { handoffView } from '../handoff/handoff-state'
+import { isBetaLocked } from '../modes/beta'
+import { hasBegun } from '../modes/provider-choice'
+import type { Session } from '../session'
+import { SESSION_TEXTS } from '../texts'
+import { subagentsOf, workflowsOf } from './background-views'
+import { threadFields } from './threads'
+
+/** The conversation as the pages show it. */
+export const sessionView = (session: Session): SessionView => {
+  const { key, code, workflowSetting, providerId, liveChild, deps } = session
+  const { background } = deps.tables
+  const startedAt = session.startedAt()
+  const handoff = handoffView(session)
+  const locked = hasBegun(session)
+  const isProject = session.kind === 'project'
+  return {
+    key,
+    projectId: session.projectId,
+    title: session.title ?? SESSION_TEXTS.untitled,
+    phase: session.phase,
+    updatedAt: session.updatedAt,
+    ...(startedAt !== null && { startedAt }),
+    accountId: session.accountId,
+    subagents: subagentsOf(background, key, liveChild),
+    workflows: workflowsOf(background, key, liveChild),
+    asking: deps.approvals.pending(key).length,
+    background: session.backgroundTasks,
+    ...(session.contextTokens !== null && { contextTokens: session.contextTokens }),
+    ...(handoff && { handoff }),
+    ...threadFields(session),
+    workflowMode: session.workflowOn,
+    workflowSetting,
+    codeMode: {
+      on: code.on === true,
+      locked,
+      active: code.on ? session.codeModeActive : null,
+      blocked: deps.codeModeBlocked?.() ?? null,
+      ...(session.judging ? { auto: 'judging' } : code.why && { auto: code.why }),
+    },
+    codeSetting: code.setting,
+    brief: deps.briefOf?.(key) ?? null,
+    archivedAt: session.archivedAt,
+    lastTurnFailed: session.lastTurnFailed(),
+    ...(isProject &&
+      !session.isThread && {
+        provider: {
+          id: providerId,
+          locked,
+          lacks: session.lacksNow(),
+          ...(providerId === 'gemini' && { model: session.providerModel }),
+        },
+      }),
+    ...(isProject && { beta: { on: session.betaOn, locked: isBetaLocked(session) } }),
+  }
+}

@@ -1,0 +1,91 @@
+import { homedir } from 'node:os'
+import type { ApprovalMode, EngineEvent } from '@pelmoria/contract'
+import { ApprovalSettings } from '../src/approvals/approval-settings'
+import { ApprovalStore } from '../src/approvals/approval-store'
+import type { CheckedConversation } from '../src/approvals/check/checked-conversation'
+import { PcPaths } from '../src/approvals/check/pc-paths'
+import { PermissionCheck } from '../src/approvals/check/permission-check'
+import type { PermissionDeps } from '../src/approvals/check/permission-deps'
+import { SecretPaths } from '../src/approvals/check/secret-paths'
+import { approvalMethods } from '../src/approvals/methods'
+import type { TurnOrigin } from '../src/approvals/turn-origin'
+import { VaultHooks } from '../src/approvals/vault/vault-hooks'
+import type { VaultStore } from '../src/approvals/vault/vault-store'
+import { Settings } from '../src/core'
+import { FakeClock } from './fake-clock'
+import { tempDb, tempFolder } from './temp-db'
+
+export const settled = () => new Promise((resolve) => setImmediate(resolve))
+
+export interface Setup extends Partial<PermissionDeps> {
+  mode?: ApprovalMode
+  origin?: TurnOrigin
+  tag?: string
+  conversation?: Partial<CheckedConversation>
+  platform?: NodeJS.Platform
+  store?: VaultStore
+}
+
+/** A conversation in the middle of a turn, in the mode that asks most. */
+export const setUp = ({
+  mode = 'ask',
+  origin = false,
+  tag,
+  conversation,
+  platform,
+  store,
+  ...deps
+}: Setup = {}) => {
+  const db = tempDb()
+  const approvals = new ApprovalStore(db, new FakeClock())
+  const approvalSettings = new ApprovalSettings(new Settings(db))
+  approvalSettings.setMode(mode)
+  const events: EngineEvent[] = []
+  const emit = (event: EngineEvent) => events.push(event)
+  const vault = store && new VaultHooks(store, emit)
+  const turn = { network: origin, tag: tag ?? null, at: 0, interrupted: false }
+  const checked: CheckedConversation & { turn: typeof turn | null } = {
+    key: 'project:1',
+    kind: 'project',
+    cwd: tempFolder(),
+    checkout: false,
+    lastNetwork: false,
+    networkAgents: new Map(),
+    liveNetworkAgents: new Set(),
+    knownAgents: new Set(),
+    lacks: () => false,
+    log: () => {},
+    refreshView: () => {},
+    ...conversation,
+    turn,
+  }
+  const check = new PermissionCheck(checked, {
+    approvals,
+    approvalSettings,
+    secrets: new SecretPaths(new PcPaths(homedir(), platform), {}),
+    vault,
+    emit,
+    ...deps,
+  })
+  /** Makes a call; `card` is what the person is asked, if anything. */
+  const ask = async (...call: Parameters<PermissionCheck['canUseTool']>) => {
+    const before = approvals.pending().length
+    const answer = check.canUseTool(...call)
+    await settled()
+    return { answer, card: approvals.pending()[before] }
+  }
+  /** Makes a call to which the person agrees, in their own words if they edit it. */
+  const agree = async (tool: string, input: unknown, edited?: unknown) => {
+    const { answer, card } = await ask(tool, input)
+    approvals.decide(card?.id ?? 'no card', edited ? 'edit' : 'approve', edited)
+    return answer
+  }
+  const { 'approval.decide': decide } = approvalMethods({
+    approvals,
+    approvalSettings,
+    vault,
+    emit,
+    log: () => {},
+  })
+  return { approvals, check, checked, turn, events, ask, agree, decide, vault }
+}

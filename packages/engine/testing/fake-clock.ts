@@ -1,0 +1,54 @@
+import type { Clock, Timer } from '../src/core'
+
+interface Waiting extends Timer {
+  due: number
+  run: () => void
+}
+
+/** A clock that stands still until the test moves it. */
+export class FakeClock implements Clock {
+  private timers: Waiting[] = []
+
+  constructor(private time = 1_700_000_000_000) {}
+
+  now(): number {
+    return this.time
+  }
+
+  setTimeout(run: () => void, ms: number): Timer {
+    const timer: Waiting = { due: this.time + ms, run }
+    this.timers.push(timer)
+    return timer
+  }
+
+  clearTimeout(timer: Timer): void {
+    this.timers = this.timers.filter((one) => one !== timer)
+  }
+
+  /** How many timers wait; 0 shows that a service released its own. */
+  get waiting(): number {
+    return this.timers.length
+  }
+
+  /** Moves on. Due timers run in their order, and what each one sets off settles before the next. */
+  async advance(ms: number): Promise<void> {
+    const end = this.time + ms
+    for (;;) {
+      const next = this.timers
+        .filter((timer) => timer.due <= end)
+        .reduce<Waiting | undefined>(
+          (first, timer) => (first && first.due <= timer.due ? first : timer),
+          undefined,
+        )
+      if (!next) break
+      this.clearTimeout(next)
+      this.time = Math.max(this.time, next.due)
+      next.run()
+      await settled()
+    }
+    this.time = end
+    await settled()
+  }
+}
+
+const settled = () => new Promise<void>((resolve) => setImmediate(resolve))

@@ -1,0 +1,35 @@
+import type { Clock, Timer } from '../src/core'
+
+/** The real time, in which a test can leap ahead. */
+export class LeapingClock implements Clock {
+  private ahead = 0
+  private readonly waiting = new Map<Timer, { due: number; run: () => void }>()
+
+  now(): number {
+    return Date.now() + this.ahead
+  }
+
+  setTimeout(run: () => void, ms: number): Timer {
+    const timer = setTimeout(() => {
+      this.waiting.delete(timer)
+      run()
+    }, ms)
+    this.waiting.set(timer, { due: this.now() + ms, run })
+    return timer
+  }
+
+  clearTimeout(timer: Timer): void {
+    clearTimeout(timer as NodeJS.Timeout)
+    this.waiting.delete(timer)
+  }
+
+  /** Whatever falls due in between happens at once. */
+  leap(ms: number): void {
+    this.ahead += ms
+    for (const [timer, { due, run }] of [...this.waiting]) {
+      if (due > this.now()) continue
+      this.clearTimeout(timer)
+      run()
+    }
+  }
+}

@@ -1,0 +1,22 @@
+import path from 'node:path'
+import { onTestFinished } from 'vitest'
+import { createEngine } from '../src/assembly/create-engine'
+import type { Engine } from '../src/assembly/engine'
+import type { EngineWorld } from '../src/assembly/engine-world'
+
+/** An engine that keeps all its files in the folder and ends with the test. */
+export const openEngine = (dataDir: string, deps: Partial<EngineWorld> = {}): Engine => {
+  const engine = createEngine({
+    dataDir,
+    pcId: 'pc',
+    deps: {
+      zunDir: path.join(dataDir, 'assistant'),
+      userConfigDir: path.join(dataDir, 'login'),
+      // The daemon of whoever runs the tests is none of their business.
+      network: { bin: path.join(dataDir, 'pelmoria-network'), home: path.join(dataDir, 'network') },
+      ...deps,
+    },
+  })
+  onTestFinished(() => engine.stop())
+  return engine
+}

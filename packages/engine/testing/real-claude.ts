@@ -1,0 +1,20 @@
+import { realpathSync } from 'node:fs'
+import path from 'node:path'
+import { onTestFinished } from 'vitest'
+import { type AgentChildOptions, ProgramNotes } from '../src/agents'
+import { ClaudeAgents } from '../src/assembly/base/claude-agents'
+import { systemClock } from '../src/core'
+import { claudeProgram } from './claude-program'
+import { type Script, startModelServer } from './model-server'
+import { tempFolder } from './temp-db'
+
+/** The real Claude program for an engine's agents, with a model that says what the test wrote down. */
+export const realClaude = async (script: Script) => {
+  const root = realpathSync(tempFolder())
+  const model = await startModelServer(script)
+  onTestFinished(() => model.close())
+  const claude = new ClaudeAgents(systemClock, new ProgramNotes(path.join(root, 'agents')), claudeProgram())
+  const startChild = (options: AgentChildOptions) =>
+    claude.startChild({ ...options, env: { ...options.env, ...model.claudeEnv(root) } })
+  return { root, model, startChild }
+}

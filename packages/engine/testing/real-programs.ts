@@ -1,0 +1,23 @@
+import type { EngineWorld } from '../src/assembly/engine-world'
+import { codexProgram } from './codex-program'
+import { geminiProgram } from './gemini-program'
+import type { Script } from './model-server'
+import { realClaude } from './real-claude'
+
+/** All three real agent programs for an engine, with a model that says what the test wrote down. */
+export const realPrograms = async (script: Script) => {
+  const { root, model, startChild } = await realClaude(script)
+  const programs = {
+    startChild,
+    agentStepMs: 60_000,
+    codexLaunch: () => ({ command: codexProgram(), args: [], env: model.codexEnv(root) }),
+    geminiApi: model.url,
+    geminiLaunch: () => ({
+      command: process.execPath,
+      args: [geminiProgram()],
+      kind: 'gemini' as const,
+      env: model.geminiEnv(root),
+    }),
+  } satisfies Partial<EngineWorld>
+  return { root, model, programs }
+}

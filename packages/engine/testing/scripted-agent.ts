@@ -1,0 +1,67 @@
+import { randomUUID } from 'node:crypto'
+import { type AgentEvent, type AgentHandle, type AgentResult, Channel, type ImageInput } from '../src/agents'
+
+/** An agent child whose every event a test pushes by hand, with a record of what was asked of it. */
+export class ScriptedAgent implements AgentHandle {
+  readonly events = new Channel<AgentEvent>()
+  readonly sent: { id: string; text: string; images?: ImageInput[] }[] = []
+  private readonly read = new Set<string>()
+  interrupts = 0
+  closed = false
+
+  private exit!: (end: { code: number | null }) => void
+  readonly exited = new Promise<{ code: number | null }>((resolve) => {
+    this.exit = resolve
+  })
+
+  send(text: string, images?: ImageInput[], id: string = randomUUID()): string {
+    this.sent.push({ id, text, ...(images && { images }) })
+    return id
+  }
+
+  async interrupt(): Promise<void> {
+    this.interrupts++
+  }
+
+  async withdraw(id: string): Promise<boolean> {
+    if (this.read.has(id)) return false
+    this.push({ kind: 'withdrawn', id })
+    return true
+  }
+
+  async close(): Promise<void> {
+    this.closed = true
+    this.end(0)
+    await this.exited
+  }
+
+  push(...events: AgentEvent[]): void {
+    for (const event of events) {
+      if (event.kind === 'picked-up') this.read.add(event.id)
+      this.events.push(event)
+    }
+  }
+
+  /** Ends the running turn as real agents do: the result, then "idle". It answers the latest message. */
+  answer(text: string, result: Partial<AgentResult> = {}): void {
+    const latest = this.sent.at(-1)
+    this.push(
+      {
+        kind: 'result',
+        ok: true,
+        text,
+        error: null,
+        resetsAt: null,
+        answers: latest ? [latest.id] : [],
+        ...result,
+      },
+      { kind: 'idle' },
+    )
+  }
+
+  /** The child is gone; without a code it died. */
+  end(code: number | null = null): void {
+    this.events.end()
+    this.exit({ code })
+  }
+}

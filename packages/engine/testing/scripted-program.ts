@@ -1,0 +1,84 @@
+import type { ChildProcess } from 'node:child_process'
+import { EventEmitter } from 'node:events'
+import { PassThrough } from 'node:stream'
+import type { Start } from '../src/process'
+
+type Params = Record<string, unknown>
+
+/** What the program answers to a request: a result, or a failure that is thrown. Nothing: it never answers. */
+export type Answers = Record<string, (params: Params) => object | undefined>
+
+interface Message {
+  id?: unknown
+  method?: string
+  params?: Params
+  result?: unknown
+  error?: unknown
+}
+
+/** A program that speaks JSON-RPC, with its part played by a test within this process. It ends when its input does. */
+export class ScriptedProgram {
+  /** All that it was told, oldest first. */
+  readonly heard: Message[] = []
+  args: readonly string[] = []
+  private readonly process = Object.assign(new EventEmitter(), {
+    stdin: new PassThrough(),
+    stdout: new PassThrough(),
+    stderr: new PassThrough(),
+  })
+  private asked = 0
+
+  constructor(public answers: Answers) {}
+
+  readonly start: Start = (_program, args) => {
+    this.args = args
+    const { stdin } = this.process
+    stdin.on('data', (lines: Buffer) => {
+      for (const line of String(lines).trim().split('\n')) this.hear(JSON.parse(line))
+    })
+    stdin.on('end', () => this.exit(null))
+    return this.process as unknown as ChildProcess
+  }
+
+  say(...messages: object[]): void {
+    this.process.stdout.write(messages.map((message) => `${JSON.stringify(message)}\n`).join(''))
+  }
+
+  /** Asks the other side; its answer is heard. */
+  ask(method: string, params: object): number {
+    const id = this.asked++
+    this.say({ id, method, params })
+    return id
+  }
+
+  /** What the other side answered to a request. */
+  answerTo(id: number): Message | undefined {
+    return this.heard.find((message) => message.id === id && !message.method)
+  }
+
+  /** The params of all requests and notifications of this kind. */
+  told(method: string): (Params | undefined)[] {
+    return this.heard.filter((message) => message.method === method).map(({ params }) => params)
+  }
+
+  exit(code: number | null): void {
+    const { stdout, stderr } = this.process
+    stdout.end()
+    stderr.end()
+    this.process.emit('exit', code)
+  }
+
+  private async hear(message: Message): Promise<void> {
+    this.heard.push(message)
+    const { id, method, params = {} } = message
+    if (id === undefined || !method) return
+    await null // No program answers before it has been asked to the end.
+    try {
+      const result = this.answers[method]?.(params)
+      if (result) this.say({ id, result })
+    } catch (error) {
+      const { code, message, data } = error as Params
+      this.say({ id, error: { code, message, data } })
+    }
+  }
+}

@@ -1,0 +1,84 @@
+import type { ConversationKind, EngineEvent, EngineEventType } from '@pelmoria/contract'
+import type { AgentChildOptions } from '../src/agents'
+import { AttachmentStore } from '../src/attachments'
+import type { Db } from '../src/core'
+import { Session } from '../src/sessions/session'
+import type { SessionDeps } from '../src/sessions/session-deps'
+import { sessionTables } from '../src/sessions/tables'
+import { FakeClock } from './fake-clock'
+import { tempAccounts } from './logins'
+import { ScriptedAgent } from './scripted-agent'
+import { tempDb, tempFolder } from './temp-db'
+
+interface Setup extends Partial<SessionDeps> {
+  kind?: ConversationKind
+  key?: string
+  cwd?: string
+  clock?: FakeClock
+  db?: Db
+}
+
+/** A conversation on a real database, with agents that the test plays. */
+export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: Setup = {}) => {
+  const { cwd = tempFolder(), clock = new FakeClock(), db = tempDb(), ...deps } = setup
+  const events: EngineEvent[] = []
+  const log: string[] = []
+  const agents: ScriptedAgent[] = []
+  const started: AgentChildOptions[] = []
+  const session = new Session(key, kind, cwd, {
+    tables: sessionTables(db),
+    clock,
+    emit: (event) => events.push(event),
+    log: (kind) => log.push(kind),
+    approvals: { pending: () => [] },
+    attachments: new AttachmentStore(tempFolder(), clock),
+    permissionCheck: () => ({
+      canUseTool: async () => ({ behavior: 'deny', message: 'not asked in this test' }),
+      decideFor: async () => ({ allow: false, message: 'not asked in this test' }),
+      refuseTool: () => null,
+      askTool: () => true,
+      runsUnasked: () => false,
+      unaskedTurn: () => false,
+      closeApprovals: () => log.push('approvals closed'),
+    }),
+    startChild: (options) => {
+      const agent = new ScriptedAgent()
+      agents.push(agent)
+      started.push(options)
+      return agent
+    },
+    accounts: tempAccounts(db, clock),
+    ownAccountDir: '/login',
+    onChildCount: () => {},
+    mayStart: () => true,
+    onIdle: () => {},
+    ...deps,
+  })
+  return {
+    session,
+    clock,
+    db,
+    cwd,
+    events,
+    log,
+    agents,
+    started,
+    /** The latest agent. */
+    agent: () => agents.at(-1) as ScriptedAgent,
+    /** Lets everything that is under way come to rest. */
+    settle: () => clock.advance(0),
+    of: <T extends EngineEventType>(type: T) =>
+      events.filter((event): event is Extract<EngineEvent, { type: T }> => event.type === type),
+    /** The transcript as one line for each message: who, text, and "…" while it waits. */
+    transcript: () =>
+      session.history().map(({ role, text, meta }) => `${role}: ${text}${meta?.queued ? ' …' : ''}`),
+  }
+}
+
+/** What a real agent reports when it takes up the latest message that it was sent. */
+export const takeUp = (agent: ScriptedAgent, providerSessionId = 'agent-session'): void => {
+  const latest = agent.sent.at(-1)
+  agent.push({ kind: 'running' })
+  if (latest) agent.push({ kind: 'picked-up', id: latest.id })
+  agent.push({ kind: 'init', providerSessionId })
+}

@@ -1,0 +1,25 @@
+import type { Db } from '../src/core'
+
+/** The same database, which calls back after everything that it has stored: a process killed there leaves just that. */
+export const watchedDb = (db: Db, stored: () => void): Db => {
+  const reporting =
+    <Params extends unknown[], Result>(store: (...params: Params) => Result) =>
+    (...params: Params): Result => {
+      const result = store(...params)
+      if (!db.inTransaction) stored()
+      return result
+    }
+  const watched = {
+    prepare: (sql: string) => {
+      const statement = db.prepare(sql)
+      return Object.assign(statement, { run: reporting(statement.run.bind(statement)) })
+    },
+    transaction: (store: () => unknown) => reporting(db.transaction(store)),
+  }
+  return new Proxy(db, {
+    get: (target, name) => {
+      const value = Reflect.get(name in watched ? watched : target, name)
+      return typeof value === 'function' ? value.bind(target) : value
+    },
+  })
+}
