@@ -1,7 +1,19 @@
 import type { MethodParams, MethodResult } from '@pelmoria/contract'
+import type { Emit, Log } from '../core'
+import type { ApprovalSettings } from './approval-settings'
+import type { ApprovalStore } from './approval-store'
 import { CARD_REFUSALS } from './check/permission-texts'
-import type { ApprovalDeps } from './methods'
+import type { VaultHooks } from './vault/vault-hooks'
 import { SECRET_REQUEST } from './vault/vault-tools'
+
+export interface ApprovalDeps {
+  approvals: ApprovalStore
+  approvalSettings: ApprovalSettings
+  /** Absent while this PC has no vault. */
+  vault?: VaultHooks
+  emit: Emit
+  log: Log
+}
 
 const DECISIONS: readonly string[] = ['approve', 'edit', 'decline']
 

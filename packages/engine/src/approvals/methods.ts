@@ -1,18 +1,6 @@
 import { APPROVAL_MODES, type ApprovalMethods } from '@pelmoria/contract'
-import type { Emit, Handlers, Log } from '../core'
-import type { ApprovalSettings } from './approval-settings'
-import type { ApprovalStore } from './approval-store'
-import { decideApproval } from './decide-approval'
-import type { VaultHooks } from './vault/vault-hooks'
-
-export interface ApprovalDeps {
-  approvals: ApprovalStore
-  approvalSettings: ApprovalSettings
-  /** Absent while this PC has no vault. */
-  vault?: VaultHooks
-  emit: Emit
-  log: Log
-}
+import type { Handlers } from '../core'
+import { type ApprovalDeps, decideApproval } from './decide-approval'
 
 export const approvalMethods = (deps: ApprovalDeps): Handlers<ApprovalMethods> => {
   const { approvalSettings: settings, log } = deps
