@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { type Clock, type Log, valueInTime } from '../core'
+import { bounded, type Clock, type Log } from '../core'
 import type { AccountStore } from './account-store'
 import { CREDENTIALS_FILE } from './login-token'
 import type { UsageRead } from './usage'
@@ -37,7 +37,7 @@ export class AccountUsage {
     const { clock } = this.deps
     const known = this.known.get(accountId)
     if (known && clock.now() - known.at < USAGE_TTL_MS) return known.pct
-    return valueInTime(clock, USAGE_WAIT_MS, this.ask(accountId), () => known?.pct ?? null)
+    return bounded(this.ask(accountId), { ms: USAGE_WAIT_MS, clock }).catch(() => known?.pct ?? null)
   }
 
   /** Reads the usage now, whatever is known. */

@@ -1,5 +1,5 @@
+import { bounded } from '../core'
 import type { AgentChildOptions } from './agent'
-import { bounded } from './bounded'
 import type { ToolCall } from './command-call'
 
 /** The requests of one agent child that wait for the person. */
@@ -39,7 +39,7 @@ export class ApprovalCards {
 
   private async allows({ tool, input, alwaysAsk }: ToolCall, signal: AbortSignal): Promise<boolean> {
     const how = alwaysAsk && { alwaysAsk }
-    const decision = await bounded(this.canUseTool(tool, input, signal, undefined, how), signal)
+    const decision = await bounded(this.canUseTool(tool, input, signal, undefined, how), { signal })
     if (decision.behavior !== 'allow') return false
     const { updatedInput = input } = decision
     if (JSON.stringify(updatedInput) === JSON.stringify(input)) return true

@@ -1,6 +1,5 @@
 export * from './agent'
 export { withoutAppSecrets } from './app-secret'
-export { bounded, Stopped, TimedOut } from './bounded'
 export { agentCap, agentShare, type MemoryReading, noRoomForOneMore } from './capacity'
 export { Channel } from './channel'
 export { accountEnv } from './claude/child-options'

@@ -1,7 +1,8 @@
 import { setMaxListeners } from 'node:events'
 import path from 'node:path'
 import type { ToolState } from '@pelmoria/contract'
-import { type Environment, findOnPath, Stopped, toolCommand, withoutAppSecrets } from '../agents'
+import { type Environment, findOnPath, toolCommand, withoutAppSecrets } from '../agents'
+import { Stopped } from '../core'
 import { type InstallerOptions, type RunResult, runInstaller } from '../process'
 import { HARNESS_COPY } from './texts'
 

@@ -1,6 +1,5 @@
 import { fields, type MethodResult, type NetworkMethods, text, texts } from '@pelmoria/contract'
-import { bounded } from '../agents'
-import type { Handlers } from '../core'
+import { bounded, type Handlers } from '../core'
 import type { NetworkDaemon } from './network-daemon'
 
 const WHO_MS = 3000
@@ -13,7 +12,7 @@ export const networkMethods = (daemon: NetworkDaemon): Handlers<NetworkMethods> 
     const off = { running: false, team: null, me: null, machines: 0, sessions: 0, features: [] }
     if (!link) return { installed: false, ...off }
     try {
-      const who = fields(await bounded(link.call('who'), daemon.stopped, WHO_MS))
+      const who = fields(await bounded(link.call('who'), { signal: daemon.stopped, ms: WHO_MS }))
       return {
         installed: true,
         running: true,

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import { type Fields, isRecord } from '@pelmoria/contract'
-import { bounded, TimedOut } from '../agents'
+import { bounded, TimedOut } from '../core'
 import { Refusal, RPC_INVALID_REQUEST, RPC_PARSE_ERROR, rpcError } from './refusal'
 
 const BODY_MAX = 4_000_000
@@ -17,7 +17,7 @@ export const readMessage = async (request: IncomingMessage, limitMs: number): Pr
 
 const readJsonBody = async (request: IncomingMessage, limitMs: number): Promise<unknown> => {
   try {
-    return JSON.parse(await bounded(readBody(request), undefined, limitMs))
+    return JSON.parse(await bounded(readBody(request), { ms: limitMs }))
   } catch (error) {
     if (error instanceof Refusal) throw error
     if (error instanceof TimedOut) throw new Refusal(408, invalid('timeout'), true)

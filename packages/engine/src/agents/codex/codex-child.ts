@@ -1,4 +1,5 @@
 import { fields, text } from '@pelmoria/contract'
+import { bounded, TimedOut } from '../../core'
 import type { Start } from '../../process'
 import type {
   AgentChildOptions,
@@ -9,7 +10,6 @@ import type {
   ToolSummary,
 } from '../agent'
 import { ApprovalCards } from '../approval-cards'
-import { bounded, TimedOut } from '../bounded'
 import { Channel } from '../channel'
 import { seconds } from '../epoch-seconds'
 import type { FolderGate } from '../gates'
@@ -146,7 +146,7 @@ class CodexChild implements AgentHandle {
     if (this.lost) return turn.end(this.lost)
     try {
       const request = this.codex.request('turn/start', { threadId: this.thread?.id, input: turn.input })
-      const answer = fields(await bounded(request, undefined, this.stepMs))
+      const answer = fields(await bounded(request, { ms: this.stepMs }))
       turn.id = text(fields(answer.turn).id)
       this.atWork.set(this.thread?.id, turn.id)
     } catch (error) {
@@ -212,7 +212,7 @@ class CodexChild implements AgentHandle {
   /** When the login may be used again, or null. */
   private async resetTime(): Promise<number | null> {
     const request = this.codex.request('account/rateLimits/read')
-    const answer = await bounded(request, undefined, RATE_READ_MS).catch(() => null) // Not every login can tell.
+    const answer = await bounded(request, { ms: RATE_READ_MS }).catch(() => null) // Not every login can tell.
     return seconds(fields(fields(fields(answer).rateLimits).primary).resetsAt)
   }
 

@@ -1,6 +1,6 @@
 import { type Fields, fields, text } from '@pelmoria/contract'
+import { bounded, Stopped, TimedOut } from '../../core'
 import type { AgentChildOptions } from '../agent'
-import { bounded, Stopped, TimedOut } from '../bounded'
 import { askFolderGate, type FolderGate, sandboxGate } from '../gates'
 import { INTERNAL_ERROR, ProgramGone, RpcError, type RpcProgram } from '../rpc'
 import { type StartFailure, StartRefused } from '../start-failure'
@@ -30,7 +30,7 @@ export const openThread = async (
   { gate, stepMs, signal }: ThreadStart,
 ): Promise<string> => {
   const step = async (method: string, params?: unknown) =>
-    fields(await bounded(codex.request(method, params), signal, stepMs))
+    fields(await bounded(codex.request(method, params), { signal, ms: stepMs }))
 
   const { userAgent } = await step('initialize', {
     clientInfo: CLIENT_INFO,

@@ -1,7 +1,7 @@
 import { tmpdir } from 'node:os'
 import { fields, type ProviderReadiness, type ProviderState } from '@pelmoria/contract'
+import { bounded } from '../../core'
 import type { Start } from '../../process'
-import { bounded } from '../bounded'
 import { CODEX_GATE_COPY, sandboxGate } from '../gates'
 import type { GateRefusal, LaunchOutcome } from '../launch'
 import { PROVIDER_COPY } from '../providers/texts'
@@ -40,7 +40,8 @@ export const probeCodex = async (
     { cwd: tmpdir(), env },
     start,
   )
-  const ask: Ask = (method, params) => bounded(codex.request(method, params), stopped, PROBE_STEP_MS)
+  const ask: Ask = (method, params) =>
+    bounded(codex.request(method, params), { signal: stopped, ms: PROBE_STEP_MS })
   try {
     const { userAgent } = fields(await ask('initialize', { clientInfo: CLIENT_INFO, capabilities: null }))
     codex.notify('initialized')
@@ -56,7 +57,7 @@ export const probeCodex = async (
     if (signedIn === false) return found('login', PROVIDER_COPY.needLogin('Codex'))
     const outdated = (): GateRefusal => ({ state: 'old', note: CODEX_GATE_COPY.restart })
     const refusal =
-      (await bounded(daemon(env), stopped).catch(outdated)) ?? (await sandboxGate(ask, platform))
+      (await bounded(daemon(env), { signal: stopped }).catch(outdated)) ?? (await sandboxGate(ask, platform))
     if (refusal) return found(refusal.state, refusal.note)
     if (signedIn === undefined) return found('unknown', null)
     return found('ready', platform === 'win32' ? null : CODEX_COPY.reads)

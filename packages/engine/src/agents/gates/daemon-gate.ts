@@ -1,5 +1,5 @@
 import { fields, texts } from '@pelmoria/contract'
-import { bounded } from '../bounded'
+import { bounded } from '../../core'
 import type { GateRefusal } from '../launch'
 import type { Environment } from '../search-path'
 import { geminiHomeOf } from './agent-homes'
@@ -56,10 +56,10 @@ export const daemonGate = async (
     const geminiHome = geminiHomeOf(env, platform)
     const homes = { codex_home: codexHome, gemini_home: geminiHome }
     const readWiring = async () => {
-      const answer = await bounded(link.call('wiring', { ...homes, ...(cwd && { cwd }) }), undefined, ms)
+      const answer = await bounded(link.call('wiring', { ...homes, ...(cwd && { cwd }) }), { ms })
       return wiringFault(answer, agent, { codexHome, geminiHome, env, platform })
     }
-    const prune = () => bounded(link.call('prune_stale', homes), undefined, ms)
+    const prune = () => bounded(link.call('prune_stale', homes), { ms })
 
     let fault = await readWiring()
     if (fault?.foreign && features.includes('prune-stale')) {
@@ -90,7 +90,7 @@ const reach = async (
     return await greet(first, ms)
   } catch (error) {
     if (!start) throw error
-    await bounded(start(), undefined, startMs)
+    await bounded(start(), { ms: startMs })
     const second = newLink()
     if (!second) throw error
     return greet(second, ms)
@@ -99,7 +99,7 @@ const reach = async (
 
 const greet = async (link: DaemonLink, ms: number): Promise<Reached> => {
   try {
-    const answer = await bounded(link.call('who', {}), undefined, ms)
+    const answer = await bounded(link.call('who', {}), { ms })
     return { link, features: texts(fields(answer).features) }
   } catch (error) {
     link.close()

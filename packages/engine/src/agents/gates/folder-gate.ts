@@ -1,4 +1,4 @@
-import { bounded, Stopped } from '../bounded'
+import { bounded, Stopped } from '../../core'
 import type { GateRefusal } from '../launch'
 import { DAEMON_GATE_MS } from './daemon-gate'
 
@@ -13,7 +13,7 @@ export const askFolderGate = async (
   cannotTell: string,
 ): Promise<GateRefusal | null> => {
   try {
-    return await bounded(gate(folder), signal, DAEMON_GATE_MS)
+    return await bounded(gate(folder), { signal, ms: DAEMON_GATE_MS })
   } catch (error) {
     if (error instanceof Stopped) throw error
     return { state: 'missing', note: cannotTell }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Stopped } from '../bounded'
+import { Stopped } from '../../core'
 import { codexHomeOf, geminiHomeOf } from './agent-homes'
 import { kinds } from './config-files'
 import { geminiVersionGate } from './gemini-version-gate'

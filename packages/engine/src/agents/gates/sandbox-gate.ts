@@ -1,5 +1,5 @@
 import { fields } from '@pelmoria/contract'
-import { Stopped } from '../bounded'
+import { Stopped } from '../../core'
 import type { GateRefusal } from '../launch'
 import { CODEX_GATE_COPY } from './texts'
 

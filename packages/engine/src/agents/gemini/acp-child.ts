@@ -1,9 +1,8 @@
 import { fields } from '@pelmoria/contract'
-import type { Timer } from '../../core'
+import { bounded, type Timer } from '../../core'
 import type { Start } from '../../process'
 import type { AgentChildOptions, AgentEvent, AgentHandle, ImageInput, ToolSummary } from '../agent'
 import { ApprovalCards } from '../approval-cards'
-import { bounded } from '../bounded'
 import { Channel } from '../channel'
 import type { GeminiLaunch } from '../providers/gemini-launch'
 import { METHOD_NOT_FOUND, ProgramGone, RpcError, type RpcProgram, startProgram } from '../rpc'
@@ -87,7 +86,7 @@ class AcpChild implements AgentHandle {
     this.agent.onRequest((method, params, id) => this.onRequest(method, params, id))
     this.stepMs = stepMs
     this.models = new ModelChoice(launch.kind, options, (method, params) =>
-      bounded(this.agent.request(method, { sessionId: this.session?.id, ...params }), undefined, stepMs),
+      bounded(this.agent.request(method, { sessionId: this.session?.id, ...params }), { ms: stepMs }),
     )
     this.cards = new ApprovalCards(canUseTool, () => this.note(ACP_COPY.edited))
     this.watch = new UnaskedWatch(launch.kind, env, options)

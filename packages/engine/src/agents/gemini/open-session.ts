@@ -1,7 +1,6 @@
 import { type Fields, fields, text } from '@pelmoria/contract'
-import type { Clock } from '../../core'
+import { bounded, type Clock } from '../../core'
 import type { AgentChildOptions } from '../agent'
-import { bounded } from '../bounded'
 import { askFolderGate, type FolderGate, geminiVersionGate } from '../gates'
 import type { GeminiLaunch } from '../providers/gemini-launch'
 import { PROVIDER_COPY } from '../providers/texts'
@@ -79,7 +78,7 @@ const step = async (
   { agent, signal, stepMs }: SessionStart,
   method: string,
   params: object,
-): Promise<Fields> => fields(await bounded(agent.request(method, params), signal, stepMs))
+): Promise<Fields> => fields(await bounded(agent.request(method, params), { signal, ms: stepMs }))
 
 const place = ({ cwd, gateway }: SessionStart) => ({ cwd, mcpServers: acpGatewayServers(gateway) })
 
@@ -122,5 +121,5 @@ const pause = async ({ clock, signal }: SessionStart, ms: number): Promise<void>
     wake = resolve
   })
   const timer = clock.setTimeout(wake, ms)
-  await bounded(over, signal).finally(() => clock.clearTimeout(timer))
+  await bounded(over, { signal }).finally(() => clock.clearTimeout(timer))
 }

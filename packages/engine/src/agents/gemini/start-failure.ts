@@ -1,5 +1,5 @@
 import { fields } from '@pelmoria/contract'
-import { Stopped, TimedOut } from '../bounded'
+import { Stopped, TimedOut } from '../../core'
 import { PROVIDER_COPY } from '../providers/texts'
 import { INTERNAL_ERROR, ProgramGone, RpcError } from '../rpc'
 import { type StartFailure, StartRefused } from '../start-failure'

@@ -1,6 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { fields, text } from '@pelmoria/contract'
-import { bounded } from '../bounded'
+import { bounded } from '../../core'
 import { geminiVersionGate } from '../gates'
 import { agyModels } from '../gemini/config-options'
 import { isSignedOut } from '../gemini/open-session'
@@ -56,7 +56,7 @@ export const askGemini = async (
   const args = [...launch.args, ...acpArgs(launch.kind, [])]
   const program = startProgram({ ...launch, args }, { cwd: dir, env: { ...env, ...QUIET } })
   const request = async (method: string, params: object) =>
-    fields(await bounded(program.request(method, params), signal))
+    fields(await bounded(program.request(method, params), { signal }))
   try {
     const { agentInfo } = await request('initialize', ACP_CLIENT)
     const about = {
@@ -76,7 +76,7 @@ export const askGemini = async (
   } finally {
     done.abort()
     program.end()
-    await bounded(program.closed, undefined, EXIT_MS).catch(() => {}) // It was killed; the system takes its time.
+    await bounded(program.closed, { ms: EXIT_MS }).catch(() => {}) // It was killed; the system takes its time.
     await remove(dir).catch(() => {}) // The next look tries again.
   }
 }

@@ -1,5 +1,5 @@
 import type { ProviderState } from '@pelmoria/contract'
-import { bounded } from '../bounded'
+import { bounded } from '../../core'
 import { GEMINI_GATE_COPY } from '../gates'
 import { autoAllowRefusal } from '../gemini/auto-allow'
 import { acpSpawnEnv } from '../gemini/program'
@@ -53,7 +53,7 @@ export const geminiProbe = (deps: GeminiProbeDeps) => {
     }
     const outdated = (): GateRefusal => ({ state: 'old', note: GEMINI_GATE_COPY.restart })
     const gate =
-      (await bounded(deps.daemon(env), stopped).catch(outdated)) ??
+      (await bounded(deps.daemon(env), { signal: stopped }).catch(outdated)) ??
       (kind === 'gemini' ? autoAllowRefusal(env, deps.dir) : null)
     if (gate) return found(gate)
     if (signedIn === undefined) return found({ state: 'unknown', note: null })

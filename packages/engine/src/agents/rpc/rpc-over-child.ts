@@ -1,7 +1,7 @@
 import type { Readable, Writable } from 'node:stream'
 import { type Fields, fields, isRecord, parseJson } from '@pelmoria/contract'
+import { bounded } from '../../core'
 import { readLines } from '../../process'
-import { bounded } from '../bounded'
 import { INTERNAL_ERROR, METHOD_NOT_FOUND, ProgramGone, RpcError } from './rpc-error'
 
 const STDERR_LINES = 8
@@ -121,7 +121,7 @@ export const rpcOverChild = ({ stdin, stdout, stderr, exited }: RpcChild): RpcPe
     },
     closed: exited.then(
       async (code) => {
-        await bounded(drained, undefined, DRAIN_MS).catch(() => {}) // A pipe that a grandchild still holds open.
+        await bounded(drained, { ms: DRAIN_MS }).catch(() => {}) // A pipe that a grandchild still holds open.
         return close(code)
       },
       () => close(null),

@@ -1,5 +1,6 @@
 import { type AppCard, type AppView, fields, isRecord } from '@pelmoria/contract'
-import { type AgentEvent, type AgentHandle, bounded, TimedOut } from '../../agents'
+import type { AgentEvent, AgentHandle } from '../../agents'
+import { bounded, TimedOut } from '../../core'
 import { fullToolName } from '../child/tool-name'
 import { guarded } from '../guarded'
 import type { Session } from '../session'
@@ -43,7 +44,7 @@ export const readAppResource = async (session: Session, server: string, uri: str
   const { child, tools } = await reach(session)
   if (!child.readResource) throw new Error(APPS_HOST_COPY.unsupported)
   if (![...tools.values()].some((tool) => tool.server === server)) throw new Error(APPS_HOST_COPY.noView)
-  const answer = await bounded(child.readResource(server, uri), undefined, READ_MS).catch((error) => {
+  const answer = await bounded(child.readResource(server, uri), { ms: READ_MS }).catch((error) => {
     throw error instanceof TimedOut ? new Error(APPS_HOST_COPY.slow) : error
   })
   return viewOf(answer, uri)

@@ -1,5 +1,5 @@
 import type { GithubRemote } from '@pelmoria/contract'
-import { type Clock, valueInTime } from '../../core'
+import { bounded, type Clock } from '../../core'
 
 /** A look at a folder counts for this long. */
 const REMOTE_TTL_MS = 60_000
@@ -33,7 +33,7 @@ export class GithubRemotes {
     const latest = this.looks.get(folder)
     const look =
       latest && clock.now() - latest.at < REMOTE_TTL_MS ? latest : this.begin(folder, latest?.known)
-    return valueInTime(clock, REMOTE_WAIT_MS, look.found, () => {
+    return bounded(look.found, { ms: REMOTE_WAIT_MS, clock }).catch(() => {
       look.late = true
       return look.known
     })

@@ -13,7 +13,7 @@ test.each([
 ])('a wait that %s leaves nothing behind', async (_, promise, happen, outcome) => {
   vi.useFakeTimers()
   const stop = new AbortController()
-  const wait = bounded(promise, stop.signal, 1000).catch((error) => error)
+  const wait = bounded(promise, { signal: stop.signal, ms: 1000 }).catch((error) => error)
   happen(stop)
   expect(await wait).toEqual(outcome)
   expect([vi.getTimerCount(), getEventListeners(stop.signal, 'abort').length]).toEqual([0, 0])

@@ -1,3 +1,5 @@
+import { type Clock, systemClock } from './clock'
+
 /** The wait was called off. */
 export class Stopped extends Error {
   override readonly name = 'Stopped'
@@ -8,15 +10,21 @@ export class TimedOut extends Error {
   override readonly name = 'TimedOut'
 }
 
-/** Waits for the promise, but no longer than until the signal fires or the time is up. */
-export const bounded = <T>(promise: Promise<T>, signal?: AbortSignal, limitMs?: number): Promise<T> => {
+interface Bounds {
+  signal?: AbortSignal
+  ms?: number
+  clock?: Clock
+}
+
+/** Waits for the promise; rejects with `Stopped` when the signal fires and with `TimedOut` after `ms`. */
+export const bounded = <T>(promise: Promise<T>, { signal, ms, clock = systemClock }: Bounds): Promise<T> => {
   if (signal?.aborted) {
     promise.catch(() => {}) // nobody waits for it any more
     return Promise.reject(new Stopped())
   }
   return new Promise<T>((resolve, reject) => {
     const release = () => {
-      clearTimeout(timer)
+      if (timer) clock.clearTimeout(timer)
       signal?.removeEventListener('abort', stop)
     }
     const giveUp = (why: Error) => {
@@ -24,7 +32,7 @@ export const bounded = <T>(promise: Promise<T>, signal?: AbortSignal, limitMs?: 
       reject(why)
     }
     const stop = () => giveUp(new Stopped())
-    const timer = limitMs === undefined ? undefined : setTimeout(() => giveUp(new TimedOut()), limitMs)
+    const timer = ms === undefined ? undefined : clock.setTimeout(() => giveUp(new TimedOut()), ms)
     signal?.addEventListener('abort', stop)
     promise.then(resolve, reject).finally(release)
   })
