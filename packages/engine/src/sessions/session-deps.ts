@@ -5,6 +5,7 @@ import type { AgentChildOptions, AgentHandle } from '../agents'
 import type { ApprovalStore, CheckedConversation, PermissionCheck } from '../approvals'
 import type { AttachmentStore } from '../attachments'
 import type { Clock, Emit, Log } from '../core'
+import type { Conversation } from './conversation'
 import type { HandoffDeps } from './handoff/handoff-deps'
 import type { Session } from './session'
 import type { TurnEnd } from './state/turn-record'
@@ -41,7 +42,7 @@ export interface SessionDeps {
   /** A slot may have come free. */
   onIdle(): void
   /** Options that only the engine can fill in: tool servers, environment, settings. */
-  childExtras?(session: Session): Partial<AgentChildOptions>
+  childExtras?(conversation: Conversation): Partial<AgentChildOptions>
   childEnded?(key: string): void
   appToolsNow?(provider: ProviderId, cwd: string): boolean
   /** The to-do list that the agent program keeps for one of its sessions; null when there is none to read. */
@@ -58,9 +59,9 @@ export interface SessionDeps {
   /** Whether the conversation gets its work from a coordinator. */
   isThread?(key: string): boolean
   /** The text as the agent gets it. */
-  forAi?(text: string, session: Session): string
+  forAi?(text: string, conversation: Conversation): string
   /** Without it long conversations just grow. */
   handoff?: HandoffDeps
-  turnEnded?(session: Session, end: TurnEnd): void
+  turnEnded?(conversation: Conversation, end: TurnEnd): void
   saidOutsideTurn?(key: string): void
 }

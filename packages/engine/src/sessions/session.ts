@@ -13,17 +13,18 @@ import type { CheckedConversation, SecretPaths, TurnOrigin } from '../approvals'
 import { callAppTool, readAppResource } from './app-views'
 import { appToolsNow } from './child/agent-child'
 import { workingInBackground } from './child/background-work'
-import { type Connections, liveConnections, reconnectMcp } from './child/connections'
+import { liveConnections, reconnectMcp } from './child/connections'
 import { isIdleChild, release } from './child/idle-close'
 import type { ResetWait } from './child/start-login'
 import { readTodos } from './child/todos'
 import { close } from './close'
+import type { Conversation, ModesAnswer } from './conversation'
 import { onEvent, onExit } from './events/agent-events'
 import { armHandoff, clearHandoffWait, handoffNow, handoffSkip } from './handoff/due'
 import { startHandoffAfterRestart, startHandoffTurn } from './handoff/first-turn'
 import { cutHandoff, handoffTurnEnded, refuseInHandoff } from './handoff/note-turn'
 import { accountFreed, waitForReset, wake } from './limits/limit-wait'
-import { agentModes, type ModesAnswer } from './modes/agent-modes'
+import { agentModes } from './modes/agent-modes'
 import { setBeta } from './modes/beta'
 import { setCodeSetting } from './modes/code-mode'
 import { setModel, setProvider } from './modes/provider-choice'
@@ -31,21 +32,27 @@ import { lackedFeatures } from './modes/provider-features'
 import { setWorkflowSetting } from './modes/workflow-mode'
 import type { ToolCheck } from './session-deps'
 import { startOver } from './start-over'
+import type { Connections } from './state/connections'
 import { SessionState } from './state/session-state'
 import type { TurnEnd } from './state/turn-record'
 import { restoreHeld, resumeAfterRestart } from './turns/after-restart'
 import { dropHeld, raiseHeld } from './turns/held-messages'
 import { interrupt } from './turns/interrupt'
 import { asQueued, post } from './turns/posting'
-import { receive, type SendOptions, send } from './turns/send'
+import { receive, send } from './turns/send'
+import type { SendOptions } from './turns/send-options'
 import { givenTitle } from './turns/titles'
 import { subagentTranscript } from './views/subagents'
 import { sessionView } from './views/view'
 
 /** One conversation with one agent: what it can do. Each concern has a file of functions for it. */
-export class Session extends SessionState implements CheckedConversation {
+export class Session extends SessionState implements Conversation, CheckedConversation {
   /** Decides about the agent's tool calls. */
   check: ToolCheck = this.deps.permissionCheck(this)
+
+  decideFor(...call: Parameters<ToolCheck['decideFor']>): ReturnType<ToolCheck['decideFor']> {
+    return this.check.decideFor(...call)
+  }
 
   send(text: string, options?: SendOptions): string {
     return send(this, text, options)

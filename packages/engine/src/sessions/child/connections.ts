@@ -1,18 +1,12 @@
 import { answerOf } from '../answer-of'
 import type { Session } from '../session'
+import type { Connections } from '../state/connections'
 import { fullToolName } from './tool-name'
 
 /** Until then tool servers may still be connecting. */
 const CONNECTORS_SETTLE_MS = 30_000
 /** Servers of the person's own account come last, so with one of them the list is complete. */
 const CONNECTOR_PREFIX = 'claude.ai '
-
-export interface Connections {
-  servers: { name: string; status: string; tools: string[] }[]
-  accountId: string | null
-  at: number
-  settled: boolean
-}
 
 /** The tool servers as the child reports them with every turn, each with its own of all the tools. */
 export const noteConnections = (

@@ -1,15 +1,10 @@
 import { fields } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
 import { SESSION_MODES } from '../../approvals'
+import type { ModesAnswer } from '../conversation'
 import type { Session } from '../session'
 import { codeLabel, MODE_COPY, MODES_COPY } from './texts'
 import { changeWorkflow } from './workflow-mode'
-
-/** The answer to an agent that asks for its modes, or for a change of them. */
-export interface ModesAnswer {
-  ok: boolean
-  text: string
-}
 
 export const agentModes = async (session: Session, input: unknown): Promise<ModesAnswer> => {
   if (session.lacks('workflowMode')) {

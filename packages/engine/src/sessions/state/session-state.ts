@@ -10,11 +10,11 @@ import type { AgentHandle } from '../../agents'
 import { callerOrigin, type TurnOrigin } from '../../approvals'
 import type { Timer } from '../../core'
 import type { AppTools } from '../app-views'
-import type { Connections } from '../child/connections'
 import type { NoteTurn } from '../handoff/note-turn'
 import { type CodeMode, codeFromColumns, newModeColumns, workflowFromColumn } from '../modes/mode-columns'
 import type { SessionDeps } from '../session-deps'
 import type { Handoff, SessionRow } from '../tables'
+import type { Connections } from './connections'
 import type { HeldMessage, LimitWait, PendingNote, TurnEnd, TurnRecord } from './turn-record'
 
 /** Everything that a conversation knows, and what others ask about it. */

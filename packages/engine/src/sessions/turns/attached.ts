@@ -1,15 +1,8 @@
-import type { FileInput, ImageInput, ImageRef, MessageMeta } from '@pelmoria/contract'
+import type { ImageInput, ImageRef, MessageMeta } from '@pelmoria/contract'
 import { filesNote, type StoredFile } from '../../attachments'
 import type { Session } from '../session'
 import { RESUME_PROMPT } from '../texts'
-
-/** What a sender attaches to a message. */
-export interface Attaching {
-  images?: readonly ImageInput[]
-  files?: readonly FileInput[]
-  /** Files that are stored already. */
-  uploaded?: readonly StoredFile[]
-}
+import type { Attaching } from './send-options'
 
 interface Attached {
   images: ImageRef[]

@@ -1,36 +1,16 @@
-import type { ImageRef, MessageMeta } from '@pelmoria/contract'
 import { stricter, type TurnOrigin } from '../../approvals'
 import { filesNote } from '../../attachments'
 import { meetMessage } from '../handoff/owed-start'
 import type { Session } from '../session'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
-import { type Attaching, storeAttached, withAttached } from './attached'
+import { storeAttached, withAttached } from './attached'
 import { keepHeld } from './held-messages'
 import { newMessage, showMessage, storeMessage } from './posting'
 import { armQuiet } from './quiet-note'
+import type { SendOptions } from './send-options'
 import { steerInto } from './to-child'
 import { begin } from './turns'
-
-export interface SendOptions extends Attaching {
-  meta?: MessageMeta
-  /** Names the work that the message belongs to; the person's own messages have none. */
-  tag?: string | null
-  /** The person wants the agent to see it while it works. */
-  now?: boolean
-  /** Tags that the person put on the message. */
-  projects?: string[]
-  /** Put before the text, for the agent only. */
-  aiNote?: string
-  /** Whom the message acts for; the person at this PC when absent. */
-  network?: TurnOrigin
-  /** A message from the team network that the person sent from another machine of theirs. */
-  ownNetwork?: boolean
-  sticky?: boolean
-  resume?: boolean
-  /** Pictures of an earlier message that the agent has to see with this one. */
-  earlierImages?: readonly ImageRef[]
-}
 
 /** Stores a message and gives it to the agent: at once, into the running turn, or when its turn comes. */
 export const send = (session: Session, text: string, options: SendOptions = {}): string => {

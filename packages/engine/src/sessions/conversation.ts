@@ -1,0 +1,69 @@
+import type {
+  ChatMessage,
+  ConversationKind,
+  Feature,
+  MessageMeta,
+  ProviderId,
+  SessionView,
+  TodoItem,
+} from '@pelmoria/contract'
+import type { PermissionCheck } from '../approvals'
+import type { CodeMode } from './modes/mode-columns'
+import type { Connections } from './state/connections'
+import type { TurnEnd } from './state/turn-record'
+import type { SendOptions } from './turns/send-options'
+
+/**
+ * A conversation as the rest of the engine sees it. Add what an area needs by name; nothing here is writable, and
+ * the deps, the child and the queue stay inside.
+ */
+export interface Conversation {
+  readonly key: string
+  readonly kind: ConversationKind
+  readonly cwd: string
+  /** A room conversation that works in a linked project folder. */
+  readonly checkout: boolean
+  readonly projectId: string | null
+  readonly title: string | null
+  readonly updatedAt: number
+  readonly providerId: ProviderId
+  /** The agent program's own id of this conversation; null until an agent has begun. */
+  readonly providerSessionId: string | null
+  /** The account in use; null for the person's own. */
+  readonly accountId: string | null
+  /** The configuration folder of that account. */
+  readonly accountDir: string
+  readonly code: Readonly<CodeMode>
+  /** A turn is running. */
+  readonly busy: boolean
+  /** The agent has background work of its own. */
+  readonly workingAlone: boolean
+  /** A coordinator gives the conversation its work. */
+  readonly isThread: boolean
+  readonly todos: TodoItem[]
+
+  /** Stores a message and gives it to the agent when its turn comes. Returns the message's id. */
+  send(text: string, options?: SendOptions): string
+  /** Stores and shows a message without giving it to the agent. */
+  post(role: ChatMessage['role'], text: string, meta?: MessageMeta): ChatMessage
+  /** Calls the listener at the end of every turn. Returns a function that removes it. */
+  onTurnEnd(listener: (end: TurnEnd) => void): () => void
+  view(): SessionView
+  /** Sends the current view to the pages. */
+  refreshView(): void
+  /** Whether the conversation's agent program lacks the feature. */
+  lacks(feature: Feature): boolean
+  /** The consent for a call that reached one of our tool servers from outside the agent program's control. */
+  decideFor: PermissionCheck['decideFor']
+  /** Runs the agent's tool for reading and changing its modes. */
+  agentModes(input: unknown): Promise<ModesAnswer>
+  /** Asks the child for its tool servers; without an answer, returns the last known ones. */
+  liveConnections(): Promise<Readonly<Connections> | null>
+  reconnectMcp(server: string): Promise<void>
+}
+
+/** The answer to an agent that asks for its modes, or for a change of them. */
+export interface ModesAnswer {
+  ok: boolean
+  text: string
+}
