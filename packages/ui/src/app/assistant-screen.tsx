@@ -1,7 +1,8 @@
 import { ChatScreen } from '../chat'
+import { CHAT_COPY } from '../chat/texts'
 import { Rail } from '../rail'
 import type { ScreenProps } from '../routes/screen'
-import { UI } from '../texts'
+import { APP_COPY } from './texts'
 
 /** The conversation with the built-in assistant. */
 export const AssistantScreen = ({ client, shell }: ScreenProps<'zun'>) => (
@@ -9,8 +10,8 @@ export const AssistantScreen = ({ client, shell }: ScreenProps<'zun'>) => (
     client={client}
     target={{ kind: 'zun' }}
     canRun={shell !== undefined}
-    title={UI.assistant}
-    subtitle={UI.worksOn(UI.thisPc)}
+    title={CHAT_COPY.assistant}
+    subtitle={APP_COPY.worksOn(CHAT_COPY.thisPc)}
     rail={(chat) => <Rail client={client} shell={shell} chat={chat} />}
   />
 )

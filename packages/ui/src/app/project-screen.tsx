@@ -3,6 +3,7 @@ import { ChatScreen } from '../chat'
 import { Rail } from '../rail'
 import type { ScreenProps } from '../routes/screen'
 import { UI } from '../texts'
+import { APP_COPY } from './texts'
 
 /** Names a conversation by what the person said first. */
 const firstWords = (messages: readonly ChatMessage[]): string => {
@@ -23,7 +24,7 @@ export const ProjectScreen = ({ client, shell, route, onRoute, projects }: Scree
       pathOf={shell?.pathForFile}
       title={project?.name ?? ''}
       subtitle={project?.dir}
-      placeholder={UI.projectPlaceholder(project?.name || UI.thisProject)}
+      placeholder={UI.projectPlaceholder(project?.name || APP_COPY.thisProject)}
       onOpenSession={(key, projectId = route.projectId) => onRoute({ kind: 'session', key, projectId })}
       rail={(chat) => (
         <Rail

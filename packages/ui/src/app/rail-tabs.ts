@@ -1,17 +1,17 @@
 import { FolderIcon, InfoIcon, LayersIcon, ListChecksIcon, MessageQuestionIcon } from '../kit'
-import { BackgroundTab } from '../rail/background-tab'
-import { FilesTab } from '../rail/files-tab'
-import { InfoTab } from '../rail/info-tab'
+import { BackgroundTab } from '../rail/background/background-tab'
+import { FilesTab } from '../rail/files/files-tab'
+import { InfoTab } from '../rail/info/info-tab'
 import type { RailTab } from '../rail/rail-tab'
 import { noSideQuestions, SideQuestions } from '../rail/side/side-questions'
-import { TodoBody } from '../rail/todo-body'
-import { UI } from '../texts'
+import { RAIL_LABEL } from '../rail/texts'
+import { TodoBody } from '../rail/todos/todo-body'
 
 /** The tools beside a conversation, in the order of their buttons. */
 export const TABS: RailTab[] = [
   {
     id: 'todos',
-    label: UI.todos,
+    label: RAIL_LABEL.todos,
     icon: ListChecksIcon,
     offered: () => true,
     busy: ({ chat }) => chat.view?.workflows.some(({ status }) => status === 'running') === true,
@@ -19,7 +19,7 @@ export const TABS: RailTab[] = [
   },
   {
     id: 'files',
-    label: UI.files,
+    label: RAIL_LABEL.files,
     icon: FolderIcon,
     offered: () => true,
     marked: ({ chat }) => chat.state.createdFiles.length > 0,
@@ -27,7 +27,7 @@ export const TABS: RailTab[] = [
   },
   {
     id: 'side',
-    label: UI.side.tab,
+    label: RAIL_LABEL.side,
     icon: MessageQuestionIcon,
     offered: ({ chat }) => chat.state.key !== null,
     lacking: noSideQuestions,
@@ -35,14 +35,14 @@ export const TABS: RailTab[] = [
   },
   {
     id: 'tasks',
-    label: UI.background.tab,
+    label: RAIL_LABEL.tasks,
     icon: LayersIcon,
     offered: ({ chat, openSubagent }) => chat.state.key !== null && openSubagent !== undefined,
     body: BackgroundTab,
   },
   {
     id: 'info',
-    label: UI.info,
+    label: RAIL_LABEL.info,
     icon: InfoIcon,
     offered: ({ project }) => project !== undefined,
     body: InfoTab,

@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from 'react'
 import { Button, surfaceClass } from '../kit'
-import { UI } from '../texts'
+import { APP_COPY } from './texts'
 
 interface Props {
   children: ReactNode
@@ -17,12 +17,12 @@ export class ScreenGuard extends Component<Props, { error: Error | null }> {
     if (!error) return this.props.children
     return (
       <div role="alert" className={surfaceClass('grid flex-1 place-content-center justify-items-center p-6')}>
-        <h1 className="text-lg font-semibold">{UI.screenFailed}</h1>
+        <h1 className="text-lg font-semibold">{APP_COPY.screenFailed}</h1>
         <p className="mt-2 max-w-100 text-center text-sm wrap-anywhere text-muted-foreground">
           {error.message}
         </p>
         <Button className="mt-4" onClick={() => this.setState({ error: null })}>
-          {UI.screenRetry}
+          {APP_COPY.screenRetry}
         </Button>
       </div>
     )

@@ -8,8 +8,8 @@ type Props = { src: string; alt?: string; className?: string }
 /** A picture that a click shows as large as the window. */
 export const ZoomableImage = ({ src, alt, className }: Props) => {
   const [open, setOpen] = useState(false)
-  const name = alt || UI.picture
-  const label = UI.enlarge(name)
+  const name = alt || UI.chatImageZoomFallback
+  const label = UI.chatImageZoom(name)
 
   /** The picture may stand in a link, which must not hear of it. */
   const show = (shown: boolean) => (event: MouseEvent) => {
@@ -36,7 +36,7 @@ export const ZoomableImage = ({ src, alt, className }: Props) => {
               className="relative grid size-full place-items-center bg-black/70 p-10"
             >
               <img src={src} alt={name} className="size-full min-h-0 object-contain" />
-              <IconButton variant="secondary" label={UI.close} className="absolute top-3 right-3">
+              <IconButton variant="secondary" label={UI.chatImageClose} className="absolute top-3 right-3">
                 <XIcon size={16} />
               </IconButton>
             </div>

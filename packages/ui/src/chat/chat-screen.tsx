@@ -20,13 +20,13 @@ import { WorkflowModeToggle } from './modes/workflow-mode-toggle'
 import { ModelPicker } from './pickers/model-picker'
 import { ProviderPicker } from './pickers/provider-picker'
 import { Transcript } from './transcript'
+import { useChatActions } from './use-chat-actions'
 import { useSession } from './use-session'
 import { useSessionView } from './use-session-view'
-import { useTalk } from './use-talk'
 import { WorkflowCard } from './workflows/workflow-card'
 
 /** What the chat hands to the element beside it. */
-export interface ChatNeighbour {
+export interface ChatContext {
   state: ChatState
   /** Null for the assistant, and until it is known. */
   view: SessionView | null
@@ -50,7 +50,7 @@ export interface ChatScreenProps extends DropPlaces {
   placeholder?: string
   /** Opens another conversation. */
   onOpenSession?: OpenSession
-  rail?: (chat: ChatNeighbour) => ReactNode
+  rail?: (chat: ChatContext) => ReactNode
 }
 
 /** One conversation with what stands beside it. Give it the conversation's key as `key`. */
@@ -70,7 +70,7 @@ export const ChatScreen = ({
   const state = useSession(client, target)
   const view = useSessionView(client, target.kind === 'session' ? target.key : undefined, projectId)
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
-  const { send, stop, takeBack, problem, setProblem } = useTalk(client, target)
+  const { send, stop, takeBack, problem, setProblem } = useChatActions(client, target)
   const controls = view && { client, view, onProblem: setProblem }
   const composer = useRef<HTMLTextAreaElement>(null)
   const draftKey = identityOf(target)
@@ -103,7 +103,7 @@ export const ChatScreen = ({
             }
             cards={
               <>
-                <ApprovalCards client={client} state={state} atPc={canRun} heir={composer} />
+                <ApprovalCards client={client} state={state} atPc={canRun} fallbackFocus={composer} />
                 {canRun && <LoginCard client={client} state={state} draftKey={draftKey} />}
               </>
             }

@@ -1,4 +1,4 @@
-export { type ChatNeighbour, ChatScreen } from './chat-screen'
+export { type ChatContext, ChatScreen } from './chat-screen'
 export { startFileDrag } from './composer/drags'
 export { lacks } from './lacks'
 export { ChatMarkdown } from './markdown/chat-markdown'

@@ -1,11 +1,11 @@
 import type { EngineEvent } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { followAnswer, type Heard } from './follow-answer'
+import { followAnswer, type QueryState } from './follow-answer'
 
 /** Follows an answer that the test settles as it likes, and writes down what is shown. */
 const follow = () => {
   const questions: { resolve: (answer: string) => void; reject: (error: Error) => void }[] = []
-  const shown: Heard<string>[] = []
+  const shown: QueryState<string>[] = []
   let raise = (_: EngineEvent) => {}
   const onEvent = (listener: typeof raise) => {
     raise = listener

@@ -1,6 +1,6 @@
 import type { EngineClient, EngineEvent } from '@pelmoria/contract'
 
-export interface Heard<Answer> {
+export interface QueryState<Answer> {
   /** The latest one; undefined until the first arrives. */
   answer?: Answer
   /** Why the latest question failed. */
@@ -14,7 +14,7 @@ export interface Heard<Answer> {
 export const followAnswer = <Answer>(
   { onEvent }: Pick<EngineClient, 'onEvent'>,
   question: { ask: () => Promise<Answer>; changes: (event: EngineEvent) => boolean },
-  show: (heard: Heard<Answer>) => void,
+  show: (heard: QueryState<Answer>) => void,
 ): (() => void) => {
   let asked = 0
   let shown = 0

@@ -1,6 +1,6 @@
 import type { EngineClient, EngineEvent, MethodName, MethodParams, MethodResult } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { followAnswer, type Heard } from './follow-answer'
+import { followAnswer, type QueryState } from './follow-answer'
 
 /**
  * What the engine answers to a method, kept current: it is asked again after every event that `changes` says may have
@@ -11,9 +11,9 @@ export const useAnswer = <Method extends MethodName>(
   method: Method,
   params: MethodParams<Method> | null,
   changes: (event: EngineEvent) => boolean = () => false,
-): Heard<MethodResult<Method>> => {
+): QueryState<MethodResult<Method>> => {
   const question = params && JSON.stringify([method, params])
-  const [state, setState] = useState<{ question: typeof question; heard: Heard<MethodResult<Method>> }>()
+  const [state, setState] = useState<{ question: typeof question; heard: QueryState<MethodResult<Method>> }>()
   const ask = useEffectEvent(() => client.call(method, params as MethodParams<Method>))
   const mayChange = useEffectEvent(changes)
 

@@ -14,30 +14,30 @@ type Props = { github: Github; children: (status: SignedIn) => ReactNode }
 export const GithubAccess = ({ github, children }: Props) => {
   const { status, code, asking, signIn } = github
   if (!status) return null
-  if (!status.installed) return <p>{UI.github.missing}</p>
+  if (!status.installed) return <p>{UI.ghNotInstalled}</p>
   if (isSignedIn(status)) {
     return (
       <>
-        <p className="text-muted-foreground">{UI.github.signedIn(status.login)}</p>
+        <p className="text-muted-foreground">{UI.ghConnected(status.login)}</p>
         {children(status)}
       </>
     )
   }
   return (
     <>
-      <Button variant="primary" loading={asking && UI.github.signIn} onClick={signIn}>
-        {UI.github.signIn}
+      <Button variant="primary" loading={asking && UI.ghLogin} onClick={signIn}>
+        {UI.ghLogin}
       </Button>
       {code && (
         <div role="status" className="mt-3 rounded-xl bg-muted p-3">
-          <p className="select-text">{UI.github.enterCode(code.code)}</p>
+          <p className="select-text">{UI.ghCode(code.code)}</p>
           <a
             href={code.url}
             target="_blank"
             rel="noreferrer"
             className="mt-1 inline-block text-accent-text underline underline-offset-2"
           >
-            {UI.github.openPage}
+            {UI.ghOpenLogin}
           </a>
         </div>
       )}

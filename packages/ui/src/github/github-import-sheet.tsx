@@ -11,9 +11,9 @@ type Props = { client: EngineClient; onClose: () => void; onImported: (project: 
 export const GithubImportSheet = ({ client, onClose, onImported }: Props) => {
   const github = useGithub(client)
   return (
-    <Dialog label={UI.github.import} className="text-sm">
+    <Dialog label={UI.fromGithub} className="text-sm">
       <header className="mb-3 flex items-center justify-between">
-        <h2 className="text-lg font-semibold">{UI.github.import}</h2>
+        <h2 className="text-lg font-semibold">{UI.fromGithub}</h2>
         <IconButton label={UI.close} className="-mr-2" onClick={onClose}>
           <XIcon size={16} />
         </IconButton>

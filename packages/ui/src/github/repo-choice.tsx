@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useAnswer } from '../client/use-answer'
 import { classes, fieldClass, Problem, Spinner } from '../kit'
 import { UI } from '../texts'
+import { GITHUB_COPY } from './texts'
 import { isGithubChange } from './use-github'
 import { useRepos } from './use-repos'
 
@@ -24,14 +25,14 @@ export const RepoChoice = ({ client, login, onImported }: Props) => {
       <div className="mt-3 flex gap-2">
         {owners.length > 1 && (
           <select
-            aria-label={UI.github.owner}
+            aria-label={UI.ghOwner}
             value={owner}
             onChange={(event) => setChosen(event.target.value)}
             className={fieldClass('max-w-40')}
           >
             {owners.map((name) => (
               <option key={name} value={name}>
-                {name === login ? UI.github.me(name) : name}
+                {name === login ? GITHUB_COPY.me(name) : name}
               </option>
             ))}
           </select>
@@ -39,8 +40,8 @@ export const RepoChoice = ({ client, login, onImported }: Props) => {
         <input
           ref={search}
           type="search"
-          aria-label={UI.github.search}
-          placeholder={UI.github.search}
+          aria-label={UI.ghSearch}
+          placeholder={UI.ghSearch}
           value={query}
           onChange={(event) => setQuery(event.target.value)}
           className={fieldClass()}
@@ -89,12 +90,12 @@ const Repo = ({ repo, importing, disabled, onImport }: RepoProps) => (
       {importing && (
         <span className="flex items-center gap-1.5 text-xs text-info">
           <Spinner />
-          {UI.github.importing}
+          {UI.ghCloning}
         </span>
       )}
       {repo.private && (
         <span className="rounded-full border border-border px-2 text-xs text-muted-foreground">
-          {UI.github.private}
+          {GITHUB_COPY.private}
         </span>
       )}
     </button>

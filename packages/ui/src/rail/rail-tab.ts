@@ -1,12 +1,12 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ComponentType } from 'react'
-import type { ChatNeighbour } from '../chat'
+import type { ChatContext } from '../chat'
 
 /** What the rail knows of its conversation; every tab gets it. */
 export interface RailProps {
   client: EngineClient
   shell?: DesktopShell
-  chat: ChatNeighbour
+  chat: ChatContext
   /** None for the assistant. */
   project?: ProjectView
   /** Absent where no sub-agent can be opened. */

@@ -4,8 +4,9 @@ import { TABS } from '../app/rail-tabs'
 import { BusyDot, IconButton, surfaceClass, XIcon } from '../kit'
 import { UI } from '../texts'
 import type { RailProps, RailTab } from './rail-tab'
+import { RAIL_COPY } from './texts'
+import { useWorkflows } from './todos/use-workflows'
 import { toggleTool } from './toggle-tool'
-import { useWorkflows } from './use-workflows'
 
 /** The tools of one conversation: their buttons in the chat's header, the open ones beside the chat. */
 export const Rail = (props: RailProps) => {
@@ -19,12 +20,12 @@ export const Rail = (props: RailProps) => {
     <>
       {toolbarSlot && createPortal(<Strip {...{ offered, shown, toggle, rail: props }} />, toolbarSlot)}
       {shown.length > 0 && (
-        <aside aria-label={UI.rail} className="flex min-w-65 basis-85 flex-col gap-2">
+        <aside aria-label={RAIL_COPY.rail} className="flex min-w-65 basis-85 flex-col gap-2">
           {shown.map((tab) => (
             <Section
               key={tab.id}
               title={tab.label}
-              closeLabel={shown.length > 1 ? UI.railTabClose(tab.label) : UI.railClose}
+              closeLabel={shown.length > 1 ? RAIL_COPY.closeTab(tab.label) : RAIL_COPY.close}
               onClose={() => toggle(tab.id)}
             >
               <tab.body {...props} />
@@ -44,7 +45,7 @@ type StripProps = {
 }
 
 const Strip = ({ offered, shown, toggle, rail }: StripProps) => (
-  <div role="tablist" aria-label={UI.railTools} aria-multiselectable className="flex gap-1">
+  <div role="tablist" aria-label={RAIL_COPY.tools} aria-multiselectable className="flex gap-1">
     {offered.map((tab) => {
       const lacking = tab.lacking?.(rail) ?? null
       return (

@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { UI } from '../texts'
+import { ACCOUNT_COPY } from '../chat/login/texts'
 import { useAccountSummary } from './use-account-summary'
 
 /** Which Claude login the assistant works with. */
@@ -7,8 +7,8 @@ export const AccountSummary = ({ client, reloadKey }: { client: EngineClient; re
   const { count, auto, label } = useAccountSummary(client, reloadKey)
   return (
     <div className="border-t border-border px-5 py-3 text-xs">
-      <p className="truncate font-medium">{UI.accounts.inUse(UI.accounts.name(label))}</p>
-      {count > 0 && <p className="mt-0.5 text-muted-foreground">{UI.accounts.count(count, auto)}</p>}
+      <p className="truncate font-medium">{ACCOUNT_COPY.inUse(ACCOUNT_COPY.name(label))}</p>
+      {count > 0 && <p className="mt-0.5 text-muted-foreground">{ACCOUNT_COPY.count(count, auto)}</p>}
     </div>
   )
 }

@@ -21,7 +21,7 @@ export const AddProjectMenu = ({ onFolder, onGithub }: MenuProps) => {
           </MenuItem>
         )}
         <MenuItem icon={<BranchIcon size={16} />} onClick={onGithub}>
-          {UI.github.import}
+          {UI.fromGithub}
         </MenuItem>
       </Menu>
     </>

@@ -11,8 +11,8 @@ export const ArchivedRows = ({ list, onOpen }: Props) => {
   const [open, setOpen] = useState(false)
   return (
     <>
-      <FoldRow open={open} title={UI.archivedHint} onClick={() => setOpen(!open)} className="pl-3">
-        {UI.archivedSessions(list.length)}
+      <FoldRow open={open} title={UI.archivedRowTitle} onClick={() => setOpen(!open)} className="pl-3">
+        {UI.archivedRow(list.length)}
       </FoldRow>
       {open &&
         list.map((session) => (

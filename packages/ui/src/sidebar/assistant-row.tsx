@@ -1,6 +1,7 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { UI } from '../texts'
+import { CHAT_COPY } from '../chat/texts'
 import { Asking, WorkDot } from './status'
+import { SIDEBAR_COPY } from './texts'
 import { useZunState } from './use-zun-state'
 
 type Props = { client: EngineClient; current: boolean; onOpen: () => void }
@@ -18,15 +19,15 @@ export const AssistantRow = ({ client, current, onOpen }: Props) => {
         aria-hidden="true"
         className="pill-icon grid size-8 place-items-center rounded-full bg-accent font-semibold text-primary-foreground"
       >
-        {UI.assistant[0]}
+        {CHAT_COPY.assistant[0]}
       </span>
-      <span className="flex-1 text-left font-medium">{UI.assistant}</span>
+      <span className="flex-1 text-left font-medium">{CHAT_COPY.assistant}</span>
       {asking > 0 ? (
         <Asking count={asking} />
       ) : working ? (
         <WorkDot waiting={waiting} />
       ) : (
-        <span className="text-xs text-muted-foreground">{UI.assistantRoom}</span>
+        <span className="text-xs text-muted-foreground">{SIDEBAR_COPY.assistantRoom}</span>
       )}
     </button>
   )

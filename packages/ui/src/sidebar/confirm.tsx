@@ -1,5 +1,5 @@
 import { Button, Dialog } from '../kit'
-import { UI } from '../texts'
+import { SIDEBAR_COPY } from './texts'
 
 /** Something that is done only once the person has agreed. */
 export interface Question {
@@ -13,7 +13,7 @@ export const Confirm = ({ question, onClose }: { question: Question; onClose: ()
   <Dialog label={question.text} onClose={onClose}>
     <p>{question.text}</p>
     <div className="mt-5 flex justify-end gap-2">
-      <Button onClick={onClose}>{UI.cancel}</Button>
+      <Button onClick={onClose}>{SIDEBAR_COPY.cancel}</Button>
       <Button
         variant="danger"
         onClick={() => {

@@ -1,4 +1,5 @@
 import type { SessionView } from '@pelmoria/contract'
+import { PROVIDER_UI } from '../chat/pickers/texts'
 import { FoldMark, TrashIcon } from '../kit'
 import type { ConversationRoute } from '../routes/route'
 import { UI } from '../texts'
@@ -26,7 +27,7 @@ export const ConversationRow = ({ session, current, folds, onOpen, onOpenSubagen
   const folded = foldable && folds.folded.has(key) && current?.kind !== 'subagent'
   const onScreen = current?.kind === 'session'
   const fold = () => folds.toggle(key)
-  const foldLabel = folded ? UI.subagent.unfold(title) : UI.subagent.fold(title)
+  const foldLabel = folded ? UI.unfoldSubagents(title) : UI.foldSubagents(title)
   return (
     <>
       <Row>
@@ -39,11 +40,11 @@ export const ConversationRow = ({ session, current, folds, onOpen, onOpenSubagen
         >
           <span className="flex-1 truncate">{title}</span>
           {provider && provider.id !== 'claude' && (
-            <span className="text-xs text-muted-foreground">{UI.aiNames[provider.id]}</span>
+            <span className="text-xs text-muted-foreground">{PROVIDER_UI.names[provider.id]}</span>
           )}
           {folded && (
             <span className="flex shrink-0 items-center gap-1.5 text-xs text-muted-foreground">
-              {UI.subagent.folded(subagents.length)}
+              {UI.subagentsFolded(subagents.length)}
               {running.length > 0 && <SubagentMark status="running" />}
             </span>
           )}

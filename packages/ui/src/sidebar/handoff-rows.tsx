@@ -28,14 +28,14 @@ export const HandoffRows = ({ head, list, threads, currentKey, currentTop, onOpe
     session.key === currentTop || needsMe(session) || isBusy(session) || threads(session.key).length > 0
   const open = wanted || list.some(matters)
   return (
-    <fieldset aria-label={UI.handoff.earlierOf(head.title)}>
+    <fieldset aria-label={UI.handoffEarlierOf(head.title)}>
       <FoldRow
         open={open}
-        title={UI.handoff.earlierHint}
+        title={UI.handoffEarlierTitle}
         onClick={() => setWanted(!wanted)}
         className="pl-6.5"
       >
-        {UI.handoff.earlier(list.length)}
+        {UI.handoffEarlier(list.length)}
       </FoldRow>
       {open &&
         list.map((session) => (

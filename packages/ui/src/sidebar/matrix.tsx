@@ -1,7 +1,7 @@
 import type { ProjectView } from '@pelmoria/contract'
 import { classes } from '../kit'
-import { UI } from '../texts'
 import { isIn, QUADRANTS, type Quadrant } from './quadrants'
+import { SIDEBAR_COPY } from './texts'
 import type { usePlacing } from './use-placing'
 
 type Props = {
@@ -14,13 +14,13 @@ type Props = {
 /** How many projects matter in which way. A tile narrows the list to its quadrant and takes dropped projects. */
 export const Matrix = ({ projects, chosen, onChoose, dropProps }: Props) => {
   const tile = (quadrant: Quadrant) => {
-    const { name, hint } = UI.quadrants[quadrant.id]
+    const { name, hint } = SIDEBAR_COPY.quadrants[quadrant.id]
     return (
       <button
         key={quadrant.id}
         type="button"
         aria-pressed={chosen === quadrant}
-        title={UI.quadrantDrop(hint)}
+        title={SIDEBAR_COPY.quadrantDrop(hint)}
         onClick={() => onChoose(quadrant)}
         {...dropProps(quadrant)}
         className={classes(
@@ -38,16 +38,16 @@ export const Matrix = ({ projects, chosen, onChoose, dropProps }: Props) => {
   const [now, plan, quick, later] = QUADRANTS
   return (
     <fieldset
-      aria-label={UI.matrix}
+      aria-label={SIDEBAR_COPY.matrix}
       className="mb-1 grid grid-cols-[auto_1fr_1fr] items-center gap-1 pl-3 text-xs text-muted-foreground"
     >
       <span />
-      <span className="text-center">{UI.urgent}</span>
-      <span className="text-center">{UI.notUrgent}</span>
-      <span className="pr-1">{UI.important}</span>
+      <span className="text-center">{SIDEBAR_COPY.urgent}</span>
+      <span className="text-center">{SIDEBAR_COPY.notUrgent}</span>
+      <span className="pr-1">{SIDEBAR_COPY.important}</span>
       {tile(now)}
       {tile(plan)}
-      <span className="pr-1">{UI.lessImportant}</span>
+      <span className="pr-1">{SIDEBAR_COPY.lessImportant}</span>
       {tile(quick)}
       {tile(later)}
     </fieldset>

@@ -1,9 +1,9 @@
 import type { ProjectView } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
 import { classes, FoldMark } from '../kit'
-import { UI } from '../texts'
 import { Matrix } from './matrix'
 import { isIn, QUADRANTS, type Quadrant } from './quadrants'
+import { SIDEBAR_COPY } from './texts'
 import { type DragProps, usePlacing } from './use-placing'
 
 type Props = {
@@ -33,7 +33,7 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
     const foldable = quadrant.id === 'later' && chosen !== quadrant
     const shown =
       foldable && !laterOpen ? inside.filter(({ id }) => id === currentId || id === reveal) : inside
-    const { name } = UI.quadrants[quadrant.id]
+    const { name } = SIDEBAR_COPY.quadrants[quadrant.id]
     return (
       <section
         key={quadrant.id}
@@ -46,7 +46,7 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
           <span className="flex-1 tabular-nums">{inside.length}</span>
           {chosen && (
             <button type="button" onClick={() => setChosen(null)} className="hover:text-foreground">
-              {UI.showAll}
+              {SIDEBAR_COPY.showAll}
             </button>
           )}
           {foldable && inside.length > 0 && (
@@ -61,7 +61,9 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
             </button>
           )}
         </div>
-        {inside.length === 0 && <p className="px-3 pb-2 text-xs text-muted-foreground">{UI.quadrantEmpty}</p>}
+        {inside.length === 0 && (
+          <p className="px-3 pb-2 text-xs text-muted-foreground">{SIDEBAR_COPY.quadrantEmpty}</p>
+        )}
         {shown.map((project) => renderProject(project, dragProps(project)))}
       </section>
     )

@@ -4,6 +4,7 @@ import type { ConversationRoute, Route } from '../routes/route'
 import { UI } from '../texts'
 import { ConversationList } from './conversation-list'
 import { Row, RowMain, RowTool } from './row'
+import { SIDEBAR_COPY } from './texts'
 import type { FoldedSubagents } from './use-folded-subagents'
 import type { DragProps } from './use-placing'
 import type { SidebarActions } from './use-sidebar-actions'
@@ -39,7 +40,7 @@ export const ProjectBlock = ({ project, sessions, current, actions, folds, onRou
           )}
         </RowMain>
         <RowTool
-          label={project.starred ? UI.unstar(project.name) : UI.star(project.name)}
+          label={project.starred ? SIDEBAR_COPY.unstar(project.name) : SIDEBAR_COPY.star(project.name)}
           aria-pressed={project.starred}
           onClick={() => actions.star(project)}
         >

@@ -2,10 +2,10 @@ import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract
 import { type Dispatch, type SetStateAction, useEffect, useEffectEvent } from 'react'
 import { classes } from '../kit'
 import type { Route } from '../routes/route'
-import { UI } from '../texts'
 import { Confirm } from './confirm'
 import { projectOrder } from './project-order'
 import { SlimBar } from './slim-bar'
+import { SIDEBAR_COPY } from './texts'
 import { useConversations } from './use-conversations'
 import { useFold } from './use-fold'
 import { useSidebarActions } from './use-sidebar-actions'
@@ -43,7 +43,7 @@ export const Sidebar = ({ client, shell, route, onRoute, projects, problem }: Pr
 
   return (
     <nav
-      aria-label={UI.conversations}
+      aria-label={SIDEBAR_COPY.conversations}
       onTransitionEnd={({ target, currentTarget, propertyName }) => {
         if (target === currentTarget && propertyName === 'width') fold.land()
       }}

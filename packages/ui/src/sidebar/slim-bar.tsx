@@ -1,8 +1,9 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ComponentProps } from 'react'
+import { CHAT_COPY } from '../chat/texts'
 import { ChevronRightIcon, classes } from '../kit'
 import type { Route } from '../routes/route'
-import { UI } from '../texts'
+import { SIDEBAR_COPY } from './texts'
 import { useTip } from './use-tip'
 import { useZunState } from './use-zun-state'
 
@@ -22,18 +23,22 @@ export const SlimBar = ({ client, route, onRoute, projects, onUnfold, onProject 
   const currentProject = 'projectId' in route ? route.projectId : undefined
   return (
     <div {...tipProps} className="relative flex min-h-0 flex-1 flex-col items-center gap-1 py-2">
-      <RoundButton label={UI.unfoldSidebar} onClick={onUnfold} className="bg-primary text-primary-foreground">
+      <RoundButton
+        label={SIDEBAR_COPY.unfoldSidebar}
+        onClick={onUnfold}
+        className="bg-primary text-primary-foreground"
+      >
         p
         <ChevronRightIcon size={10} strokeWidth={3} className="-mr-1" />
       </RoundButton>
       <Divider />
       <RoundButton
-        label={UI.assistant}
+        label={CHAT_COPY.assistant}
         current={route.kind === 'zun'}
         badge={asking > 0 ? 'bg-danger' : working ? 'bg-info' : undefined}
         onClick={() => onRoute({ kind: 'zun' })}
       >
-        {UI.assistant[0]}
+        {CHAT_COPY.assistant[0]}
       </RoundButton>
       {projects.length > 0 && (
         <>

@@ -12,16 +12,18 @@ export const Asking = ({ count }: { count: number }) => (
   <span className="shrink-0 text-xs font-medium text-warning">{UI.sessionAsking(count)}</span>
 )
 
-const Failed = () => <span className="shrink-0 text-xs font-medium text-danger">{UI.sessionFailed}</span>
+const Failed = ({ text }: { text: string }) => (
+  <span className="shrink-0 text-xs font-medium text-danger">{text}</span>
+)
 
 /** The one thing most worth knowing of a conversation, if there is any. */
 export const PhaseDot = ({ s: session }: { s: SessionView }) => {
   if (session.asking) return <Asking count={session.asking} />
-  if (session.lastTurnFailed) return <Failed />
+  if (session.lastTurnFailed) return <Failed text={UI.sessionFailed} />
   return isBusy(session) && <WorkDot waiting={session.phase === 'idle'} />
 }
 
 export const SubagentMark = ({ status }: Pick<SubagentView, 'status'>) => {
-  if (status === 'failed') return <Failed />
-  return status === 'running' && <BusyDot label={UI.subagent.running} />
+  if (status === 'failed') return <Failed text={UI.subagentFailed} />
+  return status === 'running' && <BusyDot label={UI.subagentRunning} />
 }

@@ -13,7 +13,7 @@ type Props = {
 
 /** What the agent of a conversation has others do. */
 export const SubagentRows = ({ session, list, currentId, onOpen }: Props) => {
-  const name = UI.subagent.of(session.title)
+  const name = UI.subagentOf(session.title)
   return (
     <ul aria-label={name}>
       {list.map(({ id, title, agentType, status }) => (

@@ -1,6 +1,6 @@
 import type { SessionView } from '@pelmoria/contract'
-import { UI } from '../texts'
 import { ThreadChip, threadStateNow } from '../threads'
+import { THREAD_UI } from '../threads/texts'
 import { SubRow } from './sub-row'
 
 type Props = {
@@ -14,7 +14,7 @@ type Props = {
 export const ThreadRows = ({ coordinator, list, currentKey, onOpen }: Props) => {
   if (list.length === 0) return null
   return (
-    <ul aria-label={UI.threads.threadsOf(coordinator.title)}>
+    <ul aria-label={THREAD_UI.threadsOf(coordinator.title)}>
       {list.map((thread) => {
         const state = thread.asking ? 'waiting' : threadStateNow(thread)
         return (

@@ -5,6 +5,7 @@ import { UI } from '../texts'
 import { isBusy } from '../threads'
 import type { Question } from './confirm'
 import type { Quadrant } from './quadrants'
+import { SIDEBAR_COPY } from './texts'
 
 type Options = {
   client: EngineClient
@@ -93,7 +94,7 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
     removeSession: (session: SessionView) =>
       setQuestion({
         text: UI.removeSessionConfirm(session.title, isBusy(session)),
-        answer: UI.remove,
+        answer: SIDEBAR_COPY.remove,
         run: () =>
           attempt(async () => {
             await client.call('session.remove', { key: session.key })

@@ -1,9 +1,9 @@
-import { UI } from '../texts'
+import { SIDEBAR_COPY } from './texts'
 import { useStored } from './use-stored'
 
 export const VIEWS = [
-  ['priority', UI.viewPriority],
-  ['project', UI.viewProject],
+  ['priority', SIDEBAR_COPY.viewPriority],
+  ['project', SIDEBAR_COPY.viewProject],
 ] as const
 
 type SidebarView = (typeof VIEWS)[number][0]

@@ -2,13 +2,13 @@ import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import { lazy, Suspense, useState } from 'react'
 import { HoverPill, IconButton, PanelLeftCloseIcon, Problem, Segments } from '../kit'
 import type { Route } from '../routes/route'
-import { UI } from '../texts'
 import { AccountSummary } from './account-summary'
 import { AddProjectMenu, NoProjects } from './add-project'
 import { AssistantRow } from './assistant-row'
 import type { Conversations } from './conversations'
 import { PriorityList } from './priority-list'
 import { ProjectBlock } from './project-block'
+import { SIDEBAR_COPY } from './texts'
 import { useFoldedSubagents } from './use-folded-subagents'
 import type { DragProps } from './use-placing'
 import type { SidebarActions } from './use-sidebar-actions'
@@ -64,7 +64,7 @@ export const WideBar = ({
     <>
       <div className="flex items-center justify-between pt-3 pr-2 pb-2 pl-5">
         <p className="text-lg font-semibold">pelmoria</p>
-        <IconButton label={UI.foldSidebar} onClick={onFold}>
+        <IconButton label={SIDEBAR_COPY.foldSidebar} onClick={onFold}>
           <PanelLeftCloseIcon size={16} />
         </IconButton>
       </div>
@@ -78,7 +78,7 @@ export const WideBar = ({
       </div>
       <div className="mt-4 flex min-h-0 flex-1 flex-col">
         <div className="flex items-center justify-between px-2 pb-2">
-          <Segments label={UI.view} options={VIEWS} chosen={view} onChoose={setView} />
+          <Segments label={SIDEBAR_COPY.view} options={VIEWS} chosen={view} onChoose={setView} />
           <AddProjectMenu onFolder={actions.addFolder} onGithub={() => setImporting(true)} />
         </div>
         {problem && <Problem className="px-5 pb-2 text-xs">{problem}</Problem>}

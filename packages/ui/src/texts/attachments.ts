@@ -1,4 +1,4 @@
-/** The words of what goes with a message. */
+/** The shared texts of attachments. */
 export const attachmentTexts = {
   attach: '파일 첨부',
   camera: '동영상 촬영',
@@ -25,8 +25,9 @@ export const attachmentTexts = {
   uploadFailedWhy: (why: string) => `파일을 PC로 올리지 못했어요 · ${why}`,
   filesDropped: 'PC 앱이 옛 버전이라 파일이 같이 가지 않았어요 · PC의 pelmoria을 업데이트해 주세요',
 
-  picture: '이미지',
-  enlarge: (name: string) => `${name} 크게 보기`,
   sentImage: (n: number) => `보낸 이미지 ${n}`,
   sentFile: (name: string) => `${name} 내려받기`,
+  chatImageZoom: (name: string) => `${name} 크게 보기`,
+  chatImageZoomFallback: '이미지',
+  chatImageClose: '닫기',
 } as const

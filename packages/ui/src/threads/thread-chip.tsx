@@ -1,6 +1,6 @@
 import type { ThreadState } from '@pelmoria/contract'
 import { classes } from '../kit'
-import { UI } from '../texts'
+import { THREAD_UI } from './texts'
 
 const COLOURS: Partial<Record<ThreadState, string>> = {
   working: 'text-info',
@@ -10,6 +10,6 @@ const COLOURS: Partial<Record<ThreadState, string>> = {
 
 export const ThreadChip = ({ state }: { state: ThreadState }) => (
   <span className={classes('shrink-0 text-xs font-medium', COLOURS[state] ?? 'text-muted-foreground')}>
-    {UI.threads.state[state]}
+    {THREAD_UI.state[state]}
   </span>
 )

@@ -1,23 +1,21 @@
 import type { ThreadView } from '@pelmoria/contract'
 import { Button, ChevronRightIcon } from '../kit'
-import { UI } from '../texts'
+import { THREAD_UI } from './texts'
 import { ThreadChip } from './thread-chip'
 import { groupThreads, threadViewState } from './thread-groups'
-
-const TEXTS = UI.threads
 
 type Props = { threads: readonly ThreadView[]; onOpen: (key: string, projectId: string) => void }
 
 /** The conversations that work for this one, by what they are at. */
 export const ThreadsTab = ({ threads, onOpen }: Props) => {
   const groups = groupThreads(threads)
-  if (groups.length === 0) return <p className="text-muted-foreground">{TEXTS.empty}</p>
+  if (groups.length === 0) return <p className="text-muted-foreground">{THREAD_UI.empty}</p>
   return (
     <div className="flex flex-col gap-3">
       {groups.map(({ group, list }) => (
-        <section key={group} aria-label={TEXTS.groups[group]}>
+        <section key={group} aria-label={THREAD_UI.groups[group]}>
           <h4 className="text-xs text-muted-foreground">
-            {TEXTS.groups[group]} {list.length}
+            {THREAD_UI.groups[group]} {list.length}
           </h4>
           <ul className="mt-1 flex flex-col gap-1">
             {list.map((thread) => (
@@ -42,13 +40,13 @@ const Thread = ({ thread, onOpen }: { thread: ThreadView; onOpen: () => void }) 
         </p>
         {brief && (
           <p title={`${brief.done} · ${brief.next}`} className="truncate text-xs text-muted-foreground">
-            {[brief.done, brief.next && TEXTS.next(brief.next)].filter(Boolean).join(' · ')}
+            {[brief.done, brief.next && THREAD_UI.next(brief.next)].filter(Boolean).join(' · ')}
           </p>
         )}
       </div>
       <ThreadChip state={threadViewState(thread)} />
-      <Button variant="ghost" size="sm" aria-label={TEXTS.openOf(title)} onClick={onOpen}>
-        {TEXTS.open}
+      <Button variant="ghost" size="sm" aria-label={THREAD_UI.openOf(title)} onClick={onOpen}>
+        {THREAD_UI.open}
         <ChevronRightIcon size={14} />
       </Button>
     </div>

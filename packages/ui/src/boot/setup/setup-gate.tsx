@@ -1,6 +1,6 @@
 import type { EngineClient, SetupStatus } from '@pelmoria/contract'
 import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useState } from 'react'
-import { UI } from '../../texts'
+import { BOOT_COPY } from '../texts'
 import { noteReady, wasReady } from './ready-before'
 
 const SetupScreen = lazy(() => import('./setup-screen').then(({ SetupScreen }) => ({ default: SetupScreen })))
@@ -57,6 +57,6 @@ export const SetupGate = ({ client, children }: Props) => {
 /** Seen only when the answer takes its time. */
 const Checking = () => (
   <main className="grid h-dvh animate-[fade-in_var(--transition-duration-base)_var(--transition-duration-slow)_both] place-items-center text-muted-foreground">
-    <p role="status">{UI.setup.checking}</p>
+    <p role="status">{BOOT_COPY.checking}</p>
   </main>
 )

@@ -1,7 +1,8 @@
 import type { SetupItem } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
+import { ACCOUNT_COPY } from '../../chat/login/texts'
 import { CheckIcon, Disclosure, Spinner } from '../../kit'
-import { UI } from '../../texts'
+import { SETUP_COPY } from './texts'
 
 type FrameProps = {
   name: string
@@ -34,16 +35,16 @@ type RowProps = { item: SetupItem; busy: boolean; note?: string }
 /** One program, why it is needed, and how its install stands. */
 export const Row = ({ item, busy, note }: RowProps) => {
   const { installed, version, command } = item
-  const { name, why, program } = UI.setup.tools[item.tool]
-  const state = busy ? UI.setup.installing : installed ? UI.setup.installed : UI.setup.notInstalled
+  const { name, why, program } = SETUP_COPY.tools[item.tool]
+  const state = busy ? SETUP_COPY.installing : installed ? SETUP_COPY.installed : SETUP_COPY.notInstalled
   return (
     <Frame name={name} why={why} state={state} mark={busy ? 'busy' : installed ? 'done' : 'open'}>
-      <Disclosure label={UI.setup.details}>
+      <Disclosure label={SETUP_COPY.details}>
         <div className="py-1 text-xs text-muted-foreground">
-          <p>{UI.setup.program(program, version)}</p>
+          <p>{SETUP_COPY.program(program, version)}</p>
           {!installed && command && (
             <>
-              <p className="mt-2">{UI.setup.command}</p>
+              <p className="mt-2">{SETUP_COPY.command}</p>
               <pre className="mt-1 max-h-40 overflow-auto rounded-lg bg-muted px-3 py-2 font-mono wrap-anywhere whitespace-pre-wrap text-foreground">
                 <code>{command}</code>
               </pre>
@@ -65,13 +66,13 @@ type LoginRowProps = {
 }
 
 export const LoginRow = ({ state, claudeHere, loggingIn, note }: LoginRowProps) => {
-  const { loggedIn, loginLater, notLoggedIn, loginName, loginWhy } = UI.setup
+  const { loggedIn, loginLater, notLoggedIn } = SETUP_COPY
   const rest = state === 'done' ? loggedIn : claudeHere ? notLoggedIn : loginLater
   return (
     <Frame
-      name={loginName}
-      why={loginWhy}
-      state={loggingIn ? UI.setup.loggingIn : rest}
+      name={ACCOUNT_COPY.loginName}
+      why={ACCOUNT_COPY.loginWhy}
+      state={loggingIn ? SETUP_COPY.loggingIn : rest}
       mark={loggingIn ? 'busy' : state === 'done' ? 'done' : 'open'}
     >
       {note && <Note>{note}</Note>}

@@ -1,8 +1,8 @@
 import type { EngineClient, SetupStatus } from '@pelmoria/contract'
 import { Button, surfaceClass } from '../../kit'
-import { UI } from '../../texts'
 import { LoginRow, Row } from './setup-row'
 import { outlook } from './setup-state'
+import { SETUP_COPY } from './texts'
 import { useSetup } from './use-setup'
 
 type Props = {
@@ -21,36 +21,36 @@ export const SetupScreen = ({ client, first, onStatus, onSkip }: Props) => {
   return (
     <main className="flex h-dvh items-center justify-center p-4">
       <div className={surfaceClass('flex max-h-full w-full max-w-190 flex-col p-7')}>
-        <h1 className="text-xl font-semibold">{UI.setup.title}</h1>
-        <p className="mt-2 text-muted-foreground">{UI.setup.lead}</p>
+        <h1 className="text-xl font-semibold">{SETUP_COPY.title}</h1>
+        <p className="mt-2 text-muted-foreground">{SETUP_COPY.lead}</p>
         <ul className="-mx-2 mt-3 min-h-0 overflow-y-auto px-2">
           {status.items.map((item) => (
             <Row key={item.tool} item={item} busy={busy === item.tool} note={notes[item.tool]} />
           ))}
           <LoginRow state={status.login} claudeHere={claudeHere} loggingIn={loggingIn} note={loginNote} />
         </ul>
-        {dialog && <p className="mt-2 text-sm">{UI.setup.dialogOpen}</p>}
+        {dialog && <p className="mt-2 text-sm">{SETUP_COPY.dialogOpen}</p>}
         <div className="mt-4 flex flex-wrap gap-2">
           {missing && (
             <Button variant="primary" size="lg" disabled={occupied} onClick={install}>
-              {UI.setup.install}
+              {SETUP_COPY.install}
             </Button>
           )}
           {loginNeeded && (
             <Button variant="primary" size="lg" disabled={occupied} onClick={login}>
-              {UI.setup.login}
+              {SETUP_COPY.login}
             </Button>
           )}
           <Button size="lg" disabled={busy !== null} onClick={check}>
-            {UI.setup.check}
+            {SETUP_COPY.check}
           </Button>
           {maySkip && (
             <Button size="lg" className="ml-auto" onClick={onSkip}>
-              {UI.setup.skip}
+              {SETUP_COPY.skip}
             </Button>
           )}
         </div>
-        {maySkip && <p className="mt-3 text-xs text-muted-foreground">{UI.setup.skipNote}</p>}
+        {maySkip && <p className="mt-3 text-xs text-muted-foreground">{SETUP_COPY.skipNote}</p>}
       </div>
     </main>
   )

@@ -1,7 +1,7 @@
 import type { EngineClient, SetupStatus } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { UI } from '../../texts'
 import { firstState, outlook, type SetupState } from './setup-state'
+import { SETUP_COPY } from './texts'
 
 const POLL_MS = 3000
 
@@ -48,7 +48,7 @@ export const useSetup = (
     change({ loggingIn: true, loginNote: null })
     await client
       .call('accounts.add', {})
-      .catch((error: Error) => change({ loginNote: UI.setup.loginFailed(error.message) }))
+      .catch((error: Error) => change({ loginNote: SETUP_COPY.loginFailed(error.message) }))
     change({ loggingIn: false, loginTried: true })
     await check()
   }

@@ -1,9 +1,9 @@
 import type { AppCard } from '@pelmoria/contract'
 import { useContext, useLayoutEffect, useRef, useState } from 'react'
 import { Button, classes, IconButton, MaximizeIcon, MinimizeIcon } from '../../kit'
-import { UI } from '../../texts'
 import { type AppHost, AppHostContext } from './app-host-context'
 import type { DisplayMode } from './initialize-result'
+import { APP_FRAME_COPY } from './texts'
 import { useAppView } from './use-app-view'
 import { ViewFrame, type ViewFrameProps } from './view-frame'
 
@@ -12,7 +12,7 @@ type Props = { card: AppCard } & Pick<ViewFrameProps, 'onFollowUp' | 'onOpenLink
 /** The result of a tool, in the view that its server brings for it. */
 export const AppFrame = (props: Props) => {
   const host = useContext(AppHostContext)
-  if (!host) return <p className="text-sm text-muted-foreground">{UI.appNoHost}</p>
+  if (!host) return <p className="text-sm text-muted-foreground">{APP_FRAME_COPY.noHost}</p>
   return <HostedApp host={host} {...props} />
 }
 
@@ -42,7 +42,7 @@ const HostedApp = ({ host, card, ...frame }: Props & { host: AppHost }) => {
         <span className="min-w-0 flex-1 truncate">{card.title}</span>
         {view && (
           <IconButton
-            label={full ? UI.appInline : UI.appFull}
+            label={full ? APP_FRAME_COPY.inline : APP_FRAME_COPY.full}
             onClick={() => setDisplayMode(full ? 'inline' : 'fullscreen')}
           >
             {full ? <MinimizeIcon size={16} /> : <MaximizeIcon size={16} />}
@@ -63,16 +63,16 @@ const HostedApp = ({ host, card, ...frame }: Props & { host: AppHost }) => {
             view={view}
             displayMode={displayMode}
             onDisplayMode={setDisplayMode}
-            onLeft={() => close(UI.appLeft)}
+            onLeft={() => close(APP_FRAME_COPY.left)}
           />
         ) : (
           <div className="flex items-center justify-between gap-3 p-3 text-sm text-muted-foreground">
-            <p role="status">{problem ?? UI.appLoading}</p>
-            {problem !== undefined && <Button onClick={reload}>{UI.appRetry}</Button>}
+            <p role="status">{problem ?? APP_FRAME_COPY.loading}</p>
+            {problem !== undefined && <Button onClick={reload}>{APP_FRAME_COPY.retry}</Button>}
           </div>
         )}
       </div>
-      {view && !full && <p className="text-xs text-muted-foreground">{UI.appNote}</p>}
+      {view && !full && <p className="text-xs text-muted-foreground">{APP_FRAME_COPY.note}</p>}
     </figure>
   )
 }

@@ -1,10 +1,10 @@
 import type { AppCard, AppView } from '@pelmoria/contract'
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { UI } from '../../texts'
 import { sandboxUrl } from '../cards/sandbox-url'
 import { useFrameMessages } from '../cards/use-frame-messages'
 import type { AppHost } from './app-host-context'
 import type { DisplayMode } from './initialize-result'
+import { APP_FRAME_COPY } from './texts'
 import { CallLimit, hearView, notice } from './view-host'
 
 const START_HEIGHT = 320
@@ -82,7 +82,7 @@ export const ViewFrame = ({
     <iframe
       ref={frame}
       src={src}
-      title={UI.appLabel(card.title)}
+      title={APP_FRAME_COPY.label(card.title)}
       sandbox="allow-scripts allow-forms"
       referrerPolicy="no-referrer"
       onLoad={() => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { UI } from '../../texts'
+import { APP_FRAME_COPY } from './texts'
 import { viewCsp } from './view-csp'
 import { CallLimit, hearView, type ViewHost } from './view-host'
 
@@ -92,7 +92,10 @@ test('a view calls 30 tools in a minute, those without a name included', async (
 
   const full = new CallLimit()
   for (let n = 0; n < 30; n++) await ask('tools/call', {}, { calls: full })
-  expect((await ask('tools/call', { name: 'put' }, { calls: full })).answer).toEqual([-32000, UI.appTooMany])
+  expect((await ask('tools/call', { name: 'put' }, { calls: full })).answer).toEqual([
+    -32000,
+    APP_FRAME_COPY.tooMany,
+  ])
 })
 
 test.each<[unknown, number[]]>([

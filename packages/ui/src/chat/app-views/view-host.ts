@@ -1,8 +1,8 @@
 import { type AppCard, type AppView, type Fields, fields, isRecord } from '@pelmoria/contract'
-import { UI } from '../../texts'
 import { isWebLink } from '../markdown/addresses'
 import { type DisplayMode, initializeResult, MAX_H } from './initialize-result'
 import { type RpcCall, readRpc } from './read-rpc'
+import { APP_FRAME_COPY } from './texts'
 import { viewCsp } from './view-csp'
 
 const MIN_H = 120
@@ -89,7 +89,7 @@ const resultOf = async ({ method, params }: RpcCall, host: ViewHost, calls: Call
     case 'ui/initialize':
       return initializeResult(host.card, host.displayMode)
     case 'tools/call':
-      if (!calls.take()) throw new Error(UI.appTooMany)
+      if (!calls.take()) throw new Error(APP_FRAME_COPY.tooMany)
       return host.callTool(textOf(params, 'name'), fields(params.arguments))
     case 'resources/read': {
       const { uri, html } = await host.readResource(textOf(params, 'uri'))

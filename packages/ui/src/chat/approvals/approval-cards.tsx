@@ -10,17 +10,17 @@ type Props = {
   state: ChatState
   atPc: boolean
   /** Gets the focus when a card goes away with it. */
-  heir: RefObject<HTMLElement | null>
+  fallbackFocus: RefObject<HTMLElement | null>
 }
 
 /** All that waits for the person's consent or answer in the open conversation. */
-export const ApprovalCards = ({ client, state: { approvals, loaded }, atPc, heir }: Props) => {
+export const ApprovalCards = ({ client, state: { approvals, loaded }, atPc, fallbackFocus }: Props) => {
   const step = useArrivals(
     approvals.map(({ id }) => id),
     { loaded },
   )
   return approvals.map((approval) => (
-    <ArrivingCard key={approval.id} step={step(approval.id)} heir={heir}>
+    <ArrivingCard key={approval.id} step={step(approval.id)} fallbackFocus={fallbackFocus}>
       <ChatApproval client={client} approval={approval} atPc={atPc} />
     </ArrivingCard>
   ))

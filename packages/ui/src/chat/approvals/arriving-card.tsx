@@ -5,19 +5,19 @@ type Props = {
   /** Of its drop-in; null when it was there before. */
   step: number | null
   /** Gets the focus when the card goes away with it. */
-  heir: RefObject<HTMLElement | null>
+  fallbackFocus: RefObject<HTMLElement | null>
   children: ReactNode
 }
 
 /** A card that waits for the person. Once it is answered, the person can go on writing. */
-export const ArrivingCard = ({ step, heir, children }: Props) => {
+export const ArrivingCard = ({ step, fallbackFocus, children }: Props) => {
   const card = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const element = card.current
     return () => {
-      if (element?.contains(document.activeElement)) heir.current?.focus()
+      if (element?.contains(document.activeElement)) fallbackFocus.current?.focus()
     }
-  }, [heir])
+  }, [fallbackFocus])
   return (
     <div ref={card} {...arrival(step)}>
       {children}

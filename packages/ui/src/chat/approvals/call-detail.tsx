@@ -1,7 +1,7 @@
 import { memo } from 'react'
 import { classes, Disclosure } from '../../kit'
-import { UI } from '../../texts'
 import { plainInput, pretty, teamMessage } from './input-views'
+import { APPROVAL_COPY } from './texts'
 import { TEAM_MESSAGE } from './tool-words'
 
 /** What the tool was called with: in plain words where they exist, else as it is, folded away. */
@@ -9,7 +9,7 @@ export const CallDetail = ({ tool, input }: { tool: string; input: unknown }) =>
   const message = tool === TEAM_MESSAGE ? teamMessage(input) : null
   if (message) {
     return (
-      <CaptionedBox caption={UI.messageTo(message.to)} className="text-base">
+      <CaptionedBox caption={APPROVAL_COPY.messageTo(message.to)} className="text-base">
         {message.message}
       </CaptionedBox>
     )
@@ -23,7 +23,7 @@ export const CallDetail = ({ tool, input }: { tool: string; input: unknown }) =>
     )
   }
   return (
-    <Disclosure label={UI.inputShow} openLabel={UI.inputHide}>
+    <Disclosure label={APPROVAL_COPY.inputShow} openLabel={APPROVAL_COPY.inputHide}>
       <WholeInput input={input} />
     </Disclosure>
   )

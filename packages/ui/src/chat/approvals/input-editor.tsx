@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Button, fieldClass, Problem } from '../../kit'
 import { UI } from '../../texts'
 import { pretty } from './input-views'
+import { APPROVAL_COPY } from './texts'
 
 type Props = {
   input: unknown
@@ -35,7 +36,7 @@ export const InputEditor = ({ input, onConfirm, children }: Props) => {
           ref={box}
           rows={6}
           value={text}
-          aria-label={UI.editBox}
+          aria-label={APPROVAL_COPY.editBox}
           aria-invalid={invalid}
           spellCheck={false}
           onChange={(event) => {
@@ -44,7 +45,7 @@ export const InputEditor = ({ input, onConfirm, children }: Props) => {
           }}
           className={fieldClass('font-mono field-sizing-content max-h-80 min-h-34')}
         />
-        {invalid && <Problem className="pt-1">{UI.editInvalid}</Problem>}
+        {invalid && <Problem className="pt-1">{APPROVAL_COPY.editInvalid}</Problem>}
       </div>
       <div className="flex flex-wrap gap-2">
         <Button variant="primary" size="lg" onClick={confirm}>

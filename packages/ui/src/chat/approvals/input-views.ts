@@ -1,15 +1,16 @@
 import { fields } from '@pelmoria/contract'
-import { UI } from '../../texts'
+import { APPROVAL_COPY } from './texts'
 
 const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit', 'Read']
 
 /** The one line that says what a well-known tool would do. */
 export const plainInput = (tool: string, input: unknown): { caption: string; text: string } | null => {
   const { command, file_path, notebook_path } = fields(input)
-  if (tool === 'Bash' && typeof command === 'string') return { caption: UI.inputCommand, text: command }
+  if (tool === 'Bash' && typeof command === 'string')
+    return { caption: APPROVAL_COPY.inputCommand, text: command }
   if (!FILE_TOOLS.includes(tool)) return null
   const path = typeof file_path === 'string' ? file_path : notebook_path
-  return typeof path === 'string' ? { caption: UI.inputFile, text: path } : null
+  return typeof path === 'string' ? { caption: APPROVAL_COPY.inputFile, text: path } : null
 }
 
 export const teamMessage = (input: unknown): { to: string; message: string } | null => {

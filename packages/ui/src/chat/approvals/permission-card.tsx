@@ -5,6 +5,7 @@ import { CallDetail, CaptionedBox } from './call-detail'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
 import { InputEditor } from './input-editor'
+import { APPROVAL_COPY } from './texts'
 import { ToolChips } from './tool-chips'
 import { approveLabel, askLine } from './tool-words'
 
@@ -17,7 +18,7 @@ export const PermissionCard = ({ approval, onDecide, atPc }: CardProps) => {
   const [editing, setEditing] = useState(false)
 
   return (
-    <CardFrame label={UI.approvalCard(head)}>
+    <CardFrame label={APPROVAL_COPY.approvalCard(head)}>
       <ToolChips tool={tool} />
       <h3 className="text-lg font-semibold wrap-anywhere">{askLine(head)}</h3>
       {body && (

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { Button, classes, fieldClass } from '../../kit'
-import { UI } from '../../texts'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
 import { type Answer, answersOf, pick, type Question, questionsOf } from './questions'
+import { APPROVAL_COPY } from './texts'
 
 /** An agent's questions, each with options and room for an answer of one's own. */
 export const QuestionCard = ({ approval, onDecide }: CardProps) => {
@@ -11,7 +11,7 @@ export const QuestionCard = ({ approval, onDecide }: CardProps) => {
   const [answers, setAnswers] = useState<Answer[]>(() => questions.map(() => ({ picked: [], typed: '' })))
   const complete = answersOf(questions, answers)
   return (
-    <CardFrame label={UI.questionCard(approval.summary)}>
+    <CardFrame label={APPROVAL_COPY.questionCard(approval.summary)}>
       {questions.map((question, place) => (
         <QuestionFields
           // biome-ignore lint/suspicious/noArrayIndexKey: the questions never change, and two may read the same
@@ -28,10 +28,10 @@ export const QuestionCard = ({ approval, onDecide }: CardProps) => {
           disabled={!complete}
           onClick={() => onDecide('edit', { ...(approval.input as object), answers: complete })}
         >
-          {UI.questionSend}
+          {APPROVAL_COPY.questionSend}
         </Button>
         <Button size="lg" onClick={() => onDecide('decline')}>
-          {UI.questionSkip}
+          {APPROVAL_COPY.questionSkip}
         </Button>
       </div>
     </CardFrame>
@@ -47,7 +47,9 @@ const QuestionFields = ({ question, answer, onAnswer }: FieldsProps) => (
         <span className="block text-xs font-medium text-muted-foreground">{question.header}</span>
       )}
       <span className="text-lg font-semibold">{question.question}</span>
-      {question.multiSelect && <span className="block text-xs text-muted-foreground">{UI.questionMany}</span>}
+      {question.multiSelect && (
+        <span className="block text-xs text-muted-foreground">{APPROVAL_COPY.questionMany}</span>
+      )}
     </legend>
     {question.options.map(({ label, description }, place) => {
       const picked = answer.picked.includes(label)
@@ -70,8 +72,8 @@ const QuestionFields = ({ question, answer, onAnswer }: FieldsProps) => (
     })}
     <input
       value={answer.typed}
-      placeholder={UI.questionOther}
-      aria-label={UI.questionOtherOf(question.question)}
+      placeholder={APPROVAL_COPY.questionOther}
+      aria-label={APPROVAL_COPY.questionOtherOf(question.question)}
       onChange={(event) => onAnswer({ ...answer, typed: event.target.value })}
       className={fieldClass()}
     />

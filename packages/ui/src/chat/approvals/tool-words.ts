@@ -1,6 +1,7 @@
 import type { ConnectorEffect } from '@pelmoria/contract'
 import { GlobeIcon, MonitorIcon, TerminalIcon, UsersIcon } from '../../kit'
 import { UI } from '../../texts'
+import { APPROVAL_COPY } from './texts'
 
 export const TEAM_MESSAGE = 'mcp__pelmoria-network__send_message'
 const VAULT_FILL = 'mcp__pelmoria-browser__browser_fill_secret'
@@ -9,16 +10,16 @@ const VAULT_RUN = 'mcp__pelmoria-vault__secret_run'
 export const VAULT_REQUEST = 'mcp__pelmoria-vault__secret_request'
 
 const KINDS = [
-  { fits: (tool: string) => tool === TEAM_MESSAGE, label: UI.kindMessage, Icon: UsersIcon },
-  { fits: (tool: string) => tool.includes('__browser_'), label: UI.kindBrowser, Icon: GlobeIcon },
+  { fits: (tool: string) => tool === TEAM_MESSAGE, label: APPROVAL_COPY.kindMessage, Icon: UsersIcon },
+  { fits: (tool: string) => tool.includes('__browser_'), label: APPROVAL_COPY.kindBrowser, Icon: GlobeIcon },
   {
     fits: (tool: string) => tool.startsWith('mcp__pelmoria-terminal__'),
-    label: UI.kindTerminal,
+    label: APPROVAL_COPY.kindTerminal,
     Icon: TerminalIcon,
   },
   {
     fits: (tool: string) => tool.startsWith('mcp__pelmoria-desktop__'),
-    label: UI.kindDesktop,
+    label: APPROVAL_COPY.kindDesktop,
     Icon: MonitorIcon,
   },
 ]
@@ -27,10 +28,10 @@ const KINDS = [
 export const kindOf = (tool: string) => KINDS.find(({ fits }) => fits(tool))
 
 export const EFFECT: Record<ConnectorEffect, { label: string; strong: boolean }> = {
-  read: { label: UI.effectRead, strong: false },
-  change: { label: UI.effectChange, strong: true },
-  send: { label: UI.effectSend, strong: true },
-  delete: { label: UI.effectDelete, strong: true },
+  read: { label: APPROVAL_COPY.effectRead, strong: false },
+  change: { label: APPROVAL_COPY.effectChange, strong: true },
+  send: { label: APPROVAL_COPY.effectSend, strong: true },
+  delete: { label: APPROVAL_COPY.effectDelete, strong: true },
 }
 
 export const approveLabel = (tool: string): string => {
@@ -47,4 +48,4 @@ export const approveLabel = (tool: string): string => {
 }
 
 /** A line that does not ask yet, as a question. */
-export const askLine = (line: string) => (/[?？]\s*$/.test(line) ? line : UI.askWhether(line))
+export const askLine = (line: string) => (/[?？]\s*$/.test(line) ? line : APPROVAL_COPY.askWhether(line))

@@ -5,6 +5,7 @@ import { UI } from '../../texts'
 import { CaptionedBox } from './call-detail'
 import { CardFrame } from './card-frame'
 import type { CardProps } from './card-props'
+import { APPROVAL_COPY } from './texts'
 import { useFilled } from './use-filled'
 
 /** Asks the person to put a new secret into the vault. At the PC they type it here; the agent never sees it. */
@@ -34,7 +35,7 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaul
   }
 
   return (
-    <CardFrame label={UI.approvalCard(head)}>
+    <CardFrame label={APPROVAL_COPY.approvalCard(head)}>
       <h3 className="text-lg font-semibold wrap-anywhere">{head}</h3>
       <CaptionedBox>{more.join('\n')}</CaptionedBox>
       {request && (
@@ -45,7 +46,7 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaul
         >
           {request.fields.map((field) => {
             const hint = filled.fields.includes(field)
-              ? UI.secretFilled(siteOf(filled.from[field]))
+              ? UI.vaultRequestFilled(siteOf(filled.from[field]))
               : undefined
             return (
               <label key={field} className="contents">
@@ -66,21 +67,21 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaul
               </label>
             )
           })}
-          <p className="col-span-2 text-xs text-muted-foreground">{UI.secretHint}</p>
+          <p className="col-span-2 text-xs text-muted-foreground">{UI.vaultRequestHint}</p>
           {problem && <Problem className="col-span-2">{problem}</Problem>}
         </form>
       )}
       <div className="flex flex-wrap gap-2">
         {request && (
           <Button type="submit" form={form} variant="primary" size="lg" disabled={!ready || busy}>
-            {UI.secretSave}
+            {UI.vaultRequestSave}
           </Button>
         )}
         <Button variant="outline" size="lg" onClick={() => onDecide('decline')}>
           {UI.decline}
         </Button>
       </div>
-      {!answer && <p className="text-xs text-muted-foreground">{UI.secretAtPc}</p>}
+      {!answer && <p className="text-xs text-muted-foreground">{UI.vaultRequestAtPc}</p>}
     </CardFrame>
   )
 }

@@ -1,9 +1,9 @@
 import type { UiCard as Card } from '@pelmoria/contract'
 import { useRef, useState } from 'react'
-import { UI } from '../../texts'
 import { type CardTheme, cardTheme } from './card-theme'
 import { readFrameMessage } from './frame-message'
 import { sandboxUrl } from './sandbox-url'
+import { UI_CARD_COPY } from './texts'
 import { useFrameMessages } from './use-frame-messages'
 
 const START_HEIGHT = 240
@@ -52,14 +52,14 @@ export const UiCard = ({ card, onFollowUp, src = sandboxUrl(location, 'ui-sandbo
         <iframe
           ref={frame}
           src={src}
-          title={UI.cardLabel(card.title)}
+          title={UI_CARD_COPY.label(card.title)}
           sandbox="allow-scripts"
           referrerPolicy="no-referrer"
           className="block w-full"
           style={{ height }}
         />
       </div>
-      <p className="text-xs text-muted-foreground">{UI.cardNote}</p>
+      <p className="text-xs text-muted-foreground">{UI_CARD_COPY.note}</p>
     </figure>
   )
 }

@@ -8,6 +8,8 @@ import {
 } from 'react'
 import { ArrowUpIcon, IconButton, isComposing, Problem } from '../../kit'
 import { UI } from '../../texts'
+import { PROVIDER_UI } from '../pickers/texts'
+import { CHAT_COPY } from '../texts'
 import { AttachButtons } from './attach-buttons'
 import { AttachedList } from './attached-list'
 import { type Attachments, asSent } from './attachments'
@@ -134,7 +136,7 @@ export const Composer = ({
           <textarea
             ref={box}
             id="composer"
-            aria-label={UI.composerLabel}
+            aria-label={CHAT_COPY.composerLabel}
             value={text}
             rows={2}
             placeholder={placeholder}
@@ -145,11 +147,11 @@ export const Composer = ({
           />
           <div className="ml-auto flex gap-1">
             {work && (
-              <IconButton variant="secondary" size="lg" label={UI.stop} onClick={() => stop(work)}>
+              <IconButton variant="secondary" size="lg" label={CHAT_COPY.stop} onClick={() => stop(work)}>
                 <span className="size-2.5 bg-current" />
               </IconButton>
             )}
-            <IconButton variant="primary" size="lg" label={UI.send} onClick={send}>
+            <IconButton variant="primary" size="lg" label={CHAT_COPY.send} onClick={send}>
               <ArrowUpIcon size={18} />
             </IconButton>
           </div>
@@ -161,7 +163,7 @@ export const Composer = ({
         )}
       </div>
       <p className="min-h-5.5 px-4 pt-1.5 text-xs text-muted-foreground">
-        {work && (work.steers ? UI.steerHint : UI.laterHint)}
+        {work && (work.steers ? UI.steerHint : PROVIDER_UI.noSteer)}
       </p>
       {error && <Problem className="px-4 pb-1 text-xs">{error}</Problem>}
     </div>

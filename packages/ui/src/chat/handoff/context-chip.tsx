@@ -2,6 +2,7 @@ import type { HandoffView } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
 import { Button, classes, Problem } from '../../kit'
 import { UI } from '../../texts'
+import { PROVIDER_UI } from '../pickers/texts'
 import { contextSize } from './context-size'
 
 /** From here on a new conversation is the better place. */
@@ -29,7 +30,7 @@ export const ContextChip = ({ tokens, failed, handoffFailed, noHandoff, onContin
   const handing = handoff !== undefined && ['due', 'writing', 'done'].includes(handoff.state)
   // A failed handoff points to the button, also while the size is not known.
   const offered = (long && !handing && !noHandoff) || handoff?.state === 'failed'
-  const hint = noHandoff ? `${UI.contextHint}\n${UI.handoff.lacking}` : UI.contextHint
+  const hint = noHandoff ? `${UI.contextChipTitle}\n${PROVIDER_UI.lacks.handoff}` : UI.contextChipTitle
   return (
     <>
       {tokens !== undefined && (
@@ -37,17 +38,17 @@ export const ContextChip = ({ tokens, failed, handoffFailed, noHandoff, onContin
           title={hint}
           className={classes('px-2.5 text-xs', long ? 'text-warning' : 'text-muted-foreground')}
         >
-          {UI.context(contextSize(tokens))}
+          {UI.contextChip(contextSize(tokens))}
           {long && !handing && ` · ${UI.contextLong}`}
         </span>
       )}
       {handoff && <Handoff {...rest} handoff={handoff} />}
       {offered && onContinue && (
-        <Button size="sm" title={UI.continueHint} onClick={onContinue}>
-          {UI.continueFresh}
+        <Button size="sm" title={UI.contextContinueTitle} onClick={onContinue}>
+          {UI.contextContinue}
         </Button>
       )}
-      {(failed || handoffFailed) && <Problem className="px-2.5 text-xs">{UI.continueFailed}</Problem>}
+      {(failed || handoffFailed) && <Problem className="px-2.5 text-xs">{UI.contextContinueFailed}</Problem>}
     </>
   )
 }
@@ -61,38 +62,40 @@ const Handoff = ({
     case 'due':
       return (
         <>
-          <span title={UI.handoff.dueHint} className="px-2.5 text-xs">
-            {UI.handoff.due}
+          <span title={UI.handoffDueTitle} className="px-2.5 text-xs">
+            {UI.handoffDue}
           </span>
           {onHandoff && (
             <>
               <Button size="sm" onClick={() => onHandoff('now')}>
-                {UI.handoff.now}
+                {UI.handoffNow}
               </Button>
               <Button size="sm" variant="ghost" onClick={() => onHandoff('skip')}>
-                {UI.handoff.skip}
+                {UI.handoffSkip}
               </Button>
             </>
           )}
         </>
       )
     case 'writing':
-      return <Status>{UI.handoff.writing}</Status>
+      return <Status>{UI.handoffWriting}</Status>
     case 'done': {
       const { to, toTitle } = handoff
       return (
         <>
-          <Status>{UI.handoff.done(toTitle)}</Status>
+          <Status>{toTitle ? UI.handoffDone(toTitle) : UI.handoffDoneBare}</Status>
           {to && onOpen && (
             <Button size="sm" onClick={() => onOpen(to)}>
-              {UI.handoff.open}
+              {UI.handoffOpen}
             </Button>
           )}
         </>
       )
     }
     case 'failed':
-      return <span className="px-2.5 text-xs text-danger">{UI.handoff.failed}</span>
+      return (
+        <span className="px-2.5 text-xs text-danger">{`${UI.handoffFailed} · ${UI.handoffFailedFix}`}</span>
+      )
     case 'skipped':
       return null
   }

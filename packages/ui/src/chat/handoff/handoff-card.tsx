@@ -24,7 +24,7 @@ export const HandoffCard = ({ text, handoff, note }: Props) => {
         <OpenSessionButton link={handoff} />
       </div>
       {shown.note && (
-        <Disclosure label={UI.handoff.note} startsOpen={note === undefined}>
+        <Disclosure label={UI.handoffNoteLabel} startsOpen={note === undefined}>
           <div className="pt-2">
             <ChatMarkdown text={shown.note} />
           </div>
@@ -41,6 +41,6 @@ export const HandoffMessage = ({ message: { text, meta } }: BlockProps) => (
 /** Stands for what the system asked the agent to do. */
 export const HandoffRequest = ({ message: { meta } }: BlockProps) => (
   <p className="text-right text-xs text-muted-foreground">
-    {meta?.handoff ? UI.handoff.started : UI.handoff.asked}
+    {meta?.handoff ? UI.handoffStarted : UI.handoffRequest}
   </p>
 )

@@ -1,11 +1,11 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useRef, useState } from 'react'
 import { Button, Problem, Spinner } from '../../kit'
-import { UI } from '../../texts'
 import { CardFrame } from '../approvals/card-frame'
 import type { ChatState } from '../chat-state'
 import { drafts } from '../composer/drafts'
 import { loginOffer } from './login-offer'
+import { ACCOUNT_COPY } from './texts'
 
 type Props = { client: EngineClient; state: ChatState; draftKey: string }
 
@@ -22,8 +22,7 @@ export const LoginCard = ({ client, state, draftKey }: Props) => {
     const unanswered = state.messages.findLast(({ role }) => role === 'user')
     if (offer.needed && unanswered) drafts.giveBack(draftKey, [unanswered.text])
   }
-  const { loginName, loginWhy } = UI.setup
-  const { title, lead } = UI.accounts
+  const { loginName, loginWhy, title, lead } = ACCOUNT_COPY
   const name = offer.needed ? loginName : title
   return (
     <CardFrame label={name}>
@@ -46,7 +45,7 @@ const AddAccount = ({ client, onAdded }: Pick<Props, 'client'> & { onAdded: () =
       await client.call('accounts.add', {})
       onAdded()
     } catch (error) {
-      const problem = UI.accounts.addFailed((error as Error).message)
+      const problem = ACCOUNT_COPY.addFailed((error as Error).message)
       if (attempt === latest.current) setState({ adding: false, problem })
     }
   }
@@ -54,12 +53,12 @@ const AddAccount = ({ client, onAdded }: Pick<Props, 'client'> & { onAdded: () =
   return (
     <div className="flex flex-wrap items-center gap-3">
       <Button variant="primary" size="lg" onClick={add}>
-        {UI.accounts.add}
+        {ACCOUNT_COPY.add}
       </Button>
       {adding && (
         <p role="status" className="flex items-center gap-2 text-sm text-info">
           <Spinner />
-          {UI.accounts.adding}
+          {ACCOUNT_COPY.adding}
         </p>
       )}
       {problem && <Problem>{problem}</Problem>}

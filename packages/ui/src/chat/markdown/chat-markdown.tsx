@@ -2,12 +2,12 @@ import './chat-markdown.css'
 import { useId, useMemo, useRef } from 'react'
 import Markdown, { type Components, type Options } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
-import { UI } from '../../texts'
 import { safeUrl } from './addresses'
 import { CodeBlock } from './code-block'
 import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
 import { useReveal } from './reveal'
+import { MARKDOWN_COPY } from './texts'
 
 type Props = {
   text: string
@@ -51,8 +51,8 @@ const useFootnotes = (): Options['remarkRehypeOptions'] => {
   return useMemo(
     () => ({
       clobberPrefix: `${id}-`,
-      footnoteLabel: UI.footnotes,
-      footnoteBackLabel: (index) => UI.footnoteBack(index + 1),
+      footnoteLabel: MARKDOWN_COPY.footnotes,
+      footnoteBackLabel: (index) => MARKDOWN_COPY.footnoteBack(index + 1),
     }),
     [id],
   )

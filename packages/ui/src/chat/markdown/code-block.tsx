@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { CheckIcon, CopyIcon, IconButton } from '../../kit'
-import { UI } from '../../texts'
+import { MARKDOWN_COPY } from './texts'
 
 /** A fenced piece of code with a button that copies it. */
 export const CodeBlock = ({ children }: { children?: ReactNode }) => {
@@ -30,7 +30,7 @@ const CopyButton = ({ text }: { text: () => string }) => {
       () => {},
     )
   return (
-    <IconButton size="sm" label={copied ? UI.copied : UI.copy} onClick={copy}>
+    <IconButton size="sm" label={copied ? MARKDOWN_COPY.copied : MARKDOWN_COPY.copy} onClick={copy}>
       {copied ? <CheckIcon size={14} /> : <CopyIcon size={14} />}
     </IconButton>
   )

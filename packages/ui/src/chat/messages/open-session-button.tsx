@@ -1,7 +1,7 @@
 import type { ThreadLink } from '@pelmoria/contract'
 import { useContext } from 'react'
 import { Button, ChevronRightIcon } from '../../kit'
-import { UI } from '../../texts'
+import { THREAD_UI } from '../../threads/texts'
 import { OpenSessionContext } from './open-session-context'
 
 /** Leads to the conversation that a message is about; nothing where none can be opened. */
@@ -11,10 +11,10 @@ export const OpenSessionButton = ({ link }: { link?: ThreadLink }) => {
   return (
     <Button
       size="sm"
-      aria-label={UI.threads.openOf(link.title)}
+      aria-label={THREAD_UI.openOf(link.title)}
       onClick={() => open(link.key, link.projectId)}
     >
-      {UI.threads.open}
+      {THREAD_UI.open}
       <ChevronRightIcon size={14} />
     </Button>
   )

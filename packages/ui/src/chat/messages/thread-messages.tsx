@@ -1,5 +1,5 @@
 import { useContext } from 'react'
-import { UI } from '../../texts'
+import { THREAD_UI } from '../../threads/texts'
 import type { BlockProps } from './block'
 import { OpenSessionButton } from './open-session-button'
 import { OpenSessionContext } from './open-session-context'
@@ -25,15 +25,15 @@ const ThreadHead = ({ thread }: Pick<NonNullable<BlockProps['message']['meta']>,
   const open = useContext(OpenSessionContext)
   return (
     <p className="self-end text-xs text-muted-foreground">
-      {thread ? UI.threads.from(thread.title) : UI.threads.wake}
+      {thread ? THREAD_UI.from(thread.title) : THREAD_UI.wake}
       {thread && open && (
         <button
           type="button"
-          aria-label={UI.threads.openOf(thread.title)}
+          aria-label={THREAD_UI.openOf(thread.title)}
           onClick={() => open(thread.key, thread.projectId)}
           className="ml-1.5 underline hover:text-foreground"
         >
-          {UI.threads.open}
+          {THREAD_UI.open}
         </button>
       )}
     </p>

@@ -1,12 +1,12 @@
 import { useChange } from '../../client/use-change'
 import { Button, classes } from '../../kit'
-import { UI } from '../../texts'
 import { type ControlProps, reasonOf } from '../control-props'
 import { LIT } from './mode-button'
+import { BETA_UI } from './texts'
 
 /** Turns the conversation into a beta one, until it has begun. */
 export const BetaToggle = ({ client, view, onProblem }: ControlProps) => {
-  const { busy, change } = useChange(onProblem, (error) => reasonOf(error, UI.beta.failed))
+  const { busy, change } = useChange(onProblem, (error) => reasonOf(error, BETA_UI.failed))
   const { key, beta } = view
   if (!beta) return null
   const { on, locked } = beta
@@ -14,10 +14,10 @@ export const BetaToggle = ({ client, view, onProblem }: ControlProps) => {
     return (
       on && (
         <span
-          title={UI.beta.locked}
+          title={BETA_UI.locked}
           className={classes('rounded-full px-2.5 py-1.5 text-xs font-medium', LIT)}
         >
-          {UI.beta.label}
+          {BETA_UI.label}
         </span>
       )
     )
@@ -28,12 +28,12 @@ export const BetaToggle = ({ client, view, onProblem }: ControlProps) => {
       size="sm"
       role="switch"
       aria-checked={on}
-      title={on ? UI.beta.on : UI.beta.off}
+      title={on ? BETA_UI.on : BETA_UI.off}
       className={classes(on && LIT)}
       aria-disabled={busy}
       onClick={() => change(() => client.call('session.setBeta', { key, on: !on }))}
     >
-      {UI.beta.label}
+      {BETA_UI.label}
     </Button>
   )
 }

@@ -1,8 +1,6 @@
 import type { ModeSetting, SessionView } from '@pelmoria/contract'
-import { UI } from '../../texts'
 import { lacks } from '../lacks'
-
-const TEXTS = UI.codeMode
+import { CODE_MODE_UI } from './texts'
 
 interface Look {
   label: string
@@ -22,36 +20,42 @@ export const codeModeLook = (view: SessionView): CodeModeLook | null => {
   if (!codeMode || lacks(view, 'codeMode')) return null
   const { on, locked, active, blocked, auto: why } = codeMode
   const auto = setting === 'auto'
-  const named = (state: string) => `${TEXTS.mode}: ${state}`
+  const named = (state: string) => `${CODE_MODE_UI.mode}: ${state}`
 
   if (auto && why === 'judging') {
-    return { kind: 'judging', auto, label: named(TEXTS.isJudging), hint: TEXTS.judging }
+    return { kind: 'judging', auto, label: named(CODE_MODE_UI.isJudging), hint: CODE_MODE_UI.judging }
   }
   if (auto && locked && !on) {
-    const hint = TEXTS.autoOff[why && why !== 'judging' ? why : 'unknown']
-    return { kind: 'mark', auto, label: named(TEXTS.isAutoOff), hint }
+    const hint = CODE_MODE_UI.autoOff[why && why !== 'judging' ? why : 'unknown']
+    return { kind: 'mark', auto, label: named(CODE_MODE_UI.isAutoOff), hint }
   }
   if (!on && (locked || blocked !== null)) return null
   if (locked) {
     const refused = active === false
-    const state = refused ? TEXTS.refused : active ? TEXTS.running : TEXTS.checking
+    const state = refused ? CODE_MODE_UI.refused : active ? CODE_MODE_UI.running : CODE_MODE_UI.checking
     return {
       kind: refused ? 'refused' : 'mark',
       auto,
       lit: !refused,
-      label: named(auto ? TEXTS.isAutoOn(state) : state),
-      hint: auto ? `${TEXTS.autoOn}\n${state}` : state,
+      label: named(auto ? CODE_MODE_UI.isAutoOn(state) : state),
+      hint: auto ? `${CODE_MODE_UI.autoOn}\n${state}` : state,
     }
   }
   if (!setting) {
-    return { kind: 'switch', on, lit: on, label: TEXTS.mode, hint: on ? TEXTS.on : TEXTS.off }
+    return {
+      kind: 'switch',
+      on,
+      lit: on,
+      label: CODE_MODE_UI.mode,
+      hint: on ? CODE_MODE_UI.on : CODE_MODE_UI.off,
+    }
   }
   return {
     kind: 'setting',
     setting,
     auto,
     lit: setting === 'on',
-    label: named(TEXTS.setting[setting]),
-    hint: { off: TEXTS.offNext, auto: TEXTS.autoNext, on: TEXTS.onNext }[setting],
+    label: named(CODE_MODE_UI.setting[setting]),
+    hint: { off: CODE_MODE_UI.offNext, auto: CODE_MODE_UI.autoNext, on: CODE_MODE_UI.onNext }[setting],
   }
 }

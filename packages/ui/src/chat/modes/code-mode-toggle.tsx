@@ -1,10 +1,10 @@
 import { useChange } from '../../client/use-change'
 import { CodeModeIcon } from '../../kit'
-import { UI } from '../../texts'
 import { type ControlProps, reasonOf } from '../control-props'
 import { codeModeLook } from './code-mode-look'
 import { ModeButton, ModeMark } from './mode-button'
 import { NEXT } from './next-setting'
+import { CODE_MODE_UI } from './texts'
 
 const MARKS = {
   mark: '',
@@ -14,7 +14,7 @@ const MARKS = {
 
 /** Whether the AI bundles its tools into code. Chosen before the conversation begins, shown afterwards. */
 export const CodeModeToggle = ({ client, view, onProblem }: ControlProps) => {
-  const { busy, change } = useChange(onProblem, (error) => reasonOf(error, UI.codeMode.failed))
+  const { busy, change } = useChange(onProblem, (error) => reasonOf(error, CODE_MODE_UI.failed))
   const look = codeModeLook(view)
   if (!look) return null
   const { key } = view

@@ -1,6 +1,6 @@
 import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { Button, fieldClass } from '../../kit'
-import { UI } from '../../texts'
+import { PROVIDER_UI } from './texts'
 
 type Props = { busy: boolean; onSave: (key: string) => void }
 
@@ -22,14 +22,14 @@ export const GeminiKeyForm = ({ busy, onSave }: Props) => {
         ref={field}
         type="password"
         autoComplete="off"
-        aria-label={UI.geminiKey}
-        placeholder={UI.geminiKeyPlaceholder}
+        aria-label={PROVIDER_UI.keyField}
+        placeholder={PROVIDER_UI.keyPlaceholder}
         value={key}
         onChange={(event) => setKey(event.target.value)}
         className={fieldClass()}
       />
       <Button type="submit" variant="primary" size="sm" disabled={busy || !key.trim()}>
-        {UI.geminiKeySave}
+        {PROVIDER_UI.keySave}
       </Button>
     </form>
   )

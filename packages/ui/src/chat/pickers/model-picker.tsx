@@ -2,8 +2,8 @@ import type { ProviderState } from '@pelmoria/contract'
 import { useState } from 'react'
 import { useChange } from '../../client/use-change'
 import { Button, ChevronDownIcon, Menu, MenuItem, Spinner, usePopup } from '../../kit'
-import { UI } from '../../texts'
 import { type ControlProps, reasonOf } from '../control-props'
+import { MODEL_UI } from './texts'
 
 /** Chooses the model of a Gemini conversation, from the next message on. */
 export const ModelPicker = (props: ControlProps) => {
@@ -15,7 +15,7 @@ const ModelMenu = ({ client, view, onProblem, current }: ControlProps & { curren
   const popup = usePopup('menu')
   /** Null until they are known. */
   const [models, setModels] = useState<NonNullable<ProviderState['models']> | null>(null)
-  const { busy, change } = useChange(onProblem, (error) => reasonOf(error, UI.modelFailed))
+  const { busy, change } = useChange(onProblem, (error) => reasonOf(error, MODEL_UI.failed))
 
   const load = () =>
     client.call('providers.status', {}).then(
@@ -29,7 +29,7 @@ const ModelMenu = ({ client, view, onProblem, current }: ControlProps & { curren
   }
 
   const name =
-    current === null ? UI.modelDefault : (models?.find(({ id }) => id === current)?.name ?? current)
+    current === null ? MODEL_UI.default : (models?.find(({ id }) => id === current)?.name ?? current)
   const entry = (model: string | null, label: string, note?: string) => (
     <MenuItem
       key={model}
@@ -50,18 +50,18 @@ const ModelMenu = ({ client, view, onProblem, current }: ControlProps & { curren
         {...popup.button}
         variant="ghost"
         size="sm"
-        aria-label={`${UI.modelPick}: ${name}`}
-        title={UI.modelNext}
+        aria-label={`${MODEL_UI.pick}: ${name}`}
+        title={MODEL_UI.next}
         onClick={() => popup.open || load()}
       >
         {name}
         {busy ? <Spinner /> : <ChevronDownIcon size={14} />}
       </Button>
-      <Menu popup={popup} label={UI.modelPick} className="popover-above w-64">
-        {entry(null, UI.modelDefault, UI.modelDefaultNote)}
+      <Menu popup={popup} label={MODEL_UI.pick} className="popover-above w-64">
+        {entry(null, MODEL_UI.default, MODEL_UI.defaultNote)}
         {models?.map(({ id, name }) => entry(id, name))}
         {!models?.length && (
-          <p className="px-2.5 py-1.5 text-muted-foreground">{models ? UI.modelNone : UI.aiChecking}</p>
+          <p className="px-2.5 py-1.5 text-muted-foreground">{models ? MODEL_UI.none : MODEL_UI.checking}</p>
         )}
       </Menu>
     </>

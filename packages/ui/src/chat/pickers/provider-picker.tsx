@@ -1,9 +1,9 @@
 import { PROVIDER_IDS, type ProviderId, type ProviderState } from '@pelmoria/contract'
 import type { MouseEvent } from 'react'
 import { Button, ChevronDownIcon, Menu, MenuItem, Spinner, usePopup } from '../../kit'
-import { UI } from '../../texts'
 import type { ControlProps } from '../control-props'
 import { GeminiKeyForm } from './gemini-key-form'
+import { PROVIDER_UI } from './texts'
 import { useProviderChoice } from './use-provider-choice'
 
 type Props = ControlProps & {
@@ -15,10 +15,10 @@ type Props = ControlProps & {
 export const ProviderPicker = (props: Props) => {
   const { provider } = props.view
   if (!provider) return null
-  const name = UI.aiNames[provider.id]
+  const name = PROVIDER_UI.names[provider.id]
   if (!provider.locked) return <ProviderMenu {...props} current={provider.id} />
   return (
-    <span title={UI.aiLocked(name)} className="px-2.5 text-xs font-medium text-muted-foreground">
+    <span title={PROVIDER_UI.locked(name)} className="px-2.5 text-xs font-medium text-muted-foreground">
       {name}
     </span>
   )
@@ -29,21 +29,21 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
   const choice = useProviderChoice(props, popup.close)
   const { status, busy } = choice
   const states = Array.isArray(status) ? status : []
-  const name = UI.aiNames[current]
+  const name = PROVIDER_UI.names[current]
   return (
     <>
       <Button
         {...popup.button}
         variant="ghost"
         size="sm"
-        aria-label={`${UI.aiPick}: ${name}`}
-        title={UI.aiPick}
+        aria-label={`${PROVIDER_UI.pick}: ${name}`}
+        title={PROVIDER_UI.pick}
         onClick={() => popup.open || choice.check()}
       >
         {name}
         {busy ? <Spinner /> : <ChevronDownIcon size={14} />}
       </Button>
-      <Menu popup={popup} label={UI.aiPick} className="popover-above w-96">
+      <Menu popup={popup} label={PROVIDER_UI.pick} className="popover-above w-96">
         {PROVIDER_IDS.map((id) => {
           const state = states.find((one) => one.id === id)
           const selectable = !busy && mayBeChosen(state)
@@ -55,18 +55,18 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
                 aria-disabled={!selectable}
                 onClick={staysOpen(() => selectable && choice.choose(id))}
               >
-                {UI.aiNames[id]}
+                {PROVIDER_UI.names[id]}
               </MenuItem>
               {atPc && id === 'gemini' && state?.state === 'login' && state.apiKey === 'available' && (
                 <div className="flex flex-col items-start gap-2 px-2.5 pb-2">
                   <Button
                     size="sm"
                     role="menuitem"
-                    title={UI.geminiUseKeyBilled}
+                    title={PROVIDER_UI.useKeyBilled}
                     aria-disabled={busy}
                     onClick={staysOpen(() => busy || choice.signInToGemini())}
                   >
-                    {UI.geminiUseKey}
+                    {PROVIDER_UI.useKey}
                   </Button>
                   {choice.asksKey && <GeminiKeyForm busy={busy} onSave={choice.signInToGemini} />}
                 </div>
@@ -74,10 +74,12 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
             </div>
           )
         })}
-        {status === 'checking' && <p className="px-2.5 py-1.5 text-muted-foreground">{UI.aiChecking}</p>}
+        {status === 'checking' && (
+          <p className="px-2.5 py-1.5 text-muted-foreground">{PROVIDER_UI.checking}</p>
+        )}
         {status === 'failed' && (
-          <MenuItem note={UI.aiStatusFailed} onClick={staysOpen(choice.check)}>
-            {UI.aiRetry}
+          <MenuItem note={PROVIDER_UI.statusFailed} onClick={staysOpen(choice.check)}>
+            {PROVIDER_UI.retry}
           </MenuItem>
         )}
       </Menu>
@@ -88,7 +90,8 @@ const ProviderMenu = ({ atPc, current, ...props }: Props & { current: ProviderId
 /** While nothing is known of an AI, the engine decides. */
 const mayBeChosen = (state?: ProviderState) => !state || state.state === 'ready' || state.state === 'unknown'
 
-const noteOf = (state?: ProviderState) => state?.note ?? (state?.state === 'unknown' && UI.aiUnknown)
+const noteOf = (state?: ProviderState) =>
+  state?.note ?? (state?.state === 'unknown' && PROVIDER_UI.unknownNote)
 
 /** The menu closes only when the engine has agreed. */
 const staysOpen = (act: () => void) => (event: MouseEvent) => {

@@ -1,7 +1,7 @@
 import type { ProviderId, ProviderState } from '@pelmoria/contract'
 import { useState } from 'react'
-import { UI } from '../../texts'
 import { type ControlProps, reasonOf } from '../control-props'
+import { PROVIDER_UI } from './texts'
 
 /** What the person can do in the menu of AIs, and what it shows. `done` is called when a choice is made. */
 export const useProviderChoice = ({ client, view, onProblem }: ControlProps, done: () => void) => {
@@ -27,7 +27,7 @@ export const useProviderChoice = ({ client, view, onProblem }: ControlProps, don
   const attempt = async (call: () => Promise<void>) => {
     setBusy(true)
     onProblem(null)
-    await call().catch((error) => refused(reasonOf(error, UI.aiFailed)))
+    await call().catch((error) => refused(reasonOf(error, PROVIDER_UI.failed)))
     setBusy(false)
   }
 

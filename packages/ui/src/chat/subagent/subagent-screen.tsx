@@ -9,8 +9,6 @@ import { Composer, type OutgoingMessage } from '../composer/composer'
 import { Transcript } from '../transcript'
 import { followSubagent, type SubagentState } from './follow-subagent'
 
-const TEXTS = UI.subagent
-
 type Props = {
   client: EngineClient
   /** The conversation whose agent started it. */
@@ -38,7 +36,7 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
         now: true,
         subagent: { id, title },
       })
-      setNote(TEXTS.sent(parentTitle))
+      setNote(UI.subagentSent(parentTitle))
       return true
     } catch (problem) {
       setNote((problem as Error).message)
@@ -48,7 +46,7 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
 
   return (
     <section
-      aria-label={title || TEXTS.of(parentTitle)}
+      aria-label={title || UI.subagentOf(parentTitle)}
       className={surfaceClass('flex min-w-90 flex-1 flex-col overflow-hidden')}
     >
       <Transcript
@@ -59,11 +57,11 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
               before={
                 <Button variant="ghost" size="sm" className="-ml-2" onClick={onBack}>
                   <ArrowLeftIcon size={14} />
-                  {TEXTS.back}
+                  {UI.subagentBack}
                 </Button>
               }
               title={title}
-              subtitle={TEXTS.of(parentTitle)}
+              subtitle={UI.subagentOf(parentTitle)}
             >
               {transcript?.subagent.status === 'running' && <Running />}
             </ChatHeader>
@@ -75,11 +73,11 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
         ref={composer}
         draftKey={draftKey}
         attachments={attachmentsOf(draftKey, client)}
-        placeholder={TEXTS.placeholder}
+        placeholder={UI.subagentComposer}
         onSend={send}
         above={
           <p role="status" className="px-4 pb-2 text-xs text-muted-foreground">
-            {note ?? TEXTS.passedOn(parentTitle)}
+            {note ?? UI.subagentRelay(parentTitle)}
           </p>
         }
       />
@@ -90,6 +88,6 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
 const Running = () => (
   <span role="status" className="flex shrink-0 items-center gap-2 text-xs font-medium">
     <BusyDot />
-    {TEXTS.running}
+    {UI.subagentRunning}
   </span>
 )

@@ -1,8 +1,8 @@
 import type { SessionView } from '@pelmoria/contract'
 import { useState } from 'react'
 import { BusyDot, FoldMark, Unfold } from '../../kit'
-import { UI } from '../../texts'
 import { openWorkflows } from './open-workflows'
+import { WORKFLOW_COPY } from './texts'
 import { WorkflowDetail } from './workflow-detail'
 import { title, workflowSummary } from './workflow-summary'
 
@@ -22,12 +22,12 @@ export const WorkflowCard = ({ view }: { view: SessionView }) => {
           <div key={id}>
             <button
               type="button"
-              aria-label={`${UI.workflow.open}: ${name}`}
+              aria-label={`${WORKFLOW_COPY.open}: ${name}`}
               aria-expanded={open === id}
               onClick={() => press(id)}
               className="flex h-8 w-full items-center gap-2 rounded-full border border-border px-3 text-sm transition-colors hover:bg-muted"
             >
-              <BusyDot label={UI.workflow.running} />
+              <BusyDot label={WORKFLOW_COPY.running} />
               <span className="max-w-1/2 shrink-0 truncate font-semibold">{name}</span>
               <span className="min-w-0 flex-1 truncate text-left text-muted-foreground">
                 {workflowSummary(workflow)}

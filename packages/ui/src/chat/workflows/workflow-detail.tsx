@@ -1,6 +1,6 @@
 import type { WorkflowAgent, WorkflowView } from '@pelmoria/contract'
 import { BusyDot, classes } from '../../kit'
-import { UI } from '../../texts'
+import { WORKFLOW_COPY } from './texts'
 
 /** The agents of a workflow, phase by phase. */
 export const WorkflowDetail = ({ workflow }: { workflow: WorkflowView }) => {
@@ -17,7 +17,7 @@ export const WorkflowDetail = ({ workflow }: { workflow: WorkflowView }) => {
           agents={agents.filter(({ phase }) => phase === index)}
         />
       ))}
-      {outside.length > 0 && <Phase heading={UI.workflow.outside} agents={outside} />}
+      {outside.length > 0 && <Phase heading={WORKFLOW_COPY.outside} agents={outside} />}
     </div>
   )
 }
@@ -40,7 +40,7 @@ const AgentRow = ({ agent: { label, state, model, result } }: { agent: WorkflowA
       <AgentStateMark state={state} />
       <span className="min-w-0 flex-1 truncate">{label}</span>
       <span className={classes('text-xs', state === 'failed' ? 'text-danger' : 'text-muted-foreground')}>
-        {UI.workflow.agent[state]}
+        {WORKFLOW_COPY.agent[state]}
       </span>
     </p>
     {result && <p className="truncate pl-4 text-xs text-muted-foreground">{result}</p>}

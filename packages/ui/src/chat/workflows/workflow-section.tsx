@@ -1,7 +1,7 @@
 import type { SessionView, WorkflowView } from '@pelmoria/contract'
 import { useState } from 'react'
 import { BusyDot, classes, Disclosure, FoldMark, Unfold } from '../../kit'
-import { UI } from '../../texts'
+import { WORKFLOW_COPY } from './texts'
 import { WorkflowDetail } from './workflow-detail'
 import { title, workflowSummary } from './workflow-summary'
 
@@ -25,11 +25,11 @@ export const WorkflowSection = ({ view }: { view: SessionView | null }) => {
     />
   )
   return (
-    <section aria-label={UI.workflow.tab}>
-      <h3 className="text-xs text-muted-foreground">{UI.workflow.tab}</h3>
+    <section aria-label={WORKFLOW_COPY.tab}>
+      <h3 className="text-xs text-muted-foreground">{WORKFLOW_COPY.tab}</h3>
       <ul className="mt-1">{running.map(row)}</ul>
       {ended.length > 0 && (
-        <Disclosure label={UI.workflow.done(ended.length)}>
+        <Disclosure label={WORKFLOW_COPY.done(ended.length)}>
           <ul>{ended.map(row)}</ul>
         </Disclosure>
       )}
@@ -52,14 +52,14 @@ const Row = ({ workflow, open, onPress }: RowProps) => {
         onClick={onPress}
         className="-mx-2 flex w-[calc(100%+1rem)] items-center gap-2 rounded-lg px-2 py-1.5 text-left hover:bg-muted"
       >
-        {status === 'running' && <BusyDot label={UI.workflow.running} />}
+        {status === 'running' && <BusyDot label={WORKFLOW_COPY.running} />}
         <span className="min-w-0 flex-1">
           <span className="block truncate">{title(workflow)}</span>
           {summary && <span className="block truncate text-xs text-muted-foreground">{summary}</span>}
         </span>
         {status !== 'running' && (
           <span className={classes('text-xs', status === 'failed' ? 'text-danger' : 'text-muted-foreground')}>
-            {UI.workflow.status[status]}
+            {WORKFLOW_COPY.status[status]}
           </span>
         )}
         <FoldMark open={open} className="text-muted-foreground" />

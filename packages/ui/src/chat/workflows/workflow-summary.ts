@@ -1,5 +1,5 @@
 import type { WorkflowAgent, WorkflowView } from '@pelmoria/contract'
-import { UI } from '../../texts'
+import { WORKFLOW_COPY } from './texts'
 
 const FINISHED: readonly WorkflowAgent['state'][] = ['done', 'failed', 'stopped']
 
@@ -20,8 +20,8 @@ export const workflowSummary = (workflow: WorkflowView): string => {
   const { phases, agents } = workflow
   const phase = currentPhase(workflow)
   return [
-    phase !== undefined && UI.workflow.phase(phase + 1, phases.length, phases[phase]?.title ?? ''),
-    agents.length > 0 && UI.workflow.agents(agents.filter(finished).length, agents.length),
+    phase !== undefined && WORKFLOW_COPY.phase(phase + 1, phases.length, phases[phase]?.title ?? ''),
+    agents.length > 0 && WORKFLOW_COPY.agents(agents.filter(finished).length, agents.length),
   ]
     .filter(Boolean)
     .join(' · ')

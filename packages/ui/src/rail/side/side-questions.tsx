@@ -1,11 +1,11 @@
 import { lacks } from '../../chat'
-import { UI } from '../../texts'
+import { PROVIDER_UI } from '../../chat/pickers/texts'
 import type { RailProps } from '../rail-tab'
 import { SideTab } from './side-tab'
 
 /** Why the conversation has no side questions, if it has none. */
 export const noSideQuestions = ({ chat }: RailProps): string | null =>
-  lacks(chat.view, 'side') ? UI.side.lacking : null
+  lacks(chat.view, 'side') ? PROVIDER_UI.lacks.side : null
 
 export const SideQuestions = (rail: RailProps) => {
   const { key } = rail.chat.state

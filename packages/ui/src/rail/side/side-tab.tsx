@@ -2,8 +2,8 @@ import type { EngineClient, SideItem } from '@pelmoria/contract'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { ChatMarkdown } from '../../chat'
 import { ArrowUpIcon, BusyDot, fieldClass, IconButton, isComposing, Problem } from '../../kit'
-import { UI } from '../../texts'
 import { mayAsk, type SideState } from './side-state'
+import { SIDE_TAB_COPY } from './texts'
 import { useSideQuestions } from './use-side-questions'
 
 type Props = { client: EngineClient; sessionKey: string }
@@ -46,8 +46,8 @@ export const SideTab = ({ client, sessionKey }: Props) => {
         <textarea
           ref={box}
           rows={2}
-          aria-label={UI.side.placeholder}
-          placeholder={UI.side.placeholder}
+          aria-label={SIDE_TAB_COPY.placeholder}
+          placeholder={SIDE_TAB_COPY.placeholder}
           value={text}
           disabled={oldPc || ready === false}
           onChange={(event) => setText(event.target.value)}
@@ -57,23 +57,23 @@ export const SideTab = ({ client, sessionKey }: Props) => {
         <IconButton
           variant="primary"
           size="lg"
-          label={UI.side.ask}
+          label={SIDE_TAB_COPY.ask}
           disabled={!mayAsk(state, text)}
           onClick={send}
         >
           <ArrowUpIcon size={18} />
         </IconButton>
       </div>
-      <p className="text-xs text-muted-foreground">{UI.side.hint}</p>
+      <p className="text-xs text-muted-foreground">{SIDE_TAB_COPY.hint}</p>
     </div>
   )
 }
 
 /** What stands in place of the questions. */
 const noteOf = ({ items, ready, oldPc }: SideState): string | null => {
-  if (oldPc) return UI.side.oldPc
-  if (ready === false) return UI.side.notReady
-  return ready && items.length === 0 ? UI.side.empty : null
+  if (oldPc) return SIDE_TAB_COPY.oldPc
+  if (ready === false) return SIDE_TAB_COPY.notReady
+  return ready && items.length === 0 ? SIDE_TAB_COPY.empty : null
 }
 
 const Exchange = ({ item: { question, status, answer } }: { item: SideItem }) => (
@@ -84,7 +84,7 @@ const Exchange = ({ item: { question, status, answer } }: { item: SideItem }) =>
     {status === 'answering' && (
       <p role="status" className="flex items-center gap-2 text-muted-foreground">
         <BusyDot />
-        {UI.side.answering}
+        {SIDE_TAB_COPY.answering}
       </p>
     )}
     {status === 'failed' && <p className="text-danger">{answer}</p>}

@@ -1,10 +1,13 @@
 import type { TodoItem } from '@pelmoria/contract'
-import { lacks, WorkflowSection } from '../chat'
-import { BusyDot, CheckIcon, classes } from '../kit'
-import { UI } from '../texts'
-import { Fact } from './fact'
-import { fileName } from './file-name'
-import type { RailProps } from './rail-tab'
+import { lacks, WorkflowSection } from '../../chat'
+import { ACCOUNT_COPY } from '../../chat/login/texts'
+import { PROVIDER_UI } from '../../chat/pickers/texts'
+import { CHAT_COPY } from '../../chat/texts'
+import { BusyDot, CheckIcon, classes } from '../../kit'
+import { Fact } from '../fact'
+import { fileName } from '../file-name'
+import type { RailProps } from '../rail-tab'
+import { TODO_COPY } from './texts'
 
 /** The agent's to-do list, where it works and what it made. */
 export const TodoBody = ({ chat }: RailProps) => {
@@ -16,17 +19,19 @@ export const TodoBody = ({ chat }: RailProps) => {
       {todos.length > 0 ? (
         <Todos todos={todos} />
       ) : (
-        <p className="text-muted-foreground">{lacks(chat.view, 'todos') ? UI.todosLacking : UI.todosEmpty}</p>
+        <p className="text-muted-foreground">
+          {lacks(chat.view, 'todos') ? PROVIDER_UI.lacks.todos : TODO_COPY.empty}
+        </p>
       )}
       <WorkflowSection view={chat.view} />
-      <Fact name={UI.workplace}>
-        {UI.thisPc}
-        {!lacks(chat.view, 'accountSwitch') && ` · ${UI.accounts.name(account?.label)}`}
+      <Fact name={TODO_COPY.workplace}>
+        {CHAT_COPY.thisPc}
+        {!lacks(chat.view, 'accountSwitch') && ` · ${ACCOUNT_COPY.name(account?.label)}`}
       </Fact>
-      {activity && <Fact name={UI.doingNow}>{activity}</Fact>}
-      <Fact name={UI.madeFiles}>
+      {activity && <Fact name={TODO_COPY.doingNow}>{activity}</Fact>}
+      <Fact name={TODO_COPY.madeFiles}>
         {createdFiles.length === 0
-          ? UI.madeFilesNone
+          ? TODO_COPY.madeFilesNone
           : createdFiles.map((path) => (
               <span key={path} title={path} className="block truncate">
                 {fileName(path)}
@@ -34,7 +39,7 @@ export const TodoBody = ({ chat }: RailProps) => {
             ))}
       </Fact>
       {accountNotes.length > 0 && (
-        <Fact name={UI.accounts.history}>
+        <Fact name={ACCOUNT_COPY.history}>
           {accountNotes.map(({ id, ts, text }) => (
             <p key={id}>
               {new Date(ts).toTimeString().slice(0, 5)} {text.split(' · ')[0]}
@@ -46,16 +51,14 @@ export const TodoBody = ({ chat }: RailProps) => {
   )
 }
 
-const STATUS = { pending: UI.todoPending, in_progress: UI.todoInProgress, completed: UI.todoCompleted }
-
 const Todos = ({ todos }: { todos: TodoItem[] }) => (
   <div>
     <p className="text-xs text-muted-foreground">
-      {UI.todosCount(todos.filter(({ status }) => status === 'completed').length, todos.length)}
+      {TODO_COPY.count(todos.filter(({ status }) => status === 'completed').length, todos.length)}
     </p>
     <ul className="mt-2 flex flex-col gap-2">
       {todos.map(({ id, subject, status }) => (
-        <li key={id} aria-label={`${subject} · ${STATUS[status]}`} className="flex gap-2.5">
+        <li key={id} aria-label={`${subject} · ${TODO_COPY.status[status]}`} className="flex gap-2.5">
           <TodoMark status={status} />
           <span
             className={classes(

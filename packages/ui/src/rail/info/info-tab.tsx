@@ -1,22 +1,23 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import { MarkdownLink } from '../chat'
-import { useAnswer } from '../client/use-answer'
-import { GithubAccess, isGithubChange, useGithub } from '../github'
-import { ExternalIcon, PullRequestIcon } from '../kit'
-import { UI } from '../texts'
-import { Fact } from './fact'
-import type { RailProps } from './rail-tab'
+import { MarkdownLink } from '../../chat'
+import { useAnswer } from '../../client/use-answer'
+import { GithubAccess, isGithubChange, useGithub } from '../../github'
+import { GITHUB_COPY } from '../../github/texts'
+import { ExternalIcon, PullRequestIcon } from '../../kit'
+import { Fact } from '../fact'
+import type { RailProps } from '../rail-tab'
+import { INFO_COPY } from './texts'
 
 /** Where the project lies, and what is open for it on GitHub. */
 export const InfoTab = ({ client, project }: RailProps) =>
   project && (
     <div className="flex flex-col gap-5 text-sm">
-      <Fact name={UI.infoProject}>
+      <Fact name={INFO_COPY.project}>
         <p className="font-medium">{project.name}</p>
         <p className="text-xs break-all text-muted-foreground">{project.dir}</p>
       </Fact>
-      <Fact name={UI.github.title}>
+      <Fact name={GITHUB_COPY.title}>
         <ProjectOnGithub key={project.github?.repo} client={client} project={project} />
       </Fact>
     </div>
@@ -33,9 +34,9 @@ const ProjectOnGithub = ({ client, project }: { client: EngineClient; project: P
         remote ? (
           <>
             <Link href={`${site}/${remote.repo}`} icon={<ExternalIcon size={14} />}>
-              {UI.github.repo(remote.repo, remote.branch)}
+              {GITHUB_COPY.repo(remote.repo, remote.branch)}
             </Link>
-            <p className="mt-4 text-xs text-muted-foreground">{UI.github.openPrs(openPrs.length)}</p>
+            <p className="mt-4 text-xs text-muted-foreground">{GITHUB_COPY.openPrs(openPrs.length)}</p>
             {openPrs.map(({ number, title, url }) => (
               <Link key={number} href={url} icon={<PullRequestIcon size={14} />}>
                 {`#${number} ${title}`}
@@ -43,7 +44,7 @@ const ProjectOnGithub = ({ client, project }: { client: EngineClient; project: P
             ))}
           </>
         ) : (
-          <p>{UI.github.noRepo}</p>
+          <p>{GITHUB_COPY.noRepo}</p>
         )
       }
     </GithubAccess>

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { type ChatNeighbour, onOpenWorkflows } from '../chat'
+import { type ChatContext, onOpenWorkflows } from '../../chat'
 
 /** Has the workflows of the conversation shown when its chat asks for them, and when a new one begins. */
-export const useWorkflows = ({ state: { key }, view }: ChatNeighbour, show: () => void): void => {
+export const useWorkflows = ({ state: { key }, view }: ChatContext, show: () => void): void => {
   const shown = useEffectEvent(show)
   useEffect(
     () =>

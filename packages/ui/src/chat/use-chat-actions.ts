@@ -5,7 +5,7 @@ import { type ChatTarget, interrupt, sendMessage } from './chat-target'
 import type { OutgoingMessage } from './composer/composer'
 
 /** What the composer does in a conversation, and the latest problem there. */
-export const useTalk = (client: EngineClient, target: ChatTarget) => {
+export const useChatActions = (client: EngineClient, target: ChatTarget) => {
   const [problem, setProblem] = useState<string | null>(null)
 
   const send = async (message: OutgoingMessage) => {

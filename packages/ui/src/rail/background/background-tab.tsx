@@ -1,17 +1,15 @@
 import type { SubagentView } from '@pelmoria/contract'
-import { BusyDot, ChevronRightIcon, Disclosure } from '../kit'
-import { UI } from '../texts'
-import type { RailProps } from './rail-tab'
+import { BusyDot, ChevronRightIcon, Disclosure } from '../../kit'
+import type { RailProps } from '../rail-tab'
+import { BACKGROUND_COPY } from './texts'
 import { ThreadSection } from './thread-section'
-
-const TEXTS = UI.background
 
 /** What goes on for the conversation beside it. */
 export const BackgroundTab = (rail: RailProps) => (
   <div className="flex flex-col gap-5 text-sm">
     <ThreadSection {...rail} />
-    <section aria-label={TEXTS.subagents} className="group">
-      <h3 className="mb-2 text-xs font-semibold group-first:hidden">{TEXTS.subagents}</h3>
+    <section aria-label={BACKGROUND_COPY.subagents} className="group">
+      <h3 className="mb-2 text-xs font-semibold group-first:hidden">{BACKGROUND_COPY.subagents}</h3>
       <SubagentSection {...rail} />
     </section>
   </div>
@@ -20,14 +18,14 @@ export const BackgroundTab = (rail: RailProps) => (
 /** What the agent has others do for it, the latest first. */
 const SubagentSection = ({ chat, openSubagent }: RailProps) => {
   const subagents = chat.view?.subagents.toReversed() ?? []
-  if (subagents.length === 0) return <p className="text-muted-foreground">{TEXTS.empty}</p>
+  if (subagents.length === 0) return <p className="text-muted-foreground">{BACKGROUND_COPY.empty}</p>
   const running = subagents.filter(({ status }) => status === 'running')
   const ended = subagents.filter(({ status }) => status !== 'running')
   return (
     <div className="flex flex-col gap-2">
       <Subagents list={running} onOpen={openSubagent} />
       {ended.length > 0 && (
-        <Disclosure label={TEXTS.done(ended.length)}>
+        <Disclosure label={BACKGROUND_COPY.done(ended.length)}>
           <Subagents list={ended} onOpen={openSubagent} />
         </Disclosure>
       )}
@@ -47,9 +45,11 @@ const Subagents = ({ list, onOpen }: ListProps) => (
           onClick={() => onOpen?.(id)}
           className="flex h-8 w-full items-center gap-2 rounded-lg px-2 text-left hover:bg-muted"
         >
-          {status === 'running' && <BusyDot label={TEXTS.running} />}
+          {status === 'running' && <BusyDot label={BACKGROUND_COPY.running} />}
           <span className="min-w-0 flex-1 truncate">{title || agentType || id}</span>
-          {status === 'failed' && <span className="text-xs font-medium text-danger">{TEXTS.failed}</span>}
+          {status === 'failed' && (
+            <span className="text-xs font-medium text-danger">{BACKGROUND_COPY.failed}</span>
+          )}
           <ChevronRightIcon size={14} className="shrink-0 text-muted-foreground" />
         </button>
       </li>

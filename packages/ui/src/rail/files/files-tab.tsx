@@ -1,15 +1,15 @@
-import { startFileDrag } from '../chat'
-import { Button, FileIcon } from '../kit'
-import { UI } from '../texts'
-import { fileName } from './file-name'
-import type { RailProps } from './rail-tab'
+import { startFileDrag } from '../../chat'
+import { Button, FileIcon } from '../../kit'
+import { fileName } from '../file-name'
+import type { RailProps } from '../rail-tab'
+import { FILES_COPY } from './texts'
 
 /** The files that the agent made or changed in this conversation. */
 export const FilesTab = ({ shell, chat, project }: RailProps) => {
   const files = chat.state.createdFiles
   return (
     <>
-      <h3 className="text-xs text-muted-foreground">{UI.changedFiles(files.length)}</h3>
+      <h3 className="text-xs text-muted-foreground">{FILES_COPY.changed(files.length)}</h3>
       <ul className="mt-2 flex flex-col gap-1">
         {files.map((path) => (
           <li
@@ -25,10 +25,10 @@ export const FilesTab = ({ shell, chat, project }: RailProps) => {
             {shell && (
               <div className="ml-3 flex">
                 <Button variant="ghost" size="sm" onClick={() => shell.openPath(path)}>
-                  {UI.fileOpen}
+                  {FILES_COPY.open}
                 </Button>
                 <Button variant="ghost" size="sm" onClick={() => shell.showInFolder(path)}>
-                  {UI.fileShowInFolder}
+                  {FILES_COPY.showInFolder}
                 </Button>
               </div>
             )}

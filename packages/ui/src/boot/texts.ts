@@ -1,0 +1,8 @@
+export const BOOT_COPY = {
+  checking: '필요한 것을 확인하고 있어요…',
+
+  notConnected: 'pelmoria 앱과 연결되지 않은 창이에요',
+  notConnectedRunning: 'pelmoria가 켜져 있으면 알림 영역의 pelmoria 아이콘을 눌러 주세요.',
+  notConnectedStopped: '꺼져 있으면 pelmoria를 받은 폴더의 터미널에서 이 명령을 실행해 주세요.',
+  notConnectedClose: '새 창이 열리면 이 창은 닫아도 돼요.',
+} as const

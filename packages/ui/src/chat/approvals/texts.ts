@@ -1,0 +1,27 @@
+export const APPROVAL_COPY = {
+  approvalCard: (head: string) => `승인 요청 · ${head}`,
+  askWhether: (line: string) => `${line} — 할까요?`,
+  editBox: '고칠 내용',
+  editInvalid: '형식이 맞지 않아요 — JSON으로 적어 주세요',
+  inputCommand: '명령',
+  inputFile: '파일',
+  inputShow: '자세히 보기',
+  inputHide: '접기',
+  messageTo: (name: string) => `받는 사람 · ${name}`,
+
+  kindMessage: '팀 메시지',
+  kindBrowser: '브라우저',
+  kindTerminal: '터미널',
+  kindDesktop: '데스크톱 앱',
+  effectRead: '읽기만',
+  effectChange: '바꿔요',
+  effectSend: '보내요',
+  effectDelete: '지워요',
+
+  questionCard: (summary: string) => `질문 · ${summary}`,
+  questionMany: '여러 개 고를 수 있어요',
+  questionOther: '직접 적기 (기타)',
+  questionOtherOf: (question: string) => `${question} — 직접 적기`,
+  questionSend: '보내기',
+  questionSkip: '건너뛰기',
+} as const

@@ -1,0 +1,14 @@
+export const CHAT_COPY = {
+  assistant: '타모',
+  thisPc: '이 PC',
+
+  composerLabel: '메시지 입력',
+  send: '보내기',
+  stop: '멈추기',
+  progress: '진행 상태',
+
+  notice: '알림',
+  noticeSwitch: '계정 전환',
+  noticeAllLimited: '모든 계정 한도',
+  noticeQuiet: '오래 조용함',
+} as const
