@@ -9,8 +9,8 @@ import type { PermissionDeps } from '../src/approvals/check/permission-deps'
 import { SecretPaths } from '../src/approvals/check/secret-paths'
 import { approvalMethods } from '../src/approvals/methods'
 import type { TurnOrigin } from '../src/approvals/turn-origin'
+import type { VaultAccess } from '../src/approvals/vault/vault-access'
 import { VaultHooks } from '../src/approvals/vault/vault-hooks'
-import type { VaultStore } from '../src/approvals/vault/vault-store'
 import { Settings } from '../src/core'
 import { FakeClock } from './fake-clock'
 import { tempDb, tempFolder } from './temp-db'
@@ -23,7 +23,7 @@ export interface Setup extends Partial<PermissionDeps> {
   tag?: string
   conversation?: Partial<CheckedConversation>
   platform?: NodeJS.Platform
-  store?: VaultStore
+  store?: VaultAccess
 }
 
 /** A conversation in the middle of a turn, in the mode that asks most. */

@@ -1,4 +1,4 @@
-import type { VaultStore } from '../src/approvals'
+import type { VaultAccess } from '../src/approvals'
 
 interface Login {
   password: string
@@ -16,7 +16,7 @@ export const memoryVault = (logins: Record<string, Login>) => {
   const grantOf = (name: string, use: object) =>
     grants.find((grant) => grant.name === name && grant.use === JSON.stringify(use)) ?? null
 
-  const store: VaultStore = {
+  const store: VaultAccess = {
     leak: (text) => {
       const found = Object.entries(logins).find(([, { password }]) => text.includes(password))
       return found ? { name: found[0], field: 'password' } : null

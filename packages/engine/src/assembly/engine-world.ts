@@ -11,7 +11,7 @@ import {
   type LaunchOutcome,
   programFile,
 } from '../agents'
-import type { VaultStore } from '../approvals'
+import type { VaultAccess } from '../approvals'
 import { type Clock, systemClock } from '../core'
 import { type Sites, sitesFrom } from '../harness'
 import type { NetworkPlaces } from '../network'
@@ -59,7 +59,7 @@ export interface EngineWorld {
   /** Updates the agents' tools unasked, as releases do. */
   harnessKeepCurrent?: boolean
   /** The secret vault; without it agents have no tools for secrets. */
-  vault?: VaultStore
+  vault?: VaultAccess
   /** Opens a page in the person's browser. */
   openUrl(url: string): unknown
   /** Shows a notification of the system. */

@@ -1,5 +1,5 @@
 import type { Emit } from '../../core'
-import type { FillUse, RunUse, SecretFieldName, VaultGrant, VaultStore } from './vault-store'
+import type { FillUse, RunUse, SecretFieldName, VaultAccess, VaultGrant } from './vault-access'
 
 /** A value that may be filled into a page once. */
 interface FillDecision extends SecretFieldName {
@@ -61,7 +61,7 @@ export class VaultHooks {
   private readonly runOffers = new Map<string, RunOffer>()
 
   constructor(
-    readonly store: VaultStore,
+    readonly store: VaultAccess,
     private readonly emit: Emit,
   ) {}
 

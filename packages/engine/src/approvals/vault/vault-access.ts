@@ -24,7 +24,7 @@ export interface VaultGrant {
 type VaultCard<More = object> = ({ summary: string } & More) | { refuse: string }
 
 /** What conversations need of the secret vault. */
-export interface VaultStore {
+export interface VaultAccess {
   /** The first stored value that occurs in the text. */
   leak(text: string): SecretFieldName | null
 
