@@ -1,4 +1,4 @@
-import type { Approval, WaitNotice } from '@pelmoria/contract'
+import { type Approval, isKeyOf, type WaitNotice } from '@pelmoria/contract'
 import { isVaultGated, SECRET_REQUEST } from '../approvals'
 import { WAIT_PLACES, WAIT_TEXTS } from './texts'
 
@@ -19,18 +19,16 @@ const BY_TOOL = new Map<string, string>([
   [SECRET_REQUEST, WAIT_TEXTS.secretRequest],
 ])
 
-const isRoom = (sessionKey: string): boolean => sessionKey.startsWith('room:')
-
 const waitWhat = ({ tool, sessionKey }: Approval): string => {
   const known = BY_TOOL.get(tool)
   if (known !== undefined) return known
   if (isVaultGated(tool)) return WAIT_TEXTS.secretUse
-  return isRoom(sessionKey) ? WAIT_TEXTS.room : WAIT_TEXTS.approval
+  return isKeyOf('room', sessionKey) ? WAIT_TEXTS.room : WAIT_TEXTS.approval
 }
 
 const waitWhere = ({ sessionKey }: Approval, title: string | null): string => {
-  if (sessionKey.startsWith('zun:')) return WAIT_PLACES.assistant
-  return title?.trim() || (isRoom(sessionKey) ? WAIT_PLACES.room : WAIT_PLACES.other)
+  if (isKeyOf('zun', sessionKey)) return WAIT_PLACES.assistant
+  return title?.trim() || (isKeyOf('room', sessionKey) ? WAIT_PLACES.room : WAIT_PLACES.other)
 }
 
 export const waitNotice = (approval: Approval, { title, projectId, thread }: WaitContext): WaitNotice => {

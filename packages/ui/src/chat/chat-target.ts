@@ -1,16 +1,14 @@
-import type { ConversationHistory, EngineClient, MethodParams } from '@pelmoria/contract'
+import { type ConversationHistory, type EngineClient, isKeyOf, type MethodParams } from '@pelmoria/contract'
 
 /** The conversation that a chat shows: the assistant's, whose key its first history tells, or a project's. */
 export type ChatTarget = { kind: 'zun' } | { kind: 'session'; key: string }
-
-const ASSISTANT_KEY_PREFIX = 'zun:'
 
 /** Two targets with the same identity are the same conversation. */
 export const identityOf = (target: ChatTarget) => (target.kind === 'zun' ? 'zun' : target.key)
 
 /** Whether the session `key` can be the target's, as far as the target alone tells. */
 export const mayBe = (target: ChatTarget, key: string) =>
-  target.kind === 'zun' ? key.startsWith(ASSISTANT_KEY_PREFIX) : key === target.key
+  target.kind === 'zun' ? isKeyOf('zun', key) : key === target.key
 
 export const loadHistory = (client: EngineClient, target: ChatTarget): Promise<ConversationHistory> =>
   target.kind === 'zun' ? client.call('zun.history', {}) : client.call('session.history', { key: target.key })

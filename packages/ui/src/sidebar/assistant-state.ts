@@ -1,4 +1,4 @@
-import type { ConversationHistory, EngineEvent, Phase } from '@pelmoria/contract'
+import { type ConversationHistory, type EngineEvent, isKeyOf, type Phase } from '@pelmoria/contract'
 
 export interface AssistantState {
   phase: Phase
@@ -11,7 +11,7 @@ export interface AssistantState {
 export const RESTING: AssistantState = { phase: 'idle', background: 0, asking: [] }
 
 /** Histories that were started over have other keys. */
-const isAssistant = (sessionKey: string) => sessionKey.startsWith('zun:')
+const isAssistant = (sessionKey: string) => isKeyOf('zun', sessionKey)
 
 /** The state after an event; the same record when the event tells nothing of the assistant. */
 export const hearOfAssistant = (state: AssistantState, event: EngineEvent): AssistantState => {

@@ -24,7 +24,7 @@ export function pageBridge({ request, message, on, pathForFile }: PageChannels):
     pathForFile,
     notices: {
       viewing: (onScreen) => message('notices:viewing', onScreen),
-      onOpen: (listener) => on('notices:open', listener),
+      onOpen: (listener) => on('notices:open', (target) => listener(target as never)),
     },
   } satisfies DesktopShell
 

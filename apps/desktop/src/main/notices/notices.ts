@@ -1,4 +1,11 @@
-import { clustersOf, type EngineEvent, type NoticeTarget, type WaitNotice } from '@pelmoria/contract'
+import {
+  clustersOf,
+  type EngineEvent,
+  idOfKey,
+  isKeyOf,
+  type NoticeTarget,
+  type WaitNotice,
+} from '@pelmoria/contract'
 import type { Shell } from '../shell'
 
 const SEEN_MAX = 500
@@ -70,8 +77,8 @@ const conversationsIn = (viewing: unknown): string[] => {
 }
 
 const targetOf = ({ sessionKey, projectId }: WaitNotice): NoticeTarget => {
-  if (sessionKey.startsWith('zun:')) return { kind: 'zun' }
-  if (sessionKey.startsWith('room:')) return { kind: 'room', roomId: sessionKey.slice('room:'.length) }
+  if (isKeyOf('zun', sessionKey)) return { kind: 'zun' }
+  if (isKeyOf('room', sessionKey)) return { kind: 'room', roomId: idOfKey(sessionKey) }
   return { kind: 'session', key: sessionKey, projectId }
 }
 

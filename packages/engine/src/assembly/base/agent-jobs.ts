@@ -1,5 +1,5 @@
 import path from 'node:path'
-import type { EngineEvent } from '@pelmoria/contract'
+import { type EngineEvent, isKeyOf } from '@pelmoria/contract'
 import { type AgentJobs, BriefJobs, briefStore, briefWriter, ClaudeJobs } from '../../agent-jobs'
 import { SideQuestions } from '../../side-questions'
 import type { EngineCore } from '../engine-core'
@@ -22,7 +22,7 @@ export const createAgentJobs = (core: EngineCore, { claude, logins, projects }: 
   const briefs = new BriefJobs({
     ...core,
     briefs: briefStored,
-    session: (key) => (key.startsWith('project:') ? sessions().get(key) : undefined),
+    session: (key) => (isKeyOf('project', key) ? sessions().get(key) : undefined),
     projectName: (id) => projects.store.get(id)?.name ?? '',
     write: briefWriter({
       accounts: logins.accounts,

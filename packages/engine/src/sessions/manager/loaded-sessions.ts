@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
+import { idOfKey, sessionKeyOf } from '@pelmoria/contract'
 import type { Emit } from '../../core'
 import { folderExists } from '../../projects'
 import { Session } from '../session'
@@ -7,8 +8,6 @@ import type { SessionDeps } from '../session-deps'
 import { roomFolder } from './room-folder'
 import type { SessionManagerDeps } from './session-manager'
 import type { StoredSessions } from './stored-sessions'
-
-const ROOM = 'room:'
 
 interface LoadedSessionsDeps extends Pick<SessionManagerDeps, 'zunDir' | 'projectDir' | 'log'> {
   stored: StoredSessions
@@ -39,7 +38,7 @@ export class LoadedSessions {
   get(key: string): Session | undefined {
     const present = this.loaded.get(key)
     if (present) return present
-    if (this.deps.stored.place(key)?.kind === 'room') return this.room(key.slice(ROOM.length))
+    if (this.deps.stored.place(key)?.kind === 'room') return this.room(idOfKey(key))
     const session = this.read(key)
     return session && this.keep(session)
   }
@@ -69,7 +68,7 @@ export class LoadedSessions {
    */
   room(roomId: string, wanted?: string | null): Session {
     const { zunDir, stored, sessionDeps, log } = this.deps
-    const key = ROOM + roomId
+    const key = sessionKeyOf('room', roomId)
     const ownDir = roomFolder(zunDir, roomId)
     const dir = wanted === null ? ownDir : wanted
     const present = this.loaded.get(key)
@@ -90,7 +89,10 @@ export class LoadedSessions {
 
   /** A conversation for one question of a check, which closes it afterwards. Only the check hears of it. */
   check(cwd: string, emit: Emit): Session {
-    const session = new Session(`check:${randomUUID()}`, 'check', cwd, { ...this.deps.sessionDeps, emit })
+    const session = new Session(sessionKeyOf('check', randomUUID()), 'check', cwd, {
+      ...this.deps.sessionDeps,
+      emit,
+    })
     this.checks = [...this.checks.filter(({ closed }) => !closed), session]
     return session
   }

@@ -1,5 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import type { HandoffLink, ProviderId, SessionView, ThreadView } from '@pelmoria/contract'
+import {
+  type HandoffLink,
+  type ProviderId,
+  type SessionView,
+  sessionKeyOf,
+  type ThreadView,
+} from '@pelmoria/contract'
 import type { MemoryReading } from '../../agents'
 import type { ApprovalStore } from '../../approvals'
 import type { Db, Emit } from '../../core'
@@ -91,7 +97,7 @@ export class SessionManager {
       loaded: (key) => this.loaded.present(key),
       views: (keys) => this.views(keys),
     })
-    this.zun = this.loaded.keep(new Session(`zun:${deps.pcId}`, 'zun', deps.zunDir, sessionDeps))
+    this.zun = this.loaded.keep(new Session(sessionKeyOf('zun', deps.pcId), 'zun', deps.zunDir, sessionDeps))
   }
 
   /** Every loaded conversation. */
@@ -222,7 +228,7 @@ export class SessionManager {
   private store(projectId: string, provider: ProviderId): string {
     const cwd = this.deps.projectDir(projectId)
     if (cwd === undefined) throw new Error(`unknown project: ${projectId}`)
-    const key = `project:${randomUUID()}`
+    const key = sessionKeyOf('project', randomUUID())
     this.stored.add({ key, cwd, projectId, provider, at: this.deps.clock.now() })
     return key
   }

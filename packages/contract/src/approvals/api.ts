@@ -1,4 +1,4 @@
-import type { ApprovalDecision, ApprovalMode } from '../approvals/approval'
+import type { Approval, ApprovalDecision, ApprovalMode } from './approval'
 
 export interface ApprovalMethods {
   'approval.decide': (p: {
@@ -13,4 +13,9 @@ export interface ApprovalMethods {
   'approval.setMode': (p: { mode: ApprovalMode }) => { ok: true }
   'approval.setAuto': (p: { auto: boolean }) => { ok: true }
   'approval.forget': (p: { rule: string }) => { ok: true }
+}
+
+export interface ApprovalEvents {
+  'approval.requested': { approval: Approval }
+  'approval.decided': { approval: Approval }
 }

@@ -1,5 +1,5 @@
-import type { ProjectView, ToolsView } from '../projects/project'
 import type { ProjectToolId } from '../tool-servers/tool-switch'
+import type { ProjectView, ToolsView } from './project'
 
 export interface ProjectMethods {
   'project.list': (p: object) => { projects: ProjectView[] }
@@ -13,4 +13,13 @@ export interface ProjectMethods {
     project: ToolsView
   }
   'project.setConnectors': (p: { id: string; claudeAi: boolean }) => { project: ToolsView }
+}
+
+export interface DevServerMethods {
+  /** The web servers that the person develops with on this PC, by their addresses. */
+  'dev.servers': (p: object) => { urls: string[] }
+}
+
+export interface ProjectEvents {
+  'project.changed': object
 }

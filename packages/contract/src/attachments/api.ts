@@ -1,4 +1,4 @@
-import type { FileInput, ImageInput } from '../attachments/attachment'
+import type { FileInput, ImageInput } from './attachment'
 
 /** Files on their way to the engine, and what messages brought there. */
 export interface AttachmentMethods {

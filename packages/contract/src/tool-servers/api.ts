@@ -1,12 +1,12 @@
 import type { AccountView } from '../agents/account'
-import type { AddedServer } from '../tool-servers/added-server'
+import type { AddedServer } from './added-server'
 
 type Account = Pick<AccountView, 'label' | 'emailMasked'>
 
 interface AddedServers {
   /** Those for all projects come first, with no project. */
   servers: (AddedServer & { projectId: string | null })[]
-  /** The assistant's login. */
+  /** The assistant's account. */
   account: Account | null
 }
 
@@ -31,4 +31,8 @@ export interface ToolServerMethods {
     /** The servers have had time to connect. */
     settled: boolean
   }
+}
+
+export interface ToolServerEvents {
+  'zun.connections': object
 }

@@ -1,0 +1,6 @@
+export * from './account'
+export * from './api'
+export * from './github'
+export * from './harness'
+export * from './provider'
+export * from './setup'

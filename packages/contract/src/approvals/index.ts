@@ -1,0 +1,3 @@
+export * from './api'
+export * from './approval'
+export * from './connector-tool'

@@ -1,0 +1,5 @@
+export * from './base64'
+export * from './client-message-id'
+export * from './reading'
+export * from './uuid'
+export * from './visible-text'

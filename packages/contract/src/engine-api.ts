@@ -1,0 +1,80 @@
+import type {
+  AccountMethods,
+  AgentEvents,
+  GithubMethods,
+  HarnessMethods,
+  ProviderMethods,
+  SetupMethods,
+} from './agents/api'
+import type { ApprovalEvents, ApprovalMethods } from './approvals/api'
+import type { AppEvents, AppMethods } from './apps/api'
+import type { AttachmentMethods } from './attachments/api'
+import type { GlanceEvents, GlanceMethods } from './glance/api'
+import type { NetworkMethods } from './network/api'
+import type { DevServerMethods, ProjectEvents, ProjectMethods } from './projects/api'
+import type {
+  AppViewMethods,
+  AsideMethods,
+  AssistantMethods,
+  ConversationSettingMethods,
+  SessionControlMethods,
+  SessionEvents,
+  SessionMethods,
+} from './sessions/api'
+import type { ToolServerEvents, ToolServerMethods } from './tool-servers/api'
+import type { VaultEvents, VaultMethods } from './vault/api'
+
+/** Shown by the page bridge and sent with every remote call. Raised when pages and engine stop understanding each other. */
+export const CONTRACT_VERSION = 9
+
+/** Every engine method: name, params, result. The families are declared in the `api.ts` of their areas. */
+export interface EngineMethods
+  extends AccountMethods,
+    AppMethods,
+    AppViewMethods,
+    ApprovalMethods,
+    AsideMethods,
+    AssistantMethods,
+    AttachmentMethods,
+    ConversationSettingMethods,
+    DevServerMethods,
+    GithubMethods,
+    GlanceMethods,
+    HarnessMethods,
+    NetworkMethods,
+    ProjectMethods,
+    ProviderMethods,
+    SessionControlMethods,
+    SessionMethods,
+    SetupMethods,
+    ToolServerMethods,
+    VaultMethods {}
+
+/** Every engine event by type, with its fields. */
+export interface EngineEvents
+  extends AgentEvents,
+    AppEvents,
+    ApprovalEvents,
+    GlanceEvents,
+    ProjectEvents,
+    SessionEvents,
+    ToolServerEvents,
+    VaultEvents {}
+
+export type MethodName = keyof EngineMethods
+export type MethodParams<M extends MethodName> = Parameters<EngineMethods[M]>[0]
+export type MethodResult<M extends MethodName> = ReturnType<EngineMethods[M]>
+
+export type EngineEventType = keyof EngineEvents
+export type EngineEvent = { [T in EngineEventType]: { type: T } & EngineEvents[T] }[EngineEventType]
+
+/** How a page reaches the engine, on this PC or over the relay. */
+export interface EngineClient {
+  call<M extends MethodName>(method: M, params: MethodParams<M>): Promise<MethodResult<M>>
+  /** Delivers every event from now on; the answer stops it. */
+  onEvent(listener: (event: EngineEvent) => void): () => void
+  /** The last result that this client holds for the call, at once, or nothing. */
+  peek?<M extends MethodName>(method: M, params: MethodParams<M>): MethodResult<M> | undefined
+}
+
+export type EngineReply = { result: unknown } | { error: string }

@@ -1,7 +1,0 @@
-import type { AppEntry, AppId } from '../apps/built-in-app'
-
-export interface AppMethods {
-  'apps.list': (p: object) => { apps: AppEntry[] }
-  'apps.install': (p: { id: AppId }) => { apps: AppEntry[] }
-  'apps.remove': (p: { id: AppId }) => { apps: AppEntry[] }
-}

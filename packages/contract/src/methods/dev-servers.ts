@@ -1,4 +1,0 @@
-export interface DevServerMethods {
-  /** The web servers that the person develops with on this PC, by their addresses. */
-  'dev.servers': (p: object) => { urls: string[] }
-}

@@ -1,0 +1,5 @@
+export * from './api'
+export * from './app-view'
+export * from './conversation'
+export * from './session-key'
+export * from './ui-card'

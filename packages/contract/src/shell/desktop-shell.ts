@@ -1,0 +1,20 @@
+import type { Channels } from './channels'
+import { FOLDERS_CHANNELS, type ShellFolders } from './folders'
+import { NOTICES_CHANNELS } from './notices'
+
+/** The groups of `pelmoriaShell`. A new group is a file beside this one and a line here. */
+const GROUPS = {
+  notices: NOTICES_CHANNELS,
+}
+
+/** The channels of `pelmoriaShell`: those of its own members, and those of its groups. */
+export const SHELL_CHANNELS = { top: FOLDERS_CHANNELS, groups: GROUPS }
+
+type GroupOf<Table> = Table extends Channels<infer Group> ? Group : never
+type Groups = { [Name in keyof typeof GROUPS]: GroupOf<(typeof GROUPS)[Name]> }
+
+/** What only a window of the desktop application can do. Pages elsewhere have no shell and hide these actions. */
+export interface DesktopShell extends ShellFolders, Groups {
+  /** Where a dropped or chosen file lies on this PC; null for one that exists only in the page. */
+  pathForFile(file: unknown): Promise<string | null>
+}

@@ -1,0 +1,13 @@
+import type { EngineEvent, EngineReply } from '../engine-api'
+import type { Channels } from './channels'
+
+/** What the page's `EngineClient` is made of in a window of the desktop application. */
+export interface ShellEngine {
+  call(request: { method: string; params: unknown }): Promise<EngineReply>
+  onEvent(listener: (event: EngineEvent) => void): () => void
+}
+
+export const ENGINE_CHANNELS: Channels<ShellEngine> = {
+  call: ['request', 'engine:call'],
+  onEvent: ['push', 'engine:event'],
+}

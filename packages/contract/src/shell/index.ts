@@ -1,0 +1,5 @@
+export * from './channels'
+export * from './desktop-shell'
+export * from './engine'
+export * from './folders'
+export * from './notices'

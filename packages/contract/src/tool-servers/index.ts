@@ -1,0 +1,3 @@
+export * from './added-server'
+export * from './api'
+export * from './tool-switch'
