@@ -6,13 +6,13 @@ import path from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import type { EngineEvent, ProviderId } from '@pelmoria/contract'
+import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
+import { startModelServer } from '@pelmoria/stand-ins/model'
 import { startProgram } from '../src/agents/rpc'
 import { createEngine } from '../src/assembly/create-engine'
-import { claudeProgram } from '../testing/claude-program'
 import { codexProgram } from '../testing/codex-program'
 import { geminiProgram } from '../testing/gemini-program'
 import { livingPrograms } from '../testing/living-programs'
-import { startModelServer } from '../testing/model-server'
 
 // The real agent programs, with a model that answers at once.
 

@@ -1,11 +1,11 @@
 import { realpathSync } from 'node:fs'
 import path from 'node:path'
+import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
+import { type Script, startModelServer } from '@pelmoria/stand-ins/model'
 import { onTestFinished } from 'vitest'
 import { type AgentChildOptions, ProgramNotes } from '../src/agents'
 import { ClaudeAgents } from '../src/assembly/base/claude-agents'
 import { systemClock } from '../src/core'
-import { claudeProgram } from './claude-program'
-import { type Script, startModelServer } from './model-server'
 import { tempFolder } from './temp-db'
 
 /** The real Claude program for an engine's agents, with a model that says what the test wrote down. */

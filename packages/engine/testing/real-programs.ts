@@ -1,7 +1,7 @@
+import type { Script } from '@pelmoria/stand-ins/model'
 import type { EngineWorld } from '../src/assembly/engine-world'
 import { codexProgram } from './codex-program'
 import { geminiProgram } from './gemini-program'
-import type { Script } from './model-server'
 import { realClaude } from './real-claude'
 
 /** All three real agent programs for an engine, with a model that says what the test wrote down. */

@@ -1,6 +1,6 @@
 import { createServer, type RequestListener } from 'node:http'
+import { listen } from '@pelmoria/stand-ins/listen'
 import { onTestFinished } from 'vitest'
-import { listen } from './listen'
 
 /** Answers requests on the loopback address until the test ends, and gives the address. */
 export const serve = (answer: RequestListener): Promise<string> => {

@@ -1,11 +1,10 @@
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
+import { limitReached, type ModelInput, type Script, startModelServer } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { turn } from '../../testing/agent-turn'
-import { claudeProgram } from '../../testing/claude-program'
-import { limitReached } from '../../testing/claude-wire'
 import { writeLogin } from '../../testing/logins'
-import { type Heard, type Script, startModelServer } from '../../testing/model-server'
 import { tempFolder } from '../../testing/temp-db'
 import { startChild } from '../agents'
 import { PcPaths, SecretPaths } from '../approvals'
@@ -111,7 +110,7 @@ test('every file that the meeting copilot wants to see goes through its gate', a
     { tool: 'Grep', input: { pattern: 'PASSWORD', glob: '.env*', output_mode: 'content' } },
     { tool: 'Grep', input: { pattern: 'PASSWORD', output_mode: 'content' } },
   ]
-  const { home, cwd, place } = await setUp(({ results }: Heard) => {
+  const { home, cwd, place } = await setUp(({ results }: ModelInput) => {
     seen.splice(0, seen.length, ...results)
     return calls[results.length] ?? '다 봤어요.'
   })

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Script } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { Script } from '../../testing/model-server'
 import { realClaude } from '../../testing/real-claude'
 import { openSession } from '../../testing/session-fixture'
 import { tempFolder } from '../../testing/temp-db'

@@ -1,9 +1,9 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
+import { startModelServer } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { claudeProgram } from '../../../testing/claude-program'
-import { startModelServer } from '../../../testing/model-server'
 import { startMcpAuthChild } from './mcp-auth-child'
 
 test('asks the real agent program to log in to a tool server', async () => {

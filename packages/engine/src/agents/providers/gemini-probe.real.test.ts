@@ -1,7 +1,7 @@
 import path from 'node:path'
+import { startModelServer } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, test } from 'vitest'
 import { geminiProgram } from '../../../testing/gemini-program'
-import { startModelServer } from '../../../testing/model-server'
 import { tempFolder } from '../../../testing/temp-db'
 import { geminiProbe } from './gemini-probe'
 

@@ -1,8 +1,8 @@
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import type { ProviderId } from '@pelmoria/contract'
+import type { ModelServer, Piece } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { ModelServer, Piece } from '../../../testing/model-server'
 import { openEngine } from '../../../testing/open-engine'
 import { realPrograms } from '../../../testing/real-programs'
 

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { Answer, Heard, Piece } from './model-server'
+import type { Answer, ModelInput, Piece } from './script'
 
 /** What the tests read of a request of the `gemini` program. */
 export interface GeminiRequest {
@@ -15,7 +15,7 @@ interface Part {
 }
 
 /** Only the newest input counts: earlier messages stand in every request. */
-export const geminiInput = ({ contents }: GeminiRequest): Heard => {
+export const geminiInput = ({ contents }: GeminiRequest): ModelInput => {
   const parts = contents.filter(({ role }) => role === 'user').flatMap((content) => content.parts)
   const said = parts.findLastIndex(({ text }) => text !== undefined)
   return {

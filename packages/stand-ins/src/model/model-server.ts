@@ -1,30 +1,11 @@
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
+import { listen } from '../listen'
 import { type ClaudeRequest, claudeInput, sendToClaude } from './claude-wire'
 import { type CodexRequest, codexInput, sendToCodex, writeCodexConfig } from './codex-wire'
 import { type GeminiRequest, geminiInput, sendToGemini, writeGeminiSettings } from './gemini-wire'
-import { listen } from './listen'
-
-/** A piece of text as it streams in, a pause in milliseconds, or a tool call. */
-export type Piece = string | { pause: number } | { tool: string; input: object }
-
-/** What the model says, or the HTTP status with which the request fails. */
-export type Answer = Piece | Piece[] | { status: number; error: string; headers?: Record<string, string> }
-
-/** The newest input of a request: what the person said last, and what the tools called since then gave back. */
-export interface Heard {
-  text: string
-  results: string[]
-  /** The token of the login that asks, when it does so with a subscription. */
-  login?: string
-}
-
-/**
- * The model's part. In a table, the first key that occurs in the person's text gives the answers: one to the text
- * itself, then one to each tool result.
- */
-export type Script = Record<string, Answer[]> | ((heard: Heard) => Answer)
+import { answerTo, type Script } from './script'
 
 export interface ModelServer {
   url: string
@@ -39,7 +20,7 @@ export interface ModelServer {
   close(): Promise<void>
 }
 
-/** A model for tests on the loopback address, which says what the test wrote down. */
+/** A model on the loopback address that answers the three agent programs from a script. */
 export const startModelServer = async (script: Script): Promise<ModelServer> => {
   const requests: ClaudeRequest[] = []
   const codexRequests: CodexRequest[] = []
@@ -104,10 +85,4 @@ export const startModelServer = async (script: Script): Promise<ModelServer> => 
       await new Promise((resolve) => server.close(resolve))
     },
   }
-}
-
-const answerTo = (heard: Heard, script: Script): Answer => {
-  if (typeof script === 'function') return script(heard)
-  const answers = Object.entries(script).find(([text]) => heard.text.includes(text))?.[1]
-  return answers?.[heard.results.length] ?? { status: 400, error: `no answer to ${JSON.stringify(heard)}` }
 }

@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { Answer, Heard, Piece } from './model-server'
+import type { Answer, ModelInput, Piece } from './script'
 
 /** What the tests read of a request of Codex. */
 export interface CodexRequest {
@@ -24,7 +24,7 @@ const plainText = (content: string | { text?: string }[] = ''): string =>
   typeof content === 'string' ? content : content.map(({ text = '' }) => text).join('')
 
 /** Only the newest input counts: earlier messages stand in every request. */
-export const codexInput = ({ input }: CodexRequest): Heard => {
+export const codexInput = ({ input }: CodexRequest): ModelInput => {
   const said = input.findLastIndex(
     ({ role, content }) => role === 'user' && !OWN_TEXT.test(plainText(content)),
   )

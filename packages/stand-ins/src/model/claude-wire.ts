@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { Answer, Heard, Piece } from './model-server'
+import type { Answer, ModelInput, Piece } from './script'
 
 /** What the tests read of a request of the Claude program. */
 export interface ClaudeRequest {
@@ -22,7 +22,7 @@ const plainText = (content: string | Block[] = ''): string =>
 const OWN_TEXT = /^(<system-reminder>|\[Image: source: )/
 
 /** Only the newest input counts: earlier prompts stand in every request, those of failed and stopped turns too. */
-export const claudeInput = ({ messages }: ClaudeRequest): Heard => {
+export const claudeInput = ({ messages }: ClaudeRequest): ModelInput => {
   const blocks = messages
     .filter(({ role }) => role === 'user')
     .flatMap(({ content }) => (typeof content === 'string' ? [{ type: 'text', text: content }] : content))
