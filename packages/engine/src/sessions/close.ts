@@ -2,14 +2,14 @@ import { clearIdle } from './child/idle-close'
 import { letGo } from './child/retire'
 import { endLimitWait } from './limits/limit-wait'
 import { endJudging } from './modes/first-message-judge'
-import type { Session } from './session'
+import type { SessionState } from './state/session-state'
 import { clearQuiet } from './turns/quiet-note'
 
 /**
  * Ends the child and everything that could start another one. A running turn and the held messages stay stored
  * as they are, for the next start of the application.
  */
-export const close = async (session: Session): Promise<void> => {
+export const close = async (session: SessionState): Promise<void> => {
   session.closed = true
   session.switching = false
   clearQuiet(session)

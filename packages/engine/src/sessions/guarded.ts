@@ -1,7 +1,7 @@
-import type { Session } from './session'
+import type { SessionState } from './state/session-state'
 
-/** Runs one of several things that count on each other's turn; a failure is logged and the next one still runs. */
-export const guarded = (session: Session, event: string, run: () => void): void => {
+/** Runs a callback; logs its error instead of throwing. */
+export const guarded = (session: SessionState, event: string, run: () => void): void => {
   try {
     run()
   } catch (error) {

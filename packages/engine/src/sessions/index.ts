@@ -1,6 +1,7 @@
 export type { Conversation } from './conversation'
 export { conversationSettings } from './manager/conversation-settings'
-export { SessionManager, type SessionManagerDeps } from './manager/session-manager'
+export { SessionManager } from './manager/session-manager'
+export type { SessionManagerDeps } from './manager/session-manager-deps'
 export { conversationMethods } from './methods'
 export type { Session } from './session'
 export type { SessionDeps, ToolCheck } from './session-deps'

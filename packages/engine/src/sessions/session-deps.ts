@@ -7,7 +7,6 @@ import type { AttachmentStore } from '../attachments'
 import type { Clock, Emit, Log } from '../core'
 import type { Conversation } from './conversation'
 import type { HandoffDeps } from './handoff/handoff-deps'
-import type { Session } from './session'
 import type { TurnEnd } from './state/turn-record'
 import type { SessionTables } from './tables'
 
@@ -38,7 +37,7 @@ export interface SessionDeps {
   ownAccountDir: string
   onChildCount(delta: 1 | -1): void
   /** Whether one more agent child may run now; false makes the start wait. */
-  mayStart(session: Session): boolean
+  mayStart(conversation: Conversation): boolean
   /** A slot may have come free. */
   onIdle(): void
   /** Options that only the engine can fill in: tool servers, environment, settings. */

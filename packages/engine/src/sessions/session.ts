@@ -1,7 +1,6 @@
 import type {
   AppView,
   ChatMessage,
-  Feature,
   MessageMeta,
   ModeSetting,
   ProviderId,
@@ -11,11 +10,9 @@ import type {
 import type { AgentEvent } from '../agents'
 import type { CheckedConversation, SecretPaths, TurnOrigin } from '../approvals'
 import { callAppTool, readAppResource } from './app-views'
-import { appToolsNow } from './child/agent-child'
 import { workingInBackground } from './child/background-work'
 import { liveConnections, reconnectMcp } from './child/connections'
 import { isIdleChild, release } from './child/idle-close'
-import type { ResetWait } from './child/start-login'
 import { readTodos } from './child/todos'
 import { close } from './close'
 import type { Conversation, ModesAnswer } from './conversation'
@@ -28,13 +25,12 @@ import { agentModes } from './modes/agent-modes'
 import { setBeta } from './modes/beta'
 import { setCodeSetting } from './modes/code-mode'
 import { setModel, setProvider } from './modes/provider-choice'
-import { lackedFeatures } from './modes/provider-features'
 import { setWorkflowSetting } from './modes/workflow-mode'
 import type { ToolCheck } from './session-deps'
 import { startOver } from './start-over'
 import type { Connections } from './state/connections'
 import { SessionState } from './state/session-state'
-import type { TurnEnd } from './state/turn-record'
+import type { ResetWait, TurnEnd } from './state/turn-record'
 import { restoreHeld, resumeAfterRestart } from './turns/after-restart'
 import { dropHeld, raiseHeld } from './turns/held-messages'
 import { interrupt } from './turns/interrupt'
@@ -47,8 +43,11 @@ import { sessionView } from './views/view'
 
 /** One conversation with one agent: what it can do. Each concern has a file of functions for it. */
 export class Session extends SessionState implements Conversation, CheckedConversation {
-  /** Decides about the agent's tool calls. */
   check: ToolCheck = this.deps.permissionCheck(this)
+
+  get conversation(): this {
+    return this
+  }
 
   decideFor(...call: Parameters<ToolCheck['decideFor']>): ReturnType<ToolCheck['decideFor']> {
     return this.check.decideFor(...call)
@@ -89,16 +88,6 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return this.deps.tables.messages.answersContaining(this.key, text)
   }
 
-  startedAt(): number | null {
-    this.started ??= this.deps.tables.messages.firstAt(this.key)
-    return this.started
-  }
-
-  lastTurnFailed(): boolean {
-    this.latestTurnFailed ??= this.deps.tables.turns.latestFailed(this.key)
-    return this.latestTurnFailed
-  }
-
   subagent(id: string): ReturnType<typeof subagentTranscript> {
     return subagentTranscript(this, id)
   }
@@ -113,17 +102,6 @@ export class Session extends SessionState implements Conversation, CheckedConver
 
   view(): SessionView {
     return sessionView(this)
-  }
-
-  emitPhase(): void {
-    const { key, phase, held, backgroundTasks, deps } = this
-    deps.emit({ type: 'phase', sessionKey: key, phase, held, background: backgroundTasks })
-  }
-
-  refreshView(): void {
-    // The pages have forgotten a conversation that was removed.
-    if (this.kind === 'project' && !this.closed)
-      this.deps.emit({ type: 'session.changed', session: this.view() })
   }
 
   rename(title: string): void {
@@ -170,22 +148,6 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return () => {
       this.turnEndListeners.delete(listener)
     }
-  }
-
-  get workflowOn(): boolean {
-    return this.workflowSetting === 'on' || (this.workflowSetting === 'auto' && this.workflowAutoOn)
-  }
-
-  lacksNow(): Feature[] {
-    return lackedFeatures(this.providerId, this.hasChild ? this.childAppTools : appToolsNow(this))
-  }
-
-  lacks(feature: Feature): boolean {
-    return this.lacksNow().includes(feature)
-  }
-
-  log(kind: string, detail: object): void {
-    this.deps.log(kind, this.key, detail)
   }
 
   liveConnections(): Promise<Connections | null> {

@@ -2,10 +2,10 @@ import { workingInBackground } from './child/background-work'
 import { clearIdle } from './child/idle-close'
 import { retire } from './child/retire'
 import { setTodos } from './child/todos'
-import type { Session } from './session'
+import type { SessionState } from './state/session-state'
 
 /** Puts the whole history aside under a key of its own and starts empty. False while there is work under way. */
-export const startOver = async (session: Session, archiveKey: string): Promise<boolean> => {
+export const startOver = async (session: SessionState, archiveKey: string): Promise<boolean> => {
   const { key, deps } = session
   if (session.turn || session.phase !== 'idle' || session.held > 0 || session.waitingSlot) return false
   if (session.switching) return false
@@ -22,7 +22,7 @@ export const startOver = async (session: Session, archiveKey: string): Promise<b
   return true
 }
 
-const forgetHistory = (session: Session): void => {
+const forgetHistory = (session: SessionState): void => {
   session.providerSessionId = null
   session.workflowAutoOn = false
   session.createdFiles = []
@@ -41,6 +41,6 @@ const forgetHistory = (session: Session): void => {
   ]) {
     known.clear()
   }
-  session.check = session.deps.permissionCheck(session)
+  session.check = session.deps.permissionCheck(session.conversation)
   setTodos(session, [])
 }

@@ -1,33 +1,14 @@
 import { fields, text, texts } from '@pelmoria/contract'
 import { answerOf } from '../answer-of'
 import { fullToolName } from '../child/tool-name'
-import type { Session } from '../session'
+import type { ToolMap, ToolUi } from '../state/app-tools'
+import type { SessionState } from '../state/session-state'
 
 const KEPT_MS = 60_000
 const CALLERS: readonly string[] = ['model', 'app']
 
-/** What the view of a tool server means for one of its tools. */
-export interface ToolUi {
-  server: string
-  name: string
-  /** The view that shows the tool's results. */
-  resourceUri: string | null
-  /** Who may call it: the agent, the views. */
-  visibility: string[]
-}
-
-export type ToolMap = ReadonlyMap<string, ToolUi>
-
-/** The tools of a child's connected servers by their full names, as it told them. */
-export interface AppTools {
-  /** The child. */
-  gen: number
-  at: number
-  map: ToolMap
-}
-
 /** The tools of the live child, asked for anew when the known ones are old or lack the wanted one. */
-export const toolMap = async (session: Session, want?: string): Promise<ToolMap | null> => {
+export const toolMap = async (session: SessionState, want?: string): Promise<ToolMap | null> => {
   const { child, gen, deps } = session
   if (!child?.mcpTools) return null
   const kept = session.appTools?.gen === gen ? session.appTools : null

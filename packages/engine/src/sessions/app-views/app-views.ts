@@ -3,20 +3,21 @@ import type { AgentEvent, AgentHandle } from '../../agents'
 import { bounded, TimedOut } from '../../core'
 import { fullToolName } from '../child/tool-name'
 import { guarded } from '../guarded'
-import type { Session } from '../session'
+import type { ToolMap } from '../state/app-tools'
+import type { SessionState } from '../state/session-state'
 import { post } from '../turns/posting'
-import { type ToolMap, toolMap } from './app-tools'
+import { toolMap } from './app-tools'
 import { APPS_HOST_COPY } from './texts'
 import { viewOf } from './view-of'
 
 const READ_MS = 15_000
 const RESULT_MAX = 200_000
 
-const showsViews = ({ kind }: Session): boolean => kind === 'zun' || kind === 'project'
+const showsViews = ({ kind }: SessionState): boolean => kind === 'zun' || kind === 'project'
 
 /** Posts the result of a tool that has a view, for the chat to show it there. */
 export const showAppView = async (
-  session: Session,
+  session: SessionState,
   { tool, input, result, isError }: Extract<AgentEvent, { kind: 'mcp-result' }>,
 ): Promise<void> => {
   if (!showsViews(session)) return
@@ -38,7 +39,11 @@ export const showAppView = async (
   })
 }
 
-export const readAppResource = async (session: Session, server: string, uri: string): Promise<AppView> => {
+export const readAppResource = async (
+  session: SessionState,
+  server: string,
+  uri: string,
+): Promise<AppView> => {
   if (!showsViews(session)) throw new Error(APPS_HOST_COPY.noView)
   if (!uri.startsWith('ui://')) throw new Error(APPS_HOST_COPY.notUi)
   const { child, tools } = await reach(session)
@@ -52,7 +57,7 @@ export const readAppResource = async (session: Session, server: string, uri: str
 
 /** Calls a tool for a view of its server, with the consent that the conversation asks for. */
 export const callAppTool = async (
-  session: Session,
+  session: SessionState,
   server: string,
   tool: string,
   args: unknown,
@@ -73,7 +78,10 @@ export const callAppTool = async (
   return toolResult(await child.callTool(name, fields(decision.input ?? asked)))
 }
 
-const reach = async (session: Session, want?: string): Promise<{ child: AgentHandle; tools: ToolMap }> => {
+const reach = async (
+  session: SessionState,
+  want?: string,
+): Promise<{ child: AgentHandle; tools: ToolMap }> => {
   const tools = await toolMap(session, want)
   const { child } = session
   if (!child) throw new Error(APPS_HOST_COPY.resting)

@@ -1,3 +1,2 @@
-export type { AppTools } from './app-tools'
 export { callAppTool, readAppResource, showAppView } from './app-views'
 export { APPS_HOST_COPY } from './texts'

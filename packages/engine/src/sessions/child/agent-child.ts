@@ -1,18 +1,14 @@
 import type { AgentHandle } from '../../agents'
 import { guarded } from '../guarded'
-import type { Session } from '../session'
-
-/** Whether a child started now would reach the app's tools. */
-export const appToolsNow = ({ providerId, cwd, deps }: Session): boolean =>
-  providerId === 'claude' || deps.appToolsNow?.(providerId, cwd) !== false
+import type { SessionState } from '../state/session-state'
 
 /** Starts an agent child that carries on the stored agent session, or with `fork` a copy of it. */
-export const spawn = (session: Session, { fork = false } = {}): void => {
+export const spawn = (session: SessionState, { fork = false } = {}): void => {
   const { key, cwd, deps, check, accountId, providerId, providerModel, providerSessionId } = session
-  const appTools = appToolsNow(session)
+  const appTools = session.appToolsNow()
   const child = deps.startChild(
     {
-      ...(providerId === 'claude' && deps.childExtras?.(session)),
+      ...(providerId === 'claude' && deps.childExtras?.(session.conversation)),
       cwd,
       accountDir: session.accountDir,
       ...(providerSessionId !== null && { resume: providerSessionId }),
@@ -47,7 +43,7 @@ export const spawn = (session: Session, { fork = false } = {}): void => {
 }
 
 /** Hands on what the child does for as long as it is the conversation's own. */
-const readEvents = async (session: Session, child: AgentHandle, gen: number): Promise<void> => {
+const readEvents = async (session: SessionState, child: AgentHandle, gen: number): Promise<void> => {
   const current = () => session.gen === gen
   for await (const event of child.events) {
     if (current()) guarded(session, event.kind, () => session.onEvent(event))
@@ -61,7 +57,7 @@ const readEvents = async (session: Session, child: AgentHandle, gen: number): Pr
 }
 
 /** Asks the child to stop what it does; its events tell when it has. */
-export const stopChild = async (session: Session): Promise<void> => {
+export const stopChild = async (session: SessionState): Promise<void> => {
   const { child } = session
   try {
     await child?.interrupt()

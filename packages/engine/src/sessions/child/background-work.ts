@@ -1,24 +1,24 @@
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 
 /** Work that has not changed for this long no longer keeps a child. */
 const FRESH_MS = 2 * 60 * 60_000
 
-export const runningSubagents = ({ key, liveChild, deps }: Session): boolean =>
+export const runningSubagents = ({ key, liveChild, deps }: SessionState): boolean =>
   liveChild !== null && deps.tables.background.anyRunning(key, liveChild)
 
-export const workingInBackground = (session: Session): boolean =>
+export const workingInBackground = (session: SessionState): boolean =>
   runningSubagents(session) ||
   (session.backgroundTasks > 0 && session.deps.clock.now() - session.ownWorkAt < FRESH_MS)
 
 /** Whatever the child had started ended with it. */
-export const settleBackground = (session: Session, childId: string | null): void => {
+export const settleBackground = (session: SessionState, childId: string | null): void => {
   const { key, deps } = session
   if (childId === null) return
   if (deps.tables.background.stopOfChild(key, childId, deps.clock.now())) session.refreshView()
 }
 
 /** Remembers whom a new sub-agent or workflow acts for, so that its tool calls are judged by that. */
-export const markBackgroundOrigin = (session: Session, id: string): void => {
+export const markBackgroundOrigin = (session: SessionState, id: string): void => {
   const { origin } = session
   if (origin === false) return
   session.networkAgents.set(id, origin)

@@ -1,6 +1,6 @@
 import { answerOf } from '../answer-of'
-import type { Session } from '../session'
 import type { Connections } from '../state/connections'
+import type { SessionState } from '../state/session-state'
 import { fullToolName } from './tool-name'
 
 /** Until then tool servers may still be connecting. */
@@ -10,7 +10,7 @@ const CONNECTOR_PREFIX = 'claude.ai '
 
 /** The tool servers as the child reports them with every turn, each with its own of all the tools. */
 export const noteConnections = (
-  session: Session,
+  session: SessionState,
   servers: { name: string; status: string }[],
   tools: string[] = [],
 ): void => {
@@ -25,7 +25,7 @@ export const noteConnections = (
 }
 
 /** Tells the pages now, and again when the servers have had time to connect. */
-const announce = (session: Session): void => {
+const announce = (session: SessionState): void => {
   const { deps, gen } = session
   deps.emit({ type: 'zun.connections' })
   session.connectionsTimer = deps.clock.setTimeout(async () => {
@@ -35,7 +35,7 @@ const announce = (session: Session): void => {
   }, CONNECTORS_SETTLE_MS)
 }
 
-const hadTime = ({ initAt, deps }: Session): boolean =>
+const hadTime = ({ initAt, deps }: SessionState): boolean =>
   initAt === null || deps.clock.now() - initAt >= CONNECTORS_SETTLE_MS
 
 const toolsOf = (server: string, tools: string[]): string[] => {
@@ -44,14 +44,14 @@ const toolsOf = (server: string, tools: string[]): string[] => {
 }
 
 /** A list that is still growing does not replace a complete one of the same login. */
-const keep = (session: Session, servers: Connections['servers'], settled: boolean): void => {
+const keep = (session: SessionState, servers: Connections['servers'], settled: boolean): void => {
   const { connections, accountId, deps } = session
   if (connections?.settled && connections.accountId === accountId && !settled) return
   session.connections = { servers, accountId, at: deps.clock.now(), settled }
 }
 
 /** Asks the child for its tool servers; without an answer what was known stays. */
-export const liveConnections = async (session: Session): Promise<Connections | null> => {
+export const liveConnections = async (session: SessionState): Promise<Connections | null> => {
   const { child, deps } = session
   const servers = await answerOf(deps.clock, child?.mcpStatus?.())
   if (servers && session.child === child) {
@@ -61,6 +61,6 @@ export const liveConnections = async (session: Session): Promise<Connections | n
   return session.connections
 }
 
-export const reconnectMcp = async ({ child, deps }: Session, server: string): Promise<void> => {
+export const reconnectMcp = async ({ child, deps }: SessionState, server: string): Promise<void> => {
   await answerOf(deps.clock, child?.reconnectMcp?.(server))
 }

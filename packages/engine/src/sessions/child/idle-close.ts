@@ -1,17 +1,17 @@
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { runningSubagents, workingInBackground } from './background-work'
 import { retire } from './retire'
 
 const IDLE_CLOSE_MS = 30 * 60_000
 
-export const clearIdle = (session: Session): void => {
+export const clearIdle = (session: SessionState): void => {
   if (session.idleTimer) session.deps.clock.clearTimeout(session.idleTimer)
   session.idleTimer = null
   session.clearHandoffWait()
 }
 
 /** An agent program takes a lot of memory, so one that nobody uses ends after a while. */
-export const armIdle = (session: Session): void => {
+export const armIdle = (session: SessionState): void => {
   const { child, sharesPlaces, deps } = session
   clearIdle(session)
   if (!child || !sharesPlaces) return
@@ -20,7 +20,7 @@ export const armIdle = (session: Session): void => {
   deps.onIdle()
 }
 
-const closeIdle = (session: Session): void => {
+const closeIdle = (session: SessionState): void => {
   session.idleTimer = null
   if (session.turn || session.phase !== 'idle' || !session.child) return
   if (runningSubagents(session)) return // their end starts the time anew
@@ -33,7 +33,7 @@ const closeIdle = (session: Session): void => {
 }
 
 /** Whether the child does nothing and nothing waits for it. */
-export const isIdleChild = (session: Session): boolean =>
+export const isIdleChild = (session: SessionState): boolean =>
   session.hasChild &&
   !session.turn &&
   session.phase === 'idle' &&
@@ -41,7 +41,7 @@ export const isIdleChild = (session: Session): boolean =>
   !workingInBackground(session)
 
 /** Gives up an idle child, so that another conversation can start one. */
-export const release = (session: Session): boolean => {
+export const release = (session: SessionState): boolean => {
   if (!isIdleChild(session)) return false
   clearIdle(session)
   session.log('child.release', {})

@@ -1,5 +1,5 @@
 import { OWN_LOGIN_LABEL } from '../limits/limit-texts'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 
-export const loginLabel = ({ deps }: Session, id: string | null): string =>
+export const loginLabel = ({ deps }: SessionState, id: string | null): string =>
   id === null ? OWN_LOGIN_LABEL : deps.accounts.label(id)

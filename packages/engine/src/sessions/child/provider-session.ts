@@ -1,7 +1,7 @@
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 
 /** The agent program goes on under another id, or has no record left; what was known of the earlier one is over. */
-export const setProviderSession = (session: Session, id: string | null): void => {
+export const setProviderSession = (session: SessionState, id: string | null): void => {
   session.deps.tables.sessions.setProviderSession(session.key, id)
   session.providerSessionId = id
   session.codeModeActive = null

@@ -1,9 +1,9 @@
 import type { AgentHandle } from '../../agents'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { settleBackground } from './background-work'
 
 /** Takes the child away from the conversation: from here on nothing it does counts, and none of its work is left. */
-export const letGo = (session: Session): AgentHandle | null => {
+export const letGo = (session: SessionState): AgentHandle | null => {
   const { child, key, providerId, connectionsTimer, deps } = session
   const worked = session.backgroundTasks > 0
   session.child = null
@@ -26,7 +26,7 @@ export const letGo = (session: Session): AgentHandle | null => {
 }
 
 /** Lets the child go and ends it. */
-export const retire = async (session: Session): Promise<void> => {
+export const retire = async (session: SessionState): Promise<void> => {
   const child = letGo(session)
   if (!child) return
   settleBackground(session, session.childId)
@@ -36,7 +36,7 @@ export const retire = async (session: Session): Promise<void> => {
 }
 
 /** Ends the child to start another one, for which the conversation keeps its place until then. */
-export const makeWay = async (session: Session): Promise<void> => {
+export const makeWay = async (session: SessionState): Promise<void> => {
   session.switching = true
   const gone = retire(session)
   const { gen } = session

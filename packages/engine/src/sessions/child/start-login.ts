@@ -1,9 +1,7 @@
-import type { SwitchDecision } from '../../accounts'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
+import type { ResetWait } from '../state/turn-record'
 
-export type ResetWait = Extract<SwitchDecision, { action: 'wait' }>
-
-export const setAccount = (session: Session, id: string | null): void => {
+export const setAccount = (session: SessionState, id: string | null): void => {
   if (session.accountId === id) return
   session.accountId = id
   session.deps.tables.sessions.setAccount(session.key, id)
@@ -11,7 +9,7 @@ export const setAccount = (session: Session, id: string | null): void => {
 }
 
 /** Chooses the login for a new child: the one in use as long as it can be used, else the first that can. */
-export const pickStartAccount = (session: Session): void => {
+export const pickStartAccount = (session: SessionState): void => {
   const { accountId, deps } = session
   const { accounts } = deps
   if (session.lacks('accountSwitch')) setAccount(session, null)
@@ -22,7 +20,7 @@ export const pickStartAccount = (session: Session): void => {
 }
 
 /** Carrying on cut work is pointless while every login is limited; this tells what to wait for. */
-export const allLimitedWait = (session: Session): ResetWait | null => {
+export const allLimitedWait = (session: SessionState): ResetWait | null => {
   const { accountId, child, deps } = session
   const { accounts, clock } = deps
   // Nobody knows of a limit of the person's own login before it is tried.

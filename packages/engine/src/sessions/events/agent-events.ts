@@ -13,7 +13,7 @@ import { readTodos } from '../child/todos'
 import { noteDelivered } from '../handoff/seed'
 import { onLimit } from '../limits/limits'
 import { nextLadder } from '../limits/switching'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
 import { RESTART_NOTE, RESUME_PROMPT, SESSION_TEXTS } from '../texts'
 import { holdAgain, takenUp } from '../turns/held-messages'
@@ -34,14 +34,14 @@ const TOOL_NAME_MAX = 80
 const CONTEXT_STEP = 1000
 
 /** What each event of the agent does to its conversation. */
-export const onEvent = (session: Session, event: AgentEvent): void => {
+export const onEvent = (session: SessionState, event: AgentEvent): void => {
   if (session.turn && event.kind !== 'idle' && event.kind !== 'rate-limit') armQuiet(session)
-  const handle = HANDLERS[event.kind] as ((session: Session, event: AgentEvent) => void) | undefined
+  const handle = HANDLERS[event.kind] as ((session: SessionState, event: AgentEvent) => void) | undefined
   handle?.(session, event)
 }
 
 /** Comes with every turn, not only with the first. */
-const onInit = (session: Session, { providerSessionId, servers, tools, commands }: Of<'init'>): void => {
+const onInit = (session: SessionState, { providerSessionId, servers, tools, commands }: Of<'init'>): void => {
   const moved = providerSessionId !== session.providerSessionId
   session.deps.tables.atomically(() => {
     if (moved) setProviderSession(session, providerSessionId)
@@ -54,7 +54,7 @@ const onInit = (session: Session, { providerSessionId, servers, tools, commands 
   if (session.phase === 'starting') setPhase(session, 'running')
 }
 
-const onRunning = (session: Session): void => {
+const onRunning = (session: SessionState): void => {
   const { turn } = session
   setOwnWork(session, session.background, true, session.reportDue)
   if (!turn) return
@@ -66,7 +66,7 @@ const onRunning = (session: Session): void => {
   setPhase(session, 'running')
 }
 
-const onPickedUp = (session: Session, { id }: Of<'picked-up'>): void => {
+const onPickedUp = (session: SessionState, { id }: Of<'picked-up'>): void => {
   const { turn } = session
   takenUp(session, [id])
   if (turn?.sent.has(id)) begun(session, turn)
@@ -76,7 +76,7 @@ const onPickedUp = (session: Session, { id }: Of<'picked-up'>): void => {
  * The agent read it just before the end of the application, and may have been cut off in the middle. Being asked to go
  * on once is enough for all that it had read.
  */
-const onReadBefore = (session: Session, { id }: Of<'read-before'>): void => {
+const onReadBefore = (session: SessionState, { id }: Of<'read-before'>): void => {
   const { turn } = session
   takenUp(session, [id])
   if (turn?.id !== id) return
@@ -88,14 +88,14 @@ const onReadBefore = (session: Session, { id }: Of<'read-before'>): void => {
   }
 }
 
-const onWithdrawn = (session: Session, { id }: Of<'withdrawn'>): void => {
+const onWithdrawn = (session: SessionState, { id }: Of<'withdrawn'>): void => {
   const { turn, gen } = session
   holdAgain(session, id)
   // Asked for just when its own turn began. Agents also tell it of what they had begun, and that still gets a result.
   if (turn?.sent.has(id) && turn.startedBy !== gen) finish(session, 'interrupted')
 }
 
-const begun = (session: Session, turn: TurnRecord): void => {
+const begun = (session: SessionState, turn: TurnRecord): void => {
   if (turn.startedBy === session.gen) return
   if (turn.startedBy === null) session.deps.emit({ type: 'turn.started', sessionKey: session.key })
   turn.startedBy = session.gen
@@ -103,14 +103,14 @@ const begun = (session: Session, turn: TurnRecord): void => {
   if (turn.interrupted) stopChild(session).catch(() => {}) // logged there
 }
 
-const onIdle = (session: Session): void => {
+const onIdle = (session: SessionState): void => {
   const { turn } = session
   setOwnWork(session, session.background, false, false)
   if (turn && turn.startedBy !== session.gen) return // the end of what the agent did before
   finish(session, turn?.interrupted ? 'interrupted' : 'done')
 }
 
-const onActivity = (session: Session, { text, tool }: Of<'activity'>): void => {
+const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void => {
   const { turn, key, deps } = session
   if (!turn) return
   if (tool) {
@@ -122,13 +122,13 @@ const onActivity = (session: Session, { text, tool }: Of<'activity'>): void => {
   deps.emit({ type: 'turn.activity', sessionKey: key, text })
 }
 
-const onText = (session: Session, { text }: Of<'assistant-text'>): void => {
+const onText = (session: SessionState, { text }: Of<'assistant-text'>): void => {
   session.tool = null
   if (session.turn) session.turn.answer = text
 }
 
 /** Remembers which tools the latest turns used. */
-const noteTool = ({ turnTools }: Session, turnId: string, name: string): void => {
+const noteTool = ({ turnTools }: SessionState, turnId: string, name: string): void => {
   const tools = turnTools.get(turnId) ?? []
   const cut = name.slice(0, TOOL_NAME_MAX)
   if (!tools.includes(cut) && tools.length < TURN_TOOLS_MAX) tools.push(cut)
@@ -138,13 +138,13 @@ const noteTool = ({ turnTools }: Session, turnId: string, name: string): void =>
   if (turnTools.size > TURN_TOOLS_TURNS && oldest !== undefined) turnTools.delete(oldest)
 }
 
-const onContext = (session: Session, { tokens }: Of<'context'>): void => {
+const onContext = (session: SessionState, { tokens }: Of<'context'>): void => {
   const before = session.contextTokens
   session.contextTokens = tokens
   if (before === null || Math.abs(tokens - before) >= CONTEXT_STEP) session.refreshView()
 }
 
-const onFileTouched = (session: Session, { path }: Of<'file-touched'>): void => {
+const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): void => {
   const { cwd, createdFiles } = session
   const file = resolve(cwd, path)
   const inside = relative(cwd, file)
@@ -152,12 +152,12 @@ const onFileTouched = (session: Session, { path }: Of<'file-touched'>): void => 
   createdFiles.push(file)
 }
 
-const onBackground = (session: Session, { ids }: Of<'background'>): void => {
+const onBackground = (session: SessionState, { ids }: Of<'background'>): void => {
   const ended = ids.length === 0 && session.background.length > 0
   setOwnWork(session, ids, session.cliRunning, session.reportDue || (ended && !session.turn))
 }
 
-const onSubagentStarted = (session: Session, event: Of<'subagent-started'>): void => {
+const onSubagentStarted = (session: SessionState, event: Of<'subagent-started'>): void => {
   const { key, childId, lastTag, deps } = session
   const { id, title, agentType, prompt } = event
   deps.tables.background.addSubagent(key, {
@@ -176,7 +176,7 @@ const onSubagentStarted = (session: Session, event: Of<'subagent-started'>): voi
   session.refreshView()
 }
 
-const onWorkflowStarted = (session: Session, event: Of<'workflow-started'>): void => {
+const onWorkflowStarted = (session: SessionState, event: Of<'workflow-started'>): void => {
   const { key, childId, lastTag, deps } = session
   const { id, runId, name, description } = event
   const at = deps.clock.now()
@@ -187,7 +187,7 @@ const onWorkflowStarted = (session: Session, event: Of<'workflow-started'>): voi
   session.refreshView()
 }
 
-const onWorkflowProgress = (session: Session, event: Of<'workflow-progress'>): void => {
+const onWorkflowProgress = (session: SessionState, event: Of<'workflow-progress'>): void => {
   const { key, networkAgents, startedWorkflows, deps } = session
   const { id, phases, agents, agentIds } = event
   if (startedWorkflows.has(id)) {
@@ -200,7 +200,7 @@ const onWorkflowProgress = (session: Session, event: Of<'workflow-progress'>): v
   if (deps.tables.background.setProgress(key, id, JSON.stringify({ phases, agents }))) session.refreshView()
 }
 
-const onBackgroundEnded = (session: Session, { id, status }: Of<'subagent-ended'>): void => {
+const onBackgroundEnded = (session: SessionState, { id, status }: Of<'subagent-ended'>): void => {
   const { key, deps } = session
   if (deps.tables.background.end(key, id, status, deps.clock.now())) session.refreshView()
   session.liveNetworkAgents.delete(id)
@@ -208,13 +208,13 @@ const onBackgroundEnded = (session: Session, { id, status }: Of<'subagent-ended'
 }
 
 /** Tells why a child ends that does so before it has answered. */
-const onRateLimit = (session: Session, event: Of<'rate-limit'>): void => {
+const onRateLimit = (session: SessionState, event: Of<'rate-limit'>): void => {
   const { turn } = session
   if (turn && isLimit(event) && !session.lacks('accountSwitch')) turn.rejected = event
 }
 
 /** The child ended without being asked to. */
-export const onExit = (session: Session): void => {
+export const onExit = (session: SessionState): void => {
   const { turn, childId } = session
   letGo(session)
   settleBackground(session, childId)
@@ -227,7 +227,7 @@ export const onExit = (session: Session): void => {
   finish(session, turn?.interrupted ? 'interrupted' : 'failed')
 }
 
-const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: Session, event: Of<Kind>) => void } = {
+const HANDLERS: { [Kind in AgentEvent['kind']]?: (session: SessionState, event: Of<Kind>) => void } = {
   init: onInit,
   running: onRunning,
   idle: onIdle,

@@ -3,7 +3,7 @@ import { setProviderSession } from '../child/provider-session'
 import { onBackgroundLimit } from '../limits/background-limit'
 import { onAuthFailure, onLimit } from '../limits/limits'
 import { nextLadder, recoverFresh } from '../limits/switching'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
 import { takenUp } from '../turns/held-messages'
@@ -11,7 +11,7 @@ import { post } from '../turns/posting'
 import { endTurn, sayNow, takeSteps } from '../turns/turn-end'
 
 /** The agent has finished something: the running turn, or work that it began by itself. */
-export const onResult = (session: Session, result: AgentResult): void => {
+export const onResult = (session: SessionState, result: AgentResult): void => {
   const { turn } = session
   takenUp(session, result.answers)
   if (result.answers.length > 0) session.echoesSends = true
@@ -22,7 +22,7 @@ export const onResult = (session: Session, result: AgentResult): void => {
 const belongsTo = (turn: TurnRecord, { answers, ownTurn }: AgentResult, echoesSends: boolean): boolean =>
   answers.length > 0 ? answers.some((id) => turn.sent.has(id)) : !ownTurn && !echoesSends
 
-const sayOutside = (session: Session, result: AgentResult): void => {
+const sayOutside = (session: SessionState, result: AgentResult): void => {
   const { turn, deps } = session
   const { ok, text, answers } = result
   const said = ok && text !== ''
@@ -36,10 +36,10 @@ const sayOutside = (session: Session, result: AgentResult): void => {
 }
 
 /** What is wrong with the login; only Claude conversations have logins to change. */
-const loginError = (session: Session, { error }: AgentResult): AgentResult['error'] =>
+const loginError = (session: SessionState, { error }: AgentResult): AgentResult['error'] =>
   session.lacks('accountSwitch') ? null : error
 
-const endWith = (session: Session, turn: TurnRecord, result: AgentResult): void => {
+const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): void => {
   if (turn.interrupted) {
     endTurn(session, 'interrupted')
   } else if (!result.ok) {
@@ -58,7 +58,7 @@ const endWith = (session: Session, turn: TurnRecord, result: AgentResult): void 
 }
 
 /** What can be mended by another login or a new agent session is; otherwise the person sees what went wrong. */
-const fail = (session: Session, turn: TurnRecord, result: AgentResult): void => {
+const fail = (session: SessionState, turn: TurnRecord, result: AgentResult): void => {
   const error = loginError(session, result)
   if (result.transcriptGone && !turn.recovered && session.providerSessionId !== null) {
     recoverFresh(session, turn)

@@ -1,5 +1,6 @@
 import { PROVIDER_COPY } from '../../agents'
-import type { Session } from '../session'
+import { isIdleChild } from '../child/idle-close'
+import type { SessionState } from '../state/session-state'
 import { setHandoff } from './handoff-state'
 import { startHandoff } from './note-turn'
 import { HANDOFF_COPY } from './texts'
@@ -8,7 +9,7 @@ import { HANDOFF_COPY } from './texts'
 const PM_QUESTION = 'pelmoria_pm_ask'
 
 /** Whether the conversation has grown so long that it should go on in a new one, and may do so now. */
-const isEligible = (session: Session): boolean => {
+const isEligible = (session: SessionState): boolean => {
   const { key, kind, contextTokens, deps } = session
   const { handoff, approvals } = deps
   return (
@@ -18,7 +19,7 @@ const isEligible = (session: Session): boolean => {
     !session.lacks('handoff') &&
     contextTokens !== null &&
     contextTokens >= handoff.tuning.thresholdTokens &&
-    session.idleChild &&
+    isIdleChild(session) &&
     approvals.pending(key).every(({ tool }) => tool === PM_QUESTION) &&
     handoff.auto() &&
     !session.isThread &&
@@ -27,7 +28,7 @@ const isEligible = (session: Session): boolean => {
 }
 
 /** Announces the handoff of a long conversation that has come to rest, which gives the person time to say no. */
-export const armHandoff = (session: Session): void => {
+export const armHandoff = (session: SessionState): void => {
   const { contextTokens: tokens, deps } = session
   const { clock, handoff } = deps
   clearHandoffWait(session)
@@ -39,7 +40,7 @@ export const armHandoff = (session: Session): void => {
   session.refreshView()
 }
 
-export const clearHandoffWait = (session: Session): void => {
+export const clearHandoffWait = (session: SessionState): void => {
   const { handoffDue, deps } = session
   if (!handoffDue) return
   deps.clock.clearTimeout(handoffDue.timer)
@@ -48,13 +49,13 @@ export const clearHandoffWait = (session: Session): void => {
 }
 
 /** The person does not want to wait. False when no handoff is due. */
-export const handoffNow = (session: Session): boolean => {
+export const handoffNow = (session: SessionState): boolean => {
   checkProvider(session)
   return session.handoffDue !== null && handOverNow(session)
 }
 
 /** The person does not want this conversation to be handed over at all. False when no handoff is due. */
-export const handoffSkip = (session: Session): boolean => {
+export const handoffSkip = (session: SessionState): boolean => {
   checkProvider(session)
   if (!session.handoffDue) return false
   setHandoff(session, { status: 'skipped', toKey: null })
@@ -63,13 +64,13 @@ export const handoffSkip = (session: Session): boolean => {
   return true
 }
 
-const handOverNow = (session: Session): boolean => {
+const handOverNow = (session: SessionState): boolean => {
   clearHandoffWait(session)
   const eligible = isEligible(session)
   if (eligible) startHandoff(session)
   return eligible
 }
 
-const checkProvider = (session: Session): void => {
+const checkProvider = (session: SessionState): void => {
   if (session.lacks('handoff')) throw new Error(PROVIDER_COPY.claudeOnly(HANDOFF_COPY.feature))
 }

@@ -1,5 +1,5 @@
 import type { HandoffLink } from '@pelmoria/contract'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { SESSION_TEXTS } from '../texts'
 import { send } from '../turns/send'
 import { handoffStartDone } from './owed-start'
@@ -7,7 +7,7 @@ import { HANDOFF_START } from './seed'
 import { HANDOFF_START_PROMPT } from './texts'
 
 /** Has the agent begin by itself with the note of the earlier conversation. False when it does not have to. */
-export const startHandoffTurn = (session: Session): boolean => {
+export const startHandoffTurn = (session: SessionState): boolean => {
   if (!session.handoffStartOwed || session.handoffSeed === null) return false
   if (!session.deps.handoff?.auto()) {
     handoffStartDone(session)
@@ -24,14 +24,14 @@ export const startHandoffTurn = (session: Session): boolean => {
 }
 
 /** The end of the application came before the agent had the note. */
-export const startHandoffAfterRestart = (session: Session): boolean => {
+export const startHandoffAfterRestart = (session: SessionState): boolean => {
   session.log('handoff.start-after-restart', {})
   session.deps.tables.messages.removeFromUser(session.key, HANDOFF_START_PROMPT)
   return startHandoffTurn(session)
 }
 
 /** The conversation that this one carries on. */
-const handoffFrom = ({ key, deps }: Session): HandoffLink | null => {
+const handoffFrom = ({ key, deps }: SessionState): HandoffLink | null => {
   const { handoffs, sessions } = deps.tables
   const from = handoffs.source(key)
   return from === null ? null : { key: from, title: sessions.get(from)?.title ?? SESSION_TEXTS.untitled }

@@ -1,5 +1,4 @@
 import type { HandoffLink } from '@pelmoria/contract'
-import type { Session } from '../session'
 
 export interface HandoffTuning {
   /** A conversation with so much to read at every answer is handed over. */
@@ -17,7 +16,7 @@ export interface HandoffDeps {
   /** Whether agents are at work that report to the conversation. */
   threadsBusy(key: string): boolean
   /** Stores the new conversation with the note for its agent; null when there is no place for it. */
-  open(from: Session, note: string): HandoffLink | null
+  open(from: string, note: string): HandoffLink | null
   /** Shows the new conversation and has its agent begin. */
   begin(key: string): void
   /** The script with which agents record a lesson, while they have it. */

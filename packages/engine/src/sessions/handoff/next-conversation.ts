@@ -1,6 +1,6 @@
 import type { HandoffLink } from '@pelmoria/contract'
 import { cut } from '../../core'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { SESSION_TEXTS } from '../texts'
 import { newMessage } from '../turns/posting'
 import { HANDOFF_COPY, handoffSeed } from './texts'
@@ -8,7 +8,12 @@ import { HANDOFF_COPY, handoffSeed } from './texts'
 const TITLE_MAX = 60
 
 /** Stores what a new conversation begins with that carries on another one. */
-export const acceptHandoff = (key: string, from: Session, note: string, startsNow: boolean): HandoffLink => {
+export const acceptHandoff = (
+  key: string,
+  from: SessionState,
+  note: string,
+  startsNow: boolean,
+): HandoffLink => {
   const { messages, sessions } = from.deps.tables
   const earlier = from.title ?? SESSION_TEXTS.untitled
   const title = HANDOFF_COPY.continued(cut(earlier, TITLE_MAX))

@@ -2,7 +2,7 @@ import path from 'node:path'
 import type { ChatMessage, HandoffLink } from '@pelmoria/contract'
 import type { SecretPaths } from '../../approvals'
 import { cut } from '../../core'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { TurnEnd } from '../state/turn-record'
 import { newMessage, showMessage, storeMessage } from '../turns/posting'
 import { send } from '../turns/send'
@@ -16,19 +16,8 @@ import { handoffVerdict } from './tool-limits'
 /** A longer note is cut. */
 const NOTE_KEEP_CHARS = 6000
 
-/** What happens while the agent writes the note, for the log. */
-export interface NoteTurn {
-  /** Messages of others meanwhile. */
-  userMsgs: number
-  /** Files that the agent changed, as seen from the conversation's folder. */
-  wrote: Set<string>
-  /** Tool calls that it was refused. */
-  denied: number
-  openBefore: number | null
-}
-
 /** Has the agent of a long conversation write down what the next one needs to know. */
-export const startHandoff = (session: Session): void => {
+export const startHandoff = (session: SessionState): void => {
   setHandoff(session, { status: 'writing', toKey: null })
   session.noteTurn = { userMsgs: 0, wrote: new Set(), denied: 0, openBefore: openMarkerLines(session.cwd) }
   session.log('handoff.start', { tokens: session.contextTokens })
@@ -37,7 +26,7 @@ export const startHandoff = (session: Session): void => {
 
 /** Nobody watches that turn, so its tools are limited and nothing is asked. */
 export const refuseInHandoff = (
-  session: Session,
+  session: SessionState,
   tool: string,
   input: unknown,
   secrets: SecretPaths,
@@ -54,13 +43,13 @@ export const refuseInHandoff = (
   return null
 }
 
-export const handoffTurnEnded = (session: Session, end: TurnEnd): void => {
+export const handoffTurnEnded = (session: SessionState, end: TurnEnd): void => {
   if (end.tag === HANDOFF_START) handoffStartDone(session)
   if (end.tag === 'handoff' && session.handoff?.status === 'writing') noteWritten(session, end)
 }
 
 /** The agent has written the note, or has not: the conversation goes on in a new one, or stays as it is. */
-const noteWritten = (session: Session, { status, answer }: TurnEnd): void => {
+const noteWritten = (session: SessionState, { status, answer }: TurnEnd): void => {
   const note = cleanNote(answer ?? '')
   const opened = status === 'done' && note !== '' ? openNext(session, cut(note, NOTE_KEEP_CHARS)) : null
   const told = opened ?? notHandedOver(session)
@@ -72,7 +61,7 @@ const noteWritten = (session: Session, { status, answer }: TurnEnd): void => {
 }
 
 /** The end of the application came before that of the note. */
-export const cutHandoff = (session: Session): void => {
+export const cutHandoff = (session: SessionState): void => {
   const told = notHandedOver(session)
   session.log('handoff.cut-by-restart', {})
   showMessage(session, told)
@@ -86,11 +75,11 @@ const cleanNote = (answer: string): string => {
 }
 
 /** Both conversations tell of the handoff or neither does, also when the process is killed meanwhile. */
-const openNext = (session: Session, note: string): ChatMessage | null => {
+const openNext = (session: SessionState, note: string): ChatMessage | null => {
   const { handoff, tables } = session.deps
   try {
     return tables.atomically(() => {
-      const next = handoff?.open(session, note)
+      const next = handoff?.open(session.key, note)
       return next ? settle(session, next) : null
     })
   } catch (error) {
@@ -99,11 +88,11 @@ const openNext = (session: Session, note: string): ChatMessage | null => {
   }
 }
 
-const notHandedOver = (session: Session): ChatMessage =>
+const notHandedOver = (session: SessionState): ChatMessage =>
   session.deps.tables.atomically(() => settle(session, null))
 
 /** Stores how the handoff ended, and the message that tells the person. */
-const settle = (session: Session, next: HandoffLink | null): ChatMessage => {
+const settle = (session: SessionState, next: HandoffLink | null): ChatMessage => {
   setHandoff(session, next ? { status: 'done', toKey: next.key } : { status: 'failed', toKey: null })
   const text = next ? HANDOFF_COPY.done(next.title) : HANDOFF_COPY.failed
   const message = newMessage(session, 'system', text, { kind: 'handoff', ...(next && { handoff: next }) })
@@ -111,7 +100,7 @@ const settle = (session: Session, next: HandoffLink | null): ChatMessage => {
   return message
 }
 
-const logNote = (session: Session, note: string, next?: HandoffLink): void => {
+const logNote = (session: SessionState, note: string, next?: HandoffLink): void => {
   const { key, cwd, contextTokens, noteTurn } = session
   session.log('handoff', {
     from: key,

@@ -1,9 +1,9 @@
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 import { HANDOFF_START } from './seed'
 
 /** The agent no longer has to begin by itself. */
-export const handoffStartDone = (session: Session): void => {
+export const handoffStartDone = (session: SessionState): void => {
   if (!session.handoffStartOwed) return
   session.deps.tables.sessions.setHandoffNote(session.key, session.handoffSeed, false)
   session.handoffStartOwed = false
@@ -11,7 +11,7 @@ export const handoffStartDone = (session: Session): void => {
 
 /** What another message means for a handoff under way. */
 export const meetMessage = (
-  session: Session,
+  session: SessionState,
   { tag, network, resume }: Pick<HeldMessage, 'tag' | 'network' | 'resume'>,
 ): void => {
   if (session.noteTurn && tag !== 'handoff') session.noteTurn.userMsgs++
@@ -19,7 +19,7 @@ export const meetMessage = (
 }
 
 /** The person speaks before the agent could begin by itself, so their own message takes the note to it. */
-const dropHeldHandoffStart = (session: Session): void => {
+const dropHeldHandoffStart = (session: SessionState): void => {
   const { key, deps, queued } = session
   const start = session.heldTexts.find(({ tag, resume }) => tag === HANDOFF_START && !resume)
   if (!start) return

@@ -2,7 +2,7 @@ import type { AgentResult } from '../../agents'
 import { loginLabel } from '../child/login-label'
 import { makeWay } from '../child/retire'
 import { guarded } from '../guarded'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { RESUME_PROMPT } from '../texts'
 import { setPhase } from '../turns/phase'
 import { post } from '../turns/posting'
@@ -16,7 +16,7 @@ import { noteLimit } from './limits'
  * What the agent did by itself, outside turns, has met the limit of its login. A new turn tells the next agent to
  * begin that work again; it picks a login that can be used, or waits for one.
  */
-export const onBackgroundLimit = async (session: Session, result: AgentResult): Promise<void> => {
+export const onBackgroundLimit = async (session: SessionState, result: AgentResult): Promise<void> => {
   noteLimit(session, result, { background: true })
   const { origin: network, deps } = session
   const tag = cutTag(session)
@@ -39,7 +39,7 @@ export const onBackgroundLimit = async (session: Session, result: AgentResult): 
 }
 
 /** The tag of what the child had at work since the last turn ended. */
-const cutTag = ({ key, liveChild, ownTurnEndedAt, lastTag, deps }: Session): string | null => {
+const cutTag = ({ key, liveChild, ownTurnEndedAt, lastTag, deps }: SessionState): string | null => {
   const { turns, background } = deps.tables
   if (liveChild === null) return lastTag
   const since = Math.max(turns.latestEnd(key), ownTurnEndedAt)

@@ -1,8 +1,9 @@
 import type { MessageMeta } from '@pelmoria/contract'
 import { spawn } from '../child/agent-child'
 import { loginLabel } from '../child/login-label'
-import { type ResetWait, setAccount } from '../child/start-login'
-import type { Session } from '../session'
+import { setAccount } from '../child/start-login'
+import type { SessionState } from '../state/session-state'
+import type { ResetWait } from '../state/turn-record'
 import { setPhase } from '../turns/phase'
 import { post } from '../turns/posting'
 import { clearQuiet } from '../turns/quiet-note'
@@ -16,11 +17,11 @@ const LOOK_MS = 60_000
 
 export const ALL_LIMITED: MessageMeta = { kind: 'all-limited' }
 
-export const allLimitedNote = (session: Session, { until, to }: ResetWait): string =>
+export const allLimitedNote = (session: SessionState, { until, to }: ResetWait): string =>
   allLimitedText(loginLabel(session, to), untilText(until, session.deps.clock.now()))
 
 /** Lets the running turn, which has no agent now, wait until its login can be used again. */
-export const waitForReset = (session: Session, wait: ResetWait): void => {
+export const waitForReset = (session: SessionState, wait: ResetWait): void => {
   const { until, to } = wait
   const { clock, emit } = session.deps
   clearQuiet(session)
@@ -34,18 +35,18 @@ export const waitForReset = (session: Session, wait: ResetWait): void => {
   look()
 }
 
-export const endLimitWait = (session: Session): void => {
+export const endLimitWait = (session: SessionState): void => {
   const { limitWait, deps } = session
   if (limitWait?.timer) deps.clock.clearTimeout(limitWait.timer)
   session.limitWait = null
 }
 
 /** Goes on with the login that was waited for, or with another one that can be used by now. */
-const retry = (session: Session, to: string | null): void => {
+const retry = (session: SessionState, to: string | null): void => {
   const { turn, accountId, deps } = session
   endLimitWait(session)
   if (!turn) return
-  if (!deps.mayStart(session)) {
+  if (!deps.mayStart(session.conversation)) {
     session.log('session.wait-slot', { parked: true })
     session.limitWait = { to, timer: null }
     return
@@ -65,7 +66,7 @@ const retry = (session: Session, to: string | null): void => {
 }
 
 /** The person may have removed the login that was waited for; with none left, their own one remains. */
-const loginNow = ({ deps: { accounts } }: Session, to: string | null): string | null => {
+const loginNow = ({ deps: { accounts } }: SessionState, to: string | null): string | null => {
   if (to === null) return null
   const known = accounts.row(to) !== null
   if (known && (!accounts.auto || accounts.isAvailable(to))) return to
@@ -73,7 +74,7 @@ const loginNow = ({ deps: { accounts } }: Session, to: string | null): string | 
 }
 
 /** A login can be used sooner than was said, or is new. */
-export const accountFreed = (session: Session, id: string): void => {
+export const accountFreed = (session: SessionState, id: string): void => {
   const { limitWait, deps } = session
   const { accounts } = deps
   if (!limitWait?.timer || (limitWait.to !== id && !accounts.auto) || !accounts.isAvailable(id)) return
@@ -82,7 +83,7 @@ export const accountFreed = (session: Session, id: string): void => {
 }
 
 /** One more agent may be able to run now. */
-export const wake = (session: Session): void => {
+export const wake = (session: SessionState): void => {
   const { limitWait, waitingSlot } = session
   if (limitWait?.timer === null) retry(session, limitWait.to)
   else if (waitingSlot) {

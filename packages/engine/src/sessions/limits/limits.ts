@@ -7,7 +7,7 @@ import {
   type SwitchDecision,
 } from '../../accounts'
 import { loginLabel } from '../child/login-label'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
 import { endTurn, endWithNote } from '../turns/turn-end'
 import { finish, replaceChild } from '../turns/turns'
@@ -16,7 +16,7 @@ import { ALL_LIMITED, allLimitedNote, waitForReset } from './limit-wait'
 import { isAnswered, switchTo } from './switching'
 
 /** Keeps the other conversations off a login that has reached its limit. */
-export const noteLimit = (session: Session, event: LimitEvent, detail: object = {}): void => {
+export const noteLimit = (session: SessionState, event: LimitEvent, detail: object = {}): void => {
   const { accountId, deps } = session
   const until = limitUntil(event, deps.clock.now())
   if (accountId !== null) {
@@ -27,7 +27,7 @@ export const noteLimit = (session: Session, event: LimitEvent, detail: object = 
 }
 
 /** The running turn's login has reached its limit. */
-export const onLimit = (session: Session, turn: TurnRecord, event: LimitEvent): void => {
+export const onLimit = (session: SessionState, turn: TurnRecord, event: LimitEvent): void => {
   const { accountId: current, deps } = session
   const { accounts: store, clock } = deps
   noteLimit(session, event)
@@ -37,7 +37,7 @@ export const onLimit = (session: Session, turn: TurnRecord, event: LimitEvent): 
 }
 
 /** The running turn's login is not accepted; only the person can mend that. */
-export const onAuthFailure = (session: Session, turn: TurnRecord): void => {
+export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => {
   const { accountId, deps } = session
   const { accounts, clock } = deps
   if (accountId !== null) accounts.markNeedsCheck(accountId)
@@ -56,7 +56,7 @@ export const onAuthFailure = (session: Session, turn: TurnRecord): void => {
   })
 }
 
-const apply = (session: Session, turn: TurnRecord, decision: SwitchDecision): void => {
+const apply = (session: SessionState, turn: TurnRecord, decision: SwitchDecision): void => {
   session.log('switch.decide', decision)
   switch (decision.action) {
     case 'switch':

@@ -2,7 +2,8 @@ import { spawn } from '../child/agent-child'
 import { loginLabel } from '../child/login-label'
 import { setProviderSession } from '../child/provider-session'
 import { setAccount } from '../child/start-login'
-import type { Session } from '../session'
+import { setModel } from '../modes/provider-choice'
+import type { SessionState } from '../state/session-state'
 import type { Ladder, TurnRecord } from '../state/turn-record'
 import { RESUME_PROMPT, summaryFor } from '../texts'
 import { latestQuestion } from '../turns/attached'
@@ -14,7 +15,7 @@ import { LIMIT_TEXTS, switchedText, switchNote } from './limit-texts'
 
 /** Whether the agent has said its last word, so that another one has nothing left to do. */
 export const isAnswered = (
-  { tool, steeredMsgs }: Session,
+  { tool, steeredMsgs }: SessionState,
   { answer, userText, images }: TurnRecord,
 ): boolean => {
   const asked = userText !== '' || images.length > 0
@@ -22,7 +23,7 @@ export const isAnswered = (
 }
 
 /** Goes on with another login. */
-export const switchTo = (session: Session, turn: TurnRecord, to: string): void => {
+export const switchTo = (session: SessionState, turn: TurnRecord, to: string): void => {
   void replaceChild(session, turn, () => {
     const from = session.accountId
     turn.switchedFrom = from
@@ -40,7 +41,7 @@ export const switchTo = (session: Session, turn: TurnRecord, to: string): void =
 }
 
 /** Carrying on has failed as it was tried; the next way asks less of the agent's record of the conversation. */
-export const nextLadder = (session: Session, turn: TurnRecord): void => {
+export const nextLadder = (session: SessionState, turn: TurnRecord): void => {
   if (turn.ladder === 3) {
     endWithNote(session, turn, 'failed', LIMIT_TEXTS.ladderFailed)
     return
@@ -61,7 +62,7 @@ export const nextLadder = (session: Session, turn: TurnRecord): void => {
 }
 
 /** Begins a new agent session, since the agent program has lost the record of the old one. */
-export const recoverFresh = (session: Session, turn: TurnRecord): void => {
+export const recoverFresh = (session: SessionState, turn: TurnRecord): void => {
   const { providerSessionId } = session
   turn.recovered = true
   session.log('session.transcript-gone', { providerSessionId })
@@ -69,14 +70,14 @@ export const recoverFresh = (session: Session, turn: TurnRecord): void => {
     const seed = seedOf(session, turn)
     setProviderSession(session, null)
     const fromAgy = providerSessionId?.startsWith('agy:')
-    if (fromAgy) session.setModel(null)
+    if (fromAgy) setModel(session, null)
     spawn(session)
     post(session, 'system', fromAgy ? LIMIT_TEXTS.fromAgy : LIMIT_TEXTS.transcriptGone)
     sendAgain(session, seed.text, seed.images)
   })
 }
 
-const announce = (session: Session, turn: TurnRecord, ladder: Exclude<Ladder, 0>): void => {
+const announce = (session: SessionState, turn: TurnRecord, ladder: Exclude<Ladder, 0>): void => {
   const { key, accountId, deps } = session
   const { switchedFrom } = turn
   turn.ladder = ladder
@@ -93,7 +94,7 @@ const announce = (session: Session, turn: TurnRecord, ladder: Exclude<Ladder, 0>
 }
 
 /** What an agent is told that knows nothing of the conversation. */
-const seedOf = (session: Session, { userText, images, answer }: TurnRecord) => {
+const seedOf = (session: SessionState, { userText, images, answer }: TurnRecord) => {
   // Being asked to go on says nothing about the work.
   const earlier = userText.endsWith(RESUME_PROMPT) ? latestQuestion(session) : null
   const question = earlier ?? { text: userText, images }

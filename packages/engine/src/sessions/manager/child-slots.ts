@@ -1,5 +1,6 @@
 import { type MemoryReading, noRoomForOneMore } from '../../agents'
 import type { Clock, Timer } from '../../core'
+import type { Conversation } from '../conversation'
 import type { Session } from '../session'
 
 const SLOT_RETRY_MS = 30_000
@@ -29,7 +30,7 @@ export class ChildSlots {
     return this.live
   }
 
-  mayStart(asking: Session): boolean {
+  mayStart(asking: Conversation): boolean {
     if (this.stopped) return false
     if (asking.kind === 'zun') return true
     const others = [...this.deps.sessions()].filter(

@@ -1,7 +1,7 @@
 import type { SessionView } from '@pelmoria/contract'
 import type { Timer } from '../../core'
 import type { Session } from '../session'
-import type { SessionManagerDeps } from './session-manager'
+import type { SessionManagerDeps } from './session-manager-deps'
 import type { StoredSessions } from './stored-sessions'
 
 const HOUR_MS = 60 * 60_000

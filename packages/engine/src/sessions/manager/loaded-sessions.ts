@@ -6,7 +6,7 @@ import { folderExists } from '../../projects'
 import { Session } from '../session'
 import type { SessionDeps } from '../session-deps'
 import { roomFolder } from './room-folder'
-import type { SessionManagerDeps } from './session-manager'
+import type { SessionManagerDeps } from './session-manager-deps'
 import type { StoredSessions } from './stored-sessions'
 
 interface LoadedSessionsDeps extends Pick<SessionManagerDeps, 'zunDir' | 'projectDir' | 'log'> {

@@ -6,10 +6,8 @@ import {
   sessionKeyOf,
   type ThreadView,
 } from '@pelmoria/contract'
-import type { MemoryReading } from '../../agents'
-import type { ApprovalStore } from '../../approvals'
-import type { Db, Emit } from '../../core'
-import { HANDOFF_TUNING, type HandoffTuning } from '../handoff/handoff-deps'
+import type { Emit } from '../../core'
+import { HANDOFF_TUNING } from '../handoff/handoff-deps'
 import { acceptHandoff } from '../handoff/next-conversation'
 import { Session } from '../session'
 import type { SessionDeps } from '../session-deps'
@@ -19,36 +17,11 @@ import { threadsOf, threadTitle } from '../views/threads'
 import { ChildSlots } from './child-slots'
 import { HideSweep } from './hide-sweep'
 import { LoadedSessions } from './loaded-sessions'
+import type { SessionManagerDeps } from './session-manager-deps'
 import { storedSessions } from './stored-sessions'
 
 /** Agents that began earlier than this before the start are not taken up again. */
 const RESUME_BACKGROUND_MS = 12 * 60 * 60_000
-
-export interface SessionManagerDeps
-  extends Omit<SessionDeps, 'tables' | 'onChildCount' | 'mayStart' | 'onIdle' | 'handoff'> {
-  db: Db
-  approvals: ApprovalStore
-  pcId: string
-  /** The folder of the built-in assistant. */
-  zunDir: string
-  projectDir(projectId: string): string | undefined
-  /** Whether conversations that nobody uses are archived. */
-  autoHide(): boolean
-  memory(): MemoryReading
-  /** Makes the agent program show the person's own login again. */
-  restoreDisplay?(): Promise<string>
-  /** A conversation whose threads are at work is neither archived nor handed over. */
-  threadsBusy?(key: string): boolean
-  /** Whether long conversations go on in new ones by themselves. */
-  handoffAuto(): boolean
-  handoffTuning?: Partial<HandoffTuning>
-  /** The script with which agents record a lesson, while they have it. */
-  handoffScript?(): string | null
-  /** What another service keeps for the conversation now belongs to the one that carries it on. */
-  handedOver?(from: string, to: string): void
-  /** Releases what other services hold for a conversation that goes. */
-  forgetConversation?(key: string): void
-}
 
 /** Owns the conversations: each is loaded when it is first asked for and then stays. */
 export class SessionManager {
@@ -84,7 +57,7 @@ export class SessionManager {
       handoff: {
         auto: deps.handoffAuto,
         threadsBusy: (key) => deps.threadsBusy?.(key) === true,
-        open: (from, note) => this.openHandoff(from, note),
+        open: (from, note) => this.openHandoff(this.existing(from), note),
         begin: (key) => this.show(key).startHandoffTurn(),
         recordScript: () => deps.handoffScript?.() ?? null,
         tuning: { ...HANDOFF_TUNING, ...deps.handoffTuning },

@@ -2,11 +2,11 @@ import { fields } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
 import { SESSION_MODES } from '../../approvals'
 import type { ModesAnswer } from '../conversation'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { codeLabel, MODE_COPY, MODES_COPY } from './texts'
 import { changeWorkflow } from './workflow-mode'
 
-export const agentModes = async (session: Session, input: unknown): Promise<ModesAnswer> => {
+export const agentModes = async (session: SessionState, input: unknown): Promise<ModesAnswer> => {
   if (session.lacks('workflowMode')) {
     return { ok: false, text: PROVIDER_COPY.claudeOnly(MODE_COPY.workflow) }
   }
@@ -35,7 +35,7 @@ export const agentModes = async (session: Session, input: unknown): Promise<Mode
   return { ok: true, text: modesState(session) }
 }
 
-const modesState = ({ workflowSetting, workflowOn, code, codeModeActive }: Session): string =>
+const modesState = ({ workflowSetting, workflowOn, code, codeModeActive }: SessionState): string =>
   JSON.stringify({
     workflowMode: { setting: workflowSetting, on: workflowOn, aiMayChange: workflowSetting === 'auto' },
     codeMode: {

@@ -1,8 +1,8 @@
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { hasBegun } from './provider-choice'
 import { MODE_COPY } from './texts'
 
-export const setBeta = (session: Session, on: boolean): void => {
+export const setBeta = (session: SessionState, on: boolean): void => {
   if (session.kind !== 'project') throw new Error(MODE_COPY.betaNotHere)
   if (on === session.betaOn) return
   if (isBetaLocked(session)) throw new Error(MODE_COPY.betaLocked)
@@ -13,4 +13,4 @@ export const setBeta = (session: Session, on: boolean): void => {
 }
 
 /** A coordinator's thread has the flag from its coordinator. */
-export const isBetaLocked = (session: Session): boolean => hasBegun(session) || session.isThread
+export const isBetaLocked = (session: SessionState): boolean => hasBegun(session) || session.isThread

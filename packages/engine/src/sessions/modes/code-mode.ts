@@ -1,13 +1,13 @@
 import type { CodeModeReason, ModeSetting } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 import { type CodeMode, codeToColumns } from './mode-columns'
 import { hasBegun } from './provider-choice'
 import { MODE_COPY } from './texts'
 
 /** The person's choice, which the agent program takes only when a conversation begins. */
-export const setCodeSetting = (session: Session, setting: ModeSetting): void => {
+export const setCodeSetting = (session: SessionState, setting: ModeSetting): void => {
   if (session.lacks('codeMode')) throw new Error(PROVIDER_COPY.claudeOnly(MODE_COPY.code))
   if (setting === session.code.setting) return
   if (hasBegun(session)) throw new Error(MODE_COPY.codeLocked)
@@ -19,7 +19,12 @@ export const setCodeSetting = (session: Session, setting: ModeSetting): void => 
 }
 
 /** What "auto" has come to. */
-export const settleCode = (session: Session, on: boolean, why: CodeModeReason, detail: object = {}): void => {
+export const settleCode = (
+  session: SessionState,
+  on: boolean,
+  why: CodeModeReason,
+  detail: object = {},
+): void => {
   store(session, { setting: 'auto', on, why })
   session.log('code.auto', { on, why, ...detail })
   session.refreshView()
@@ -29,7 +34,7 @@ export const settleCode = (session: Session, on: boolean, why: CodeModeReason, d
  * Whether the message that begins a turn has to be judged before the first agent starts. Where that cannot be, an
  * undecided code mode is settled off.
  */
-export const needsJudge = (session: Session, message: HeldMessage): boolean => {
+export const needsJudge = (session: SessionState, message: HeldMessage): boolean => {
   if (session.code.on !== null || session.child) return false
   const why = whyNotJudged(session, message)
   if (why) settleCode(session, false, why)
@@ -37,7 +42,7 @@ export const needsJudge = (session: Session, message: HeldMessage): boolean => {
 }
 
 const whyNotJudged = (
-  { deps, providerSessionId }: Session,
+  { deps, providerSessionId }: SessionState,
   { resume, network, tag }: HeldMessage,
 ): CodeModeReason | null => {
   if (deps.codeModeBlocked?.()) return 'old-cli'
@@ -48,7 +53,7 @@ const whyNotJudged = (
 }
 
 /** Finds out whether the agent program has really turned the mode on, which only its own record tells. */
-export const readCodeMode = async (session: Session): Promise<void> => {
+export const readCodeMode = async (session: SessionState): Promise<void> => {
   const { key, code, codeModeActive, providerSessionId, deps } = session
   if (!code.on || codeModeActive !== null || providerSessionId === null) return
   try {
@@ -63,7 +68,7 @@ export const readCodeMode = async (session: Session): Promise<void> => {
   }
 }
 
-const store = (session: Session, code: CodeMode): void => {
+const store = (session: SessionState, code: CodeMode): void => {
   session.deps.tables.sessions.setCode(session.key, codeToColumns(code))
   session.code = code
   session.codeModeActive = null

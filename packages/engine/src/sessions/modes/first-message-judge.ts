@@ -1,7 +1,7 @@
 import type { CodeAnswer } from '../../agent-jobs'
 import { pickStartAccount } from '../child/start-login'
 import { guarded } from '../guarded'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { setPhase } from '../turns/phase'
 import { settleCode } from './code-mode'
 
@@ -9,7 +9,7 @@ import { settleCode } from './code-mode'
 const JUDGE_MS = 5000
 
 /** Has the person's first message judged for the code mode, and then starts the agent. */
-export const judgeFirst = (session: Session, msgId: string, start: () => void): void => {
+export const judgeFirst = (session: SessionState, msgId: string, start: () => void): void => {
   const { key, cwd, deps } = session
   const { clock, tables } = deps
   pickStartAccount(session)
@@ -34,7 +34,7 @@ export const judgeFirst = (session: Session, msgId: string, start: () => void): 
 }
 
 /** Forgets the judge; an answer that still comes counts no more. */
-export const endJudging = (session: Session): void => {
+export const endJudging = (session: SessionState): void => {
   if (session.judging) session.deps.clock.clearTimeout(session.judging.timer)
   session.judging = null
 }

@@ -1,14 +1,14 @@
 import type { ProviderId } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { codeFromColumns, newModeColumns, workflowFromColumn } from './mode-columns'
 
 /** An agent has begun to work here, or is about to, and what it begins with cannot be changed under it. */
-export const hasBegun = ({ hasChild, providerSessionId, judging }: Session): boolean =>
+export const hasBegun = ({ hasChild, providerSessionId, judging }: SessionState): boolean =>
   hasChild || providerSessionId !== null || judging !== null
 
 /** Chooses the AI that will run the conversation. Its modes begin as they would in a new one. */
-export const setProvider = (session: Session, id: ProviderId): void => {
+export const setProvider = (session: SessionState, id: ProviderId): void => {
   const { key, kind, providerId: from } = session
   if (kind !== 'project' || session.isThread) throw new Error(PROVIDER_COPY.notHere)
   if (id === from) return
@@ -26,7 +26,7 @@ export const setProvider = (session: Session, id: ProviderId): void => {
 }
 
 /** Chooses the model for every message from now on; null leaves it to the agent. Only Gemini offers a choice. */
-export const setModel = (session: Session, model: string | null): void => {
+export const setModel = (session: SessionState, model: string | null): void => {
   if (session.providerId !== 'gemini') throw new Error(PROVIDER_COPY.notHere)
   if (model === session.providerModel) return
   session.deps.tables.sessions.setModel(session.key, model)

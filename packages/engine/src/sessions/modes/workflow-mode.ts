@@ -1,11 +1,11 @@
 import type { ModeSetting } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { workflowToColumn } from './mode-columns'
 import { MODE_COPY } from './texts'
 
 /** The person's choice. Under "auto" the agent begins without the mode and turns it on for big work. */
-export const setWorkflowSetting = async (session: Session, setting: ModeSetting): Promise<void> => {
+export const setWorkflowSetting = async (session: SessionState, setting: ModeSetting): Promise<void> => {
   if (session.lacks('workflowMode')) throw new Error(PROVIDER_COPY.claudeOnly(MODE_COPY.workflow))
   const intoAuto = setting === 'auto' && session.workflowSetting !== 'auto'
   await changeWorkflow(session, setting, !intoAuto && session.workflowAutoOn, 'person')
@@ -13,7 +13,7 @@ export const setWorkflowSetting = async (session: Session, setting: ModeSetting)
 
 /** Sets the mode, for the agent at work too. `autoOn` is what the agent chose under "auto". */
 export const changeWorkflow = async (
-  session: Session,
+  session: SessionState,
   setting: ModeSetting,
   autoOn: boolean,
   by: 'person' | 'ai',
@@ -39,7 +39,7 @@ export const changeWorkflow = async (
   session.refreshView()
 }
 
-const store = (session: Session, setting: ModeSetting, autoOn: boolean): void => {
+const store = (session: SessionState, setting: ModeSetting, autoOn: boolean): void => {
   session.deps.tables.sessions.setWorkflow(session.key, workflowToColumn(setting), autoOn)
   session.workflowSetting = setting
   session.workflowAutoOn = autoOn

@@ -1,24 +1,41 @@
 import type {
   ChatMessage,
   ConversationKind,
+  Feature,
   ModeSetting,
   Phase,
   ProviderId,
+  SessionView,
   TodoItem,
 } from '@pelmoria/contract'
-import type { AgentHandle } from '../../agents'
-import { callerOrigin, type TurnOrigin } from '../../approvals'
+import type { AgentEvent, AgentHandle } from '../../agents'
+import { type CheckedConversation, callerOrigin, type TurnOrigin } from '../../approvals'
 import type { Timer } from '../../core'
-import type { AppTools } from '../app-views'
-import type { NoteTurn } from '../handoff/note-turn'
+import type { Conversation } from '../conversation'
 import { type CodeMode, codeFromColumns, newModeColumns, workflowFromColumn } from '../modes/mode-columns'
-import type { SessionDeps } from '../session-deps'
+import { lackedFeatures } from '../modes/provider-features'
+import type { SessionDeps, ToolCheck } from '../session-deps'
 import type { Handoff, SessionRow } from '../tables'
+import type { AppTools } from './app-tools'
 import type { Connections } from './connections'
-import type { HeldMessage, LimitWait, PendingNote, TurnEnd, TurnRecord } from './turn-record'
+import type { NoteTurn } from './note-turn'
+import type { HeldMessage, LimitWait, PendingNote, ResetWait, TurnEnd, TurnRecord } from './turn-record'
 
-/** Everything that a conversation knows, and what others ask about it. */
-export class SessionState {
+/** The state of a conversation. The functions of this area work on it, and `Session` joins them to it. */
+export abstract class SessionState {
+  // The calls that go upward, to functions that themselves import the callers.
+  /** This conversation as hooks and the permission check get it. */
+  abstract readonly conversation: Conversation & CheckedConversation
+  /** Decides about the agent's tool calls. */
+  abstract check: ToolCheck
+  abstract view(): SessionView
+  abstract onEvent(event: AgentEvent): void
+  abstract onExit(): void
+  abstract waitForReset(wait: ResetWait): void
+  abstract armHandoff(): void
+  abstract clearHandoffWait(): void
+  abstract handoffTurnEnded(end: TurnEnd): void
+
   // Copies of the stored row.
   readonly projectId: string | null
   /** The login in use; null for the person's own. */
@@ -225,5 +242,48 @@ export class SessionState {
 
   isHeld(msgId: string): boolean {
     return this.heldTexts.some((held) => held.msgId === msgId)
+  }
+
+  get workflowOn(): boolean {
+    return this.workflowSetting === 'on' || (this.workflowSetting === 'auto' && this.workflowAutoOn)
+  }
+
+  startedAt(): number | null {
+    this.started ??= this.deps.tables.messages.firstAt(this.key)
+    return this.started
+  }
+
+  lastTurnFailed(): boolean {
+    this.latestTurnFailed ??= this.deps.tables.turns.latestFailed(this.key)
+    return this.latestTurnFailed
+  }
+
+  /** Whether a child started now would reach the app's tools. */
+  appToolsNow(): boolean {
+    const { providerId, cwd, deps } = this
+    return providerId === 'claude' || deps.appToolsNow?.(providerId, cwd) !== false
+  }
+
+  lacksNow(): Feature[] {
+    return lackedFeatures(this.providerId, this.hasChild ? this.childAppTools : this.appToolsNow())
+  }
+
+  lacks(feature: Feature): boolean {
+    return this.lacksNow().includes(feature)
+  }
+
+  log(kind: string, detail: object): void {
+    this.deps.log(kind, this.key, detail)
+  }
+
+  emitPhase(): void {
+    const { key, phase, held, backgroundTasks, deps } = this
+    deps.emit({ type: 'phase', sessionKey: key, phase, held, background: backgroundTasks })
+  }
+
+  refreshView(): void {
+    // The pages have forgotten a conversation that was removed.
+    if (this.kind === 'project' && !this.closed)
+      this.deps.emit({ type: 'session.changed', session: this.view() })
   }
 }

@@ -1,5 +1,5 @@
 import type { EndedTurnStatus, ImageRef } from '@pelmoria/contract'
-import type { LimitEvent } from '../../accounts'
+import type { LimitEvent, SwitchDecision } from '../../accounts'
 import type { TurnOrigin } from '../../approvals'
 import type { Timer } from '../../core'
 
@@ -50,6 +50,9 @@ export interface TurnRecord {
  * login, a copy of that session, or a new one that is told the last question and answer.
  */
 export type Ladder = 0 | 1 | 2 | 3
+
+/** Until when a turn has to wait, and for which account. */
+export type ResetWait = Extract<SwitchDecision, { action: 'wait' }>
 
 /** A turn waits until its login can be used again. */
 export interface LimitWait {

@@ -1,5 +1,5 @@
 import { stricter } from '../../approvals'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { RESTART_NOTE, RESUME_PROMPT, summaryFor } from '../texts'
 import { latestQuestion } from './attached'
 import { send } from './send'
@@ -10,7 +10,7 @@ import { resumeTag, sharedTag } from './work-tag'
  * Carries on the work that the end of the application cut off: running turns, and sub-agents and workflows that
  * started at or after `since`. The agent gets one short message and knows the rest from its own record.
  */
-export const resumeAfterRestart = (session: Session, since: number): boolean => {
+export const resumeAfterRestart = (session: SessionState, since: number): boolean => {
   const { key, deps, providerSessionId } = session
   const { turns, background } = deps.tables
   const now = deps.clock.now()
@@ -40,14 +40,14 @@ export const resumeAfterRestart = (session: Session, since: number): boolean => 
 }
 
 /** For an agent that has no record of the conversation. */
-const whatItWasAbout = (session: Session) => {
+const whatItWasAbout = (session: SessionState) => {
   const question = latestQuestion(session)
   const answer = session.deps.tables.messages.latestAnswer(session.key) ?? ''
   return question && { text: summaryFor(question.text, answer), images: question.images }
 }
 
 /** Brings back the messages that no agent had taken up. */
-export const restoreHeld = (session: Session): void => {
+export const restoreHeld = (session: SessionState): void => {
   const { key, deps, heldTexts, ownerTags, queued } = session
   const { held, messages } = deps.tables
   let count = 0

@@ -1,6 +1,6 @@
 import type { ImageInput, ImageRef, MessageMeta } from '@pelmoria/contract'
 import { filesNote, type StoredFile } from '../../attachments'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { RESUME_PROMPT } from '../texts'
 import type { Attaching } from './send-options'
 
@@ -10,7 +10,7 @@ interface Attached {
 }
 
 export const storeAttached = (
-  { deps: { attachments } }: Session,
+  { deps: { attachments } }: SessionState,
   { images = [], files = [], uploaded = [] }: Attaching,
 ): Attached => ({
   images: images.map((image) => attachments.save(image)),
@@ -31,14 +31,14 @@ export const withAttached = (
       }
 
 /** Pictures are read when an agent gets them, however long their message has waited. */
-export const readImages = ({ deps }: Session, images: readonly ImageRef[]): ImageInput[] =>
+export const readImages = ({ deps }: SessionState, images: readonly ImageRef[]): ImageInput[] =>
   images.flatMap(({ id }) => deps.attachments.read(id) ?? []) // The person may have cleared them away.
 
 /** What an agent was last asked, for another one that knows nothing of it; null when that was only to go on. */
 export const latestQuestion = ({
   key,
   deps,
-}: Session): { text: string; images: readonly ImageRef[] } | null => {
+}: SessionState): { text: string; images: readonly ImageRef[] } | null => {
   const { tables, attachments } = deps
   const question = tables.messages.latestQuestion(key, RESUME_PROMPT)
   if (!question) return null

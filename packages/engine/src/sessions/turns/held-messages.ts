@@ -1,7 +1,7 @@
 import { stricter, type TurnOrigin } from '../../approvals'
 import { handoffStartDone } from '../handoff/owed-start'
 import { HANDOFF_START } from '../handoff/seed'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 
 /**
@@ -10,7 +10,7 @@ import type { HeldMessage } from '../state/turn-record'
  * see to their own messages.
  */
 export const keepHeld = (
-  session: Session,
+  session: SessionState,
   { msgId, text, tag, network, sticky, resume }: HeldMessage,
 ): void => {
   const { key, deps, ownerTags } = session
@@ -21,7 +21,7 @@ export const keepHeld = (
 }
 
 /** The message no longer shows as waiting. With `move` it takes its place at the end of the transcript. */
-export const unqueue = (session: Session, msgId: string, move = true): void => {
+export const unqueue = (session: SessionState, msgId: string, move = true): void => {
   const { key, deps, queued } = session
   const message = queued.get(msgId)
   if (!message) return
@@ -32,13 +32,13 @@ export const unqueue = (session: Session, msgId: string, move = true): void => {
 }
 
 /** What an agent that is gone had not taken up of the messages for the running turn begins turns of its own. */
-export const holdSteered = (session: Session): void => {
+export const holdSteered = (session: SessionState): void => {
   session.heldTexts.unshift(...session.steeredMsgs.values())
   session.steeredMsgs.clear()
 }
 
 /** The agent will not read this message for the running turn any more, so it waits like others. */
-export const holdAgain = (session: Session, sentId: string): void => {
+export const holdAgain = (session: SessionState, sentId: string): void => {
   const { heldTexts, steeredMsgs } = session
   const steered = steeredMsgs.get(sentId)
   if (!steered) return
@@ -49,7 +49,7 @@ export const holdAgain = (session: Session, sentId: string): void => {
 }
 
 /** The agent has the messages that it knows by these ids, so a restart need not bring them again. */
-export const takenUp = (session: Session, sentIds: Iterable<string>): void => {
+export const takenUp = (session: SessionState, sentIds: Iterable<string>): void => {
   const { turn, steeredMsgs, deps } = session
   for (const sentId of sentIds) {
     const steered = steeredMsgs.get(sentId)
@@ -69,7 +69,7 @@ export const takenUp = (session: Session, sentIds: Iterable<string>): void => {
 }
 
 /** Gives up a waiting message, which stays in the transcript as a plain one. */
-export const forgetHeld = (session: Session, { msgId, resume, tag }: HeldMessage): void => {
+export const forgetHeld = (session: SessionState, { msgId, resume, tag }: HeldMessage): void => {
   const { tables, clock } = session.deps
   if (tag === HANDOFF_START) handoffStartDone(session)
   if (resume) tables.turns.end(msgId, 'interrupted', clock.now())
@@ -79,7 +79,7 @@ export const forgetHeld = (session: Session, { msgId, resume, tag }: HeldMessage
 }
 
 /** Withdraws a held message. */
-export const dropHeld = (session: Session, msgId: string): boolean => {
+export const dropHeld = (session: SessionState, msgId: string): boolean => {
   const held = session.heldTexts.find((one) => one.msgId === msgId)
   if (!held) return false
   session.heldTexts = session.heldTexts.filter((one) => one !== held)
@@ -91,7 +91,7 @@ export const dropHeld = (session: Session, msgId: string): boolean => {
 }
 
 /** Makes a held message act for someone less trusted. */
-export const raiseHeld = (session: Session, msgId: string, network: TurnOrigin): void => {
+export const raiseHeld = (session: SessionState, msgId: string, network: TurnOrigin): void => {
   const held = session.heldTexts.find((one) => one.msgId === msgId)
   if (held) held.network = stricter(held.network, network)
 }

@@ -3,7 +3,7 @@ import { stopChild } from '../child/agent-child'
 import { guarded } from '../guarded'
 import { endLimitWait } from '../limits/limit-wait'
 import { endJudging } from '../modes/first-message-judge'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { TurnEnd, TurnRecord } from '../state/turn-record'
 import { RESUME_PROMPT } from '../texts'
 import { forgetHeld, holdAgain } from './held-messages'
@@ -15,7 +15,7 @@ import { finish } from './turns'
  * the answer.
  */
 export const interrupt = async (
-  session: Session,
+  session: SessionState,
   takeBack: boolean,
   removing: boolean,
 ): Promise<string[]> => {
@@ -43,14 +43,14 @@ export const interrupt = async (
 }
 
 /** What the person has stopped is not taken up again, even if the application ends before the agent has. */
-const noteStopped = ({ deps: { tables, clock } }: Session, { id }: TurnRecord): void =>
+const noteStopped = ({ deps: { tables, clock } }: SessionState, { id }: TurnRecord): void =>
   tables.atomically(() => {
     tables.held.remove(id)
     tables.turns.end(id, 'interrupted', clock.now())
   })
 
 /** Gets back from the agent what it has not read yet of the messages for the running turn. */
-const withdrawUnread = async (session: Session): Promise<void> => {
+const withdrawUnread = async (session: SessionState): Promise<void> => {
   const { child, steeredMsgs, deps } = session
   // The latest first, since each goes to the front of the line.
   const latestFirst = [...steeredMsgs].reverse()
@@ -66,7 +66,7 @@ const withdrawUnread = async (session: Session): Promise<void> => {
 }
 
 /** Gives up every held message but the sticky ones, which belong to senders that count on them. */
-const dropWaiting = (session: Session): void => {
+const dropWaiting = (session: SessionState): void => {
   const dropped = session.heldTexts.filter(({ sticky }) => !sticky)
   session.heldTexts = session.heldTexts.filter(({ sticky }) => sticky)
   for (const held of dropped) forgetHeld(session, held)
@@ -79,11 +79,11 @@ const dropWaiting = (session: Session): void => {
   for (const { tag, msgId, network } of dropped) {
     if (tag === null) continue
     const end: TurnEnd = { tag, status: 'interrupted', answer: null, turnId: msgId, network }
-    guarded(session, 'turn-end', () => session.deps.turnEnded?.(session, end))
+    guarded(session, 'turn-end', () => session.deps.turnEnded?.(session.conversation, end))
   }
 }
 
-const takeBackUntouched = (session: Session): string[] => {
+const takeBackUntouched = (session: SessionState): string[] => {
   const taken: string[] = []
   const takeBack = (msgId: string): boolean => {
     const text = takeBackMsg(session, msgId)
@@ -103,7 +103,7 @@ const takeBackUntouched = (session: Session): string[] => {
 }
 
 /** The agent has shown nothing yet, and the turn is the person's own. */
-const isUntouched = (session: Session, turn: TurnRecord): boolean =>
+const isUntouched = (session: SessionState, turn: TurnRecord): boolean =>
   turn.answer === null &&
   turn.posted === null &&
   turn.steps.length === 0 &&
@@ -116,7 +116,7 @@ const isUntouched = (session: Session, turn: TurnRecord): boolean =>
   session.tool === null
 
 /** Deletes a plain message of the person and gives its text; null when it has to stay. */
-const takeBackMsg = (session: Session, msgId: string): string | null => {
+const takeBackMsg = (session: SessionState, msgId: string): string | null => {
   const { key, kind, deps, queued } = session
   const { messages, sessions } = deps.tables
   const message = messages.get(key, msgId)

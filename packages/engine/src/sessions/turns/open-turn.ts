@@ -1,8 +1,8 @@
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
 
 export const openTurn = (
-  session: Session,
+  session: SessionState,
   { msgId, text, images, tag, network }: HeldMessage,
 ): TurnRecord => {
   const { key, deps, ownerTags } = session

@@ -1,8 +1,8 @@
 import type { Phase } from '@pelmoria/contract'
 import { armIdle } from '../child/idle-close'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 
-export const setPhase = (session: Session, phase: Phase): void => {
+export const setPhase = (session: SessionState, phase: Phase): void => {
   if (session.phase === phase) return
   session.phase = phase
   session.log('phase', { phase, held: session.held })
@@ -12,7 +12,12 @@ export const setPhase = (session: Session, phase: Phase): void => {
 }
 
 /** Notes what the agent does on its own, outside turns. */
-export const setOwnWork = (session: Session, ids: string[], running: boolean, reportDue: boolean): void => {
+export const setOwnWork = (
+  session: SessionState,
+  ids: string[],
+  running: boolean,
+  reportDue: boolean,
+): void => {
   const before = session.backgroundTasks
   const sameTasks =
     ids.length === session.background.length && ids.every((id, place) => id === session.background[place])

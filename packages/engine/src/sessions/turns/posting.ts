@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { ChatMessage, MessageMeta } from '@pelmoria/contract'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { titleFromMessage } from './titles'
 
 export const newMessage = (
-  session: Session,
+  session: SessionState,
   role: ChatMessage['role'],
   text: string,
   meta?: MessageMeta,
@@ -17,7 +17,7 @@ export const newMessage = (
 })
 
 /** Stores a message; the person's first one names a project conversation. */
-export const storeMessage = (session: Session, message: ChatMessage): void => {
+export const storeMessage = (session: SessionState, message: ChatMessage): void => {
   const { key, kind, deps } = session
   if (kind === 'project' && message.role === 'user') session.title ??= titleFromMessage(message)
   session.updatedAt = message.ts
@@ -26,7 +26,7 @@ export const storeMessage = (session: Session, message: ChatMessage): void => {
 }
 
 /** Shows a stored message; `queued` while the agent has not taken it up. */
-export const showMessage = (session: Session, message: ChatMessage, queued = false): void => {
+export const showMessage = (session: SessionState, message: ChatMessage, queued = false): void => {
   const { key, kind, deps } = session
   if (queued) session.queued.set(message.id, message)
   deps.emit({ type: 'message', sessionKey: key, message: queued ? asQueued(message) : message })
@@ -40,7 +40,7 @@ export const asQueued = (message: ChatMessage): ChatMessage => ({
 })
 
 export const post = (
-  session: Session,
+  session: SessionState,
   role: ChatMessage['role'],
   text: string,
   meta?: MessageMeta,

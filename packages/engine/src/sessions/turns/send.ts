@@ -1,7 +1,7 @@
 import { stricter, type TurnOrigin } from '../../approvals'
 import { filesNote } from '../../attachments'
 import { meetMessage } from '../handoff/owed-start'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
 import { storeAttached, withAttached } from './attached'
@@ -13,7 +13,7 @@ import { steerInto } from './to-child'
 import { begin } from './turns'
 
 /** Stores a message and gives it to the agent: at once, into the running turn, or when its turn comes. */
-export const send = (session: Session, text: string, options: SendOptions = {}): string => {
+export const send = (session: SessionState, text: string, options: SendOptions = {}): string => {
   const { meta, tag = null, projects = [], aiNote = '', earlierImages = [] } = options
   if (session.closed) throw new Error(SESSION_TEXTS.notFound)
   const about = { tag, network: originOf(options), resume: options.resume === true }
@@ -25,7 +25,7 @@ export const send = (session: Session, text: string, options: SendOptions = {}):
   const message = newMessage(session, 'user', text, withAttached(meta, attached))
   const held: HeldMessage = {
     msgId: message.id,
-    text: aiNote + (session.deps.forAi?.(text, session) ?? text) + filesNote(attached.files),
+    text: aiNote + (session.deps.forAi?.(text, session.conversation) ?? text) + filesNote(attached.files),
     images: [...earlierImages, ...attached.images],
     sticky: options.sticky === true,
     ...about,
@@ -50,13 +50,13 @@ const originOf = ({ meta, network = false, ownNetwork }: SendOptions): TurnOrigi
   meta?.kind === 'network' ? stricter(ownNetwork ? 'own' : true, network) : network
 
 /** The running turn when its agent can take a further message now. */
-const steerable = (session: Session): TurnRecord | null => {
+const steerable = (session: SessionState): TurnRecord | null => {
   const { turn, child } = session
   const takes = turn && child && !turn.interrupted && turn.tag !== 'handoff' && !session.lacks('steer')
   return takes ? turn : null
 }
 
-const steer = (session: Session, turn: TurnRecord, held: HeldMessage): void => {
+const steer = (session: SessionState, turn: TurnRecord, held: HeldMessage): void => {
   turn.steered = true
   turn.tagged.push(...(session.ownerTags.get(held.msgId) ?? []))
   turn.network = stricter(turn.network, held.network)
@@ -66,7 +66,7 @@ const steer = (session: Session, turn: TurnRecord, held: HeldMessage): void => {
 }
 
 /** Takes a message from the team network. */
-export const receive = (session: Session, text: string, from: string, own = false): string => {
+export const receive = (session: SessionState, text: string, from: string, own = false): string => {
   if (session.lacks('teamMessages')) throw new Error(SESSION_TEXTS.noTeamMessages)
   session.log('network.received', { from, own })
   return send(session, text, { meta: { kind: 'network', from }, ownNetwork: own })

@@ -1,5 +1,5 @@
 import type { ImageRef } from '@pelmoria/contract'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
 import { RESUME_PROMPT } from '../texts'
 import { readImages } from './attached'
@@ -10,7 +10,7 @@ import { armQuiet } from './quiet-note'
  * `msgId` does not reach the agent twice, even if nobody learned that it has read it.
  */
 export const toChild = (
-  session: Session,
+  session: SessionState,
   text: string,
   images: readonly ImageRef[],
   msgId?: string,
@@ -24,12 +24,12 @@ export const toChild = (
 }
 
 /** Puts a further message into the running turn. */
-export const steerInto = (session: Session, held: HeldMessage): void => {
+export const steerInto = (session: SessionState, held: HeldMessage): void => {
   session.steeredMsgs.set(toChild(session, held.text, held.images, held.msgId), held)
 }
 
 /** Gives a message to an agent that takes over, and then what was put into the turn and never taken up. */
-export const sendAgain = (session: Session, text: string, images: readonly ImageRef[]): void => {
+export const sendAgain = (session: SessionState, text: string, images: readonly ImageRef[]): void => {
   const steered = [...session.steeredMsgs.values()]
   session.steeredMsgs.clear()
   toChild(session, text, images)

@@ -2,7 +2,7 @@ import type { ChatMessage, EndedTurnStatus, MessageMeta } from '@pelmoria/contra
 import { guarded } from '../guarded'
 import { noteDelivered } from '../handoff/seed'
 import { readCodeMode } from '../modes/code-mode'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { TurnEnd, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
 import { holdSteered, takenUp, unqueue } from './held-messages'
@@ -11,7 +11,7 @@ import { newMessage, post, showMessage, storeMessage } from './posting'
 import { armQuiet, clearQuiet } from './quiet-note'
 
 /** Ends the running turn with its answer. The agent may still be at work, so the phase stays. */
-export const endTurn = (session: Session, status: EndedTurnStatus): void => {
+export const endTurn = (session: SessionState, status: EndedTurnStatus): void => {
   const { turn, key, deps } = session
   if (!turn) return
   const { turns, held, atomically } = deps.tables
@@ -40,7 +40,11 @@ export const endTurn = (session: Session, status: EndedTurnStatus): void => {
   goOnWithSteered(session)
 }
 
-const lastMessage = (session: Session, turn: TurnRecord, status: EndedTurnStatus): ChatMessage | null => {
+const lastMessage = (
+  session: SessionState,
+  turn: TurnRecord,
+  status: EndedTurnStatus,
+): ChatMessage | null => {
   if (turn.takenBack) return null
   if (turn.answer !== null) return newMessage(session, 'assistant', turn.answer, takeSteps(turn))
   if (status === 'done' && turn.posted === null) {
@@ -56,20 +60,25 @@ export const takeSteps = (turn: TurnRecord): { steps: string[] } | undefined => 
 }
 
 /** Posts the answer so far while the turn goes on. */
-export const sayNow = (session: Session, turn: TurnRecord): void => {
+export const sayNow = (session: SessionState, turn: TurnRecord): void => {
   if (turn.answer !== null) post(session, 'assistant', turn.answer, takeSteps(turn))
   turn.posted = turn.answer ?? ''
   turn.answer = null
 }
 
 /** Tells the person something about the turn, after what the agent has said. */
-export const noteOnTurn = (session: Session, turn: TurnRecord, note: string, meta?: MessageMeta): void => {
+export const noteOnTurn = (
+  session: SessionState,
+  turn: TurnRecord,
+  note: string,
+  meta?: MessageMeta,
+): void => {
   if (turn.answer !== null) sayNow(session, turn)
   post(session, 'system', note, meta)
 }
 
 export const endWithNote = (
-  session: Session,
+  session: SessionState,
   turn: TurnRecord,
   status: EndedTurnStatus,
   note: string,
@@ -80,14 +89,14 @@ export const endWithNote = (
 }
 
 /** Each listener has its own work waiting for this. */
-const tellTurnEnd = (session: Session, end: TurnEnd): void => {
+const tellTurnEnd = (session: SessionState, end: TurnEnd): void => {
   for (const listener of [...session.turnEndListeners]) guarded(session, 'turn-end', () => listener(end))
   guarded(session, 'turn-end', () => session.handoffTurnEnded(end))
-  guarded(session, 'turn-end', () => session.deps.turnEnded?.(session, end))
+  guarded(session, 'turn-end', () => session.deps.turnEnded?.(session.conversation, end))
 }
 
 /** What was put into a turn and comes too late for it begins another one, which the agent has already. */
-const goOnWithSteered = (session: Session): void => {
+const goOnWithSteered = (session: SessionState): void => {
   const { steeredMsgs } = session
   const [next] = steeredMsgs
   if (!next || session.turn) return

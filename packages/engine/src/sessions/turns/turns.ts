@@ -2,7 +2,7 @@ import type { EndedTurnStatus } from '@pelmoria/contract'
 import { ProviderRefusal } from '../../agents'
 import { stricter } from '../../approvals'
 import { folderExists } from '../../projects'
-import { appToolsNow, spawn } from '../child/agent-child'
+import { spawn } from '../child/agent-child'
 import { clearIdle } from '../child/idle-close'
 import { makeWay, retire } from '../child/retire'
 import { allLimitedWait, pickStartAccount, setAccount } from '../child/start-login'
@@ -10,7 +10,7 @@ import { guarded } from '../guarded'
 import { seedFor } from '../handoff/seed'
 import { needsJudge } from '../modes/code-mode'
 import { judgeFirst } from '../modes/first-message-judge'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
 import { unqueue } from './held-messages'
@@ -22,11 +22,11 @@ import { toChild } from './to-child'
 import { endTurn } from './turn-end'
 
 /** Begins a turn with a stored message, or puts it first in the line when no further agent may run now. */
-export const begin = (session: Session, message: HeldMessage): void => {
+export const begin = (session: SessionState, message: HeldMessage): void => {
   const { kind, cwd, deps } = session
   clearIdle(session)
   const wait = message.resume ? allLimitedWait(session) : null
-  session.waitingSlot = !wait && !session.child && !deps.mayStart(session)
+  session.waitingSlot = !wait && !session.child && !deps.mayStart(session.conversation)
   if (session.waitingSlot) {
     session.heldTexts.unshift(message)
     session.log('session.wait-slot', {})
@@ -50,7 +50,7 @@ export const begin = (session: Session, message: HeldMessage): void => {
     session.waitForReset(wait)
     return
   }
-  if (session.child && appToolsNow(session) !== session.childAppTools && session.backgroundTasks === 0) {
+  if (session.child && session.appToolsNow() !== session.childAppTools && session.backgroundTasks === 0) {
     session.log('child.restart-tools', { tools: !session.childAppTools })
     setPhase(session, 'starting')
     void replaceChild(session, turn, () => handOver(session, turn))
@@ -59,13 +59,13 @@ export const begin = (session: Session, message: HeldMessage): void => {
   } else startAgent(session, () => handOver(session, turn))
 }
 
-const startJudged = (session: Session, turn: TurnRecord): void => {
+const startJudged = (session: SessionState, turn: TurnRecord): void => {
   startAgent(session, () => handOver(session, turn))
   if (!session.child) session.deps.onIdle()
 }
 
 /** The note that waits for a turn, unless it would tell this one's agent what it may not act on. */
-const takeNote = (session: Session, { network }: HeldMessage): string => {
+const takeNote = (session: SessionState, { network }: HeldMessage): string => {
   const { pendingNote: note } = session
   if (!note || stricter(network, note.network) !== network) return ''
   session.pendingNote = null
@@ -77,7 +77,7 @@ const takeNote = (session: Session, { network }: HeldMessage): string => {
  * it counts here.
  */
 export const replaceChild = async (
-  session: Session,
+  session: SessionState,
   turn: TurnRecord,
   takeOver: () => void,
 ): Promise<void> => {
@@ -91,7 +91,7 @@ export const replaceChild = async (
 }
 
 /** Starts the running turn's agent; when that fails, so does the turn. */
-export const startAgent = (session: Session, start: () => void): void => {
+export const startAgent = (session: SessionState, start: () => void): void => {
   try {
     start()
   } catch (error) {
@@ -99,7 +99,7 @@ export const startAgent = (session: Session, start: () => void): void => {
   }
 }
 
-const handOver = (session: Session, turn: TurnRecord): void => {
+const handOver = (session: SessionState, turn: TurnRecord): void => {
   if (!session.child) {
     pickStartAccount(session)
     spawn(session)
@@ -109,7 +109,7 @@ const handOver = (session: Session, turn: TurnRecord): void => {
   armQuiet(session)
 }
 
-const startFailed = (session: Session, error: unknown): void => {
+const startFailed = (session: SessionState, error: unknown): void => {
   session.log('child.start-failed', { error: String(error) })
   void retire(session)
   post(session, 'system', error instanceof ProviderRefusal ? error.message : SESSION_TEXTS.startFailed)
@@ -117,7 +117,7 @@ const startFailed = (session: Session, error: unknown): void => {
 }
 
 /** Ends the turn, if one runs, and goes on with the next message. For when no agent is at work any more. */
-export const finish = (session: Session, status: EndedTurnStatus): void => {
+export const finish = (session: SessionState, status: EndedTurnStatus): void => {
   endTurn(session, status)
   if (session.turn) return
   setPhase(session, 'idle')
@@ -125,7 +125,7 @@ export const finish = (session: Session, status: EndedTurnStatus): void => {
 }
 
 /** Begins the first held message once nothing runs. */
-export const drain = (session: Session): void => {
+export const drain = (session: SessionState): void => {
   if (session.closed || session.turn || session.phase !== 'idle') return
   const next = session.heldTexts.shift()
   if (next) begin(session, next)

@@ -1,12 +1,12 @@
 import { type ChatMessage, type Fields, fields, records, type SubagentView, text } from '@pelmoria/contract'
 import { toolSummary } from '../../approvals'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { SESSION_TEXTS } from '../texts'
 import { type Subagent, toRow } from './background-views'
 
 /** A sub-agent with all that it was asked and has done, as a chat can show it. */
 export const subagentTranscript = async (
-  session: Session,
+  session: SessionState,
   id: string,
 ): Promise<{ subagent: SubagentView; messages: ChatMessage[] }> => {
   const row = session.deps.tables.background.subagent(session.key, id)
@@ -16,7 +16,7 @@ export const subagentTranscript = async (
   return { subagent, messages: transcriptMessages(found, await recordsOf(session, found)) }
 }
 
-const recordsOf = async (session: Session, { id, providerSessionId }: Subagent): Promise<unknown> => {
+const recordsOf = async (session: SessionState, { id, providerSessionId }: Subagent): Promise<unknown> => {
   if (providerSessionId === null) return []
   try {
     return await session.deps.readSubagent?.(providerSessionId, id, session.cwd)

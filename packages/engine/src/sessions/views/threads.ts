@@ -1,13 +1,15 @@
 import type { SessionView, ThreadState, ThreadView } from '@pelmoria/contract'
-import type { Session } from '../session'
-import type { Thread } from '../tables'
+import type { SessionState } from '../state/session-state'
+import type { SessionTables, Thread } from '../tables'
 import { SESSION_TEXTS } from '../texts'
 
 /** Marks the turns in which a thread does its coordinator's work. */
 export const threadTag = (id: string): string => `thread:${id}`
 
 /** How the conversation belongs to others: it may have threads of its own, or it is one. */
-export const threadFields = (session: Session): Pick<SessionView, 'coordinator' | 'tags' | 'threadOf'> => {
+export const threadFields = (
+  session: SessionState,
+): Pick<SessionView, 'coordinator' | 'tags' | 'threadOf'> => {
   const { kind, key, deps } = session
   if (kind !== 'project') return {}
   const thread = deps.tables.threads.of(key)
@@ -27,15 +29,15 @@ export const threadFields = (session: Session): Pick<SessionView, 'coordinator' 
 }
 
 /** The title that the coordinator gave the conversation's work; null for one that works for nobody. */
-export const threadTitle = ({ key, deps }: Session): string | null => {
+export const threadTitle = ({ key, deps }: SessionState): string | null => {
   const thread = deps.tables.threads.of(key)
   return thread && thread.coordinator !== null && thread.removedAt === null ? thread.title : null
 }
 
 /** The threads of a coordinator, the first one opened first. */
 export const threadsOf = (
-  { key, deps }: Session,
-  sessionOf: (key: string) => Session | undefined,
+  { key, deps }: SessionState,
+  sessionOf: (key: string) => SessionState | undefined,
 ): ThreadView[] =>
   deps.tables.threads.openedBy(key).map((thread) => {
     const session = thread.removedAt === null ? sessionOf(thread.key) : undefined
@@ -53,7 +55,7 @@ export const threadsOf = (
     }
   })
 
-const stateOf = (thread: Thread, session: Session): ThreadState => {
+const stateOf = (thread: Thread, session: SessionState): ThreadState => {
   const { key, deps } = session
   if (thread.removedAt !== null || !session.hasTag(threadTag(thread.id))) {
     return settledState(thread, deps.tables)
@@ -63,7 +65,7 @@ const stateOf = (thread: Thread, session: Session): ThreadState => {
 }
 
 /** While nothing of the coordinator's work is left to do, its latest report tells. */
-const settledState = ({ id, removedAt }: Thread, { threads }: Session['deps']['tables']): ThreadState => {
+const settledState = ({ id, removedAt }: Thread, { threads }: SessionTables): ThreadState => {
   if (removedAt !== null) return 'removed'
   const report = threads.lastReport(id)
   return report && report.status !== 'failed' ? 'done' : 'failed'

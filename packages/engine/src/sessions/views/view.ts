@@ -2,13 +2,13 @@ import type { SessionView } from '@pelmoria/contract'
 import { handoffView } from '../handoff/handoff-state'
 import { isBetaLocked } from '../modes/beta'
 import { hasBegun } from '../modes/provider-choice'
-import type { Session } from '../session'
+import type { SessionState } from '../state/session-state'
 import { SESSION_TEXTS } from '../texts'
 import { subagentsOf, workflowsOf } from './background-views'
 import { threadFields } from './threads'
 
 /** The conversation as the pages show it. */
-export const sessionView = (session: Session): SessionView => {
+export const sessionView = (session: SessionState): SessionView => {
   const { key, code, workflowSetting, providerId, liveChild, deps } = session
   const { background } = deps.tables
   const startedAt = session.startedAt()
