@@ -1,5 +1,6 @@
 import type { ConversationKind, Feature } from '@pelmoria/contract'
 import type { TurnOrigin } from '../turn-origin'
+import type { SecretPaths } from './secret-paths'
 
 /** What the permission check reads of the conversation whose agent asks; the conversation itself is one. */
 export interface CheckedConversation {
@@ -8,6 +9,8 @@ export interface CheckedConversation {
   readonly cwd: string
   /** A room conversation that works in a linked project folder. */
   readonly checkout: boolean
+  /** A coordinator gives the conversation its work. */
+  readonly isThread: boolean
   /** The running turn. A check that had to wait reads again whether it was stopped, so this is no copy. */
   readonly turn: {
     readonly network: TurnOrigin
@@ -23,6 +26,8 @@ export interface CheckedConversation {
   readonly knownAgents: ReadonlySet<string>
   /** Whether the conversation's agent program lacks the feature. */
   lacks(feature: Feature): boolean
+  /** Why the turn that writes a handoff note may not make this call; null when it may. */
+  refuseInHandoff(tool: string, input: unknown, secrets: SecretPaths): string | null
   log(kind: string, detail: object): void
   /** The conversation's view changed. */
   refreshView(): void

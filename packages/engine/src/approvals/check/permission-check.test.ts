@@ -120,9 +120,9 @@ test.each([
   { origin: 'own', asked: false },
   { origin: 'unattended', asked: true },
   { origin: 'coordinated', asked: true },
-  { origin: 'coordinated', isThread: () => true, asked: false },
+  { origin: 'coordinated', conversation: { isThread: true }, asked: false },
   { origin: 'pm', isPmSeat: () => true, asked: false },
-  { origin: true, isThread: () => true, asked: true },
+  { origin: true, conversation: { isThread: true }, asked: true },
 ] as const)('in mode "all", deleting for $origin asks: $asked', async ({ asked, ...setup }) => {
   const { ask } = setUp({ mode: 'all', ...setup })
   const { card } = await ask('Bash', { command: 'rm -rf build' })
@@ -295,7 +295,7 @@ describe('whatever the mode', () => {
 test('a turn that writes a handoff note asks nothing: it may or it may not', async () => {
   const { ask, check } = setUp({
     tag: 'handoff',
-    handoffRefusal: (_, tool) => (tool === 'Bash' ? '인계 중에는' : null),
+    conversation: { refuseInHandoff: (tool) => (tool === 'Bash' ? '인계 중에는' : null) },
   })
   expect(await (await ask('Write', { file_path: '/elsewhere' })).answer).toEqual(ALLOWED)
   expect(await (await ask('Bash', { command: 'ls' })).answer).toEqual(refused('인계 중에는'))

@@ -13,15 +13,12 @@ export interface PermissionDeps {
   approvalSettings: ApprovalSettings
   secrets: SecretPaths
   emit: Emit
-  /** Whether the conversation gets its work from a coordinator, and whether it manages a project. */
-  isThread?(key: string): boolean
+  /** Whether the conversation manages a project. */
   isPmSeat?(key: string): boolean
   vault?: VaultHooks
   browser?: BrowserGuard
   /** Without it there are no desktop tools. */
   desktopTargets?(key: string, tool: string, input: unknown): Promise<DesktopTargets | null>
-  /** Limits the turn that writes a handoff note. */
-  handoffRefusal?(key: string, tool: string, input: unknown): string | null
   automation?(id: string): SavedAutomation | null
   toolEstimate?(key: string, cwd: string, tool: string, input: unknown): ImageEstimate | null
 }

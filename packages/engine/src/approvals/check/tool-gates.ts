@@ -67,7 +67,7 @@ export class ToolGates {
 
   refuseInHandoff(tool: string, input: unknown): string | null {
     if (!this.inHandoff) return null
-    const refusal = this.deps.handoffRefusal?.(this.conversation.key, tool, input) ?? null
+    const refusal = this.conversation.refuseInHandoff(tool, input, this.deps.secrets)
     if (refusal !== null) this.conversation.log('handoff.tool-refused', { tool })
     return refusal
   }
@@ -88,7 +88,7 @@ export class ToolGates {
 
   /** The running turn writes a handoff note; it has limits of its own and asks nothing. */
   protected get inHandoff(): boolean {
-    return this.deps.handoffRefusal !== undefined && this.conversation.turn?.tag === 'handoff'
+    return this.conversation.turn?.tag === 'handoff'
   }
 
   protected classifyCall(tool: string, input: unknown, from: TurnOrigin): ToolVerdict {
@@ -136,10 +136,10 @@ export class ToolGates {
   private fullMode(from: TurnOrigin): boolean {
     const { conversation, deps } = this
     if (from === false || from === 'own') return true
-    const works = deps.isThread?.(conversation.key) === true
+    const { isThread } = conversation
     return (
-      (from === 'coordinated' && works) ||
-      (from === 'pm' && (works || deps.isPmSeat?.(conversation.key) === true))
+      (from === 'coordinated' && isThread) ||
+      (from === 'pm' && (isThread || deps.isPmSeat?.(conversation.key) === true))
     )
   }
 

@@ -16,7 +16,7 @@ export type Approvals = ReturnType<typeof createApprovals>
 
 /** What agents may do unasked, and the person's word on everything else. */
 export const createApprovals = (core: EngineCore, { projects }: { projects(): Projects }) => {
-  const { db, clock, emit, world, sessions } = core
+  const { db, clock, emit, world } = core
   const approvals = new ApprovalStore(db, clock)
   const approvalSettings = new ApprovalSettings(core.settings)
   const secrets = new SecretPaths(new PcPaths(homedir()), process.env)
@@ -27,10 +27,7 @@ export const createApprovals = (core: EngineCore, { projects }: { projects(): Pr
     secrets,
     vault,
     emit,
-    isThread: (key: string) => sessions().get(key)?.isThread === true,
     isPmSeat: (key: string) => projects().store.isPmSeat(key),
-    handoffRefusal: (key: string, tool: string, input: unknown) =>
-      sessions().existing(key).refuseInHandoff(tool, input, secrets),
   }
   return {
     store: approvals,
