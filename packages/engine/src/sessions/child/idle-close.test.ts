@@ -19,6 +19,7 @@ test('an idle child ends after half an hour and the next message carries its rec
   expect(clock.waiting).toBe(0)
   session.send('둘')
   expect(started[1]).toMatchObject({ resume: 'agent-session' })
+  expect(session.phase).toBe('starting')
 })
 
 test('the assistant keeps its child', async () => {

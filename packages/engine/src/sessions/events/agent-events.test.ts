@@ -154,6 +154,8 @@ test('sub-agents act for whoever the turn acts for, and stop with their child', 
     subagents: [{ status: 'done' }],
     workflows: [{ status: 'stopped', agents: [{ state: 'done' }, { state: 'stopped' }] }],
   })
+  session.send('다시')
+  expect(session.origin).toBe(false)
 })
 
 test('the view tells a new context size only when it moved by a thousand', async () => {

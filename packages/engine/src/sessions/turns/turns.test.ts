@@ -2,6 +2,8 @@ import { rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { openSession, takeUp } from '../../../testing/session-fixture'
 import { ProviderRefusal } from '../../agents'
+import type { Session } from '../session'
+import type { SendOptions } from './send-options'
 
 test('a message becomes a turn, and the answer ends it with what the agent did', async () => {
   const { session, agent, started, settle, transcript, of, cwd } = openSession()
@@ -89,6 +91,16 @@ test('a message for right now goes into the running turn and waits visibly until
   expect(session.busy).toBe(false)
 })
 
+test.each([
+  [false, true, true],
+  ['pm', false, 'pm'],
+] as const)('a turn for %s that is steered for %s acts for %s', (first, steered, origin) => {
+  const { session } = openSession()
+  session.send('하나', { network: first })
+  session.send('둘', { network: steered, now: true })
+  expect(session.origin).toBe(origin)
+})
+
 test('a stopped turn and an agent that cannot be steered leave a message for right now held', async () => {
   const claude = openSession()
   claude.session.send('하나')
@@ -102,6 +114,19 @@ test('a stopped turn and an agent that cannot be steered leave a message for rig
   codex.session.send('하나')
   codex.session.send('둘', { now: true })
   expect(codex.session.held).toBe(1)
+})
+
+test.each<[string, SendOptions, (session: Session, id: string) => unknown]>([
+  ['withdrawn', {}, (session, id) => session.dropHeld(id)],
+  ['stopped', {}, (session) => session.interrupt()],
+  ['a handoff start that the person overtakes', { tag: 'handoff-start', network: 'unattended' }, () => {}],
+])('the wait for a slot ends with the last held message: %s', async (_, options, drop) => {
+  let free = false
+  const { session, agents } = openSession({ mayStart: () => free })
+  await drop(session, session.send('하나', options))
+  free = true
+  session.send('둘')
+  expect(agents[0]?.sent).toMatchObject([{ text: '둘' }])
 })
 
 test('without a free slot a message keeps its place at the front until it may start', async () => {
