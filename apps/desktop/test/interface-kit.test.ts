@@ -172,3 +172,73 @@ test('the theme follows the system unless the page is marked', async () => {
     expect(shown, `${colorScheme} system, marked "${mark}"`).toBe(ground)
   }
 })
+
+const focusedName = () => focused().evaluate((element) => element.ariaLabel ?? element.textContent)
+
+test('a strip and a list are one Tab stop each, and the focus is never left nowhere', async () => {
+  const kit = await openGallery()
+  await kit.getByRole('tab', { name: '파일' }).focus()
+  for (const [key, name] of [
+    ['ArrowLeft', '정보'],
+    ['Home', '파일'],
+    ['ArrowRight', '브라우저'],
+    ['Enter', '브라우저'],
+    ['Tab', '브라우저 닫기'],
+    ['Enter', '브라우저'],
+    ['Tab', '장보기'],
+    ['ArrowRight', '장보기 지우기'],
+    ['ArrowDown', '회의록'],
+    ['Shift+Tab', '브라우저'],
+    ['Tab', '회의록'],
+    ['ArrowUp', '장보기'],
+    ['ArrowRight', '장보기 지우기'],
+    ['Enter', '회의록 지우기'],
+    ['Tab', '계정 더하기'],
+  ] as const) {
+    await page.keyboard.press(key)
+    await expect.poll(focusedName, { message: key }).toBe(name)
+  }
+})
+
+test('a tooltip shows for the keyboard and the pointer, unless it would say nothing new', async () => {
+  const kit = await openGallery()
+  const tip = page.getByRole('tooltip')
+  const tab = kit.getByRole('tab', { name: '브라우저' })
+  await kit.getByRole('tab', { name: '파일' }).press('ArrowRight')
+  expect(await text(tip)).toBe('브라우저')
+  const middle = async (locator: Locator) => {
+    const { x = 0, width = 0 } = (await locator.boundingBox()) ?? {}
+    return x + width / 2
+  }
+  expect(await middle(tip)).toBeCloseTo(await middle(tab), 0)
+  await page.keyboard.press('Escape')
+  expect(await tip.count()).toBe(0)
+
+  await page.keyboard.press('Tab')
+  expect([await focusedName(), await tip.count()]).toEqual(['장보기', 0])
+  await page.keyboard.press('End')
+  expect(await text(tip)).toMatch(/끝까지 읽어 줘요$/)
+
+  await kit.getByRole('tab', { name: '정보' }).hover()
+  await expect.poll(() => text(tip)).toBe('정보')
+  await page.mouse.move(0, 0)
+  await tip.waitFor({ state: 'hidden' })
+})
+
+test('long code scrolls from the keyboard, keeps its copy button in sight and hangs its wrapped lines', async () => {
+  const kit = await openGallery()
+  const area = kit.getByRole('group', { name: '긴 코드' })
+  await expect.poll(() => area.getAttribute('tabindex')).toBe('0')
+  await area.press('End')
+  await expect.poll(() => area.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(40)
+  const top = async (locator: Locator) => (await locator.boundingBox())?.y ?? 0
+  expect(await top(area.getByRole('button', { name: '복사' }))).toBeGreaterThan(await top(area))
+
+  const [first = 0, wrapped = 0] = await area.getByText('긴 줄은').evaluate((line) => {
+    const words = new Range()
+    words.selectNodeContents(line)
+    const pieces = [...words.getClientRects()]
+    return [pieces[0]?.left, pieces.find(({ top }) => top > (pieces[0]?.top ?? 0) + 10)?.left]
+  })
+  expect(wrapped).toBeGreaterThan(first + 20)
+})

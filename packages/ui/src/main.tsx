@@ -6,6 +6,7 @@ import { desktopShell, ipcClient } from './boot/bridge'
 import { followSystemTheme } from './boot/follow-system-theme'
 import { NotConnected } from './boot/not-connected'
 import { SetupGate } from './boot/setup/setup-gate'
+import { TooltipLayer } from './kit'
 
 followSystemTheme()
 const client = ipcClient()
@@ -23,6 +24,7 @@ flushSync(() =>
       ) : (
         <NotConnected />
       )}
+      <TooltipLayer />
     </StrictMode>,
   ),
 )

@@ -1,4 +1,4 @@
-import { classes } from '../kit'
+import { classes, tooltip } from '../kit'
 import * as icons from '../kit/icons'
 import { Sample } from './sample'
 
@@ -6,7 +6,7 @@ export const Icons = () => (
   <Sample title="아이콘">
     <ul className="grid grid-cols-8 gap-1">
       {Object.entries(icons).map(([name, Icon]) => (
-        <li key={name} title={name} className="grid h-12 place-items-center rounded-lg hover:bg-muted">
+        <li key={name} {...tooltip(name)} className="grid h-12 place-items-center rounded-lg hover:bg-muted">
           <Icon size={20} />
         </li>
       ))}

@@ -1,5 +1,15 @@
 import { useState } from 'react'
-import { arrival, Button, FoldMark, HoverPill, MessageIcon, Segments, Unfold, useArrivals } from '../kit'
+import {
+  arrival,
+  Button,
+  FoldMark,
+  HoverPill,
+  MessageIcon,
+  rovingList,
+  Segments,
+  Unfold,
+  useArrivals,
+} from '../kit'
 import { Row, Sample } from './sample'
 
 const VIEWS = [
@@ -38,7 +48,7 @@ export const Lists = () => {
           </Button>
         </Row>
         <Unfold open={open}>
-          <ul className="relative pt-2">
+          <ul ref={rovingList} className="relative pt-2">
             <HoverPill />
             {talks.map((talk) => (
               <li key={talk} {...arrival(step(talk))}>

@@ -1,7 +1,11 @@
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
+import { TooltipLayer } from '../kit'
 import { Buttons } from './buttons'
+import { Content } from './content'
+import { Feedback } from './feedback'
 import { Colors, Icons, Type } from './foundations'
+import { Keyboard } from './keyboard'
 import { Lists } from './lists'
 import { Popups } from './popups'
 import { Surfaces } from './surfaces'
@@ -13,6 +17,9 @@ const Theme = ({ name, title }: { name: 'light' | 'dark'; title: string }) => (
       <Buttons />
       <Popups />
       <Lists />
+      <Keyboard />
+      <Feedback />
+      <Content />
       <Surfaces />
       <Icons />
       <Type />
@@ -29,5 +36,6 @@ createRoot(root).render(
       <Theme name="light" title="밝은 화면" />
       <Theme name="dark" title="어두운 화면" />
     </main>
+    <TooltipLayer />
   </StrictMode>,
 )

@@ -1,4 +1,4 @@
-import { Button, Disclosure, fieldClass, glassClass, Problem, Switch } from '../kit'
+import { Button, Disclosure, fieldClass, glassClass, Switch } from '../kit'
 import { Sample } from './sample'
 
 export const Surfaces = () => (
@@ -16,7 +16,6 @@ export const Surfaces = () => (
       <input className={fieldClass()} aria-label="잘못된 값" aria-invalid="true" defaultValue="잘못된 주소" />
       <input className={fieldClass()} aria-label="잠긴 값" disabled defaultValue="바꿀 수 없어요" />
     </div>
-    <Problem>저장하지 못했어요 · 다시 눌러 주세요</Problem>
     <Disclosure label="자세히 보기" openLabel="접기">
       <p className="pt-1 text-sm">접어 둔 내용이에요</p>
     </Disclosure>

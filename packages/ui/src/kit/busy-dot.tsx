@@ -1,4 +1,5 @@
 import { classes } from './classes'
+import { tooltip } from './tooltip'
 
 type Props = {
   /** Without a label, the words beside the dot say what it means. */
@@ -11,7 +12,7 @@ type Props = {
 /** Tells that something is at work. */
 export const BusyDot = ({ label, still = false, className }: Props) => (
   <span
-    {...(label ? { role: 'img', 'aria-label': label, title: label } : { 'aria-hidden': true })}
+    {...(label ? { role: 'img', 'aria-label': label, ...tooltip(label) } : { 'aria-hidden': true })}
     className={classes('busy-dot', className)}
     data-still={still || undefined}
   />

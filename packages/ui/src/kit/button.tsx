@@ -3,15 +3,27 @@ import { type ButtonSize, type ButtonVariant, buttonClass } from './button-class
 import { labelKey } from './label-key'
 import { BASE_MOTION, motionOk } from './motion'
 import { Spinner } from './spinner'
+import { tooltip } from './tooltip'
 
 export type ButtonProps = ComponentProps<'button'> & {
   variant?: ButtonVariant
   size?: ButtonSize
+  /** Shown as the kit's tooltip. */
+  title?: string
   /** The label while busy. Anything but nothing, false or null disables the button and shows a spinner. */
   loading?: ReactNode
 }
 
-export const Button = ({ variant, size, loading, className, children, disabled, ...rest }: ButtonProps) => {
+export const Button = ({
+  variant,
+  size,
+  loading,
+  title,
+  className,
+  children,
+  disabled,
+  ...rest
+}: ButtonProps) => {
   const busy = loading !== undefined && loading !== null && loading !== false
   const key = busy ? `…${labelKey(loading)}` : labelKey(children)
   const [label, setLabel] = useState({ key, changed: false })
@@ -21,6 +33,7 @@ export const Button = ({ variant, size, loading, className, children, disabled, 
   return (
     <button
       type="button"
+      {...tooltip(title)}
       {...rest}
       className={buttonClass(variant, size, className)}
       disabled={disabled || busy}

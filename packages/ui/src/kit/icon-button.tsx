@@ -2,7 +2,7 @@ import { Button, type ButtonProps } from './button'
 import { classes } from './classes'
 
 type Props = Omit<ButtonProps, 'aria-label' | 'loading'> & {
-  /** The button's name, which also shows beside the pointer unless there is another `title`. */
+  /** The button's name, which is also its tooltip unless there is another `title`. */
   label: string
 }
 

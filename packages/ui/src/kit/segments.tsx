@@ -1,3 +1,4 @@
+import { rovingStrip } from './roving-focus'
 import { SlideThumb } from './slide-thumb'
 
 type Props<Id> = {
@@ -10,7 +11,7 @@ type Props<Id> = {
 
 /** A few options side by side, with a highlight that slides to the chosen one. */
 export const Segments = <Id extends string>({ label, options, chosen, onChoose }: Props<Id>) => (
-  <fieldset aria-label={label} className="relative flex rounded-full bg-muted p-0.5">
+  <fieldset ref={rovingStrip} aria-label={label} className="relative flex rounded-full bg-muted p-0.5">
     <SlideThumb className="rounded-full bg-selected" />
     {options.map(([id, name]) => (
       <button

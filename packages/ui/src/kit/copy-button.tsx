@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react'
+import { IconButton } from './icon-button'
+import { CheckIcon, CopyIcon } from './icons'
+import { KIT_TEXTS } from './texts'
+
+const COPIED_MS = 1500
+
+export const CopyButton = ({ text }: { text: string }) => {
+  const [copied, setCopied] = useState(false)
+  useEffect(() => {
+    if (!copied) return
+    const timer = setTimeout(() => setCopied(false), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [copied])
+
+  // Without access to the clipboard nothing happens, and the button goes on saying what it does.
+  const copy = () =>
+    navigator.clipboard?.writeText(text).then(
+      () => setCopied(true),
+      () => {},
+    )
+
+  return (
+    <IconButton size="sm" label={copied ? KIT_TEXTS.copied : KIT_TEXTS.copy} onClick={copy}>
+      {copied ? <CheckIcon size={14} /> : <CopyIcon size={14} />}
+    </IconButton>
+  )
+}

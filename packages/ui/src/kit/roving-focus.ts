@@ -1,0 +1,91 @@
+// Makes a group of controls one Tab stop, within which the arrow keys, Home and End move. Give one of the two
+// functions to the group's element as its `ref`. Text fields in the group keep their keys and their own Tab stops.
+import { isComposing } from './composing'
+
+/** Up and Down move between rows (`li`, ".pill-row", or single controls), Left and Right between a row's controls. */
+export const rovingList = (list: HTMLElement | null) =>
+  rove(list, '[aria-current="page"], [aria-selected="true"]', (key, from, controls) => {
+    const rowOf = (control: HTMLElement) => {
+      const row = control.closest('li, .pill-row')
+      return row && list?.contains(row) ? row : control
+    }
+    const row = controls.filter((control) => rowOf(control) === rowOf(from))
+    if (key === 'ArrowLeft' || key === 'ArrowRight')
+      return row[row.indexOf(from) + (key === 'ArrowLeft' ? -1 : 1)]
+    const rows = [...new Set(controls.map(rowOf))]
+    const at = rows.indexOf(rowOf(from))
+    const next = rows[{ ArrowUp: at - 1, ArrowDown: at + 1, Home: 0, End: rows.length - 1 }[key] ?? -1]
+    return controls.find((control) => rowOf(control) === next)
+  })
+
+/** Left and Right move along a strip of tabs or tools, and around its ends. */
+export const rovingStrip = (strip: HTMLElement | null) =>
+  rove(strip, '[aria-selected="true"], [aria-pressed="true"]', (key, from, controls) => {
+    const at = controls.indexOf(from)
+    const next = { ArrowLeft: at - 1, ArrowRight: at + 1, Home: 0, End: -1 }[key]
+    return next === undefined ? undefined : controls.at(next % controls.length)
+  })
+
+type Move = (key: string, from: HTMLElement, controls: HTMLElement[]) => HTMLElement | undefined
+
+const CONTROL = ':is(button, a[href], input[type="checkbox"]):not(:disabled, [inert] *)'
+
+const rove = (group: HTMLElement | null, chosen: string, move: Move) => {
+  if (!group) return
+  /** Where the focus is or was last; its place tells where the focus goes when it is removed. */
+  let last: { control: HTMLElement; place: number; focused: boolean } | undefined
+
+  // A menu, a dialog or another group inside this one has its own keys.
+  const controls = () =>
+    [...group.querySelectorAll<HTMLElement>(CONTROL)].filter(
+      (control) => control.closest('[data-roving], [popover], dialog') === group,
+    )
+  const markStop = () => {
+    const all = controls()
+    if (last?.focused && !last.control.isConnected && document.activeElement === document.body) {
+      const heir = all[last.place] ?? all.at(-1)
+      if (heir) return heir.focus()
+    }
+    const visited = all.find((control) => control === last?.control)
+    const stop = (last?.focused && visited) || all.find((one) => one.matches(chosen)) || visited || all[0]
+    for (const control of all) control.tabIndex = control === stop ? 0 : -1
+  }
+  const focused = ({ target }: FocusEvent) => {
+    const place = controls().indexOf(target as HTMLElement)
+    if (place < 0) return
+    last = { control: target as HTMLElement, place, focused: true }
+    markStop()
+  }
+  // A little later, since a control that is being removed loses the focus while it is still in the page.
+  const blurred = () =>
+    queueMicrotask(() => {
+      if (!last?.control.isConnected || last.control === document.activeElement) return
+      last.focused = false
+    })
+  const keyDown = (event: KeyboardEvent) => {
+    if (isComposing(event) || event.altKey || event.ctrlKey || event.metaKey) return
+    const all = controls()
+    const from = all.find((control) => control === event.target)
+    const next = from && move(event.key, from, all)
+    if (!next) return
+    event.preventDefault()
+    next.focus()
+  }
+
+  group.dataset.roving = ''
+  markStop()
+  const changes = new MutationObserver(markStop)
+  changes.observe(group, {
+    subtree: true,
+    childList: true,
+    attributeFilter: ['disabled', 'inert', 'aria-current', 'aria-selected', 'aria-pressed'],
+  })
+  const listening = new AbortController()
+  group.addEventListener('focusin', focused, { signal: listening.signal })
+  group.addEventListener('focusout', blurred, { signal: listening.signal })
+  group.addEventListener('keydown', keyDown, { signal: listening.signal })
+  return () => {
+    changes.disconnect()
+    listening.abort()
+  }
+}

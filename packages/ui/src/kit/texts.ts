@@ -1,0 +1,10 @@
+export const KIT_TEXTS = {
+  copy: '복사',
+  copied: '복사됨',
+  loading: '불러오는 중…',
+  retry: '다시 시도',
+  justNow: '방금',
+  minutesAgo: (minutes: number) => `${minutes}분 전`,
+  hoursAgo: (hours: number) => `${hours}시간 전`,
+  daysAgo: (days: number) => `${days}일 전`,
+} as const

@@ -1,0 +1,69 @@
+import { useEffect, useRef } from 'react'
+
+const HOVER_MS = 400
+
+/** Draws the tooltip of the element under the pointer or with the keyboard's focus. A page has one. */
+export const TooltipLayer = () => {
+  const ref = useRef<HTMLDivElement>(null)
+  useEffect(() => (ref.current ? followTooltips(ref.current) : undefined), [])
+  return <div ref={ref} role="tooltip" popover="manual" className="tooltip" />
+}
+
+const followTooltips = (bubble: HTMLElement) => {
+  let owner: HTMLElement | null = null
+  let timer: number | undefined
+  // The owner may change its text, or leave the page without any event.
+  const changes = new MutationObserver(() => {
+    const text = owner?.isConnected && owner.dataset.tooltip
+    if (!text) hide()
+    else if (text !== bubble.textContent) bubble.textContent = text
+  })
+
+  const hide = () => {
+    clearTimeout(timer)
+    changes.disconnect()
+    bubble.hidePopover()
+    bubble.textContent = ''
+  }
+  const show = () => {
+    const text = owner?.dataset.tooltip
+    if (!owner?.isConnected || !text || showsInFull(owner, text)) return
+    bubble.textContent = text
+    bubble.dataset.side = owner.dataset.tooltipSide ?? 'below'
+    bubble.toggleAttribute('data-theme', false)
+    const theme = owner.closest<HTMLElement>('body [data-theme]')?.dataset.theme
+    if (theme) bubble.dataset.theme = theme
+    bubble.showPopover({ source: owner })
+    changes.observe(document.body, { subtree: true, childList: true, attributeFilter: ['data-tooltip'] })
+  }
+  const moveTo = (target: EventTarget | null, delay: number) => {
+    const next = target instanceof Element ? target.closest<HTMLElement>('[data-tooltip]') : null
+    if (next === owner && delay > 0) return
+    const wasShown = bubble.matches(':popover-open')
+    hide()
+    owner = next
+    if (wasShown || delay === 0) show()
+    else if (owner) timer = window.setTimeout(show, delay)
+  }
+
+  const listening = new AbortController()
+  const on = <Type extends keyof DocumentEventMap>(
+    type: Type,
+    run: (event: DocumentEventMap[Type]) => void,
+  ) => document.addEventListener(type, run, { capture: true, signal: listening.signal })
+  on('pointerover', ({ target, pointerType }) => pointerType === 'touch' || moveTo(target, HOVER_MS))
+  on('pointerout', ({ relatedTarget }) => relatedTarget || moveTo(null, 0))
+  on('focusin', ({ target }) => (target as Element).matches(':focus-visible') && moveTo(target, 0))
+  on('focusout', ({ target }) => owner?.contains(target as Node) && moveTo(null, 0))
+  on('pointerdown', hide)
+  on('keydown', ({ key }) => key === 'Escape' && hide())
+
+  return () => {
+    listening.abort()
+    hide()
+  }
+}
+
+const showsInFull = (element: HTMLElement, text: string) =>
+  element.textContent.includes(text) &&
+  [element, ...element.querySelectorAll('*')].every((part) => part.scrollWidth <= part.clientWidth)

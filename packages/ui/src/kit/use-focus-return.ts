@@ -1,0 +1,12 @@
+import { type RefObject, useLayoutEffect, useState } from 'react'
+
+/** When a panel closes with the focus inside, hands the focus back to where it was when the panel opened. */
+export const useFocusReturn = (panel: RefObject<HTMLElement | null>) => {
+  const [opener] = useState(() => document.activeElement)
+  useLayoutEffect(() => {
+    const element = panel.current
+    return () => {
+      if (element?.contains(document.activeElement) && opener instanceof HTMLElement) opener.focus()
+    }
+  }, [panel, opener])
+}
