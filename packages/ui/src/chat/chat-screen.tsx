@@ -1,6 +1,6 @@
 import type { EngineClient, SessionView } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useRef, useState } from 'react'
-import { Problem, surfaceClass } from '../kit'
+import { Notice, surfaceClass } from '../kit'
 import { ApprovalCards } from './approvals/approval-cards'
 import { ChatHeader } from './chat-header'
 import type { ChatState } from './chat-state'
@@ -137,7 +137,11 @@ export const ChatScreen = ({
                   <ConversationLength {...controls} messages={state.messages} onOpenSession={onOpenSession} />
                 </div>
               )}
-              {problem && <Problem className="px-4 pb-2">{problem}</Problem>}
+              {problem && (
+                <Notice tone="failed" className="px-4 pb-2">
+                  {problem}
+                </Notice>
+              )}
             </>
           }
         />

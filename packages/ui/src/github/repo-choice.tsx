@@ -1,7 +1,7 @@
 import type { EngineClient, GithubRepo, ProjectView } from '@pelmoria/contract'
 import { useEffect, useRef, useState } from 'react'
 import { useAnswer } from '../client/use-answer'
-import { classes, fieldClass, Problem, Spinner } from '../kit'
+import { classes, fieldClass, Notice, Spinner } from '../kit'
 import { UI } from '../texts'
 import { GITHUB_COPY } from './texts'
 import { isGithubChange } from './use-github'
@@ -66,7 +66,11 @@ export const RepoChoice = ({ client, login, onImported }: Props) => {
           <Spinner className="mx-auto mt-6 text-muted-foreground" />
         )}
       </div>
-      {problem && <Problem className="mt-3">{problem}</Problem>}
+      {problem && (
+        <Notice tone="failed" className="mt-3">
+          {problem}
+        </Notice>
+      )}
     </>
   )
 }

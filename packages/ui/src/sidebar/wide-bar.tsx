@@ -1,6 +1,6 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import { lazy, Suspense, useState } from 'react'
-import { HoverPill, IconButton, PanelLeftCloseIcon, Problem, Segments } from '../kit'
+import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, Segments } from '../kit'
 import type { Route } from '../routes/route'
 import { AccountSummary } from './account-summary'
 import { AddProjectMenu, NoProjects } from './add-project'
@@ -81,7 +81,11 @@ export const WideBar = ({
           <Segments label={SIDEBAR_COPY.view} options={VIEWS} chosen={view} onChoose={setView} />
           <AddProjectMenu onFolder={actions.addFolder} onGithub={() => setImporting(true)} />
         </div>
-        {problem && <Problem className="px-5 pb-2 text-xs">{problem}</Problem>}
+        {problem && (
+          <Notice tone="failed" className="px-5 pb-2 text-xs">
+            {problem}
+          </Notice>
+        )}
         <div className="relative min-h-0 flex-1 [scrollbar-gutter:stable] overflow-x-hidden overflow-y-auto pb-2 pl-2">
           <HoverPill />
           {projects?.length === 0 && <NoProjects onFolder={actions.addFolder} />}

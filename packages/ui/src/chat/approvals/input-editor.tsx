@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { Button, fieldClass, Problem } from '../../kit'
+import { Button, fieldClass, Notice } from '../../kit'
 import { UI } from '../../texts'
 import { pretty } from './input-views'
 import { APPROVAL_COPY } from './texts'
@@ -45,7 +45,11 @@ export const InputEditor = ({ input, onConfirm, children }: Props) => {
           }}
           className={fieldClass('font-mono field-sizing-content max-h-80 min-h-34')}
         />
-        {invalid && <Problem className="pt-1">{APPROVAL_COPY.editInvalid}</Problem>}
+        {invalid && (
+          <Notice tone="failed" className="pt-1">
+            {APPROVAL_COPY.editInvalid}
+          </Notice>
+        )}
       </div>
       <div className="flex flex-wrap gap-2">
         <Button variant="primary" size="lg" onClick={confirm}>

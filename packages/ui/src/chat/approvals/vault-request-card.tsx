@@ -1,6 +1,6 @@
 import { secretRequestOf } from '@pelmoria/contract'
 import { type FormEvent, useId, useState } from 'react'
-import { Button, fieldClass, Problem } from '../../kit'
+import { Button, fieldClass, Notice } from '../../kit'
 import { UI } from '../../texts'
 import { CaptionedBox } from './call-detail'
 import { CardFrame } from './card-frame'
@@ -68,7 +68,11 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaul
             )
           })}
           <p className="col-span-2 text-xs text-muted-foreground">{UI.vaultRequestHint}</p>
-          {problem && <Problem className="col-span-2">{problem}</Problem>}
+          {problem && (
+            <Notice tone="failed" className="col-span-2">
+              {problem}
+            </Notice>
+          )}
         </form>
       )}
       <div className="flex flex-wrap gap-2">

@@ -6,7 +6,7 @@ import {
   type RefObject,
   useSyncExternalStore,
 } from 'react'
-import { ArrowUpIcon, IconButton, isComposing, Problem } from '../../kit'
+import { ArrowUpIcon, IconButton, isComposing, Notice } from '../../kit'
 import { UI } from '../../texts'
 import { PROVIDER_UI } from '../pickers/texts'
 import { CHAT_COPY } from '../texts'
@@ -165,7 +165,11 @@ export const Composer = ({
       <p className="min-h-5.5 px-4 pt-1.5 text-xs text-muted-foreground">
         {work && (work.steers ? UI.steerHint : PROVIDER_UI.noSteer)}
       </p>
-      {error && <Problem className="px-4 pb-1 text-xs">{error}</Problem>}
+      {error && (
+        <Notice tone="failed" className="px-4 pb-1 text-xs">
+          {error}
+        </Notice>
+      )}
     </div>
   )
 }

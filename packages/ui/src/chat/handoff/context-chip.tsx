@@ -1,6 +1,6 @@
 import type { HandoffView } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import { Button, classes, Problem } from '../../kit'
+import { Button, classes, Notice } from '../../kit'
 import { UI } from '../../texts'
 import { PROVIDER_UI } from '../pickers/texts'
 import { contextSize } from './context-size'
@@ -48,7 +48,11 @@ export const ContextChip = ({ tokens, failed, handoffFailed, noHandoff, onContin
           {UI.contextContinue}
         </Button>
       )}
-      {(failed || handoffFailed) && <Problem className="px-2.5 text-xs">{UI.contextContinueFailed}</Problem>}
+      {(failed || handoffFailed) && (
+        <Notice tone="failed" className="px-2.5 text-xs">
+          {UI.contextContinueFailed}
+        </Notice>
+      )}
     </>
   )
 }

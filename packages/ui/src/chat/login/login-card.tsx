@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useRef, useState } from 'react'
-import { Button, Problem, Spinner } from '../../kit'
+import { Button, Notice, Spinner } from '../../kit'
 import { CardFrame } from '../approvals/card-frame'
 import type { ChatState } from '../chat-state'
 import { drafts } from '../composer/drafts'
@@ -61,7 +61,7 @@ const AddAccount = ({ client, onAdded }: Pick<Props, 'client'> & { onAdded: () =
           {ACCOUNT_COPY.adding}
         </p>
       )}
-      {problem && <Problem>{problem}</Problem>}
+      {problem && <Notice tone="failed">{problem}</Notice>}
     </div>
   )
 }

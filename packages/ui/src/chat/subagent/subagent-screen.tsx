@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useRef, useState } from 'react'
-import { ArrowLeftIcon, BusyDot, Button, Problem, surfaceClass } from '../../kit'
+import { ArrowLeftIcon, BusyDot, Button, Notice, surfaceClass } from '../../kit'
 import { UI } from '../../texts'
 import { ChatHeader } from '../chat-header'
 import { emptyChat } from '../chat-state'
@@ -65,7 +65,11 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
             >
               {transcript?.subagent.status === 'running' && <Running />}
             </ChatHeader>
-            {error && <Problem className="sticky top-14 z-10 bg-background px-5 py-2">{error}</Problem>}
+            {error && (
+              <Notice tone="failed" className="sticky top-14 z-10 bg-background px-5 py-2">
+                {error}
+              </Notice>
+            )}
           </>
         }
       />

@@ -1,7 +1,7 @@
 import type { EngineClient, SideItem } from '@pelmoria/contract'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { ChatMarkdown } from '../../chat'
-import { ArrowUpIcon, BusyDot, fieldClass, IconButton, isComposing, Problem } from '../../kit'
+import { ArrowUpIcon, BusyDot, fieldClass, IconButton, isComposing, Notice } from '../../kit'
 import { mayAsk, type SideState } from './side-state'
 import { SIDE_TAB_COPY } from './texts'
 import { useSideQuestions } from './use-side-questions'
@@ -41,7 +41,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
           items.map((item) => <Exchange key={item.id} item={item} />)
         )}
       </div>
-      {error && <Problem>{error}</Problem>}
+      {error && <Notice tone="failed">{error}</Notice>}
       <div className="flex items-end gap-2">
         <textarea
           ref={box}
