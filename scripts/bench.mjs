@@ -7,6 +7,8 @@
 //
 // Without `against`, `run` gives the milliseconds that are printed, or with `unit` whatever else that names.
 //
+// A measurement fails after five minutes, or after its own `limitMs`.
+//
 // What must end in good order does so in an exported function `close`.
 //
 // Words after `npm run bench --` choose the files whose path holds one of them. `PELMORIA_BUILD` names the built

@@ -4,6 +4,7 @@ import { pathToFileURL } from 'node:url'
 /** @typedef {() => unknown} Task */
 
 const rounds = 15
+const defaultLimit = 5 * 60_000 // milliseconds for one measurement, with all its rounds
 const shortestSample = 5 // milliseconds; below this the clock and the garbage collector have too much say
 
 /**
@@ -42,10 +43,29 @@ async function ratio(run, against) {
   return median(ratios)
 }
 
-const { default: comparisons, close } = await import(pathToFileURL(String(process.argv[2])).href)
-for (const [name, { aim, run, against, unit = 'ms' }] of Object.entries(comparisons)) {
-  const figure = against ? (await ratio(run, against)).toPrecision(3) : `${Math.round(await run())} ${unit}`
-  console.log(`${name}: ${figure} (aim: under ${aim})`)
+/** @template T @param {Promise<T> | T} work @param {number} ms @returns {Promise<T>} */
+function inTime(work, ms = defaultLimit) {
+  /** @type {NodeJS.Timeout} */
+  let timer
+  const late = new Promise((_, reject) => {
+    timer = setTimeout(() => reject(new Error(`no result within ${ms / 1000} s`)), ms)
+  })
+  return Promise.race([work, late]).finally(() => clearTimeout(timer))
 }
-await close?.()
+
+/** @param {{ run: Task, against?: Task, unit?: string }} comparison */
+const measure = async ({ run, against, unit = 'ms' }) =>
+  against ? (await ratio(run, against)).toPrecision(3) : `${Math.round(Number(await run()))} ${unit}`
+
+const { default: comparisons, close } = await inTime(import(pathToFileURL(String(process.argv[2])).href))
+for (const [name, comparison] of Object.entries(comparisons)) {
+  try {
+    const figure = await inTime(measure(comparison), comparison.limitMs)
+    console.log(`${name}: ${figure} (aim: under ${comparison.aim})`)
+  } catch (error) {
+    console.log(`${name}: failed (${error instanceof Error ? error.message : error})`)
+    process.exitCode = 1
+  }
+}
+await inTime(close?.())
 process.exit()

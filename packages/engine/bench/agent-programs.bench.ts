@@ -47,11 +47,11 @@ engine.onEvent((event) => {
   for (const listener of listeners) listener(event)
 })
 const next = (type: EngineEvent['type'], key: string) =>
-  new Promise<void>((resolve) => {
+  new Promise<typeof type>((resolve) => {
     const listener = (event: EngineEvent) => {
       if (event.type !== type || !('sessionKey' in event) || event.sessionKey !== key) return
       listeners.delete(listener)
-      resolve()
+      resolve(type)
     }
     listeners.add(listener)
   })
@@ -79,9 +79,13 @@ const conversations: Record<ProviderId, string[]> = {
 const throughEngine = async (provider: ProviderId): Promise<number> => {
   const key = conversations[provider].pop() ?? ''
   const begun = next('turn.started', key)
+  const ended = next('turn.ended', key)
   const start = performance.now()
   await engine.call('session.send', { key, text: 'hello' })
-  await begun
+  if ((await Promise.race([begun, ended])) === 'turn.ended') {
+    const { messages } = await engine.call('session.history', { key })
+    throw new Error(`${provider} did not start: ${messages.at(-1)?.text}`)
+  }
   const time = performance.now() - start
   await engine.call('session.remove', { key })
   return time
@@ -161,6 +165,7 @@ export default {
   'growth of the heap over 100 starts and stops': {
     aim: 2,
     unit: 'MB',
+    limitMs: 15 * 60_000,
     run: async () => {
       await startAndStop(20)
       const before = heap()

@@ -1,4 +1,4 @@
-import type { OneShotProgram } from '../agents'
+import type { OneShotProgram, ProgramNotes } from '../agents'
 import { type BriefRun, writeBriefWithClaude } from './briefs/write-brief'
 import { type CodeQuestion, judgeCodeWithClaude } from './code-judge'
 import { type AskedAside, askSide } from './side-question'
@@ -9,7 +9,10 @@ export class ClaudeJobs {
   private readonly running = new Set<Promise<unknown>>()
 
   /** `claudePath` finds the program; it fails while there is none. */
-  constructor(private readonly claudePath: () => string) {}
+  constructor(
+    private readonly claudePath: () => string,
+    private readonly notes?: ProgramNotes,
+  ) {}
 
   readonly writeBrief = (brief: BriefRun) => this.run((program) => writeBriefWithClaude(brief, program))
   readonly askSide = (question: AskedAside) => this.run((program) => askSide(question, program))
@@ -23,7 +26,7 @@ export class ClaudeJobs {
   }
 
   private async run<Answer>(ask: (program: OneShotProgram) => Promise<Answer>): Promise<Answer> {
-    const answer = ask({ claudePath: this.claudePath(), signal: this.stopping.signal })
+    const answer = ask({ claudePath: this.claudePath(), notes: this.notes, signal: this.stopping.signal })
     this.running.add(answer)
     try {
       return await answer

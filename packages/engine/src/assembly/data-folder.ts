@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { chmodSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { type Db, openDb } from '../core'
 
@@ -12,14 +12,25 @@ const PROBLEMS: Record<string, string> = {
     '대화를 저장한 파일을 다른 프로그램이 쓰고 있어요. 그 프로그램을 닫은 다음 다시 시작해 주세요.',
 }
 
-/** Opens the engine's database in the data folder, both made when missing. */
+/** Opens the engine's database in the data folder, both made when missing and closed to other users. */
 export const openDataFolder = (dataDir: string): Db => {
   mkdirSync(dataDir, { recursive: true })
+  restrict(dataDir, 0o700)
   const file = path.join(dataDir, 'engine.db')
   try {
-    return openDb(file)
+    const db = openDb(file)
+    for (const suffix of ['', '-wal', '-shm']) restrict(file + suffix, 0o600)
+    return db
   } catch (error) {
     const problem = PROBLEMS[(error as { code?: string }).code ?? '']
     throw problem ? new Error(`${problem}\n${file}`, { cause: error }) : error
+  }
+}
+
+const restrict = (target: string, mode: number): void => {
+  try {
+    chmodSync(target, mode)
+  } catch {
+    // Some file systems have no permissions, and the data must still open there.
   }
 }

@@ -61,10 +61,14 @@ export class SideQuestions {
     return item
   }
 
-  /** The conversation has begun anew or is gone; an answer that is still to come goes with its questions. */
+  /** Drops the conversation's questions, and with them an answer that is still to come. */
+  forget(key: string): void {
+    this.lists.delete(key)
+  }
+
   readonly onEvent = (event: EngineEvent): void => {
-    if (event.type === 'session.cleared') this.lists.delete(event.sessionKey)
-    else if (event.type === 'session.removed') this.lists.delete(event.key)
+    if (event.type === 'session.cleared') this.forget(event.sessionKey)
+    else if (event.type === 'session.removed') this.forget(event.key)
   }
 
   private async answer(key: string, items: SideItem[], item: SideItem, question: AskedAside): Promise<void> {

@@ -5,6 +5,7 @@ import { accountEnv } from './child-options'
 import { endConversation, type KitOptions, type KitQuery, startQuery } from './kit'
 import { createNormalizer } from './normalizer'
 import { ClaudeProgram } from './program'
+import type { ProgramNotes } from './program-notes'
 import { permissionCallback } from './tool-gates'
 
 /** One prompt for the Claude program, apart from every conversation. */
@@ -22,6 +23,8 @@ interface OneShot {
 /** The program that answers, and what the run's caller may set for it. */
 export interface OneShotProgram {
   claudePath: string
+  /** Lets the next engine end the run when this one is killed. */
+  notes?: ProgramNotes
   /** Ends the run early. */
   signal?: AbortSignal
   limitMs?: number
@@ -49,10 +52,10 @@ export type OneShotFailure = { ok: false; error: string }
  */
 export const askOnce = async <Answer>(
   run: OneShot,
-  { claudePath, signal, limitMs = run.limitMs, query = startQuery }: OneShotProgram,
+  { claudePath, notes, signal, limitMs = run.limitMs, query = startQuery }: OneShotProgram,
   read: (end: OneShotEnd) => Answer | undefined,
 ): Promise<Answer | OneShotFailure> => {
-  const program = new ClaudeProgram()
+  const program = new ClaudeProgram(notes)
   const limit = limited(limitMs, signal)
   const conversation = query({
     prompt: run.prompt,

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -177,6 +177,17 @@ describe.concurrent('the real Codex program', () => {
       tool: { name: 'mcp__pelmoria-ui__show', input: { title: 'Hello' } },
     })
     expect(JSON.stringify(model.codexRequests)).toContain('shown: Hello')
+  })
+
+  test('writes the token of the tool servers into no file', async () => {
+    const token = crypto.randomUUID()
+    const { child, cwd } = await start('token', { gateway: await startToolServer(token) })
+    await turn(child, 'touch it')
+    const files = await readdir(cwd, { recursive: true, withFileTypes: true })
+    for (const file of files.filter((entry) => entry.isFile())) {
+      const content = await readFile(join(file.parentPath, file.name), 'latin1').catch(() => '') // Gone meanwhile.
+      expect(content.includes(token), file.name).toBe(false)
+    }
   })
 
   test('resumes a conversation after the end of its child', async () => {

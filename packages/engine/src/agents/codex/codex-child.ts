@@ -47,6 +47,9 @@ export interface CodexChildDeps {
   start?: Start
 }
 
+/** A snapshot holds the whole environment, with the token of the tool servers, and every user of the PC can read it. */
+const NO_SHELL_SNAPSHOT = ['-c', 'features.shell_snapshot=false']
+
 const PROGRAM_ENDED = CODEX_COPY.startFailed(CODEX_COPY.ended)
 
 type CodexChildOptions = Pick<AgentChildOptions, 'cwd' | 'resume' | 'gateway' | 'canUseTool'>
@@ -88,7 +91,8 @@ class CodexChild implements AgentHandle {
     const onEdited = () => this.note(CODEX_COPY.edited)
     this.cards = new ApprovalCards(canUseTool, onEdited)
     this.subagentCards = new ApprovalCards(canUseTool, onEdited)
-    this.codex = startProgram({ ...launch, args: [...launch.args, 'app-server'] }, { cwd, env }, start)
+    const args = [...launch.args, 'app-server', ...NO_SHELL_SNAPSHOT]
+    this.codex = startProgram({ ...launch, args }, { cwd, env }, start)
     this.codex.onNotification((method, params) => this.onNotification(method, params))
     this.codex.onRequest((method, params, id) => this.onRequest(method, params, id))
     this.stepMs = stepMs

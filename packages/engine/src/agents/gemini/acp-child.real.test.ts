@@ -178,3 +178,15 @@ test('nothing is left of twenty starts and stops', async () => {
   await Promise.all(children.map((child) => child.close()))
   expect(programs.filter(isAlive)).toEqual([])
 })
+
+test('starts although a killed program has left its lock', async () => {
+  const lock = join(root, '.gemini', 'projects.json.lock')
+  await mkdir(lock, { recursive: true })
+  // The program itself would wait until this has lain for 10 seconds.
+  const left = Date.now()
+  const child = await start()
+  await vi.waitFor(() => expect(stat(lock)).rejects.toThrow(), 30_000)
+  expect(Date.now() - left).toBeLessThan(9000)
+  expect((await turn(child, 'remember 7')).result).toMatchObject({ ok: true })
+  await child.close()
+})

@@ -13,6 +13,7 @@ import { type TurnEnd, Turns } from '../turns'
 import { AcpTurn } from './acp-turn'
 import { storedSessionId } from './agy-session'
 import { type AcpEvents, acpEvents } from './events'
+import { clearingLeftLock } from './left-lock'
 import { ModelChoice } from './model-choice'
 import { type AcpSession, openSession, type SessionStart } from './open-session'
 import { acpPermission } from './permission-plan'
@@ -153,7 +154,7 @@ class AcpChild implements AgentHandle {
       signal: this.opening.signal,
     }
     try {
-      this.session = await openSession(start)
+      this.session = await clearingLeftLock(deps.env, openSession(start))
       this.models.begin(this.session.opened)
       this.events.push({ kind: 'init', providerSessionId: storedSessionId(kind, this.session.id) })
     } catch (error) {

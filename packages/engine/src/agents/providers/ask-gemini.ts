@@ -3,6 +3,7 @@ import { fields, text } from '@pelmoria/contract'
 import { bounded } from '../../core'
 import { geminiVersionGate } from '../gates'
 import { agyModels } from '../gemini/config-options'
+import { clearingLeftLock } from '../gemini/left-lock'
 import { isSignedOut } from '../gemini/open-session'
 import { ACP_CLIENT, acpArgs } from '../gemini/program'
 import { variable } from '../gemini/settings-files'
@@ -56,7 +57,7 @@ export const askGemini = async (
   const args = [...launch.args, ...acpArgs(launch.kind, [])]
   const program = startProgram({ ...launch, args }, { cwd: dir, env: { ...env, ...QUIET } })
   const request = async (method: string, params: object) =>
-    fields(await bounded(program.request(method, params), { signal }))
+    fields(await clearingLeftLock(env, bounded(program.request(method, params), { signal })))
   try {
     const { agentInfo } = await request('initialize', ACP_CLIENT)
     const about = {

@@ -93,6 +93,16 @@ test('a side question is about the conversation, and is gone when that begins an
   expect(events).toHaveLength(before)
 })
 
+test('removing the assistant’s conversation, which itself stays, forgets its side questions', async () => {
+  const { call, answer } = await setUp()
+  const { key } = await call('zun.history', {})
+  await call('zun.send', { text: '안녕' })
+  await answer('안녕하세요')
+  await call('session.side', { key, question: '뭐 해?' })
+  await call('session.remove', { key })
+  expect(await call('session.sides', { key })).toEqual({ items: [], ready: true })
+})
+
 test('the modes are set by word or by switch, and an unknown word changes nothing', async () => {
   const { dataDir, call } = await setUp()
   const { project } = await call('project.add', { dir: dataDir })

@@ -16,7 +16,7 @@ interface AgentJobNeeds {
 /** The single questions that the AI is asked beside the work of the conversations' own agents. */
 export const createAgentJobs = (core: EngineCore, { claude, logins, projects }: AgentJobNeeds) => {
   const { world, sessions } = core
-  const programs = new ClaudeJobs(claude.path)
+  const programs = new ClaudeJobs(claude.path, claude.notes)
   const jobs = world.agentJobs ?? (world.startChild ? noProgram : programs)
   const briefStored = briefStore(core.db)
   const briefs = new BriefJobs({
@@ -40,6 +40,7 @@ export const createAgentJobs = (core: EngineCore, { claude, logins, projects }: 
     forSessions: {
       judgeCode: jobs.judgeCode,
       briefOf: briefStored.briefOf,
+      forgetConversation: (key: string) => sides.forget(key),
       saidOutsideTurn: (key: string) => briefs.turnEnded(key),
     },
     briefs,

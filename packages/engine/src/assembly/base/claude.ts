@@ -17,6 +17,7 @@ export const createClaude = ({ clock, dataDir, world }: EngineCore, { upkeep }: 
   return {
     /** Fails while there is none. */
     path: agents.path,
+    notes,
     codeModeBlocked: agents.codeModeBlocked,
     startChild: world.startChild ?? agents.startChild,
     start(): void {
