@@ -14,7 +14,8 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             { name: 'react', test: /node_modules\/(react|react-dom|scheduler)\// },
-            { name: 'packages', test: /node_modules/ },
+            // Only what the first screen needs: a package of a lazy screen loads with that screen.
+            { name: 'packages', test: /node_modules/, tags: ['$initial'] },
           ],
         },
       },

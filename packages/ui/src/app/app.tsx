@@ -17,7 +17,7 @@ export const App = ({ client, shell }: Props) => {
   useNotices(shell, route, setRoute)
   const main = useRef<HTMLElement>(null)
 
-  // Who has chosen a conversation wants to write.
+  // Focus the composer after navigation.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each choice counts, also of the same conversation
   useEffect(() => main.current?.querySelector<HTMLElement>('#composer')?.focus(), [route])
 

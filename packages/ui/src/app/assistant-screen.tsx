@@ -1,7 +1,7 @@
-import { ChatScreen } from '../chat'
-import { CHAT_COPY } from '../chat/texts'
+import { CHAT_COPY, ChatScreen } from '../chat'
 import { Rail } from '../rail'
 import type { ScreenProps } from '../routes/screen'
+import { RAIL_TABS } from './rail-tabs'
 import { APP_COPY } from './texts'
 
 /** The conversation with the built-in assistant. */
@@ -12,6 +12,6 @@ export const AssistantScreen = ({ client, shell }: ScreenProps<'zun'>) => (
     canRun={shell !== undefined}
     title={CHAT_COPY.assistant}
     subtitle={APP_COPY.worksOn(CHAT_COPY.thisPc)}
-    rail={(chat) => <Rail client={client} shell={shell} chat={chat} />}
+    rail={(chat) => <Rail tabs={RAIL_TABS} client={client} shell={shell} chat={chat} />}
   />
 )

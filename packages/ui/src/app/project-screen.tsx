@@ -3,6 +3,7 @@ import { ChatScreen } from '../chat'
 import { Rail } from '../rail'
 import type { ScreenProps } from '../routes/screen'
 import { UI } from '../texts'
+import { RAIL_TABS } from './rail-tabs'
 import { APP_COPY } from './texts'
 
 /** Names a conversation by what the person said first. */
@@ -28,6 +29,7 @@ export const ProjectScreen = ({ client, shell, route, onRoute, projects }: Scree
       onOpenSession={(key, projectId = route.projectId) => onRoute({ kind: 'session', key, projectId })}
       rail={(chat) => (
         <Rail
+          tabs={RAIL_TABS}
           client={client}
           shell={shell}
           chat={chat}

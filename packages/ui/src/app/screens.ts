@@ -1,11 +1,11 @@
+import { subagentScreen } from '../chat/subagent/entry'
 import type { Screens } from '../routes/screen'
 import { AssistantScreen } from './assistant-screen'
 import { ProjectScreen } from './project-screen'
-import { SubagentRouteScreen } from './subagent-screen'
 
-/** The screen of each route. One that is seldom opened comes in with `lazy`. */
+/** The screen of each route. All but the chats come from their area's `entry.ts` and load on first use. */
 export const SCREENS: Screens = {
   zun: AssistantScreen,
   session: ProjectScreen,
-  subagent: SubagentRouteScreen,
+  subagent: subagentScreen,
 }

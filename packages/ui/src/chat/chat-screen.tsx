@@ -30,7 +30,7 @@ export interface ChatContext {
   state: ChatState
   /** Null for the assistant, and until it is known. */
   view: SessionView | null
-  /** A place in the chat's header for the neighbour's own buttons; null until it is drawn. */
+  /** A place in the chat's header for the rail's buttons; null until it is drawn. */
   toolbarSlot: HTMLElement | null
   /** Puts words into the composer: in place of its text, or with `keep` after it. */
   followUp: (text: string, keep?: boolean) => void

@@ -13,8 +13,14 @@ const follow = () => {
   }
   const ask = () => new Promise<string>((resolve, reject) => questions.push({ resolve, reject }))
   const changes = ({ type }: EngineEvent) => type === 'project.changed'
-  const stop = followAnswer({ onEvent }, { ask, changes }, (heard) => shown.push(heard))
-  return { questions, shown, stop, raise: (type: 'project.changed' | 'github.changed') => raise({ type }) }
+  const { stop, reload } = followAnswer({ onEvent }, { ask, changes }, (state) => shown.push(state))
+  return {
+    questions,
+    shown,
+    stop,
+    reload,
+    raise: (type: 'project.changed' | 'github.changed') => raise({ type }),
+  }
 }
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 
@@ -47,4 +53,12 @@ test('a question that fails says why and leaves the answer, until one succeeds',
   questions[2]?.resolve('second')
   await settled()
   expect(shown).toEqual([{ answer: 'first' }, { answer: 'first', problem: 'no' }, { answer: 'second' }])
+})
+
+test('a reload asks again without an event', async () => {
+  const { questions, shown, reload } = follow()
+  reload()
+  questions[1]?.resolve('reloaded')
+  await settled()
+  expect(shown).toEqual([{ answer: 'reloaded' }])
 })

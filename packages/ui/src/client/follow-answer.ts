@@ -8,35 +8,38 @@ export interface QueryState<Answer> {
 }
 
 /**
- * Asks the engine now and after every event that may have changed the answer, and shows each time what is known by
- * then. An answer that was overtaken by a later one is passed over. What this gives ends it.
+ * Asks the engine now, on `reload` and after every event that may have changed the answer, until `stop`. An answer that
+ * arrives after a later one is dropped.
  */
 export const followAnswer = <Answer>(
   { onEvent }: Pick<EngineClient, 'onEvent'>,
   question: { ask: () => Promise<Answer>; changes: (event: EngineEvent) => boolean },
-  show: (heard: QueryState<Answer>) => void,
-): (() => void) => {
+  show: (state: QueryState<Answer>) => void,
+): { reload: () => void; stop: () => void } => {
   let asked = 0
   let shown = 0
   let answer: Answer | undefined
 
   const ask = async () => {
     const number = ++asked
-    const heard = await question.ask().then(
+    const result = await question.ask().then(
       (answer) => ({ answer }),
       (error: Error) => ({ problem: error.message }),
     )
     if (number < shown) return
     shown = number
-    if ('answer' in heard) answer = heard.answer
-    show({ answer, ...heard })
+    if ('answer' in result) answer = result.answer
+    show({ answer, ...result })
   }
   ask()
-  const stop = onEvent((event) => {
+  const unsubscribe = onEvent((event) => {
     if (question.changes(event)) ask()
   })
-  return () => {
-    shown = Number.POSITIVE_INFINITY
-    stop()
+  return {
+    reload: ask,
+    stop: () => {
+      shown = Number.POSITIVE_INFINITY
+      unsubscribe()
+    },
   }
 }

@@ -1,10 +1,13 @@
 import { useState } from 'react'
 
 /**
- * Makes one change at a time and tells the one that failed. While busy, a button is only marked as disabled: a really
+ * Runs one change at a time and reports its failure to `onProblem`. While busy, a button is only marked as disabled: a really
  * disabled one would lose the keyboard's focus.
  */
-export const useChange = (onProblem: (text: string | null) => void, why: (error: unknown) => string) => {
+export const useChange = (
+  onProblem: (text: string | null) => void,
+  why: (error: Error) => string = ({ message }) => message,
+) => {
   const [busy, setBusy] = useState(false)
   const change = async (call: () => Promise<unknown>) => {
     if (busy) return

@@ -1,1 +1,2 @@
 export { Rail } from './rail'
+export type { RailProps, RailTab, RailTabStatus } from './rail-tab'

@@ -13,17 +13,21 @@ export interface RailProps {
   openSubagent?: (id: string) => void
 }
 
-/** One tool of a conversation. */
+export interface RailTabStatus {
+  offered: boolean
+  /** Why the conversation cannot use the tab. Its button is then disabled. */
+  lacking?: string
+  /** The dot on the button: the tab has something to see, or work in progress. */
+  mark?: 'new' | 'busy'
+}
+
+/** One tool of a conversation. An area exports it from its `entry.ts`, and `app/rail-tabs.ts` lists it. */
 export interface RailTab {
   id: string
   label: string
   icon: ComponentType<{ size?: number }>
-  offered: (rail: RailProps) => boolean
-  /** Why the conversation cannot use the tool, or null. */
-  lacking?: (rail: RailProps) => string | null
-  /** Something in the tab is worth a look. */
-  marked?: (rail: RailProps) => boolean
-  /** Something in the tab is at work. */
-  busy?: (rail: RailProps) => boolean
+  /** A hook that runs also while the tab is closed. It may ask the engine, and call `open` from an effect. */
+  useStatus(rail: RailProps, open: () => void): RailTabStatus
+  /** A `lazyComponent` for all but the smallest. */
   body: ComponentType<RailProps>
 }

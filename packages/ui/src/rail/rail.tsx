@@ -1,24 +1,31 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, Suspense, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { TABS } from '../app/rail-tabs'
 import { BusyDot, IconButton, surfaceClass, XIcon } from '../kit'
 import { UI } from '../texts'
-import type { RailProps, RailTab } from './rail-tab'
+import type { RailProps, RailTab, RailTabStatus } from './rail-tab'
 import { RAIL_COPY } from './texts'
-import { useWorkflows } from './todos/use-workflows'
-import { toggleTool } from './toggle-tool'
+import { toggleTool, withTool } from './toggle-tool'
+
+type Props = RailProps & {
+  /** In the order of their buttons. The list must be constant, since each tab's hook is called in turn. */
+  tabs: readonly RailTab[]
+}
+
+type OfferedTab = RailTab & RailTabStatus
 
 /** The tools of one conversation: their buttons in the chat's header, the open ones beside the chat. */
-export const Rail = (props: RailProps) => {
+export const Rail = ({ tabs, ...props }: Props) => {
   const [open, setOpen] = useState<readonly string[]>([])
-  const offered = TABS.filter((tab) => tab.offered(props))
+  const offered = tabs
+    // biome-ignore lint/correctness/useHookAtTopLevel: the list is constant, and so is the order of the hooks
+    .map((tab) => ({ ...tab, ...tab.useStatus(props, () => setOpen((now) => withTool(now, tab.id))) }))
+    .filter((tab) => tab.offered)
   const shown = open.flatMap((id) => offered.filter((tab) => tab.id === id))
   const toggle = (id: string) => setOpen(toggleTool(open, id))
-  useWorkflows(props.chat, () => setOpen((now) => (now.includes('todos') ? now : toggleTool(now, 'todos'))))
   const { toolbarSlot } = props.chat
   return (
     <>
-      {toolbarSlot && createPortal(<Strip {...{ offered, shown, toggle, rail: props }} />, toolbarSlot)}
+      {toolbarSlot && createPortal(<Strip {...{ offered, shown, toggle }} />, toolbarSlot)}
       {shown.length > 0 && (
         <aside aria-label={RAIL_COPY.rail} className="flex min-w-65 basis-85 flex-col gap-2">
           {shown.map((tab) => (
@@ -28,7 +35,9 @@ export const Rail = (props: RailProps) => {
               closeLabel={shown.length > 1 ? RAIL_COPY.closeTab(tab.label) : RAIL_COPY.close}
               onClose={() => toggle(tab.id)}
             >
-              <tab.body {...props} />
+              <Suspense>
+                <tab.body {...props} />
+              </Suspense>
             </Section>
           ))}
         </aside>
@@ -37,38 +46,27 @@ export const Rail = (props: RailProps) => {
   )
 }
 
-type StripProps = {
-  offered: RailTab[]
-  shown: RailTab[]
-  toggle: (id: string) => void
-  rail: RailProps
-}
+type StripProps = { offered: OfferedTab[]; shown: OfferedTab[]; toggle: (id: string) => void }
 
-const Strip = ({ offered, shown, toggle, rail }: StripProps) => (
+const Strip = ({ offered, shown, toggle }: StripProps) => (
   <div role="tablist" aria-label={RAIL_COPY.tools} aria-multiselectable className="flex gap-1">
-    {offered.map((tab) => {
-      const lacking = tab.lacking?.(rail) ?? null
-      return (
-        <IconButton
-          key={tab.id}
-          role="tab"
-          aria-selected={shown.includes(tab)}
-          label={lacking ?? tab.label}
-          disabled={lacking !== null}
-          onClick={() => toggle(tab.id)}
-          className="relative aria-selected:bg-selected aria-selected:text-foreground"
-        >
-          <tab.icon size={17} />
-          {tab.busy?.(rail) ? (
-            <BusyDot className="absolute top-1 right-1 size-1.5" />
-          ) : (
-            tab.marked?.(rail) && (
-              <span className="absolute top-1 right-1 size-1.5 rounded-full bg-accent-text" />
-            )
-          )}
-        </IconButton>
-      )
-    })}
+    {offered.map((tab) => (
+      <IconButton
+        key={tab.id}
+        role="tab"
+        aria-selected={shown.includes(tab)}
+        label={tab.lacking ?? tab.label}
+        disabled={tab.lacking !== undefined}
+        onClick={() => toggle(tab.id)}
+        className="relative aria-selected:bg-selected aria-selected:text-foreground"
+      >
+        <tab.icon size={17} />
+        {tab.mark === 'busy' && <BusyDot className="absolute top-1 right-1 size-1.5" />}
+        {tab.mark === 'new' && (
+          <span className="absolute top-1 right-1 size-1.5 rounded-full bg-accent-text" />
+        )}
+      </IconButton>
+    ))}
   </div>
 )
 

@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { CHAT_COPY } from '../chat/texts'
+import { CHAT_COPY } from '../chat'
 import { Asking, WorkDot } from './status'
 import { SIDEBAR_COPY } from './texts'
 import { useZunState } from './use-zun-state'

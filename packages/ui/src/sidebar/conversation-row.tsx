@@ -1,5 +1,5 @@
 import type { SessionView } from '@pelmoria/contract'
-import { PROVIDER_UI } from '../chat/pickers/texts'
+import { PROVIDER_UI } from '../chat'
 import { FoldMark, TrashIcon } from '../kit'
 import type { ConversationRoute } from '../routes/route'
 import { UI } from '../texts'

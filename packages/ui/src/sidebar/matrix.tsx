@@ -1,6 +1,6 @@
 import type { ProjectView } from '@pelmoria/contract'
 import { classes } from '../kit'
-import { isIn, QUADRANTS, type Quadrant } from './quadrants'
+import { QUADRANTS, type Quadrant, quadrantOf } from './quadrants'
 import { SIDEBAR_COPY } from './texts'
 import type { usePlacing } from './use-placing'
 
@@ -31,7 +31,9 @@ export const Matrix = ({ projects, chosen, onChoose, dropProps }: Props) => {
         )}
       >
         {name}
-        <span className="tabular-nums">{projects.filter((project) => isIn(project, quadrant)).length}</span>
+        <span className="tabular-nums">
+          {projects.filter((project) => quadrantOf(project) === quadrant.id).length}
+        </span>
       </button>
     )
   }

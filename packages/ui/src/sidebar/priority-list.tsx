@@ -2,7 +2,7 @@ import type { ProjectView } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
 import { classes, FoldMark } from '../kit'
 import { Matrix } from './matrix'
-import { isIn, QUADRANTS, type Quadrant } from './quadrants'
+import { QUADRANTS, type Quadrant, quadrantOf } from './quadrants'
 import { SIDEBAR_COPY } from './texts'
 import { type DragProps, usePlacing } from './use-placing'
 
@@ -28,7 +28,7 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
   }
 
   const section = (quadrant: Quadrant) => {
-    const inside = projects.filter((project) => isIn(project, quadrant))
+    const inside = projects.filter((project) => quadrantOf(project) === quadrant.id)
     if (inside.length === 0 && chosen !== quadrant && !takes(quadrant)) return null
     const foldable = quadrant.id === 'later' && chosen !== quadrant
     const shown =

@@ -1,10 +1,10 @@
 import type { ProjectView, SessionView } from '@pelmoria/contract'
-import { FoldMark, StarIcon, Unfold, XIcon } from '../kit'
+import { FoldMark, Unfold, XIcon } from '../kit'
 import type { ConversationRoute, Route } from '../routes/route'
 import { UI } from '../texts'
 import { ConversationList } from './conversation-list'
 import { Row, RowMain, RowTool } from './row'
-import { SIDEBAR_COPY } from './texts'
+import { StarButton } from './star-button'
 import type { FoldedSubagents } from './use-folded-subagents'
 import type { DragProps } from './use-placing'
 import type { SidebarActions } from './use-sidebar-actions'
@@ -39,13 +39,7 @@ export const ProjectBlock = ({ project, sessions, current, actions, folds, onRou
             <span className="shrink-0 text-xs font-normal text-danger">{UI.folderMissing}</span>
           )}
         </RowMain>
-        <RowTool
-          label={project.starred ? SIDEBAR_COPY.unstar(project.name) : SIDEBAR_COPY.star(project.name)}
-          aria-pressed={project.starred}
-          onClick={() => actions.star(project)}
-        >
-          <StarIcon size={14} fill={project.starred ? 'currentColor' : 'none'} />
-        </RowTool>
+        <StarButton proj={project} onStar={actions.star} />
         <RowTool label={`${project.name} ${UI.removeProject}`} onClick={() => actions.closeProject(project)}>
           <XIcon size={14} />
         </RowTool>

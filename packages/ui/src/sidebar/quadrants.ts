@@ -10,5 +10,10 @@ export const QUADRANTS = [
 
 export type Quadrant = (typeof QUADRANTS)[number]
 
-export const isIn = ({ starred, urgent }: ProjectView, quadrant: Quadrant) =>
-  starred === quadrant.starred && urgent === quadrant.urgent
+export const quadrantOf = ({
+  starred,
+  urgent,
+}: Partial<Pick<ProjectView, 'starred' | 'urgent'>>): Quadrant['id'] => {
+  if (starred) return urgent ? 'now' : 'plan'
+  return urgent ? 'quick' : 'later'
+}

@@ -1,6 +1,6 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ComponentProps } from 'react'
-import { CHAT_COPY } from '../chat/texts'
+import { CHAT_COPY } from '../chat'
 import { ChevronRightIcon, classes } from '../kit'
 import type { Route } from '../routes/route'
 import { SIDEBAR_COPY } from './texts'

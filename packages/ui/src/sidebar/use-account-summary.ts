@@ -1,34 +1,23 @@
-import type { EngineClient, EngineEventType } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import type { EngineClient, EngineEvent } from '@pelmoria/contract'
+import { useEffect, useRef } from 'react'
+import { useAnswer } from '../client/use-answer'
 
-const CHANGES: readonly EngineEventType[] = ['account.switched', 'account.limited', 'turn.ended']
+const changes = ({ type }: EngineEvent) =>
+  type === 'account.switched' || type === 'account.limited' || type === 'turn.ended'
 
-/** The person's logins and the one that the assistant uses. Another `reloadKey` has them read again. */
+/** The person's accounts and the one that the assistant uses. They are read again when `reloadKey` changes. */
 export const useAccountSummary = (client: EngineClient, reloadKey: string) => {
-  const [summary, setSummary] = useState({ count: 0, auto: true, label: undefined as string | undefined })
+  const list = useAnswer(client, 'accounts.list', {}, changes)
+  const history = useAnswer(client, 'zun.history', { limit: 1 }, changes)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says when to look again
+  const loadedFor = useRef(reloadKey)
   useEffect(() => {
-    let asked = 0
-    const load = async () => {
-      const number = ++asked
-      const [{ accounts, auto }, { accountId }] = await Promise.all([
-        client.call('accounts.list', {}),
-        client.call('zun.history', { limit: 1 }),
-      ])
-      if (number !== asked) return
-      setSummary({ count: accounts.length, auto, label: accounts.find(({ id }) => id === accountId)?.label })
-    }
-    const look = () => void load().catch(() => {}) // What is shown stays.
-    look()
-    const stop = client.onEvent(({ type }) => {
-      if (CHANGES.includes(type)) look()
-    })
-    return () => {
-      asked = Number.NaN
-      stop()
-    }
-  }, [client, reloadKey])
+    if (loadedFor.current === reloadKey) return
+    loadedFor.current = reloadKey
+    list.reload()
+    history.reload()
+  }, [reloadKey, list.reload, history.reload])
 
-  return summary
+  const { accounts = [], auto = true } = list.answer ?? {}
+  return { accounts, auto, accountId: history.answer?.accountId ?? null }
 }

@@ -5,13 +5,16 @@ import { useStored } from './use-stored'
 /** A browser that skips the movement reports no end of it. */
 const MORPH_FALLBACK_MS = 700
 
-/** Whether the sidebar is folded into its slim form, and the movement between the two forms. */
-export const useFold = () => {
-  const [folded, setFolded] = useStored(
+const useSidebarCollapsed = () =>
+  useStored(
     'pelmoria.sidebar.collapsed',
     (text) => text === '1',
     (value) => (value ? '1' : '0'),
   )
+
+/** Whether the sidebar is folded into its slim form, and the movement between the two forms. */
+export const useFold = () => {
+  const [folded, setFolded] = useSidebarCollapsed()
   /** The form that the movement under way leads to. */
   const [goal, setGoal] = useState<boolean | null>(null)
   const [landed, setLanded] = useState(false)

@@ -1,5 +1,6 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
+import { GithubImportSheet } from '../github/entry'
 import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, Segments } from '../kit'
 import type { Route } from '../routes/route'
 import { AccountSummary } from './account-summary'
@@ -13,10 +14,6 @@ import { useFoldedSubagents } from './use-folded-subagents'
 import type { DragProps } from './use-placing'
 import type { SidebarActions } from './use-sidebar-actions'
 import { useSidebarView, VIEWS } from './use-sidebar-view'
-
-const GithubImportSheet = lazy(() =>
-  import('../github/github-import-sheet').then((sheet) => ({ default: sheet.GithubImportSheet })),
-)
 
 type Props = {
   client: EngineClient
@@ -106,16 +103,14 @@ export const WideBar = ({
       </div>
       <AccountSummary client={client} reloadKey={route.kind} />
       {importing && (
-        <Suspense>
-          <GithubImportSheet
-            client={client}
-            onClose={() => setImporting(false)}
-            onImported={(project) => {
-              setImporting(false)
-              actions.addImported(project)
-            }}
-          />
-        </Suspense>
+        <GithubImportSheet
+          client={client}
+          onClose={() => setImporting(false)}
+          onImported={(project) => {
+            setImporting(false)
+            actions.addImported(project)
+          }}
+        />
       )}
     </>
   )

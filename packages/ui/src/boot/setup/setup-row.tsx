@@ -1,6 +1,6 @@
 import type { SetupItem } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import { ACCOUNT_COPY } from '../../chat/login/texts'
+import { ACCOUNT_COPY } from '../../chat'
 import { CheckIcon, Disclosure, Spinner } from '../../kit'
 import { SETUP_COPY } from './texts'
 

@@ -1,5 +1,6 @@
 import { secretRequestOf } from '@pelmoria/contract'
 import { type FormEvent, useId, useState } from 'react'
+import { useChange } from '../../client/use-change'
 import { Button, fieldClass, Notice } from '../../kit'
 import { UI } from '../../texts'
 import { CaptionedBox } from './call-detail'
@@ -15,23 +16,18 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaul
   const request = answer ? secretRequestOf(approval.input) : null
   const filled = useFilled(answer && vaultFilled)
   const [values, setValues] = useState<Record<string, string>>({})
-  const [busy, setBusy] = useState(false)
-  const [problem, setProblem] = useState('')
+  const [problem, setProblem] = useState<string | null>(null)
+  const { busy, change } = useChange(setProblem)
   const form = useId()
   const ready = request?.fields.every((field) => values[field] || filled.fields.includes(field)) ?? false
 
-  const save = async (event: FormEvent) => {
+  const save = (event: FormEvent) => {
     event.preventDefault()
-    if (!answer || !ready || busy) return
-    setBusy(true)
-    setProblem('')
-    try {
+    if (!answer || !ready) return
+    change(async () => {
       await answer(values)
       setValues({})
-    } catch (error) {
-      setProblem((error as Error).message)
-    }
-    setBusy(false)
+    })
   }
 
   return (

@@ -32,6 +32,9 @@ export const drafts = {
   },
 }
 
+/** Seeds the composer of a conversation that is about to be opened. */
+export const leaveDraft = (draftKey: string, text: string) => drafts.set(draftKey, text)
+
 const joinWords = (words: readonly string[]) => words.filter((text) => text.trim()).join('\n\n')
 
 export const useDraft = (key: string) => useSyncExternalStore(subscribe, () => drafts.get(key))

@@ -1,7 +1,7 @@
 import type { ChatMessage, EngineClient, SessionView } from '@pelmoria/contract'
 import { useState } from 'react'
 import { UI } from '../../texts'
-import { drafts } from '../composer/drafts'
+import { leaveDraft } from '../composer/drafts'
 import type { OpenSession } from '../messages/open-session-context'
 
 const TAKEN_ALONG_MAX = 1500
@@ -23,7 +23,7 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshSt
     setFailed(false)
     try {
       const { session } = await client.call('session.create', { projectId })
-      drafts.set(session.key, UI.contextSeed(latest(messages, 'user'), latest(messages, 'assistant')))
+      leaveDraft(session.key, UI.contextSeed(latest(messages, 'user'), latest(messages, 'assistant')))
       open(session.key)
     } catch {
       setFailed(true)

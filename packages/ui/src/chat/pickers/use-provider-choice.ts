@@ -1,12 +1,12 @@
 import type { ProviderId, ProviderState } from '@pelmoria/contract'
 import { useState } from 'react'
+import { useChange } from '../../client/use-change'
 import { type ControlProps, reasonOf } from '../control-props'
 import { PROVIDER_UI } from './texts'
 
 /** What the person can do in the menu of AIs, and what it shows. `done` is called when a choice is made. */
 export const useProviderChoice = ({ client, view, onProblem }: ControlProps, done: () => void) => {
   const [status, setStatus] = useState<ProviderState[] | 'checking' | 'failed'>('checking')
-  const [busy, setBusy] = useState(false)
   const [asksKey, setAsksKey] = useState(false)
 
   const check = () => {
@@ -23,13 +23,11 @@ export const useProviderChoice = ({ client, view, onProblem }: ControlProps, don
     check()
   }
 
-  /** One call at a time; a refusal is told, and may have come from a state that has changed. */
-  const attempt = async (call: () => Promise<void>) => {
-    setBusy(true)
-    onProblem(null)
-    await call().catch((error) => refused(reasonOf(error, PROVIDER_UI.failed)))
-    setBusy(false)
-  }
+  // A refusal may come from a state that has changed, so it also reloads the status.
+  const { busy, change: attempt } = useChange(
+    (why) => (why === null ? onProblem(null) : refused(why)),
+    (error) => reasonOf(error, PROVIDER_UI.failed),
+  )
 
   const change = async (provider: ProviderId) => {
     if (provider !== view.provider?.id) await client.call('session.setProvider', { key: view.key, provider })

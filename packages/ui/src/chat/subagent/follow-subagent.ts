@@ -1,7 +1,7 @@
 import type { EngineClient, MethodResult } from '@pelmoria/contract'
 import { keepKnown } from '../chat-state'
 
-const POLL_MS = 3000
+const SUBAGENT_POLL_MS = 3000
 
 export interface SubagentState {
   transcript?: MethodResult<'session.subagent'>
@@ -33,7 +33,7 @@ export const followSubagent = (
       : next
     show(state)
     clearTimeout(timer)
-    if (transcript?.subagent.status === 'running') timer = setTimeout(poll, POLL_MS)
+    if (transcript?.subagent.status === 'running') timer = setTimeout(poll, SUBAGENT_POLL_MS)
   }
   const ask = () => client.call('session.subagent', subagent)
   const read = () =>

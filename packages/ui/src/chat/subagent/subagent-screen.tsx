@@ -24,6 +24,8 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
   useEffect(() => followSubagent(client, { key: sessionKey, id }, show), [client, sessionKey, id])
   const [note, setNote] = useState<string | null>(null)
   const composer = useRef<HTMLTextAreaElement>(null)
+  // The screen's code may arrive after the navigation that focuses the composer.
+  useEffect(() => composer.current?.focus(), [])
   const draftKey = `subagent:${sessionKey}:${id}`
   const title = transcript?.subagent.title ?? ''
 

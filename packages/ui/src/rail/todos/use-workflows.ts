@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { type ChatContext, onOpenWorkflows } from '../../chat'
 
-/** Has the workflows of the conversation shown when its chat asks for them, and when a new one begins. */
+/** Calls `show` when a workflow card of the chat is pressed, and when a new workflow starts. */
 export const useWorkflows = ({ state: { key }, view }: ChatContext, show: () => void): void => {
   const shown = useEffectEvent(show)
   useEffect(
@@ -14,7 +14,7 @@ export const useWorkflows = ({ state: { key }, view }: ChatContext, show: () => 
     [key],
   )
 
-  /** Undefined until the first view, whose workflows are no news. */
+  /** Undefined until the first view, whose workflows open nothing. */
   const known = useRef<string[]>(undefined)
   const workflows = view?.workflows
   useEffect(() => {

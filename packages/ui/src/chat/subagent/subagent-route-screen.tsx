@@ -1,5 +1,5 @@
-import { SubagentScreen } from '../chat'
-import type { ScreenProps } from '../routes/screen'
+import type { ScreenProps } from '../../routes/screen'
+import { SubagentScreen } from './subagent-screen'
 
 /** One sub-agent of a conversation. */
 export const SubagentRouteScreen = ({ client, route, onRoute }: ScreenProps<'subagent'>) => {
