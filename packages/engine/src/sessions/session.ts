@@ -32,7 +32,7 @@ import type { Connections } from './state/connections'
 import { SessionState } from './state/session-state'
 import type { ResetWait, TurnEnd } from './state/turn-record'
 import { restoreHeld, resumeAfterRestart } from './turns/after-restart'
-import { dropHeld, raiseHeld } from './turns/held-messages'
+import { dropHeld } from './turns/held-messages'
 import { interrupt } from './turns/interrupt'
 import { asQueued, post } from './turns/posting'
 import { receive, send } from './turns/send'
@@ -69,8 +69,9 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return dropHeld(this, msgId)
   }
 
+  /** Makes a held message act for someone less trusted. */
   raiseHeld(msgId: string, network: TurnOrigin): void {
-    raiseHeld(this, msgId, network)
+    this.queue.raise(msgId, network)
   }
 
   post(role: ChatMessage['role'], text: string, meta?: MessageMeta): ChatMessage {
@@ -80,7 +81,7 @@ export class Session extends SessionState implements Conversation, CheckedConver
   /** The newest messages, oldest first. */
   history(limit = 200): ChatMessage[] {
     const messages = this.deps.tables.messages.latest(this.key, limit)
-    return messages.map((message) => (this.queued.has(message.id) ? asQueued(message) : message))
+    return messages.map((message) => (this.queue.isQueued(message.id) ? asQueued(message) : message))
   }
 
   /** Up to 50 answers that contain the text, newest first. */

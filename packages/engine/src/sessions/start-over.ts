@@ -2,6 +2,7 @@ import { workingInBackground } from './child/background-work'
 import { clearIdle } from './child/idle-close'
 import { retire } from './child/retire'
 import { setTodos } from './child/todos'
+import { MessageQueue } from './state/message-queue'
 import type { SessionState } from './state/session-state'
 
 /** Puts the whole history aside under a key of its own and starts empty. False while there is work under way. */
@@ -31,14 +32,8 @@ const forgetHistory = (session: SessionState): void => {
   session.contextTokens = null
   session.lastNetwork = false
   session.lastTag = null
-  session.pendingNote = null
-  for (const known of [
-    session.queued,
-    session.steeredMsgs,
-    session.networkAgents,
-    session.knownAgents,
-    session.startedWorkflows,
-  ]) {
+  session.queue = new MessageQueue()
+  for (const known of [session.networkAgents, session.knownAgents, session.startedWorkflows]) {
     known.clear()
   }
   session.check = session.deps.permissionCheck(session.conversation)

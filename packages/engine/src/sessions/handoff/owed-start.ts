@@ -20,12 +20,11 @@ export const meetMessage = (
 
 /** The person speaks before the agent could begin by itself, so their own message takes the note to it. */
 const dropHeldHandoffStart = (session: SessionState): void => {
-  const { key, deps, queued } = session
+  const { key, deps, queue } = session
   const start = session.heldTexts.find(({ tag, resume }) => tag === HANDOFF_START && !resume)
   if (!start) return
-  session.heldTexts = session.heldTexts.filter((held) => held !== start)
-  session.waitingSlot &&= session.held > 0
-  queued.delete(start.msgId)
+  queue.remove((held) => held === start)
+  queue.unmarkQueued(start.msgId)
   deps.tables.messages.remove(start.msgId)
   handoffStartDone(session)
   deps.emit({ type: 'message.removed', sessionKey: key, id: start.msgId })

@@ -23,14 +23,14 @@ export const onBackgroundLimit = async (session: SessionState, result: AgentResu
   const label = loginLabel(session, session.accountId)
   post(session, 'system', backgroundLimitedText(label))
   const note = { text: backgroundLimitNote(label), network }
-  session.pendingNote = note
+  session.queue.setNote(note)
 
   await makeWay(session)
   if (session.closed) return
   guarded(session, 'background-limit', () => {
     if (!session.turn) setPhase(session, 'idle')
     // A turn that began meanwhile has the note already, and a stop took it away.
-    if (session.pendingNote === note) {
+    if (session.queue.pendingNote === note) {
       send(session, RESUME_PROMPT, { tag: resumeTag(session, tag), network, resume: true })
     }
     drain(session)

@@ -87,7 +87,7 @@ export const wake = (session: SessionState): void => {
   const { limitWait, waitingSlot } = session
   if (limitWait?.timer === null) retry(session, limitWait.to)
   else if (waitingSlot) {
-    session.waitingSlot = false
+    session.queue.endSlotWait()
     drain(session)
   }
 }

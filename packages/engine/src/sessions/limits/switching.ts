@@ -15,11 +15,11 @@ import { LIMIT_TEXTS, switchedText, switchNote } from './limit-texts'
 
 /** Whether the agent has said its last word, so that another one has nothing left to do. */
 export const isAnswered = (
-  { tool, steeredMsgs }: SessionState,
+  { tool, queue }: SessionState,
   { answer, userText, images }: TurnRecord,
 ): boolean => {
   const asked = userText !== '' || images.length > 0
-  return steeredMsgs.size === 0 && (!asked || (answer !== null && tool === null))
+  return queue.steeredMsgs.size === 0 && (!asked || (answer !== null && tool === null))
 }
 
 /** Goes on with another login. */

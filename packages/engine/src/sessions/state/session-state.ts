@@ -1,5 +1,4 @@
 import type {
-  ChatMessage,
   ConversationKind,
   Feature,
   ModeSetting,
@@ -18,8 +17,9 @@ import type { SessionDeps, ToolCheck } from '../session-deps'
 import type { Handoff, SessionRow } from '../tables'
 import type { AppTools } from './app-tools'
 import type { Connections } from './connections'
+import { MessageQueue } from './message-queue'
 import type { NoteTurn } from './note-turn'
-import type { HeldMessage, LimitWait, PendingNote, ResetWait, TurnEnd, TurnRecord } from './turn-record'
+import type { HeldMessage, LimitWait, ResetWait, TurnEnd, TurnRecord } from './turn-record'
 
 /** The state of a conversation. The functions of this area work on it, and `Session` joins them to it. */
 export abstract class SessionState {
@@ -53,6 +53,8 @@ export abstract class SessionState {
   updatedAt: number
   archivedAt: number | null
 
+  queue = new MessageQueue()
+
   /** A room conversation that works in a linked project folder. */
   checkout = false
   /** Set for good when the conversation is closed: nothing starts any more. */
@@ -65,20 +67,9 @@ export abstract class SessionState {
   /** Origin and tag of the latest turn. */
   lastNetwork: TurnOrigin = false
   lastTag: string | null = null
-  /** Messages that wait for their turn, the next one first. */
-  heldTexts: HeldMessage[] = []
-  /** A start waits until one more agent may run. */
-  waitingSlot = false
   limitWait: LimitWait | null = null
   /** The first message is being judged for the code mode, and no agent runs yet. */
   judging: { timer: Timer } | null = null
-  pendingNote: PendingNote | null = null
-  /** Messages shown as waiting, by their id. */
-  readonly queued = new Map<string, ChatMessage>()
-  /** Messages put into the running turn and not yet taken up, by the agent's ids of them. */
-  readonly steeredMsgs = new Map<string, HeldMessage>()
-  /** Tags that the person put on messages without a turn yet. */
-  readonly ownerTags = new Map<string, string[]>()
   readonly turnEndListeners = new Set<(end: TurnEnd) => void>()
   /** How the conversation went on in a new one; null while it has not come to that. */
   handoff: Handoff | null
@@ -173,6 +164,14 @@ export abstract class SessionState {
     return sessions.get(key) ?? sessions.add({ key, kind, cwd, ...modes })
   }
 
+  get heldTexts(): readonly HeldMessage[] {
+    return this.queue.heldTexts
+  }
+
+  get waitingSlot(): boolean {
+    return this.queue.waitingSlot
+  }
+
   get busy(): boolean {
     return this.turn !== null
   }
@@ -182,7 +181,7 @@ export abstract class SessionState {
   }
 
   get held(): number {
-    return this.heldTexts.length
+    return this.queue.held
   }
 
   get waiting(): boolean {

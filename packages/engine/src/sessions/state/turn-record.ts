@@ -70,16 +70,16 @@ export interface PendingNote {
 /** A message that waits for its turn. */
 export interface HeldMessage {
   /** The stored message that it belongs to. */
-  msgId: string
+  readonly msgId: string
   /** As the agent gets it. */
-  text: string
-  images: readonly ImageRef[]
-  tag: string | null
-  network: TurnOrigin
+  readonly text: string
+  readonly images: readonly ImageRef[]
+  readonly tag: string | null
+  readonly network: TurnOrigin
   /** Stays held when the person stops a conversation in which no turn runs. */
-  sticky: boolean
+  readonly sticky: boolean
   /** Carries on work that was cut, rather than asking for new work. */
-  resume: boolean
+  readonly resume: boolean
 }
 
 /** Given to everyone who waits for the end of a turn. */

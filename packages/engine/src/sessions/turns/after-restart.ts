@@ -48,16 +48,16 @@ const whatItWasAbout = (session: SessionState) => {
 
 /** Brings back the messages that no agent had taken up. */
 export const restoreHeld = (session: SessionState): void => {
-  const { key, deps, heldTexts, ownerTags, queued } = session
+  const { key, deps, queue } = session
   const { held, messages } = deps.tables
   let count = 0
   for (const { msgId, text, tags } of held.all(key)) {
     const message = messages.get(key, msgId)
     if (!message || session.isHeld(msgId) || session.turn?.id === msgId) continue
-    if (tags.length > 0) ownerTags.set(msgId, tags)
-    queued.set(msgId, message)
+    queue.setTags(msgId, tags)
+    queue.markQueued(message)
     const images = message.meta?.images ?? []
-    heldTexts.push({ msgId, text, images, tag: null, network: false, sticky: false, resume: false })
+    queue.hold({ msgId, text, images, tag: null, network: false, sticky: false, resume: false })
     count++
   }
   if (count === 0) return

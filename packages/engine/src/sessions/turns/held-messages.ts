@@ -1,4 +1,3 @@
-import { stricter, type TurnOrigin } from '../../approvals'
 import { handoffStartDone } from '../handoff/owed-start'
 import { HANDOFF_START } from '../handoff/seed'
 import type { SessionState } from '../state/session-state'
@@ -13,49 +12,40 @@ export const keepHeld = (
   session: SessionState,
   { msgId, text, tag, network, sticky, resume }: HeldMessage,
 ): void => {
-  const { key, deps, ownerTags } = session
+  const { key, deps, queue } = session
   if (resume) deps.tables.turns.begin(key, { id: msgId, tag, network }, deps.clock.now())
   else if (network === false && tag === null && !sticky) {
-    deps.tables.held.keep(key, msgId, text, ownerTags.get(msgId) ?? [])
+    deps.tables.held.keep(key, msgId, text, queue.tagsOf(msgId))
   }
 }
 
 /** The message no longer shows as waiting. With `move` it takes its place at the end of the transcript. */
 export const unqueue = (session: SessionState, msgId: string, move = true): void => {
-  const { key, deps, queued } = session
-  const message = queued.get(msgId)
+  const { key, deps, queue } = session
+  const message = queue.unmarkQueued(msgId)
   if (!message) return
-  queued.delete(msgId)
   const ts = move ? Math.max(deps.clock.now(), message.ts) : message.ts
   if (move) deps.tables.messages.moveToEnd(msgId, ts)
   deps.emit({ type: 'message', sessionKey: key, message: { ...message, ts } })
 }
 
-/** What an agent that is gone had not taken up of the messages for the running turn begins turns of its own. */
-export const holdSteered = (session: SessionState): void => {
-  session.heldTexts.unshift(...session.steeredMsgs.values())
-  session.steeredMsgs.clear()
-}
-
 /** The agent will not read this message for the running turn any more, so it waits like others. */
 export const holdAgain = (session: SessionState, sentId: string): void => {
-  const { heldTexts, steeredMsgs } = session
-  const steered = steeredMsgs.get(sentId)
+  const { queue } = session
+  const steered = queue.takeSteered(sentId)
   if (!steered) return
-  steeredMsgs.delete(sentId)
   session.turn?.sent.delete(sentId)
-  heldTexts.unshift(steered)
+  queue.hold(steered, 'front')
   session.emitPhase()
 }
 
 /** The agent has the messages that it knows by these ids, so a restart need not bring them again. */
 export const takenUp = (session: SessionState, sentIds: Iterable<string>): void => {
-  const { turn, steeredMsgs, deps } = session
+  const { turn, queue, deps } = session
   for (const sentId of sentIds) {
-    const steered = steeredMsgs.get(sentId)
+    const steered = queue.takeSteered(sentId)
     if (steered) {
-      steeredMsgs.delete(sentId)
-      session.ownerTags.delete(steered.msgId)
+      queue.takeTags(steered.msgId)
       if (turn) {
         turn.userText = [turn.userText, steered.text].filter(Boolean).join('\n\n')
         turn.images = [...turn.images, ...steered.images]
@@ -74,24 +64,16 @@ export const forgetHeld = (session: SessionState, { msgId, resume, tag }: HeldMe
   if (tag === HANDOFF_START) handoffStartDone(session)
   if (resume) tables.turns.end(msgId, 'interrupted', clock.now())
   tables.held.remove(msgId)
-  session.ownerTags.delete(msgId)
+  session.queue.takeTags(msgId)
   unqueue(session, msgId, false)
 }
 
 /** Withdraws a held message. */
 export const dropHeld = (session: SessionState, msgId: string): boolean => {
-  const held = session.heldTexts.find((one) => one.msgId === msgId)
+  const [held] = session.queue.remove((one) => one.msgId === msgId)
   if (!held) return false
-  session.heldTexts = session.heldTexts.filter((one) => one !== held)
   forgetHeld(session, held)
-  session.waitingSlot &&= session.held > 0
   session.emitPhase()
   session.refreshView()
   return true
-}
-
-/** Makes a held message act for someone less trusted. */
-export const raiseHeld = (session: SessionState, msgId: string, network: TurnOrigin): void => {
-  const held = session.heldTexts.find((one) => one.msgId === msgId)
-  if (held) held.network = stricter(held.network, network)
 }

@@ -21,6 +21,8 @@ export const interrupt = async (
 ): Promise<string[]> => {
   if (takeBack) await withdrawUnread(session)
   if (session.closed) return []
+  // Read first: taking back the last held message ends the wait.
+  const { waitingSlot } = session
   const taken = takeBack ? takeBackUntouched(session) : []
   const { turn, check } = session
   if (turn) {
@@ -38,7 +40,7 @@ export const interrupt = async (
     session.log('turn.interrupt', { own: true })
     check.closeApprovals()
     await stopChild(session)
-  } else if (session.held > 0 || session.waitingSlot || session.pendingNote) dropWaiting(session)
+  } else if (session.held > 0 || waitingSlot || session.queue.pendingNote) dropWaiting(session)
   return taken
 }
 
@@ -51,27 +53,25 @@ const noteStopped = ({ deps: { tables, clock } }: SessionState, { id }: TurnReco
 
 /** Gets back from the agent what it has not read yet of the messages for the running turn. */
 const withdrawUnread = async (session: SessionState): Promise<void> => {
-  const { child, steeredMsgs, deps } = session
+  const { child, queue, deps } = session
   // The latest first, since each goes to the front of the line.
-  const latestFirst = [...steeredMsgs].reverse()
+  const latestFirst = [...queue.steeredMsgs].reverse()
   await Promise.all(
     latestFirst.map(async ([id, message]) => {
       if (!(await answerOf(deps.clock, child?.withdraw?.(id)))) return
       holdAgain(session, id)
       // The turn may have ended meanwhile; then the message has begun one of its own, and lost it just now.
       const known = session.isHeld(message.msgId) || session.turn?.id === message.msgId
-      if (!known) session.heldTexts.unshift(message)
+      if (!known) session.queue.hold(message, 'front')
     }),
   )
 }
 
 /** Gives up every held message but the sticky ones, which belong to senders that count on them. */
 const dropWaiting = (session: SessionState): void => {
-  const dropped = session.heldTexts.filter(({ sticky }) => !sticky)
-  session.heldTexts = session.heldTexts.filter(({ sticky }) => sticky)
+  const dropped = session.queue.remove(({ sticky }) => !sticky)
   for (const held of dropped) forgetHeld(session, held)
-  session.pendingNote = null
-  session.waitingSlot &&= session.held > 0
+  session.queue.setNote(null)
   session.log('turn.interrupt', { held: true })
   session.emitPhase()
   session.refreshView()
@@ -92,9 +92,7 @@ const takeBackUntouched = (session: SessionState): string[] => {
   }
   const { turn } = session
   if (turn && !turn.interrupted && isUntouched(session, turn)) turn.takenBack = takeBack(turn.id)
-  session.heldTexts = session.heldTexts.filter(
-    ({ msgId, network, tag }) => network !== false || tag !== null || !takeBack(msgId),
-  )
+  session.queue.remove(({ msgId, network, tag }) => network === false && tag === null && takeBack(msgId))
   if (taken.length > 0) {
     session.log('turn.take-back', { count: taken.length })
     session.emitPhase()
@@ -117,12 +115,12 @@ const isUntouched = (session: SessionState, turn: TurnRecord): boolean =>
 
 /** Deletes a plain message of the person and gives its text; null when it has to stay. */
 const takeBackMsg = (session: SessionState, msgId: string): string | null => {
-  const { key, kind, deps, queued } = session
+  const { key, kind, deps, queue } = session
   const { messages, sessions } = deps.tables
   const message = messages.get(key, msgId)
   if (message?.role !== 'user' || message.meta || message.text === RESUME_PROMPT) return null
   messages.remove(msgId)
-  queued.delete(msgId)
+  queue.unmarkQueued(msgId)
   session.started = null
   deps.emit({ type: 'message.removed', sessionKey: key, id: msgId })
   if (kind === 'project' && session.title !== null && !messages.anyFromUser(key)) {

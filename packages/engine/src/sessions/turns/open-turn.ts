@@ -5,14 +5,14 @@ export const openTurn = (
   session: SessionState,
   { msgId, text, images, tag, network }: HeldMessage,
 ): TurnRecord => {
-  const { key, deps, ownerTags } = session
+  const { key, deps, queue } = session
   const at = deps.clock.now()
   const turn: TurnRecord = {
     id: msgId,
     tag,
     at,
     network,
-    tagged: ownerTags.get(msgId) ?? [],
+    tagged: queue.takeTags(msgId),
     userText: text,
     images,
     startedBy: null,
@@ -31,7 +31,6 @@ export const openTurn = (
     rejected: null,
     recovered: false,
   }
-  ownerTags.delete(msgId)
   session.turn = turn
   session.lastNetwork = network
   session.lastTag = tag

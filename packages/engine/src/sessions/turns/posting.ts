@@ -28,7 +28,7 @@ export const storeMessage = (session: SessionState, message: ChatMessage): void 
 /** Shows a stored message; `queued` while the agent has not taken it up. */
 export const showMessage = (session: SessionState, message: ChatMessage, queued = false): void => {
   const { key, kind, deps } = session
-  if (queued) session.queued.set(message.id, message)
+  if (queued) session.queue.markQueued(message)
   deps.emit({ type: 'message', sessionKey: key, message: queued ? asQueued(message) : message })
   if (message.role === 'user') session.refreshView()
   if (message.role === 'assistant' && kind === 'project' && !session.turn) deps.saidOutsideTurn?.(key)

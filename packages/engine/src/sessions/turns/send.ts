@@ -30,7 +30,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
     sticky: options.sticky === true,
     ...about,
   }
-  if (tag === null && projects.length > 0) session.ownerTags.set(message.id, projects)
+  if (tag === null) session.queue.setTags(message.id, projects)
   session.deps.tables.atomically(() => {
     storeMessage(session, message)
     keepHeld(session, held)
@@ -39,7 +39,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
 
   if (steered) steer(session, steered, held)
   else if (waits) {
-    session.heldTexts.push(held)
+    session.queue.hold(held)
     session.emitPhase()
   } else begin(session, held)
   return message.id
@@ -58,7 +58,7 @@ const steerable = (session: SessionState): TurnRecord | null => {
 
 const steer = (session: SessionState, turn: TurnRecord, held: HeldMessage): void => {
   turn.steered = true
-  turn.tagged.push(...(session.ownerTags.get(held.msgId) ?? []))
+  turn.tagged.push(...session.queue.tagsOf(held.msgId))
   turn.network = stricter(turn.network, held.network)
   session.log('turn.steer', { turnId: turn.id })
   steerInto(session, held)

@@ -25,13 +25,12 @@ export const toChild = (
 
 /** Puts a further message into the running turn. */
 export const steerInto = (session: SessionState, held: HeldMessage): void => {
-  session.steeredMsgs.set(toChild(session, held.text, held.images, held.msgId), held)
+  session.queue.addSteered(toChild(session, held.text, held.images, held.msgId), held)
 }
 
 /** Gives a message to an agent that takes over, and then what was put into the turn and never taken up. */
 export const sendAgain = (session: SessionState, text: string, images: readonly ImageRef[]): void => {
-  const steered = [...session.steeredMsgs.values()]
-  session.steeredMsgs.clear()
+  const steered = session.queue.takeAllSteered()
   toChild(session, text, images)
   for (const held of steered) steerInto(session, held)
   armQuiet(session)

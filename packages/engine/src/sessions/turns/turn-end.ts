@@ -5,7 +5,7 @@ import { readCodeMode } from '../modes/code-mode'
 import type { SessionState } from '../state/session-state'
 import type { TurnEnd, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
-import { holdSteered, takenUp, unqueue } from './held-messages'
+import { takenUp, unqueue } from './held-messages'
 import { openTurn } from './open-turn'
 import { newMessage, post, showMessage, storeMessage } from './posting'
 import { armQuiet, clearQuiet } from './quiet-note'
@@ -15,7 +15,7 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   const { turn, key, deps } = session
   if (!turn) return
   const { turns, held, atomically } = deps.tables
-  if (!session.child) holdSteered(session)
+  if (!session.child) session.queue.holdSteered()
   const answer = turn.takenBack ? null : (turn.answer ?? turn.posted)
   const last = lastMessage(session, turn, status)
   atomically(() => {
@@ -97,14 +97,14 @@ const tellTurnEnd = (session: SessionState, end: TurnEnd): void => {
 
 /** What was put into a turn and comes too late for it begins another one, which the agent has already. */
 const goOnWithSteered = (session: SessionState): void => {
-  const { steeredMsgs } = session
-  const [next] = steeredMsgs
+  const { queue } = session
+  const [next] = queue.steeredMsgs
   if (!next || session.turn) return
   const [sentId, message] = next
   unqueue(session, message.msgId)
   const turn = openTurn(session, message)
-  for (const id of steeredMsgs.keys()) turn.sent.add(id)
-  steeredMsgs.delete(sentId)
-  turn.steered = steeredMsgs.size > 0
+  for (const id of queue.steeredMsgs.keys()) turn.sent.add(id)
+  queue.takeSteered(sentId)
+  turn.steered = queue.steeredMsgs.size > 0
   armQuiet(session)
 }

@@ -1,6 +1,5 @@
 import type { EndedTurnStatus } from '@pelmoria/contract'
 import { ProviderRefusal } from '../../agents'
-import { stricter } from '../../approvals'
 import { folderExists } from '../../projects'
 import { spawn } from '../child/agent-child'
 import { clearIdle } from '../child/idle-close'
@@ -23,19 +22,19 @@ import { endTurn } from './turn-end'
 
 /** Begins a turn with a stored message, or puts it first in the line when no further agent may run now. */
 export const begin = (session: SessionState, message: HeldMessage): void => {
-  const { kind, cwd, deps } = session
+  const { kind, cwd, queue, deps } = session
   clearIdle(session)
   const wait = message.resume ? allLimitedWait(session) : null
-  session.waitingSlot = !wait && !session.child && !deps.mayStart(session.conversation)
-  if (session.waitingSlot) {
-    session.heldTexts.unshift(message)
+  if (!wait && !session.child && !deps.mayStart(session.conversation)) {
+    queue.waitForSlot(message)
     session.log('session.wait-slot', {})
     session.emitPhase()
     return
   }
+  queue.endSlotWait()
   unqueue(session, message.msgId)
   const seed = seedFor(session, message)
-  const turn = openTurn(session, { ...message, text: seed + takeNote(session, message) + message.text })
+  const turn = openTurn(session, { ...message, text: seed + queue.takeNote(message.network) + message.text })
   turn.carriesHandoff = seed !== ''
   if (kind === 'project' && !session.child && !folderExists(cwd)) {
     session.log('session.folder-missing', { cwd })
@@ -62,14 +61,6 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
 const startJudged = (session: SessionState, turn: TurnRecord): void => {
   startAgent(session, () => handOver(session, turn))
   if (!session.child) session.deps.onIdle()
-}
-
-/** The note that waits for a turn, unless it would tell this one's agent what it may not act on. */
-const takeNote = (session: SessionState, { network }: HeldMessage): string => {
-  const { pendingNote: note } = session
-  if (!note || stricter(network, note.network) !== network) return ''
-  session.pendingNote = null
-  return note.text
 }
 
 /**
@@ -127,6 +118,6 @@ export const finish = (session: SessionState, status: EndedTurnStatus): void => 
 /** Begins the first held message once nothing runs. */
 export const drain = (session: SessionState): void => {
   if (session.closed || session.turn || session.phase !== 'idle') return
-  const next = session.heldTexts.shift()
+  const next = session.queue.takeNext()
   if (next) begin(session, next)
 }

@@ -1,0 +1,133 @@
+import type { ChatMessage } from '@pelmoria/contract'
+import { stricter, type TurnOrigin } from '../../approvals'
+import type { HeldMessage, PendingNote } from './turn-record'
+
+/** The messages of a conversation that its agent has not read yet. */
+export class MessageQueue {
+  #heldTexts: HeldMessage[] = []
+  #waitingSlot = false
+  #pendingNote: PendingNote | null = null
+  readonly #steeredMsgs = new Map<string, HeldMessage>()
+  /** Messages shown as waiting, by their id. */
+  readonly #queued = new Map<string, ChatMessage>()
+  /** Tags that the person put on messages without a turn yet. */
+  readonly #ownerTags = new Map<string, string[]>()
+
+  /** Messages that wait for their turn, the next one first. */
+  get heldTexts(): readonly HeldMessage[] {
+    return this.#heldTexts
+  }
+
+  /** The first held message waits until one more agent may run. */
+  get waitingSlot(): boolean {
+    return this.#waitingSlot
+  }
+
+  get pendingNote(): PendingNote | null {
+    return this.#pendingNote
+  }
+
+  /** Messages put into the running turn and not read yet, by the agent's ids of them. */
+  get steeredMsgs(): ReadonlyMap<string, HeldMessage> {
+    return this.#steeredMsgs
+  }
+
+  get held(): number {
+    return this.#heldTexts.length
+  }
+
+  hold(message: HeldMessage, at?: 'front'): void {
+    if (at === 'front') this.#heldTexts.unshift(message)
+    else this.#heldTexts.push(message)
+  }
+
+  takeNext(): HeldMessage | undefined {
+    return this.#heldTexts.shift()
+  }
+
+  /** Removes the matching messages. An empty queue no longer waits for a slot. */
+  remove(matches: (message: HeldMessage) => boolean): HeldMessage[] {
+    const removed = this.#heldTexts.filter(matches)
+    this.#heldTexts = this.#heldTexts.filter((message) => !removed.includes(message))
+    this.#waitingSlot &&= this.held > 0
+    return removed
+  }
+
+  /** Makes a held message act for someone less trusted. */
+  raise(msgId: string, network: TurnOrigin): void {
+    this.#heldTexts = this.#heldTexts.map((held) =>
+      held.msgId === msgId ? { ...held, network: stricter(held.network, network) } : held,
+    )
+  }
+
+  waitForSlot(message: HeldMessage): void {
+    this.hold(message, 'front')
+    this.#waitingSlot = true
+  }
+
+  endSlotWait(): void {
+    this.#waitingSlot = false
+  }
+
+  addSteered(sentId: string, message: HeldMessage): void {
+    this.#steeredMsgs.set(sentId, message)
+  }
+
+  takeSteered(sentId: string): HeldMessage | undefined {
+    return take(this.#steeredMsgs, sentId)
+  }
+
+  takeAllSteered(): HeldMessage[] {
+    const steered = [...this.#steeredMsgs.values()]
+    this.#steeredMsgs.clear()
+    return steered
+  }
+
+  /** Moves the steered messages to the front of the held ones, to begin turns of their own. */
+  holdSteered(): void {
+    this.#heldTexts.unshift(...this.takeAllSteered())
+  }
+
+  markQueued(message: ChatMessage): void {
+    this.#queued.set(message.id, message)
+  }
+
+  isQueued(msgId: string): boolean {
+    return this.#queued.has(msgId)
+  }
+
+  /** Returns the message if it was shown as waiting. */
+  unmarkQueued(msgId: string): ChatMessage | undefined {
+    return take(this.#queued, msgId)
+  }
+
+  setTags(msgId: string, tags: string[]): void {
+    if (tags.length > 0) this.#ownerTags.set(msgId, tags)
+  }
+
+  tagsOf(msgId: string): string[] {
+    return this.#ownerTags.get(msgId) ?? []
+  }
+
+  takeTags(msgId: string): string[] {
+    return take(this.#ownerTags, msgId) ?? []
+  }
+
+  setNote(note: PendingNote | null): void {
+    this.#pendingNote = note
+  }
+
+  /** The pending note for a turn of that origin; empty when the turn is more trusted than the note. */
+  takeNote(network: TurnOrigin): string {
+    const note = this.#pendingNote
+    if (!note || stricter(network, note.network) !== network) return ''
+    this.#pendingNote = null
+    return note.text
+  }
+}
+
+const take = <Value>(map: Map<string, Value>, key: string): Value | undefined => {
+  const value = map.get(key)
+  map.delete(key)
+  return value
+}
