@@ -11,10 +11,10 @@ import { clearQuiet } from './turns/quiet-note'
  */
 export const close = async (session: SessionState): Promise<void> => {
   session.closed = true
-  session.switching = false
+  session.childState.setSwitching(false)
   clearQuiet(session)
   clearIdle(session)
   endLimitWait(session)
   endJudging(session)
-  await Promise.all([session.leaving, letGo(session)?.close()])
+  await Promise.all([session.childState.leaving, letGo(session)?.close()])
 }

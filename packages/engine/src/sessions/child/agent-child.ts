@@ -26,11 +26,8 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
     key,
     appTools,
   )
-  session.child = child
-  session.childId = crypto.randomUUID()
+  session.childState.attach(child)
   session.childAppTools = appTools
-  session.gen++
-  session.switching = false
   if (session.turn) session.turn.rejected = null
   deps.onChildCount(1)
   session.log('child.start', {

@@ -22,5 +22,5 @@ export const markBackgroundOrigin = (session: SessionState, id: string): void =>
   const { origin } = session
   if (origin === false) return
   session.networkAgents.set(id, origin)
-  session.liveNetworkAgents.add(id)
+  session.childState.networkAgentStarted(id)
 }

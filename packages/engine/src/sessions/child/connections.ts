@@ -14,8 +14,8 @@ export const noteConnections = (
   servers: { name: string; status: string }[],
   tools: string[] = [],
 ): void => {
-  const first = session.initAt === null
-  session.initAt ??= session.deps.clock.now()
+  const first = session.childState.initAt === null
+  session.childState.markServersReported(session.deps.clock.now())
   keep(
     session,
     servers.map((server) => ({ ...server, tools: toolsOf(server.name, tools) })),
@@ -26,16 +26,17 @@ export const noteConnections = (
 
 /** Tells the pages now, and again when the servers have had time to connect. */
 const announce = (session: SessionState): void => {
-  const { deps, gen } = session
+  const { childState, deps, gen } = session
   deps.emit({ type: 'zun.connections' })
-  session.connectionsTimer = deps.clock.setTimeout(async () => {
-    session.connectionsTimer = null
+  const timer = deps.clock.setTimeout(async () => {
+    childState.setConnectionsTimer(null)
     await liveConnections(session)
     if (session.gen === gen) deps.emit({ type: 'zun.connections' })
   }, CONNECTORS_SETTLE_MS)
+  childState.setConnectionsTimer(timer)
 }
 
-const hadTime = ({ initAt, deps }: SessionState): boolean =>
+const hadTime = ({ childState: { initAt }, deps }: SessionState): boolean =>
   initAt === null || deps.clock.now() - initAt >= CONNECTORS_SETTLE_MS
 
 const toolsOf = (server: string, tools: string[]): string[] => {

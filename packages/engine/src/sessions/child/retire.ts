@@ -4,19 +4,9 @@ import { settleBackground } from './background-work'
 
 /** Takes the child away from the conversation: from here on nothing it does counts, and none of its work is left. */
 export const letGo = (session: SessionState): AgentHandle | null => {
-  const { child, key, providerId, connectionsTimer, deps } = session
+  const { child, key, providerId, deps } = session
   const worked = session.backgroundTasks > 0
-  session.child = null
-  session.gen++
-  session.initialized = false
-  session.initAt = null
-  session.echoesSends = false
-  session.background = []
-  session.cliRunning = false
-  session.reportDue = false
-  session.liveNetworkAgents.clear()
-  if (connectionsTimer) deps.clock.clearTimeout(connectionsTimer)
-  session.connectionsTimer = null
+  session.childState.detach(deps.clock)
   if (child && providerId !== 'claude') deps.childEnded?.(key)
   if (worked) {
     session.emitPhase()
@@ -29,17 +19,17 @@ export const letGo = (session: SessionState): AgentHandle | null => {
 export const retire = async (session: SessionState): Promise<void> => {
   const child = letGo(session)
   if (!child) return
-  settleBackground(session, session.childId)
+  settleBackground(session, session.childState.childId)
   const ended = child.close().catch((error) => session.log('child.close-failed', { error: String(error) }))
-  session.leaving = Promise.all([session.leaving, ended])
+  session.childState.addLeaving(ended)
   await ended
 }
 
 /** Ends the child to start another one, for which the conversation keeps its place until then. */
 export const makeWay = async (session: SessionState): Promise<void> => {
-  session.switching = true
+  session.childState.setSwitching(true)
   const gone = retire(session)
   const { gen } = session
   await gone
-  if (session.gen === gen) session.switching = false // else the next one has started, or makes way itself
+  if (session.gen === gen) session.childState.setSwitching(false) // else the next one has started, or makes way itself
 }

@@ -48,7 +48,7 @@ const onInit = (session: SessionState, { providerSessionId, servers, tools, comm
     noteDelivered(session)
   })
   readTodos(session, () => (moved ? [] : null))
-  session.initialized = true
+  session.childState.markInitialized()
   if (commands) session.slashCommands = commands
   if (servers) noteConnections(session, servers, tools)
   if (session.phase === 'starting') setPhase(session, 'running')
@@ -56,7 +56,7 @@ const onInit = (session: SessionState, { providerSessionId, servers, tools, comm
 
 const onRunning = (session: SessionState): void => {
   const { turn } = session
-  setOwnWork(session, session.background, true, session.reportDue)
+  setOwnWork(session, session.childState.background, true, session.childState.reportDue)
   if (!turn) return
   // Claude tells which message it takes up, and may do work of its own before; the others begin with the message.
   if (session.providerId !== 'claude') {
@@ -105,7 +105,7 @@ const begun = (session: SessionState, turn: TurnRecord): void => {
 
 const onIdle = (session: SessionState): void => {
   const { turn } = session
-  setOwnWork(session, session.background, false, false)
+  setOwnWork(session, session.childState.background, false, false)
   if (turn && turn.startedBy !== session.gen) return // the end of what the agent did before
   finish(session, turn?.interrupted ? 'interrupted' : 'done')
 }
@@ -153,12 +153,14 @@ const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): voi
 }
 
 const onBackground = (session: SessionState, { ids }: Of<'background'>): void => {
-  const ended = ids.length === 0 && session.background.length > 0
-  setOwnWork(session, ids, session.cliRunning, session.reportDue || (ended && !session.turn))
+  const { background, cliRunning, reportDue } = session.childState
+  const ended = ids.length === 0 && background.length > 0
+  setOwnWork(session, ids, cliRunning, reportDue || (ended && !session.turn))
 }
 
 const onSubagentStarted = (session: SessionState, event: Of<'subagent-started'>): void => {
-  const { key, childId, lastTag, deps } = session
+  const { key, lastTag, deps } = session
+  const { childId } = session.childState
   const { id, title, agentType, prompt } = event
   deps.tables.background.addSubagent(key, {
     id,
@@ -177,7 +179,8 @@ const onSubagentStarted = (session: SessionState, event: Of<'subagent-started'>)
 }
 
 const onWorkflowStarted = (session: SessionState, event: Of<'workflow-started'>): void => {
-  const { key, childId, lastTag, deps } = session
+  const { key, lastTag, deps } = session
+  const { childId } = session.childState
   const { id, runId, name, description } = event
   const at = deps.clock.now()
   deps.tables.background.addWorkflow(key, { id, runId, name, description, childId, tag: lastTag, at })
@@ -203,7 +206,7 @@ const onWorkflowProgress = (session: SessionState, event: Of<'workflow-progress'
 const onBackgroundEnded = (session: SessionState, { id, status }: Of<'subagent-ended'>): void => {
   const { key, deps } = session
   if (deps.tables.background.end(key, id, status, deps.clock.now())) session.refreshView()
-  session.liveNetworkAgents.delete(id)
+  session.childState.networkAgentEnded(id)
   if (!session.turn && session.phase === 'idle') armIdle(session)
 }
 
@@ -215,7 +218,8 @@ const onRateLimit = (session: SessionState, event: Of<'rate-limit'>): void => {
 
 /** The child ended without being asked to. */
 export const onExit = (session: SessionState): void => {
-  const { turn, childId } = session
+  const { turn } = session
+  const { childId } = session.childState
   letGo(session)
   settleBackground(session, childId)
   if (turn && !turn.interrupted) {

@@ -14,8 +14,8 @@ import { endTurn, sayNow, takeSteps } from '../turns/turn-end'
 export const onResult = (session: SessionState, result: AgentResult): void => {
   const { turn } = session
   takenUp(session, result.answers)
-  if (result.answers.length > 0) session.echoesSends = true
-  if (turn && belongsTo(turn, result, session.echoesSends)) endWith(session, turn, result)
+  if (result.answers.length > 0) session.childState.markEchoesSends()
+  if (turn && belongsTo(turn, result, session.childState.echoesSends)) endWith(session, turn, result)
   else sayOutside(session, result)
 }
 

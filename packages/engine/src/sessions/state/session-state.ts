@@ -16,6 +16,7 @@ import { lackedFeatures } from '../modes/provider-features'
 import type { SessionDeps, ToolCheck } from '../session-deps'
 import type { Handoff, SessionRow } from '../tables'
 import type { AppTools } from './app-tools'
+import { ChildState } from './child-state'
 import type { Connections } from './connections'
 import { MessageQueue } from './message-queue'
 import type { NoteTurn } from './note-turn'
@@ -53,6 +54,7 @@ export abstract class SessionState {
   updatedAt: number
   archivedAt: number | null
 
+  readonly childState = new ChildState()
   queue = new MessageQueue()
 
   /** A room conversation that works in a linked project folder. */
@@ -83,38 +85,19 @@ export abstract class SessionState {
   quietTimer: Timer | null = null
   idleTimer: Timer | null = null
 
-  child: AgentHandle | null = null
-  /** Settles when every child that was let go has ended. */
-  leaving: Promise<unknown> = Promise.resolve()
-  /** The child makes room for another one, which keeps its place. */
-  switching = false
-  /** Kept after the child's end, since its work is stored under it. */
-  childId: string | null = null
-  /** Grows whenever a child starts or is let go, so that nothing from an earlier one counts. */
-  gen = 0
-  initialized = false
   /** The latest child that was asked to carry on cut work, by its `gen`. */
   askedToGoOn: number | null = null
   /** The child was started with the app's tools. */
   childAppTools = true
-  /** The child has named a message that it answered, so a result without names is about something else. */
-  echoesSends = false
   slashCommands: string[] = []
   connections: Connections | null = null
   appTools: AppTools | null = null
-  initAt: number | null = null
-  connectionsTimer: Timer | null = null
 
-  /** The child's background tasks, whether it works outside turns, and whether it still has to report. */
-  background: string[] = []
-  cliRunning = false
-  reportDue = false
-  /** When any of these last changed. */
+  /** When the child's work outside turns last changed. */
   ownWorkAt = 0
   /** When the child last finished something that it had begun by itself. */
   ownTurnEndedAt = 0
   readonly networkAgents = new Map<string, TurnOrigin>()
-  readonly liveNetworkAgents = new Set<string>()
   readonly knownAgents = new Set<string>()
   readonly startedWorkflows = new Set<string>()
 
@@ -172,6 +155,22 @@ export abstract class SessionState {
     return this.queue.waitingSlot
   }
 
+  get child(): AgentHandle | null {
+    return this.childState.child
+  }
+
+  get gen(): number {
+    return this.childState.gen
+  }
+
+  get switching(): boolean {
+    return this.childState.switching
+  }
+
+  get liveNetworkAgents(): ReadonlySet<string> {
+    return this.childState.liveNetworkAgents
+  }
+
   get busy(): boolean {
     return this.turn !== null
   }
@@ -214,13 +213,14 @@ export abstract class SessionState {
 
   /** The id of the child while it lives. */
   get liveChild(): string | null {
-    return this.child && this.childId
+    return this.child && this.childState.childId
   }
 
   /** How much the agent does on its own, outside turns. */
   get backgroundTasks(): number {
-    if (this.background.length > 0) return this.background.length
-    return !this.turn && (this.cliRunning || this.reportDue) ? 1 : 0
+    const { background, cliRunning, reportDue } = this.childState
+    if (background.length > 0) return background.length
+    return !this.turn && (cliRunning || reportDue) ? 1 : 0
   }
 
   /** Whom the conversation acts for now, its agents at work included. */

@@ -36,7 +36,7 @@ export const interrupt = async (
       finish(session, 'interrupted')
       if (!session.child) session.deps.onIdle()
     } else await stopChild(session)
-  } else if (!removing && session.child && (session.phase !== 'idle' || session.cliRunning)) {
+  } else if (!removing && session.child && (session.phase !== 'idle' || session.childState.cliRunning)) {
     session.log('turn.interrupt', { own: true })
     check.closeApprovals()
     await stopChild(session)

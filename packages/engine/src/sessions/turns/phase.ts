@@ -14,16 +14,14 @@ export const setPhase = (session: SessionState, phase: Phase): void => {
 /** Notes what the agent does on its own, outside turns. */
 export const setOwnWork = (
   session: SessionState,
-  ids: string[],
+  ids: readonly string[],
   running: boolean,
   reportDue: boolean,
 ): void => {
   const before = session.backgroundTasks
-  const sameTasks =
-    ids.length === session.background.length && ids.every((id, place) => id === session.background[place])
-  session.background = ids
-  session.cliRunning = running
-  session.reportDue = reportDue
+  const { background } = session.childState
+  const sameTasks = ids.length === background.length && ids.every((id, place) => id === background[place])
+  session.childState.setOwnWork(ids, running, reportDue)
   const now = session.backgroundTasks
   if (!sameTasks || now !== before) session.ownWorkAt = session.deps.clock.now()
   if (now === before) return

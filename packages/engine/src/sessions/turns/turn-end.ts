@@ -26,7 +26,7 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   })
   if (last) showMessage(session, last)
   // Whoever does not name what they take up has had everything by now.
-  if (!session.echoesSends) takenUp(session, turn.sent)
+  if (!session.childState.echoesSends) takenUp(session, turn.sent)
 
   session.turn = null
   session.tool = null

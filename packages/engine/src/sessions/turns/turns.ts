@@ -96,7 +96,7 @@ const handOver = (session: SessionState, turn: TurnRecord): void => {
     spawn(session)
   }
   toChild(session, turn.userText, turn.images, turn.id)
-  setPhase(session, session.initialized ? 'running' : 'starting')
+  setPhase(session, session.childState.initialized ? 'running' : 'starting')
   armQuiet(session)
 }
 
