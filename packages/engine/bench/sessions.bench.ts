@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { createEngine } from '../src/assembly/create-engine'
+import { NO_AGENT_JOBS } from '../testing/no-agent-jobs'
 import { ScriptedAgent } from '../testing/scripted-agent'
 
 const AT_WORK = 20
@@ -23,6 +24,7 @@ const engine = createEngine({
     zunDir: path.join(root, 'assistant'),
     userConfigDir: path.join(root, 'login'),
     network: { bin: path.join(root, 'none'), home: path.join(root, 'none') },
+    agentJobs: NO_AGENT_JOBS,
     startChild: () => {
       const agent = new ScriptedAgent()
       agents.push(agent)

@@ -3,6 +3,7 @@ import { onTestFinished } from 'vitest'
 import { createEngine } from '../src/assembly/create-engine'
 import type { Engine } from '../src/assembly/engine'
 import type { EngineWorld } from '../src/assembly/engine-world'
+import { NO_AGENT_JOBS } from './no-agent-jobs'
 
 /** An engine that keeps all its files in the folder and ends with the test. */
 export const openEngine = (dataDir: string, deps: Partial<EngineWorld> = {}): Engine => {
@@ -14,6 +15,7 @@ export const openEngine = (dataDir: string, deps: Partial<EngineWorld> = {}): En
       userConfigDir: path.join(dataDir, 'login'),
       // The daemon of whoever runs the tests is none of their business.
       network: { bin: path.join(dataDir, 'pelmoria-network'), home: path.join(dataDir, 'network') },
+      agentJobs: NO_AGENT_JOBS,
       ...deps,
     },
   })

@@ -2,6 +2,7 @@ import type { Script } from '@pelmoria/stand-ins/model'
 import type { EngineWorld } from '../src/assembly/engine-world'
 import { codexProgram } from './codex-program'
 import { geminiProgram } from './gemini-program'
+import { NO_AGENT_JOBS } from './no-agent-jobs'
 import { realClaude } from './real-claude'
 
 /** All three real agent programs for an engine, with a model that says what the test wrote down. */
@@ -9,6 +10,7 @@ export const realPrograms = async (script: Script) => {
   const { root, model, startChild } = await realClaude(script)
   const programs = {
     startChild,
+    agentJobs: NO_AGENT_JOBS,
     agentStepMs: 60_000,
     codexLaunch: () => ({ command: codexProgram(), args: [], env: model.codexEnv(root) }),
     geminiApi: model.url,

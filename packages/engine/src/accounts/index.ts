@@ -1,12 +1,12 @@
 export { AccountStore } from './account-store'
 export { AccountUsage } from './account-usage'
 export { loginNewAccount, refreshLogin } from './claude-login'
-export { tokenIdentity } from './identity'
+export { type LoginIdentity, tokenIdentity } from './identity'
 export { LoginApi } from './login-api'
 export { accountMethods } from './methods'
 export { renewSparingly } from './renewals'
 export { ResetClaims } from './reset-claims'
-export { useResetCoupon } from './reset-coupon'
+export { type ClaimDeps, type ClaimOutcome, useResetCoupon } from './reset-coupon'
 export { restoreDisplay } from './restore-display'
 export {
   decideSwitch,
@@ -17,4 +17,4 @@ export {
   SESSION_WINDOW_MS,
   type SwitchDecision,
 } from './switch-policy'
-export { fetchUsage } from './usage'
+export { fetchUsage, type UsageRead } from './usage'

@@ -1,6 +1,8 @@
 export { BriefJobs } from './briefs/brief-jobs'
+export type { BriefInput } from './briefs/brief-prompt'
 export { briefStore } from './briefs/brief-store'
 export { briefWriter } from './briefs/brief-writer'
+export type { BriefAnswer } from './briefs/write-brief'
 export { type AgentJobs, ClaudeJobs } from './claude-jobs'
 export type { CodeAnswer, CodeQuestion } from './code-judge'
 export { askCopilot } from './copilot/ask-copilot'

@@ -1,3 +1,1 @@
-export { AppStore } from './app-store'
-export { appMethods } from './methods'
-export { usedApps } from './used-apps'
+export type { AppStore } from './app-store'

@@ -1,23 +1,29 @@
 import { mkdirSync } from 'node:fs'
-import { devServerMethods } from '../dev-servers'
+import { appsArea } from '../apps/area'
+import { attachmentsArea } from '../attachments/area'
+import { type Core, createCore, EventHub } from '../core'
+import { devServersArea } from '../dev-servers/area'
+import { glanceArea } from '../glance/area'
+import { networkArea } from '../network/area'
 import { reapStubOrphans } from '../process'
-import { createApps } from './apps'
-import { createAttachments } from './attachments'
+import type { SessionManager } from '../sessions'
+import type { AnswersEveryMethod } from './answered-methods'
+import { createAccounts } from './base/accounts'
 import { createAddedServers } from './base/added-servers'
+import { createAgentJobs } from './base/agent-jobs'
 import { createApprovals } from './base/approvals'
 import { createClaude } from './base/claude'
 import { createConversations } from './base/conversations'
-import { createLogins } from './base/logins'
 import { createProjects } from './base/projects'
 import { createProviders } from './base/providers'
+import { createSetup } from './base/setup'
+import { createStores } from './base/stores'
 import { createToolServers } from './base/tool-servers'
 import { createUpkeep } from './base/upkeep'
+import { Contributions } from './contributions'
 import { openDataFolder } from './data-folder'
 import type { Engine, EngineDeps } from './engine'
-import { type EngineCore, engineCore } from './engine-core'
-import { engineWorld } from './engine-world'
-import { createGlance } from './glance'
-import { createNetwork } from './network'
+import { type EngineWorld, engineWorld } from './engine-world'
 import { runAreas } from './run-areas'
 
 /** Builds the whole back end on a data folder. It begins to work with `start`. */
@@ -26,65 +32,104 @@ export const createEngine = ({ dataDir, pcId, deps }: EngineDeps): Engine => {
   try {
     const world = engineWorld(deps)
     mkdirSync(world.zunDir, { recursive: true })
-    return assemble({ db, dataDir, pcId, world })
+    const events = new EventHub()
+    return assemble(createCore({ db, dataDir, pcId, clock: world.clock, emit: events.emit }), world, events)
   } catch (error) {
     db.close()
     throw error
   }
 }
 
-/**
- * Each area gets the others that it needs, those that are made later in a function: nothing runs before all are there.
- * A further area is a line here and one in the list below.
- */
-const assemble = (place: Pick<EngineCore, 'db' | 'dataDir' | 'pcId' | 'world'>): Engine => {
-  const { core, events } = engineCore({ ...place, sessions: () => conversations.sessions })
+/** A further area is a line that builds it, its name in `areas`, and its `start` and `stop` in the two orders. */
+const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
+  const contributions = new Contributions()
+  /** For the areas that are built before the conversations. It must not be called until the engine is built. */
+  const getSessions = (): SessionManager => sessions
 
-  const network = createNetwork(core)
-  const approvals = createApprovals(core, { projects: () => projects })
-  const attachments = createAttachments(core)
-  const apps = createApps(core)
-  const claude = createClaude(core, { upkeep: () => upkeep })
-  const logins = createLogins(core, { claude })
-  const projects = createProjects(core, { tools: () => tools, upkeep: () => upkeep })
-  const upkeep = createUpkeep(core, { approvals, claude, logins, projects, providers: () => providers })
-  const providers = createProviders(core, { approvals, network, upkeep })
-  const tools = createToolServers(core, { apps, projects, upkeep })
+  // Stores, and the areas that need no conversation.
+  const stores = createStores(core, world)
+  const network = networkArea(world.network)
+  const attachments = attachmentsArea(core)
+  const apps = appsArea(core, { zunDir: world.zunDir })
+
+  // Agents, their tools, and the conversations.
+  const { teamGate } = network
+  const claude = createClaude(core, { world, stores })
+  const providers = createProviders(core, { world, stores, teamGate })
+  const approvals = createApprovals(core, { world, stores, contributions })
+  const tools = createToolServers(core, { world, stores, contributions, getSessions, apps: apps.store })
+  const jobs = createAgentJobs(core, { world, stores, claude, getSessions })
   const conversations = createConversations(core, {
+    world,
+    stores,
+    contributions,
     approvals,
-    attachments,
+    attachments: attachments.store,
     claude,
-    logins,
-    network,
-    projects,
+    jobs,
     providers,
+    teamGate,
     tools,
-    upkeep,
   })
-  const glance = createGlance(core, { approvals })
-  const addedServers = createAddedServers(core, { claude, logins, projects })
+  const { sessions } = conversations
 
-  const engine = runAreas(core, events, [
-    glance, // hears of a request before the pages do, so that the person's notice is there by then
-    approvals,
+  // The areas that use conversations.
+  const glance = glanceArea(core, { approvals: stores.approvals, sessions, waiting: world.waiting })
+  const accounts = createAccounts(core, { world, stores, claude, sessions })
+  const projects = createProjects(core, { world, stores, tools, sessions })
+  const upkeep = createUpkeep(core, { world, stores, claude, providers })
+  const setup = createSetup(core, { world, stores, claude, addProject: projects.addProject })
+  const addedServers = createAddedServers(core, { world, stores, claude, sessions })
+  const devServers = devServersArea()
+
+  const areas = {
+    network,
     attachments,
     apps,
-    projects,
+    claude,
     providers,
-    claude, // before any agent, since it ends what a killed engine has left at work
+    approvals,
     tools,
+    jobs,
     conversations,
-    network,
+    glance,
+    accounts,
+    projects,
     upkeep,
+    setup,
     addedServers,
-    logins,
-    { methods: [devServerMethods()] },
-    { start: () => endOrphans(core) },
-  ])
-  return { ...engine, workingAlone: conversations.workingAlone }
+    devServers,
+  }
+
+  const engine = runAreas(core, {
+    events,
+    contributions,
+    areas: areas satisfies AnswersEveryMethod<typeof areas>,
+    start: [
+      () => reapOrphans(core),
+      claude.start, // ends the agents of a killed engine before a new one starts
+      tools.start,
+      conversations.start,
+      upkeep.start,
+    ],
+    stop: [
+      accounts.stop,
+      upkeep.stop,
+      jobs.stop,
+      network.stop,
+      addedServers.stop,
+      providers.stop,
+      claude.stop,
+      () => stores.programs.stop(),
+      // These two stay last, since any area above may still use a conversation while it stops.
+      conversations.stop,
+      tools.stop,
+    ],
+  })
+  return { ...engine, gateway: tools.gateway }
 }
 
-/** In the background; only its report can fail. */
-const endOrphans = ({ log }: EngineCore): void => {
+/** Runs in the background; only its log row can fail. */
+const reapOrphans = ({ log }: Core): void => {
   reapStubOrphans((n) => log('process.orphans.reaped', null, { n })).catch(() => {})
 }

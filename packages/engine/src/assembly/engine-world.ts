@@ -1,24 +1,16 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
 import type { WaitNotice } from '@pelmoria/contract'
-import type { AgentJobs } from '../agent-jobs'
-import {
-  type AgentChildOptions,
-  type AgentHandle,
-  codexLaunch,
-  type GeminiLaunch,
-  geminiLaunch,
-  type LaunchOutcome,
-  programFile,
-} from '../agents'
+import { codexLaunch, type GeminiLaunch, geminiLaunch, type LaunchOutcome, programFile } from '../agents'
 import type { VaultAccess } from '../approvals'
 import { type Clock, systemClock } from '../core'
 import { type Sites, sitesFrom } from '../harness'
 import type { NetworkPlaces } from '../network'
 import type { SessionManagerDeps } from '../sessions'
+import type { Replacements } from './replacements'
 
 /** What the engine needs from outside. The desktop shell and tests replace what they must. */
-export interface EngineWorld {
+export interface EngineWorld extends Replacements {
   clock: Clock
   /** The built-in assistant works here. */
   zunDir: string
@@ -30,10 +22,6 @@ export interface EngineWorld {
   loginApi: string
   /** The Claude program; searched for on its first use when it is not given. */
   claudePath?: string
-  /** Starts an agent on Claude, in place of the program. */
-  startChild?(options: AgentChildOptions): AgentHandle
-  /** Answers single questions, in place of the program. */
-  agentJobs?: AgentJobs
   /** How Codex is started, or why it cannot be. */
   codexLaunch(): LaunchOutcome
   /** How the `gemini` program is started, or why it cannot be. */

@@ -1,4 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
+import type { Gateway } from '../tool-servers'
 import type { EngineWorld } from './engine-world'
 
 /** What `createEngine` is given. */
@@ -19,4 +20,6 @@ export interface Engine extends Pick<EngineClient, 'call' | 'onEvent'> {
   stop(): Promise<void>
   /** Whether an agent works without the person watching. */
   workingAlone(): boolean
+  /** Starts the loopback tool gateway on first use; every later use gets the same start. */
+  gateway(): Promise<Gateway>
 }

@@ -1,41 +1,64 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { type EventHub, type HandlerTable, mergeHandlers } from '../core'
-import type { Area } from './area'
+import type { Area } from '../area'
+import { type Core, type EventHub, type HandlerTable, mergeHandlers } from '../core'
+import type { Contributions } from './contributions'
 import type { Engine } from './engine'
-import type { EngineCore } from './engine-core'
 import { runSteps } from './run-steps'
 
-/** Joins the areas to one engine. They start in their order and stop in the reverse one. */
-export const runAreas = (
-  { db, log, pcId }: EngineCore,
-  events: EventHub,
-  areas: readonly Area[],
-): Pick<Engine, 'call' | 'onEvent' | 'start' | 'stop'> => {
-  for (const { onEvent } of areas) if (onEvent) events.onEvent(onEvent)
-  let ending = false
+type Step = () => unknown
+
+interface Assembly {
+  events: EventHub
+  contributions: Contributions
+  /** Listeners and hooks are called in this order. */
+  areas: Record<string, Area>
+  /** Each step is awaited. A failure skips the rest. */
+  start: readonly Step[]
+  /** Each step is awaited. The rest runs after a failure too. */
+  stop: readonly Step[]
+}
+
+/** Joins the areas to one engine. */
+export const runAreas = ({ db, log, pcId }: Core, assembly: Assembly): Omit<Engine, 'gateway'> => {
+  const { events, contributions, start, stop } = assembly
+  checkOrders(assembly)
+  const areas = Object.values(assembly.areas)
+  for (const area of areas) {
+    contributions.add(area)
+    if (area.onEvent) events.onEvent(area.onEvent)
+  }
+  let stopping = false
   return {
     call: callWith(mergeHandlers(areas.flatMap(({ methods = [] }) => methods))),
     onEvent: events.onEvent,
     async start() {
       log('engine.start', null, { pcId })
-      for (const area of areas) {
-        if (ending) return // Nobody would end what starts after its own stop.
-        await area.start?.()
+      for (const step of start) {
+        if (stopping) return // Nothing would stop what starts after its own stop.
+        await step()
       }
     },
+    workingAlone: () => areas.some((area) => area.workingAlone?.()),
     stop() {
-      ending = true
-      return runSteps([
-        ...areas.toReversed().map((area) => () => area.stop?.()),
-        () => log('engine.stop', null, {}),
-        () => events.close(),
-        () => db.close(),
-      ])
+      stopping = true
+      return runSteps([...stop, () => log('engine.stop', null, {}), () => events.close(), () => db.close()])
     },
   }
 }
 
-/** Names and params may come from any page or phone: each handler looks at what it gets. */
+/** Fails for an area that would never be started, or never stopped. */
+const checkOrders = (assembly: Assembly): void => {
+  for (const [name, area] of Object.entries(assembly.areas)) {
+    for (const order of ['start', 'stop'] as const) {
+      const step = area[order]
+      if (step && !assembly[order].includes(step)) {
+        throw new Error(`${name}.${order} is missing from the ${order} order`)
+      }
+    }
+  }
+}
+
+/** Names and params may come from any page or phone: each handler checks what it gets. */
 const callWith = (methods: HandlerTable): EngineClient['call'] =>
   async function call(method, params) {
     const handler = methods.get(method)

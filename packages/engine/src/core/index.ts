@@ -1,5 +1,6 @@
 export * from './bounded'
 export * from './clock'
+export * from './core'
 export { type Db, openDb } from './db'
 export * from './event-hub'
 export * from './event-log'

@@ -23,16 +23,24 @@ const fileOf = (program: string, cwd?: string): string | null => {
   return cwd === undefined || path.isAbsolute(command) ? command : findOnPath(program)
 }
 
+export type Runner = typeof runInstaller
+
 /**
  * The outside programs that are kept on this PC or asked for something. `stop` ends all that run; whoever waits for one
  * then fails with `Stopped` and so changes nothing any more.
  */
 export class Programs {
-  private readonly stopping = new AbortController()
-  private readonly installing = new Map<string, Promise<RunResult>>()
-
-  constructor() {
+  constructor(
+    private readonly runner: Runner = runInstaller,
+    private readonly stopping = new AbortController(),
+    private readonly installing = new Map<string, Promise<RunResult>>(),
+  ) {
     setMaxListeners(0, this.stopped) // One for each program that runs: git alone looks at all projects at once.
+  }
+
+  /** Programs that run through another runner, but share the stop and the running installs of these. */
+  withRunner(runner: Runner = this.runner): Programs {
+    return new Programs(runner, this.stopping, this.installing)
   }
 
   get stopped(): AbortSignal {
@@ -48,7 +56,7 @@ export class Programs {
     this.stopped.throwIfAborted()
     const file = fileOf(program, options.cwd)
     if (file === null) return { code: null, stdout: '', stderr: `${program} is not installed` }
-    const result = await runInstaller(file, args, {
+    const result = await this.runner(file, args, {
       ...options,
       env: withoutAppSecrets({ ...process.env, ...env }),
       signal: this.stopped,

@@ -1,2 +1,2 @@
-export { networkMethods } from './methods'
-export { NetworkDaemon, type NetworkPlaces } from './network-daemon'
+export type { NetworkPlaces } from './network-daemon'
+export type { TeamGate } from './team-gate'

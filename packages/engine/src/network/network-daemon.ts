@@ -10,6 +10,8 @@ export interface NetworkPlaces {
   bin: string
   /** The folder in which it keeps what it knows. */
   home: string
+  /** Replaces the start of the daemon. */
+  startDaemon?(): Promise<unknown>
 }
 
 /** The team network's daemon on this PC, which goes on without the application. */
@@ -32,6 +34,7 @@ export class NetworkDaemon {
 
   /** Any question to the program starts a daemon that does not run. */
   readonly start = (): Promise<unknown> =>
+    this.places.startDaemon?.() ??
     runProcess(this.places.bin, ['who'], {
       // The daemon inherits its outputs and would hold the answer back until it ends.
       stdio: 'ignore',

@@ -1,4 +1,4 @@
-export { Gh } from './github/gh'
+export { Gh, type GhApi } from './github/gh'
 export { githubMethods } from './github/methods'
 export { GithubRemotes } from './github/remotes'
 export { setupMethods } from './methods'

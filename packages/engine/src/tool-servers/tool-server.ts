@@ -4,6 +4,14 @@ import { loadKit } from '../agents'
 /** A tool server within this process. It holds one connection, so each agent and each request gets a new one. */
 export type ToolServer = McpSdkServerConfigWithInstance
 
+/** A tool server that the Claude program starts as a child of its own. */
+export interface CommandServer {
+  type: 'stdio'
+  command: string
+  args: string[]
+  env: Record<string, string>
+}
+
 /** What tool servers are made with. It takes too long to load for a start in which no agent may be needed. */
 const loadServerKit = async () => {
   const [{ createSdkMcpServer, tool }, { z }] = await Promise.all([loadKit(), import('zod')])

@@ -1,6 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { fields, text } from '@pelmoria/contract'
 import { bounded } from '../../core'
+import type { Start } from '../../process'
 import { geminiVersionGate } from '../gates'
 import { agyModels } from '../gemini/config-options'
 import { clearingLeftLock } from '../gemini/left-lock'
@@ -26,6 +27,7 @@ export interface AskGeminiDeps {
   dir: string
   /** How long it may take for everything that it is asked; 9 seconds when it is not said. */
   answerMs?: number
+  start?: Start
 }
 
 /** What the program tells about itself. */
@@ -42,7 +44,7 @@ interface GeminiAnswers {
 export const askGemini = async (
   launch: GeminiLaunch,
   env: Environment,
-  { api, dir, answerMs = ANSWER_MS }: AskGeminiDeps,
+  { api, dir, answerMs = ANSWER_MS, start }: AskGeminiDeps,
   stopped: AbortSignal,
 ): Promise<GeminiAnswers> => {
   stopped.throwIfAborted()
@@ -55,7 +57,7 @@ export const askGemini = async (
   await remove(dir)
   await mkdir(dir, { mode: 0o700 })
   const args = [...launch.args, ...acpArgs(launch.kind, [])]
-  const program = startProgram({ ...launch, args }, { cwd: dir, env: { ...env, ...QUIET } })
+  const program = startProgram({ ...launch, args }, { cwd: dir, env: { ...env, ...QUIET } }, start)
   const request = async (method: string, params: object) =>
     fields(await clearingLeftLock(env, bounded(program.request(method, params), { signal })))
   try {

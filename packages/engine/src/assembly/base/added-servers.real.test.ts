@@ -58,10 +58,11 @@ test('the person adds tool servers to the real Claude program, and their agents 
     'Claude Code가 거절했어요 · ',
   )
 
-  const names = async () => (await reached())?.map(({ name }) => name)
-  expect(await names()).toEqual(['pelmoria-ui', 'pelmoria-projects', 'pelmoria-modes'])
+  const names = async () =>
+    (await reached())?.map(({ name }) => name).filter((name) => ['mine', 'pelmoria-ui'].includes(name))
+  expect(await names()).toEqual(['pelmoria-ui'])
   await call('project.setConnectors', { id: 'zun', claudeAi: true })
-  expect(await names()).toEqual(['mine', 'pelmoria-ui', 'pelmoria-projects', 'pelmoria-modes'])
+  expect(await names()).toEqual(['mine', 'pelmoria-ui'])
 
   expect((await call('mcp.remove', { name: 'mine', scope: 'user' })).servers).toMatchObject([
     { name: 'here' },

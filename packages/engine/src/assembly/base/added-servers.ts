@@ -1,51 +1,53 @@
 import { startMcpAuthChild, withoutAppSecrets } from '../../agents'
+import type { Area } from '../../area'
+import type { Core } from '../../core'
 import { runProcess } from '../../process'
+import type { SessionManager } from '../../sessions'
 import { McpLogin, toolServerMethods } from '../../tool-servers'
-import type { EngineCore } from '../engine-core'
+import type { BaseNeeds } from './base-needs'
 import type { Claude } from './claude'
-import type { Logins } from './logins'
-import type { Projects } from './projects'
 
 /** How long the Claude program may take to change its configuration. */
 const CHANGE_MS = 60_000
 
-interface AddedServerNeeds {
+interface AddedServerNeeds extends BaseNeeds {
   claude: Claude
-  logins: Logins
-  projects: Projects
+  sessions: Pick<SessionManager, 'zun'>
 }
 
 /** The tool servers that the person adds to the Claude program. */
-export const createAddedServers = (core: EngineCore, { claude, logins, projects }: AddedServerNeeds) => {
-  const { world } = core
+export const createAddedServers = (core: Core, { world, stores, claude, sessions }: AddedServerNeeds) => {
   const stopping = new AbortController()
+  const runClaude = (args: string[], cwd: string) =>
+    runProcess(claude.path(), args, {
+      cwd,
+      env: withoutAppSecrets(process.env),
+      timeout: CHANGE_MS,
+      signal: stopping.signal,
+    })
+  const startAuth = (cwd: string, accountDir: string) =>
+    startMcpAuthChild({ cwd, accountDir }, { claudePath: claude.path() })
   const login = new McpLogin({
     clock: core.clock,
-    start: (cwd, accountDir) => startMcpAuthChild({ cwd, accountDir }, { claudePath: claude.path() }),
+    start: world.startMcpAuth ?? startAuth,
     openUrl: world.openUrl,
   })
   return {
     methods: [
       toolServerMethods({
         ...core,
-        projects: projects.store,
-        accounts: logins.accounts,
-        assistant: core.sessions().zun,
+        projects: stores.projects,
+        accounts: stores.accounts,
+        assistant: sessions.zun,
         login,
         configFile: world.userClaudeJson,
         ownAccountDir: world.userConfigDir,
-        runClaude: (args, cwd) =>
-          runProcess(claude.path(), args, {
-            cwd,
-            env: withoutAppSecrets(process.env),
-            timeout: CHANGE_MS,
-            signal: stopping.signal,
-          }),
+        runClaude: world.mcpCli ?? runClaude,
       }),
     ],
     stop(): Promise<void> {
       stopping.abort()
       return login.stop()
     },
-  }
+  } satisfies Area
 }

@@ -1,61 +1,63 @@
 import path from 'node:path'
-import { type EngineEvent, isKeyOf } from '@pelmoria/contract'
-import { type AgentJobs, BriefJobs, briefStore, briefWriter, ClaudeJobs } from '../../agent-jobs'
+import { isKeyOf } from '@pelmoria/contract'
+import { BriefJobs, briefStore, briefWriter, ClaudeJobs } from '../../agent-jobs'
+import type { Area } from '../../area'
+import type { Core } from '../../core'
+import type { SessionManager, SessionManagerDeps } from '../../sessions'
 import { SideQuestions } from '../../side-questions'
-import type { EngineCore } from '../engine-core'
+import type { BaseNeeds } from './base-needs'
 import type { Claude } from './claude'
-import type { Logins } from './logins'
-import type { Projects } from './projects'
 
-interface AgentJobNeeds {
+interface AgentJobNeeds extends BaseNeeds {
   claude: Claude
-  logins: Logins
-  projects: Projects
+  getSessions(): SessionManager
 }
 
 /** The single questions that the AI is asked beside the work of the conversations' own agents. */
-export const createAgentJobs = (core: EngineCore, { claude, logins, projects }: AgentJobNeeds) => {
-  const { world, sessions } = core
+export interface Jobs {
+  forSessions: Pick<SessionManagerDeps, 'judgeCode' | 'briefOf' | 'saidOutsideTurn'>
+  briefs: BriefJobs
+  sides: SideQuestions
+  /** Call it together with the manager's stop: a conversation whose judge is ended earlier starts its agent. */
+  endPrograms(): Promise<void>
+}
+
+export const createAgentJobs = (core: Core, { world, stores, claude, getSessions }: AgentJobNeeds) => {
   const programs = new ClaudeJobs(claude.path, claude.notes)
-  const jobs = world.agentJobs ?? (world.startChild ? noProgram : programs)
-  const briefStored = briefStore(core.db)
+  const jobs = world.agentJobs ?? programs
+  const stored = briefStore(core.db)
   const briefs = new BriefJobs({
     ...core,
-    briefs: briefStored,
-    session: (key) => (isKeyOf('project', key) ? sessions().get(key) : undefined),
-    projectName: (id) => projects.store.get(id)?.name ?? '',
-    write: briefWriter({
-      accounts: logins.accounts,
-      ownAccountDir: world.userConfigDir,
-      folder: path.join(core.dataDir, 'brief'),
-      clock: core.clock,
-      run: jobs.writeBrief,
-    }),
-    changed: (key) => sessions().get(key)?.refreshView(),
+    briefs: stored,
+    session: (key) => (isKeyOf('project', key) ? getSessions().get(key) : undefined),
+    projectName: (id) => stores.projects.get(id)?.name ?? '',
+    write:
+      world.briefWriter ??
+      briefWriter({
+        accounts: stores.accounts,
+        ownAccountDir: world.userConfigDir,
+        folder: path.join(core.dataDir, 'brief'),
+        clock: core.clock,
+        run: jobs.writeBrief,
+      }),
+    changed: (key) => getSessions().get(key)?.refreshView(),
   })
-  const sides = new SideQuestions({ ...core, ask: jobs.askSide })
+  const sides = new SideQuestions({ ...core, ask: world.askSide ?? jobs.askSide })
 
   return {
-    /** What conversations ask of it. */
     forSessions: {
-      judgeCode: jobs.judgeCode,
-      briefOf: briefStored.briefOf,
-      forgetConversation: (key: string) => sides.forget(key),
-      saidOutsideTurn: (key: string) => briefs.turnEnded(key),
+      judgeCode: world.codeJudge === null ? undefined : (world.codeJudge ?? jobs.judgeCode),
+      briefOf: stored.briefOf,
+      saidOutsideTurn: (key) => briefs.turnEnded(key),
     },
     briefs,
     sides,
-    onEvent: (event: EngineEvent): void => {
+    endPrograms: () => programs.stop(),
+    sessionHooks: { forgetConversation: (key) => sides.forget(key) },
+    onEvent(event): void {
       if (event.type === 'turn.ended') briefs.turnEnded(event.sessionKey)
       sides.onEvent(event)
     },
-    async stop(): Promise<void> {
-      briefs.stop()
-      await programs.stop()
-    },
-  }
+    stop: () => briefs.stop(),
+  } satisfies Area & Jobs
 }
-
-const nobody = async () => ({ ok: false, error: 'no agent program' }) as const
-/** Where the agents are not those of the program, there is nobody to ask. */
-const noProgram: AgentJobs = { writeBrief: nobody, askSide: nobody, judgeCode: nobody }

@@ -1,47 +1,43 @@
-import type { ConversationKind, ProjectToolId } from '@pelmoria/contract'
-import { PROJECTS_SERVER, projectsMcpFor } from '../../projects'
-import type { Session } from '../../sessions'
-import { MODES_SERVER, modesMcpFor, type ToolServer, UI_SERVER, uiMcpFor } from '../../tool-servers'
-import type { Projects } from './projects'
+import { type ConversationKind, PROJECT_TOOL_IDS, type ProjectToolId } from '@pelmoria/contract'
+import type { AppServer } from '../../area'
+import type { Settings } from '../../core'
+import type { Conversation } from '../../sessions'
+import { APP_SERVER_ROUTE, isOwn, readProjectTools } from '../../tool-servers'
+import type { Contributions } from '../contributions'
 
-/** One of the application's own tool servers. */
-export interface AppServer {
-  name: string
-  /** Offered to the agents of every AI, or to Claude alone. */
-  route: 'both' | 'claude'
-  /** The switch with which the person takes it away. */
-  tool?: ProjectToolId
-  /** Whether conversations of this kind can have it now. */
-  available(kind: ConversationKind): boolean
-  server(session: Session): Promise<ToolServer>
+/** Decides which of the areas' tool servers a conversation gets. */
+export class AppServers {
+  constructor(
+    private readonly settings: Settings,
+    private readonly contributions: Pick<Contributions, 'toolServers'>,
+  ) {}
+
+  toolAvailable(tool: ProjectToolId, kind: ConversationKind): boolean {
+    return this.contributions.toolServers.some((server) => server.tool === tool && server.available(kind))
+  }
+
+  /** The tools that the conversation could have but the person has turned off. Guests and checks have no switches. */
+  switchedOff({ kind, projectId }: Conversation): ProjectToolId[] {
+    if (!isOwn(kind)) return []
+    const off = readProjectTools(this.settings, projectId)
+    return PROJECT_TOOL_IDS.filter((tool) => off[tool] && this.toolAvailable(tool, kind))
+  }
+
+  appServersFor(conversation: Conversation): AppServer[] {
+    const off = this.switchedOff(conversation)
+    return this.contributions.toolServers.filter(
+      (server) =>
+        (APP_SERVER_ROUTE[server.name] === 'both' || conversation.providerId === 'claude') &&
+        server.available(conversation.kind) &&
+        !(server.tool && off.includes(server.tool)) &&
+        (server.offeredTo?.(conversation) ?? true) &&
+        (!server.optional || givesServer(server, conversation)),
+    )
+  }
 }
 
-interface AppServerNeeds {
-  projects: Projects
+const givesServer = (entry: AppServer, conversation: Conversation): boolean => {
+  const server = entry.server(conversation)
+  Promise.resolve(server).catch(() => {}) // This one is not used; the one that is used reports the failure.
+  return server !== undefined
 }
-
-/** The person's own conversations, unlike those of guests and checks. */
-export const isOwn = (kind: ConversationKind): boolean => kind === 'zun' || kind === 'project'
-
-/** All of them, in the order in which agents see them. A further server is a further entry. */
-export const appServers = ({ projects }: AppServerNeeds): AppServer[] => [
-  {
-    name: UI_SERVER,
-    route: 'both',
-    tool: 'ui',
-    available: isOwn,
-    server: (session) => uiMcpFor((card) => session.post('assistant', card.title, { kind: 'ui', ui: card })),
-  },
-  {
-    name: PROJECTS_SERVER,
-    route: 'both',
-    available: isOwn,
-    server: () => projectsMcpFor(projects.add),
-  },
-  {
-    name: MODES_SERVER,
-    route: 'claude',
-    available: isOwn,
-    server: (session) => modesMcpFor((change) => session.agentModes(change)),
-  },
-]

@@ -1,39 +1,52 @@
-import { homedir } from 'node:os'
 import {
-  ApprovalSettings,
-  ApprovalStore,
   approvalMethods,
   type CheckedConversation,
-  PcPaths,
   PermissionCheck,
-  SecretPaths,
+  type PermissionDeps,
   VaultHooks,
 } from '../../approvals'
-import type { EngineCore } from '../engine-core'
-import type { Projects } from './projects'
+import type { Area } from '../../area'
+import type { Core } from '../../core'
+import type { Contributions } from '../contributions'
+import type { BaseNeeds } from './base-needs'
 
-export type Approvals = ReturnType<typeof createApprovals>
+interface ApprovalNeeds extends BaseNeeds {
+  contributions: Pick<Contributions, 'permissionHooks'>
+}
 
-/** What agents may do unasked, and the person's word on everything else. */
-export const createApprovals = (core: EngineCore, { projects }: { projects(): Projects }) => {
-  const { db, clock, emit, world } = core
-  const approvals = new ApprovalStore(db, clock)
-  const approvalSettings = new ApprovalSettings(core.settings)
-  const secrets = new SecretPaths(new PcPaths(homedir()), process.env)
+export interface Approvals {
+  permissionCheck(conversation: CheckedConversation): PermissionCheck
+}
+
+/** What agents may do unasked, and the person's decision on everything else. */
+export const createApprovals = (core: Core, { world, stores, contributions }: ApprovalNeeds) => {
+  const { emit } = core
+  const { approvals, approvalSettings, secrets, projects } = stores
+  const hooks = contributions.permissionHooks
   const vault = world.vault && new VaultHooks(world.vault, emit)
-  const checkDeps = {
+  const checkDeps: PermissionDeps = {
     approvals,
     approvalSettings,
     secrets,
     vault,
     emit,
-    isPmSeat: (key: string) => projects().store.isPmSeat(key),
+    isPmSeat: (key) => projects.isPmSeat(key),
+    // Getters, since the assistant's check is made before the hooks are collected.
+    get browser() {
+      return hooks.browser
+    },
+    get desktopTargets() {
+      return hooks.desktopTargets
+    },
+    get automation() {
+      return hooks.automation
+    },
+    get toolEstimate() {
+      return hooks.toolEstimate
+    },
   }
   return {
-    store: approvals,
-    settings: approvalSettings,
-    secrets,
-    permissionCheck: (conversation: CheckedConversation) => new PermissionCheck(conversation, checkDeps),
+    permissionCheck: (conversation) => new PermissionCheck(conversation, checkDeps),
     methods: [approvalMethods({ ...core, approvals, approvalSettings, vault })],
-  }
+  } satisfies Area & Approvals
 }

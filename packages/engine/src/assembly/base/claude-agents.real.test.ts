@@ -3,6 +3,7 @@ import path from 'node:path'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type Answer, type Script, startModelServer } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { NO_AGENT_JOBS } from '../../../testing/no-agent-jobs'
 import { tempFolder } from '../../../testing/temp-db'
 import { ClaudeJobs } from '../../agent-jobs'
 import { ProgramNotes } from '../../agents'
@@ -25,6 +26,7 @@ const run = async (script: (folder: string) => Script, deps: Partial<EngineWorld
     deps: {
       zunDir: path.join(root, 'assistant'),
       userConfigDir: path.join(root, 'account'),
+      agentJobs: NO_AGENT_JOBS,
       startChild: (options) => claude.startChild({ ...options, env: { ...options.env, ...env } }),
       ...deps,
     },

@@ -9,7 +9,7 @@ import {
 } from '../../agents'
 import { toolSummary } from '../../approvals'
 import type { Clock, Timer } from '../../core'
-import type { ToolServer } from '../../tool-servers'
+import type { CommandServer, ToolServer } from '../../tool-servers'
 
 /** By then the window stands, and hardly anybody has written a first message. */
 const LOAD_KIT_MS = 2000
@@ -68,9 +68,11 @@ export class ClaudeAgents {
 }
 
 /** Tool servers by name, each made when an agent starts. */
-type ServerMakers = Record<string, () => Promise<ToolServer>>
+type ServerMakers = Record<string, () => Promise<ToolServer> | CommandServer | undefined>
 
-const makeServers = async (servers: ServerMakers) =>
-  Object.fromEntries(
-    await Promise.all(Object.entries(servers).map(async ([name, make]) => [name, await make()] as const)),
+const makeServers = async (makers: ServerMakers) => {
+  const made = await Promise.all(
+    Object.entries(makers).map(async ([name, make]) => ({ name, server: await make() })),
   )
+  return Object.fromEntries(made.flatMap(({ name, server }) => (server ? [[name, server] as const] : [])))
+}

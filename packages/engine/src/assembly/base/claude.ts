@@ -1,28 +1,37 @@
 import path from 'node:path'
-import { ProgramNotes } from '../../agents'
-import type { EngineCore } from '../engine-core'
+import { type AgentChildOptions, type AgentHandle, ProgramNotes } from '../../agents'
+import type { Area } from '../../area'
+import type { Core } from '../../core'
+import type { BaseNeeds } from './base-needs'
 import { ClaudeAgents } from './claude-agents'
-import type { Upkeep } from './upkeep'
 
-interface ClaudeNeeds {
-  upkeep(): Upkeep
+/** The Claude program of this PC. */
+export interface Claude {
+  /** Throws while the program is not installed. */
+  path(): string
+  /** Records the running programs, so that the next start can end those of a killed engine. */
+  notes: ProgramNotes
+  /** Why the program cannot run in code mode, or null. */
+  codeModeBlocked(): string | null
+  startChild(options: AgentChildOptions): AgentHandle
+  /** Reads the installed version in the background. */
+  readVersion(): void
 }
 
-export type Claude = ReturnType<typeof createClaude>
-
-/** The Claude program of this PC, which stands back where others start the agents. */
-export const createClaude = ({ clock, dataDir, world }: EngineCore, { upkeep }: ClaudeNeeds) => {
+export const createClaude = ({ clock, dataDir }: Core, { world, stores: { harness } }: BaseNeeds) => {
   const notes = new ProgramNotes(path.join(dataDir, 'agents'))
-  const agents = new ClaudeAgents(clock, notes, world.claudePath, () => upkeep().harness.claudeVersion)
+  const agents = new ClaudeAgents(clock, notes, world.claudePath, () => harness.claudeVersion)
   return {
-    /** Fails while there is none. */
     path: agents.path,
     notes,
     codeModeBlocked: agents.codeModeBlocked,
     startChild: world.startChild ?? agents.startChild,
+    readVersion(): void {
+      harness.readClaudeVersion(agents.path).catch(() => {}) // Not installed; the first agent reports that.
+    },
     start(): void {
       if (!world.startChild) agents.start()
     },
     stop: () => agents.stop(),
-  }
+  } satisfies Area & Claude
 }

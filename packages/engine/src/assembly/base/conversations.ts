@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
+import { restoreDisplay } from '../../accounts'
 import {
   type AgentChildOptions,
   agentShare,
@@ -10,45 +11,46 @@ import {
   readTodoDir,
   transcriptCodeMode,
 } from '../../agents'
+import type { Area } from '../../area'
+import type { AttachmentStore } from '../../attachments'
+import type { Core } from '../../core'
+import type { TeamGate } from '../../network'
 import { conversationMethods, conversationSettings, SessionManager } from '../../sessions'
 import { asideMethods } from '../../side-questions'
-import type { Attachments } from '../attachments'
-import type { EngineCore } from '../engine-core'
-import type { Network } from '../network'
-import { createAgentJobs } from './agent-jobs'
+import type { Contributions } from '../contributions'
+import type { Jobs } from './agent-jobs'
 import type { Approvals } from './approvals'
+import type { BaseNeeds } from './base-needs'
 import type { Claude } from './claude'
 import { codexAgents } from './codex-agents'
 import { geminiAgents } from './gemini-agents'
-import type { Logins } from './logins'
-import type { Projects } from './projects'
 import type { Providers } from './providers'
 import type { ToolServers } from './tool-servers'
-import type { Upkeep } from './upkeep'
 
-interface ConversationNeeds {
+interface ConversationNeeds extends BaseNeeds {
+  contributions: Pick<Contributions, 'sessionHooks'>
   approvals: Approvals
-  attachments: Attachments
+  attachments: AttachmentStore
   claude: Claude
-  logins: Logins
-  network: Network
-  projects: Projects
+  jobs: Jobs
   providers: Providers
+  teamGate: TeamGate
   tools: ToolServers
-  upkeep: Upkeep
 }
 
 /** The conversations, joined to everything that they need of the engine. */
-export const createConversations = (core: EngineCore, needs: ConversationNeeds) => {
-  const { approvals, claude, logins, projects, providers, tools } = needs
-  const attachments = needs.attachments.store
-  const { teamGate } = needs.network
-  const { harness } = needs.upkeep
-  const { world } = core
+export const createConversations = (core: Core, needs: ConversationNeeds) => {
+  const { world, stores, contributions, attachments, claude, jobs, providers, teamGate, tools } = needs
+  const { approvals, accounts, harness, projects } = stores
   const { zunDir, userConfigDir } = world
   const settings = conversationSettings(core.settings, userConfigDir)
   const machine = new MachineLoad(core.clock)
-  const jobs = createAgentJobs(core, { claude, logins, projects })
+  const restoreOwnDisplay = () =>
+    restoreDisplay(userConfigDir, {
+      identity: stores.identity,
+      configFile: world.userClaudeJson,
+      log: (line) => core.log('display.restore', null, { line }),
+    })
 
   const startCodex = codexAgents({ ...world, teamGate })
   const startGemini = geminiAgents({ core, world, status: providers.status, teamGate })
@@ -59,15 +61,16 @@ export const createConversations = (core: EngineCore, needs: ConversationNeeds) 
   const sessions: SessionManager = new SessionManager({
     ...core,
     ...jobs.forSessions,
+    ...contributions.sessionHooks,
     zunDir,
     ownAccountDir: userConfigDir,
-    approvals: approvals.store,
-    permissionCheck: approvals.permissionCheck,
+    approvals,
+    permissionCheck: needs.approvals.permissionCheck,
     attachments,
-    accounts: logins.accounts,
-    restoreDisplay: logins.restoreDisplay,
-    projectDir: (id) => projects.store.get(id)?.dir,
-    memory: () => machine.readMemory(),
+    accounts,
+    restoreDisplay: world.restoreDisplay ?? restoreOwnDisplay,
+    projectDir: (id) => projects.get(id)?.dir,
+    memory: world.memory ?? (() => machine.readMemory()),
     autoHide: settings.autoHide,
     handoffAuto: settings.handoffAuto,
     handoffTuning: world.handoffTuning,
@@ -86,7 +89,7 @@ export const createConversations = (core: EngineCore, needs: ConversationNeeds) 
     appToolsNow: tools.appToolsNow,
     childEnded: tools.childEnded,
     codeModeBlocked: claude.codeModeBlocked,
-    readSubagent,
+    readSubagent: world.subagentMessages ?? readSubagent,
     readTodos: (providerSessionId) => readTodoDir(userConfigDir, providerSessionId),
     transcriptCodeMode: (providerSessionId) => transcriptCodeMode(userConfigDir, providerSessionId),
   })
@@ -94,25 +97,18 @@ export const createConversations = (core: EngineCore, needs: ConversationNeeds) 
   return {
     sessions,
     methods: [
-      ...conversationMethods({
-        sessions,
-        projects: projects.store,
-        approvals: approvals.store,
-        attachments,
-        providers: providers.status,
-      }),
+      ...conversationMethods({ sessions, projects, approvals, attachments, providers: providers.status }),
       settings.methods,
-      asideMethods({ sessions, ...jobs }),
+      asideMethods({ sessions, briefs: jobs.briefs, sides: jobs.sides }),
     ],
     workingAlone: () => sessions.sessions.some((session) => session.workingAlone),
-    onEvent: jobs.onEvent,
     start: () => sessions.start(),
     async stop(): Promise<void> {
       try {
-        await Promise.all([sessions.stop(), jobs.stop()])
+        await Promise.all([sessions.stop(), jobs.endPrograms()])
       } finally {
         machine.stop()
       }
     },
-  }
+  } satisfies Area & { sessions: SessionManager }
 }

@@ -14,13 +14,13 @@ import {
   startAcpChild,
 } from '../../agents'
 import { toolSummary } from '../../approvals'
-import type { EngineCore } from '../engine-core'
+import type { Core } from '../../core'
+import type { TeamGate } from '../../network'
 import type { EngineWorld } from '../engine-world'
-import type { TeamGate } from '../network'
 
 interface GeminiAgentsDeps {
-  core: Pick<EngineCore, 'clock' | 'log'>
-  world: Pick<EngineWorld, 'geminiLaunch' | 'agyLaunch' | 'agentStepMs'>
+  core: Pick<Core, 'clock' | 'log'>
+  world: Pick<EngineWorld, 'geminiLaunch' | 'agyLaunch' | 'agentStepMs' | 'startGemini'>
   status: Pick<ProviderStatus, 'peek'>
   teamGate: TeamGate
   /** The secret vault; there is none yet. */
@@ -35,6 +35,7 @@ const REFUSALS = {
 
 /** Starts the conversations' agents on Gemini, with the program of this PC. */
 export const geminiAgents = ({ core: { clock, log }, world, status, teamGate, vault }: GeminiAgentsDeps) => {
+  const { startGemini = startAcpChild } = world
   const fresh = new FreshSessions()
 
   /** The vault's key for a conversation, which is told each time that it is used. */
@@ -60,7 +61,7 @@ export const geminiAgents = ({ core: { clock, log }, world, status, teamGate, va
     if (typeof launch === 'string') throw new ProviderRefusal(REFUSALS[launch])
     const key = lentKey(sessionKey)
     const env = acpSpawnEnv(launch, { ...options.env, ...(key && { GEMINI_API_KEY: key }) })
-    return startAcpChild(
+    return startGemini(
       { ...options, modelOffered },
       {
         launch,

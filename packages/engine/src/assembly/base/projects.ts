@@ -1,34 +1,42 @@
-import { addProject, type ProjectDeps, ProjectStore, projectMethods } from '../../projects'
-import type { EngineCore } from '../engine-core'
+import type { ProjectView } from '@pelmoria/contract'
+import type { Area } from '../../area'
+import type { Core } from '../../core'
+import { addProject, PROJECTS_SERVER, type ProjectDeps, projectMethods, projectsMcpFor } from '../../projects'
+import type { SessionManager } from '../../sessions'
+import { GithubRemotes } from '../../setup'
+import { isOwn } from '../../tool-servers'
+import type { BaseNeeds } from './base-needs'
 import type { ToolServers } from './tool-servers'
-import type { Upkeep } from './upkeep'
 
-interface ProjectNeeds {
-  tools(): ToolServers
-  upkeep(): Upkeep
+interface ProjectNeeds extends BaseNeeds {
+  sessions: Pick<SessionManager, 'lastActiveAt' | 'removeProject'>
+  tools: Pick<ToolServers, 'toolAvailable'>
 }
 
-export type Projects = ReturnType<typeof createProjects>
+export interface Projects {
+  addProject(dir: string, name?: string): Promise<ProjectView>
+}
 
 /** The folders in which the person works, with what other areas know of them. */
-export const createProjects = (core: EngineCore, { tools, upkeep }: ProjectNeeds) => {
-  const { sessions } = core
-  const store = new ProjectStore(core.db, core.clock)
+export const createProjects = (core: Core, { world, stores, sessions, tools }: ProjectNeeds) => {
+  const remotes = new GithubRemotes({
+    clock: core.clock,
+    look: (folder) => stores.gh.remote(folder),
+    changed: () => core.emit({ type: 'project.changed' }),
+  })
   const deps: ProjectDeps = {
     ...core,
-    projects: store,
-    zunDir: core.world.zunDir,
-    conversations: {
-      lastActiveAt: (id) => sessions().lastActiveAt(id),
-      removeProject: (id) => sessions().removeProject(id),
-    },
-    toolAvailable: (tool) => tools().toolAvailable(tool, 'project'),
-    remoteOf: (folder) => upkeep().remoteOf(folder),
-    buildGraph: (id, folder) => upkeep().harness.graphs.buildGraph(id, folder),
+    projects: stores.projects,
+    zunDir: world.zunDir,
+    conversations: sessions,
+    toolAvailable: (tool) => tools.toolAvailable(tool, 'project'),
+    remoteOf: (folder) => remotes.remoteOf(folder),
+    buildGraph: (id, folder) => stores.harness.graphs.buildGraph(id, folder),
   }
+  const add = (dir: string, name?: string) => addProject(deps, dir, name)
   return {
-    store,
-    add: (dir: string, name?: string) => addProject(deps, dir, name),
+    addProject: add,
     methods: [projectMethods(deps)],
-  }
+    toolServers: [{ name: PROJECTS_SERVER, available: isOwn, server: () => projectsMcpFor(add) }],
+  } satisfies Area & Projects
 }

@@ -1,4 +1,5 @@
 import path from 'node:path'
+import type { Outcome } from '@pelmoria/contract'
 import {
   chooseGeminiLaunch,
   clearGeminiKey,
@@ -7,36 +8,39 @@ import {
   geminiProbe,
   geminiVaultKey,
   type KeyVault,
+  type ProviderStatus,
   probeCodex,
   providerMethods,
   providerStatus,
   saveGeminiKey,
   startCodexLogin,
 } from '../../agents'
-import type { EngineCore } from '../engine-core'
-import type { Network } from '../network'
-import type { Approvals } from './approvals'
-import type { Upkeep } from './upkeep'
+import type { Area } from '../../area'
+import type { Core } from '../../core'
+import type { TeamGate } from '../../network'
+import type { BaseNeeds } from './base-needs'
 
-interface ProviderNeeds {
-  approvals: Approvals
-  network: Network
-  upkeep: Upkeep
+interface ProviderNeeds extends BaseNeeds {
+  teamGate: TeamGate
   /** The secret vault; there is none yet. */
   vault?: KeyVault
 }
 
-export type Providers = ReturnType<typeof createProviders>
-
 /** Which AI can be used on this PC, and how the person signs in to each. */
+export interface Providers {
+  status: ProviderStatus
+  saveGeminiKey(key: string): Promise<Outcome>
+  clearGeminiKey(): Promise<Outcome>
+}
+
 export const createProviders = (
-  { clock, emit, dataDir, world }: EngineCore,
-  { approvals, network, upkeep, vault }: ProviderNeeds,
+  { clock, emit, dataDir }: Core,
+  { world, stores, teamGate, vault }: ProviderNeeds,
 ) => {
-  const { teamGate } = network
+  const { approvalSettings, harness } = stores
   const gemini = geminiProbe({
     launch: () => {
-      const unasked = approvals.settings.mode() === 'all'
+      const unasked = approvalSettings.mode() === 'all'
       const launch = chooseGeminiLaunch(undefined, unasked, world.agyLaunch, world.geminiLaunch)
       return launch === 'agy-gated' ? 'not-installed' : launch
     },
@@ -44,14 +48,19 @@ export const createProviders = (
     daemon: (env) => teamGate(env, { agent: 'gemini' }),
     api: world.geminiApi,
     dir: path.join(dataDir, 'gemini-probe'),
+    start: world.geminiSpawn,
   })
-  const codex = (stopped: AbortSignal) => probeCodex({ launch: world.codexLaunch, daemon: teamGate }, stopped)
+  const codex = (stopped: AbortSignal) =>
+    probeCodex({ launch: world.codexLaunch, daemon: teamGate, start: world.codexSpawn }, stopped)
   const probes = { codex, gemini }
-  const status = providerStatus({ clock, probe: (id, stopped) => probes[id](stopped) })
+  const status = world.providers ?? providerStatus({ clock, probe: (id, stopped) => probes[id](stopped) })
   const vaultChanged = () => emit({ type: 'vault.changed' })
   const geminiKey: GeminiKeyDeps = {
     vault,
-    keychain: upkeep.geminiKeychain,
+    keychain: {
+      save: (key) => harness.gemini.setGeminiKey(key),
+      clear: () => harness.gemini.clearGeminiKey(),
+    },
     envKey: geminiKeyFromEnv,
     async changed() {
       vaultChanged()
@@ -73,5 +82,5 @@ export const createProviders = (
       }),
     ],
     stop: () => status.stop(),
-  }
+  } satisfies Area & Providers
 }

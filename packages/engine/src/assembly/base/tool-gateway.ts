@@ -1,60 +1,71 @@
 import type { ProviderId } from '@pelmoria/contract'
 import { type GatewayGrant, geminiTrusts } from '../../agents'
-import type { Log } from '../../core'
-import { SESSION_TEXTS, type Session } from '../../sessions'
-import { type Gateway, type ServerEntry, startGateway } from '../../tool-servers'
+import type { AppServer } from '../../area'
+import { type Conversation, SESSION_TEXTS } from '../../sessions'
+import type { Gateway, GatewayOptions, ServerEntry } from '../../tool-servers'
 
 interface ToolGatewayDeps {
-  log: Log
-  session(key: string): Session | undefined
+  startGateway(options: GatewayOptions): Promise<Gateway>
+  conversation(key: string): Conversation | undefined
   /** The servers that the conversation's agent may have now. */
-  servers(session: Session): ServerEntry[]
+  servers(conversation: Conversation): AppServer[]
 }
 
 /** Joins the gateway to the conversations. Until it runs, agents that need it work without our tools. */
-export const createToolGateway = ({ log, session, servers }: ToolGatewayDeps) => {
-  let gateway: Gateway | undefined
-  let starting: Promise<void> = Promise.resolve()
+export class ToolGateway {
+  private starting: Promise<Gateway> | undefined
+  private running: Gateway | undefined
+  private stopped = false
 
-  const decide: Parameters<typeof startGateway>[0]['decide'] = async (key, tool, input) => {
-    const decision = await session(key)?.check.decideFor(tool, input)
+  constructor(private readonly deps: ToolGatewayDeps) {}
+
+  /** Starts the gateway on first use; every later use gets the same start, also a failed one. */
+  readonly gateway = (): Promise<Gateway> => {
+    this.starting ??= this.start()
+    return this.starting
+  }
+
+  /** What a new agent of the conversation needs; null when there is nothing to reach. */
+  readonly gatewayFor = (key: string): GatewayGrant | null => {
+    const servers = this.running?.names(key) ?? []
+    return this.running && servers.length > 0 ? { servers, token: this.running.token(key) } : null
+  }
+
+  /** Whether an agent of the provider would reach our tools from a folder. */
+  readonly appToolsNow = (provider: ProviderId, cwd: string): boolean =>
+    this.running !== undefined && (provider !== 'gemini' || geminiTrusts(process.env, cwd))
+
+  readonly childEnded = (key: string): void => this.running?.rotate(key)
+
+  async stop(): Promise<void> {
+    this.stopped = true
+    await this.starting?.catch(() => {}) // The caller that started it has the error.
+    await this.running?.close()
+  }
+
+  private async start(): Promise<Gateway> {
+    if (this.stopped) throw new Error('the engine has stopped')
+    this.running = await this.deps.startGateway({ decide: this.decide, servers: this.servers })
+    return this.running
+  }
+
+  private readonly decide: GatewayOptions['decide'] = async (key, tool, input) => {
+    const decision = await this.deps.conversation(key)?.decideFor(tool, input)
     if (!decision) return { behavior: 'deny', message: SESSION_TEXTS.notFound }
     if (!decision.allow) return { behavior: 'deny', message: decision.message }
     return { behavior: 'allow', ...('input' in decision && { updatedInput: decision.input }) }
   }
 
-  return {
-    start(): Promise<void> {
-      starting = startGateway({
-        decide,
-        servers: (key) => {
-          const found = session(key)
-          return found ? servers(found) : []
-        },
-      }).then(
-        (started) => {
-          gateway = started
-        },
-        (error: unknown) => log('gateway.failed', null, { error: String(error) }),
-      )
-      return starting
-    },
-
-    async stop(): Promise<void> {
-      await starting
-      await gateway?.close()
-    },
-
-    /** What a new agent of the conversation needs; null when there is nothing to reach. */
-    gatewayFor(key: string): GatewayGrant | null {
-      const servers = gateway?.names(key) ?? []
-      return gateway && servers.length > 0 ? { servers, token: gateway.token(key) } : null
-    },
-
-    /** Whether an agent of that AI would reach our tools from a folder. */
-    appToolsNow: (provider: ProviderId, cwd: string): boolean =>
-      gateway !== undefined && (provider !== 'gemini' || geminiTrusts(process.env, cwd)),
-
-    childEnded: (key: string): void => gateway?.rotate(key),
+  private readonly servers = (key: string): ServerEntry[] => {
+    const conversation = this.deps.conversation(key)
+    if (!conversation) return []
+    return this.deps.servers(conversation).map((entry) => ({
+      name: entry.name,
+      async server() {
+        const server = await entry.server(conversation)
+        if (server?.type !== 'sdk') throw new Error(`${entry.name} cannot be served by the gateway`)
+        return server
+      },
+    }))
   }
 }

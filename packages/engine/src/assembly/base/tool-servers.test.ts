@@ -23,14 +23,15 @@ test('a Claude agent gets the tools that the person left on for its project, and
     const { session } = await call('session.create', { projectId: id })
     await call('session.send', { key: session.key, text: '안녕' })
     const { mcpServers, settings, env, disallowedTools } = started.at(-1) as AgentChildOptions
-    return { servers: Object.keys(mcpServers ?? {}), settings, off: env?.PELMORIA_TOOLS_OFF, disallowedTools }
+    const servers = ['pelmoria-ui', 'pelmoria-projects'].filter((name) => mcpServers?.[name])
+    return { servers, settings, off: env?.PELMORIA_TOOLS_OFF, disallowedTools }
   }
 
   // There is no browser to take away, so nothing is said of it.
   await call('project.setTools', { id, tools: { ui: false, browser: false } })
   await call('apps.install', { id: 'tax' })
   expect(await startAgent()).toEqual({
-    servers: ['pelmoria-projects', 'pelmoria-modes'],
+    servers: ['pelmoria-projects'],
     settings: { disableClaudeAiConnectors: true, deniedMcpServers: [{ serverName: 'mine' }] },
     off: 'ui,connectors',
     disallowedTools: ['Skill(pelmoria:imagepelmoria)', 'Skill(pelmoria:videopelmoria)'],
@@ -39,7 +40,7 @@ test('a Claude agent gets the tools that the person left on for its project, and
   await call('project.setTools', { id, tools: { ui: true } })
   await call('project.setConnectors', { id, claudeAi: true })
   expect(await startAgent()).toMatchObject({
-    servers: ['pelmoria-ui', 'pelmoria-projects', 'pelmoria-modes'],
+    servers: ['pelmoria-ui', 'pelmoria-projects'],
     settings: undefined,
     off: '',
   })

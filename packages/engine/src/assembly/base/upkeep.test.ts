@@ -18,12 +18,11 @@ case "$*" in
   *) ${ANSWERS};;
 esac`
 
-const run = async (deps: Partial<EngineWorld> = {}) => {
+const open = (deps: Partial<EngineWorld> = {}) => {
   const dataDir = tempFolder()
   const events: EngineEvent['type'][] = []
   const engine = openEngine(dataDir, { startChild: () => new ScriptedAgent(), ...deps })
   engine.onEvent(({ type }) => events.push(type))
-  await engine.start()
   return { engine, call: engine.call, events, dataDir }
 }
 
@@ -37,7 +36,7 @@ testWithTools('what a new PC needs is installed, signed in to and used through t
     codex: ANSWERS,
     'gemini-api': ANSWERS,
   })
-  const { call, events, dataDir } = await run()
+  const { call, events, dataDir } = open() // not started, so the Claude program's version is still unread
   expect(await call('setup.status', {})).toMatchObject({ ready: false, login: 'done' })
   expect(await call('setup.install', { tool: 'graphify' })).toMatchObject({ ok: true })
   expect(events).toContain('harness.changed')
@@ -77,7 +76,8 @@ testWithTools(
       graphify: `[ "$1" = --version ] && ${ANSWERS} || sleep 60`,
       codex: `[ "$1" = update ] && sleep 60 || echo 0.1.0`,
     })
-    const { engine, events, dataDir } = await run({ harnessKeepCurrent: true })
+    const { engine, events, dataDir } = open({ harnessKeepCurrent: true })
+    await engine.start()
     await vi.waitFor(() => expect(tools.calls).toContain('graphify explain pelmoria-health-probe'))
     const unhandled = vi.fn()
     process.on('unhandledRejection', unhandled)

@@ -1,10 +1,9 @@
-import type { HandlerFamily } from '../../core'
 import { appViewMethods } from '../app-views/methods'
 import { controlMethods } from './control-methods'
 import { assistantMethods, type SessionMethodDeps, sessionMethods } from './session-methods'
 
 /** All that pages ask of conversations, by family. */
-export const conversationMethods = (deps: SessionMethodDeps): HandlerFamily[] => [
+export const conversationMethods = (deps: SessionMethodDeps) => [
   sessionMethods(deps),
   assistantMethods(deps),
   controlMethods(deps.sessions),

@@ -23,6 +23,9 @@ interface GhDeps {
   openUrl(url: string): void
 }
 
+/** The public members of `Gh`, which a stand-in can implement. */
+export type GhApi = Pick<Gh, keyof Gh>
+
 /** GitHub, through its program on this PC and the person's logins there. */
 export class Gh {
   private readonly host: string

@@ -2,10 +2,10 @@ import type { GithubMethods, ProjectView } from '@pelmoria/contract'
 import type { Emit, Handlers, Log } from '../../core'
 import type { ProjectStore } from '../../projects'
 import { cloneProject } from './clone-project'
-import type { Gh } from './gh'
+import type { GhApi } from './gh'
 
 interface GithubMethodDeps {
-  gh: Gh
+  gh: GhApi
   projects: Pick<ProjectStore, 'find'>
   addProject(dir: string): Promise<ProjectView>
   /** Cloned projects go here. */

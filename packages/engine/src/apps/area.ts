@@ -1,0 +1,25 @@
+import path from 'node:path'
+import type { Area } from '../area'
+import type { Core } from '../core'
+import { AppStore } from './app-store'
+import { appMethods } from './methods'
+import { usedApps } from './used-apps'
+
+interface AppsNeeds {
+  /** The assistant's folder. */
+  zunDir: string
+}
+
+/** The larger features that the person switches on. */
+export const appsArea = ({ db, settings, emit, log, dataDir }: Core, { zunDir }: AppsNeeds) => {
+  const store = new AppStore({
+    settings,
+    log,
+    used: () => usedApps({ db, dataDir, folders: [zunDir], meetingsDir: path.join(dataDir, 'meetings') }),
+    changed: (apps) => {
+      emit({ type: 'apps.changed', apps })
+      emit({ type: 'checks.changed' })
+    },
+  })
+  return { store, methods: [appMethods(store)] } satisfies Area & { store: AppStore }
+}

@@ -1,0 +1,59 @@
+/**
+ * What an area adds to the engine. Each area builds one `Area` in its `area.ts`, which only `assembly/` imports. Its
+ * `index.ts` must not export that file: these types depend on conversations, which import other areas.
+ */
+import type { ConversationKind, ProjectToolId } from '@pelmoria/contract'
+import type { PermissionDeps } from './approvals'
+import type { EventListener, HandlerFamily } from './core'
+import type { Conversation, TurnEnd } from './sessions'
+import type { AppServerName, CommandServer, ToolServer } from './tool-servers'
+
+export interface Area {
+  /** The families of engine methods that it answers. */
+  methods?: readonly HandlerFamily[]
+  toolServers?: readonly AppServer[]
+  sessionHooks?: Partial<SessionHooks>
+  /** Each member may come from one area only; a second one fails at start. */
+  permissionHooks?: PermissionHooks
+  /** Hears every event before the pages do. */
+  onEvent?: EventListener
+  /** Whether it works without the person watching, which holds an update back. */
+  workingAlone?: () => boolean
+  /** Needs a place in the start order of `createEngine`. */
+  start?: () => unknown
+  /** Needs a place in the stop order. Resolves when the area's work has ended; may be called without a start. */
+  stop?: () => unknown
+}
+
+/** One of the application's own tool servers. `APP_SERVER_ROUTE` gives its place and the providers that get it. */
+export interface AppServer {
+  name: AppServerName
+  /** The switch with which the person turns it off. */
+  tool?: ProjectToolId
+  /** Whether conversations of this kind can have it now. */
+  available(kind: ConversationKind): boolean
+  /** A further condition on the single conversation. */
+  offeredTo?(conversation: Conversation): boolean
+  /** The factory may return nothing, so it is also called to find out whether the server is offered. */
+  optional?: true
+  /** Called for each child start and each gateway request. A command is for the route "claude" only. */
+  server(conversation: Conversation): Promise<ToolServer> | CommandServer | undefined
+}
+
+/** Areas are called in the order of their list. */
+export interface SessionHooks {
+  turnEnded(conversation: Conversation, end: TurnEnd): void
+  /** What the area keeps for a conversation now belongs to its successor. */
+  handedOver(from: string, to: string): void
+  /** The conversation was removed. */
+  forgetConversation(key: string): void
+  /** True from any area keeps the conversation from being archived or handed over. */
+  threadsBusy(key: string): boolean
+  /** Rewrites a message for the agent. Each area gets the result of the one before. */
+  forAi(text: string, conversation: Conversation): string
+}
+
+export type PermissionHooks = Pick<
+  PermissionDeps,
+  'browser' | 'desktopTargets' | 'automation' | 'toolEstimate'
+>

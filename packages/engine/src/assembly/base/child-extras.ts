@@ -1,0 +1,64 @@
+import { type AgentChildOptions, TODO_ENV } from '../../agents'
+import { classify } from '../../approvals'
+import type { AppStore } from '../../apps'
+import type { Settings } from '../../core'
+import { checkRunners } from '../../harness'
+import type { Conversation } from '../../sessions'
+import { connectorsOffSettings, connectorsOn, isOwn, projectMcpNames, userMcpNames } from '../../tool-servers'
+import type { AppServers } from './app-servers'
+import type { BaseNeeds } from './base-needs'
+
+interface ChildExtrasNeeds extends BaseNeeds {
+  settings: Settings
+  servers: AppServers
+  apps: Pick<AppStore, 'deniedSkills'>
+}
+
+/** The options of a Claude child that its conversation cannot know: tool servers, plug-in, environment, settings. */
+export const claudeChildExtras = ({ world, stores, settings, servers, apps }: ChildExtrasNeeds) => {
+  const { approvalSettings, secrets, harness } = stores
+
+  const runsUnasked = ({ kind, cwd, checkout }: Conversation, command: string): boolean => {
+    if (kind === 'check') return false
+    const context = {
+      cwd,
+      kind,
+      checkout,
+      rules: approvalSettings.rules(),
+      mode: approvalSettings.mode(),
+      secrets,
+    }
+    return classify('Bash', { command }, context).decision === 'auto'
+  }
+
+  /** The settings of an agent that does not get the person's own connectors; undefined where it does. */
+  const withoutConnectors = ({ kind, projectId, cwd }: Conversation, own: string[]): object | undefined => {
+    if (!isOwn(kind) || connectorsOn(settings, projectId)) return undefined
+    const { userClaudeJson } = world
+    return connectorsOffSettings(userMcpNames(userClaudeJson), own, projectMcpNames(userClaudeJson, cwd))
+  }
+
+  return (conversation: Conversation): Partial<AgentChildOptions> => {
+    const own = servers.appServersFor(conversation)
+    const connectorsOff = withoutConnectors(
+      conversation,
+      own.map(({ name }) => name),
+    )
+    const off = [...servers.switchedOff(conversation), ...(connectorsOff ? ['connectors'] : [])]
+    const { deniedSkills } = apps
+    const plugin = harness.childOptions(checkRunners((command) => runsUnasked(conversation, command)))
+    return {
+      ...plugin,
+      ...(own.length > 0 && {
+        mcpServers: Object.fromEntries(own.map((entry) => [entry.name, () => entry.server(conversation)])),
+      }),
+      ...(connectorsOff && { settings: connectorsOff }),
+      env: {
+        ...plugin.env,
+        ...(isOwn(conversation.kind) && { [TODO_ENV]: '1' }),
+        PELMORIA_TOOLS_OFF: off.join(','),
+      },
+      ...(deniedSkills.length > 0 && { disallowedTools: deniedSkills }),
+    }
+  }
+}

@@ -1,0 +1,34 @@
+import path from 'node:path'
+import type { Area } from '../../area'
+import type { Core } from '../../core'
+import { githubMethods, ownLoginWorks, Setup, setupMethods } from '../../setup'
+import type { BaseNeeds } from './base-needs'
+import type { Claude } from './claude'
+import type { Projects } from './projects'
+
+interface SetupNeeds extends BaseNeeds, Pick<Projects, 'addProject'> {
+  claude: Claude
+}
+
+/** Installs the outside programs that a new PC lacks, and signs in to GitHub. */
+export const createSetup = ({ emit, log }: Core, { world, stores, claude, addProject }: SetupNeeds) => {
+  const { accounts, gh, programs, projects } = stores
+  const ownLogin = world.ownLogin ?? (() => ownLoginWorks(programs, claude.path(), world.userConfigDir))
+  const setup = new Setup({
+    programs: programs.withRunner(world.setupRun),
+    sites: world.sites,
+    log: (kind, detail) => log(kind, null, detail),
+    claude: claude.path,
+    loggedIn: async () => accounts.rows().length > 0 || ownLogin(),
+  })
+  const projectsFolder = path.join(world.zunDir, 'projects')
+  return {
+    methods: [
+      setupMethods(setup, (tool) => {
+        if (tool === 'claude') claude.readVersion()
+        emit({ type: 'harness.changed' })
+      }),
+      githubMethods({ gh, projects, addProject, projectsFolder, emit, log }),
+    ],
+  } satisfies Area
+}

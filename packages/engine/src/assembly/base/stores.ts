@@ -1,0 +1,58 @@
+import { mkdirSync } from 'node:fs'
+import { homedir } from 'node:os'
+import path from 'node:path'
+import { AccountStore, LoginApi, type LoginIdentity, tokenIdentity } from '../../accounts'
+import { ApprovalSettings, ApprovalStore, PcPaths, SecretPaths } from '../../approvals'
+import type { Core } from '../../core'
+import { Harness, Programs } from '../../harness'
+import { ProjectStore } from '../../projects'
+import { Gh, type GhApi } from '../../setup'
+import type { EngineWorld } from '../engine-world'
+
+/** The stores and clients that need nothing else of the engine, and so are built first. */
+export interface Stores {
+  projects: ProjectStore
+  approvals: ApprovalStore
+  approvalSettings: ApprovalSettings
+  secrets: SecretPaths
+  accounts: AccountStore
+  loginApi: LoginApi
+  /** Whose account a credentials file holds. */
+  identity(credentials: string): Promise<LoginIdentity | null>
+  /** Runs outside programs, and ends them when the engine stops. */
+  programs: Programs
+  harness: Harness
+  gh: GhApi
+}
+
+export const createStores = (core: Core, world: EngineWorld): Stores => {
+  const { db, clock, settings, emit, log, dataDir } = core
+  const { sites, npmRegistry, harnessDir, openUrl } = world
+  const loginApi = new LoginApi(world.loginApi)
+  const identity = world.identity ?? ((file: string) => tokenIdentity(file, loginApi))
+  const programs = new Programs()
+  const checksDir = path.join(dataDir, 'checks')
+  mkdirSync(checksDir, { recursive: true })
+  return {
+    projects: new ProjectStore(db, clock),
+    approvals: new ApprovalStore(db, clock),
+    approvalSettings: new ApprovalSettings(settings),
+    secrets: new SecretPaths(new PcPaths(homedir()), process.env),
+    accounts: new AccountStore({ ...core, root: path.join(dataDir, 'accounts'), identity }),
+    loginApi,
+    identity,
+    programs,
+    harness: new Harness({
+      settings,
+      clock,
+      sites,
+      npmRegistry,
+      harnessDir,
+      checksDir,
+      programs: programs.withRunner(world.toolRun),
+      log: (kind, detail) => log(kind, null, detail),
+      changed: () => emit({ type: 'harness.changed' }),
+    }),
+    gh: world.gh ?? new Gh({ programs, site: sites.github, openUrl }),
+  }
+}

@@ -1,0 +1,61 @@
+import type { ClaimDeps, ClaimOutcome, LoginIdentity, UsageRead } from '../accounts'
+import type { AgentJobs, BriefAnswer, BriefInput } from '../agent-jobs'
+import type {
+  AgentChildOptions,
+  AgentHandle,
+  MemoryReading,
+  ProviderStatus,
+  startAcpChild,
+  startCodexChild,
+} from '../agents'
+import type { Runner } from '../harness'
+import type { RunResult, Start } from '../process'
+import type { GhApi } from '../setup'
+import type { LoginChild, startGateway } from '../tool-servers'
+
+/** Built-in pieces of the engine that can be replaced. Each member replaces its own piece and no other. */
+export interface Replacements {
+  /** Starts an agent on Claude. */
+  startChild?(options: AgentChildOptions): AgentHandle
+  startCodex?: typeof startCodexChild
+  startGemini?: typeof startAcpChild
+  /** The machine's memory, which limits the number of agents. */
+  memory?(): MemoryReading
+  /** Reads the transcript of a sub-agent. */
+  subagentMessages?(providerSessionId: string, id: string, cwd: string): Promise<unknown>
+
+  providers?: ProviderStatus
+  /** Start the programs of the two status probes. */
+  codexSpawn?: Start
+  geminiSpawn?: Start
+
+  /** The one-shot runs of the Claude program. The next three members take precedence. */
+  agentJobs?: AgentJobs
+  askSide?: AgentJobs['askSide']
+  /** Null turns judging off. */
+  codeJudge?: AgentJobs['judgeCode'] | null
+  briefWriter?(input: BriefInput, context: { accountId: string | null }): Promise<BriefAnswer>
+
+  /** Whose account a credentials file holds. */
+  identity?(credentials: string): Promise<LoginIdentity | null>
+  usage?(credentials: string): Promise<UsageRead>
+  resetCoupon?(credentials: string, week: Pick<ClaimDeps, 'triedFor' | 'claiming'>): Promise<ClaimOutcome>
+  /** Signs in a new account; returns a temporary folder with its credentials. */
+  login?(): Promise<string>
+  /** Makes the Claude program show the person's own account again. */
+  restoreDisplay?(): Promise<string>
+
+  startGateway?: typeof startGateway
+  /** Runs the Claude program to add or remove a tool server. */
+  mcpCli?(args: string[], cwd: string): Promise<RunResult>
+  /** Starts the child that signs in to a tool server. */
+  startMcpAuth?(cwd: string, accountDir: string): LoginChild
+
+  gh?: GhApi
+  /** Runs the harness's outside programs. */
+  toolRun?: Runner
+  /** Runs the setup's outside programs. */
+  setupRun?: Runner
+  /** Whether the person is signed in to the Claude program; null when that cannot be told. */
+  ownLogin?(): Promise<boolean | null>
+}

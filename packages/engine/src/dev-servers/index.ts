@@ -1,1 +1,0 @@
-export { devServerMethods } from './methods'

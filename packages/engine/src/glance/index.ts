@@ -1,2 +1,0 @@
-export { Glance } from './glance'
-export { glanceMethods } from './methods'
