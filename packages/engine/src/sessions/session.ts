@@ -106,14 +106,12 @@ export class Session extends SessionState implements Conversation, CheckedConver
   }
 
   rename(title: string): void {
-    this.title = givenTitle(title)
-    this.deps.tables.sessions.setTitle(this.key, this.title)
+    this.record.setTitle(givenTitle(title))
     this.refreshView()
   }
 
   setArchived(on: boolean): void {
-    this.archivedAt = on ? this.deps.clock.now() : null
-    this.deps.tables.sessions.setArchived(this.key, this.archivedAt)
+    this.record.setArchived(on ? this.deps.clock.now() : null)
     this.log('session.archive', { on })
     this.refreshView()
   }

@@ -14,8 +14,7 @@ export const startOver = async (session: SessionState, archiveKey: string): Prom
 
   clearIdle(session)
   const childGone = retire(session)
-  const { atomically, sessions } = deps.tables
-  atomically(() => sessions.moveHistory(key, archiveKey))
+  session.record.moveHistory(archiveKey)
   forgetHistory(session)
   session.log('session.start-over', { archive: archiveKey })
   deps.emit({ type: 'session.cleared', sessionKey: key })
@@ -24,8 +23,6 @@ export const startOver = async (session: SessionState, archiveKey: string): Prom
 }
 
 const forgetHistory = (session: SessionState): void => {
-  session.providerSessionId = null
-  session.workflowAutoOn = false
   session.createdFiles = []
   session.started = null
   session.latestTurnFailed = null

@@ -4,7 +4,8 @@ import type { SessionState } from '../state/session-state'
 
 /** Starts an agent child that carries on the stored agent session, or with `fork` a copy of it. */
 export const spawn = (session: SessionState, { fork = false } = {}): void => {
-  const { key, cwd, deps, check, accountId, providerId, providerModel, providerSessionId } = session
+  const { key, cwd, deps, check } = session
+  const { accountId, providerId, providerModel, providerSessionId } = session.record
   const appTools = session.appToolsNow()
   const child = deps.startChild(
     {

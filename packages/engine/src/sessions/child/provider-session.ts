@@ -2,9 +2,7 @@ import type { SessionState } from '../state/session-state'
 
 /** The agent program goes on under another id, or has no record left; what was known of the earlier one is over. */
 export const setProviderSession = (session: SessionState, id: string | null): void => {
-  session.deps.tables.sessions.setProviderSession(session.key, id)
-  session.providerSessionId = id
-  session.codeModeActive = null
+  session.record.setProviderSession(id)
   session.contextTokens = null
   session.refreshView()
 }

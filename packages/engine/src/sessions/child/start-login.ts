@@ -3,8 +3,7 @@ import type { ResetWait } from '../state/turn-record'
 
 export const setAccount = (session: SessionState, id: string | null): void => {
   if (session.accountId === id) return
-  session.accountId = id
-  session.deps.tables.sessions.setAccount(session.key, id)
+  session.record.setAccount(id)
   session.refreshView()
 }
 

@@ -35,14 +35,14 @@ export const agentModes = async (session: SessionState, input: unknown): Promise
   return { ok: true, text: modesState(session) }
 }
 
-const modesState = ({ workflowSetting, workflowOn, code, codeModeActive }: SessionState): string =>
+const modesState = ({ workflowSetting, workflowOn, code, record }: SessionState): string =>
   JSON.stringify({
     workflowMode: { setting: workflowSetting, on: workflowOn, aiMayChange: workflowSetting === 'auto' },
     codeMode: {
       setting: code.setting,
       on: code.on === true,
       shown: codeLabel(code),
-      running: code.on ? codeModeActive : false,
+      running: code.on ? record.codeModeActive : false,
       aiMayChange: false,
     },
   })

@@ -6,8 +6,7 @@ export const setBeta = (session: SessionState, on: boolean): void => {
   if (session.kind !== 'project') throw new Error(MODE_COPY.betaNotHere)
   if (on === session.betaOn) return
   if (isBetaLocked(session)) throw new Error(MODE_COPY.betaLocked)
-  session.deps.tables.sessions.setBeta(session.key, on)
-  session.betaOn = on
+  session.record.setBeta(on)
   session.log('session.beta', { on })
   session.refreshView()
 }

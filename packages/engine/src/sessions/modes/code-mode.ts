@@ -2,7 +2,6 @@ import type { CodeModeReason, ModeSetting } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage } from '../state/turn-record'
-import { type CodeMode, codeToColumns } from './mode-columns'
 import { hasBegun } from './provider-choice'
 import { MODE_COPY } from './texts'
 
@@ -13,7 +12,7 @@ export const setCodeSetting = (session: SessionState, setting: ModeSetting): voi
   if (hasBegun(session)) throw new Error(MODE_COPY.codeLocked)
   const blocked = setting === 'on' && session.deps.codeModeBlocked?.()
   if (blocked) throw new Error(blocked)
-  store(session, { setting, on: setting === 'auto' ? null : setting === 'on' })
+  session.record.setCode({ setting, on: setting === 'auto' ? null : setting === 'on' })
   session.log('code.mode', { setting })
   session.refreshView()
 }
@@ -25,7 +24,7 @@ export const settleCode = (
   why: CodeModeReason,
   detail: object = {},
 ): void => {
-  store(session, { setting: 'auto', on, why })
+  session.record.setCode({ setting: 'auto', on, why })
   session.log('code.auto', { on, why, ...detail })
   session.refreshView()
 }
@@ -54,22 +53,16 @@ const whyNotJudged = (
 
 /** Finds out whether the agent program has really turned the mode on, which only its own record tells. */
 export const readCodeMode = async (session: SessionState): Promise<void> => {
-  const { key, code, codeModeActive, providerSessionId, deps } = session
+  const { record, deps } = session
+  const { code, codeModeActive, providerSessionId } = record
   if (!code.on || codeModeActive !== null || providerSessionId === null) return
   try {
     const active = (await deps.transcriptCodeMode?.(providerSessionId)) ?? null
     if (active === null || session.closed || session.providerSessionId !== providerSessionId) return
-    deps.tables.sessions.setCodeActive(key, active)
-    session.codeModeActive = active
+    record.setCodeActive(active)
     session.log('code.mode-active', { active, providerSessionId })
     session.refreshView()
   } catch (error) {
     session.log('code.mode-read-failed', { error: String(error) })
   }
-}
-
-const store = (session: SessionState, code: CodeMode): void => {
-  session.deps.tables.sessions.setCode(session.key, codeToColumns(code))
-  session.code = code
-  session.codeModeActive = null
 }

@@ -1,7 +1,6 @@
 import type { ProviderId } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
 import type { SessionState } from '../state/session-state'
-import { codeFromColumns, newModeColumns, workflowFromColumn } from './mode-columns'
 
 /** An agent has begun to work here, or is about to, and what it begins with cannot be changed under it. */
 export const hasBegun = ({ hasChild, providerSessionId, judging }: SessionState): boolean =>
@@ -9,18 +8,12 @@ export const hasBegun = ({ hasChild, providerSessionId, judging }: SessionState)
 
 /** Chooses the AI that will run the conversation. Its modes begin as they would in a new one. */
 export const setProvider = (session: SessionState, id: ProviderId): void => {
-  const { key, kind, providerId: from } = session
+  const { kind, providerId: from } = session
   if (kind !== 'project' || session.isThread) throw new Error(PROVIDER_COPY.notHere)
   if (id === from) return
   if (hasBegun(session)) throw new Error(PROVIDER_COPY.locked)
 
-  const modes = newModeColumns(id === 'claude' ? 'auto' : 'off')
-  session.deps.tables.sessions.setProvider(key, id, modes)
-  session.providerId = id
-  session.workflowSetting = workflowFromColumn(modes.workflowMode)
-  session.workflowAutoOn = false
-  session.code = codeFromColumns(modes.codeMode, modes.codeModeAuto)
-  session.codeModeActive = null
+  session.record.setProvider(id)
   session.log('session.provider', { from, to: id })
   session.refreshView()
 }
@@ -28,9 +21,8 @@ export const setProvider = (session: SessionState, id: ProviderId): void => {
 /** Chooses the model for every message from now on; null leaves it to the agent. Only Gemini offers a choice. */
 export const setModel = (session: SessionState, model: string | null): void => {
   if (session.providerId !== 'gemini') throw new Error(PROVIDER_COPY.notHere)
-  if (model === session.providerModel) return
-  session.deps.tables.sessions.setModel(session.key, model)
-  session.providerModel = model
+  if (model === session.record.providerModel) return
+  session.record.setModel(model)
   session.child?.setModel?.(model)
   session.log('session.model', { model })
   session.refreshView()

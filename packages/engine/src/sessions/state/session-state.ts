@@ -11,15 +11,16 @@ import type { AgentEvent, AgentHandle } from '../../agents'
 import { type CheckedConversation, callerOrigin, type TurnOrigin } from '../../approvals'
 import type { Timer } from '../../core'
 import type { Conversation } from '../conversation'
-import { type CodeMode, codeFromColumns, newModeColumns, workflowFromColumn } from '../modes/mode-columns'
+import type { CodeMode } from '../modes/mode-columns'
 import { lackedFeatures } from '../modes/provider-features'
 import type { SessionDeps, ToolCheck } from '../session-deps'
-import type { Handoff, SessionRow } from '../tables'
+import type { Handoff } from '../tables'
 import type { AppTools } from './app-tools'
 import { ChildState } from './child-state'
 import type { Connections } from './connections'
 import { MessageQueue } from './message-queue'
 import type { NoteTurn } from './note-turn'
+import { SessionRecord, storedRow } from './session-record'
 import type { HeldMessage, LimitWait, ResetWait, TurnEnd, TurnRecord } from './turn-record'
 
 /** The state of a conversation. The functions of this area work on it, and `Session` joins them to it. */
@@ -37,23 +38,8 @@ export abstract class SessionState {
   abstract clearHandoffWait(): void
   abstract handoffTurnEnded(end: TurnEnd): void
 
-  // Copies of the stored row.
-  readonly projectId: string | null
-  /** The login in use; null for the person's own. */
-  accountId: string | null
-  providerId: ProviderId
-  providerModel: string | null
-  workflowSetting: ModeSetting
-  code: CodeMode
-  betaOn: boolean
-  workflowAutoOn: boolean
-  codeModeActive: boolean | null
-  /** The agent program's own id of this conversation, to carry it on. */
-  providerSessionId: string | null
-  title: string | null
-  updatedAt: number
-  archivedAt: number | null
-
+  // The four owners: only their own methods change what they hold.
+  readonly record: SessionRecord
   readonly childState = new ChildState()
   queue = new MessageQueue()
 
@@ -121,30 +107,11 @@ export abstract class SessionState {
     readonly cwd: string,
     readonly deps: SessionDeps,
   ) {
-    const row = this.storedRow()
-    this.projectId = row.project_id
-    this.accountId = row.account_id
-    this.providerId = row.provider
-    this.providerModel = row.provider_model
-    this.workflowSetting = workflowFromColumn(row.workflow_mode)
-    this.workflowAutoOn = row.workflow_auto_on === 1
-    this.code = codeFromColumns(row.code_mode, row.code_mode_auto)
-    this.codeModeActive = row.code_mode_active === null ? null : row.code_mode_active === 1
-    this.betaOn = row.beta === 1
-    this.providerSessionId = row.provider_session_id
-    this.title = row.title
-    this.updatedAt = row.updated_at ?? 0
-    this.archivedAt = row.archived_at
+    const row = storedRow(deps.tables, key, kind, cwd)
+    this.record = new SessionRecord(key, deps.tables, row)
     this.handoff = kind === 'project' ? deps.tables.handoffs.get(key) : null
     this.handoffSeed = row.handoff_note
     this.handoffStartOwed = row.handoff_autostart === 1
-  }
-
-  private storedRow(): SessionRow {
-    const { sessions } = this.deps.tables
-    const { key, kind, cwd } = this
-    const modes = newModeColumns(kind === 'project' ? 'auto' : 'off')
-    return sessions.get(key) ?? sessions.add({ key, kind, cwd, ...modes })
   }
 
   get heldTexts(): readonly HeldMessage[] {
@@ -169,6 +136,42 @@ export abstract class SessionState {
 
   get liveNetworkAgents(): ReadonlySet<string> {
     return this.childState.liveNetworkAgents
+  }
+
+  get projectId(): string | null {
+    return this.record.projectId
+  }
+
+  get accountId(): string | null {
+    return this.record.accountId
+  }
+
+  get providerId(): ProviderId {
+    return this.record.providerId
+  }
+
+  get providerSessionId(): string | null {
+    return this.record.providerSessionId
+  }
+
+  get workflowSetting(): ModeSetting {
+    return this.record.workflowSetting
+  }
+
+  get code(): Readonly<CodeMode> {
+    return this.record.code
+  }
+
+  get betaOn(): boolean {
+    return this.record.betaOn
+  }
+
+  get title(): string | null {
+    return this.record.title
+  }
+
+  get updatedAt(): number {
+    return this.record.updatedAt
   }
 
   get busy(): boolean {
@@ -244,7 +247,7 @@ export abstract class SessionState {
   }
 
   get workflowOn(): boolean {
-    return this.workflowSetting === 'on' || (this.workflowSetting === 'auto' && this.workflowAutoOn)
+    return this.workflowSetting === 'on' || (this.workflowSetting === 'auto' && this.record.workflowAutoOn)
   }
 
   startedAt(): number | null {

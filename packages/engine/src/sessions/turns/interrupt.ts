@@ -116,7 +116,7 @@ const isUntouched = (session: SessionState, turn: TurnRecord): boolean =>
 /** Deletes a plain message of the person and gives its text; null when it has to stay. */
 const takeBackMsg = (session: SessionState, msgId: string): string | null => {
   const { key, kind, deps, queue } = session
-  const { messages, sessions } = deps.tables
+  const { messages } = deps.tables
   const message = messages.get(key, msgId)
   if (message?.role !== 'user' || message.meta || message.text === RESUME_PROMPT) return null
   messages.remove(msgId)
@@ -124,8 +124,7 @@ const takeBackMsg = (session: SessionState, msgId: string): string | null => {
   session.started = null
   deps.emit({ type: 'message.removed', sessionKey: key, id: msgId })
   if (kind === 'project' && session.title !== null && !messages.anyFromUser(key)) {
-    session.title = null
-    sessions.setTitle(key, null)
+    session.record.setTitle(null)
     session.refreshView()
   }
   return message.text

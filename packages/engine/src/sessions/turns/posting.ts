@@ -19,10 +19,9 @@ export const newMessage = (
 /** Stores a message; the person's first one names a project conversation. */
 export const storeMessage = (session: SessionState, message: ChatMessage): void => {
   const { key, kind, deps } = session
-  if (kind === 'project' && message.role === 'user') session.title ??= titleFromMessage(message)
-  session.updatedAt = message.ts
+  const givesTitle = kind === 'project' && message.role === 'user'
   deps.tables.messages.add(key, message)
-  deps.tables.sessions.touch(key, message.ts, session.title)
+  session.record.touch(message.ts, session.title ?? (givesTitle ? titleFromMessage(message) : null))
 }
 
 /** Shows a stored message; `queued` while the agent has not taken it up. */

@@ -35,13 +35,13 @@ export const sessionView = (session: SessionState): SessionView => {
     codeMode: {
       on: code.on === true,
       locked,
-      active: code.on ? session.codeModeActive : null,
+      active: code.on ? session.record.codeModeActive : null,
       blocked: deps.codeModeBlocked?.() ?? null,
       ...(session.judging ? { auto: 'judging' } : code.why && { auto: code.why }),
     },
     codeSetting: code.setting,
     brief: deps.briefOf?.(key) ?? null,
-    archivedAt: session.archivedAt,
+    archivedAt: session.record.archivedAt,
     lastTurnFailed: session.lastTurnFailed(),
     ...(isProject &&
       !session.isThread && {
@@ -49,7 +49,7 @@ export const sessionView = (session: SessionState): SessionView => {
           id: providerId,
           locked,
           lacks: session.lacksNow(),
-          ...(providerId === 'gemini' && { model: session.providerModel }),
+          ...(providerId === 'gemini' && { model: session.record.providerModel }),
         },
       }),
     ...(isProject && { beta: { on: session.betaOn, locked: isBetaLocked(session) } }),

@@ -1,0 +1,187 @@
+import type { ConversationKind, ModeSetting, ProviderId } from '@pelmoria/contract'
+import {
+  type CodeMode,
+  codeFromColumns,
+  codeToColumns,
+  newModeColumns,
+  workflowFromColumn,
+  workflowToColumn,
+} from '../modes/mode-columns'
+import type { SessionRow, SessionTables } from '../tables'
+
+/** The stored row of a conversation, which is added if it is not there yet. */
+export const storedRow = (
+  { sessions }: SessionTables,
+  key: string,
+  kind: ConversationKind,
+  cwd: string,
+): SessionRow =>
+  sessions.get(key) ??
+  sessions.add({ key, kind, cwd, ...newModeColumns(kind === 'project' ? 'auto' : 'off') })
+
+/** The copies of a conversation's stored row. Each setter writes the column first, then the field. */
+export class SessionRecord {
+  readonly #projectId: string | null
+  #accountId: string | null
+  #providerId: ProviderId
+  #providerModel: string | null
+  #providerSessionId: string | null
+  #workflowSetting: ModeSetting
+  #workflowAutoOn: boolean
+  #code: Readonly<CodeMode>
+  #codeModeActive: boolean | null
+  #betaOn: boolean
+  #title: string | null
+  #updatedAt: number
+  #archivedAt: number | null
+
+  constructor(
+    private readonly key: string,
+    private readonly tables: SessionTables,
+    row: SessionRow,
+  ) {
+    this.#projectId = row.project_id
+    this.#accountId = row.account_id
+    this.#providerId = row.provider
+    this.#providerModel = row.provider_model
+    this.#providerSessionId = row.provider_session_id
+    this.#workflowSetting = workflowFromColumn(row.workflow_mode)
+    this.#workflowAutoOn = row.workflow_auto_on === 1
+    this.#code = codeFromColumns(row.code_mode, row.code_mode_auto)
+    this.#codeModeActive = row.code_mode_active === null ? null : row.code_mode_active === 1
+    this.#betaOn = row.beta === 1
+    this.#title = row.title
+    this.#updatedAt = row.updated_at ?? 0
+    this.#archivedAt = row.archived_at
+  }
+
+  get projectId(): string | null {
+    return this.#projectId
+  }
+
+  /** The account in use; null for the person's own. */
+  get accountId(): string | null {
+    return this.#accountId
+  }
+
+  get providerId(): ProviderId {
+    return this.#providerId
+  }
+
+  get providerModel(): string | null {
+    return this.#providerModel
+  }
+
+  /** The agent program's own id of this conversation, to resume it. */
+  get providerSessionId(): string | null {
+    return this.#providerSessionId
+  }
+
+  get workflowSetting(): ModeSetting {
+    return this.#workflowSetting
+  }
+
+  /** What the agent chose under "auto". */
+  get workflowAutoOn(): boolean {
+    return this.#workflowAutoOn
+  }
+
+  get code(): Readonly<CodeMode> {
+    return this.#code
+  }
+
+  /** Whether the agent session really runs in code mode; null while unknown. */
+  get codeModeActive(): boolean | null {
+    return this.#codeModeActive
+  }
+
+  get betaOn(): boolean {
+    return this.#betaOn
+  }
+
+  get title(): string | null {
+    return this.#title
+  }
+
+  get updatedAt(): number {
+    return this.#updatedAt
+  }
+
+  get archivedAt(): number | null {
+    return this.#archivedAt
+  }
+
+  setAccount(id: string | null): void {
+    this.tables.sessions.setAccount(this.key, id)
+    this.#accountId = id
+  }
+
+  /** The modes begin as they would in a new conversation of that provider. */
+  setProvider(id: ProviderId): void {
+    const modes = newModeColumns(id === 'claude' ? 'auto' : 'off')
+    this.tables.sessions.setProvider(this.key, id, modes)
+    this.#providerId = id
+    this.#workflowSetting = workflowFromColumn(modes.workflowMode)
+    this.#workflowAutoOn = false
+    this.#code = codeFromColumns(modes.codeMode, modes.codeModeAuto)
+    this.#codeModeActive = null
+  }
+
+  setModel(model: string | null): void {
+    this.tables.sessions.setModel(this.key, model)
+    this.#providerModel = model
+  }
+
+  setProviderSession(id: string | null): void {
+    this.tables.sessions.setProviderSession(this.key, id)
+    this.#providerSessionId = id
+    this.#codeModeActive = null
+  }
+
+  setWorkflow(setting: ModeSetting, autoOn: boolean): void {
+    this.tables.sessions.setWorkflow(this.key, workflowToColumn(setting), autoOn)
+    this.#workflowSetting = setting
+    this.#workflowAutoOn = autoOn
+  }
+
+  setCode(code: CodeMode): void {
+    this.tables.sessions.setCode(this.key, codeToColumns(code))
+    this.#code = code
+    this.#codeModeActive = null
+  }
+
+  setCodeActive(active: boolean): void {
+    this.tables.sessions.setCodeActive(this.key, active)
+    this.#codeModeActive = active
+  }
+
+  setBeta(on: boolean): void {
+    this.tables.sessions.setBeta(this.key, on)
+    this.#betaOn = on
+  }
+
+  setTitle(title: string | null): void {
+    this.tables.sessions.setTitle(this.key, title)
+    this.#title = title
+  }
+
+  /** Notes the time of a new message, and the title with it. */
+  touch(updatedAt: number, title: string | null): void {
+    this.tables.sessions.touch(this.key, updatedAt, title)
+    this.#updatedAt = updatedAt
+    this.#title = title
+  }
+
+  setArchived(at: number | null): void {
+    this.tables.sessions.setArchived(this.key, at)
+    this.#archivedAt = at
+  }
+
+  /** Moves the whole history to another key and leaves the conversation without an agent session. */
+  moveHistory(archiveKey: string): void {
+    const { atomically, sessions } = this.tables
+    atomically(() => sessions.moveHistory(this.key, archiveKey))
+    this.#providerSessionId = null
+    this.#workflowAutoOn = false
+  }
+}
