@@ -2,6 +2,7 @@ import { workingInBackground } from './child/background-work'
 import { clearIdle } from './child/idle-close'
 import { retire } from './child/retire'
 import { setTodos } from './child/todos'
+import { HistoryState } from './state/history-state'
 import { MessageQueue } from './state/message-queue'
 import type { SessionState } from './state/session-state'
 
@@ -23,16 +24,8 @@ export const startOver = async (session: SessionState, archiveKey: string): Prom
 }
 
 const forgetHistory = (session: SessionState): void => {
-  session.createdFiles = []
-  session.started = null
-  session.latestTurnFailed = null
-  session.contextTokens = null
-  session.lastNetwork = false
-  session.lastTag = null
+  session.historyState = new HistoryState(session.key, session.deps.tables)
   session.queue = new MessageQueue()
-  for (const known of [session.networkAgents, session.knownAgents, session.startedWorkflows]) {
-    known.clear()
-  }
   session.check = session.deps.permissionCheck(session.conversation)
   setTodos(session, [])
 }

@@ -21,6 +21,6 @@ export const settleBackground = (session: SessionState, childId: string | null):
 export const markBackgroundOrigin = (session: SessionState, id: string): void => {
   const { origin } = session
   if (origin === false) return
-  session.networkAgents.set(id, origin)
+  session.historyState.setAgentOrigin(id, origin)
   session.childState.networkAgentStarted(id)
 }

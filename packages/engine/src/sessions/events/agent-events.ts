@@ -1,7 +1,6 @@
 import { isAbsolute, relative, resolve } from 'node:path'
 import { isLimit } from '../../accounts'
 import { type AgentEvent, applyTodo } from '../../agents'
-import { stricter } from '../../approvals'
 import { showAppView } from '../app-views'
 import { stopChild } from '../child/agent-child'
 import { markBackgroundOrigin, settleBackground } from '../child/background-work'
@@ -140,16 +139,15 @@ const noteTool = ({ turnTools }: SessionState, turnId: string, name: string): vo
 
 const onContext = (session: SessionState, { tokens }: Of<'context'>): void => {
   const before = session.contextTokens
-  session.contextTokens = tokens
+  session.historyState.setContextTokens(tokens)
   if (before === null || Math.abs(tokens - before) >= CONTEXT_STEP) session.refreshView()
 }
 
 const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): void => {
-  const { cwd, createdFiles } = session
+  const { cwd, historyState } = session
   const file = resolve(cwd, path)
   const inside = relative(cwd, file)
-  if (inside.startsWith('..') || isAbsolute(inside) || createdFiles.includes(file)) return
-  createdFiles.push(file)
+  if (!inside.startsWith('..') && !isAbsolute(inside)) historyState.addCreatedFile(file)
 }
 
 const onBackground = (session: SessionState, { ids }: Of<'background'>): void => {
@@ -172,7 +170,7 @@ const onSubagentStarted = (session: SessionState, event: Of<'subagent-started'>)
     tag: lastTag,
     at: deps.clock.now(),
   })
-  session.knownAgents.add(id)
+  session.historyState.addSubagent(id)
   markBackgroundOrigin(session, id)
   session.log('subagent.start', { id })
   session.refreshView()
@@ -184,22 +182,16 @@ const onWorkflowStarted = (session: SessionState, event: Of<'workflow-started'>)
   const { id, runId, name, description } = event
   const at = deps.clock.now()
   deps.tables.background.addWorkflow(key, { id, runId, name, description, childId, tag: lastTag, at })
-  session.startedWorkflows.add(id)
+  session.historyState.addWorkflow(id)
   markBackgroundOrigin(session, id)
   session.log('workflow.start', { id, name })
   session.refreshView()
 }
 
 const onWorkflowProgress = (session: SessionState, event: Of<'workflow-progress'>): void => {
-  const { key, networkAgents, startedWorkflows, deps } = session
+  const { key, historyState, deps } = session
   const { id, phases, agents, agentIds } = event
-  if (startedWorkflows.has(id)) {
-    const origin = networkAgents.get(id)
-    for (const agentId of agentIds) {
-      session.knownAgents.add(agentId)
-      if (origin) networkAgents.set(agentId, stricter(networkAgents.get(agentId) ?? false, origin))
-    }
-  }
+  historyState.addWorkflowAgents(id, agentIds)
   if (deps.tables.background.setProgress(key, id, JSON.stringify({ phases, agents }))) session.refreshView()
 }
 

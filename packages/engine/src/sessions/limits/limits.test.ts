@@ -190,7 +190,7 @@ test('carrying on asks less of the agent’s record each time, and gives up in t
     'system: 계정 A가 한도에 닿아 계정 B로 넘어갔어요 · 이전 답을 요약해 새 대화로 이어 가요',
     'system: 대화를 이어 가지 못했어요 · 다시 시켜 주세요',
   ])
-  expect(session).toMatchObject({ phase: 'idle', latestTurnFailed: true })
+  expect(session.view()).toMatchObject({ phase: 'idle', lastTurnFailed: true })
 })
 
 test('a turn changes its login three times and no more', async () => {
@@ -200,7 +200,7 @@ test('a turn changes its login three times and no more', async () => {
   expect(transcript().at(-1)).toBe(
     'system: 이 작업에서 계정을 세 번 바꿨어요 · 한도가 풀린 뒤 다시 시켜 주세요',
   )
-  expect(session).toMatchObject({ phase: 'idle', latestTurnFailed: true })
+  expect(session.view()).toMatchObject({ phase: 'idle', lastTurnFailed: true })
 })
 
 test('a login that is refused needs the person; a turn that has just moved there moves on', async () => {

@@ -240,7 +240,7 @@ export class SessionManager {
       const session = this.loaded.read(key)
       if (!session) return []
       this.failed ??= this.stored.lastTurnFailed()
-      session.latestTurnFailed = this.failed.has(key)
+      session.historyState.setLastTurnFailed(this.failed.has(key))
       // Left out is what only a loaded conversation knows.
       const { asking, background, contextTokens, ...view } = session.view()
       return view

@@ -18,6 +18,7 @@ import type { Handoff } from '../tables'
 import type { AppTools } from './app-tools'
 import { ChildState } from './child-state'
 import type { Connections } from './connections'
+import { HistoryState } from './history-state'
 import { MessageQueue } from './message-queue'
 import type { NoteTurn } from './note-turn'
 import { SessionRecord, storedRow } from './session-record'
@@ -42,6 +43,7 @@ export abstract class SessionState {
   readonly record: SessionRecord
   readonly childState = new ChildState()
   queue = new MessageQueue()
+  historyState: HistoryState
 
   /** A room conversation that works in a linked project folder. */
   checkout = false
@@ -52,9 +54,6 @@ export abstract class SessionState {
   turn: TurnRecord | null = null
   /** The tool that the agent uses right now. */
   tool: string | null = null
-  /** Origin and tag of the latest turn. */
-  lastNetwork: TurnOrigin = false
-  lastTag: string | null = null
   limitWait: LimitWait | null = null
   /** The first message is being judged for the code mode, and no agent runs yet. */
   judging: { timer: Timer } | null = null
@@ -83,23 +82,13 @@ export abstract class SessionState {
   ownWorkAt = 0
   /** When the child last finished something that it had begun by itself. */
   ownTurnEndedAt = 0
-  readonly networkAgents = new Map<string, TurnOrigin>()
-  readonly knownAgents = new Set<string>()
-  readonly startedWorkflows = new Set<string>()
 
-  /** Absolute paths that the agent wrote inside the folder. */
-  createdFiles: string[] = []
   /** Names of the tools that the latest turns used. */
   readonly turnTools = new Map<string, string[]>()
   /** Null until first read. */
   todoList: TodoItem[] | null = null
   /** Done once every reading of the list so far has ended. */
   todosRead: Promise<void> = Promise.resolve()
-  contextTokens: number | null = null
-  /** Time of the first message, once known. */
-  started: number | null = null
-  /** Whether the latest turn failed, once known. */
-  latestTurnFailed: boolean | null = null
 
   constructor(
     readonly key: string,
@@ -109,6 +98,7 @@ export abstract class SessionState {
   ) {
     const row = storedRow(deps.tables, key, kind, cwd)
     this.record = new SessionRecord(key, deps.tables, row)
+    this.historyState = new HistoryState(key, deps.tables)
     this.handoff = kind === 'project' ? deps.tables.handoffs.get(key) : null
     this.handoffSeed = row.handoff_note
     this.handoffStartOwed = row.handoff_autostart === 1
@@ -172,6 +162,30 @@ export abstract class SessionState {
 
   get updatedAt(): number {
     return this.record.updatedAt
+  }
+
+  get createdFiles(): readonly string[] {
+    return this.historyState.createdFiles
+  }
+
+  get contextTokens(): number | null {
+    return this.historyState.contextTokens
+  }
+
+  get lastNetwork(): TurnOrigin {
+    return this.historyState.lastNetwork
+  }
+
+  get lastTag(): string | null {
+    return this.historyState.lastTag
+  }
+
+  get networkAgents(): ReadonlyMap<string, TurnOrigin> {
+    return this.historyState.networkAgents
+  }
+
+  get knownAgents(): ReadonlySet<string> {
+    return this.historyState.knownAgents
   }
 
   get busy(): boolean {
@@ -251,13 +265,11 @@ export abstract class SessionState {
   }
 
   startedAt(): number | null {
-    this.started ??= this.deps.tables.messages.firstAt(this.key)
-    return this.started
+    return this.historyState.startedAt()
   }
 
   lastTurnFailed(): boolean {
-    this.latestTurnFailed ??= this.deps.tables.turns.latestFailed(this.key)
-    return this.latestTurnFailed
+    return this.historyState.lastTurnFailed()
   }
 
   /** Whether a child started now would reach the app's tools. */

@@ -121,7 +121,7 @@ const takeBackMsg = (session: SessionState, msgId: string): string | null => {
   if (message?.role !== 'user' || message.meta || message.text === RESUME_PROMPT) return null
   messages.remove(msgId)
   queue.unmarkQueued(msgId)
-  session.started = null
+  session.historyState.messageRemoved()
   deps.emit({ type: 'message.removed', sessionKey: key, id: msgId })
   if (kind === 'project' && session.title !== null && !messages.anyFromUser(key)) {
     session.record.setTitle(null)

@@ -32,9 +32,7 @@ export const openTurn = (
     recovered: false,
   }
   session.turn = turn
-  session.lastNetwork = network
-  session.lastTag = tag
-  session.latestTurnFailed = false
+  session.historyState.turnBegan(turn)
   deps.tables.turns.begin(key, turn, at)
   session.log('turn.begin', { turnId: turn.id })
   return turn

@@ -30,7 +30,7 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
 
   session.turn = null
   session.tool = null
-  session.latestTurnFailed = status === 'failed'
+  session.historyState.setLastTurnFailed(status === 'failed')
   clearQuiet(session)
   if (status === 'failed') session.refreshView()
   session.log('turn.end', { turnId: turn.id, status })

@@ -1,0 +1,106 @@
+import { stricter, type TurnOrigin } from '../../approvals'
+import type { SessionTables } from '../tables'
+import type { TurnRecord } from './turn-record'
+
+/** What a conversation knows of its history beyond the stored row. Starting over makes a new one. */
+export class HistoryState {
+  readonly #createdFiles: string[] = []
+  /** Time of the first message, once read. */
+  #started: number | null = null
+  /** Whether the latest turn failed, once known. */
+  #latestTurnFailed: boolean | null = null
+  #contextTokens: number | null = null
+  #lastNetwork: TurnOrigin = false
+  #lastTag: string | null = null
+  readonly #networkAgents = new Map<string, TurnOrigin>()
+  readonly #knownAgents = new Set<string>()
+  readonly #startedWorkflows = new Set<string>()
+
+  constructor(
+    private readonly key: string,
+    private readonly tables: SessionTables,
+  ) {}
+
+  /** Absolute paths that the agent wrote inside the folder. */
+  get createdFiles(): readonly string[] {
+    return this.#createdFiles
+  }
+
+  get contextTokens(): number | null {
+    return this.#contextTokens
+  }
+
+  /** Origin of the latest turn. */
+  get lastNetwork(): TurnOrigin {
+    return this.#lastNetwork
+  }
+
+  /** Tag of the latest turn. */
+  get lastTag(): string | null {
+    return this.#lastTag
+  }
+
+  /** Origins under which sub-agents and workflows were started. */
+  get networkAgents(): ReadonlyMap<string, TurnOrigin> {
+    return this.#networkAgents
+  }
+
+  get knownAgents(): ReadonlySet<string> {
+    return this.#knownAgents
+  }
+
+  startedAt(): number | null {
+    this.#started ??= this.tables.messages.firstAt(this.key)
+    return this.#started
+  }
+
+  /** The removed message may have been the first one. */
+  messageRemoved(): void {
+    this.#started = null
+  }
+
+  lastTurnFailed(): boolean {
+    this.#latestTurnFailed ??= this.tables.turns.latestFailed(this.key)
+    return this.#latestTurnFailed
+  }
+
+  setLastTurnFailed(failed: boolean): void {
+    this.#latestTurnFailed = failed
+  }
+
+  turnBegan({ network, tag }: Pick<TurnRecord, 'network' | 'tag'>): void {
+    this.#lastNetwork = network
+    this.#lastTag = tag
+    this.#latestTurnFailed = false
+  }
+
+  setContextTokens(tokens: number | null): void {
+    this.#contextTokens = tokens
+  }
+
+  addCreatedFile(file: string): void {
+    if (!this.#createdFiles.includes(file)) this.#createdFiles.push(file)
+  }
+
+  addSubagent(id: string): void {
+    this.#knownAgents.add(id)
+  }
+
+  addWorkflow(id: string): void {
+    this.#startedWorkflows.add(id)
+  }
+
+  setAgentOrigin(id: string, origin: TurnOrigin): void {
+    this.#networkAgents.set(id, origin)
+  }
+
+  /** The agents of a workflow inherit its origin. Those of a workflow whose start was not seen stay unknown. */
+  addWorkflowAgents(workflowId: string, agentIds: readonly string[]): void {
+    if (!this.#startedWorkflows.has(workflowId)) return
+    const origin = this.#networkAgents.get(workflowId)
+    for (const id of agentIds) {
+      this.#knownAgents.add(id)
+      if (origin) this.setAgentOrigin(id, stricter(this.#networkAgents.get(id) ?? false, origin))
+    }
+  }
+}
