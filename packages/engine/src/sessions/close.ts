@@ -1,5 +1,5 @@
 import { clearIdle } from './child/idle-close'
-import { letGo } from './child/retire'
+import { detachChild } from './child/retire'
 import { endLimitWait } from './limits/limit-wait'
 import { endJudging } from './modes/first-message-judge'
 import type { SessionState } from './state/session-state'
@@ -16,5 +16,5 @@ export const close = async (session: SessionState): Promise<void> => {
   clearIdle(session)
   endLimitWait(session)
   endJudging(session)
-  await Promise.all([session.childState.leaving, letGo(session)?.close()])
+  await Promise.all([session.childState.leaving, detachChild(session)?.close()])
 }

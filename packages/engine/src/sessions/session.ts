@@ -41,7 +41,7 @@ import { givenTitle } from './turns/titles'
 import { subagentTranscript } from './views/subagents'
 import { sessionView } from './views/view'
 
-/** One conversation with one agent: what it can do. Each concern has a file of functions for it. */
+/** One conversation with one agent: joins the functions of this area to the state. Outside it is a `Conversation`. */
 export class Session extends SessionState implements Conversation, CheckedConversation {
   check: ToolCheck = this.deps.permissionCheck(this)
 
@@ -136,12 +136,10 @@ export class Session extends SessionState implements Conversation, CheckedConver
     setBeta(this, on)
   }
 
-  /** What the agent's tool for its modes does. */
   agentModes(input: unknown): Promise<ModesAnswer> {
     return agentModes(this, input)
   }
 
-  /** The listener gets the end of every turn; the answer removes it. */
   onTurnEnd(listener: (end: TurnEnd) => void): () => void {
     this.turnEndListeners.add(listener)
     return () => {

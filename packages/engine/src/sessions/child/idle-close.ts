@@ -12,9 +12,9 @@ export const clearIdle = (session: SessionState): void => {
 
 /** An agent program takes a lot of memory, so one that nobody uses ends after a while. */
 export const armIdle = (session: SessionState): void => {
-  const { child, sharesPlaces, deps } = session
+  const { child, usesSlots, deps } = session
   clearIdle(session)
-  if (!child || !sharesPlaces) return
+  if (!child || !usesSlots) return
   session.idleTimer = deps.clock.setTimeout(() => closeIdle(session), IDLE_CLOSE_MS)
   session.armHandoff()
   deps.onIdle()

@@ -7,7 +7,7 @@ import { markBackgroundOrigin, settleBackground } from '../child/background-work
 import { noteConnections } from '../child/connections'
 import { armIdle } from '../child/idle-close'
 import { setProviderSession } from '../child/provider-session'
-import { letGo } from '../child/retire'
+import { detachChild } from '../child/retire'
 import { readTodos } from '../child/todos'
 import { noteDelivered } from '../handoff/seed'
 import { onLimit } from '../limits/limits'
@@ -15,7 +15,7 @@ import { nextLadder } from '../limits/switching'
 import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
 import { RESTART_NOTE, RESUME_PROMPT, SESSION_TEXTS } from '../texts'
-import { holdAgain, takenUp } from '../turns/held-messages'
+import { holdAgain, markRead } from '../turns/held-messages'
 import { setOwnWork, setPhase } from '../turns/phase'
 import { armQuiet } from '../turns/quiet-note'
 import { toChild } from '../turns/to-child'
@@ -59,7 +59,7 @@ const onRunning = (session: SessionState): void => {
   if (!turn) return
   // Claude tells which message it takes up, and may do work of its own before; the others begin with the message.
   if (session.providerId !== 'claude') {
-    takenUp(session, turn.sent)
+    markRead(session, turn.sent)
     begun(session, turn)
   }
   setPhase(session, 'running')
@@ -67,7 +67,7 @@ const onRunning = (session: SessionState): void => {
 
 const onPickedUp = (session: SessionState, { id }: Of<'picked-up'>): void => {
   const { turn } = session
-  takenUp(session, [id])
+  markRead(session, [id])
   if (turn?.sent.has(id)) begun(session, turn)
 }
 
@@ -77,7 +77,7 @@ const onPickedUp = (session: SessionState, { id }: Of<'picked-up'>): void => {
  */
 const onReadBefore = (session: SessionState, { id }: Of<'read-before'>): void => {
   const { turn } = session
-  takenUp(session, [id])
+  markRead(session, [id])
   if (turn?.id !== id) return
   if (turn.interrupted || session.askedToGoOn === session.gen) finish(session, 'interrupted')
   else {
@@ -212,7 +212,7 @@ const onRateLimit = (session: SessionState, event: Of<'rate-limit'>): void => {
 export const onExit = (session: SessionState): void => {
   const { turn } = session
   const { childId } = session.childState
-  letGo(session)
+  detachChild(session)
   settleBackground(session, childId)
   if (turn && !turn.interrupted) {
     if (turn.rejected) onLimit(session, turn, turn.rejected)

@@ -6,14 +6,14 @@ import { nextLadder, recoverFresh } from '../limits/switching'
 import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
-import { takenUp } from '../turns/held-messages'
+import { markRead } from '../turns/held-messages'
 import { post } from '../turns/posting'
-import { endTurn, sayNow, takeSteps } from '../turns/turn-end'
+import { endTurn, postPartialAnswer, takeSteps } from '../turns/turn-end'
 
 /** The agent has finished something: the running turn, or work that it began by itself. */
 export const onResult = (session: SessionState, result: AgentResult): void => {
   const { turn } = session
-  takenUp(session, result.answers)
+  markRead(session, result.answers)
   if (result.answers.length > 0) session.childState.markEchoesSends()
   if (turn && belongsTo(turn, result, session.childState.echoesSends)) endWith(session, turn, result)
   else sayOutside(session, result)
@@ -49,7 +49,7 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
     turn.answer = result.text || turn.answer
     if (turn.steered) {
       // The message that was put into the turn may still be waiting for its own answer.
-      sayNow(session, turn)
+      postPartialAnswer(session, turn)
       turn.ladder = 0
       turn.userText = ''
       turn.images = []

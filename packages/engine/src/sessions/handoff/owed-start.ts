@@ -9,8 +9,8 @@ export const handoffStartDone = (session: SessionState): void => {
   session.handoffStartOwed = false
 }
 
-/** What another message means for a handoff under way. */
-export const meetMessage = (
+/** Counts a message that arrives during the note turn; one from the person replaces a held handoff start. */
+export const noteMessageDuringHandoff = (
   session: SessionState,
   { tag, network, resume }: Pick<HeldMessage, 'tag' | 'network' | 'resume'>,
 ): void => {

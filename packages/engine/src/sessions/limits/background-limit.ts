@@ -1,6 +1,6 @@
 import type { AgentResult } from '../../agents'
 import { loginLabel } from '../child/login-label'
-import { makeWay } from '../child/retire'
+import { retireForReplacement } from '../child/retire'
 import { guarded } from '../guarded'
 import type { SessionState } from '../state/session-state'
 import { RESUME_PROMPT } from '../texts'
@@ -25,7 +25,7 @@ export const onBackgroundLimit = async (session: SessionState, result: AgentResu
   const note = { text: backgroundLimitNote(label), network }
   session.queue.setNote(note)
 
-  await makeWay(session)
+  await retireForReplacement(session)
   if (session.closed) return
   guarded(session, 'background-limit', () => {
     if (!session.turn) setPhase(session, 'idle')

@@ -34,7 +34,7 @@ export class ChildSlots {
     if (this.stopped) return false
     if (asking.kind === 'zun') return true
     const others = [...this.deps.sessions()].filter(
-      (session) => session !== asking && session.sharesPlaces && session.hasPlace,
+      (session) => session !== asking && session.usesSlots && session.holdsSlot,
     )
     const full = noRoomForOneMore(others.length, this.deps.memory())
     if (!full || (full === 'memory' && releaseOldest(others))) return true

@@ -209,12 +209,12 @@ export abstract class SessionState {
   }
 
   /** Counts as one of the agents that run at once. */
-  get hasPlace(): boolean {
+  get holdsSlot(): boolean {
     return this.hasChild || this.switching || this.judging !== null
   }
 
-  /** Its agent ends when nobody uses it, and makes room for those of others. */
-  get sharesPlaces(): boolean {
+  /** Its idle child is closed to free a slot for other conversations. */
+  get usesSlots(): boolean {
     return this.kind === 'project' || this.kind === 'room'
   }
 
@@ -222,7 +222,7 @@ export abstract class SessionState {
     return this.deps.isThread?.(this.key) === true
   }
 
-  /** The login folder of its agents. */
+  /** The configuration folder of its agents' account. */
   get accountDir(): string {
     const { accountId, deps } = this
     return accountId === null ? deps.ownAccountDir : deps.accounts.dirOf(accountId)
@@ -233,7 +233,7 @@ export abstract class SessionState {
     return this.child && this.childState.childId
   }
 
-  /** How much the agent does on its own, outside turns. */
+  /** The number of tasks that the agent runs outside turns. */
   get backgroundTasks(): number {
     const { background, cliRunning, reportDue } = this.childState
     if (background.length > 0) return background.length

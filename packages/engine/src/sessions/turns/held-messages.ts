@@ -39,8 +39,8 @@ export const holdAgain = (session: SessionState, sentId: string): void => {
   session.emitPhase()
 }
 
-/** The agent has the messages that it knows by these ids, so a restart need not bring them again. */
-export const takenUp = (session: SessionState, sentIds: Iterable<string>): void => {
+/** The agent has read the messages with these ids of its own, so a restart need not send them again. */
+export const markRead = (session: SessionState, sentIds: Iterable<string>): void => {
   const { turn, queue, deps } = session
   for (const sentId of sentIds) {
     const steered = queue.takeSteered(sentId)

@@ -1,6 +1,6 @@
 import { stricter, type TurnOrigin } from '../../approvals'
 import { filesNote } from '../../attachments'
-import { meetMessage } from '../handoff/owed-start'
+import { noteMessageDuringHandoff } from '../handoff/owed-start'
 import type { SessionState } from '../state/session-state'
 import type { HeldMessage, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
@@ -17,7 +17,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   const { meta, tag = null, projects = [], aiNote = '', earlierImages = [] } = options
   if (session.closed) throw new Error(SESSION_TEXTS.notFound)
   const about = { tag, network: originOf(options), resume: options.resume === true }
-  meetMessage(session, about)
+  noteMessageDuringHandoff(session, about)
 
   const steered = options.now ? steerable(session) : null
   const waits = session.turn !== null || session.phase !== 'idle' || session.waitingSlot

@@ -5,7 +5,7 @@ import { readCodeMode } from '../modes/code-mode'
 import type { SessionState } from '../state/session-state'
 import type { TurnEnd, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
-import { takenUp, unqueue } from './held-messages'
+import { markRead, unqueue } from './held-messages'
 import { openTurn } from './open-turn'
 import { newMessage, post, showMessage, storeMessage } from './posting'
 import { armQuiet, clearQuiet } from './quiet-note'
@@ -25,8 +25,8 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
     noteDelivered(session)
   })
   if (last) showMessage(session, last)
-  // Whoever does not name what they take up has had everything by now.
-  if (!session.childState.echoesSends) takenUp(session, turn.sent)
+  // An agent that does not name the messages it reads has read them all by now.
+  if (!session.childState.echoesSends) markRead(session, turn.sent)
 
   session.turn = null
   session.tool = null
@@ -60,7 +60,7 @@ export const takeSteps = (turn: TurnRecord): { steps: string[] } | undefined => 
 }
 
 /** Posts the answer so far while the turn goes on. */
-export const sayNow = (session: SessionState, turn: TurnRecord): void => {
+export const postPartialAnswer = (session: SessionState, turn: TurnRecord): void => {
   if (turn.answer !== null) post(session, 'assistant', turn.answer, takeSteps(turn))
   turn.posted = turn.answer ?? ''
   turn.answer = null
@@ -73,7 +73,7 @@ export const noteOnTurn = (
   note: string,
   meta?: MessageMeta,
 ): void => {
-  if (turn.answer !== null) sayNow(session, turn)
+  if (turn.answer !== null) postPartialAnswer(session, turn)
   post(session, 'system', note, meta)
 }
 

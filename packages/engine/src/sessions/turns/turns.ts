@@ -3,7 +3,7 @@ import { ProviderRefusal } from '../../agents'
 import { folderExists } from '../../projects'
 import { spawn } from '../child/agent-child'
 import { clearIdle } from '../child/idle-close'
-import { makeWay, retire } from '../child/retire'
+import { retire, retireForReplacement } from '../child/retire'
 import { allLimitedWait, pickStartAccount, setAccount } from '../child/start-login'
 import { guarded } from '../guarded'
 import { seedFor } from '../handoff/seed'
@@ -72,7 +72,7 @@ export const replaceChild = async (
   turn: TurnRecord,
   takeOver: () => void,
 ): Promise<void> => {
-  await makeWay(session)
+  await retireForReplacement(session)
   if (session.closed) return
   guarded(session, 'replace-child', () => {
     if (turn.interrupted) finish(session, 'interrupted')
