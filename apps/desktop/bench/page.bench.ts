@@ -9,14 +9,14 @@ import { registerEngineBridge } from '../src/main/bridge/engine-bridge'
 import { pageBridge } from '../src/main/bridge/page-bridge'
 import { applicationIcon } from '../src/main/icons'
 import { createDesktopPlatform } from '../src/main/platform'
-import { BrowserHost, type PageTarget } from '../src/main/platform/chromium/browser-host'
+import { ChromiumHost, type PageTarget } from '../src/main/platform/chromium/chromium-host'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 
-const { launch } = BrowserHost.prototype
-let host: BrowserHost | undefined
+const { launch } = ChromiumHost.prototype
+let host: ChromiumHost | undefined
 let target: PageTarget | undefined
-BrowserHost.prototype.launch = async function (page) {
+ChromiumHost.prototype.launch = async function (page) {
   host = this
   target = await launch.call(this, page)
   return target

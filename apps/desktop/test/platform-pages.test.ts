@@ -9,10 +9,10 @@ import {
   type DesktopPlatform,
   type Sender,
 } from '../src/main/platform'
-import { BrowserHost, type PageTarget } from '../src/main/platform/chromium/browser-host'
+import { ChromiumHost, type PageTarget } from '../src/main/platform/chromium/chromium-host'
 import { BINDING } from '../src/main/platform/chromium/in-page/script'
 
-const launch = vi.spyOn(BrowserHost.prototype, 'launch')
+const launch = vi.spyOn(ChromiumHost.prototype, 'launch')
 const exit = vi.fn()
 const said: string[] = []
 let folder: string
@@ -92,7 +92,7 @@ const inPage = async (expression: string): Promise<unknown> => {
   return result.value
 }
 
-const host = () => launch.mock.contexts.at(-1) as BrowserHost
+const host = () => launch.mock.contexts.at(-1) as ChromiumHost
 
 const opened = async () =>
   (await readFile(path.join(folder, 'opened'), 'utf8').catch(() => '')).trim().split('\n')

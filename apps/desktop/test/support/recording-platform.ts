@@ -11,7 +11,7 @@ import type {
   WindowEvent,
   WindowOptions,
 } from '../../src/main/platform/desktop-platform'
-import { WayOut } from '../../src/main/platform/way-out'
+import { QuitSequence } from '../../src/main/platform/quit-sequence'
 
 const wire = wireFormat()
 /** What is left of a value on its way between page and process. */
@@ -48,7 +48,7 @@ export class RecordingPlatform implements DesktopPlatform {
 
   private readonly channels = new ChannelTable()
   private onSecond: (data: unknown) => void = () => {}
-  private readonly wayOut = new WayOut(
+  private readonly quitSequence = new QuitSequence(
     async () => {
       for (const window of this.windows) await window.destroy()
     },
@@ -86,9 +86,9 @@ export class RecordingPlatform implements DesktopPlatform {
     if (this.startFails) throw this.startFails
     this.started = options
   }
-  readonly quit = this.wayOut.quit
-  readonly onBeforeQuit = this.wayOut.onBeforeQuit
-  readonly onWillQuit = this.wayOut.onWillQuit
+  readonly quit = this.quitSequence.quit
+  readonly onBeforeQuit = this.quitSequence.onBeforeQuit
+  readonly onWillQuit = this.quitSequence.onWillQuit
   readonly relaunchAfterExit = (exe: string, args: string[] = []): void => {
     this.successor = { exe, args }
   }

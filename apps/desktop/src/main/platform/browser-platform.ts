@@ -1,8 +1,8 @@
 import { homedir, tmpdir } from 'node:os'
 import path from 'node:path'
-import { BrowserHost } from './chromium/browser-host'
 import { BrowserWindow } from './chromium/browser-window'
 import { ChannelTable } from './chromium/channel-table'
+import { ChromiumHost } from './chromium/chromium-host'
 import type { FromPage, ToPage } from './chromium/in-page/messages'
 import { PageNotices } from './chromium/page-notices'
 import { Questions } from './chromium/questions'
@@ -22,7 +22,7 @@ import { openExternal, openPath, showInFolder } from './os/openers'
 import { downloadsFolder } from './os/person-folders'
 import { startSuccessor, waitForPredecessor } from './os/relaunch'
 import { chooseFolder } from './os/system-dialogs'
-import { WayOut } from './way-out'
+import { QuitSequence } from './quit-sequence'
 import { isWebAddress } from './web-address'
 
 /** Crashes within five minutes that are made good without a word. */
@@ -47,13 +47,13 @@ export function createDesktopPlatform(
   let successor: [string, string[]] | undefined
   let crashes: number[] = []
 
-  const host = new BrowserHost({
+  const host = new ChromiumHost({
     app: setup,
     pages: setup.pages,
     profile: path.join(setup.data, 'browser'),
     env,
     onEnd: (inGoodOrder) => {
-      if (!wayOut.begun) void (inGoodOrder ? wayOut.quit() : recover())
+      if (!quitSequence.begun) void (inGoodOrder ? quitSequence.quit() : recover())
     },
   })
   const pageNotices = new PageNotices()
@@ -63,7 +63,7 @@ export function createDesktopPlatform(
       : undefined
   const questions = new Questions({ host, screen })
 
-  const wayOut = new WayOut(
+  const quitSequence = new QuitSequence(
     async () => {
       lock?.leave()
       for (const window of windows) window.onClose(() => 'close')
@@ -79,7 +79,7 @@ export function createDesktopPlatform(
     },
   )
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
-    process.once(signal, () => void wayOut.quit())
+    process.once(signal, () => void quitSequence.quit())
 
   /** Notes a crash of the browser or of a page. False when there were too many to go on like this. */
   function mayRecover(what: string): boolean {
@@ -98,7 +98,7 @@ export function createDesktopPlatform(
     } catch (error) {
       console.error('[pelmoria] the browser could not be started again:', error)
       process.exitCode = 1
-      await wayOut.quit()
+      await quitSequence.quit()
     }
   }
 
@@ -162,9 +162,9 @@ export function createDesktopPlatform(
       started = host.start(headless)
       return started
     },
-    quit: wayOut.quit,
-    onBeforeQuit: wayOut.onBeforeQuit,
-    onWillQuit: wayOut.onWillQuit,
+    quit: quitSequence.quit,
+    onBeforeQuit: quitSequence.onBeforeQuit,
+    onWillQuit: quitSequence.onWillQuit,
     relaunchAfterExit: (exe, args = []) => {
       successor = [exe, args]
     },

@@ -10,7 +10,7 @@ export interface DesktopPlatform {
   start(options: { headless: boolean }): Promise<void>
   /**
    * Runs the `onBeforeQuit` work, closes the windows, runs the `onWillQuit` work and ends the process with
-   * `process.exitCode`. A signal, or "quit" in the browser's own menu, begins the same way out.
+   * `process.exitCode`. A signal, or "quit" in the browser's own menu, begins the same sequence.
    */
   quit(): Promise<void>
   onBeforeQuit(run: () => void | Promise<void>): void

@@ -8,7 +8,7 @@ import type {
   WindowOptions,
 } from '../desktop-platform'
 import type { NativeWindow, NativeWindows } from '../os/native-windows'
-import type { BrowserHost, PageTarget } from './browser-host'
+import type { ChromiumHost, PageTarget } from './chromium-host'
 import type { FromPage, ToPage } from './in-page/messages'
 import { pageScript } from './in-page/script'
 import { PageLink } from './page-link'
@@ -16,7 +16,7 @@ import { PageLink } from './page-link'
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
 interface BrowserWindowDeps {
-  host: BrowserHost
+  host: ChromiumHost
   screen: NativeWindows
   bridge: (channels: PageChannels) => void
   /** Asked when the page has crashed. */

@@ -1,4 +1,4 @@
-import type { PageTarget } from './browser-host'
+import type { PageTarget } from './chromium-host'
 import type { FromPage, ToPage } from './in-page/messages'
 import { BINDING, RECEIVER } from './in-page/script'
 import { wireFormat } from './in-page/wire-format'

@@ -2,13 +2,13 @@ import { randomUUID } from 'node:crypto'
 import type { QuestionOptions } from '../desktop-platform'
 import type { NativeWindows } from '../os/native-windows'
 import { showMessage } from '../os/system-dialogs'
-import type { BrowserHost } from './browser-host'
 import { BrowserWindow } from './browser-window'
+import type { ChromiumHost } from './chromium-host'
 import { answerOf, cancelOnEscape, questionPage } from './question-page'
 
 /** Questions to the person, each in a small window of its own. */
 export class Questions {
-  constructor(private readonly deps: { host: BrowserHost; screen: NativeWindows }) {}
+  constructor(private readonly deps: { host: ChromiumHost; screen: NativeWindows }) {}
 
   async ask(options: QuestionOptions): Promise<number> {
     const { host } = this.deps

@@ -40,7 +40,7 @@ interface Opening {
 const LEFT_TO_ANOTHER: (number | null)[] = [0, 21]
 
 /** The browser program, the server of its pages, and the app that is installed in it. */
-export class BrowserHost {
+export class ChromiumHost {
   /** The origin of the pages. */
   origin = ''
   /** Pages that are made here and do not lie in the folder. */

@@ -1,5 +1,5 @@
 /** The orderly end of the application, begun once, by whoever comes first. */
-export class WayOut {
+export class QuitSequence {
   private readonly beforeQuit: (() => void | Promise<void>)[] = []
   private readonly willQuit: (() => void)[] = []
   private quitting: Promise<void> | undefined
@@ -23,15 +23,15 @@ export class WayOut {
   }
 
   readonly quit = (): Promise<void> => {
-    this.quitting ??= this.leave()
+    this.quitting ??= this.run()
     return this.quitting
   }
 
   /** A step that fails does not keep the application from ending. */
-  private async leave(): Promise<void> {
-    for (const run of [...this.beforeQuit, this.close, ...this.willQuit, this.exit]) {
+  private async run(): Promise<void> {
+    for (const step of [...this.beforeQuit, this.close, ...this.willQuit, this.exit]) {
       try {
-        await run()
+        await step()
       } catch (error) {
         console.error('[pelmoria] a step of quitting failed:', error)
       }
