@@ -55,6 +55,12 @@ read enter && sleep 0.05`,
   await expect(testGh().gh.login(done)).rejects.toThrow('GitHub 로그인을 시작하지 못했어요')
 })
 
+testWithTools('the sign-in shows its code also where no browser can be opened', async () => {
+  new OutsideTools({ gh: "echo 'one-time code: AB1C-9XYZ' >&2; read enter" })
+  const { gh } = testGh(() => Promise.reject(new Error('no browser')))
+  expect(await gh.login(() => {})).toMatchObject({ code: 'AB1C-9XYZ' })
+})
+
 testWithTools('a clone is there as a whole or not at all', async () => {
   const tools = new OutsideTools({ gh: 'mkdir "$4" && echo hi > "$4/readme"; exit $(cat "$TOOLS/code")' })
   const code = (code: number) => writeFileSync(path.join(tools.folder, 'code'), String(code))

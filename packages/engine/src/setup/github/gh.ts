@@ -20,7 +20,7 @@ interface GhDeps {
   programs: Programs
   /** Address of GitHub. */
   site: string
-  openUrl(url: string): void
+  openUrl(url: string): unknown
 }
 
 /** The public members of `Gh`, which a stand-in can implement. */

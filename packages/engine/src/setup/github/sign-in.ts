@@ -7,7 +7,7 @@ interface SignIn {
   host: string
   /** Where the person enters the code. */
   page: string
-  openUrl(url: string): void
+  openUrl(url: string): unknown
   /** Ends it early. */
   signal: AbortSignal
 }
@@ -40,7 +40,7 @@ export const signIn = (
       if (shown || !code) return
       shown = true
       child.stdin?.write('\n') // It waits for Enter before it goes on.
-      openUrl(page)
+      Promise.resolve(openUrl(page)).catch(() => {}) // the answer names the page too
       resolve({ code, url: page })
     }
     let ended = false
