@@ -5,8 +5,8 @@ import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { EngineEvent, SetupStatus } from '@pelmoria/contract'
 import { createEngine, type Engine, pcIdFor } from '@pelmoria/engine'
-import { registerEngineBridge } from '../src/main/bridge/engine-bridge'
-import { pageBridge } from '../src/main/bridge/page-bridge'
+import { registerIpc } from '../src/main/bridge/engine-bridge'
+import { BRIDGE_DATA, pageBridge } from '../src/main/bridge/page-bridge'
 import { applicationIcon } from '../src/main/icons'
 import { createDesktopPlatform } from '../src/main/platform'
 import { ChromiumHost, type PageTarget } from '../src/main/platform/chromium/chromium-host'
@@ -32,6 +32,7 @@ const platform = createDesktopPlatform(
     pages: path.join(String(process.env.PELMORIA_BUILD), 'ui'),
     icon: applicationIcon,
     bridge: pageBridge,
+    bridgeData: BRIDGE_DATA,
   },
   { env: { ...process.env, XDG_DATA_HOME: folder } },
 )
@@ -46,7 +47,7 @@ const call = ((method, params) =>
   method === 'setup.status' ? Promise.resolve(READY) : engine.call(method, params)) as Engine['call']
 
 await platform.start({ headless: true })
-registerEngineBridge({ platform, engine: { ...engine, call }, windows: () => [window] })
+registerIpc({ ipc: platform, engine: { ...engine, call }, windows: () => [window] })
 const window = await platform.openWindow({
   page: 'index.html',
   title: 'pelmoria',

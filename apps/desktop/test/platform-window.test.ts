@@ -28,7 +28,11 @@ beforeAll(async () => {
 
   await mkdir(path.join(folder, 'pages'))
   await writeFile(path.join(folder, 'pages', 'index.html'), '<script src="tick.js"></script>')
-  await writeFile(path.join(folder, 'pages', 'tick.js'), `setInterval(() => test.message('tick'), 50)`)
+  await writeFile(
+    path.join(folder, 'pages', 'tick.js'),
+    `setInterval(() => test.message('tick'), 50)
+    addEventListener('keyup', ({ key }) => test.message('released', key))`,
+  )
   platform = createDesktopPlatform(
     {
       name: 'pelmoria',
@@ -101,14 +105,17 @@ test('the close button hides the window, whose page goes on, and it comes back w
   }
 })
 
-test('the reload key loads the page anew and closes nothing', async () => {
+test('the reload keys neither reload the page nor close the window', async () => {
   const reloaded = vi.fn()
+  const released = vi.fn()
   window.on('reloaded', reloaded)
-  execFileSync('xdotool', ['key', 'F5'], { env })
-  await vi.waitFor(() => expect(reloaded).toHaveBeenCalledTimes(1), 5000)
-  expect(window.visible).toBe(true)
+  platform.on('released', (_, key) => released(key))
+  execFileSync('xdotool', ['key', 'F5', 'ctrl+r', 'ctrl+shift+r', 'shift+F5', 'End'], { env })
+  await vi.waitFor(() => expect(released).toHaveBeenCalledWith('End'), 5000)
   ticks = 0
-  await vi.waitFor(() => expect(ticks).toBeGreaterThan(1), 5000)
+  await vi.waitFor(() => expect(ticks).toBeGreaterThan(10), 5000)
+  expect(reloaded).not.toHaveBeenCalled()
+  expect(window.visible).toBe(true)
 })
 
 test('without a tray the close button minimises, and the window can be restored', async () => {

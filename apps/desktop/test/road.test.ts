@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs'
 import { access, mkdir, mkdtemp, readdir, readFile, realpath, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import type { Locator, Page } from 'playwright-core'
@@ -48,14 +49,16 @@ afterAll(async () => {
 const searched = String(process.env.PATH).split(path.delimiter)
 const hasClaude = (place: string) => existsSync(path.join(place, 'claude'))
 
-const start = async ({ claude = true } = {}) => {
+const start = async ({ claude = true, display = screen.display, nodeOptions = '' } = {}) => {
   const places = claude
     ? [path.dirname(claudeProgram()), ...searched]
     : searched.filter((place) => !hasClaude(place))
   const env = {
     ...process.env,
     ...model.claudeEnv(folder),
-    DISPLAY: screen.display,
+    DISPLAY: display,
+    WAYLAND_DISPLAY: undefined,
+    NODE_OPTIONS: nodeOptions,
     DBUS_SESSION_BUS_ADDRESS: undefined, // else it would appear in the panel of whoever runs the tests
     PATH: places.join(path.delimiter),
   }
@@ -70,7 +73,7 @@ const start = async ({ claude = true } = {}) => {
 }
 
 /** The application with its window, where nothing else is to be seen of the start. */
-const open = async (options?: { claude: boolean }) => {
+const open = async (options?: Parameters<typeof start>[0]) => {
   const application = await start(options)
   const page = await application.page()
   page.setDefaultTimeout(20_000)
@@ -184,4 +187,35 @@ test('a damaged database is told in a window and left as it is, and does not kee
   await rename(`${database}.whole`, database)
   const { page } = await open()
   await page.getByText('안녕하세요!').waitFor()
+})
+
+test('Ctrl+C ends it in order and without a word, however often it is pressed', async () => {
+  const { application, page } = await open()
+  await say(page, '길게')
+  await page.getByRole('button', { name: '멈추기' }).waitFor()
+  application.pressCtrlC()
+  const again = setInterval(() => application.end('SIGINT'), 5)
+  const code = await application.ended.finally(() => clearInterval(again))
+  expect({ code, output: application.output }).toEqual({ code: 0, output: '' })
+  await expect.poll(() => application.running(), { timeout: 10_000 }).toEqual([])
+})
+
+test('a rejection that nobody handles is logged, and the application goes on', async () => {
+  const fault = path.join(folder, 'fault.mjs')
+  await writeFile(fault, `process.on('SIGUSR2', () => Promise.reject(new Error('stray')))`)
+  const { application, page } = await open({ nodeOptions: `--import=${pathToFileURL(fault)}` })
+  void application.end('SIGUSR2')
+  await expect
+    .poll(() => application.output, { timeout: 10_000 })
+    .toContain('unhandled rejection Error: stray')
+  await say(page, '인사')
+  await page.getByText('안녕하세요!').waitFor()
+})
+
+test('without a display it says so and ends', async () => {
+  const application = await start({ display: '' })
+  expect(await application.ended).toBe(1)
+  expect(application.output).toBe(
+    '[pelmoria] pelmoria를 시작하지 못했어요\n\n창을 띄울 화면이 없으니 데스크톱 환경에서 pelmoria를 다시 시작해 주세요.\n',
+  )
 })

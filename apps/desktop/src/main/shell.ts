@@ -1,47 +1,51 @@
-import type { Engine } from '@pelmoria/engine'
-import type { AppWindow, DesktopPlatform, Tray } from './platform'
+import type { AppWindow, DesktopPlatform } from './platform'
 import { newerNewcomer } from './versions'
 
-/** The running application: its window, its engine, its place in the tray, and the ways in and out. */
+/** The life of the process: the single instance, the main window, and the stop before it ends. */
 export class Shell {
-  engine: Engine | null = null
-  tray: Tray | null = null
-  /** The end has begun, and what fails from here on is no news. */
-  quitting = false
   private window: AppWindow | null = null
   private opening: Promise<AppWindow> | null = null
-  private readyForPages = false
+  /** Absent until everything that a page asks for is registered. */
+  private createWindow: (() => Promise<AppWindow>) | undefined
+  private readonly stops: (() => unknown)[] = []
+  private stopping: Promise<void> | undefined
 
   constructor(
     readonly platform: DesktopPlatform,
     /** Nothing is shown in a background launch. */
     readonly background: boolean,
   ) {
-    platform.onBeforeQuit(() => this.stop())
+    // Whoever began the quit: no agent may work on unseen.
+    platform.onBeforeQuit(() => this.stop().catch(logStopFailure))
   }
 
-  /** The windows whose pages belong to the application, as they are now. */
-  readonly windows = (): AppWindow[] => (this.window && !this.window.destroyed ? [this.window] : [])
+  /** True once a quit has begun. */
+  readonly quitting = (): boolean => this.stopping !== undefined
+
+  /** The main window, while it lives. */
+  readonly win = (): AppWindow | null => (this.window?.destroyed ? null : this.window)
+
+  /** The windows that may call the engine and get its events, as they are now. */
+  readonly windows = (): AppWindow[] => [this.win()].filter((window) => window !== null)
 
   /** False: the application runs already, and it has been told of this start. */
   takeInstanceLock(): Promise<boolean> {
     const { platform } = this
     const me = { version: platform.version, exe: process.execPath }
-    return platform.takeInstanceLock(me, (newcomer) => void this.meet(newcomer))
+    return platform.takeInstanceLock(me, (newcomer) => void this.onSecondStart(newcomer))
   }
 
-  /** Makes the main window, until its page has loaded. Everything that it asks for must be registered by now. */
-  async openFirst(): Promise<void> {
-    this.readyForPages = true
-    const window = await this.mainWindow()
-    await window.loaded
+  /** Makes the first main window. `open` makes later ones in the same way. */
+  openFirst(createWindow: () => Promise<AppWindow>): Promise<AppWindow> {
+    this.createWindow = createWindow
+    return this.ensureWindow(createWindow)
   }
 
   /** Brings the main window up. While the application still starts, its first window is on its way. */
   readonly open = async (): Promise<void> => {
-    if (!this.readyForPages || this.quitting) return
+    if (!this.createWindow || this.quitting()) return
     try {
-      const window = await this.mainWindow()
+      const window = await this.ensureWindow(this.createWindow)
       if (this.background) return
       if (window.minimized) await window.restore()
       await window.show()
@@ -51,13 +55,29 @@ export class Shell {
     }
   }
 
-  readonly quit = async (): Promise<void> => {
-    await this.stop()
-    await this.platform.quit()
+  /**
+   * Registers a part of `stop`: the engine and what works with it. What must end after the engine belongs in the
+   * platform's `onBeforeQuit` or `onWillQuit`. A piece that is made after the stop began is stopped at once.
+   */
+  onStop(stop: () => unknown): void {
+    if (this.quitting()) Promise.resolve().then(stop).catch(logStopFailure)
+    else this.stops.push(stop)
   }
 
+  /** Begins the registered stops in their order, once. Every caller waits for all of them and gets the first failure. */
+  readonly stop = (): Promise<void> => {
+    this.stopping ??= Promise.allSettled(this.stops.map((stop) => Promise.resolve().then(stop))).then(
+      (results) => {
+        for (const result of results) if (result.status === 'rejected') throw result.reason
+      },
+    )
+    return this.stopping
+  }
+
+  readonly quit = (): Promise<void> => this.platform.quit()
+
   /** A newer build takes over; any other second start brings the window up. */
-  private async meet(newcomer: unknown): Promise<void> {
+  private async onSecondStart(newcomer: unknown): Promise<void> {
     const { platform } = this
     const newer = platform.packaged ? newerNewcomer(platform.version, newcomer) : null
     if (!newer) return this.open()
@@ -65,34 +85,19 @@ export class Shell {
     await this.quit()
   }
 
-  /** Ends the engine once, whoever began the end of the application: no agent may work on unseen. */
-  private async stop(): Promise<void> {
-    this.quitting = true
-    const { engine } = this
-    this.engine = null
-    await engine?.stop().catch((error: unknown) => console.error('[pelmoria] engine stop failed', error))
-  }
-
-  private async mainWindow(): Promise<AppWindow> {
-    const [window] = this.windows()
-    if (window) return window
-    this.opening ??= this.makeMainWindow().finally(() => {
-      this.opening = null
-    })
+  private async ensureWindow(createWindow: () => Promise<AppWindow>): Promise<AppWindow> {
+    const live = this.win()
+    if (live) return live
+    this.opening ??= createWindow()
+      .then((window) => {
+        this.window = window
+        return window
+      })
+      .finally(() => {
+        this.opening = null
+      })
     return this.opening
   }
-
-  private async makeMainWindow(): Promise<AppWindow> {
-    const window = await this.platform.openWindow({
-      page: 'index.html',
-      title: 'pelmoria',
-      width: 1280,
-      height: 820,
-      background: '#ffffff',
-    })
-    this.window = window
-    // The application lives on in the tray; without one, a hidden window could not be brought back.
-    window.onClose(() => (this.quitting ? 'close' : this.tray?.shown ? 'hide' : 'minimize'))
-    return window
-  }
 }
+
+const logStopFailure = (error: unknown): void => console.error('[pelmoria] engine stop failed', error)

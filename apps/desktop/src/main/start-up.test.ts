@@ -1,9 +1,12 @@
+import { EventEmitter } from 'node:events'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import type { Engine } from '@pelmoria/engine'
 import '@pelmoria/engine' // the start reads it later, which here would count as the time of a test
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { RecordingPlatform, type RecordingWindow } from '../../test/support/recording-platform'
+import { catchStrayErrors } from './failures'
 import { Shell } from './shell'
 import { startUp } from './start-up'
 
@@ -14,8 +17,16 @@ const start = async (prepare: (platform: RecordingPlatform, folder: string) => v
   const shell = new Shell(platform, false)
   onTestFinished(() => shell.quit())
   const world = { zunDir: path.join(folder, 'assistant'), userConfigDir: path.join(folder, 'login') }
-  await startUp({ shell, dataFolder: folder, world })
-  return { folder, platform, window: platform.windows[0] as RecordingWindow }
+  const engine = await startUp({ shell, dataFolder: folder, world })
+  return { shell, engine: engine as Engine, folder, platform, window: platform.windows[0] as RecordingWindow }
+}
+
+const captureErrors = () => {
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    process.exitCode = undefined
+  })
+  return vi.spyOn(console, 'error').mockImplementation(() => {})
 }
 
 test.for([
@@ -62,11 +73,7 @@ test('a start that finds the application running touches nothing', async () => {
 })
 
 test('a start that cannot succeed says why, ends the process and leaves the data as it was', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  onTestFinished(() => {
-    vi.restoreAllMocks()
-    process.exitCode = undefined
-  })
+  captureErrors()
   const { folder, platform } = await start((_, folder) => {
     writeFileSync(path.join(folder, 'engine.db'), 'no database')
   })
@@ -77,4 +84,58 @@ test('a start that cannot succeed says why, ends the process and leaves the data
   expect(platform).toMatchObject({ windows: [], ended: true })
   expect(process.exitCode).toBe(1)
   expect(readFileSync(file, 'utf8')).toBe('no database')
+})
+
+test('a second quit waits for the engine like the first', async () => {
+  const { platform, engine } = await start()
+  const { stop } = engine
+  let finish = () => {}
+  const slow = new Promise<void>((resolve) => {
+    finish = resolve
+  })
+  const stopping = vi.spyOn(engine, 'stop').mockImplementation(() => slow.then(stop))
+  platform.pressTray('끝내기')
+  platform.pressTray('끝내기')
+  const signal = platform.quit()
+  await new Promise(setImmediate)
+  expect(platform.ended).toBe(false)
+
+  finish()
+  await signal
+  expect(platform.ended).toBe(true)
+  expect(stopping).toHaveBeenCalledOnce()
+})
+
+test('a stop that fails reaches its caller, and neither the other stops nor the quit', async () => {
+  captureErrors()
+  const platform = new RecordingPlatform('')
+  const shell = new Shell(platform, false)
+  const stopped: string[] = []
+  shell.onStop(() => {
+    throw new Error('stuck')
+  })
+  shell.onStop(() => stopped.push('next'))
+  await expect(shell.stop()).rejects.toThrow('stuck')
+  shell.onStop(() => stopped.push('made too late'))
+  await shell.quit()
+  expect(stopped).toEqual(['next', 'made too late'])
+  expect(platform.ended).toBe(true)
+})
+
+test('a stray rejection is logged; a stray exception is told once and ends the application in order', async () => {
+  const logged = captureErrors()
+  const { shell, platform, engine } = await start()
+  const stopping = vi.spyOn(engine, 'stop')
+  const source = new EventEmitter()
+  catchStrayErrors(shell, source)
+
+  source.emit('unhandledRejection', new Error('rejected'))
+  expect(logged).toHaveBeenCalledWith(expect.any(String), new Error('rejected'))
+  expect(shell.quitting()).toBe(false)
+
+  for (const text of ['first', 'second']) source.emit('uncaughtException', new Error(text))
+  await vi.waitFor(() => expect(platform.ended).toBe(true), 5000)
+  expect(platform.questions).toMatchObject([{ detail: 'first' }])
+  expect(stopping).toHaveBeenCalledOnce()
+  expect(process.exitCode).toBe(1)
 })

@@ -1,11 +1,13 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
-import type { EngineWorld } from '@pelmoria/engine'
-import { registerEngineBridge } from './bridge/engine-bridge'
-import { registerShellChannels } from './bridge/shell-channels'
-import { Notices } from './notices/notices'
+import type { Engine, EngineWorld } from '@pelmoria/engine'
+import { registerIpc } from './bridge/engine-bridge'
+import { registerShellIpc } from './bridge/shell-channels'
+import { failStart } from './failures'
+import { startNotices } from './notices/notices'
 import type { Shell } from './shell'
-import { showInTray } from './windows/tray'
+import { createWindow } from './windows/main-window'
+import { createTray } from './windows/tray'
 
 export interface StartUp {
   shell: Shell
@@ -14,21 +16,31 @@ export interface StartUp {
   world?: Partial<EngineWorld>
 }
 
-/**
- * What pages and the engine rely on, in this order: each step may use what earlier ones made, and all of it is
- * there before the first page.
- */
-const STEPS: readonly ((start: StartUp) => unknown)[] = [
-  makeEngine,
-  offerFoldersAndLinks,
-  ({ shell }) => showInTray(shell),
-]
+/** Starts the application and gives its engine; nothing when it runs already or could not start. */
+export const startUp = async (start: StartUp): Promise<Engine | undefined> => {
+  try {
+    return (await start.shell.takeInstanceLock()) ? await bringUp(start) : undefined
+  } catch (error) {
+    await failStart(start.shell, error)
+    return undefined
+  }
+}
 
-async function makeEngine({ shell, dataFolder, world }: StartUp): Promise<void> {
-  const { platform, windows } = shell
-  // Only now, since reading the engine's code would keep the browser waiting.
+/**
+ * The start, from top to bottom. Each piece is made in its own file from the values above it, and registers its own
+ * stop. An error ends the start; a piece that the application can do without catches its own.
+ */
+const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> => {
+  const { platform, win, windows, open, quit, quitting } = shell
+
+  const browser = platform.start({ headless: shell.background })
+  browser.catch(() => {}) // awaited before the main window
+
+  // Services that the engine depends on.
+  const notices = startNotices({ platform, win, open, quiet: shell.background })
+
+  // The engine. Its code is loaded here, since a static import would keep the browser waiting.
   const { createEngine, pcIdFor } = await import('@pelmoria/engine')
-  const notices = new Notices(shell)
   const engine = createEngine({
     dataDir: dataFolder,
     pcId: pcIdFor(dataFolder),
@@ -39,55 +51,22 @@ async function makeEngine({ shell, dataFolder, world }: StartUp): Promise<void> 
       ...world,
     },
   })
-  shell.engine = engine
+  shell.onStop(() => engine.stop())
   engine.onEvent(notices.onEvent)
-  registerEngineBridge({ platform, engine, windows })
-}
 
-function offerFoldersAndLinks({ shell: { platform, windows } }: StartUp): void {
-  registerShellChannels({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
-}
+  // Channels: all are registered before the first page loads.
+  registerIpc({ ipc: platform, engine, windows })
+  registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
 
-const TEXTS = { failed: 'pelmoria를 시작하지 못했어요', close: '닫기' }
-
-/** Starts the application, unless it runs already. */
-export const startUp = async (start: StartUp): Promise<void> => {
-  const { shell } = start
-  try {
-    if (!(await shell.takeInstanceLock())) return
-    await bringUp(start)
-  } catch (error) {
-    await giveUp(shell, error)
-    return
-  }
-  // Only now, since the window should not have to wait for it.
-  await shell.engine?.start().catch((error: unknown) => {
-    console.error('[pelmoria] engine start failed', error)
-  })
-}
-
-const bringUp = async (start: StartUp): Promise<void> => {
-  const { shell } = start
-  // The browser comes up meanwhile; its failure is met below.
-  const browser = shell.platform.start({ headless: shell.background })
-  browser.catch(() => {})
-  for (const step of STEPS) await step(start)
+  // The tray and the main window.
+  const tray = createTray({ platform, open, quit })
   await browser
-  await shell.openFirst()
-}
+  const window = await shell.openFirst(() => createWindow({ platform, tray, quitting }))
+  await window.loaded
 
-/** Without an engine or a window the application says why and ends, rather than live on unseen. */
-const giveUp = async (shell: Shell, error: unknown): Promise<void> => {
-  if (shell.quitting) return // the person was quicker
-  console.error('[pelmoria] start failed', error)
-  process.exitCode = 1
-  await shell.platform.ask({
-    title: 'pelmoria',
-    message: TEXTS.failed,
-    detail: error instanceof Error ? error.message : String(error),
-    buttons: [TEXTS.close],
-    defaultId: 0,
-    cancelId: 0,
-  })
-  await shell.quit()
+  // What the window should not wait for.
+  if (quitting()) return engine
+  await engine.start().catch((error: unknown) => console.error('[pelmoria] engine start failed', error))
+
+  return engine
 }

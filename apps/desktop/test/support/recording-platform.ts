@@ -15,7 +15,7 @@ import { QuitSequence } from '../../src/main/platform/quit-sequence'
 
 const wire = wireFormat()
 /** What is left of a value on its way between page and process. */
-const sent = <T>(value: T): T => wire.unpack(wire.pack(value)) as T
+const sent = <T>(value: T): T => (wire.unpack(wire.pack({ value })) as { value: T }).value
 
 /**
  * A platform for tests of the shell: it keeps what the shell does, and tests play the pages, the person and the

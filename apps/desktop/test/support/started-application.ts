@@ -40,6 +40,7 @@ export class StartedApplication {
         [MARK]: this.mark,
       },
       stdio: ['ignore', 'pipe', 'pipe'],
+      detached: true, // a process group of its own, as in a terminal
     })
     for (const stream of [this.program.stdout, this.program.stderr]) {
       stream?.setEncoding('utf8').on('data', (text: string) => {
@@ -62,6 +63,11 @@ export class StartedApplication {
   end(signal: NodeJS.Signals): Promise<number | null> {
     this.program.kill(signal)
     return this.ended
+  }
+
+  /** A terminal sends its signal to the whole process group, the browser included. */
+  pressCtrlC(): void {
+    process.kill(-Number(this.program.pid), 'SIGINT')
   }
 
   /** Command lines of the processes that descend from this start and still run, its own among them. */

@@ -1,7 +1,7 @@
 import type { Engine } from '@pelmoria/engine'
 import { expect, test, vi } from 'vitest'
 import { RecordingPlatform } from '../../../test/support/recording-platform'
-import { registerEngineBridge } from './engine-bridge'
+import { registerIpc } from './engine-bridge'
 
 const OPTIONS = { page: 'index.html', title: 'pelmoria', width: 800, height: 600, background: '#ffffff' }
 
@@ -17,7 +17,7 @@ const connect = async (call: (method: string, params: object) => unknown) => {
       return () => {}
     },
   } as unknown as Engine
-  registerEngineBridge({ platform, engine, windows: () => [window] })
+  registerIpc({ ipc: platform, engine, windows: () => [window] })
   return { platform, window, tell: (event: Parameters<typeof tell>[0]) => tell(event) }
 }
 

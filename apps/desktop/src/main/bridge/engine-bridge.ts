@@ -1,22 +1,22 @@
-import type { EngineReply } from '@pelmoria/contract'
+import { ENGINE_CHANNELS, type EngineReply } from '@pelmoria/contract'
 import type { Engine } from '@pelmoria/engine'
-import type { AppWindow, DesktopPlatform } from '../platform'
+import type { AppWindow, Sender } from '../platform'
+import { type Ipc, push, serve } from './serve'
 import { type EngineCaller, WatchKeeper } from './watch-keeper'
 
 interface EngineBridge {
-  platform: Pick<DesktopPlatform, 'handle'>
+  ipc: Ipc
   engine: Pick<Engine, 'call' | 'onEvent'>
-  /** The windows that may ask the engine and hear its events, as they are now. */
+  /** The windows that may call the engine and get its events, as they are now. */
   windows(): AppWindow[]
 }
 
 /** Answers the engine calls of trusted pages and hands them every engine event. */
-export const registerEngineBridge = ({ platform, engine, windows }: EngineBridge): void => {
+export const registerIpc = ({ ipc, engine, windows }: EngineBridge): void => {
   const call = engine.call as unknown as EngineCaller
   const keeper = new WatchKeeper(call)
 
-  platform.handle('engine:call', async (sender, request): Promise<EngineReply> => {
-    if (!sender.trustedBy(...windows())) return { error: 'unauthorized' }
+  const answer = async (sender: Sender, request: unknown): Promise<EngineReply> => {
     const { method, params } = readCall(request)
     const answered = keeper.asked(sender.window, method, params)
     try {
@@ -26,11 +26,10 @@ export const registerEngineBridge = ({ platform, engine, windows }: EngineBridge
     } catch (error) {
       return { error: error instanceof Error ? error.message : String(error) }
     }
-  })
+  }
 
-  engine.onEvent((event) => {
-    for (const window of windows()) window.send('engine:event', event)
-  })
+  serve(ipc, ENGINE_CHANNELS, { from: windows, refused: () => ({ error: 'unauthorized' }) }, { call: answer })
+  engine.onEvent((event) => push(windows(), ENGINE_CHANNELS, 'onEvent', event))
 }
 
 const readCall = (request: unknown): { method: string; params: object } => {

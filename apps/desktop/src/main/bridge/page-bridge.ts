@@ -1,32 +1,49 @@
-import type { CONTRACT_VERSION, DesktopShell, EngineClient, EngineReply } from '@pelmoria/contract'
+import {
+  type Channel,
+  type Channels,
+  CONTRACT_VERSION,
+  ENGINE_CHANNELS,
+  type EngineClient,
+  SHELL_CHANNELS,
+} from '@pelmoria/contract'
 import type { PageChannels } from '../platform'
 
+/** All that `pageBridge` needs from outside itself. */
+export const BRIDGE_DATA = { version: CONTRACT_VERSION, engine: ENGINE_CHANNELS, shell: SHELL_CHANNELS }
+
 /**
- * Gives the page its two ways out: `pelmoria` to the engine and `pelmoriaShell` to the desktop. It is sent to
- * the page as text, so it must not use anything outside itself.
+ * Defines the page's globals: `pelmoria` for the engine and `pelmoriaShell` for the desktop. It is sent to the page
+ * as text, so it must use nothing but its arguments.
  */
-export function pageBridge({ request, message, on, pathForFile }: PageChannels): void {
+export function pageBridge(
+  { request, message, on, pathForFile }: PageChannels,
+  data: typeof BRIDGE_DATA,
+): void {
+  const senders = { request, message, push: on }
+  const objectOf = <Group>(channels: Channels<Group>): Group => {
+    const members = Object.entries<Channel>(channels).map(([member, [kind, name]]) => {
+      const send = senders[kind] as PageChannels['message']
+      return [member, (...args: unknown[]) => send(name, ...args)]
+    })
+    return Object.fromEntries(members)
+  }
+
+  const engine = objectOf(data.engine)
   const pelmoria = {
-    version: 9 satisfies typeof CONTRACT_VERSION,
+    version: data.version,
     call: async (method, params) => {
-      const reply = (await request('engine:call', { method, params })) as EngineReply
+      const reply = await engine.call({ method, params })
       if ('error' in reply) throw new Error(reply.error)
       return reply.result as never
     },
-    onEvent: (listener) => on('engine:event', (event) => listener(event as never)),
+    onEvent: engine.onEvent,
   } satisfies EngineClient & { version: number }
 
-  const shell = {
-    pickFolder: () => request('shell:pickFolder') as Promise<string | null>,
-    openPath: (path) => request('shell:openPath', path) as Promise<void>,
-    showInFolder: (path) => request('shell:showInFolder', path) as Promise<void>,
-    openExternal: (url) => request('shell:openExternal', url) as Promise<void>,
-    pathForFile,
-    notices: {
-      viewing: (onScreen) => message('notices:viewing', onScreen),
-      onOpen: (listener) => on('notices:open', (target) => listener(target as never)),
-    },
-  } satisfies DesktopShell
+  const groups = Object.entries(data.shell.groups).map(([name, channels]) => [
+    name,
+    objectOf<object>(channels),
+  ])
+  const pelmoriaShell = { ...objectOf(data.shell.top), ...Object.fromEntries(groups), pathForFile }
 
-  Object.assign(globalThis, { pelmoria, pelmoriaShell: shell })
+  Object.assign(globalThis, { pelmoria, pelmoriaShell })
 }

@@ -1,36 +1,44 @@
 import { mkdir } from 'node:fs/promises'
+import { FOLDERS_CHANNELS } from '@pelmoria/contract'
 import type { AppWindow, DesktopPlatform, Sender } from '../platform'
+import { serve } from './serve'
 
 interface ShellChannels {
   platform: DesktopPlatform
   /** The windows whose pages may ask. */
   windows(): AppWindow[]
-  /** Where choosing a folder begins. */
+  /** Where the folder chooser opens. */
   projectsFolder: string
 }
 
 const WEB_ADDRESS = /^https?:\/\//i
 
 /** The folders and links that a page reaches through the desktop. */
-export const registerShellChannels = ({ platform, windows, projectsFolder }: ShellChannels): void => {
-  /** Runs only for a trusted page that names a path or an address; everyone else gets nothing. */
-  const withText =
-    (run: (text: string) => Promise<void>) =>
-    async (sender: Sender, text: unknown): Promise<void> => {
-      if (sender.trustedBy(...windows()) && typeof text === 'string') await run(text)
-    }
+export const registerShellIpc = ({ platform, windows, projectsFolder }: ShellChannels): void => {
+  const pickFolder = async (sender: Sender) => {
+    await mkdir(projectsFolder, { recursive: true }).catch(() => {}) // the chooser then opens elsewhere
+    return platform.pickFolder({ start: projectsFolder, parent: sender.window })
+  }
 
-  platform.handle('shell:pickFolder', async (sender) => {
-    if (!sender.trustedBy(...windows())) return null
-    await mkdir(projectsFolder, { recursive: true }).catch(() => {}) // the chooser then begins elsewhere
-    return platform.pickFolder({ start: projectsFolder, parent: sender.window ?? undefined })
-  })
-  platform.handle('shell:openPath', withText(platform.openPath))
-  platform.handle('shell:showInFolder', withText(platform.showInFolder))
-  platform.handle(
-    'shell:openExternal',
-    withText(async (url) => {
-      if (WEB_ADDRESS.test(url)) await platform.openExternal(url)
-    }),
+  serve(
+    platform,
+    FOLDERS_CHANNELS,
+    { from: windows, refused: () => undefined },
+    {
+      pickFolder: { run: pickFolder, refused: () => null },
+      openPath: opener(platform.openPath),
+      showInFolder: opener(platform.showInFolder),
+      openExternal: opener(async (url) => {
+        if (WEB_ADDRESS.test(url)) await platform.openExternal(url)
+      }),
+    },
   )
 }
+
+/** Opens a path or an address. Pages do not wait for the answer, so a failure goes to the console instead. */
+const opener =
+  (open: (target: string) => Promise<void>) =>
+  async (_sender: Sender, target: unknown): Promise<void> => {
+    if (typeof target !== 'string') return
+    await open(target).catch((error: Error) => console.error('[pelmoria] could not open:', error.message))
+  }

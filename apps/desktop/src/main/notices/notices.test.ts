@@ -8,13 +8,14 @@ import { expect, onTestFinished, test } from 'vitest'
 import { RecordingPlatform, type RecordingWindow } from '../../../test/support/recording-platform'
 import { Shell } from '../shell'
 import { startUp } from '../start-up'
-import { Notices } from './notices'
+import { createWindow } from '../windows/main-window'
+import { startNotices } from './notices'
 
 const open = async (background = false) => {
   const platform = new RecordingPlatform(tempFolder())
   const shell = new Shell(platform, background)
-  const notices = new Notices(shell)
-  await shell.openFirst()
+  const notices = startNotices({ platform, win: shell.win, open: shell.open, quiet: background })
+  await shell.openFirst(() => createWindow({ platform, tray: { shown: true }, quitting: shell.quitting }))
   const window = platform.windows[0] as RecordingWindow
   const wait = (approvalId: string, sessionKey: string, title = '가게') =>
     notices.waiting({
@@ -87,9 +88,9 @@ test('an agent that waits for consent reaches the person by a notice', async () 
       return new ScriptedAgent()
     },
   }
-  await startUp({ shell, dataFolder: folder, world })
-  await shell.engine?.call('approval.setMode', { mode: 'ask' })
-  await shell.engine?.call('zun.send', { text: '안녕' })
+  const engine = await startUp({ shell, dataFolder: folder, world })
+  await engine?.call('approval.setMode', { mode: 'ask' })
+  await engine?.call('zun.send', { text: '안녕' })
   void ask?.('Bash', { command: 'rm -rf menu' })
   await expect.poll(() => platform.notices).toMatchObject([{ title: '타모', body: '승인이 필요해요' }])
 })

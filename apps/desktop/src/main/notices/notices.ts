@@ -3,28 +3,52 @@ import {
   type EngineEvent,
   idOfKey,
   isKeyOf,
+  NOTICES_CHANNELS,
   type NoticeTarget,
   type WaitNotice,
 } from '@pelmoria/contract'
-import type { Shell } from '../shell'
+import { push, serve } from '../bridge/serve'
+import type { AppWindow, DesktopPlatform } from '../platform'
 
 const SEEN_MAX = 500
 const TITLE_MAX = 60
 const ON_SCREEN_MAX = 16
 const CONVERSATION = /^[\w:-]{1,128}$/
 
+interface NoticesDeps {
+  platform: Pick<DesktopPlatform, 'handle' | 'on' | 'notify'>
+  /** The main window, while it lives. */
+  win(): AppWindow | null
+  /** Brings the main window up. */
+  open(): Promise<void>
+  /** Nothing is shown. */
+  quiet: boolean
+}
+
+export const startNotices = (deps: NoticesDeps): Notices => {
+  const notices = new Notices(deps)
+  serve(
+    deps.platform,
+    NOTICES_CHANNELS,
+    { from: deps.win },
+    { viewing: (_, viewing) => notices.setViewing(viewing) },
+  )
+  return notices
+}
+
 /** Tells the person, by notices of the system, what waits for them while they look elsewhere. */
-export class Notices {
+class Notices {
   /** The conversations that the main window's page shows; "zun" is the assistant's. */
   private onScreen: readonly string[] = []
   /** The latest approvals that were told, or that the person saw by themselves. */
   private readonly seen = new Set<string>()
   private readonly shown = new Map<string, { close(): void }>()
 
-  constructor(private readonly shell: Shell) {
-    shell.platform.on('notices:viewing', (sender, viewing) => {
-      if (sender.trustedBy(...shell.windows())) this.onScreen = conversationsIn(viewing)
-    })
+  constructor(private readonly deps: NoticesDeps) {}
+
+  /** Takes what the main window's page says that it shows. */
+  setViewing(viewing: unknown): void {
+    this.onScreen = conversationsIn(viewing)
   }
 
   /** Something that the person should know, but need not answer. */
@@ -53,20 +77,19 @@ export class Notices {
   }
 
   private show(title: string, body: string, target: NoticeTarget): { close(): void } | undefined {
-    const { background, platform } = this.shell
-    return background ? undefined : platform.notify({ title, body, click: () => void this.goTo(target) })
+    const { quiet, platform } = this.deps
+    return quiet ? undefined : platform.notify({ title, body, click: () => void this.goTo(target) })
   }
 
   private async goTo(target: NoticeTarget): Promise<void> {
-    await this.shell.open()
-    for (const window of this.shell.windows()) window.send('notices:open', target)
+    await this.deps.open()
+    push(this.deps.win(), NOTICES_CHANNELS, 'onOpen', target)
   }
 
   private isLookingAt(target: NoticeTarget): boolean {
-    const looks = this.shell
-      .windows()
-      .some(({ visible, minimized, focused }) => visible && !minimized && focused)
-    return looks && this.onScreen.includes(target.kind === 'session' ? target.key : target.kind)
+    const window = this.deps.win()
+    if (!window?.visible || window.minimized || !window.focused) return false
+    return this.onScreen.includes(target.kind === 'session' ? target.key : target.kind)
   }
 }
 

@@ -34,8 +34,8 @@ interface PlatformWorld {
 }
 
 /** The platform on an installed Chromium-family browser, which draws the windows. */
-export function createDesktopPlatform(
-  setup: PlatformSetup,
+export function createDesktopPlatform<Data>(
+  setup: PlatformSetup<Data>,
   { env = process.env, exit = () => process.exit() }: PlatformWorld = {},
 ): DesktopPlatform {
   const channels = new ChannelTable()
@@ -78,8 +78,9 @@ export function createDesktopPlatform(
       }
     },
   )
+  // The listeners stay: without one, a second signal would end the process while the engine is stopping.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
-    process.once(signal, () => void quitSequence.quit())
+    process.on(signal, () => void quitSequence.quit())
 
   /** Notes a crash of the browser or of a page. False when there were too many to go on like this. */
   function mayRecover(what: string): boolean {
@@ -179,6 +180,7 @@ export function createDesktopPlatform(
         host,
         screen,
         bridge: setup.bridge,
+        bridgeData: setup.bridgeData,
         mayReload: () => mayRecover('a page'),
         receive: (message, answer) => receive(window, message, answer),
       })

@@ -29,8 +29,8 @@ export interface DesktopPlatform {
 
   /** Answers the page's `request` on this channel; a thrown error fails the request with the same message. */
   handle(channel: string, run: (sender: Sender, ...args: unknown[]) => unknown): void
-  /** Hears the page's `message` on this channel. */
-  on(channel: string, run: (sender: Sender, ...args: unknown[]) => void): void
+  /** Hears the page's `message` on this channel; a failure of `run` is logged. */
+  on(channel: string, run: (sender: Sender, ...args: unknown[]) => unknown): void
 
   tray(options: TrayOptions): Tray
   notify(options: NoticeOptions): { close(): void }
@@ -141,7 +141,7 @@ export interface QuestionOptions {
 
 /**
  * What the bridge function of the shell gets inside the page. The function is sent there as text, so it may use
- * nothing but its argument and the page's own globals. Typed arrays, buffers and `undefined` arrive as they were.
+ * nothing but its arguments and the page's own globals. Typed arrays, buffers and `undefined` arrive as they were.
  */
 export interface PageChannels {
   /** Waits for the `handle` of this channel. */
@@ -155,7 +155,7 @@ export interface PageChannels {
 }
 
 /** What `createDesktopPlatform` (see index.ts) is made from. */
-export interface PlatformSetup {
+export interface PlatformSetup<Data = undefined> {
   /** The application's name, as window titles, the task bar and notices show it. */
   name: string
   version: string
@@ -168,5 +168,12 @@ export interface PlatformSetup {
   /** The application's icon: a square PNG of 256 × 256 or more. */
   icon: Uint8Array
   /** Defines the page's bridge objects in the top frame of every window, before the first script of the page. */
-  bridge: (channels: PageChannels) => void
+  bridge: PageBridge<Data>
+  /** The second argument of `bridge`. It travels as JSON. */
+  bridgeData?: Data
 }
+
+export type PageBridge<Data> = (channels: PageChannels, data: Data) => void
+
+/** This PC lacks something that windows need. The message is all that the person has to read. */
+export class PlatformUnavailable extends Error {}

@@ -1,16 +1,21 @@
 import { trayIcon } from '../icons'
-import type { Shell } from '../shell'
+import type { DesktopPlatform, Tray } from '../platform'
 
 const TEXTS = { open: '열기', quit: '끝내기' }
 
-export const showInTray = (shell: Shell): void => {
-  shell.tray = shell.platform.tray({
+interface TrayDeps {
+  platform: Pick<DesktopPlatform, 'tray'>
+  open(): void
+  quit(): void
+}
+
+export const createTray = ({ platform, open, quit }: TrayDeps): Tray =>
+  platform.tray({
     icon: trayIcon(process.platform),
     tip: 'pelmoria',
     menu: [
-      { label: TEXTS.open, run: shell.open },
-      { label: TEXTS.quit, run: shell.quit },
+      { label: TEXTS.open, run: open },
+      { label: TEXTS.quit, run: quit },
     ],
-    activate: shell.open,
+    activate: open,
   })
-}

@@ -21,7 +21,7 @@ export class BrowserProcess {
   private lastWords = ''
 
   constructor(options: BrowserOptions) {
-    this.child = spawn(options.program, flags(options), {
+    this.child = spawn(options.program, browserFlags(options), {
       env: options.env,
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     })
@@ -57,7 +57,10 @@ export class BrowserProcess {
   }
 }
 
-function flags({ profile, headless, port, env }: BrowserOptions): string[] {
+export function browserFlags(
+  { profile, headless, port, env }: BrowserOptions,
+  system = process.platform,
+): string[] {
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profile}`,
@@ -74,7 +77,9 @@ function flags({ profile, headless, port, env }: BrowserOptions): string[] {
     '--disable-backgrounding-occluded-windows',
     ...(headless ? ['--headless=new'] : []),
     // Windows can be hidden and placed only there, also on a Wayland desktop.
-    ...(process.platform === 'linux' && env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
+    ...(system === 'linux' && env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
+    // Started by an administrator, the browser would start itself again without those rights, and without our pipes.
+    ...(system === 'win32' ? ['--do-not-de-elevate'] : []),
     // The browser refuses its sandbox to root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ]

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type {
   AppWindow,
   CloseAnswer,
-  PageChannels,
+  PageBridge,
   Rect,
   WindowEvent,
   WindowOptions,
@@ -18,7 +18,8 @@ type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 interface BrowserWindowDeps {
   host: ChromiumHost
   screen: NativeWindows
-  bridge: (channels: PageChannels) => void
+  bridge: PageBridge<never>
+  bridgeData?: unknown
   /** Asked when the page has crashed. */
   mayReload(): boolean
   receive(message: FromPage, answer: (message: ToPage) => void): void
@@ -60,14 +61,14 @@ export class BrowserWindow implements AppWindow {
   }
 
   async open(): Promise<void> {
-    const { host, bridge } = this.deps
+    const { host, bridge, bridgeData } = this.deps
     const { page, title, background } = this.options
     const target = await host.launch(page)
     const link = new PageLink({
       target,
       origin: host.origin,
       url: `${host.origin}/${page}`,
-      script: pageScript(title, bridge),
+      script: pageScript(title, bridge, bridgeData),
       receive: (message, answer) => this.receive(message, answer),
     })
     this.target = target
@@ -191,13 +192,15 @@ export class BrowserWindow implements AppWindow {
     else this.deps.receive(message, answer)
   }
 
-  /** The person pressed the close button. */
+  /** The person pressed the close button, or the browser got a signal to end. */
   private async answerClosing({ session }: PageTarget): Promise<void> {
     const answer = this.decide()
     if (answer === 'close') this.decide = () => 'close'
-    await this.readBounds()
-    await session.send('Page.handleJavaScriptDialog', { accept: answer === 'close' })
-    if (answer !== 'close') await this.act(answer)
+    await this.readBounds().catch(() => {}) // the browser is ending, and the last known ones stay
+    const answered = session.send('Page.handleJavaScriptDialog', { accept: answer === 'close' })
+    if (answer === 'close') return answered.catch(() => {}) // the window went with its browser
+    await answered
+    await this.act(answer)
   }
 
   private act(answer: CloseAnswer): Promise<void> {

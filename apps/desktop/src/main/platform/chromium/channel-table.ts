@@ -25,10 +25,7 @@ export class ChannelTable {
   }
 
   message(sender: Sender, channel: string, args: unknown[]): void {
-    try {
-      this.messages.get(channel)?.(sender, ...args)
-    } catch (error) {
-      console.error(`[pelmoria] a message on ${channel} failed:`, error)
-    }
+    const deliver = async () => this.messages.get(channel)?.(sender, ...args)
+    deliver().catch((error) => console.error(`[pelmoria] a message on ${channel} failed:`, error))
   }
 }

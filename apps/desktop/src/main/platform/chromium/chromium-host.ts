@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { findBrowser } from '../../../../../../scripts/find-browser.mjs'
+import { PlatformUnavailable } from '../desktop-platform'
 import { hideMenuEntry } from '../os/menu-entry'
 import { TEXTS } from '../texts'
 import { type BrowserOptions, BrowserProcess } from './browser-process'
@@ -39,6 +40,9 @@ interface Opening {
  */
 const LEFT_TO_ANOTHER: (number | null)[] = [0, 21]
 
+/** What the browser writes when a display is named but does not answer. */
+const DISPLAY_UNREACHABLE = /Missing X server|Failed to connect to Wayland display/
+
 /** The browser program, the server of its pages, and the app that is installed in it. */
 export class ChromiumHost {
   /** The origin of the pages. */
@@ -70,7 +74,10 @@ export class ChromiumHost {
   async start(headless: boolean): Promise<void> {
     const { app, pages, profile, env } = this.options
     const program = findBrowser({ env })
-    if (!program) throw new Error(TEXTS.noBrowser)
+    if (!program) throw new PlatformUnavailable(TEXTS.noBrowser)
+    if (!headless && process.platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
+      throw new PlatformUnavailable(TEXTS.noDisplay)
+    }
     const [id, server] = await Promise.all([
       readAppId(profile),
       // It listens before the browser starts, so that no other program can take the port and serve our pages.
@@ -103,6 +110,7 @@ export class ChromiumHost {
         }
       }
       const code = await browser.ended
+      if (DISPLAY_UNREACHABLE.test(browser.complaint)) throw new PlatformUnavailable(TEXTS.noDisplay)
       if (!LEFT_TO_ANOTHER.includes(code)) throw new Error(`${TEXTS.browserEnded}\n${browser.complaint}`)
       if (Date.now() > limit) throw new Error(TEXTS.browserBusy)
       await pause(200)

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -98,4 +99,14 @@ test('a successor waits until its predecessor has gone, and then holds the lock'
   const successor = () => readFile(path.join(data, 'successor'), 'utf8')
   await expect.poll(successor, { timeout: 10_000 }).toBe('held')
   expect(old.lines).toEqual(['held'])
+})
+
+test.skipIf(process.platform === 'win32')('the holder ignores a line that is no JSON', async () => {
+  const holder = start()
+  await holder.held
+  const stranger = connect(path.join(data, 'instance', 'lock'))
+  await once(stranger.end('GET / HTTP/1.1\n').resume(), 'close')
+  const second = start()
+  expect(await second.held).toBe(false)
+  await expect.poll(() => holder.lines).toEqual(['held', String(second.child.pid)])
 })

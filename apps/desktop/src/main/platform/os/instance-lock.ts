@@ -3,6 +3,7 @@ import { link, mkdir, rmdir, stat, unlink } from 'node:fs/promises'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
+import { parseJson } from '@pelmoria/contract'
 
 /** How long a holder may take to answer: it may be busy with its own start. */
 const PATIENCE_MS = 30_000
@@ -72,8 +73,10 @@ async function hold(place: string, onSecond: (data: unknown) => void): Promise<I
     socket.on('error', () => {}) // the other start ended early
     if (leaving) return socket.destroy()
     readLine(socket, (line) => {
+      const data = parseJson(line)
+      if (data === undefined) return socket.destroy() // not one of our starts
       socket.end('heard\n')
-      onSecond(JSON.parse(line))
+      onSecond(data)
     })
   })
   if (!(await claim(server, place))) return undefined

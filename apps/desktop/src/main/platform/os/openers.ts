@@ -17,9 +17,19 @@ export async function openPath(file: string): Promise<void> {
 /** Shows a file in the file manager, selected in its folder. */
 export async function showInFolder(file: string): Promise<void> {
   const target = path.resolve(file)
+  const command = selectCommand(process.platform, target)
+  const result = command && (await runFirst([command], { windowsVerbatimArguments: true }))
+  // Some desktops have no file manager that selects. The one of Windows answers 1 whatever happens.
+  if (process.platform !== 'win32' && result?.code !== 0) await open(path.dirname(target))
+}
+
+/** Explorer understands quotation marks only around the path, so its argument must be passed on verbatim. */
+export function selectCommand(system: NodeJS.Platform, target: string): Command | undefined {
+  // No Windows path has one, and it would end the argument.
+  if (system === 'win32' && target.includes('"')) return undefined
   const selected: Record<string, Command> = {
     darwin: ['open', '-R', target],
-    win32: ['explorer.exe', `/select,${target}`],
+    win32: ['explorer.exe', `/select,"${target}"`],
     linux: [
       'dbus-send',
       '--session',
@@ -32,10 +42,7 @@ export async function showInFolder(file: string): Promise<void> {
       'string:',
     ],
   }
-  const command = selected[process.platform]
-  const result = command && (await runFirst([command]))
-  // Some desktops have no file manager that selects. The one of Windows answers 1 whatever happens.
-  if (process.platform !== 'win32' && result?.code !== 0) await open(path.dirname(target))
+  return selected[system]
 }
 
 async function open(target: string): Promise<void> {

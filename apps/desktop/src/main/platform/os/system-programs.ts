@@ -1,20 +1,28 @@
-import { spawn } from 'node:child_process'
+import { type SpawnOptions, spawn } from 'node:child_process'
 
 /** A program with its arguments. Nothing passes through a shell, so that texts and paths stay what they are. */
 export type Command = [program: string, ...args: string[]]
 
+type RunOptions = Pick<SpawnOptions, 'windowsVerbatimArguments'>
+
 /** The output of the first of these programs that is installed; undefined when none is. */
-export async function runFirst(commands: Command[]): Promise<{ code: number; output: string } | undefined> {
+export async function runFirst(
+  commands: Command[],
+  options: RunOptions = {},
+): Promise<{ code: number; output: string } | undefined> {
   for (const command of commands) {
-    const result = await run(command)
+    const result = await run(command, options)
     if (result) return result
   }
   return undefined
 }
 
-function run([program, ...args]: Command): Promise<{ code: number; output: string } | undefined> {
+function run(
+  [program, ...args]: Command,
+  options: RunOptions,
+): Promise<{ code: number; output: string } | undefined> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { stdio: ['ignore', 'pipe', 'ignore'] })
+    const child = spawn(program, args, { ...options, stdio: ['ignore', 'pipe', 'ignore'] })
     let output = ''
     child.stdout.setEncoding('utf8').on('data', (text: string) => {
       output += text

@@ -45,13 +45,11 @@ export function keepPageInPlace(
   page.addEventListener('click', followElsewhere)
   page.addEventListener('auxclick', followElsewhere)
 
-  page.addEventListener('keydown', (event) => isTaken(event) && event.preventDefault(), true)
-  // A reload that the browser begins by itself looks like closing.
-  page.addEventListener('keydown', (event) => {
-    if (event.defaultPrevented || !isReload(event)) return
-    event.preventDefault()
-    location.reload()
-  })
+  page.addEventListener(
+    'keydown',
+    (event) => (isTaken(event) || isReload(event)) && event.preventDefault(),
+    true,
+  )
 }
 
 /**
@@ -62,7 +60,13 @@ export function isBrowserKey({ keyCode, ctrlKey, metaKey, altKey }: KeyPress): b
   return (ctrlKey || metaKey) && !altKey && ['N', 'T', 'W', 'P'].includes(String.fromCharCode(keyCode))
 }
 
+/** Keys with which the browser would reload the page, which holds the unsent drafts. */
 export function isReloadKey({ keyCode, ctrlKey, metaKey, altKey }: KeyPress): boolean {
-  const f5 = 116
-  return !altKey && (keyCode === f5 || ((ctrlKey || metaKey) && String.fromCharCode(keyCode) === 'R'))
+  const [f5, refreshKey] = [116, 168]
+  return (
+    !altKey &&
+    (keyCode === f5 ||
+      keyCode === refreshKey ||
+      ((ctrlKey || metaKey) && String.fromCharCode(keyCode) === 'R'))
+  )
 }

@@ -1,7 +1,7 @@
 /** The few things of a page's world that are touched here; the process is compiled without them. */
 export interface Page {
   document: PageDocument
-  location: { href: string; reload(): void }
+  location: { href: string }
   navigation: { addEventListener(event: 'navigate', run: (event: NavigateEvent) => void): void }
   Notification: new (title: string, options: { body: string }) => Notice
   open(url?: string): null

@@ -1,4 +1,4 @@
-import type { PageChannels } from '../../desktop-platform'
+import type { PageBridge } from '../../desktop-platform'
 import { pageChannels } from './channels'
 import { isBrowserKey, isReloadKey, keepPageInPlace } from './guards'
 import { nameWindow, reportState } from './state'
@@ -13,7 +13,7 @@ export const RECEIVER = 'pelmoriaReceiver'
  * The text that runs in every new document before its own scripts. The functions travel as text, so they know
  * nothing but their arguments and what every page has.
  */
-export function pageScript(title: string, bridge: (channels: PageChannels) => void): string {
+export function pageScript(title: string, bridge: PageBridge<never>, bridgeData: unknown): string {
   return `{
     const port = globalThis.${BINDING}
     delete globalThis.${BINDING}
@@ -26,7 +26,7 @@ export function pageScript(title: string, bridge: (channels: PageChannels) => vo
       Object.defineProperty(globalThis, '${RECEIVER}', { value: Object.freeze({ ...receiver, tellState }) });
       (${keepPageInPlace})(globalThis, tell, ${isBrowserKey}, ${isReloadKey});
       (${nameWindow})(document, ${JSON.stringify(title)});
-      (${bridge})(channels)
+      (${bridge})(channels, ${JSON.stringify(bridgeData)})
     }
   }`
 }

@@ -1,0 +1,65 @@
+import type { Channel, Channels } from '@pelmoria/contract'
+import type { AppWindow, DesktopPlatform, Sender } from '../platform'
+
+/** The part of the platform on which channels are registered. */
+export type Ipc = Pick<DesktopPlatform, 'handle' | 'on'>
+
+/** Who may use a channel, and what everyone else gets. */
+interface SenderRule<Answer> {
+  /** The trusted window or windows, asked at each use. */
+  from: (() => AppWindow | null | readonly AppWindow[]) | 'any page'
+  /** The answer to another sender. Without it a request fails with "unauthorized"; a message is always dropped. */
+  refused?(): Answer
+}
+
+type Run<Answer> = (sender: Sender, ...args: unknown[]) => Answer | Promise<Answer>
+
+/** A function, or one with its own exceptions to the group's rule. */
+type Handler<Answer> = Run<Answer> | (Partial<SenderRule<Answer>> & { run: Run<Answer> })
+
+/** One handler for each request and each message of a group. */
+type Handlers<Group> = {
+  [M in keyof Group as Channels<Group>[M][0] extends 'push' ? never : M]: Group[M] extends (
+    ...args: never[]
+  ) => infer Answer
+    ? Handler<Awaited<Answer>>
+    : never
+}
+
+/** What the listener of a pushed member is called with. */
+type Payload<Member> = Member extends (listener: (...payload: infer P) => void) => () => void ? P : never
+
+/** Answers the channels of a group. Arguments come from a page, so each handler checks its own. */
+export function serve<Group>(
+  ipc: Ipc,
+  channels: Channels<Group>,
+  rule: SenderRule<unknown>,
+  handlers: NoInfer<Handlers<Group>>,
+): void {
+  for (const [member, handler] of Object.entries(handlers as Record<string, Handler<unknown>>)) {
+    const [kind, name]: Channel = channels[member as keyof Group]
+    const own = typeof handler === 'function' ? { run: handler } : handler
+    const { from = rule.from, refused = rule.refused ?? unauthorized, run } = own
+    const trusts = (sender: Sender) => from === 'any page' || sender.trustedBy(...[from()].flat())
+    if (kind === 'request') {
+      ipc.handle(name, (sender, ...args) => (trusts(sender) ? run(sender, ...args) : refused()))
+    } else {
+      ipc.on(name, (sender, ...args) => (trusts(sender) ? run(sender, ...args) : undefined))
+    }
+  }
+}
+
+/** Sends to the listeners of a group's member in these windows. */
+export function push<Group, M extends keyof Group>(
+  to: AppWindow | null | readonly AppWindow[],
+  channels: Channels<Group>,
+  member: M,
+  ...payload: Payload<Group[M]>
+): void {
+  const [, name] = channels[member]
+  for (const window of [to].flat()) window?.send(name, ...payload)
+}
+
+const unauthorized = (): never => {
+  throw new Error('unauthorized')
+}
