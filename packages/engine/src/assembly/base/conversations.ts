@@ -3,6 +3,7 @@ import path from 'node:path'
 import { restoreDisplay } from '../../accounts'
 import {
   type AgentChildOptions,
+  type AgentHandle,
   agentShare,
   MachineLoad,
   PROVIDER_COPY,
@@ -15,7 +16,7 @@ import type { Area } from '../../area'
 import type { AttachmentStore } from '../../attachments'
 import type { Core } from '../../core'
 import type { TeamGate } from '../../network'
-import { conversationMethods, conversationSettings, SessionManager } from '../../sessions'
+import { conversationSettings, createSessionManager, type SessionManager } from '../../sessions'
 import { asideMethods } from '../../side-questions'
 import type { Contributions } from '../contributions'
 import type { Jobs } from './agent-jobs'
@@ -58,7 +59,7 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
   const withTools = (options: AgentChildOptions, key: string, appTools: boolean): AgentChildOptions =>
     appTools ? { ...options, gateway: tools.gatewayFor(key) } : options
 
-  const sessions: SessionManager = new SessionManager({
+  const { sessions, methods } = createSessionManager({
     ...core,
     ...jobs.forSessions,
     ...contributions.sessionHooks,
@@ -68,6 +69,8 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
     permissionCheck: needs.approvals.permissionCheck,
     attachments,
     accounts,
+    projects,
+    providers: providers.status,
     restoreDisplay: world.restoreDisplay ?? restoreOwnDisplay,
     projectDir: (id) => projects.get(id)?.dir,
     memory: world.memory ?? (() => machine.readMemory()),
@@ -76,7 +79,7 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
     handoffTuning: world.handoffTuning,
     handoffScript: () =>
       harness.enabled && harness.dir !== null ? path.join(harness.dir, 'scripts', 'experience.py') : null,
-    startChild: (options, provider, key, appTools) => {
+    startChild: (options, provider, key, appTools): AgentHandle => {
       // The person may have cleared away the assistant's own folder, which nobody else would bring back.
       if (options.cwd === zunDir) mkdirSync(zunDir, { recursive: true })
       if (provider === 'codex') return startCodex(withTools(options, key, appTools))
@@ -97,7 +100,7 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
   return {
     sessions,
     methods: [
-      ...conversationMethods({ sessions, projects, approvals, attachments, providers: providers.status }),
+      ...methods,
       settings.methods,
       asideMethods({ sessions, briefs: jobs.briefs, sides: jobs.sides }),
     ],
