@@ -2,7 +2,6 @@ import { isAbsolute, relative, resolve } from 'node:path'
 import { isLimit } from '../../accounts'
 import { type AgentEvent, applyTodo } from '../../agents'
 import { showAppView } from '../app-views'
-import { stopChild } from '../child/agent-child'
 import { markBackgroundOrigin, settleBackground } from '../child/background-work'
 import { noteConnections } from '../child/connections'
 import { armIdle } from '../child/idle-close'
@@ -13,15 +12,15 @@ import { noteDelivered } from '../handoff/seed'
 import { onLimit } from '../limits/limits'
 import { nextLadder } from '../limits/switching'
 import type { SessionState } from '../state/session-state'
-import type { TurnRecord } from '../state/turn-record'
 import { RESTART_NOTE, RESUME_PROMPT, SESSION_TEXTS } from '../texts'
 import { holdAgain, markRead } from '../turns/held-messages'
 import { setOwnWork, setPhase } from '../turns/phase'
 import { armQuiet } from '../turns/quiet-note'
-import { toChild } from '../turns/to-child'
+import { sendAgain, toChild } from '../turns/to-child'
 import { noteOnTurn } from '../turns/turn-end'
-import { finish } from '../turns/turns'
+import { finish, startAnew } from '../turns/turns'
 import { onResult } from './agent-result'
+import { begun, hasBegun, noteInit, noteRunning } from './turn-start'
 
 type Of<Kind extends AgentEvent['kind']> = Extract<AgentEvent, { kind: Kind }>
 
@@ -50,6 +49,7 @@ const onInit = (session: SessionState, { providerSessionId, servers, tools, comm
   session.childState.markInitialized()
   if (commands) session.slashCommands = commands
   if (servers) noteConnections(session, servers, tools)
+  if (session.turn) noteInit(session, session.turn)
   if (session.phase === 'starting') setPhase(session, 'running')
 }
 
@@ -57,16 +57,13 @@ const onRunning = (session: SessionState): void => {
   const { turn } = session
   setOwnWork(session, session.childState.background, true, session.childState.reportDue)
   if (!turn) return
-  // Claude tells which message it takes up, and may do work of its own before; the others begin with the message.
-  if (session.providerId !== 'claude') {
-    markRead(session, turn.sent)
-    begun(session, turn)
-  }
+  noteRunning(session, turn)
   setPhase(session, 'running')
 }
 
 const onPickedUp = (session: SessionState, { id }: Of<'picked-up'>): void => {
   const { turn } = session
+  session.childState.markNamesPickUps()
   markRead(session, [id])
   if (turn?.sent.has(id)) begun(session, turn)
 }
@@ -81,6 +78,7 @@ const onReadBefore = (session: SessionState, { id }: Of<'read-before'>): void =>
   if (turn?.id !== id) return
   if (turn.interrupted || session.askedToGoOn === session.gen) finish(session, 'interrupted')
   else {
+    turn.presumedBy = null
     turn.userText = RESTART_NOTE + RESUME_PROMPT
     turn.images = []
     toChild(session, turn.userText, turn.images)
@@ -94,19 +92,22 @@ const onWithdrawn = (session: SessionState, { id }: Of<'withdrawn'>): void => {
   if (turn?.sent.has(id) && turn.startedBy !== gen) finish(session, 'interrupted')
 }
 
-const begun = (session: SessionState, turn: TurnRecord): void => {
-  if (turn.startedBy === session.gen) return
-  if (turn.startedBy === null) session.deps.emit({ type: 'turn.started', sessionKey: session.key })
-  turn.startedBy = session.gen
-  // A stop from before the agent had begun has found nothing to stop.
-  if (turn.interrupted) stopChild(session).catch(() => {}) // logged there
-}
-
 const onIdle = (session: SessionState): void => {
   const { turn } = session
   setOwnWork(session, session.childState.background, false, false)
-  if (turn && turn.startedBy !== session.gen) return // the end of what the agent did before
-  finish(session, turn?.interrupted ? 'interrupted' : 'done')
+  const { namesPickUps, echoesSends } = session.childState
+  if (!turn || hasBegun(session, turn)) {
+    // An agent that does not name what it reads has had everything once it comes to rest.
+    if (turn && !namesPickUps && !echoesSends) markRead(session, turn.sent)
+    finish(session, turn?.interrupted ? 'interrupted' : 'done')
+  } else if (turn.leftOverFrom && !namesPickUps) {
+    // It will not begin on these any more, so they were stopped with the turn before, or lost with it.
+    if (turn.leftOverFrom === 'failed' && !turn.interrupted) sendAgain(session, turn.userText, turn.images)
+    else {
+      markRead(session, turn.sent)
+      finish(session, 'interrupted')
+    }
+  } // Else this is the end of what the agent did before.
 }
 
 const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void => {
@@ -211,13 +212,17 @@ const onRateLimit = (session: SessionState, event: Of<'rate-limit'>): void => {
 /** The child ended without being asked to. */
 export const onExit = (session: SessionState): void => {
   const { turn } = session
+  const unread = session.turn?.leftOverFrom && session.turn.startedBy !== session.gen
   const { childId } = session.childState
   detachChild(session)
   settleBackground(session, childId)
   if (turn && !turn.interrupted) {
     if (turn.rejected) onLimit(session, turn, turn.rejected)
     else if (turn.ladder > 0) nextLadder(session, turn)
-    else noteOnTurn(session, turn, SESSION_TEXTS.stoppedMidway)
+    else if (unread) {
+      startAnew(session, turn)
+      return
+    } else noteOnTurn(session, turn, SESSION_TEXTS.stoppedMidway)
     if (session.switching) return
   }
   finish(session, turn?.interrupted ? 'interrupted' : 'failed')

@@ -29,6 +29,7 @@ const sayOutside = (session: SessionState, result: AgentResult): void => {
   if (turn) session.log('result.not-ours', { turnId: turn.id, answers })
   if (said) post(session, 'assistant', text, turn ? takeSteps(turn) : undefined)
   if (turn) {
+    turn.presumedBy = null
     turn.answer = null
     if (said) turn.posted = text
   } else if (loginError(session, result) === 'rate_limit') void onBackgroundLimit(session, result)
@@ -50,6 +51,7 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
     if (turn.steered) {
       // The message that was put into the turn may still be waiting for its own answer.
       postPartialAnswer(session, turn)
+      turn.startedBy = session.gen
       turn.ladder = 0
       turn.userText = ''
       turn.images = []

@@ -86,6 +86,23 @@ test('a removed conversation leaves nothing, not even while its agent does not a
   expect(forgotten).toContain(key)
 })
 
+test.each(['remove', 'removeProject'] as const)(
+  'the stop waits for %s, so that nothing comes back',
+  async (method) => {
+    const { manager, talk, agents, clock, db } = setUp()
+    const session = await talk(manager.create('p1'), false)
+    session.send('기다리는 말')
+    const agent = agents[0] as ScriptedAgent
+    agent.close = async () => void (await agent.exited)
+    const removal = manager[method](method === 'remove' ? session.key : 'p1')
+    const left = manager.stop().then(() => db.prepare('SELECT count(*) FROM messages').pluck().get())
+    await clock.advance(0)
+    agent.end()
+    expect(await left).toBe(0)
+    await removal
+  },
+)
+
 test('a conversation opened while its project is removed goes as well', async () => {
   const { db, manager, talk, agents } = setUp()
   await talk(manager.create('p1'), true)

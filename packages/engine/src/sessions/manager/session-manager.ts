@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { setImmediate as laterTask } from 'node:timers/promises'
 import {
   type HandoffLink,
   type ProviderId,
@@ -31,6 +32,7 @@ export class SessionManager {
   private readonly stored
   private readonly slots: ChildSlots
   private readonly hiding: HideSweep
+  private readonly removals = new Set<Promise<void>>()
   private restoring: Promise<void> = Promise.resolve()
   /**
    * The conversations whose latest turn had failed. It stays true of those that are not loaded, and finding it
@@ -154,7 +156,11 @@ export class SessionManager {
   /** Removes a project conversation with everything that was said in it. */
   async remove(key: string): Promise<void> {
     const session = this.get(key)
-    if (session?.kind === 'project') await this.removeSession(session)
+    if (session?.kind === 'project') {
+      const removal = this.removeSession(session)
+      this.removals.add(removal)
+      await removal.finally(() => this.removals.delete(removal))
+    }
     this.deps.forgetConversation?.(key)
   }
 
@@ -190,6 +196,8 @@ export class SessionManager {
     this.slots.stop()
     this.hiding.stop()
     const ends = await Promise.allSettled(this.loaded.withChecks.map((session) => session.close()))
+    // Else a removed conversation would come back. That of a project goes on with the next one meanwhile.
+    while (this.removals.size > 0) await Promise.allSettled(this.removals).then(() => laterTask())
     await this.restoring
     for (const end of ends) if (end.status === 'rejected') throw end.reason
   }

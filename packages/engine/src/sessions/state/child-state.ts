@@ -7,6 +7,7 @@ class ChildRun {
   initialized = false
   initAt: number | null = null
   echoesSends = false
+  namesPickUps = false
   background: readonly string[] = []
   cliRunning = false
   reportDue = false
@@ -61,6 +62,11 @@ export class ChildState {
     return this.#run.echoesSends
   }
 
+  /** The child has sent "picked-up", which older Claude programs never do. */
+  get namesPickUps(): boolean {
+    return this.#run.namesPickUps
+  }
+
   /** The ids of the child's background tasks. */
   get background(): readonly string[] {
     return this.#run.background
@@ -110,6 +116,10 @@ export class ChildState {
 
   markServersReported(at: number): void {
     this.#run.initAt ??= at
+  }
+
+  markNamesPickUps(): void {
+    this.#run.namesPickUps = true
   }
 
   markEchoesSends(): void {

@@ -18,6 +18,12 @@ export interface TurnRecord {
   images: readonly ImageRef[]
   /** The child that has shown that it works on it, by its `gen`. */
   startedBy: number | null
+  /** The child that began to run meanwhile, by its `gen`; it may turn out to do something else first. */
+  presumedBy: number | null
+  /** "turn.started" has been emitted. */
+  announced: boolean
+  /** How the turn ended into which its message was steered too late; the child has that message already. */
+  leftOverFrom: EndedTurnStatus | null
   interrupted: boolean
   /** A further message was put into it while it ran. */
   steered: boolean

@@ -23,7 +23,8 @@ test('a stop that came before the agent had begun is repeated when it begins', a
   expect(agent().interrupts).toBe(1)
   takeUp(agent())
   await settle()
-  expect(agent().interrupts).toBe(2)
+  // At "running" and at "picked-up": only the second tells that the program is one that sends it.
+  expect(agent().interrupts).toBe(3)
 })
 
 test('taking back returns what the agent has not worked on, and leaves no trace of it', async () => {

@@ -5,7 +5,7 @@ import { readCodeMode } from '../modes/code-mode'
 import type { SessionState } from '../state/session-state'
 import type { TurnEnd, TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
-import { markRead, unqueue } from './held-messages'
+import { unqueue } from './held-messages'
 import { openTurn } from './open-turn'
 import { newMessage, post, showMessage, storeMessage } from './posting'
 import { armQuiet, clearQuiet } from './quiet-note'
@@ -25,8 +25,6 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
     noteDelivered(session)
   })
   if (last) showMessage(session, last)
-  // An agent that does not name the messages it reads has read them all by now.
-  if (!session.childState.echoesSends) markRead(session, turn.sent)
 
   session.turn = null
   session.tool = null
@@ -37,7 +35,7 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   void readCodeMode(session)
   deps.emit({ type: 'turn.ended', sessionKey: key, status })
   tellTurnEnd(session, { tag: turn.tag, status, answer, turnId: turn.id, network: turn.network })
-  goOnWithSteered(session)
+  goOnWithSteered(session, status)
 }
 
 const lastMessage = (
@@ -96,13 +94,14 @@ const tellTurnEnd = (session: SessionState, end: TurnEnd): void => {
 }
 
 /** What was put into a turn and comes too late for it begins another one, which the agent has already. */
-const goOnWithSteered = (session: SessionState): void => {
+const goOnWithSteered = (session: SessionState, status: EndedTurnStatus): void => {
   const { queue } = session
   const [next] = queue.steeredMsgs
   if (!next || session.turn) return
   const [sentId, message] = next
   unqueue(session, message.msgId)
   const turn = openTurn(session, message)
+  turn.leftOverFrom = status
   for (const id of queue.steeredMsgs.keys()) turn.sent.add(id)
   queue.takeSteered(sentId)
   turn.steered = queue.steeredMsgs.size > 0

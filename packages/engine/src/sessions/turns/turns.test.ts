@@ -171,6 +171,16 @@ test('a project folder that has gone fails the turn without an agent', () => {
   expect(session.busyNow).toBe(false)
 })
 
+test('the pages learn that a held message no longer waits when its folder has gone', async () => {
+  const { session, agent, cwd, settle, of } = openSession()
+  session.send('하나')
+  session.send('둘')
+  rmSync(cwd, { recursive: true })
+  agent().end()
+  await settle()
+  expect(of('phase').at(-1)).toMatchObject({ phase: 'idle', held: 0 })
+})
+
 test('half an hour of silence is told once in a turn', async () => {
   const { session, agent, clock, transcript } = openSession()
   session.send('하나')

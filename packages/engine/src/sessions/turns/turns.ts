@@ -90,6 +90,14 @@ export const startAgent = (session: SessionState, start: () => void): void => {
   }
 }
 
+/** Gives the turn to a new child, since the last one has ended without reading its message. */
+export const startAnew = (session: SessionState, turn: TurnRecord): void => {
+  turn.leftOverFrom = null
+  turn.steered = false
+  session.queue.holdSteered()
+  startAgent(session, () => handOver(session, turn))
+}
+
 const handOver = (session: SessionState, turn: TurnRecord): void => {
   if (!session.child) {
     pickStartAccount(session)
@@ -119,5 +127,8 @@ export const finish = (session: SessionState, status: EndedTurnStatus): void => 
 export const drain = (session: SessionState): void => {
   if (session.closed || session.turn || session.phase !== 'idle') return
   const next = session.queue.takeNext()
-  if (next) begin(session, next)
+  if (!next) return
+  begin(session, next)
+  // A turn that failed at once has not changed the phase, but one message less is held.
+  if (session.phase === 'idle' && !session.waitingSlot) session.emitPhase()
 }
