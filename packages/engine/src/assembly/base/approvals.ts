@@ -5,7 +5,7 @@ import {
   type PermissionDeps,
   VaultHooks,
 } from '../../approvals'
-import type { Area } from '../../area'
+import type { Area, PermissionHooks } from '../../area'
 import type { Core } from '../../core'
 import type { Contributions } from '../contributions'
 import type { BaseNeeds } from './base-needs'
@@ -24,7 +24,7 @@ export const createApprovals = (core: Core, { world, stores, contributions }: Ap
   const { approvals, approvalSettings, secrets, projects } = stores
   const hooks = contributions.permissionHooks
   const vault = world.vault && new VaultHooks(world.vault, emit)
-  const checkDeps: PermissionDeps = {
+  const checkDeps: PermissionDeps & Record<keyof PermissionHooks, unknown> = {
     approvals,
     approvalSettings,
     secrets,

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { setUp } from '../../../testing/check-fixture'
+import { tempDb, tempFolder } from '../../../testing/temp-db'
+import { createCore, systemClock } from '../../core'
+import { Contributions } from '../contributions'
+import { engineWorld } from '../engine-world'
+import { createApprovals } from './approvals'
+import { createStores } from './stores'
+
+test('a check that was made before the hooks were collected uses them', async () => {
+  const core = createCore({
+    db: tempDb(),
+    dataDir: tempFolder(),
+    pcId: 'pc',
+    clock: systemClock,
+    emit: () => {},
+  })
+  const world = engineWorld()
+  const stores = createStores(core, world)
+  stores.approvalSettings.setMode('ask')
+  const contributions = new Contributions()
+  const check = createApprovals(core, { world, stores, contributions }).permissionCheck(setUp().checked)
+
+  contributions.add({
+    permissionHooks: { desktopTargets: async () => ({ ok: false, message: 'no window' }) },
+  })
+
+  expect(await check.canUseTool('mcp__pelmoria-desktop__click', {})).toEqual({
+    behavior: 'deny',
+    message: 'no window',
+  })
+})
