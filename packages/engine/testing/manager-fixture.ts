@@ -2,6 +2,7 @@ import type { EngineEvent } from '@pelmoria/contract'
 import type { MemoryReading } from '../src/agents'
 import { ApprovalStore } from '../src/approvals'
 import { AttachmentStore } from '../src/attachments'
+import { DeferredWrites } from '../src/core'
 import type { SessionManagerDeps } from '../src/sessions'
 import { SessionManager } from '../src/sessions/manager/session-manager'
 import type { Session } from '../src/sessions/session'
@@ -28,6 +29,7 @@ export const setUp = ({
   const world = { memory: ROOMY, autoHide: true, handoffAuto: true }
   const manager = new SessionManager({
     db,
+    writes: new DeferredWrites(db, clock),
     clock,
     approvals,
     attachments,

@@ -1,7 +1,7 @@
 import type { ConversationKind, EngineEvent, EngineEventType } from '@pelmoria/contract'
 import type { AgentChildOptions } from '../src/agents'
 import { AttachmentStore } from '../src/attachments'
-import type { Db } from '../src/core'
+import { type Db, DeferredWrites } from '../src/core'
 import { Session } from '../src/sessions/session'
 import type { SessionDeps } from '../src/sessions/session-deps'
 import { sessionTables } from '../src/sessions/tables'
@@ -26,7 +26,7 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
   const agents: ScriptedAgent[] = []
   const started: AgentChildOptions[] = []
   const session = new Session(key, kind, cwd, {
-    tables: sessionTables(db),
+    tables: sessionTables(new DeferredWrites(db, clock)),
     clock,
     emit: (event) => events.push(event),
     log: (kind) => log.push(kind),

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Approval, ApprovalDecision, ApprovalStatus } from '@pelmoria/contract'
-import type { Clock, Db } from '../core'
+import type { Clock, Db, Statements } from '../core'
 import { commandRule } from './shell/shell-rules'
 import { remembersAtPcOnly } from './vault/vault-tools'
 
@@ -42,14 +42,16 @@ export class ApprovalStore {
   constructor(
     private readonly db: Db,
     private readonly clock: Clock,
+    /** With deferred writes, cards open and close on a full disk too. */
+    writes: Statements = db,
   ) {
     this.statements = {
-      insert: db.prepare<[string, string, string, string, string, number]>(
+      insert: writes.prepare<[string, string, string, string, string, number]>(
         `INSERT INTO approvals (id, session_key, tool, summary, input, status, created_at)
          VALUES (?, ?, ?, ?, ?, 'pending', ?)`,
       ),
       get: db.prepare<[string], ApprovalRow>('SELECT * FROM approvals WHERE id = ?'),
-      settle: db.prepare<[SettledStatus, number, string | null, string]>(
+      settle: writes.prepare<[SettledStatus, number, string | null, string]>(
         `UPDATE approvals SET status = ?, decided_at = ?, input = coalesce(?, input)
          WHERE id = ? AND status = 'pending'`,
       ),
@@ -71,15 +73,18 @@ export class ApprovalStore {
   ): Approval {
     const id = randomUUID()
     const askedAt = this.clock.now()
-    this.statements.insert.run(id, sessionKey, tool, summary, JSON.stringify(input ?? null), askedAt)
+    const json = JSON.stringify(input ?? null)
+    this.statements.insert.run(id, sessionKey, tool, summary, json, askedAt)
     if (options.noEdit) this.noEdit.add(id)
     if (options.grantOffer) this.grantOffers.set(id, options.grantOffer)
-    const approval = this.stored(id)
+    const approval = this.read({ id, session_key: sessionKey, tool, summary, input: json, status: 'pending' })
     this.asked.set(id, { approval, askedAt })
     return approval
   }
 
   get(id: string): Approval | null {
+    const asked = this.asked.get(id)
+    if (asked) return asked.approval
     const row = this.statements.get.get(id)
     return row ? this.read(row) : null
   }
@@ -132,22 +137,21 @@ export class ApprovalStore {
 
   private settle(id: string, status: SettledStatus, input: string | null): Approval | null {
     if (!this.db.open) return null // an agent that outlived the engine gives up its question
-    const { changes } = this.statements.settle.run(status, this.clock.now(), input, id)
-    if (changes === 0) return null
+    const card = this.asked.get(id)?.approval
+    if (!card) return null
+    this.statements.settle.run(status, this.clock.now(), input, id)
     this.asked.delete(id)
     this.grantOffers.delete(id)
-    const approval = this.stored(id)
+    const { sessionKey, tool, summary } = card
+    const json = input ?? JSON.stringify(card.input)
+    const approval = this.read({ id, session_key: sessionKey, tool, summary, input: json, status })
     const waiters = this.waiters.get(id) ?? []
     this.waiters.delete(id)
     for (const wake of waiters) wake(approval)
     return approval
   }
 
-  private stored(id: string): Approval {
-    return this.read(this.statements.get.get(id) as ApprovalRow)
-  }
-
-  private read(row: ApprovalRow): Approval {
+  private read(row: Omit<ApprovalRow, 'created_at'>): Approval {
     const { id, session_key: sessionKey, tool, summary, status } = row
     const input = row.input === null ? null : JSON.parse(row.input)
     const rule = rememberedRule(sessionKey, tool, input)

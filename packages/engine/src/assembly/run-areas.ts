@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import type { Area } from '../area'
-import { type Core, type EventHub, type HandlerTable, mergeHandlers } from '../core'
+import { type Core, DISK_FULL, type EventHub, type HandlerTable, isDiskFull, mergeHandlers } from '../core'
 import type { Contributions } from './contributions'
 import type { Engine } from './engine'
 import { runSteps } from './run-steps'
@@ -19,7 +19,7 @@ interface Assembly {
 }
 
 /** Joins the areas to one engine. */
-export const runAreas = ({ db, log, pcId }: Core, assembly: Assembly): Omit<Engine, 'gateway'> => {
+export const runAreas = ({ db, writes, log, pcId }: Core, assembly: Assembly): Omit<Engine, 'gateway'> => {
   const { events, contributions, start, stop } = assembly
   checkOrders(assembly)
   const areas = Object.values(assembly.areas)
@@ -41,7 +41,13 @@ export const runAreas = ({ db, log, pcId }: Core, assembly: Assembly): Omit<Engi
     workingAlone: () => areas.some((area) => area.workingAlone?.()),
     stop() {
       stopping = true
-      return runSteps([...stop, () => log('engine.stop', null, {}), () => events.close(), () => db.close()])
+      return runSteps([
+        ...stop,
+        () => writes.stop(),
+        () => log('engine.stop', null, {}),
+        () => events.close(),
+        () => db.close(),
+      ])
     },
   }
 }
@@ -63,5 +69,9 @@ const callWith = (methods: HandlerTable): EngineClient['call'] =>
   async function call(method, params) {
     const handler = methods.get(method)
     if (!handler) throw new Error(`unknown method: ${String(method)}`)
-    return handler(params as never) as never
+    try {
+      return (await handler(params as never)) as never
+    } catch (error) {
+      throw isDiskFull(error) ? new Error(DISK_FULL, { cause: error }) : error
+    }
   }

@@ -1,5 +1,7 @@
 import type { Clock } from './clock'
 import type { Db } from './db'
+import { DeferredWrites } from './deferred-writes'
+import { isDiskFull } from './disk-full'
 import { logEvent } from './event-log'
 import type { Emit, Log } from './hooks'
 import { Settings } from './settings'
@@ -7,9 +9,12 @@ import { Settings } from './settings'
 /** What every area of the engine is built on. An area names everything else that it needs. */
 export interface Core {
   db: Db
+  /** For writes that must not fail on a full disk. */
+  writes: DeferredWrites
   clock: Clock
   settings: Settings
   emit: Emit
+  /** Never throws. */
   log: Log
   /** The person's data folder. */
   dataDir: string
@@ -17,11 +22,16 @@ export interface Core {
   pcId: string
 }
 
-export const createCore = (given: Omit<Core, 'settings' | 'log'>): Core => {
-  const { db } = given
+export const createCore = (given: Omit<Core, 'writes' | 'settings' | 'log'>): Core => {
+  const { db, clock } = given
   const log: Log = (kind, sessionKey, detail) => {
     // What was still under way when the engine stopped ends later and finds the database closed.
-    if (db.open) logEvent(db, kind, sessionKey, detail)
+    if (!db.open) return
+    try {
+      logEvent(db, kind, sessionKey, detail)
+    } catch (error) {
+      if (!isDiskFull(error)) console.error(`[pelmoria] could not log "${kind}"`, error)
+    }
   }
-  return { ...given, settings: new Settings(db), log }
+  return { ...given, writes: new DeferredWrites(db, clock), settings: new Settings(db), log }
 }

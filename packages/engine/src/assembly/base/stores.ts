@@ -35,7 +35,7 @@ export const createStores = (core: Core, world: EngineWorld): Stores => {
   mkdirSync(checksDir, { recursive: true })
   return {
     projects: new ProjectStore(db, clock),
-    approvals: new ApprovalStore(db, clock),
+    approvals: new ApprovalStore(db, clock, core.writes),
     approvalSettings: new ApprovalSettings(settings),
     secrets: new SecretPaths(new PcPaths(homedir()), process.env),
     accounts: new AccountStore({ ...core, root: path.join(dataDir, 'accounts'), identity }),

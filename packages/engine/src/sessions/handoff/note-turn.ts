@@ -78,7 +78,7 @@ const cleanNote = (answer: string): string => {
 const openNext = (session: SessionState, note: string): ChatMessage | null => {
   const { handoff, tables } = session.deps
   try {
-    return tables.atomically(() => {
+    return tables.atomicallyNow(() => {
       const next = handoff?.open(session.key, note)
       return next ? settle(session, next) : null
     })

@@ -7,6 +7,7 @@ import {
   type SwitchDecision,
 } from '../../accounts'
 import { loginLabel } from '../child/login-label'
+import { guarded } from '../guarded'
 import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
 import { endTurn, endWithNote } from '../turns/turn-end'
@@ -20,7 +21,7 @@ export const noteLimit = (session: SessionState, event: LimitEvent, detail: obje
   const { accountId, deps } = session
   const until = limitUntil(event, deps.clock.now())
   if (accountId !== null) {
-    deps.accounts.markLimited(accountId, until)
+    guarded(session, 'limit', () => deps.accounts.markLimited(accountId, until))
     deps.emit({ type: 'account.limited', accountId, until })
   }
   session.log('account.limited', { accountId, until, ...detail })
@@ -40,7 +41,7 @@ export const onLimit = (session: SessionState, turn: TurnRecord, event: LimitEve
 export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => {
   const { accountId, deps } = session
   const { accounts, clock } = deps
-  if (accountId !== null) accounts.markNeedsCheck(accountId)
+  if (accountId !== null) guarded(session, 'needs-check', () => accounts.markNeedsCheck(accountId))
   session.log('account.needs-check', { accountId })
   if (accountId !== null && turn.ladder > 0) {
     const now = clock.now()

@@ -27,7 +27,12 @@ export class HideSweep {
   start(): void {
     this.timer = this.deps.clock.setTimeout(() => this.start(), HIDE_SWEEP_MS)
     this.timer.unref?.()
-    this.run()
+    try {
+      this.run()
+    } catch (error) {
+      // A full disk, for example. The next sweep tries again.
+      this.deps.log('session.error', null, { event: 'autohide', error: String(error) })
+    }
   }
 
   stop(): void {

@@ -1,12 +1,13 @@
 import type { MemoryReading } from '../../agents'
 import type { ApprovalStore } from '../../approvals'
-import type { Db } from '../../core'
+import type { Db, DeferredWrites } from '../../core'
 import type { HandoffTuning } from '../handoff/handoff-deps'
 import type { SessionDeps } from '../session-deps'
 
 export interface SessionManagerDeps
   extends Omit<SessionDeps, 'tables' | 'onChildCount' | 'mayStart' | 'onIdle' | 'handoff'> {
   db: Db
+  writes: DeferredWrites
   approvals: ApprovalStore
   pcId: string
   /** The folder of the built-in assistant. */

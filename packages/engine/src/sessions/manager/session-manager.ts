@@ -16,6 +16,7 @@ import { sessionTables } from '../tables'
 import { SESSION_TEXTS } from '../texts'
 import { threadsOf, threadTitle } from '../views/threads'
 import { ChildSlots } from './child-slots'
+import { noteFullDisk } from './disk-full-notes'
 import { HideSweep } from './hide-sweep'
 import { LoadedSessions } from './loaded-sessions'
 import type { SessionManagerDeps } from './session-manager-deps'
@@ -51,7 +52,7 @@ export class SessionManager {
     })
     const sessionDeps: SessionDeps = {
       ...deps,
-      tables: sessionTables(deps.db),
+      tables: sessionTables(deps.writes),
       onChildCount: (delta) => this.slots.onChildCount(delta),
       mayStart: (session) => this.slots.mayStart(session),
       onIdle: () => this.slots.freed(),
@@ -72,6 +73,7 @@ export class SessionManager {
       loaded: (key) => this.loaded.present(key),
       views: (keys) => this.views(keys),
     })
+    noteFullDisk(deps.writes, () => this.sessions, deps.log)
     this.zun = this.loaded.keep(new Session(sessionKeyOf('zun', deps.pcId), 'zun', deps.zunDir, sessionDeps))
   }
 
@@ -257,7 +259,7 @@ export class SessionManager {
 
   private async removeSession(session: Session): Promise<void> {
     const { key } = session
-    const { approvals, emit, log } = this.deps
+    const { approvals, emit, log, writes } = this.deps
     // Not awaited: an agent that no longer answers must not keep the conversation.
     session.interrupt(false, true).catch(() => {})
     await session.close()
@@ -265,7 +267,11 @@ export class SessionManager {
     for (const approval of approvals.closePending(key, 'interrupted')) {
       emit({ type: 'approval.decided', approval })
     }
-    this.removeAttachments(key, this.stored.remove(key))
+    // After the deferred writes, which would else bring rows of it back.
+    this.removeAttachments(
+      key,
+      writes.atomicallyNow(() => this.stored.remove(key)),
+    )
     log('session.remove', key, {})
     emit({ type: 'session.removed', key })
   }

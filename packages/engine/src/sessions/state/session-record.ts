@@ -179,8 +179,8 @@ export class SessionRecord {
 
   /** Moves the whole history to another key and leaves the conversation without an agent session. */
   moveHistory(archiveKey: string): void {
-    const { atomically, sessions } = this.tables
-    atomically(() => sessions.moveHistory(this.key, archiveKey))
+    const { atomicallyNow, sessions } = this.tables
+    atomicallyNow(() => sessions.moveHistory(this.key, archiveKey))
     this.#providerSessionId = null
     this.#workflowAutoOn = false
   }

@@ -1,5 +1,5 @@
 import type { BackgroundStatus } from '@pelmoria/contract'
-import type { Db } from '../../core'
+import type { Statements } from '../../core'
 
 interface BackgroundRow {
   id: string
@@ -43,7 +43,7 @@ export interface StartedWorkflow extends Started {
 }
 
 /** Sub-agents and workflows that the agents of conversations started. */
-export const backgroundRows = (db: Db) => {
+export const backgroundRows = (db: Statements) => {
   const addSubagent = db.prepare<[{ sessionKey: string } & StartedSubagent]>(
     `INSERT OR IGNORE INTO subagents
        (session_key, id, provider_session_id, child_id, title, agent_type, prompt, status, started_at, tag)

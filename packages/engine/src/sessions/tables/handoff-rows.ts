@@ -1,4 +1,4 @@
-import type { Db } from '../../core'
+import type { Statements } from '../../core'
 
 export interface Handoff {
   status: 'writing' | 'done' | 'failed' | 'skipped'
@@ -7,7 +7,7 @@ export interface Handoff {
 }
 
 /** How long conversations were handed over to new ones. Each conversation comes to that once. */
-export const handoffRows = (db: Db) => {
+export const handoffRows = (db: Statements) => {
   const get = db.prepare<[string], Handoff>('SELECT status, to_key AS toKey FROM handoffs WHERE from_key = ?')
   const set = db.prepare<[{ fromKey: string; at: number } & Handoff]>(
     `INSERT INTO handoffs (from_key, to_key, status, created_at) VALUES (@fromKey, @toKey, @status, @at)

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '@pelmoria/contract'
-import type { Db } from '../../core'
+import type { Statements } from '../../core'
 
 interface HeldRow {
   msg_id: string
@@ -8,7 +8,7 @@ interface HeldRow {
 }
 
 /** The person's messages that no agent has taken up yet, with the text meant for it. */
-export const heldRows = (db: Db) => {
+export const heldRows = (db: Statements) => {
   const insert = db.prepare<[string, string, string, string | null]>(
     `INSERT OR IGNORE INTO held_messages (msg_id, session_key, text, images, projects) VALUES (?, ?, ?, '[]', ?)`,
   )

@@ -1,4 +1,4 @@
-import type { Db } from '../../core'
+import type { DeferredWrites } from '../../core'
 import { backgroundRows } from './background-rows'
 import { handoffRows } from './handoff-rows'
 import { heldRows } from './held-rows'
@@ -8,16 +8,18 @@ import { threadRows } from './thread-rows'
 import { turnRows } from './turn-rows'
 
 /** Everything that conversations store, its statements prepared once for the database. */
-export const sessionTables = (db: Db) => ({
-  sessions: sessionRows(db),
-  messages: messageRows(db),
-  held: heldRows(db),
-  turns: turnRows(db),
-  background: backgroundRows(db),
-  handoffs: handoffRows(db),
-  threads: threadRows(db),
+export const sessionTables = (writes: DeferredWrites) => ({
+  sessions: sessionRows(writes),
+  messages: messageRows(writes),
+  held: heldRows(writes),
+  turns: turnRows(writes),
+  background: backgroundRows(writes),
+  handoffs: handoffRows(writes),
+  threads: threadRows(writes),
   /** All of it is stored or nothing, also when the process is killed meanwhile. */
-  atomically: <Stored>(store: () => Stored): Stored => db.transaction(store)(),
+  atomically: writes.atomically,
+  /** The same, but it fails on a full disk, where all other writes are deferred. */
+  atomicallyNow: writes.atomicallyNow,
 })
 
 export type SessionTables = ReturnType<typeof sessionTables>

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '@pelmoria/contract'
-import type { Db } from '../../core'
+import type { Statements } from '../../core'
 
 interface MessageRow {
   id: string
@@ -18,7 +18,7 @@ const toMessage = ({ id, role, text, meta, ts }: MessageRow): ChatMessage => ({
 })
 
 /** The transcripts. Messages of one moment stand in the order of their row ids. */
-export const messageRows = (db: Db) => {
+export const messageRows = (db: Statements) => {
   const insert = db.prepare<[string, string, string, string, string | null, number]>(
     'INSERT INTO messages (id, session_key, role, text, meta, ts) VALUES (?, ?, ?, ?, ?, ?)',
   )

@@ -1,5 +1,5 @@
 import type { ProviderId } from '@pelmoria/contract'
-import type { Db } from '../../core'
+import type { Statements } from '../../core'
 
 export interface SessionRow {
   provider: ProviderId
@@ -38,7 +38,7 @@ interface NewSession extends ModeColumns {
 /** What moves along when a conversation's history is put aside. */
 const HISTORY_TABLES = ['messages', 'turns', 'subagents', 'workflows', 'image_spend']
 
-export const sessionRows = (db: Db) => {
+export const sessionRows = (db: Statements) => {
   const get = db.prepare<[string], SessionRow>('SELECT * FROM sessions WHERE key = ?')
   const insert = db.prepare<[NewSession], SessionRow>(
     `INSERT INTO sessions (key, kind, cwd, workflow_mode, code_mode, code_mode_auto)

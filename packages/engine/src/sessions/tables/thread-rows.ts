@@ -1,5 +1,5 @@
 import type { EndedTurnStatus } from '@pelmoria/contract'
-import type { Db } from '../../core'
+import type { Statements } from '../../core'
 
 /** A conversation that gets its work from another one, its coordinator. */
 export interface Thread {
@@ -12,7 +12,7 @@ export interface Thread {
   removedAt: number | null
 }
 
-export const threadRows = (db: Db) => {
+export const threadRows = (db: Statements) => {
   const columns = `SELECT id, session_key AS key, coordinator, project_id AS projectId, title,
     removed_at AS removedAt FROM coordinator_threads`
   const of = db.prepare<[string], Thread>(`${columns} WHERE session_key = ?`)

@@ -1,6 +1,6 @@
 import type { EndedTurnStatus } from '@pelmoria/contract'
 import { originFromName, originName, type TurnOrigin } from '../../approvals'
-import type { Db } from '../../core'
+import type { Statements } from '../../core'
 
 export interface StoredTurn {
   id: string
@@ -8,7 +8,7 @@ export interface StoredTurn {
   network: TurnOrigin
 }
 
-export const turnRows = (db: Db) => {
+export const turnRows = (db: Statements) => {
   // A message whose turn was cut before the agent took it up begins the same turn again.
   const begin = db.prepare<[string, string, number, string, string | null]>(
     `INSERT INTO turns (id, session_key, status, started_at, origin, tag) VALUES (?, ?, 'running', ?, ?, ?)

@@ -23,13 +23,15 @@ export const interrupt = async (
   if (session.closed) return []
   // Read first: taking back the last held message ends the wait.
   const { waitingSlot } = session
-  const taken = takeBack ? takeBackUntouched(session) : []
+  // Every step that writes is guarded, since the stop has to reach the child whatever the database does.
+  const taken: string[] = []
+  if (takeBack) guarded(session, 'take-back', () => takeBackUntouched(session, taken))
   const { turn, check } = session
   if (turn) {
     turn.interrupted = true
-    noteStopped(session, turn)
+    guarded(session, 'interrupt', () => noteStopped(session, turn))
     session.log('turn.interrupt', {})
-    check.closeApprovals()
+    guarded(session, 'interrupt', () => check.closeApprovals())
     if ((session.limitWait || session.judging) && !removing) {
       endLimitWait(session)
       endJudging(session)
@@ -38,7 +40,7 @@ export const interrupt = async (
     } else await stopChild(session)
   } else if (!removing && session.child && (session.phase !== 'idle' || session.childState.cliRunning)) {
     session.log('turn.interrupt', { own: true })
-    check.closeApprovals()
+    guarded(session, 'interrupt', () => check.closeApprovals())
     await stopChild(session)
   } else if (session.held > 0 || waitingSlot || session.queue.pendingNote) dropWaiting(session)
   return taken
@@ -83,8 +85,7 @@ const dropWaiting = (session: SessionState): void => {
   }
 }
 
-const takeBackUntouched = (session: SessionState): string[] => {
-  const taken: string[] = []
+const takeBackUntouched = (session: SessionState, taken: string[]): void => {
   const takeBack = (msgId: string): boolean => {
     const text = takeBackMsg(session, msgId)
     if (text !== null) taken.push(text)
@@ -97,7 +98,6 @@ const takeBackUntouched = (session: SessionState): string[] => {
     session.log('turn.take-back', { count: taken.length })
     session.emitPhase()
   }
-  return taken
 }
 
 /** The agent has shown nothing yet, and the turn is the person's own. */

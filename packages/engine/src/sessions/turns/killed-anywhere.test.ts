@@ -6,7 +6,7 @@ import { openSession, takeUp } from '../../../testing/session-fixture'
 import { tempDb, tempFolder } from '../../../testing/temp-db'
 import { watchedDb } from '../../../testing/watched-db'
 import type { AgentResult } from '../../agents'
-import { openDb } from '../../core'
+import { DeferredWrites, openDb } from '../../core'
 import type { TurnRecord } from '../state/turn-record'
 import { sessionTables } from '../tables'
 
@@ -33,13 +33,15 @@ const watchedSession = async (logins: string[]) => {
   const moments: Moment[] = []
   let turnNow = (): Moment['turn'] => null
   const tables = sessionTables(
-    watchedDb(db, () => {
-      moments.push({
-        image: db.serialize(),
-        read: [...read],
-        turn: turnNow() && ({ ...turnNow() } as Moment['turn']),
-      })
-    }),
+    new DeferredWrites(
+      watchedDb(db, () => {
+        moments.push({
+          image: db.serialize(),
+          read: [...read],
+          turn: turnNow() && ({ ...turnNow() } as Moment['turn']),
+        })
+      }),
+    ),
   )
   const opened = openSession({ tables, db })
   const { session, agent, settle } = opened

@@ -31,7 +31,10 @@ export const send = (session: SessionState, text: string, options: SendOptions =
     ...about,
   }
   if (tag === null) session.queue.setTags(message.id, projects)
-  session.deps.tables.atomically(() => {
+  // Its sender learns when there is no room for it; the engine's own messages have nobody to tell.
+  const { atomically, atomicallyNow } = session.deps.tables
+  const store = tag === null && !about.resume ? atomicallyNow : atomically
+  store(() => {
     storeMessage(session, message)
     keepHeld(session, held)
   })

@@ -1,0 +1,137 @@
+import type { RunResult } from 'better-sqlite3'
+import { type Clock, systemClock, type Timer } from './clock'
+import type { Db } from './db'
+import { DISK_FULL, isDiskFull } from './disk-full'
+
+const RETRY_MS = 2000
+/** The result of a deferred statement. It is taken to change a row. */
+const DEFERRED: RunResult = { changes: 1, lastInsertRowid: 0 }
+
+type Write = () => RunResult
+
+/** A transaction under way. */
+interface Group {
+  writes: Write[]
+  /** The disk is full, so its statements are only collected. */
+  deferred: boolean
+}
+
+/** Where a table gets its statements: the database itself, or its deferred writes. */
+export type Statements = Pick<Db, 'prepare'>
+
+/**
+ * Writes that record what has already happened, such as an agent's answer. A full disk cannot refuse those: they wait
+ * in memory and are stored in their order once there is room. Until then reads do not see them, and the database stays
+ * as a kill at that moment would have left it.
+ */
+export class DeferredWrites {
+  /** Transactions that wait for room, oldest first. */
+  private readonly backlog: Write[][] = []
+  private readonly listeners = new Set<(first: boolean) => void>()
+  private group: Group | null = null
+  private retry: Timer | null = null
+
+  constructor(
+    private readonly db: Db,
+    private readonly clock: Clock = systemClock,
+  ) {}
+
+  /** Prepares a statement whose `run` is deferred while the disk is full. */
+  readonly prepare = ((sql: string) => {
+    const statement = this.db.prepare(sql)
+    const run = statement.run.bind(statement)
+    return Object.assign(statement, { run: (...params: unknown[]) => this.write(() => run(...params)) })
+  }) as Db['prepare']
+
+  /** A transaction that is deferred as a whole. It must write through this object's statements only. */
+  readonly atomically = <Result>(store: () => Result): Result => {
+    if (this.group || this.db.inTransaction) return store() // part of the outer one
+    const group: Group = { writes: [], deferred: !this.flush() }
+    let done: { result: Result } | undefined
+    this.group = group
+    try {
+      this.db.transaction(() => {
+        done = { result: store() }
+        group.deferred ||= !this.db.inTransaction
+        if (group.deferred) throw new Error(DISK_FULL) // rolls back
+      })()
+    } catch (error) {
+      if (!done || !(group.deferred || isDiskFull(error))) throw error
+      this.defer(group.writes)
+    } finally {
+      this.group = null
+    }
+    return (done as { result: Result }).result
+  }
+
+  /** A transaction that is stored before it returns, or fails: for what can still be refused. */
+  readonly atomicallyNow = <Result>(store: () => Result): Result => {
+    if (!this.flush()) throw new Error(DISK_FULL)
+    return this.db.transaction(store)()
+  }
+
+  /** Calls back for each deferred transaction; `first` when none waited before it. */
+  onDeferred(listener: (first: boolean) => void): void {
+    this.listeners.add(listener)
+  }
+
+  /** Stores what still fits. The rest is lost. */
+  stop(): void {
+    if (this.retry) this.clock.clearTimeout(this.retry)
+    this.flush()
+  }
+
+  private write(write: Write): RunResult {
+    const { group } = this
+    if (!group) return this.db.inTransaction ? write() : this.writeAlone(write)
+    group.writes.push(write)
+    const result = !group.deferred && this.db.inTransaction ? unlessFull(write) : null
+    group.deferred = result === null
+    return result ?? DEFERRED
+  }
+
+  private writeAlone(write: Write): RunResult {
+    const result = this.flush() ? unlessFull(write) : null
+    if (!result) this.defer([write])
+    return result ?? DEFERRED
+  }
+
+  private defer(writes: Write[]): void {
+    if (writes.length === 0) return
+    this.backlog.push(writes)
+    this.retryLater()
+    for (const listener of this.listeners) listener(this.backlog.length === 1)
+  }
+
+  private retryLater(): void {
+    this.retry ??= this.clock.setTimeout(() => {
+      this.retry = null
+      if (this.db.open && !this.flush()) this.retryLater()
+    }, RETRY_MS)
+    this.retry.unref?.()
+  }
+
+  /** False while something still waits. */
+  private flush(): boolean {
+    for (let writes = this.backlog[0]; writes; writes = this.backlog[0]) {
+      try {
+        this.db.transaction(() => writes.map((write) => write()))()
+      } catch (error) {
+        if (isDiskFull(error)) return false
+        // Its caller is long gone, and it must not hold up the rest.
+        console.error('[pelmoria] a deferred write failed', error)
+      }
+      this.backlog.shift()
+    }
+    return true
+  }
+}
+
+const unlessFull = (write: Write): RunResult | null => {
+  try {
+    return write()
+  } catch (error) {
+    if (isDiskFull(error)) return null
+    throw error
+  }
+}
