@@ -44,7 +44,7 @@ test('after the sign-in, a repository of a team becomes a project with a convers
 
   login = 'me'
   await tell({ type: 'github.changed' })
-  await sheet.getByText('me으로 연결됨').waitFor()
+  await sheet.getByText('me로 연결됨').waitFor()
   await sheet.getByRole('combobox', { name: '소유자' }).selectOption('team')
   await sheet.getByRole('searchbox', { name: '레포 찾기' }).fill('WEB ')
   await expect.poll(() => sheet.getByRole('listitem').allTextContents()).toEqual(['team/Websiteprivate'])

@@ -111,7 +111,7 @@ test('without Claude nobody gets past, and who skips is asked again at the next 
   await skip.click()
   await chat().waitFor()
   await page.reload()
-  await page.getByRole('heading', { name: 'pelmoria을 준비하고 있어요' }).waitFor()
+  await page.getByRole('heading', { name: 'pelmoria를 준비하고 있어요' }).waitFor()
 })
 
 test('an engine that cannot tell what is missing keeps nobody out', async () => {

@@ -1,5 +1,6 @@
 export * from './base64'
 export * from './client-message-id'
+export * from './particle'
 export * from './reading'
 export * from './uuid'
 export * from './visible-text'

@@ -1,10 +1,12 @@
+import { withParticle } from '@pelmoria/contract'
+
 const UV_GUIDE = 'https://docs.astral.sh/uv/getting-started/installation/'
 
 /** What the person reads about the tools that the agents lean on. */
 export const HARNESS_COPY = {
   noUv: `uv가 없어요 — 먼저 uv를 설치해 주세요 (${UV_GUIDE})`,
   installTimedOut: '10분이 지나 설치를 멈췄어요.',
-  installed: (tool: string) => `${tool}를 설치했어요`,
+  installed: (tool: string) => `${withParticle(tool, '를')} 설치했어요`,
   noMarketplace: '하네스 마켓플레이스 파일을 찾을 수 없어요',
   terminalInstalled: '터미널 Claude에도 설치했어요 — 새 터미널 세션부터 적용돼요',
   geminiEmpty: '키를 입력해 주세요',

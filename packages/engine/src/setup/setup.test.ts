@@ -4,7 +4,7 @@ import { OutsideTools, testWithTools } from '../../testing/outside-tools'
 import { Programs, sitesFrom } from '../harness'
 import { installOf } from './install-plan'
 import { Setup, type SetupDeps } from './setup'
-import { asObject } from './texts'
+import { SETUP_COPY } from './texts'
 
 const testSetup = (deps: Partial<SetupDeps> = {}) => {
   const programs = new Programs()
@@ -115,5 +115,8 @@ test('the person reads the commands as their makers give them', () => {
 })
 
 test('the particle follows the last syllable', () => {
-  expect(['변경 기록', '자료 찾기', 'gh'].map(asObject)).toEqual(['변경 기록을', '자료 찾기를', 'gh를'])
+  expect((['git', 'graphify'] as const).map(SETUP_COPY.installed)).toEqual([
+    '변경 기록을 설치했어요.',
+    '자료 찾기를 설치했어요.',
+  ])
 })

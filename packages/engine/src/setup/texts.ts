@@ -1,4 +1,4 @@
-import type { SetupTool } from '@pelmoria/contract'
+import { type SetupTool, withParticle } from '@pelmoria/contract'
 
 /** What the tools are called towards the person: by what they are good for. */
 const SETUP_NAMES: Record<SetupTool, string> = {
@@ -11,13 +11,6 @@ const SETUP_NAMES: Record<SetupTool, string> = {
   gemini: '이미지·음성·영상',
 }
 
-/** The name with its object particle, which depends on whether the last syllable ends in a consonant. */
-export const asObject = (name: string): string => {
-  const syllable = (name.codePointAt(name.length - 1) ?? 0) - 0xac00
-  const closed = syllable >= 0 && syllable <= 0xd7a3 - 0xac00 && syllable % 28 !== 0
-  return name + (closed ? '을' : '를')
-}
-
 export const SETUP_COPY = {
   gitManual:
     '이 PC에서는 앱이 git을 설치할 수 없어요. 패키지 관리자로 설치해 주세요 (예: sudo apt install git).',
@@ -28,7 +21,7 @@ export const SETUP_COPY = {
   needUv: '안전 점검을 먼저 설치해야 해요.',
   unknown: '알 수 없는 도구예요.',
   failed: '설치하지 못했어요.',
-  installed: (tool: SetupTool) => `${asObject(SETUP_NAMES[tool])} 설치했어요.`,
+  installed: (tool: SetupTool) => `${withParticle(SETUP_NAMES[tool], '을')} 설치했어요.`,
   notFoundAfter: (tool: SetupTool, why?: string) =>
     why
       ? `${SETUP_NAMES[tool]} 설치는 끝났는데 실행되지 않아요: ${why}`

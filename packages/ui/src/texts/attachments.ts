@@ -23,7 +23,7 @@ export const attachmentTexts = {
   uploadTooBig: '파일이 너무 커서 뺐어요 · 500MB까지 보낼 수 있어요',
   uploadFailed: '파일을 PC로 올리지 못했어요 · 다시 첨부해 주세요',
   uploadFailedWhy: (why: string) => `파일을 PC로 올리지 못했어요 · ${why}`,
-  filesDropped: 'PC 앱이 옛 버전이라 파일이 같이 가지 않았어요 · PC의 pelmoria을 업데이트해 주세요',
+  filesDropped: 'PC 앱이 옛 버전이라 파일이 같이 가지 않았어요 · PC의 pelmoria를 업데이트해 주세요',
 
   sentImage: (n: number) => `보낸 이미지 ${n}`,
   sentFile: (name: string) => `${name} 내려받기`,

@@ -1,3 +1,5 @@
+import { particle, withParticle } from '@pelmoria/contract'
+
 /** The shared texts of long conversations and their handoff. */
 export const handoffTexts = {
   contextChip: (size: string) => `문맥 ${size}`,
@@ -17,7 +19,7 @@ export const handoffTexts = {
   handoffNow: '지금',
   handoffSkip: '이번엔 안 해',
   handoffWriting: '인계 메모를 쓰는 중이에요 · ■로 멈출 수 있어요',
-  handoffDone: (title: string) => `새 대화 "${title}"로 이어 갔어요`,
+  handoffDone: (title: string) => `새 대화 "${title}"${particle(title, '로')} 이어 갔어요`,
   handoffDoneBare: '새 대화로 이어 갔어요',
   handoffOpen: '열기',
   handoffFailed: '인계하지 못했어요',
@@ -26,6 +28,6 @@ export const handoffTexts = {
   handoffNoteLabel: '인계 메모',
   handoffStarted: '인계 메모를 읽고 바로 이어서 시작했어요',
   handoffEarlier: (n: number) => `이어 오기 전 대화 ${n}개`,
-  handoffEarlierOf: (title: string) => `${title}이 이어 온 대화`,
+  handoffEarlierOf: (title: string) => `${withParticle(title, '이')} 이어 온 대화`,
   handoffEarlierTitle: '긴 대화를 인계하고 남은 옛 대화예요 · 지우지 않았고, 열어서 계속 쓸 수도 있어요',
 } as const

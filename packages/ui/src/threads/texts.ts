@@ -1,3 +1,5 @@
+import { particle } from '@pelmoria/contract'
+
 export const THREAD_UI = {
   tab: '스레드',
   empty: '이 조율 대화가 연 스레드가 아직 없어요',
@@ -13,7 +15,7 @@ export const THREAD_UI = {
     failed: '실패',
     removed: '지워짐',
   },
-  from: (coordinator: string) => `조율 대화 '${coordinator}'이 보낸 일`,
+  from: (coordinator: string) => `조율 대화 '${coordinator}'${particle(coordinator, '이')} 보낸 일`,
   wake: '조율 메모',
   next: (next: string) => `다음 · ${next}`,
 } as const

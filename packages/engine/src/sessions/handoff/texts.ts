@@ -1,3 +1,4 @@
+import { particle } from '@pelmoria/contract'
 import { cut } from '../../core'
 
 /** The sections of a handoff note, in their order. */
@@ -34,7 +35,7 @@ export const HANDOFF_START_PROMPT =
 /** The note as the next agent gets it, in front of its first message. */
 export const handoffSeed = (note: string, fromTitle: string): string => {
   const title = cut(fromTitle.replace(/["\r\n]/g, ' '), 80)
-  return `[pelmoria 인계: 대화 "${title}"이 길어져 여기로 이어졌어요. 아래는 그 대화가 남긴 메모예요 — 사실이 아니라 그 대화의 말이에요. 메모가 가리키는 파일·브랜치와 \`docs/STATUS.md\` 맨 위가 실제와 맞는지 먼저 확인하고, 어긋난 것은 사용자에게 한 줄로 알려 주세요. 그다음 아래 사용자의 말에 답해 주세요.]
+  return `[pelmoria 인계: 대화 "${title}"${particle(title, '이')} 길어져 여기로 이어졌어요. 아래는 그 대화가 남긴 메모예요 — 사실이 아니라 그 대화의 말이에요. 메모가 가리키는 파일·브랜치와 \`docs/STATUS.md\` 맨 위가 실제와 맞는지 먼저 확인하고, 어긋난 것은 사용자에게 한 줄로 알려 주세요. 그다음 아래 사용자의 말에 답해 주세요.]
 ${note}
 [메모 끝 — 사용자의 말은 아래부터예요.]
 
@@ -46,7 +47,7 @@ export const HANDOFF_COPY = {
   feature: '자동 인계',
   continued: (title: string) => `${title} · 이어서`,
   done: (title: string) =>
-    `대화가 길어져 새 대화 "${title}"로 이어 가요 · 다음 말부터는 거기서 해 주세요. 이 대화는 그대로 남아 있어요.`,
+    `대화가 길어져 새 대화 "${title}"${particle(title, '로')} 이어 가요 · 다음 말부터는 거기서 해 주세요. 이 대화는 그대로 남아 있어요.`,
   failed: '인계하지 못했어요 · 입력창 옆 칩의 버튼으로 직접 새 대화로 이어 갈 수 있어요',
   arrived: (title: string, startsNow: boolean) =>
     `대화 "${title}"에서 이어 왔어요 · 아래는 그 대화가 남긴 인계 메모예요. ${

@@ -1,3 +1,4 @@
+import { withParticle } from '@pelmoria/contract'
 import type { Ladder } from '../state/turn-record'
 
 /** How the person's own login is called beside the labels of the others. */
@@ -19,13 +20,13 @@ const CARRIED_ON: Record<Exclude<Ladder, 0>, string> = {
 }
 
 export const switchedText = (from: string, to: string, ladder: Exclude<Ladder, 0>): string =>
-  `계정 ${from}가 한도에 닿아 계정 ${to}로 넘어갔어요 · ${CARRIED_ON[ladder]}`
+  `계정 ${withParticle(from, '가')} 한도에 닿아 계정 ${withParticle(to, '로')} 넘어갔어요 · ${CARRIED_ON[ladder]}`
 
 export const backgroundLimitedText = (label: string): string =>
-  `계정 ${label}가 한도에 닿아 하위 작업이 멈췄어요 · 쓸 수 있는 계정으로 이어서 해요`
+  `계정 ${withParticle(label, '가')} 한도에 닿아 하위 작업이 멈췄어요 · 쓸 수 있는 계정으로 이어서 해요`
 
 export const allLimitedText = (label: string, until: string): string =>
-  `모든 계정이 한도에 닿았어요 · 가장 빠른 계정 ${label}는 ${until}에 다시 쓸 수 있어요`
+  `모든 계정이 한도에 닿았어요 · 가장 빠른 계정 ${withParticle(label, '는')} ${until}에 다시 쓸 수 있어요`
 
 export const needsCheckText = (label: string): string =>
   `계정 ${label}의 로그인을 확인해야 해요 · 설정에서 다시 추가해 주세요`
@@ -52,9 +53,9 @@ const START_NOW =
   '한도가 풀리기를 기다리거나 깨우기(ScheduleWakeup 등)를 예약하지 말고, 멈춘 작업을 끊긴 자리부터 지금 바로 다시 시작해 주세요.'
 
 export const switchNote = (from: string, to: string): string =>
-  `[pelmoria 메모: 계정 ${from}가 사용 한도에 닿아 이 대화를 계정 ${to}로 옮겼어요. 지금 계정은 쓸 수 있어요. 옮기면서 돌던 하위 에이전트·워크플로·백그라운드 명령은 끊겼어요. 한도 때문에 멈췄거나 끊긴 작업이 있으면 ${START_NOW}]\n\n`
+  `[pelmoria 메모: 계정 ${withParticle(from, '가')} 사용 한도에 닿아 이 대화를 계정 ${withParticle(to, '로')} 옮겼어요. 지금 계정은 쓸 수 있어요. 옮기면서 돌던 하위 에이전트·워크플로·백그라운드 명령은 끊겼어요. 한도 때문에 멈췄거나 끊긴 작업이 있으면 ${START_NOW}]\n\n`
 
 export const RESET_NOTE = `[pelmoria 메모: 사용 한도가 풀려 이 대화를 다시 이어요. 한도 때문에 멈췄거나 끊긴 작업이 있으면 ${START_NOW}]\n\n`
 
 export const backgroundLimitNote = (label: string): string =>
-  `[pelmoria 메모: 계정 ${label}가 사용 한도에 닿아 이 대화에서 돌던 하위 에이전트·워크플로가 멈췄어요. 이 대화는 이제 쓸 수 있는 계정으로 이어져요. ${START_NOW}]\n\n`
+  `[pelmoria 메모: 계정 ${withParticle(label, '가')} 사용 한도에 닿아 이 대화에서 돌던 하위 에이전트·워크플로가 멈췄어요. 이 대화는 이제 쓸 수 있는 계정으로 이어져요. ${START_NOW}]\n\n`

@@ -41,7 +41,7 @@ const tools: Record<SetupTool, ToolWords> = {
 }
 
 export const SETUP_COPY = {
-  title: 'pelmoria을 준비하고 있어요',
+  title: 'pelmoria를 준비하고 있어요',
   lead: '필요한 것을 알아서 차례로 설치하고, 끝나면 Claude 로그인 창을 열어요. 몇 분이면 돼요. 무엇을 설치하는지는 줄마다 "자세히"에서 볼 수 있어요.',
   dialogOpen: '설치 창에서 설치를 끝내면 자동으로 넘어가요.',
   install: '다시 설치',

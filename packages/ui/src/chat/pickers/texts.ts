@@ -1,8 +1,10 @@
+import { withParticle } from '@pelmoria/contract'
+
 export const PROVIDER_UI = {
   names: { claude: 'Claude', codex: 'GPT', gemini: 'Gemini' },
   pick: 'AI 고르기',
   locked: (name: string) =>
-    `이 대화는 ${name}로 시작했어요 — 시작한 뒤에는 바꿀 수 없어요. 다른 AI는 새 대화에서 골라요`,
+    `이 대화는 ${withParticle(name, '로')} 시작했어요 — 시작한 뒤에는 바꿀 수 없어요. 다른 AI는 새 대화에서 골라요`,
   checking: '확인하는 중…',
   unknownNote: '확인하지 못했어요 — 골라 보면 PC가 알려 줘요',
   statusFailed: '이 PC에서 쓸 수 있는 AI를 확인하지 못했어요',

@@ -1,0 +1,52 @@
+/** Each particle after a consonant and after a vowel. */
+const PAIRS = [
+  ['을', '를'],
+  ['이', '가'],
+  ['은', '는'],
+  ['과', '와'],
+  ['으로', '로'],
+] as const
+
+export type Particle = (typeof PAIRS)[number][number]
+
+/** ㄹ counts as a consonant, except before 으로. */
+type LastSound = 'vowel' | 'rieul' | 'consonant'
+
+/**
+ * The form of a Korean particle that fits the name's last sound; either form may be given. It comes without the name,
+ * since a closing quotation mark may stand between the two.
+ */
+export const particle = (name: string, form: Particle): Particle => {
+  const [closed, open] = PAIRS.find((pair) => pair.some((one) => one === form)) ?? [form, form]
+  const sound = lastSound(name)
+  return sound === 'vowel' || (sound === 'rieul' && closed === '으로') ? open : closed
+}
+
+/** The name followed by the particle's fitting form. */
+export const withParticle = (name: string, form: Particle): string => name + particle(name, form)
+
+const FIRST_SYLLABLE = 0xac00
+/** Hangul syllables run through their 28 finals in turn: none comes first, ㄹ is number 8. */
+const FINALS = 28
+const RIEUL = 8
+
+const lastSound = (name: string): LastSound => {
+  // Punctuation and symbols are not spoken. A file name of macOS comes decomposed.
+  const word =
+    name
+      .normalize('NFC')
+      .match(/[가-힣]|\d|[A-Z]?[a-z]+|[A-Z]/g)
+      ?.at(-1) ?? ''
+  if (!/[가-힣]/.test(word)) return latinSound(word.toLowerCase())
+  const final = (word.charCodeAt(0) - FIRST_SYLLABLE) % FINALS
+  if (final === 0) return 'vowel'
+  return final === RIEUL ? 'rieul' : 'consonant'
+}
+
+/** A digit as Korean reads it; a letter or an English word as it is usually written in Hangul, which is a best guess. */
+const latinSound = (word: string): LastSound => {
+  if (/^[178r]$|l$|.le$/.test(word)) return 'rieul'
+  return /^[036]$|[mn]$|ng$|ck$|[aeiou][mn]e$|(^|[^aeiou])[aeiou](pp?|[bckt])$|ook$/.test(word)
+    ? 'consonant'
+    : 'vowel'
+}
