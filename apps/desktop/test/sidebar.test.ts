@@ -63,6 +63,22 @@ test('a conversation goes only after a yes, and the assistant takes its place on
   expect(changes()).toEqual([['session.remove', { key: 's1' }]])
 })
 
+test('closing a project says that its conversations are deleted, also while it is folded', async () => {
+  const page = await app.open({ 'project.remove': () => ({ ok: true }) })
+  const question = '가게을(를) 목록에서 닫을까요? 폴더와 파일은 그대로 남아요'
+  const dialog = (name: string) => page.getByRole('dialog', { name, exact: true })
+  await button('가게 프로젝트 닫기').press('Enter')
+  await dialog(`${question} · 대화의 메시지와 첨부는 모두 지워지고 되돌릴 수 없어요`)
+    .getByRole('button', { name: '취소' })
+    .click()
+  expect(changes()).toEqual([])
+
+  app.answers['session.list'] = () => ({ sessions: [] })
+  await button('가게 프로젝트 닫기').press('Enter')
+  await dialog(question).getByRole('button', { name: '프로젝트 닫기' }).click()
+  await expect.poll(changes).toEqual([['project.remove', { id: 'shop' }]])
+})
+
 test('a project dropped on another quadrant changes in importance first, then in urgency', async () => {
   const project = projectView()
   const page = await app.open({ 'project.urgent': () => ({ project }) })

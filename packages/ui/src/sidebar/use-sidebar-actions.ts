@@ -81,14 +81,18 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
       }),
 
     closeProject: ({ id, name }: ProjectView) =>
-      setQuestion({
-        text: UI.removeProjectConfirm(name),
-        answer: UI.removeProject,
-        run: () =>
-          attempt(async () => {
-            await client.call('project.remove', { id })
-            leave(({ projectId }) => projectId === id)
-          }),
+      attempt(async () => {
+        // The sidebar knows a project's conversations only once it has been unfolded.
+        const { sessions } = await client.call('session.list', { projectId: id })
+        setQuestion({
+          text: UI.removeProjectConfirm(name, sessions.length > 0),
+          answer: UI.removeProject,
+          run: () =>
+            attempt(async () => {
+              await client.call('project.remove', { id })
+              leave(({ projectId }) => projectId === id)
+            }),
+        })
       }),
 
     removeSession: (session: SessionView) =>

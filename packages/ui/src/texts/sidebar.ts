@@ -16,7 +16,8 @@ export const sidebarTexts = {
   sessionFailed: '실패',
 
   removeProject: '프로젝트 닫기',
-  removeProjectConfirm: (name: string) => `${name}을(를) 목록에서 닫을까요? 폴더와 파일은 그대로 남아요`,
+  removeProjectConfirm: (name: string, hasConversations: boolean) =>
+    `${name}을(를) 목록에서 닫을까요? 폴더와 파일은 그대로 남아요${hasConversations ? ' · 대화의 메시지와 첨부는 모두 지워지고 되돌릴 수 없어요' : ''}`,
   removeSession: (title: string) => `대화 삭제: ${title}`,
   removeSessionConfirm: (title: string, busy: boolean) =>
     `"${title}" 대화를 지울까요? 메시지와 첨부가 모두 지워지고 되돌릴 수 없어요${busy ? ' · 하던 일도 멈춰요' : ''}`,
