@@ -29,18 +29,26 @@ const paintedAt = (page: Page): Promise<number> =>
     }).observe({ type: 'paint', buffered: true })
   })`)
 
-/** The page paints for the first time when the chat is there. */
+/** When the chat appeared; 0 when it was there already. The setup gate may have painted its line before. */
+const chatAt = (page: Page): Promise<number> =>
+  page.evaluate(`new Promise((resolve) => {
+    const there = () => document.getElementById('composer')
+    if (there()) return resolve(0)
+    new MutationObserver(() => there() && resolve(Date.now())).observe(document, { childList: true, subtree: true })
+  })`)
+
 const application = async () => {
   const start = Date.now()
   const started = new StartedApplication(folder, env)
-  const painted = await paintedAt(await started.page())
+  const page = await started.page()
+  const painted = Math.max(await chatAt(page), await paintedAt(page))
   await started.end('SIGTERM')
   return painted - start
 }
 
 // The first start of all sets the PC up and installs the pages, which the bare browser then has too.
 const first = new StartedApplication(folder, env)
-await (await first.page()).evaluate(`localStorage.setItem('pelmoria.setup.ready', 'yes')`)
+await chatAt(await first.page())
 await first.end('SIGTERM')
 
 const profile = path.join(folder, 'data', 'browser')

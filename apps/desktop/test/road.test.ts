@@ -62,7 +62,7 @@ const start = async ({ claude = true, display = screen.display, nodeOptions = ''
     DBUS_SESSION_BUS_ADDRESS: undefined, // else it would appear in the panel of whoever runs the tests
     PATH: places.join(path.delimiter),
   }
-  const application = new StartedApplication(folder, env, claude ? undefined : 'claude')
+  const application = new StartedApplication(folder, env)
   const home = folder
   onTestFinished(async () => {
     application.killAll()
@@ -145,11 +145,9 @@ test('killed in the middle of a turn, it leaves nothing running, and the next st
 })
 
 test('an agent program or a folder that has gone is told in the conversation, and the message stays', async () => {
-  const before = await open()
-  await before.page.getByRole('textbox', { name: '메시지 입력' }).waitFor() // the PC had everything
-  await before.application.end('SIGTERM')
-
   const { application, page } = await open({ claude: false })
+  await page.getByRole('textbox', { name: '메시지 입력' }).waitFor() // the PC had everything
+  application.removeTool('claude')
   await say(page, '거기 있어?')
   await page.getByText(/^Claude Code를 찾지 못했어요/).waitFor()
   expect(await messages(page)).toContain('거기 있어?')

@@ -68,11 +68,10 @@ test('what is missing gets installed, then the login opens, and the application 
   await press('다시 확인')
   await chat().waitFor()
 
-  // From now on nobody waits for the answer.
-  const before = steps()
+  // A program that has gone since is noticed at the very next start.
+  items[0] = item('git', false, 'manual')
   await app.page.reload()
-  await chat().waitFor()
-  expect(steps()).toEqual(before)
+  await row('변경 기록').filter({ hasText: '설치 전' }).waitFor()
 })
 
 test('while an installer of the system is open, the PC is asked again, but never twice at once', async () => {

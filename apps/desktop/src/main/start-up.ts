@@ -1,6 +1,7 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
 import type { Engine, EngineWorld } from '@pelmoria/engine'
+import { withEarlySetupStatus } from './bridge/early-setup-status'
 import { registerIpc } from './bridge/engine-bridge'
 import { registerShellIpc } from './bridge/shell-channels'
 import { failStart } from './failures'
@@ -55,7 +56,9 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   engine.onEvent(notices.onEvent)
 
   // Channels: all are registered before the first page loads.
-  registerIpc({ ipc: platform, engine, windows })
+  // In the background the window may open much later, when an early answer would be out of date.
+  const forPages = shell.background ? engine : withEarlySetupStatus(engine)
+  registerIpc({ ipc: platform, engine: forPages, windows })
   registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
 
   // The tray and the main window.

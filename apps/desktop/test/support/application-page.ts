@@ -1,6 +1,6 @@
-import type { EngineEvent, MethodName, MethodParams, MethodResult } from '@pelmoria/contract'
+import type { EngineEvent, MethodName, MethodParams, MethodResult, SetupStatus } from '@pelmoria/contract'
 import type { Page } from 'playwright-core'
-import { builtPages, ORIGIN } from './built-pages'
+import { builtPages } from './built-pages'
 import { conversation, projectView, sessionView } from './records'
 
 /** What the engine says to each method that a test plays. */
@@ -28,7 +28,7 @@ interface Shell {
 
 interface Options {
   shell?: Shell
-  /** A PC on which the application has never been ready. */
+  /** The test answers the setup gate. Otherwise nothing is missing, and the gate's call is not recorded. */
   newPc?: boolean
 }
 
@@ -50,8 +50,7 @@ const BRIDGE = `{
   }
 }`
 
-/** What the page has noted where nothing is missing. */
-const READY = [{ origin: ORIGIN, localStorage: [{ name: 'pelmoria.setup.ready', value: 'yes' }] }]
+const READY: SetupStatus = { ready: true, items: [], login: 'done' }
 
 /** The page of the main window, with an engine that the test plays. A test file makes one at its top. */
 export class ApplicationPage {
@@ -72,10 +71,11 @@ export class ApplicationPage {
     this.calls = []
     this.answers = { ...ANSWERS, ...answers }
     this.opened = await this.openBuilt('index.html', {
-      storageState: { cookies: [], origins: newPc ? [] : READY },
       prepare: async (page) => {
         this.opened = page
-        await page.exposeFunction('callEngine', this.answer)
+        await page.exposeFunction('callEngine', (method: MethodName, params: object) =>
+          method === 'setup.status' && !newPc ? READY : this.answer(method, params),
+        )
         await page.exposeFunction(
           'callShell',
           (operation: keyof Shell, name: string) => shell[operation]?.(name) ?? null,

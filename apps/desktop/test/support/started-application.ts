@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
@@ -21,20 +21,21 @@ export class StartedApplication {
   readonly ended: Promise<number | null>
   private readonly program: ChildProcess
   private readonly browser: DebuggedBrowser
+  private readonly tools: string
   private readonly mark = randomUUID()
 
-  /** All that it keeps, with its browser, lies in the folder. `missing` is a tool that this PC does not have. */
-  constructor(folder: string, env: NodeJS.ProcessEnv, missing?: string) {
+  /** All that it keeps, with its browser, lies in the folder. */
+  constructor(folder: string, env: NodeJS.ProcessEnv) {
     this.browser = new DebuggedBrowser(folder)
-    const tools = path.join(folder, `tools-${this.mark}`)
-    mkdirSync(tools)
+    this.tools = path.join(folder, `tools-${this.mark}`)
+    mkdirSync(this.tools)
     for (const name of TOOLS) {
-      if (name !== missing) writeFileSync(path.join(tools, name), TOOL, { mode: 0o700 })
+      writeFileSync(path.join(this.tools, name), TOOL, { mode: 0o700 })
     }
     this.program = spawn(process.execPath, [path.join(String(process.env.PELMORIA_BUILD), 'main.mjs')], {
       env: {
         ...env,
-        PATH: `${env.PATH}:${tools}`,
+        PATH: `${env.PATH}:${this.tools}`,
         PELMORIA_USER_DATA: path.join(folder, 'data'),
         PELMORIA_BROWSER: this.browser.program,
         [MARK]: this.mark,
@@ -58,6 +59,11 @@ export class StartedApplication {
       await pause(20)
     }
     throw new Error(`The application has ended.\n${this.output}`)
+  }
+
+  /** Takes a stand-in of `TOOLS` off the PC. */
+  removeTool(name: string): void {
+    rmSync(path.join(this.tools, name))
   }
 
   end(signal: NodeJS.Signals): Promise<number | null> {

@@ -43,9 +43,12 @@ export class Setup {
   }
 
   async status(): Promise<SetupStatus> {
-    const items = await Promise.all(SETUP_TOOLS.map((tool) => this.item(tool)))
-    const claude = items.find(({ tool }) => tool === 'claude')
-    const login = claude?.installed ? await this.login() : 'unknown'
+    const claude = this.item('claude')
+    // The login check waits for Claude's probe only, not for the slowest one.
+    const [items, login] = await Promise.all([
+      Promise.all(SETUP_TOOLS.map((tool) => (tool === 'claude' ? claude : this.item(tool)))),
+      claude.then(({ installed }) => (installed ? this.login() : ('unknown' as const))),
+    ])
     return { ready: items.every(({ installed }) => installed) && login !== 'needed', items, login }
   }
 

@@ -1,0 +1,15 @@
+import type { EngineClient, MethodName, MethodParams } from '@pelmoria/contract'
+
+/**
+ * Starts the setup gate's probes now, so that they run while the browser starts. The first "setup.status" of a page gets
+ * their answer; every later one probes anew.
+ */
+export const withEarlySetupStatus = <Engine extends Pick<EngineClient, 'call'>>(engine: Engine): Engine => {
+  const early = [engine.call('setup.status', {})]
+  early[0]?.catch(() => {}) // The page gets the failure when it asks.
+  return {
+    ...engine,
+    call: (method: MethodName, params: MethodParams<MethodName>) =>
+      (method === 'setup.status' && early.pop()) || engine.call(method, params),
+  }
+}
