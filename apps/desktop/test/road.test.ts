@@ -156,6 +156,7 @@ test('an agent program or a folder that has gone is told in the conversation, an
   await mkdir(dir)
   await page.evaluate(`pelmoria.call('project.add', { dir: ${JSON.stringify(dir)} })`)
   for (const name of ['나중에', '가게', '새 대화']) await press(page.getByRole('navigation'), name)
+  await page.getByRole('region', { name: '가게', exact: true }).waitFor()
   await rm(dir, { recursive: true })
   await say(page, '무엇을 팔아?')
   await page.getByText(/^프로젝트 폴더를 찾을 수 없어요/).waitFor()

@@ -23,7 +23,7 @@ export class ClaudeAgents {
   constructor(
     private readonly clock: Clock,
     private readonly notes: ProgramNotes,
-    private claudePath?: string,
+    private readonly claudePath?: string,
     /** While it is unknown, agents are started in a way that old programs understand too. */
     private readonly version: () => string | null = () => null,
   ) {}
@@ -60,11 +60,8 @@ export class ClaudeAgents {
   /** Why the program cannot run in code mode, or null. */
   readonly codeModeBlocked = (): string | null => codeModeBlock(this.version())
 
-  /** Kept once it is found; until then every use searches again, since the person may install it meanwhile. */
-  readonly path = (): string => {
-    this.claudePath ??= resolveClaudePath()
-    return this.claudePath
-  }
+  /** Searched at every use, since the person may install, move or remove the program meanwhile. */
+  readonly path = (): string => this.claudePath ?? resolveClaudePath()
 }
 
 /** Tool servers by name, each made when an agent starts. */
