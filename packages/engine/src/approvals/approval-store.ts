@@ -33,6 +33,8 @@ export interface AskedApproval {
  */
 export class ApprovalStore {
   private readonly asked = new Map<string, AskedApproval>()
+  /** Cards that were settled while the disk was full, so that their rows may not say so yet. */
+  private readonly settledUnstored = new Map<string, Approval>()
   private readonly waiters = new Map<string, ((approval: Approval) => void)[]>()
   /** Cards that may not be edited; forgotten by a restart, like the agents that wait for them. */
   private readonly noEdit = new Set<string>()
@@ -83,8 +85,8 @@ export class ApprovalStore {
   }
 
   get(id: string): Approval | null {
-    const asked = this.asked.get(id)
-    if (asked) return asked.approval
+    const known = this.asked.get(id)?.approval ?? this.settledUnstored.get(id)
+    if (known) return known
     const row = this.statements.get.get(id)
     return row ? this.read(row) : null
   }
@@ -145,6 +147,7 @@ export class ApprovalStore {
     const { sessionKey, tool, summary } = card
     const json = input ?? JSON.stringify(card.input)
     const approval = this.read({ id, session_key: sessionKey, tool, summary, input: json, status })
+    if (this.statements.get.get(id)?.status !== status) this.settledUnstored.set(id, approval)
     const waiters = this.waiters.get(id) ?? []
     this.waiters.delete(id)
     for (const wake of waiters) wake(approval)

@@ -39,6 +39,7 @@ const atWork = async () => {
   await clock.advance(0)
   return {
     call,
+    onEvent: engine.onEvent,
     clock,
     agent,
     db,
@@ -81,6 +82,16 @@ test('on a full disk the agent works on, the person is told once, and all is sto
   expect(await stored()).toEqual(['user: 하나', ...said])
   await call('zun.send', { text: '넷' })
   expect(agent.sent.map(({ text }) => text)).toEqual(['하나', '둘', '넷'])
+})
+
+test('a card that is answered at once reaches the agent although it is not stored yet', async () => {
+  const { call, onEvent, ask, fill } = await atWork()
+  fill()
+  onEvent((event) => {
+    if (event.type === 'approval.requested')
+      void call('approval.decide', { id: event.approval.id, decision: 'decline' })
+  })
+  expect(await ask()).toMatchObject({ behavior: 'deny' })
 })
 
 test('a message that does not fit is refused in Korean', async () => {
