@@ -188,16 +188,22 @@ test('a damaged database is told in a window and left as it is, and does not kee
   await page.getByText('안녕하세요!').waitFor()
 })
 
-test('Ctrl+C ends it in order and without a word, however often it is pressed', async () => {
-  const { application, page } = await open()
-  await say(page, '길게')
-  await page.getByRole('button', { name: '멈추기' }).waitFor()
-  application.pressCtrlC()
-  const again = setInterval(() => application.end('SIGINT'), 5)
-  const code = await application.ended.finally(() => clearInterval(again))
-  expect({ code, output: application.output }).toEqual({ code: 0, output: '' })
-  await expect.poll(() => application.running(), { timeout: 10_000 }).toEqual([])
-})
+test.for(['idle', 'in a turn'])(
+  'Ctrl+C ends it in order and without a word, however often: %s',
+  async (state) => {
+    const { application, page } = await open()
+    await page.getByRole('textbox', { name: '메시지 입력' }).click()
+    if (state === 'in a turn') {
+      await say(page, '길게')
+      await page.getByRole('button', { name: '멈추기' }).waitFor()
+    }
+    application.pressCtrlC()
+    const again = setInterval(() => application.end('SIGINT'), 5)
+    const code = await application.ended.finally(() => clearInterval(again))
+    expect({ code, output: application.output }).toEqual({ code: 0, output: '' })
+    await expect.poll(() => application.running(), { timeout: 10_000 }).toEqual([])
+  },
+)
 
 test('a rejection that nobody handles is logged, and the application goes on', async () => {
   const fault = path.join(folder, 'fault.mjs')
