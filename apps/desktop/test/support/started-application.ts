@@ -71,7 +71,7 @@ export class StartedApplication {
     return this.ended
   }
 
-  /** A terminal sends its signal to the whole process group, the browser included. */
+  /** A terminal sends its signal to the whole process group. */
   pressCtrlC(): void {
     process.kill(-Number(this.program.pid), 'SIGINT')
   }

@@ -23,6 +23,8 @@ export class BrowserProcess {
   constructor(options: BrowserOptions) {
     this.child = spawn(options.program, browserFlags(options), {
       env: options.env,
+      // Its own process group: Ctrl+C in the terminal must reach only this process, which then closes the browser.
+      detached: process.platform !== 'win32',
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     })
     const { stdio, stderr } = this.child
