@@ -2,7 +2,7 @@ import type { DesktopShell, EngineClient } from '@pelmoria/contract'
 import { type ComponentType, Suspense, useEffect, useRef, useState } from 'react'
 import type { Route } from '../routes/route'
 import type { ScreenProps } from '../routes/screen'
-import { Sidebar } from '../sidebar'
+import { AccountSummary, Sidebar } from '../sidebar'
 import { ScreenGuard } from './screen-guard'
 import { SCREENS } from './screens'
 import { useNotices } from './use-notices'
@@ -25,14 +25,24 @@ export const App = ({ client, shell }: Props) => {
   const Screen = SCREENS[route.kind] as ComponentType<ScreenProps>
   return (
     <div className="flex h-dvh gap-2 p-2">
-      <Sidebar
-        client={client}
-        shell={shell}
-        route={route}
-        onRoute={setRoute}
-        projects={projects}
-        problem={problem}
-      />
+      {/* The settings have their own column. The sidebar stays mounted, to come back as it was left. */}
+      <div className={route.kind === 'settings' ? 'hidden' : 'contents'}>
+        <Sidebar
+          client={client}
+          shell={shell}
+          route={route}
+          onRoute={setRoute}
+          projects={projects}
+          problem={problem}
+          footer={
+            <AccountSummary
+              client={client}
+              reloadKey={route.kind}
+              onOpen={() => setRoute({ kind: 'settings' })}
+            />
+          }
+        />
+      </div>
       <main ref={main} className="flex min-w-0 flex-1 overflow-x-auto">
         <ScreenGuard key={JSON.stringify(route)}>
           <Suspense>

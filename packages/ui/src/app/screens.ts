@@ -1,5 +1,6 @@
 import { subagentScreen } from '../chat/subagent/entry'
 import type { Screens } from '../routes/screen'
+import { settingsScreen } from '../settings/entry'
 import { AssistantScreen } from './assistant-screen'
 import { ProjectScreen } from './project-screen'
 
@@ -8,4 +9,5 @@ export const SCREENS: Screens = {
   zun: AssistantScreen,
   session: ProjectScreen,
   subagent: subagentScreen,
+  settings: settingsScreen,
 }

@@ -15,7 +15,7 @@ export const followAnswer = <Answer>(
   { onEvent }: Pick<EngineClient, 'onEvent'>,
   question: { ask: () => Promise<Answer>; changes: (event: EngineEvent) => boolean },
   show: (state: QueryState<Answer>) => void,
-): { reload: () => void; stop: () => void } => {
+): { reload: () => Promise<void>; stop: () => void } => {
   let asked = 0
   let shown = 0
   let answer: Answer | undefined

@@ -12,12 +12,12 @@ export const useAnswer = <Method extends MethodName>(
   method: Method,
   params: MethodParams<Method> | null,
   changes: (event: EngineEvent) => boolean = () => false,
-): QueryState<MethodResult<Method>> & { reload: () => void } => {
+): QueryState<MethodResult<Method>> & { reload: () => Promise<void> } => {
   const question = params && JSON.stringify([method, params])
   const [state, setState] = useState<QueryState<MethodResult<Method>> & { question: string }>()
   const ask = useEffectEvent(() => client.call(method, params as MethodParams<Method>))
   const mayChange = useEffectEvent(changes)
-  const following = useRef<{ reload: () => void }>(undefined)
+  const following = useRef<{ reload: () => Promise<void> }>(undefined)
 
   useEffect(() => {
     if (question === null) return
@@ -33,7 +33,7 @@ export const useAnswer = <Method extends MethodName>(
     }
   }, [client, question])
 
-  const reload = useCallback(() => following.current?.reload(), [])
+  const reload = useCallback(async () => following.current?.reload(), [])
   const current = state?.question === question ? state : undefined
   const answer = current?.answer === undefined && params ? client.peek?.(method, params) : current?.answer
   return { answer, problem: current?.problem, reload }

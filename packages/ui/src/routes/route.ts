@@ -4,6 +4,7 @@ interface RouteFields {
   session: { key: string; projectId: string }
   /** What an agent of that conversation has another one do. */
   subagent: { key: string; projectId: string; id: string; parentTitle: string }
+  settings: object
 }
 
 export type RouteKind = keyof RouteFields

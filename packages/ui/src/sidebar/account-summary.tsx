@@ -1,16 +1,30 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { ACCOUNT_COPY } from '../chat'
+import { ChevronRightIcon, tooltip } from '../kit'
+import { SIDEBAR_COPY } from './texts'
 import { useAccountSummary } from './use-account-summary'
 
-/** Which Claude account the assistant works with. */
-export const AccountSummary = ({ client, reloadKey }: { client: EngineClient; reloadKey: string }) => {
+type Props = { client: EngineClient; reloadKey: string; onOpen: () => void }
+
+/** Tells which Claude account the assistant works with, and opens the settings. */
+export const AccountSummary = ({ client, reloadKey, onOpen }: Props) => {
   const { accounts, auto, accountId } = useAccountSummary(client, reloadKey)
   const label = accounts.find(({ id }) => id === accountId)?.label
-  const count = accounts.length
   return (
-    <div className="border-t border-border px-5 py-3 text-xs">
-      <p className="truncate font-medium">{ACCOUNT_COPY.inUse(ACCOUNT_COPY.name(label))}</p>
-      {count > 0 && <p className="mt-0.5 text-muted-foreground">{ACCOUNT_COPY.count(count, auto)}</p>}
-    </div>
+    <button
+      type="button"
+      data-guide="settings"
+      {...tooltip(SIDEBAR_COPY.settings)}
+      onClick={onOpen}
+      className="flex w-full items-center gap-2 rounded-xl py-2 pr-2 pl-3 text-left text-xs transition-colors hover:bg-muted"
+    >
+      <span className="min-w-0 flex-1">
+        <span className="block truncate font-medium">{ACCOUNT_COPY.inUse(ACCOUNT_COPY.name(label))}</span>
+        <span className="mt-0.5 block text-muted-foreground">
+          {ACCOUNT_COPY.count(accounts.length, auto)}
+        </span>
+      </span>
+      <ChevronRightIcon size={16} className="text-muted-foreground" />
+    </button>
   )
 }

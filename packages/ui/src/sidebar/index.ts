@@ -1,1 +1,2 @@
+export { AccountSummary } from './account-summary'
 export { Sidebar } from './sidebar'

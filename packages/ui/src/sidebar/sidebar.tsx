@@ -1,5 +1,5 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
-import { type Dispatch, type SetStateAction, useEffect, useEffectEvent } from 'react'
+import { type Dispatch, type ReactNode, type SetStateAction, useEffect, useEffectEvent } from 'react'
 import { classes } from '../kit'
 import type { Route } from '../routes/route'
 import { Confirm } from './confirm'
@@ -20,10 +20,12 @@ type Props = {
   projects?: readonly ProjectView[]
   /** Why the projects could not be read. */
   problem?: string
+  /** Stands at the foot of the unfolded bar. */
+  footer: ReactNode
 }
 
 /** The way to every conversation, which folds into a slim bar. */
-export const Sidebar = ({ client, shell, route, onRoute, projects, problem }: Props) => {
+export const Sidebar = ({ client, shell, route, onRoute, projects, problem, footer }: Props) => {
   const { conversations, load } = useConversations(client)
   const actions = useSidebarActions({ client, shell, onRoute, loadSessions: load })
   const { folded, slim, moving, landed, ...fold } = useFold()
@@ -74,6 +76,7 @@ export const Sidebar = ({ client, shell, route, onRoute, projects, problem }: Pr
             conversations={conversations}
             problem={actions.problem ?? problem}
             actions={actions}
+            footer={footer}
             onFold={fold.fold}
           />
         )}

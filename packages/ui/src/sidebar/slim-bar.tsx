@@ -1,7 +1,7 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ComponentProps } from 'react'
 import { CHAT_COPY } from '../chat'
-import { ChevronRightIcon, classes } from '../kit'
+import { ChevronRightIcon, classes, SettingsIcon } from '../kit'
 import type { Route } from '../routes/route'
 import { SIDEBAR_COPY } from './texts'
 import { useTip } from './use-tip'
@@ -57,6 +57,16 @@ export const SlimBar = ({ client, route, onRoute, projects, onUnfold, onProject 
           </div>
         </>
       )}
+      <div className="mt-auto flex flex-col items-center gap-1">
+        <Divider />
+        <RoundButton
+          label={SIDEBAR_COPY.settings}
+          data-guide="settings"
+          onClick={() => onRoute({ kind: 'settings' })}
+        >
+          <SettingsIcon size={18} />
+        </RoundButton>
+      </div>
       {tip}
     </div>
   )

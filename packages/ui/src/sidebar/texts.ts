@@ -2,6 +2,7 @@ export const SIDEBAR_COPY = {
   conversations: '대화 목록',
   foldSidebar: '사이드바 접기',
   unfoldSidebar: '사이드바 펼치기',
+  settings: '설정',
   assistantRoom: '나만 보는 방',
 
   view: '보기',

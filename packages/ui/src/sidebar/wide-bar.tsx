@@ -1,9 +1,8 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { GithubImportSheet } from '../github/entry'
 import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, Segments } from '../kit'
 import type { Route } from '../routes/route'
-import { AccountSummary } from './account-summary'
 import { AddProjectMenu, NoProjects } from './add-project'
 import { AssistantRow } from './assistant-row'
 import type { Conversations } from './conversations'
@@ -25,6 +24,7 @@ type Props = {
   /** What went wrong last. */
   problem?: string
   actions: SidebarActions
+  footer: ReactNode
   onFold: () => void
 }
 
@@ -37,6 +37,7 @@ export const WideBar = ({
   conversations,
   problem,
   actions,
+  footer,
   onFold,
 }: Props) => {
   const [view, setView] = useSidebarView()
@@ -101,7 +102,7 @@ export const WideBar = ({
             ))}
         </div>
       </div>
-      <AccountSummary client={client} reloadKey={route.kind} />
+      <div className="border-t p-2">{footer}</div>
       {importing && (
         <GithubImportSheet
           client={client}

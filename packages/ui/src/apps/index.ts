@@ -1,0 +1,1 @@
+export { type Apps, appShown, useApps } from './use-apps'

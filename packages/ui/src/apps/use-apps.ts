@@ -1,0 +1,77 @@
+import type { AppEntry, AppId, EngineClient } from '@pelmoria/contract'
+import { useSyncExternalStore } from 'react'
+import { olderPc } from '../client/older-pc'
+
+/** Undefined until the engine has answered; "old" when it is too old to list apps. */
+export type Apps = readonly AppEntry[] | 'old' | undefined
+
+export const FRESH_MS = 30_000
+export const RETRY_MS = 5_000
+
+/** What an engine without the list always offers. */
+const OLD_PC_APPS: readonly AppId[] = ['image', 'video', 'meeting']
+/** What an engine offered before it became an app. */
+const FEATURES_BEFORE_APPS: readonly AppId[] = ['meeting']
+
+/** Whether the other screens count an app as installed. */
+export const appShown = (apps: Apps, id: AppId): boolean => {
+  if (apps === undefined) return false
+  if (apps === 'old') return OLD_PC_APPS.includes(id)
+  return apps.find((app) => app.id === id)?.installed ?? FEATURES_BEFORE_APPS.includes(id)
+}
+
+/** One engine's list of apps, shared by all that show it and followed as long as one of them does. */
+const appsCache = (client: EngineClient) => {
+  let value: Apps
+  let at = 0
+  let asking = false
+  let retry: ReturnType<typeof setTimeout> | undefined
+  let off: (() => void) | undefined
+  const subs = new Set<() => void>()
+
+  const publish = (next: Apps) => {
+    value = next
+    // Without a subscriber no event is heard, so the value is never fresh.
+    at = subs.size > 0 ? Date.now() : 0
+    for (const tell of subs) tell()
+  }
+  const refresh = async (force: boolean) => {
+    if (asking || (!force && value !== undefined && Date.now() - at < FRESH_MS)) return
+    asking = true
+    clearTimeout(retry)
+    try {
+      const { apps } = await client.call('apps.list', {})
+      publish(Array.isArray(apps) ? apps : 'old')
+    } catch (error) {
+      if (olderPc(error)) publish('old')
+      else if (subs.size > 0) retry = setTimeout(() => refresh(true), RETRY_MS)
+    }
+    asking = false
+  }
+  const subscribe = (tell: () => void) => {
+    subs.add(tell)
+    off ??= client.onEvent((event) => {
+      if (event.type === 'apps.changed') publish(event.apps)
+      if (event.type === 'project.changed') refresh(true)
+    })
+    refresh(false)
+    return () => {
+      subs.delete(tell)
+      if (subs.size > 0) return
+      off?.()
+      off = undefined
+      clearTimeout(retry)
+      at = 0
+    }
+  }
+  return { subscribe, read: () => value }
+}
+
+const caches = new WeakMap<EngineClient, ReturnType<typeof appsCache>>()
+
+/** The built-in apps of the client's engine, kept current. */
+export const useApps = (client: EngineClient): Apps => {
+  const cache = caches.get(client) ?? appsCache(client)
+  caches.set(client, cache)
+  return useSyncExternalStore(cache.subscribe, cache.read)
+}

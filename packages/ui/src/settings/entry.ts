@@ -1,0 +1,3 @@
+import { lazyComponent } from '../kit'
+
+export const settingsScreen = lazyComponent(async () => (await import('./settings-screen')).SettingsScreen)

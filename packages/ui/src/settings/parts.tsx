@@ -1,0 +1,113 @@
+// What the sections are made of, so that they all look alike.
+import { type ComponentProps, type ReactNode, useId } from 'react'
+import { classes, Switch, surfaceClass } from '../kit'
+import { headingId } from './settings-section'
+
+type SectionProps = {
+  id: string
+  title: string
+  lead?: string
+  /** Stands at the end of the heading's line. */
+  action?: ReactNode
+  children?: ReactNode
+}
+
+/** A card of the settings, with its children one under the other. */
+export const Section = ({ id, title, lead, action, children }: SectionProps) => (
+  <section id={id} aria-labelledby={headingId(id)} className={surfaceClass('flex flex-col gap-4 p-6')}>
+    <header className="flex flex-col gap-1">
+      <div className="flex h-6 items-center justify-between gap-3">
+        <h2 id={headingId(id)} tabIndex={-1} className="scroll-mt-6.5 text-lg font-semibold outline-none">
+          {title}
+        </h2>
+        {action}
+      </div>
+      {lead && <p className="text-sm text-muted-foreground">{lead}</p>}
+    </header>
+    {children}
+  </section>
+)
+
+/** A part of a section under its own heading. */
+export const Group = ({ title, lead, children }: { title: string; lead?: string; children: ReactNode }) => (
+  <div className="flex flex-col gap-2 pt-1">
+    <div>
+      <h3 className="text-sm font-semibold">{title}</h3>
+      {lead && <p className="mt-0.5 text-sm text-muted-foreground">{lead}</p>}
+    </div>
+    {children}
+  </div>
+)
+
+/** A framed list of `Row`s and `SwitchRow`s. */
+export const Rows = ({ className, ...rest }: ComponentProps<'ul'>) => (
+  <ul {...rest} className={classes('divide-y overflow-hidden rounded-xl border', className)} />
+)
+
+type RowProps = Omit<ComponentProps<'li'>, 'title'> & {
+  name: ReactNode
+  /** The second line. */
+  note?: ReactNode
+  /** The buttons at the row's end. */
+  actions?: ReactNode
+}
+
+/** One item of `Rows`. Its children stand under it, at full width. */
+export const Row = ({ name, note, actions, className, children, ...rest }: RowProps) => (
+  <li {...rest} className={classes('flex flex-col gap-2 px-4 py-3 text-sm', className)}>
+    <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+      <div className="min-w-0 flex-1 basis-40 wrap-anywhere">
+        <div className="flex flex-wrap items-center gap-x-2 font-medium">{name}</div>
+        {note && <div className="text-muted-foreground">{note}</div>}
+      </div>
+      {actions && <div className="flex flex-wrap items-center gap-2">{actions}</div>}
+    </div>
+    {children}
+  </li>
+)
+
+type SwitchRowProps = {
+  label: string
+  /** The switch's name for assistive technology, where the label alone would be ambiguous. */
+  name?: string
+  note?: string
+  on: boolean
+  disabled?: boolean
+  onChange: (on: boolean) => void
+}
+
+/** An item of `Rows` that is one switch; a press anywhere on it counts. */
+export const SwitchRow = ({ label, name = label, note, on, disabled, onChange }: SwitchRowProps) => {
+  const noteId = useId()
+  return (
+    <li>
+      <Switch
+        aria-label={name}
+        aria-describedby={note ? noteId : undefined}
+        checked={on}
+        disabled={disabled}
+        onChange={({ target }) => onChange(target.checked)}
+        className="gap-6 px-4 py-3"
+      >
+        <span className="min-w-0">
+          <span className={classes('block font-medium', disabled && 'text-muted-foreground')}>{label}</span>
+          {note && (
+            <span id={noteId} className="block text-muted-foreground">
+              {note}
+            </span>
+          )}
+        </span>
+      </Switch>
+    </li>
+  )
+}
+
+/** Stands in the place of `Rows` that has no items. */
+export const NoRows = ({ children }: { children: ReactNode }) => (
+  <p className="rounded-xl bg-muted px-4 py-3 text-sm text-muted-foreground">{children}</p>
+)
+
+/** The small print of a section. */
+export const Footnote = ({ children }: { children: ReactNode }) => (
+  <p className="text-xs leading-4.5 text-muted-foreground">{children}</p>
+)

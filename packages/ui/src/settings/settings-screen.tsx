@@ -1,0 +1,24 @@
+import { useApps } from '../apps'
+import { ScrollArea } from '../kit'
+import type { ScreenProps } from '../routes/screen'
+import { SECTIONS } from './sections'
+import { SettingsMenu } from './settings-menu'
+import { SETTINGS_COPY } from './texts'
+
+/** Every option of this PC, in one column of cards. It takes the sidebar's place too. */
+export const SettingsScreen = ({ client, shell, onRoute }: ScreenProps<'settings'>) => {
+  const apps = useApps(client)
+  const sections = SECTIONS.filter(({ shown }) => shown?.({ shell, apps }) ?? true)
+  return (
+    <div className="flex min-w-0 flex-1 gap-2 max-md:flex-col">
+      <SettingsMenu sections={sections} onBack={() => onRoute({ kind: 'zun' })} />
+      <ScrollArea label={SETTINGS_COPY.title} className="min-h-0 min-w-0 flex-1 [scrollbar-gutter:stable]">
+        <div className="mx-auto flex max-w-180 flex-col gap-2">
+          {sections.map(({ id, body: Body }) => (
+            <Body key={id} client={client} shell={shell} onRoute={onRoute} />
+          ))}
+        </div>
+      </ScrollArea>
+    </div>
+  )
+}

@@ -1,0 +1,24 @@
+import { useRef, useState } from 'react'
+
+/**
+ * Changes a record that is stored elsewhere. A change shows at once and until a `reload` begun after it has answered;
+ * from then on what is stored shows, so a change that failed never looks made.
+ */
+export const useSetting = <Stored extends object>(
+  stored: Stored | undefined,
+  reload: () => Promise<unknown>,
+) => {
+  const [wished, setWished] = useState<Partial<Stored>>()
+  const [failed, setFailed] = useState(false)
+  const running = useRef(0)
+
+  const change = async (wish: Partial<Stored>, store: () => Promise<unknown>) => {
+    running.current++
+    setWished((earlier) => ({ ...earlier, ...wish }))
+    setFailed(false)
+    await store().catch(() => setFailed(true))
+    await reload()
+    if (--running.current === 0) setWished(undefined)
+  }
+  return { shown: stored && { ...stored, ...wished }, failed, change }
+}
