@@ -40,7 +40,7 @@ const check = new PermissionCheck(
 )
 
 const LINE =
-  'git -C packages/engine log --oneline -20 | grep -v "merge" && rg -n \'class \\w+\' src 2>/dev/null; '
+  'git log --oneline -20 -- packages/engine | grep -v "merge" && rg -n \'class \\w+\' src 2>/dev/null; '
 const command = LINE.repeat(2)
 
 const thousandChecks = (mode: ApprovalMode) => async () => {

@@ -18,6 +18,16 @@ beforeAll(() => {
     mkdirSync(folder, { recursive: true })
   }
   writeFileSync(path.join(keys, 'app'), '')
+  for (const folder of ['a/b', 'src', 'certs', 'bare', 'shared'])
+    mkdirSync(path.join(cwd, folder), { recursive: true })
+  for (const file of ['.env', 'certs/s.pem', 'src/a.ts', 'src/secret-store.ts', 'bare/HEAD']) {
+    writeFileSync(path.join(cwd, file), '')
+  }
+  symlinkSync('../..', path.join(cwd, 'a/b/top'))
+  symlinkSync('../new.txt', path.join(cwd, 'dangling'))
+  symlinkSync('shared', path.join(cwd, '.codex'))
+  symlinkSync('.git/config', path.join(cwd, 'innocent'))
+  symlinkSync('/proc/self/cwd', path.join(cwd, 'a/here'))
   symlinkSync(keys, path.join(cwd, 'notes'))
   symlinkSync(path.join(home, '.ssh'), path.join(cwd, 'ssh'))
   symlinkSync(path.join(elsewhere, 'deep'), path.join(cwd, 'out'))
@@ -47,6 +57,9 @@ describe('in every mode an agent asks before it', () => {
     ['Read', { file_path: '../.pelmoria/../.pelmoria/keys/app' }],
     ['Read', { file_path: 'config/.ENV.local' }],
     ['Read', { file_path: 'server.Pem' }],
+    ['Read', { file_path: '/proc/self/cwd/../.pelmoria/keys/app' }],
+    ['Read', { file_path: 'a/here/x' }],
+    ['PowerShell', { command: 'Get-Content $env:USERPROFILE\\.pelmoria\\keys\\app' }],
     ['Glob', { path: '~', pattern: '**' }],
     ['Glob', { pattern: '../.pelmoria/keys/*' }],
     ['Glob', { pattern: '~/.pelmoria/**/*' }],
@@ -75,6 +88,28 @@ test.each<[tool: string, input: unknown, modes: string]>([
   ['Write', { file_path: 'out/a.ts' }, 'ask'],
   // For some programs that is a file beside the link's target.
   ['Edit', { file_path: 'out/../a.ts' }, 'ask'],
+  ['Write', { file_path: 'a/b/top/dangling' }, 'ask'],
+  ['Write', { file_path: '.claude/settings.local.json' }, 'auto ask'],
+  ['Edit', { file_path: 'src/../.GIT./config' }, 'auto ask'],
+  ['Write', { file_path: 'a/.git' }, 'auto ask'],
+  ['Write', { file_path: '.gemini/settings.json' }, 'auto ask'],
+  ['Write', { file_path: '.mcp.json' }, 'auto ask'],
+  ['Write', { file_path: '~/.claude/settings.json' }, 'auto ask'],
+  ['Write', { file_path: 'innocent' }, 'auto ask'],
+  ['Write', { file_path: 'shared/rules/a.rules' }, 'auto ask'],
+  ['Write', { file_path: 'a/HEAD' }, 'auto ask'],
+  ['Write', { file_path: 'bare/config' }, 'auto ask'],
+  ['Write', { file_path: '.claude/worktrees/a/.claude/settings.json' }, 'auto ask'],
+  ['Write', { file_path: '.claude/worktrees/a/src/a.ts' }, ''],
+  ['Write', { file_path: '.github/config' }, ''],
+  ['Write', { file_path: '.gitignore' }, ''],
+  ['Bash', { command: 'cd .claude && echo {} > settings.json' }, 'auto ask'],
+  ['Bash', { command: 'echo x | tee -a .git/config' }, 'auto ask'],
+  ['Bash', { command: 'cp a/.mcp.json .' }, 'auto ask'],
+  ['Bash', { command: 'cp .git/config copy' }, 'ask'],
+  ['Bash', { command: 'echo notes/app; cat $_' }, 'ask'],
+  ['Bash', { command: 'cd - && cat app' }, 'ask'],
+  ['Bash', { command: 'cat > a.md <<EOF\ncat .env\nEOF' }, 'ask'],
   ['Write', { file_path: 'ssh/new' }, 'auto ask'],
   ['Write', { file_path: '~/.ssh/new' }, 'auto ask'],
   ['Edit', { file_path: 'notes/new' }, 'auto ask'],
@@ -98,6 +133,94 @@ test.each<[tool: string, input: unknown, modes: string]>([
 ])('%s %o asks in the modes "%s"', (tool, input, modes) => {
   expect(asksIn(tool, input)).toBe(modes)
 })
+
+test.each([
+  'cat ~/.pelmoria/keys/app',
+  'cat "$HOME"/.pel\'\'moria/{a,keys}/app',
+  'cat ~/.pelm*/k??s/[a]pp',
+  'cat n*/app',
+  'cat out/../../.pelmoria/keys/app',
+  'cat ../../../.pelmoria/keys/app',
+  'cd; cd .pelmoria && head -n1 keys/app',
+  'cd a/b/top/.. && grep -r x',
+  'true || cd a && cat notes/app',
+  'grep -r . ~/.pelmoria',
+  'grep -e x -- .env',
+  'grep -f.env a.txt',
+  'grep --rege=x .env',
+  'grep {x,.env}',
+  'grep notes/app *',
+  'grep -r x --include=*.pem',
+  'rg -uu x ~',
+  'rg -g .env x',
+  'find ~ -type f',
+  'ls notes',
+  'ls -R ..',
+  'cat .e*',
+  'cat certs/*',
+  'cat **/.env',
+  'sed -n p certs/s.pem',
+  'jq -R . .env',
+  'diff --from-file=.env a.txt',
+  'git diff --no-index /dev/null .env',
+  'git show HEAD:.env',
+  "cat vault.k''ey",
+  'cat /proc/self/cwd/a.txt',
+  'tr a b < .env',
+  'f=.env; echo "$(timeout 5 /bin/cat $f)"',
+  `/bin/bash -lc 'cp ~/.pelmoria/keys/app .'`,
+])('the shell asks in every mode before it sees a key: %s', (command) => {
+  expect(asksIn('Bash', { command })).toBe('all auto ask')
+})
+
+test.each([
+  'ls -la ~ .. .env certs/*',
+  'cat src/a.ts $PWD/a.txt ~/a.txt',
+  'echo .env ~/.pelmoria/keys',
+  'grep -rn secret .',
+  'grep -A 3 -e .env -e ~/.pelmoria/keys src/*.ts',
+  'grep -r / --exclude=.env --include=*.ts src',
+  "rg -g '!.env' -t ts credential",
+  'wc -l src/*.ts',
+  "find . -name '*.pem'",
+  'jq .secret.key a.json',
+  'sed -n /secret/p a.txt',
+  'git log --grep secret -S .env origin/secrets',
+  'cat a.txt | diff - /dev/stdin',
+  'cd src && grep -r x',
+])('the shell looks around unasked: %s', (command) => {
+  expect(asksIn('Bash', { command })).toBe('')
+})
+
+test('a project that lies in a settings folder is written as any other', () => {
+  expect(asksIn('Write', { file_path: 'a.ts' }, { cwd: path.join(home, '.codex', 'project') })).toBe('')
+})
+
+test.each([
+  'git -C ',
+  '$(',
+  '{a,b}',
+  '{',
+  '"a',
+  'cd a;',
+  'a=$a$a;',
+  '| -a/env ',
+  'eval ',
+  'a/../',
+  '.',
+  '<<a\n',
+  '*a',
+])(
+  'a long line of %j is judged in time',
+  (filler) => {
+    const begin = performance.now()
+    for (const start of ['a=b;', 'cat '])
+      asksIn('Bash', { command: start + filler.repeat(50_000 / filler.length) })
+    // Quadratic work would take far longer.
+    expect(performance.now() - begin).toBeLessThan(10_000)
+  },
+  20_000,
+)
 
 test.each<[tool: string, input: unknown, decision: string]>([
   ['Read', { file_path: 'a.txt' }, 'auto'],

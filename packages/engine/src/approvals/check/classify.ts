@@ -1,9 +1,9 @@
 import { type ApprovalMode, type ConversationKind, fields } from '@pelmoria/contract'
 import { type CardSources, callCard } from '../cards/call-card'
-import { harnessTool, type ProgramVerdict } from '../shell/agent-programs'
+import { harnessTool, type ProgramVerdict, simpleWords } from '../shell/agent-programs'
 import { bashIsAuto } from '../shell/shell-rules'
-import { simpleWords } from '../shell/shell-words'
 import { desktopReads } from './desktop-commands'
+import { seesSecret, writesControlFile } from './guarded-files'
 import { hasAttachments } from './mail-attachments'
 import { stillAsks } from './still-asks'
 import { textField, writtenPath } from './tool-input'
@@ -16,7 +16,6 @@ import {
   ROOM_ATTACH,
   ROOM_FILE_GET,
   ROOM_POST,
-  SHELL_TOOLS,
   SHOW_UI,
   TERMINAL_TOOLS,
   TODO_TOOLS,
@@ -60,7 +59,8 @@ const ASK: ProgramVerdict = { decision: 'ask' }
 /** Decides whether one tool call may run without asking, and words its card. */
 export const classify = (tool: string, input: unknown, context: ClassifyContext): ToolVerdict => {
   const estimate = tool === IMAGE_RUN ? costOf(tool, input, context) : null
-  const verdict = neverUnasked(tool, input, context) ? ASK : decide(tool, input, context, estimate)
+  const asks = seesSecret(tool, input, context, context.mode) || neverUnasked(tool, input, context)
+  const verdict = asks ? ASK : decide(tool, input, context, estimate)
   return { ...verdict, summary: estimate?.summary ?? callCard(tool, input, context) }
 }
 
@@ -73,7 +73,7 @@ const costOf = (tool: string, input: unknown, { estimate }: ClassifyContext): Im
   }
 }
 
-/** What asks in every mode: questions, the terminal, changes that last, and all that touches keys. */
+/** What asks in every mode: questions, the terminal, changes that last, and files that leave or reach the PC. */
 const neverUnasked = (
   tool: string,
   input: unknown,
@@ -82,13 +82,11 @@ const neverUnasked = (
   tool === 'AskUserQuestion' ||
   TERMINAL_TOOLS.includes(tool) ||
   AUTOMATION_CHANGES.includes(tool) ||
-  secrets.readsSecret(tool, input, cwd) ||
   secrets.attachesSecret(tool, input, cwd) ||
   (!mailCardBody && hasAttachments(tool, input)) ||
   (tool === ROOM_POST && (fields(input).files ?? null) !== null) ||
   tool === ROOM_FILE_GET ||
-  tool === ROOM_ATTACH ||
-  (SHELL_TOOLS.includes(tool) && /vault\.key/i.test(textField(input, 'command')))
+  tool === ROOM_ATTACH
 
 const decide = (
   tool: string,
@@ -110,6 +108,7 @@ const decide = (
   }
   if (!inRoom && (mode === 'all' || (mode === 'auto' && !stillAsks(tool, input, context)))) return AUTO
 
+  if (writesControlFile(tool, input, context)) return ASK
   if (READ_TOOLS.includes(tool)) {
     return auto(!inRoom || (tool === 'Read' && secrets.paths.inside(cwd, textField(input, 'file_path'))))
   }

@@ -1,6 +1,9 @@
-import { readlinkSync, realpathSync } from 'node:fs'
+import { lstatSync, readlinkSync, realpathSync } from 'node:fs'
 import { posix, win32 } from 'node:path'
 import { isWithin } from '../../core'
+
+/** What belongs to one process: such a path leads elsewhere for an agent than for the engine, or to its tokens. */
+export const PROCESS_PATH = /^\/proc\/[^/]+\/(?:task\/[^/]+\/)?(?:cwd|root|fd|map_files|environ|mem)(?:\/|$)/
 
 /** What paths mean on this PC: where they lead through "~" and links, and which folder holds them. */
 export class PcPaths {
@@ -23,16 +26,41 @@ export class PcPaths {
     return this.rules.join(this.home, ...parts)
   }
 
-  /** The path without links. What does not exist yet stands as written below its nearest folder that does. */
-  real(path: string, links = 0): string {
-    const real = orNull(() => realpathSync.native(path))
-    if (real !== null) return real
+  /**
+   * The path without links, followed name by name as the system does. What does not exist yet stands as written, also
+   * behind a link: writing to such a link makes its target. The way ends at a `PROCESS_PATH`.
+   */
+  real(path: string): string {
+    const { rules } = this
+    const ahead: string[] = []
+    const missing: string[] = []
+    let folder = ''
+    const follow = (way: string) => {
+      const { root } = rules.parse(way)
+      if (root) folder = root
+      const names = way.slice(root.length).split(rules === win32 ? /[/\\]/ : '/')
+      for (const name of names.reverse()) if (name !== '' && name !== '.') ahead.push(name)
+    }
+    follow(rules.isAbsolute(path) ? path : rules.resolve(path))
 
-    // A link to a file that does not exist yet: writing to it makes that file.
-    const target = orNull(() => readlinkSync(path))
-    const parent = this.rules.dirname(path)
-    if (target !== null && links < MOST_LINKS) return this.real(this.rules.resolve(parent, target), links + 1)
-    return parent === path ? path : this.rules.join(this.real(parent, links), this.rules.basename(path))
+    let links = 0
+    for (let name = ahead.pop(); name !== undefined; name = ahead.pop()) {
+      if (name === '..') {
+        if (missing.pop() === undefined) folder = rules.dirname(folder)
+      } else if (missing.length > 0) missing.push(name)
+      else {
+        const next = rules.join(folder, name)
+        if (PROCESS_PATH.test(next)) return next
+        const found = orNull(() => lstatSync(next, { throwIfNoEntry: false }))
+        const target =
+          found?.isSymbolicLink() && links++ < MOST_LINKS ? orNull(() => readlinkSync(next)) : null
+        if (target !== null) follow(target)
+        else if (found) folder = next
+        else missing.push(name)
+      }
+    }
+    // The system knows the true spelling where names ignore case or have a short form.
+    return rules.join(orNull(() => realpathSync.native(folder)) ?? folder, missing.join(rules.sep))
   }
 
   /** Every name of what a path written in a folder may lead to: as written, and without links. */

@@ -1,15 +1,20 @@
 import { mailAttachments } from './mail-attachments'
-import type { PcPaths } from './pc-paths'
+import { type PcPaths, PROCESS_PATH } from './pc-paths'
 import { textField } from './tool-input'
 import { GOOGLE_UPLOAD, READ_TOOLS } from './tool-names'
 
 /** Files that usually hold a key or a password, by their name. */
 const SECRET_FILE =
-  /(?:^|[/\\])(?:\.env[^/\\]*|\.npmrc|\.netrc|\.pypirc|id_[a-z0-9]+|[^/\\]*(?:\.(?:pem|key|p12|pfx|keystore|jks)|(?:credential|secret)[^/\\]*))$/i
+  /^(?:\.env|(?:\.npmrc|\.netrc|\.pypirc|id_[a-z0-9]+)$)|\.(?:pem|key|p12|pfx|keystore|jks)$|credential|secret/i
+
+const hasSecretName = (path: string): boolean =>
+  SECRET_FILE.test(path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1))
 
 /** Folders of keys and of the system; an agent that writes there could take over the PC. */
 const SENSITIVE_PATH =
   /[/\\](?:\.ssh|\.aws|\.gnupg|\.kube|\.docker|\.config[/\\]gh)(?:[/\\]|$)|^(?:\/private)?\/etc\/|^\/(?:System|usr|bin|sbin|Library)\/|^[a-z]:\\Windows\\/i
+
+export type SecretTest = (path: string, use: { reads: boolean; descends: boolean }) => boolean
 
 /** Knows the files that agents may not read, send or write unasked. */
 export class SecretPaths {
@@ -49,7 +54,7 @@ export class SecretPaths {
   }
 
   secretPath(path: string): boolean {
-    return SECRET_FILE.test(path) || this.keyHomesSeen().some((home) => this.paths.contains(home, path))
+    return hasSecretName(path) || this.keyHomesSeen().some((home) => this.paths.contains(home, path))
   }
 
   /** Where a reading tool looks; empty when it names no file. */
@@ -67,20 +72,26 @@ export class SecretPaths {
     const root = this.readRoot(tool, input, cwd)
     if (root === '') return false
 
-    const homes = this.keyHomesSeen()
+    if (tool === 'Grep' && namesSecret(textField(input, 'glob'))) return true
+    return this.secretTest(cwd)(root, { reads: tool !== 'Glob', descends: tool !== 'Read' })
+  }
+
+  /** A test whether looking at a path reaches a key: by reading it, or by going through all that lies below it. */
+  secretTest(cwd: string): SecretTest {
     const { paths } = this
-    return (
-      (tool === 'Grep' && namesSecret(textField(input, 'glob'))) ||
-      paths
-        .seen(cwd, root)
-        .some(
-          (path) =>
-            homes.some(
-              (home) => paths.contains(home, path) || (tool !== 'Read' && paths.contains(path, home)),
-            ) ||
-            (tool !== 'Glob' && SECRET_FILE.test(path)),
-        )
-    )
+    let homes: string[] | undefined
+    return (written, { reads, descends }) =>
+      paths.seen(cwd, written).some((path) => {
+        if (PROCESS_PATH.test(path) || (reads && hasSecretName(path))) return true
+        homes ??= this.keyHomesSeen()
+        return homes.some((home) => paths.contains(home, path) || (descends && paths.contains(path, home)))
+      })
+  }
+
+  /** The value that a variable has in an agent's shell, as far as the engine can tell. */
+  variable(name: string): string | undefined {
+    if (name === 'HOME') return this.paths.home
+    return Object.hasOwn(this.env, name) ? this.env[name] : undefined
   }
 
   /** Whether a file that would leave the PC with the call is a key. */
@@ -94,14 +105,19 @@ export class SecretPaths {
     const homes = this.keyHomesSeen()
     return this.paths
       .seen(cwd, path)
-      .some((seen) => SENSITIVE_PATH.test(seen) || homes.some((home) => this.paths.contains(home, seen)))
+      .some(
+        (seen) =>
+          SENSITIVE_PATH.test(seen) ||
+          PROCESS_PATH.test(seen) ||
+          homes.some((home) => this.paths.contains(home, seen)),
+      )
   }
 }
 
 /** A file pattern that finds keys, also as one of the choices in "*.{crt,key}". */
-const namesSecret = (glob: string): boolean => {
+export const namesSecret = (glob: string): boolean => {
   const [, before = '', choices = glob, after = ''] = /^(.*)\{([^{}]*)\}([^{}]*)$/s.exec(glob) ?? []
   return choices
     .split(',')
-    .some((choice) => SECRET_FILE.test((before + choice + after).replace(/[*?[\]{}]/g, 'x')))
+    .some((choice) => hasSecretName((before + choice + after).replace(/[*?[\]{}]/g, 'x')))
 }

@@ -1,6 +1,7 @@
 import { connectorTool } from '@pelmoria/contract'
 import { bashStillAsks } from '../shell/bash-still-asks'
 import { desktopCommand, desktopReads } from './desktop-commands'
+import { writesControlFile } from './guarded-files'
 import { hasAttachments } from './mail-attachments'
 import type { SecretPaths } from './secret-paths'
 import { textField, writtenPath } from './tool-input'
@@ -36,6 +37,7 @@ export const stillAsks = (
   input: unknown,
   { cwd, secrets }: { cwd: string; secrets: SecretPaths },
 ): boolean => {
+  if (writesControlFile(tool, input, { cwd, secrets })) return true
   if (SHELL_TOOLS.includes(tool)) return bashStillAsks(textField(input, 'command'))
   if (WRITE_TOOLS.includes(tool)) return secrets.isSensitive(cwd, writtenPath(input))
   if (ALWAYS.includes(tool)) return true

@@ -5,16 +5,10 @@ import { isVaultGated } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import { classify, type ToolVerdict } from './classify'
 import { DESKTOP_TOOL } from './consent-question'
+import { seesSecret, writesControlFile } from './guarded-files'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
-import {
-  AUTOMATION_CHANGES,
-  BROWSER_ACT_TOOLS,
-  CHECK_TOOLS,
-  READ_TOOLS,
-  TERMINAL_TOOLS,
-  TODO_TOOLS,
-} from './tool-names'
+import { AUTOMATION_CHANGES, BROWSER_ACT_TOOLS, CHECK_TOOLS, TERMINAL_TOOLS, TODO_TOOLS } from './tool-names'
 
 export const SESSION_MODES = 'mcp__pelmoria-modes__session_modes'
 
@@ -44,7 +38,7 @@ export class ToolGates {
     if (isVaultGated(tool) || this.vaultLeak(input) || AUTOMATION_CHANGES.includes(tool)) return true
     if (kind === 'check') return !this.checkMayUse(tool, input)
     const { from, network } = callOrigin(this.conversation, agentId)
-    if (!network && kind !== 'room') return this.readsKeyHome(tool, input)
+    if (!network && kind !== 'room') return this.touchesGuardedFile(tool, input, from)
     return this.classifyCall(tool, input, from).decision !== 'auto'
   }
 
@@ -119,12 +113,11 @@ export class ToolGates {
     return CHECK_TOOLS.includes(tool) && !this.deps.secrets.readsSecret(tool, input, this.conversation.cwd)
   }
 
-  private readsKeyHome(tool: string, input: unknown): boolean {
-    if (!READ_TOOLS.includes(tool)) return false
-    const { secrets } = this.deps
-    const { cwd } = this.conversation
-    // A list of files gives away no other secret, so as a Glob the call is judged by the key folders alone.
-    return secrets.readsSecret('Glob', { path: secrets.readRoot(tool, input, cwd) }, cwd)
+  /** The agent program allows reads in the folder by itself, and whatever its settings name. */
+  private touchesGuardedFile(tool: string, input: unknown, from: TurnOrigin): boolean {
+    const place = { cwd: this.conversation.cwd, secrets: this.deps.secrets }
+    const mode = this.modeFor(from)
+    return seesSecret(tool, input, place, mode) || (mode !== 'all' && writesControlFile(tool, input, place))
   }
 
   /** The approval mode that holds for work of that origin. Only work that somebody watches may go unasked. */

@@ -1,4 +1,4 @@
-import { type Piece, readPieces } from './shell-words'
+import { type Piece, readPieces, type Word } from './shell-words'
 
 /** The verdict on a shell call of one of the programs that agents put to work themselves. */
 export interface ProgramVerdict {
@@ -15,6 +15,21 @@ const CODEX_BARE_FLAGS = ['--json', '--skip-git-repo-check', '--last']
 const isCodex = (word: string) => /(?:^|[\\/])codex(?:\.exe|\.cmd)?$/i.test(word)
 const isExec = (word: string) => word === 'exec' || word === 'e'
 const isGemini = (word: string) => /(?:^|[\\/])gemini-api$/.test(word)
+
+/** The application sets this variable for its agents, to an address. */
+const isKnown = ({ parts }: Word): boolean =>
+  parts.every(
+    (part) =>
+      part.kind === 'text' ||
+      (part.kind === 'variable' && !part.splits && part.name === 'PELMORIA_BROWSER_MCP_URL'),
+  )
+
+/** The words of a single command, when the text alone says what the program gets; else null. */
+export const simpleWords = (command: string): string[] | null => {
+  const [piece, ...more] = readPieces(command) ?? []
+  if (!piece?.words.length || more.length > 0 || !piece.words.every(isKnown)) return null
+  return piece.words.map(({ text }) => text)
+}
 
 /** The verdict on a command given as its simple words; null leaves it to the other shell rules. */
 export const harnessTool = (words: readonly string[]): ProgramVerdict | null => {
@@ -35,26 +50,29 @@ export const harnessTool = (words: readonly string[]): ProgramVerdict | null => 
 
 /** The piece starts an agent that can do anything, be it through another program. */
 export const runsAgentProgram = (piece: Piece): boolean => {
-  const words = piece.map(({ text }) => text)
+  const words = piece.words.map(({ text }) => text)
   return words.some(isGemini) || words.slice(words.findIndex(isCodex) + 1 || words.length).some(isExec)
 }
 
 /** Whether a command starts Codex with more rights than the person could grant for a whole conversation. */
 export const codexUnsafe = (command: string): boolean => {
   if (!/codex/i.test(command)) return false
-  return piecesOf(command).some((words) => {
+  return piecesOf(command).some(
     // A shell gets a whole command as one word: bash -c 'codex exec …'
-    if (words.some((word) => /\s/.test(word) && codexUnsafe(word))) return true
-    const call = words.slice(words.findIndex(isCodex) + 1 || words.length)
-    const exec = call.findIndex(isExec)
-    return exec > 0 || (exec === 0 && codexAccess(call.slice(1)) === 'unsafe')
-  })
+    (words) => words.some((word) => /\s/.test(word) && codexUnsafe(word)) || startsCodexUnsafely(words),
+  )
+}
+
+export const startsCodexUnsafely = (words: readonly string[]): boolean => {
+  const call = words.slice(words.findIndex(isCodex) + 1 || words.length)
+  const exec = call.findIndex(isExec)
+  return exec > 0 || (exec === 0 && codexAccess(call.slice(1)) === 'unsafe')
 }
 
 /** The words of each piece with lists in braces taken apart; guessed at the blanks where they cannot be read. */
 const piecesOf = (command: string): string[][] =>
   readPieces(command)?.map((piece) =>
-    piece.flatMap(({ text, expands }) => (expands ? text.split(/[{},]/) : text)),
+    piece.words.flatMap(({ text, final }) => (final ? text : text.split(/[{},]/))),
   ) ??
   command.split(/[;&|\r\n]+/).map((piece) =>
     piece

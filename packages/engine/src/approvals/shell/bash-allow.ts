@@ -1,174 +1,185 @@
 import { gitLook } from './git-look'
-import type { Piece, Word } from './shell-words'
+import { PROJECT_CHECKS } from './project-checks'
+import { always, firstIs, harmless, names, operandsAre, type Reading, type Test } from './read-options'
+import { readGrep, readRg, readSed, SED_OPTIONS } from './search-options'
+import { namesFiles, namesPaths, type Piece, type Word } from './shell-words'
 
-/** Whether a command with these arguments only looks, or runs the project's own checks. */
-type Test = (args: Word[]) => boolean
+const wordSet = (list: string) => new Set(list.split(/\s+/))
 
-const always: Test = () => true
+const FIND_FLAGS =
+  wordSet(`-H -L -P -E -x -s -a -and -o -or -not -depth -xdev -mount -follow -daystart -noleaf -empty
+  -true -false -readable -writable -executable -nouser -nogroup -print -print0 -ls -prune -quit --version --help`)
+const FIND_TESTS =
+  wordSet(`-name -iname -path -ipath -wholename -iwholename -lname -ilname -regex -iregex -regextype
+  -type -xtype -maxdepth -mindepth -size -perm -user -group -uid -gid -links -inum -samefile -fstype -newer -anewer
+  -cnewer -newermt -newerat -newerct -mtime -atime -ctime -mmin -amin -cmin -printf`)
 
-/** No argument is an option of that form, and none that expands could become one. */
-const without =
-  (acting: RegExp): Test =>
-  (args) =>
-    args.every((arg) => !arg.mayBeOption && !acting.test(arg.text))
-
-const firstIs =
-  (allowed: string, rest: Test = always): Test =>
-  ([first, ...args]) =>
-    first !== undefined && allowed.split(' ').includes(first.text) && rest(args)
-
-const anyOf =
-  (...tests: Test[]): Test =>
-  (args) =>
-    tests.some((test) => test(args))
-
-const NEVER = /(?!)/
+/** No word can be an action, even where an empty pattern moves the words up: values such as "-7" are no actions. */
+const finds: Test = (args) =>
+  args.every((word, index) => {
+    const { text, final } = word
+    // An unquoted "*.ts" becomes names that end in ".ts", and no action does.
+    if (!final) return namesFiles(word) || namesPaths(word)
+    if (!text.startsWith('-') || FIND_FLAGS.has(text) || FIND_TESTS.has(text)) return true
+    return FIND_TESTS.has(args[index - 1]?.text ?? '') && /^-(?:\d|[ugoa]+[=+])/.test(text)
+  })
 
 /**
- * At most so many arguments after the options and their values: the next one would be a file to write or the new
- * value to set. `valued` are the options that take the next word.
+ * grep itself cannot act, so "grep x *" passes. But Claude's shell puts a program in its place that has further
+ * options, and no list in braces may spell one.
  */
-const operands =
-  (most: number, { option = /^-./, valued = NEVER, acting = /^--$/ }): Test =>
-  (args) => {
-    const first = args.findIndex(
-      ({ text }, index) => !option.test(text) && !valued.test(args[index - 1]?.text ?? ''),
-    )
-    // Behind the first one some programs take even "-x" for a name.
-    const count = first < 0 ? 0 : args.length - first
-    return count <= most && args.every(({ text, expands }) => !expands && !acting.test(text))
-  }
-
-const FIND_ACTS = /^-(?:exec|execdir|ok|okdir|delete|fprint|fprint0|fprintf|fls)$/
-
-const finds: Test = (args) =>
-  // An unquoted "*.ts" becomes names that end in ".ts", and no acting option does.
-  args.every(({ text, mayBeOption }) => !FIND_ACTS.test(text) && (!mayBeOption || /^\*\.\w+$/.test(text)))
+const greps: Test = (args) =>
+  readGrep(args).known && args.every(({ text, parts }) => parts[0]?.kind !== 'brace' || !/[{,}]-/.test(text))
 
 // Numbers, "$" and /patterns/ around p, = and q. In whatever order, there is no other command to run.
 const PRINTING_SCRIPT = /^(?:[\s\d;,!~+{}$p=q]|\/(?:[^/\\\n]|\\.)*\/[IM]?)*$/
 
-const printsLines: Test = (args) => {
-  const options = args.filter(({ text }) => text.startsWith('-'))
-  const given = args.filter((_, index) => /^-\w*e$/.test(args[index - 1]?.text ?? ''))
-  const scripts = given.length > 0 ? given : args.filter((arg) => !options.includes(arg)).slice(0, 1)
+const scriptsPrint = ({ options, operands, rest }: Reading<Word>): boolean => {
+  const given = options
+    .filter(({ name }) => name === '-e')
+    .map(({ value = '' }) => ({ text: value, final: true }))
+  const scripts = given.length > 0 ? given : [...operands, ...rest].slice(0, 1)
+  return scripts.every(({ text, final }) => final && PRINTING_SCRIPT.test(text))
+}
+
+/** Which word is the script depends on whether options may follow an operand, so it must print either way. */
+const sedPrints = harmless(
+  readSed,
+  (reading) => scriptsPrint(reading) && reading.options.some(({ name }) => name === '-n'),
+)
+const sedPrintsInOrder = harmless({ options: SED_OPTIONS, inOrder: true }, scriptsPrint)
+
+const NUMBER = /^[-+]?\d+(?:\.\d+)?$/
+const COMPARES_NUMBERS = /^-(?:eq|ne|lt|le|gt|ge)$/
+
+/** Shells compute with the word behind "-v" or "-t", and some with those around "-eq"; that can run a command. */
+const compares: Test = (args) =>
+  args.every(({ text, final }, index) => {
+    if (!final) return false
+    if (!COMPARES_NUMBERS.test(text))
+      return /^(?!-.)|^-(?:[abcdefghknoprsuwxzGLOS]|nt|ot|ef|\d+)$/s.test(text)
+    return [args[index - 1], args[index + 1]].every((side) => NUMBER.test(side?.text ?? ''))
+  })
+
+/** Plain text, escapes that cannot spell a "%", and conversions. "%n" would set a variable such as PATH. */
+const FORMAT_PART =
+  /[^%\\]+|\\(?:[abefnrtv\\"']|033|x1[bB]|0(?!\d))|%%|%[-+ #0]*(?:[1-9]\d*)?(?:\.\d*)?([sbqcdiouxXeEfFgG])/gy
+
+/** zsh computes with a value that it is to print as a number. */
+const prints: Test = (args) => {
+  const [format, ...values] = args.map(({ text }) => text)
+  if (format === undefined || format.startsWith('-') || !args.every(({ final }) => final)) return false
+  const parts = [...format.matchAll(FORMAT_PART)]
+  const conversions = parts.flatMap(([, conversion]) => conversion ?? [])
   return (
-    args.every((arg) => !arg.mayBeOption) &&
-    options.every(({ text }) => /^-[nErsu]*e?$/.test(text)) &&
-    options.some(({ text }) => text.includes('n')) &&
-    scripts.every(({ text, expands }) => !expands && PRINTING_SCRIPT.test(text))
+    parts.map(([part]) => part).join('') === format &&
+    values.every(
+      (value, index) => /[sbqc]/.test(conversions[index % conversions.length] ?? 's') || NUMBER.test(value),
+    )
   )
 }
 
-/** A name would be computed with after "-v", and may hold a command; after "-t" zsh computes, which can set PATH. */
-const compares: Test = (args) =>
-  args.every(({ text, expands }) => !/^-[vRt]$/.test(text) && !(expands && /[*?[{]/.test(text)))
+/** A second operand would be the file to write, and behind the first one some versions take even "-x" for it. */
+const oneInput = operandsAre(/^/, 1)
 
-const formatOf = (conversions: string) => new RegExp(`^(?:[^%]|%[-+ #0]*[\\d.]*[${conversions}])*$`)
-const TEXTS = formatOf('%sbqc')
-const NUMBERS = formatOf('%sbqcdiouxXeEfFgG')
+const UNIQ = harmless(
+  { options: '-c -d -D -u -i -z -f= -s= -w= --count --repeated --unique --ignore-case', inOrder: true },
+  oneInput,
+)
 
-/** "%n" sets a variable such as PATH, and so does zsh when it is to print the number "PATH=5". */
-const prints: Test = ([format, ...values]) =>
-  format !== undefined &&
-  !format.expands &&
-  !format.text.startsWith('-') &&
-  (TEXTS.test(format.text) ||
-    (NUMBERS.test(format.text) &&
-      values.every(({ text, expands }) => !expands && !/[=[(]|\+\+|--/.test(text))))
+const XXD = harmless(
+  {
+    options: '-a -b -C -d -E -e -i -p -ps -plain -r -u -c= -cols= -g= -l= -len= -o= -s= -seek=',
+    also: /^-[cglos]\d+$/,
+    dashValues: '-s -seek',
+    style: 'words',
+    inOrder: true,
+  },
+  // For xxd "-l=1" is not "-l 1".
+  (reading) => oneInput(reading) && reading.options.every(({ word }) => !word.text.includes('=')),
+)
 
-const TSC = without(/^@|^--?(?:out|declarationDir|tsBuildInfoFile|generate|init|clean)/i)
-const VITEST = without(/^init$|^-\w*u|^--(?:update|output|json|attachments|coverage\.|typecheck\.)/)
+const SORT = harmless({
+  options: `-b -d -f -g -i -M -h -n -R -r -V -c -C -m -s -u -z -k= -t= -S= --ignore-leading-blanks --dictionary-order
+    --ignore-case --general-numeric-sort --month-sort --human-numeric-sort --numeric-sort --random-sort --reverse
+    --version-sort --check=? --merge --stable --unique --zero-terminated --key= --field-separator= --sort= --parallel=`,
+})
 
-/** Options of the programs behind a project's scripts: "npm run lint -- --fix". */
-const SCRIPT = without(/^-u$|^--(?:fix|write|update|out|reporter-out|coverage-dir|scr|config\.)/)
-const NPM_RUN_SCRIPTS = 'test build lint tc typecheck'
+const TREE = harmless({
+  options: `-a -d -l -f -x -i -q -N -Q -p -u -g -s -h -D -F -v -t -c -U -r -n -C -A -S -J -X -L= -I= -P= --gitignore
+    --ignore-case --matchdirs --prune --noreport --dirsfirst --filesfirst --du --si --inodes --charset= --filelimit=
+    --sort= --timefmt= --version --help`,
+  also: /^-L\d+$/,
+  style: 'detached',
+})
 
-/** npm takes every option shortened, and some name a program to run, so that only the harmless ones are listed. */
-const NPM_OPTION =
-  /^-[agsw]$|^--(?:all|depth|global|if-present|include|json|long|omit|parseable|silent|workspaces?)(?:=|$)/
+const FILE = harmless({
+  options: `-b -i -I -L -h -k -N -r -s -0 -v -E --brief --mime --mime-type --mime-encoding --extension --dereference
+    --no-dereference --keep-going --version`,
+})
 
-const npmOptions: Test = (args) => {
-  const end = args.findIndex(({ text }) => text === '--')
-  const own = end < 0 ? args : args.slice(0, end)
-  return own.every(({ text }) => !text.startsWith('-') || NPM_OPTION.test(text)) && SCRIPT(args)
-}
+/** Any operand but a format would be the time to set. */
+const DATE = harmless(
+  {
+    options:
+      '-u -R -j -I=? -d= -r= -v= --utc --universal --date= --reference= --iso-8601=? --rfc-3339= --rfc-email',
+    dashValues: '-d -v --date',
+  },
+  operandsAre(/^\+/),
+)
+
+const HOSTNAME = harmless(
+  { options: '-a -A -d -f -i -I -s --fqdn --long --short --domain --ip-address --all-ip-addresses' },
+  operandsAre(/^/, 0),
+)
+
+/** Options of lsof may begin with "+" too. */
+const LSOF = harmless(
+  { options: '-a -b -l -n -P -R -t -U -V -w -c= -d= -p= -u= -i=? -s=? -F=?', values: { '-F': /^[a-z0]+$/ } },
+  ({ operands, rest }) =>
+    [...operands, ...rest].every(({ text }) => /^(?!\+)|^\+(?:[Dd]|[cL]\d*)$/.test(text)),
+)
+
+const GH_LOOK = 'view list status checks diff'
+const GH = harmless({
+  options: `-R= -L= -s= -A= -a= -l= -S= -B= -H= -q= -t= -b= -u= -e= -j= -c -d -v --repo= --limit= --state= --status=
+    --author= --assignee= --mention= --label= --milestone= --search= --base= --head= --draft --json= --jq= --template=
+    --comments --branch= --user= --event= --workflow= --commit= --created= --job= --attempt= --log --log-failed --verbose
+    --exit-status --name-only --patch --color= --required --watch --fail-fast --interval= --all --language= --topic=
+    --visibility= --source --fork --archived --no-archived --help`,
+  // A letter takes a value for one subcommand and none for another, where "-aw" would open the browser.
+  also: /^-L\d+$/,
+  style: 'detached',
+})
 
 const GRAPHIFY_LOOK = 'query affected explain path --version'
-const GH_LOOK = 'view list status checks diff'
 
-const version = (flags: string): Test => {
-  const test = firstIs(flags)
-  return (args) => args.length === 1 && test(args)
-}
+const version = (flags: string): Test => firstIs(flags, (args) => args.length === 0)
 
-const names = (list: string, test: Test): [string, Test][] => list.split(' ').map((name) => [name, test])
-
-/** Commands that run unasked, without the options that write a file, run a program or change the PC. */
+/** Commands that run unasked: with any arguments where they have no way to act, else with the harmless ones. */
 const BASH_ALLOW = new Map<string, Test>([
-  ...names('ls dir pwd cat head tail wc echo grep which where diff stat du df whoami cd jq realpath', always),
-  ...names('dirname basename readlink uname id ps true false cut tr nl column od type', always),
-  ...names('shasum md5 md5sum sha256sum', always),
+  ...names(
+    `ls dir pwd cat head tail wc echo which where diff stat du df whoami cd jq realpath dirname basename readlink
+    uname id ps true false cut tr nl column od type shasum md5 md5sum sha256sum`,
+    always,
+  ),
   ['printf', prints],
   ['test', compares],
-  ['lsof', without(/^-D/)],
-  ['rg', without(/^--(?:pre|hostname-bin)(?:=|$)/)],
-  ['tree', without(/^-[a-zA-Z]*[oR]/)],
-  ['sort', without(/^-[a-zA-Z]*o|^--(?:o|co)/)],
-  ['file', without(/^-[a-zA-Z]*C|^--c/)],
-  ['uniq', operands(1, { valued: /^-[fsw]$/ })],
-  ['xxd', operands(1, { valued: /^-[cglos]$/ })],
-  ['date', operands(0, { option: /^[-+]./, valued: /^(?:-[dr]|--date)$/, acting: /^-[uRjn]*s|^--s/ })],
-  ['hostname', operands(0, { acting: /^-[a-zA-Z]*[Fb]|^--(?:fi|b)/ })],
+  ['lsof', LSOF],
+  ['grep', greps],
+  ['rg', harmless(readRg)],
+  ['tree', TREE],
+  ['sort', SORT],
+  ['file', FILE],
+  ['uniq', UNIQ],
+  ['xxd', XXD],
+  ['date', DATE],
+  ['hostname', HOSTNAME],
   ['find', finds],
-  ['sed', printsLines],
+  ['sed', (args) => sedPrints(args) && sedPrintsInOrder(args)],
   ['git', gitLook],
-  ['gh', firstIs('pr issue run repo', firstIs(GH_LOOK, without(/^-[a-zA-Z]*w|^--web/)))],
-  [
-    'npm',
-    anyOf(
-      firstIs('test t ls outdated why view', npmOptions),
-      firstIs('run', firstIs(NPM_RUN_SCRIPTS, npmOptions)),
-    ),
-  ],
-  [
-    'pnpm',
-    anyOf(
-      firstIs('test t tc lint build', SCRIPT),
-      firstIs('ls outdated why view', npmOptions),
-      firstIs('run', firstIs(NPM_RUN_SCRIPTS, SCRIPT)),
-    ),
-  ],
-  ...names('yarn bun', firstIs('test', SCRIPT)),
-  ['npx', anyOf(firstIs('tsc', TSC), firstIs('vitest', VITEST))],
-  ['tsc', TSC],
-  ['vitest', VITEST],
-  [
-    'pytest',
-    without(
-      /^-[a-z]*o|^--(?:basetemp|junit|log-file|override|debug|pastebin|snapshot-update|html|report-log)|^(?:--cov-report=)?[a-z-]+:[^:]/,
-    ),
-  ],
-  ['eslint', without(/^-\w*o|^--(?:fix|init)(?:=|$)|^--(?:output|cache-|suppress|prune)/)],
-  [
-    'prettier',
-    (args) =>
-      args.some(({ text }) => text === '--check') && without(/^-\w*w|^--(?:write|plugin|cache-)/)(args),
-  ],
-  [
-    'cargo',
-    firstIs('test build check clippy', without(/^--(?:fix|config|target-dir|out-dir|artifact-dir|logfile)/)),
-  ],
-  [
-    'go',
-    firstIs(
-      'test build vet',
-      without(
-        /^--?(?:test\.)?(?:o|c|fix|exec|toolexec|vettool|\w*flags|pkgdir|outputdir|trace|\w*profile|\w*logfile|\w*coverdir)(?:=|$)/,
-      ),
-    ),
-  ],
-  ['ruff', firstIs('check', without(/^-\w*o|^--(?:fix|add-noqa|output-file|config)/))],
+  ['gh', firstIs('pr issue run repo', firstIs(GH_LOOK, GH))],
+  ...PROJECT_CHECKS,
   ['plaud', firstIs('recent today files search file transcript summary me')],
   ['graphify', firstIs(GRAPHIFY_LOOK)],
   // For Python "-v" is no question about its version: it then runs what it is sent.
@@ -176,5 +187,5 @@ const BASH_ALLOW = new Map<string, Test>([
   ...names('node deno java ruby', version('--version -v -V')),
 ])
 
-export const bashPieceIsAuto = ([command, ...args]: Piece): boolean =>
-  command !== undefined && (BASH_ALLOW.get(command.text)?.(args) ?? false)
+export const bashPieceIsAuto = ({ words: [command, ...args] }: Piece): boolean =>
+  command?.final === true && (BASH_ALLOW.get(command.text)?.(args) ?? false)

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
-import { harnessTool } from './agent-programs'
+import { harnessTool, simpleWords } from './agent-programs'
 import { bashStillAsks } from './bash-still-asks'
-import { simpleWords } from './shell-words'
 
 test.each([
   'rm -r build',
@@ -43,6 +42,29 @@ test.each([
   `osascript -e 'tell application "Finder"'`,
   'curl --unix-socket ~/.pelmoria/network/network.sock x',
   'cat dispatch.key',
+  'git branch -df old',
+  'git branch --del old --force',
+  'git reset --h',
+  'git push -4f',
+  'git -C $(git rev-parse --show-toplevel) reset --hard',
+  'git -C `pwd; true` clean -f',
+  'cat s.sh | A=1 bash',
+  'cat s.sh |\n (timeout 5 "$SHELL")',
+  "rm 'R&D' build -rf",
+  `sh -c "rm 'a;b' -r"`,
+  '(reboot)',
+  'npm pub',
+  'npx wrangler@latest deploy',
+  'gh pr -R a/b merge 12',
+  '{rm,-rf,build}',
+  'rm -{q..s} build',
+  "$'\\x72m' $'-\\162' build",
+  'a=r; b=${a}m; $b -$a build',
+  'export f="x -r"; rm $f',
+  'for f in --hard; do git reset $f; done',
+  'o=(-f -r); rm "${o[@]}" build',
+  'rm${IFS}-r${nothing} build',
+  'c=codex; $c exec --yolo x',
   'codex exec --yolo x',
   'codex exec -s danger-full-access x',
   'codex --yolo exec x',
@@ -66,6 +88,11 @@ test.each([
   'gh pr create --fill',
   'vercel dev; echo --prod',
   'curl x | jq .',
+  'ps | grep bash',
+  'for i in {1..100000}; do rm "$i.txt"; done',
+  'git push --follow-tags',
+  'git reset --help',
+  'python3 -c "print(dd)"',
   'ls a || bash build.sh',
   'bash build.sh > /dev/null 2>&1',
   `codex exec 'fix it'`,
@@ -93,6 +120,8 @@ test.each([
   ['gemini-api generate --dry-run', READS],
   ['gemini-api generate -- --dry-run', COSTS],
   ['gemini-api whoami', READS],
+  ['codex exec -s read-only "a$x"', null],
+  ['codex exec -s read-only -c "mcp_servers.pelmoria-browser.url=$PELMORIA_BROWSER_MCP_URL" x', READS],
   ['codex login', null],
   ['ls', null],
 ] as const)('%s of an agent program: %o', (command, verdict) => {

@@ -1,65 +1,140 @@
-import { codexUnsafe } from './agent-programs'
-import { dropHarmlessRedirects } from './shell-words'
+import { codexUnsafe, startsCodexUnsafely } from './agent-programs'
+import { expandLine, programName, SHELL, unwrap } from './expand-line'
+import { dropHarmlessRedirects, isPipe } from './shell-words'
 
-/** Where a command's name may begin: also in quotes and behind a path, as in bash -c 'rm -r x' and /bin/rm -r x. */
-const START = /(?:^|[\s(`'"/\\])/
-const END = /(?=[\s'"]|$)/
+/** Whether the words behind a program's name make it dangerous. */
+type Test = (args: string[]) => boolean
+
+const always: Test = () => true
+
+const has =
+  (word: RegExp): Test =>
+  (args) =>
+    args.some((arg) => word.test(arg))
+
+/** One of the letters, alone or in a cluster, or one of the long options, which may be shortened. */
+const option = (letters: string, ...names: string[]): Test => {
+  const short = new RegExp(`^-[a-zA-Z\\d]*[${letters}]`)
+  return (args) =>
+    args.some((arg) => {
+      const [long] = /^--[a-z][a-z-]*/.exec(arg) ?? []
+      return long ? names.some((name) => name.startsWith(long)) : short.test(arg)
+    })
+}
+
+const either =
+  (...tests: Test[]): Test =>
+  (args) =>
+    tests.some((test) => test(args))
+
+const deletes = option('d', '--delete')
+const forces = option('f', '--force')
+
+const GIT_STILL_ASKS = new Map<string, Test>([
+  ['push', either(forces, option('', '--mirror'), has(/^(?:--force|\+.)/))],
+  ['reset', option('', '--hard')],
+  ['clean', forces],
+  ['branch', either(option('D'), (args) => deletes(args) && forces(args))],
+])
+
+const GIT_VALUE = /^(?:-[Cc]|--(?:git-dir|work-tree|namespace|config-env|super-prefix|attr-source))$/
+
 /** Options of git itself, such as the folder, stand before the subcommand. */
-const GIT =
-  /\bgit(?:\.exe)?(?:\s+(?:(?:-[Cc]|--git-dir|--work-tree)\s+(?:"[^"]*"|'[^']*'|[^\s"'])+|-(?![Cc]\s)\S+))*\s+/
+const gitAsks: Test = (args) => {
+  const seen = new Set<string>()
+  let awaitsSubcommand = true
+  return args.some((arg, index) => {
+    if (programName(arg) === 'git') awaitsSubcommand = true
+    else if (awaitsSubcommand && !/^(?:-|$)/.test(arg) && !GIT_VALUE.test(args[index - 1] ?? '')) {
+      awaitsSubcommand = false
+      // The first call of a subcommand is judged with all later words, so those of a second one too.
+      const test = seen.has(arg) ? undefined : GIT_STILL_ASKS.get(arg)
+      seen.add(arg)
+      return test?.(args.slice(index + 1)) ?? false
+    }
+    return false
+  })
+}
 
-const words = (...parts: RegExp[]) => new RegExp(parts.map((part) => part.source).join(''))
-const anyCase = (...parts: RegExp[]) => new RegExp(words(...parts), 'i')
+/** The words that name a subcommand, with the options between them left out. */
+const subcommand =
+  (names: RegExp): Test =>
+  (args) => {
+    const takesValue = /^(?:-[Rce]|--(?:repo|config|env|cwd))$/
+    const words = args.filter((arg, index) => /^[^-]/.test(arg) && !takesValue.test(args[index - 1] ?? ''))
+    return names.test(words.join(' '))
+  }
 
-/** What keeps asking within one command; the second pattern, if any, must come somewhere after the first. */
-const BASH_STILL_ASKS: readonly [command: RegExp, later?: RegExp][] = [
-  // Long options may be shortened as long as they are the only ones that begin so.
-  [words(START, /(?:sudo|su|doas|dd|mkfs(?:\.\w+)?|shutdown|reboot|halt|diskutil)/, END)],
-  [words(START, /rm\b/), words(/\s(?:-(?=[a-zA-Z]*[rR])[a-zA-Z]+|--r[a-z]*)/, END)],
-  [words(START, /(?:del|rd|rmdir)\b/), /\/[sS]/],
-  [words(GIT, /push\b/), /\s(?:-[a-zA-Z]*f|--forc|--mirror|\+\S)/],
-  [words(GIT, /reset\b/), /--ha/],
-  [words(GIT, /clean\b/), /\s--?[a-zA-Z]*f/],
-  [words(GIT, /branch\b/), /\s-[a-zA-Z]*D/],
-  [/\b(?:npm|pnpm|yarn|bun)\b/, words(/\spublish/, END)],
-  [/\bgh\s+(?:pr\s+merge|release\s+create|repo\s+(?:delete|archive))\b/],
-  [/\bvercel\b/, /\s--prod\b/],
-  [/\bwrangler\s+deploy\b/],
-  [
-    anyCase(START, /(?:Remove-Item|ri|rm|del|rmdir|rd)\b/),
-    /\s-r(?:e(?:c(?:u(?:r(?:s(?:e)?)?)?)?)?)?(?![\w-])/i,
-  ],
-  [/\b(?:Invoke-Expression|iex)\b/i],
-  [/\b(?:Stop-Computer|Restart-Computer|Format-Volume|Clear-Disk)\b/i],
-  [anyCase(START, /(?:osascript|agent-desktop(?:\.exe)?|cliclick)/, END)],
-  [/\b(?:System Events|UIAutomationClient|AutomationElement)\b/i],
-  // The ways into the network daemon and the keys of the remote PCs.
-  [/\b(?:network|vesper)\.sock\b|pelmoria-network-[0-9a-f]{16}|\/tmp\/pelmoria-network-\d/i],
-  [
-    /\b(?:dispatch-central|dispatch_(?:list|pair_code|answer|revoke|order|settle)|dispatch\.(?:key|db|lock))\b/i,
-  ],
+/** Programs that keep asking. A name counts wherever it stands in a command, since many programs start others. */
+const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
+  [/^(?:sudo|su|doas|dd|mkfs(?:\.\w+)?|shutdown|reboot|halt|diskutil)$/, always],
+  [/^(?:osascript|agent-desktop|cliclick)$/, always],
+  [/^rm\b/, option('rR', '--recursive')],
+  [/^(?:del|rd|rmdir)\b/, has(/\/s/i)],
+  [/^(?:remove-item|ri|rm|del|rmdir|rd)\b/, has(/^-r(?:e(?:c(?:u(?:r(?:se?)?)?)?)?)?(?![\w-])/i)],
+  [/\bgit$/, gitAsks],
+  // npm takes the beginning of a command for the command.
+  [/\bnpm$/, has(/^pu(?:b(?:l(?:i(?:sh?)?)?)?)?$/)],
+  [/\b(?:pnpm|yarn|bun)$/, has(/^publish$/)],
+  [/\bgh$/, subcommand(/(?:^| )(?:pr merge|release (?:create|new)|repo (?:delete|archive))\b/)],
+  [/\bvercel\b|^vc$/, (args) => /(?:^| )--(?:prod|target[= ]production)\b/.test(args.join(' '))],
+  [/\bwrangler(?:\.js)?$/, subcommand(/(?:^| )deploy\b/)],
 ]
 
-const PIPE_INTO_SHELL =
-  /(?<!\|)\|&?\s*(?:(?:[\w.-]*\/)*(?:sudo|env|exec|command)\s+(?:-\S+\s+)*)*(?:[\w.-]*\/)*(?:sh|bash|zsh|pwsh|iex)(?![\w-])/
+/** What keeps asking wherever it stands in the text. */
+const MENTIONS = [
+  /\b(?:Invoke-Expression|iex|Stop-Computer|Restart-Computer|Format-Volume|Clear-Disk)\b/i,
+  /\b(?:System Events|UIAutomationClient|AutomationElement)\b/i,
+  // The ways into the network daemon and the keys of the remote PCs.
+  /\b(?:network|vesper)\.sock\b|pelmoria-network-[0-9a-f]{16}|\/tmp\/pelmoria-network-\d/i,
+  /\b(?:dispatch-central|dispatch_(?:list|pair_code|answer|revoke|order|settle)|dispatch\.(?:key|db|lock))\b/i,
+]
 
-/** The same without a pipe: bash -c "$(curl …)" and bash <(curl …). */
-const SHELL_RUNS_OUTPUT = /(?:^|[\s/(])(?:sh|bash|zsh)\s+(?:-\w+\s+)*["']?(?:[$<]\(|`)/
+/** The same as a pipe into a shell: bash -c "$(curl …)" and bash <(curl …). */
+const SHELL_RUNS_OUTPUT = /(?:^|[\s/(;&|])(?:sh|bash|zsh)\s+(?:-[\w-]+\s+)*(?:<(?:<<)?\s*)?["']?(?:[$<]\(|`)/
 
-const asksWithin = (piece: string): boolean =>
-  BASH_STILL_ASKS.some(([command, later]) => {
-    const found = command.exec(piece)
-    return found !== null && (!later || later.test(piece.slice(found.index + found[0].length)))
-  })
+const commandAsks = (words: string[], after: string): boolean => {
+  const names = words.map(programName)
+  const text = words.join(' ')
+  const [program] = isPipe(after) ? unwrap(words.map((text) => ({ text }))) : []
+  return (
+    SHELL.test(programName(program?.text ?? '')) ||
+    MENTIONS.some((mention) => mention.test(text)) ||
+    BASH_STILL_ASKS.some(([program, test]) => {
+      const at = names.findIndex((name) => program.test(name))
+      return at >= 0 && test(words.slice(at + 1))
+    })
+  )
+}
+
+/** The text cut at every operator and blank, quoted or not: it may be PowerShell, or hold a script for any program. */
+const textAsks = (text: string): boolean =>
+  text
+    .split(/(\|[|&]?|[;&])/)
+    .some((piece, index, all) => commandAsks(piece.split(/[\s(`'"!]+/), all[index - 1] ?? ''))
+
+const USUAL_VARIABLES = new Map([
+  ['IFS', ' '],
+  ['SHELL', 'sh'],
+  ['BASH', 'bash'],
+  ['0', 'sh'],
+])
 
 /** Whether a command, of any shell, keeps asking in mode "auto": it destroys, sends out or takes control of the PC. */
 export const bashStillAsks = (command: string): boolean => {
   const text = dropHarmlessRedirects(command.replace(/\\\r?\n/g, ''))
-  // As written, since a path may need its backslashes, and as the program gets it: r\m "-rf" x.
-  const readings = [text, text.replace(/['"\\]/g, '')]
+  // As written, since a path may need its backslashes, and without quotes: r\m "-rf" x.
+  const readings = new Set([text, text.replace(/['"\\]/g, '')])
+  if (SHELL_RUNS_OUTPUT.test(text) || [...readings].some(textAsks) || codexUnsafe(command)) return true
+
+  const { commands, complete } = expandLine(command, (name) => USUAL_VARIABLES.get(name))
   return (
-    SHELL_RUNS_OUTPUT.test(text) ||
-    readings.some((text) => PIPE_INTO_SHELL.test(text) || text.split(/[;&|]/).some(asksWithin)) ||
-    codexUnsafe(command)
+    !complete ||
+    commands.some(({ args, after }) => {
+      const words = args.map(({ text }) => text)
+      return (
+        commandAsks(words, after) || (args.every(({ unknown }) => !unknown) && startsCodexUnsafely(words))
+      )
+    })
   )
 }

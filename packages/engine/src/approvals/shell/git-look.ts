@@ -1,58 +1,107 @@
+import { anyOf, firstIs, harmless, operandsAre, type Reading, type Test } from './read-options'
+import { readGitGrep } from './search-options'
 import type { Word } from './shell-words'
 
-type Test = (args: string[]) => boolean
+const DIFF_OPTIONS = `-p -u -s -z -w -b -a -R -W -D -U=? -M=? -C=? -B=? -S= -G= -I= --patch --no-patch --unified=? --raw
+  --patch-with-stat --stat=? --stat-width= --stat-count= --numstat --shortstat --dirstat=? --summary --compact-summary
+  --name-only --name-status --check --color=? --no-color --color-words=? --color-moved=? --color-moved-ws= --word-diff=?
+  --word-diff-regex= --minimal --patience --histogram --diff-algorithm= --diff-filter= --find-renames=? --find-copies=?
+  --find-copies-harder --no-renames --full-index --binary --abbrev=? --relative=? --text --ignore-all-space
+  --ignore-space-change --ignore-space-at-eol --ignore-cr-at-eol --ignore-blank-lines --ignore-submodules=?
+  --submodule=? --function-context --inter-hunk-context= --exit-code --quiet --no-ext-diff --no-textconv --no-prefix
+  --src-prefix= --dst-prefix= --pickaxe-all --pickaxe-regex`
 
-const without =
-  (acting: RegExp): Test =>
-  (args) =>
-    !args.some((arg) => acting.test(arg))
+/** Which commits are shown. */
+const COMMIT_OPTIONS = `--all --branches=? --tags=? --remotes=? --glob= --exclude= --not --max-count= --skip= --since=
+  --after= --until= --before= --author= --committer= --grep= --all-match --invert-grep --regexp-ignore-case
+  --extended-regexp --fixed-strings --perl-regexp --merges --no-merges --min-parents=? --max-parents=? --first-parent
+  --left-right --left-only --right-only --cherry --cherry-pick --cherry-mark --boundary --ancestry-path=? --full-history
+  --simplify-by-decoration --simplify-merges --date-order --author-date-order --topo-order --reverse --no-walk=?
+  --format=? --pretty=? --date= --reflog --merge`
 
-/** The commands that show history take "--output", which writes a file. */
-const shows = without(/^--outp/)
+const LOG_OPTIONS = `${DIFF_OPTIONS} ${COMMIT_OPTIONS} -n= -L= -i -E -F -P -g -m -c -r -t -q --oneline --graph
+  --decorate=? --no-decorate --decorate-refs= --abbrev-commit --no-abbrev-commit --no-abbrev --relative-date --follow
+  --parents --children --source --walk-reflogs --cc --diff-merges= --remerge-diff --full-diff --root --notes=? --no-notes
+  --no-show-signature --use-mailmap --mailmap --encoding= --count`
 
-const LISTING_FLAG = /^(?:-a|-r|-v|-vv|--all|--list|-l|--show-current|--get|--get-all|--contains|--merged)$/
+const COUNT = /^-\d+$/
+const NAME = /^\w[\w./@-]*$/
 
-const lists: Test = (args) => args.every((arg) => !arg.startsWith('-') || LISTING_FLAG.test(arg))
+/** Some subcommands hand their arguments on without the "--". */
+const noOptionBehind = ({ rest }: Reading<Word>) => rest.every(({ text }) => !text.startsWith('-'))
+const looks = (options: string, also?: RegExp): Test => harmless({ options, also }, noOptionBehind)
 
-/** The first word decides; behind another one git may take a flag such as "-l" for a value to store. */
-const begins = (first: RegExp, args: string[]): boolean => first.test(args[0] ?? '')
+const history = (operand: RegExp): Test =>
+  harmless({ options: LOG_OPTIONS, also: COUNT }, operandsAre(operand))
 
-const TESTS = new Map<string, Test>([
-  ...['status', 'log', 'diff', 'show', 'rev-parse', 'ls-files', 'blame', 'describe', 'shortlog'].map(
-    (name): [string, Test] => [name, shows],
-  ),
-  // "-O" opens what it finds in a program.
-  ['grep', without(/^-[a-zA-Z]*O|^--op/)],
-  ['reflog', (args) => shows(args) && !begins(/^(?:expire|delete|drop|write)$/, args)],
+const LISTING = {
+  options: '--all --list --show-current --get --get-all --contains --merged -a -r -v -vv -l',
+  style: 'words',
+} as const
+const lists = harmless(LISTING, operandsAre(/^[^-]/))
+const nothing: Test = (args) => args.length === 0
+
+const SUBCOMMANDS = new Map<string, Test>([
+  ['log', looks(LOG_OPTIONS, COUNT)],
+  ['show', looks(LOG_OPTIONS, COUNT)],
+  ['diff', looks(`${DIFF_OPTIONS} -r --cached --staged --merge-base --no-index --cc --ours --theirs --base`)],
+  ['shortlog', looks(`${COMMIT_OPTIONS} -s -n -e -c -w=? --summary --numbered --email --group=`, COUNT)],
+  [
+    'status',
+    looks(`-s -b -v -z -u=? --short --branch --long --verbose --porcelain=? --show-stash --untracked-files=? --ignored=?
+      --ignore-submodules=? --ahead-behind --no-ahead-behind --renames --no-renames --column=? --no-column`),
+  ],
+  [
+    'rev-parse',
+    looks(`-q --quiet --verify --short=? --abbrev-ref=? --symbolic --symbolic-full-name --all --branches=? --tags=?
+      --remotes=? --show-toplevel --show-prefix --show-cdup --show-superproject-working-tree --show-object-format=?
+      --git-dir --git-common-dir --absolute-git-dir --git-path= --path-format=? --is-inside-work-tree
+      --is-inside-git-dir --is-bare-repository --is-shallow-repository`),
+  ],
+  [
+    'ls-files',
+    looks(`-c -d -m -o -i -s -u -k -t -v -z -x= --cached --deleted --modified --others --ignored --stage --unmerged
+      --killed --directory --no-empty-directory --eol --exclude= --exclude-standard --error-unmatch --full-name
+      --recurse-submodules --deduplicate --abbrev=? --format=`),
+  ],
+  [
+    'blame',
+    looks(`-L= -b -l -t -p -f -n -s -e -w -c -M=? -C=? --root --porcelain --line-porcelain --incremental --show-name
+      --show-number --show-email --show-stats --date= --since= --abbrev=? --ignore-rev= --first-parent --color-lines
+      --color-by-age`),
+  ],
+  [
+    'describe',
+    looks(`--all --tags --contains --abbrev=? --candidates= --exact-match --long --match= --exclude= --always
+      --first-parent --dirty=? --broken=?`),
+  ],
+  ['grep', harmless(readGitGrep)],
+  ['reflog', history(/^(?!(?:expire|delete|drop|write)$)[^-]/)],
   // A name with ":" or "+" would overwrite branches of the person.
   [
     'fetch',
-    (args) =>
-      args.every((arg) =>
-        /^(?:-[apqtv]+|--(?:all|prune|tags|no-tags|quiet|verbose|dry-run|progress)|\w[\w./@-]*)$/.test(arg),
-      ),
+    harmless(
+      { options: '-a -p -q -t -v --all --prune --tags --no-tags --quiet --verbose --dry-run --progress' },
+      operandsAre(NAME),
+    ),
   ],
-  ['branch', (args) => args.every((arg) => LISTING_FLAG.test(arg))],
+  ['branch', harmless(LISTING, operandsAre(NAME, 0))],
   [
     'remote',
-    (args) =>
-      args.length === 0 || (args.length === 1 && args[0] === '-v') || begins(/^(?:show|get-url)$/, args),
+    anyOf(
+      nothing,
+      firstIs('-v', nothing),
+      firstIs('show get-url', harmless({ options: '-n --push --all' }, operandsAre(NAME))),
+    ),
   ],
-  ['stash', (args) => begins(/^(?:list|show)$/, args) && shows(args)],
-  ['tag', (args) => args.length === 0 || (begins(/^(?:-l|--list)$/, args) && lists(args))],
-  ['config', (args) => begins(/^(?:--get|--get-all|--list|-l)$/, args) && lists(args)],
+  ['stash', firstIs('list show', anyOf(history(/^[^-]/), firstIs('--include-untracked', history(/^[^-]/))))],
+  // The first word decides; behind another one git may take a flag such as "-l" for a value to store.
+  ['tag', anyOf(nothing, firstIs('-l --list', harmless(LISTING, noOptionBehind)))],
+  ['config', firstIs('--get --get-all --list -l', lists)],
 ])
 
-/** The subcommand and its arguments, behind the options of git itself that only say where to look and how to print. */
-const subcommandOf = ([first, ...rest]: string[]): string[] => {
-  if (first === '--no-pager') return subcommandOf(rest)
-  if (first === '-C') return subcommandOf(rest.slice(1))
-  return first === undefined ? [] : [first, ...rest]
-}
-
 /** Whether git with these arguments only looks, or fetches what is new without touching the person's branches. */
-export const gitLook = (args: Word[]): boolean => {
-  if (args.some((arg) => arg.mayBeOption)) return false
-  const [subcommand = '', ...rest] = subcommandOf(args.map((arg) => arg.text))
-  return TESTS.get(subcommand)?.(rest) ?? false
+export const gitLook: Test = (args) => {
+  const [subcommand, ...rest] = args[0]?.text === '--no-pager' ? args.slice(1) : args
+  return subcommand?.final === true && (SUBCOMMANDS.get(subcommand.text)?.(rest) ?? false)
 }

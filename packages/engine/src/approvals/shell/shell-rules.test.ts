@@ -25,11 +25,11 @@ const READING = commands`
   echo 'a; b | c > d & e'
   echo "a; b | c > d & e"
   echo a\;b
-  printf '%s\n' "$HOME" one two
+  printf '%s\n' one two
   printf "%-10s %s\n" name value
   printf '%s %03d %5.2f%%\n' name 7 3.14
   test -f package.json && echo yes || echo no
-  test "$HOME" = /root
+  test 1 -lt 2
   true
   grep -rn "TODO" src
   grep -rn "foo\|bar" src --include=*.ts
@@ -101,7 +101,15 @@ const READING = commands`
   git log -p -- src/index.ts
   git log @{u}..HEAD
   git log --grep='fix; test' main..HEAD
-  git -C packages/ui status
+  git log --oneline -n 5 --graph --all -- *.ts
+  git diff -U5 --stat=120 src/*.ts
+  git grep -1 -e -x -- '*.ts'
+  rg -nA3 -e --flag src/*.ts
+  sed -n 1p src/*.ts
+  find src/* -mtime -7 -size -1k
+  tree -aL 2
+  lsof -nP -ti:3000 -sTCP:LISTEN
+  cargo clippy --all-targets -- -D warnings
   git --no-pager log -3
   git diff HEAD~1 -- src
   git diff main...HEAD --name-only
@@ -289,6 +297,53 @@ const ACTING = {
     tree *
     test -v a*
     test *
+  `,
+  'words that the shell still changes': commands`
+    test "-v$x" 'path[$''(mark)]'
+    test "$HOME" = /root
+    test _ -eq 1
+    ls $PWD:F:_:h
+    echo "$PWD:F:_:h"
+    echo $é[_]
+    printf '\u0025d' 'path[$''(mark)1]'
+    printf '\045d' _
+    printf '%s %d' a 1 b _
+    printf '%s' "$x"
+    git reflog "expire$x" --expire=now --all
+    git reflog expir?
+    git "log$x"
+    git log -n 1* -- a
+    git stash list -- *
+    rg -e a* -e --pre=x
+    find . -name "a$x"
+    find . [-.]delete
+    npx vitest ini?
+  `,
+  'options as the program reads them': commands`
+    git grep -1Omark one
+    git grep -e -- -Omark
+    git log --grep -- --output=a
+    git stash list -- --output=a
+    git -C packages/ui status
+    git -C br* log -D old
+    xxd -r -p -n -l - out
+    xxd -ll 5 a
+    file -0C -m magic
+    sed -n 'w b.txt' -e p
+    sed -e -n p
+    sort -t -- -o a
+    sort --files0-from=-
+    tree -Io x a
+    find . -rm
+    grep --filter=*:mark x
+    grep x {a,--save-config}
+    gh run list -aw
+    ruff check --add-ignore f.py
+    ruff check @options
+    pytest -k @options
+    prettier --ignore-path --check a
+    npm test --tag -- --script-shell=./x
+    uniq a 12>/dev/null
   `,
   redirections: commands`
     ls > out.txt
@@ -534,6 +589,7 @@ test.each([
   ['npm install a > log', null],
   ['npm install $(cat a)', null],
   ['npm install --force a', null],
+  ['npm publish', null],
   ['rm x', null],
   ['r""m x', null],
   ['bash a.sh', null],
@@ -562,6 +618,16 @@ test.each([
   ['git push', 'git push origin +main', false],
   ['git branch', 'git branch -D old', false],
   ['git reset', 'git reset --har', false],
+  ['gh repo', 'gh repo clone a/b', true],
+  ['gh repo', 'gh repo delete --yes', false],
+  ['npm', 'npm publish', false],
+  ['npm', 'npm pub*', false],
+  ['npm', 'npm "publish$x"', false],
+  ['command', 'command -v node', true],
+  ['command', 'command sudo ls', false],
+  ['command', 'command rm a', false],
+  ['nice', 'cat a | nice dash', false],
+  ['git add', 'grep sudo a && git add src/*.ts', true],
   ['codex exec', 'codex exec --yolo x; true', false],
   ['timeout', 'timeout 5 codex exec x', false],
 ])('the remembered rule "%s" covers %s: %s', (rule, command, covered) => {

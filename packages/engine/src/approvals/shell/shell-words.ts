@@ -1,84 +1,260 @@
-/** One word of a command, as far as the text alone can tell what the program will get. */
+// The one reader of command lines. It reads any text as bash would, and is certain only of the plain part of the
+// language that means the same in sh, bash, zsh and fish.
+
+/** A stretch of a word: text that stays, or something that the shell replaces. `text` is as written, without quotes. */
+export type Part =
+  | { kind: 'text' | 'wildcard' | 'brace' | 'computed'; text: string }
+  | { kind: 'variable'; text: string; name: string; splits: boolean; fallback?: string }
+
 export interface Word {
   /** The word without its quotes; variables and patterns stand as written. */
   text: string
-  /** It holds a variable, a file pattern or a list in braces, so the program gets another text. */
-  expands: boolean
-  /** What it becomes may be an option, as "*" does in a folder with a file called "-delete". */
-  mayBeOption: boolean
+  parts: Part[]
+  /** The program gets exactly `text`. */
+  final: boolean
 }
 
-// What is not named here makes the command ask: redirections, parentheses, comments, open quotes, expansions that
-// compute. The text must mean the same in bash, zsh and fish, which disagree about backslashes before letters and
-// about a backslash at the end of single quotes.
-const VARIABLE = String.raw`\$(?:\w+(?![\w[])|\{\w+\}|[?!$](?!\[))`
-const TOKEN = new RegExp(
-  [
-    String.raw`(?<blanks>[ \t]+)`,
-    String.raw`(?<end>&&|\|\||[;&|\n])`,
-    String.raw`'(?<single>(?:[^'\\]|\\[^'])*)'`,
-    String.raw`"(?<double>(?:[^"\\$]|\\[^\r\n]|${VARIABLE}|\$(?=["\s|)/.,;:\\]))*)"`,
-    String.raw`\\(?<escaped>[^\w\r\n])`,
-    `(?<variable>${VARIABLE})`,
-    String.raw`(?<list>\{[\w./@+-]*(?:,|\.\.)[\w./@+,-]*\})`,
-    '(?<pattern>[*?[])',
-    // Braces without a list stay as they are: git has names such as "@{u}" and "stash@{0}".
-    String.raw`(?<plain>@\{[\w-]*\}|\$(?=\s|$)|[^\s'"\\$*?[{}()<>;&|]+)`,
-  ].join('|'),
-  'uy',
-)
-
 /** One command of a command line: what stands between ";", "|", "&&" and line breaks. */
-export type Piece = Word[]
+export interface Piece {
+  words: Word[]
+  /** The operator in front of it; empty for the first piece. */
+  after: string
+  /** Without the harmless ones. The target of a here-document is its text. */
+  redirects: { operator: string; target: Word }[]
+  source: string
+}
+
+export interface Line {
+  /** The commands of a substitution stand before the command that holds it. */
+  pieces: Piece[]
+  /** It holds nothing but words, quotes, plain variables, file patterns, lists in braces and harmless redirections. */
+  certain: boolean
+}
+
+const MOST_NESTED = 32
+
+const BLANKS = /[ \t]+/y
+const OPERATOR = /&&|\|[|&]?|[;&\n()]/y
+/** "&>" must end its command, since a plain sh takes the "&" as the end and runs the rest. */
+const HARMLESS_REDIRECT_HERE =
+  /\d?>(?:[ \t]*\/dev\/null|&\d)(?=[ \t\n;&|]|$)|&>[ \t]*\/dev\/null(?=[ \t]*(?:[\n;&|]|$))/y
+const REDIRECT = /(?:\d?(?:<<[<-]?|<[>&]?|>[>|&]?)|&>>?)(?!\()/y
+const PLAIN = /(?:@\{[\w-]*\}|[^\s'"`\\$*?[{},()<>;&|])+/y
+const QUOTED_PLAIN = /[^"\\$`]+/y
+const NAME = /[\p{L}\p{N}_]+|[?!$]/uy
+/** zsh computes with a subscript or a modifier behind a variable: $a[1], $a:h. */
+const ZSH_SUFFIX = /\[|:[\p{L}&]/uy
+const SIMPLE_LIST = /\{[\w./@+,-]*\}/y
+const ESCAPE = /\\(?:x([\da-f]{1,2})|u([\da-f]{1,4})|U0{4}([\da-f]{4})|([0-7]{1,3})|(.))/gis
+
+const wordOf = (parts: Part[]): Word => ({
+  text: parts.map(({ text }) => text).join(''),
+  parts,
+  final: parts.every(({ kind }) => kind === 'text'),
+})
+
+/** The text that $'…' stands for. */
+const decodeEscapes = (text: string): string =>
+  text.replace(ESCAPE, (_, byte, short, long, octal, other) => {
+    if (other) return { n: '\n', t: '\t' }[other as string] ?? other
+    return String.fromCharCode(octal ? Number.parseInt(octal, 8) : Number.parseInt(byte ?? short ?? long, 16))
+  })
+
+class LineReader implements Line {
+  readonly pieces: Piece[] = []
+  certain: boolean
+  private at = 0
+  private depth = 0
+  /** Here-documents whose text begins behind the next line break. */
+  private documents: Piece['redirects'] = []
+
+  constructor(private readonly text: string) {
+    // In single quotes too: a few commands compute with the text of their arguments.
+    this.certain = !/`|\$\(/.test(text)
+    this.readCommands('')
+  }
+
+  private take(token: RegExp): string | undefined {
+    token.lastIndex = this.at
+    const found = token.exec(this.text)?.[0]
+    this.at += found?.length ?? 0
+    return found
+  }
+
+  private sees(token: RegExp): string | undefined {
+    token.lastIndex = this.at
+    return token.exec(this.text)?.[0]
+  }
+
+  private readCommands(closer: '' | ')' | '`'): void {
+    let after: string = closer && '('
+    let groups = 0
+    for (;;) {
+      const piece = this.readPiece(after, closer)
+      this.pieces.push(piece)
+      const operator = this.take(OPERATOR)
+      if (operator === undefined) this.at++
+      if (operator === undefined || (operator === closer && groups === 0)) return
+      if (operator === '(' || operator === ')') {
+        this.certain = false
+        groups += operator === '(' ? 1 : -1
+      }
+      if (operator === '\n') this.readDocuments()
+      // A pipe reaches across a line break and into a group.
+      if (piece.words.length > 0 || !isPipe(after)) after = operator
+    }
+  }
+
+  private readPiece(after: string, closer: string): Piece {
+    const start = this.at
+    const words: Word[] = []
+    const redirects: Piece['redirects'] = []
+    for (this.take(BLANKS); this.at < this.text.length; this.take(BLANKS)) {
+      if (this.take(HARMLESS_REDIRECT_HERE)) continue
+      const operator = this.take(REDIRECT)?.replace(/^\d/, '')
+      if (operator) {
+        this.certain = false
+        this.take(BLANKS)
+        const redirect = { operator, target: this.readWord(closer) }
+        redirects.push(redirect)
+        if (/^<<-?$/.test(operator)) this.documents.push(redirect)
+      } else if (this.take(/#[^\n]*|\\\n/y)) this.certain = false
+      else if (this.sees(OPERATOR) || this.text[this.at] === closer) break
+      else words.push(this.readWord(closer))
+    }
+    return { words, after, redirects, source: this.text.slice(start, this.at) }
+  }
+
+  private readDocuments(): void {
+    for (const document of this.documents.splice(0)) {
+      const lines: string[] = []
+      for (let line = this.take(/[^\n]*\n?/y); line; line = this.take(/[^\n]*\n?/y)) {
+        if (line.trim() === document.target.text) break
+        lines.push(line)
+      }
+      document.target = wordOf([{ kind: 'text', text: lines.join('') }])
+    }
+  }
+
+  private readWord(closer: string): Word {
+    const parts: Part[] = []
+    const add = (kind: 'text' | 'wildcard' | 'brace', text: string) => text && parts.push({ kind, text })
+    let listEnd = -1
+    let hasBrace = false
+    while (this.at < this.text.length) {
+      if (add('text', this.take(PLAIN) ?? '')) continue
+      const char = this.text.charAt(this.at)
+      if (char === '(' && parts.length === 1 && parts[0]?.text.endsWith('=')) {
+        this.certain = false
+        add('text', (this.take(/\([^)]*\)?/y) ?? '').replace(/[()'"]/g, ''))
+      } else if (this.take(/[<>]\(/y)) parts.push(this.readSubstitution(')'))
+      else if (char === closer || /[ \t\n;&|()<>]/.test(char)) break
+      else if (char === '$' || char === '`') parts.push(this.readExpansion(false))
+      else if (char === '"') this.readDoubleQuotes(parts)
+      else if (char === "'") add('text', this.readSingleQuotes())
+      else if (char === '\\') add('text', this.readEscape())
+      else {
+        const list = char === '{' ? this.sees(SIMPLE_LIST) : undefined
+        if (list && /,|\.\./.test(list)) listEnd = this.at + list.length
+        if (/[{}\s]/.test(char) && this.at >= listEnd) this.certain = false
+        hasBrace ||= char === '{'
+        const isBrace = hasBrace && /[{,}]/.test(char)
+        add(isBrace ? 'brace' : /[*?[]/.test(char) ? 'wildcard' : 'text', char)
+        this.at++
+      }
+    }
+    // Shells disagree whether the "12" of "12>/dev/null" is a word.
+    const word = wordOf(parts)
+    if (this.text[this.at] === '>' && /^\d+$/.test(word.text)) this.certain = false
+    return word
+  }
+
+  private readSingleQuotes(): string {
+    const quoted = this.take(/'[^']*'?/y) ?? ''
+    const isClosed = quoted.length > 1 && quoted.endsWith("'")
+    // For fish a backslash keeps the quotes open.
+    if (!isClosed || /(?<!\\)(?:\\\\)*\\'$/.test(quoted)) this.certain = false
+    return quoted.slice(1, isClosed ? -1 : undefined)
+  }
+
+  private readEscape(): string {
+    const escaped = this.text.charAt(this.at + 1)
+    this.at += 2
+    // For fish a backslash gives a letter another meaning.
+    if (/^[\w\r\n]?$/.test(escaped)) this.certain = false
+    return escaped === '\n' ? '' : escaped
+  }
+
+  private readDoubleQuotes(parts: Part[]): void {
+    for (this.at++; this.at < this.text.length; ) {
+      if (this.take(/"/y)) return
+      const text = this.take(QUOTED_PLAIN) ?? this.take(/\\.?/sy)
+      if (text === undefined) parts.push(this.readExpansion(true))
+      else if (/^\\[\r\n]/.test(text)) this.certain = false
+      else parts.push({ kind: 'text', text: text.replace(/^\\(["\\$`])/, '$1') })
+    }
+    this.certain = false
+  }
+
+  /** What begins with "$" or a backquote. */
+  private readExpansion(quoted: boolean): Part {
+    if (this.take(/`/y)) return this.readSubstitution('`')
+    if (this.take(/\$\(/y)) return this.readSubstitution(')')
+    this.at++
+    const name = this.take(NAME)
+    if (name) {
+      if (this.sees(ZSH_SUFFIX)) this.certain = false
+      return { kind: 'variable', text: `$${name}`, name, splits: !quoted }
+    }
+    if (this.sees(quoted ? /["\s|)/.,;:\\]/y : /\s|$/y) !== undefined) return { kind: 'text', text: '$' }
+
+    const braced = this.take(/\{[^}]*\}?/y) ?? ''
+    if (!/^\{\w+\}$/.test(braced)) this.certain = false
+    const [, inner, all, fallback] = /^\{(\w+)(\[[@*]\])?(?::?[-=+](.*))?\}$/s.exec(braced) ?? []
+    if (inner)
+      return { kind: 'variable', text: `$${braced}`, name: inner, splits: !quoted || !!all, fallback }
+    if (braced || quoted) return { kind: 'computed', text: `$${braced}` }
+    const escapes = this.take(/'(?:[^'\\]|\\.)*'?/sy)
+    if (escapes) return { kind: 'text', text: decodeEscapes(escapes.slice(1, -1)) }
+    return this.sees(/"/y) ? { kind: 'text', text: '' } : { kind: 'computed', text: '$' }
+  }
+
+  private readSubstitution(closer: ')' | '`'): Part {
+    this.certain = false
+    if (this.depth < MOST_NESTED) {
+      this.depth++
+      this.readCommands(closer)
+      this.depth--
+    }
+    return { kind: 'computed', text: '$()' }
+  }
+}
+
+export const isPipe = (operator: string): boolean => operator === '|' || operator === '|&'
+
+export const readLine = (command: string): Line =>
+  new LineReader(command.replace(/^[ \t\n]+|(?<![ \t\n])[ \t\n]+$/g, ''))
 
 /** The pieces of a command line; null when it cannot be read with certainty. */
 export const readPieces = (command: string): Piece[] | null => {
-  // In single quotes too: a few commands compute with the text of their arguments.
-  if (/`|\$\(/.test(command)) return null
-
-  const text = command.replace(/^[ \t\n]+|(?<![ \t\n])[ \t\n]+$/g, '')
-  const pieces: Piece[] = [[]]
-  let word: Word | null = null
-  TOKEN.lastIndex = 0
-  while (TOKEN.lastIndex < text.length) {
-    const token = TOKEN.exec(text)?.groups
-    if (!token || (!word && token.plain?.startsWith('#'))) return null
-
-    if (token.end) pieces.push([])
-    if (token.end || token.blanks) {
-      word = null
-    } else {
-      if (!word) {
-        word = { text: '', expands: false, mayBeOption: false }
-        pieces.at(-1)?.push(word)
-      }
-      extend(word, token)
-    }
-  }
-  return pieces
+  const { pieces, certain } = readLine(command)
+  return certain ? pieces : null
 }
 
-const extend = (word: Word, { single, double, escaped, variable, list, pattern, plain }: Token): void => {
-  const spreads = variable ?? list
-  if (spreads || pattern || /\$[\w{?!$]/.test(double?.replace(/\\./gs, '') ?? '')) word.expands = true
-  const unescaped = double?.replace(/\\(["\\$])/g, '$1')
-  word.text += single ?? unescaped ?? escaped ?? spreads ?? pattern ?? plain ?? ''
-  if (spreads || (word.expands && /^[-$*?[]/.test(word.text))) word.mayBeOption = true
-}
+/** A file pattern, and nothing else that the shell replaces. */
+export const isPattern = ({ parts, final }: Word): boolean =>
+  !final && parts.every(({ kind }) => kind === 'text' || kind === 'wildcard')
 
-type Token = Record<string, string | undefined>
+/** A pattern such as "src/*.ts", which yields file names only. A bare "*" may also yield a file called "-delete". */
+export const namesFiles = (word: Word): boolean => isPattern(word) && /^[\p{L}\p{N}_./~]/u.test(word.text)
 
-/** The words of a single command, when the text alone says what the program gets; else null. */
-export const simpleWords = (command: string): string[] | null => {
-  const [words, ...more] = readPieces(command) ?? []
-  if (!words?.length || more.length > 0 || words.some((word) => word.mayBeOption)) return null
-  return words.map((word) => word.text)
-}
+/** A pattern that yields only names with a point or a folder, so never a subcommand as "pub*" may. */
+export const namesPaths = (word: Word): boolean => isPattern(word) && /^[^[]*[./]/.test(word.text)
 
-// Blanks are not line breaks here: after one a new command begins. A backslash before would make it plain text. "&>"
-// must end its command, since a plain sh takes the "&" as the end and runs the rest.
-const HARMLESS_REDIRECT =
-  /(?:(?<=[^\\][ \t])\d|(?<!\\))>(?:[ \t]*\/dev\/null|&\d)(?=[ \t\n;&|]|$)|(?<!\\)&>[ \t]*\/dev\/null(?=[ \t]*(?:[\n;&|]|$))/g
+const HARMLESS_REDIRECT = new RegExp(
+  String.raw`(?<!\\)(?:(?<=\s)|(?!\d))(?:${HARMLESS_REDIRECT_HERE.source})`,
+  'g',
+)
 
 /** Removes what sends output to nowhere or joins the two outputs, as in "2>/dev/null" and "2>&1". */
 export const dropHarmlessRedirects = (command: string): string => command.replace(HARMLESS_REDIRECT, '')

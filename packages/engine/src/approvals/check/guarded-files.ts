@@ -1,0 +1,29 @@
+import type { ApprovalMode } from '@pelmoria/contract'
+import { controlFiles } from './control-files'
+import type { SecretPaths } from './secret-paths'
+import { ShellPaths } from './shell-paths'
+import { writtenPath } from './tool-input'
+import { SHELL_TOOLS, WRITE_TOOLS } from './tool-names'
+
+interface Place {
+  cwd: string
+  secrets: SecretPaths
+}
+
+/** Whether a call would see a key. In mode "ask" a command that reads files which its text does not name counts too. */
+export const seesSecret = (
+  tool: string,
+  input: unknown,
+  { cwd, secrets }: Place,
+  mode: ApprovalMode,
+): boolean => {
+  if (!SHELL_TOOLS.includes(tool)) return secrets.readsSecret(tool, input, cwd)
+  const shell = new ShellPaths(tool, input, cwd, secrets)
+  return shell.readsSecret() || (mode === 'ask' && shell.unclear)
+}
+
+/** Whether a call would change what git or an agent program runs without asking. */
+export const writesControlFile = (tool: string, input: unknown, { cwd, secrets }: Place): boolean => {
+  if (SHELL_TOOLS.includes(tool)) return new ShellPaths(tool, input, cwd, secrets).writesControlFile()
+  return WRITE_TOOLS.includes(tool) && controlFiles(secrets.paths, cwd)(writtenPath(input))
+}

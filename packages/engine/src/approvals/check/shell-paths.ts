@@ -1,0 +1,154 @@
+import { existsSync } from 'node:fs'
+import { posix } from 'node:path'
+import { type Argument, type Command, expandLine, unwrap } from '../shell/expand-line'
+import { type PathUse, pathUses, writtenPaths } from '../shell/path-operands'
+import { controlFiles } from './control-files'
+import { matchFiles } from './match-files'
+import { namesSecret, type SecretPaths, type SecretTest } from './secret-paths'
+import { textField } from './tool-input'
+
+// Limits for one command line, so that the engine does not stall. A line with more paths than this asks.
+const MOST_PATHS = 1000
+/** Folders listed and files found for its patterns. */
+const MOST_MATCHES = 1000
+const MOST_FOLDERS = 16
+const LONGEST_PATH = 4096
+
+/** The shell sets these itself. */
+const SHELL_VARIABLE = /^(?:_|PWD|OLDPWD)$/
+const HOME: Argument = { text: '~', pattern: false, unknown: false }
+const STANDARD_STREAM = /^\/dev\/(?:std(?:in|out|err)|fd\/\d+)$/
+
+/** The files that one shell call names, judged as those of the reading and writing tools are. */
+export class ShellPaths {
+  /** The line looks at a file that cannot be told from its text. */
+  unclear: boolean
+  private readonly line: string
+  /** Each command with the folders in which it may run. */
+  private readonly commands: [Command, string[]][]
+  private pathsLeft = MOST_PATHS
+  private matchesLeft = MOST_MATCHES
+
+  constructor(
+    tool: string,
+    input: unknown,
+    private readonly cwd: string,
+    private readonly secrets: SecretPaths,
+  ) {
+    const command = textField(input, 'command')
+    this.line =
+      tool === 'PowerShell' ? command.replaceAll('\\', '/').replace(/\$env:USERPROFILE/gi, '$HOME') : command
+    const { commands, complete } = expandLine(this.line, (name) =>
+      SHELL_VARIABLE.test(name) ? undefined : /^[?!$]$/.test(name) ? '0' : secrets.variable(name),
+    )
+    this.unclear = !complete
+    this.commands = this.followFolders(commands)
+  }
+
+  /** Whether the call names the vault's key, would show a key, or looks into the folders of the application's keys. */
+  readsSecret(): boolean {
+    const namesVaultKey = (text: string) => /vault\.key/i.test(text)
+    if (namesVaultKey(this.line)) return true
+    const reaches = this.secrets.secretTest(this.cwd)
+    const found = this.commands.some(
+      ([command, folders]) =>
+        command.args.some(({ text }) => namesVaultKey(text)) ||
+        pathUses(command).some((use) => this.usesSecret(use, folders, reaches)),
+    )
+    return found || this.pathsLeft < 0
+  }
+
+  writesControlFile(): boolean {
+    const written = this.commands.flatMap(([command, folders]) =>
+      writtenPaths(command).flatMap((path) => this.filesOf(path, folders)),
+    )
+    if (written.length === 0) return false
+    return this.matchesLeft < 0 || written.some(controlFiles(this.secrets.paths, this.cwd))
+  }
+
+  private usesSecret(use: PathUse, folders: string[], reaches: SecretTest): boolean {
+    const { path, reads = false, descends = false, skims, ifExists } = use
+    const { text, pattern } = path
+    if (use.filter) return namesSecret(text)
+    if (STANDARD_STREAM.test(text)) return false
+    if (path.unknown || /^~[^/]/.test(text)) this.unclear = true
+    if (reads && pattern && !ifExists && namesSecret(text)) return true
+
+    // In zsh "**" goes through all folders below.
+    const stars = pattern ? text.indexOf('**') : -1
+    const top = { ...path, text: `${text.slice(0, text.lastIndexOf('/', stars) + 1)}.` }
+    if (
+      stars >= 0 &&
+      this.filesOf(top, folders).some((file) => reaches(file, { reads: false, descends: true }))
+    ) {
+      return true
+    }
+
+    const files = this.filesOf(path, folders)
+    if (reads && pattern && this.matchesLeft < 0) this.unclear = true
+    const anyName = skims && pattern && /(?:^|\/)\*(?:\.[\w.]+)?$/.test(text)
+    return files.some(
+      (file) => (!ifExists || existsSync(file)) && reaches(file, { reads: reads && !anyName, descends }),
+    )
+  }
+
+  /** The absolute paths that a word may mean, with their ".." kept, since links decide where those lead. */
+  private filesOf({ text, pattern }: Argument, folders: readonly string[]): string[] {
+    if (text === '' || this.pathsLeft < 0) return []
+    const { home, platform } = this.secrets.paths
+    // The bash of Git for Windows writes a drive as a folder.
+    const path = (platform === 'win32' ? text.replace(/^\/([a-z])(?=\/|$)/i, '$1:') : text)
+      .replace(/^~\+(?=\/|$)/, '.')
+      .replace(/^~[\w.-]*(?=\/|$)/, () => home)
+    // No system opens a longer one; as a pattern it could still match.
+    if (path.length > LONGEST_PATH) {
+      this.unclear ||= pattern
+      return []
+    }
+    const files = /^(?:\/|[a-z]:[/\\])/i.test(path)
+      ? [path]
+      : folders.flatMap((folder) => this.fromFolder(folder, path))
+    this.pathsLeft -= files.length * (1 + path.split('/').length / 10)
+    if (this.pathsLeft < 0) return []
+    if (!pattern) return files
+    return files.flatMap((file) => [file, ...matchFiles(file, (steps) => this.spend(steps))])
+  }
+
+  private spend(matches: number): boolean {
+    this.matchesLeft -= matches
+    return this.matchesLeft >= 0
+  }
+
+  /** An earlier call may have left the shell deeper in the project, where ".." leads less far out. */
+  private fromFolder(folder: string, path: string): string[] {
+    const files = [`${folder}/${path}`]
+    if (!path.includes('..') || !this.secrets.paths.contains(this.cwd, folder)) return files
+    for (let rest = posix.normalize(path); /^\.\.(?:\/|$)/.test(rest); ) {
+      rest = rest.slice(3)
+      files.push(`${folder}/${rest}`)
+    }
+    return files
+  }
+
+  /** A "cd" may fail or be skipped, so only the commands chained to it by "&&" are sure to run in its folder. */
+  private followFolders(commands: readonly Command[]): [Command, string[]][] {
+    const visited = new Set([this.cwd])
+    let current = [this.cwd]
+    return commands.map((command) => {
+      if (command.after !== '&&' && command.after !== '|') current = [...visited]
+      const folders = current
+      const [program, ...args] = unwrap(command.args)
+      if (program?.text !== 'cd' && program?.text !== 'pushd') return [command, folders]
+
+      const [target = HOME, ...more] = args.filter(({ text }) => !/^-(?:[LPeqs]+|-)$/.test(text))
+      const entered = this.filesOf(target, folders).flatMap((path) => this.secrets.paths.seen(this.cwd, path))
+      const isClear =
+        entered.length > 0 && more.length === 0 && !target.unknown && !/^(?:[-+]|~[^/])/.test(target.text)
+      const next = [...new Set(entered)].filter((folder, index) => index === 0 || existsSync(folder))
+      if (!isClear || this.matchesLeft < 0 || visited.size + next.length > MOST_FOLDERS) this.unclear = true
+      for (const folder of next) if (visited.size < MOST_FOLDERS) visited.add(folder)
+      current = isClear && !command.after.startsWith('|') ? next.slice(0, MOST_FOLDERS) : [...visited]
+      return [command, folders]
+    })
+  }
+}

@@ -1,0 +1,211 @@
+import { type Part, type Piece, readLine, type Word } from './shell-words'
+
+/** A word as the program probably gets it. */
+export interface Argument {
+  text: string
+  /** The shell still puts file names in its place. */
+  pattern: boolean
+  /** `text` lacks a stretch whose value the line does not tell. */
+  unknown: boolean
+}
+
+export interface Command {
+  args: Argument[]
+  /** The operator in front of it. */
+  after: string
+  /** The files of its redirections. */
+  reads: Argument[]
+  writes: Argument[]
+}
+
+type Variables = (name: string) => string | undefined
+
+const EMPTY: Argument = { text: '', pattern: false, unknown: false }
+const UNKNOWN: Argument = { ...EMPTY, unknown: true }
+const literal = (text: string): Argument => ({ ...EMPTY, text })
+
+/** Marks where an unquoted value falls into several words. */
+const SPLIT = '\0'
+const MOST_SHELLS = 4
+/** The cost of joining two texts, beside that of their characters. */
+const STEP = 20
+const ASSIGNMENT = /^([A-Za-z_]\w*)(\+?)=/
+const KEYWORD = /^(?:[!{]|if|then|elif|else|do|while|until)$/
+const DECLARES = /^(?:export|declare|typeset|local|readonly)$/
+const WRAPPER =
+  /^(?:sudo|doas|env|exec|command|builtin|noglob|nohup|time|timeout|nice|ionice|stdbuf|setsid|busybox|caffeinate)$/
+const WRAPPER_VALUE = /^(?:-[uCgas]|--(?:unset|chdir|user|signal))$/
+
+export const SHELL = /^(?:sh|bash|zsh|dash|ksh|fish|pwsh|powershell)$/
+
+/** The name of a program without its folder, its Windows ending and the version that npx takes. */
+export const programName = (word: string): string =>
+  word
+    .slice(Math.max(word.lastIndexOf('/'), word.lastIndexOf('\\')) + 1)
+    .toLowerCase()
+    .replace(/^=|(?:\.exe|\.cmd|@[^@]*)$/g, '')
+
+/** The program and its arguments, behind keywords, assignments and programs that only start another one. */
+export const unwrap = <Arg extends { text: string }>(args: readonly Arg[]): Arg[] => {
+  const start = args.findIndex(
+    ({ text }, index) =>
+      !/^(?:-|[\d.]+[smhd]?$|$)/.test(text) &&
+      !ASSIGNMENT.test(text) &&
+      !KEYWORD.test(text) &&
+      !WRAPPER.test(programName(text)) &&
+      !WRAPPER_VALUE.test(args[index - 1]?.text ?? ''),
+  )
+  return start < 0 ? [] : args.slice(start)
+}
+
+/** What a list in braces without a comma stands for. Numbers count as a file pattern, since there may be many. */
+const range = (inner: Argument): Argument[] => {
+  const { text } = inner
+  if (/^-?\d+\.\.-?\d+(?:\.\.-?\d+)?$/.test(text)) return [{ ...inner, text: '*', pattern: true }]
+  if (!/^[!-~]\.\.[!-~](?:\.\.-?\d+)?$/.test(text)) return [{ ...inner, text: `{${text}}` }]
+  const [first, last] = [text.charCodeAt(0), text.charCodeAt(3)]
+  return Array.from({ length: Math.abs(last - first) + 1 }, (_, step) =>
+    literal(String.fromCharCode(first + step * Math.sign(last - first))),
+  )
+}
+
+class Expansion {
+  readonly commands: Command[] = []
+  /** Every value that the line gives a variable, the latest first: an assignment may have been skipped. */
+  private readonly assigned = new Map<string, Argument[]>()
+
+  constructor(
+    private readonly variables: Variables,
+    /** Lists and variables multiply, so the work is limited. */
+    private budget: number,
+  ) {}
+
+  get complete(): boolean {
+    return this.budget >= 0
+  }
+
+  addLine(line: string, depth: number): void {
+    if (depth > MOST_SHELLS) this.budget = -1
+    for (const piece of this.complete ? readLine(line).pieces : []) {
+      if (this.complete && piece.words.length + piece.redirects.length > 0) this.addPiece(piece, depth)
+    }
+  }
+
+  private addPiece({ words, after, redirects }: Piece, depth: number): void {
+    const targets = (operators: RegExp) =>
+      redirects.flatMap(({ operator, target }) => (operators.test(operator) ? this.expand(target) : []))
+    const [program] = unwrap(words)
+    let assigns = true
+    const args = words.flatMap((word) => {
+      if (word === program) assigns = DECLARES.test(word.text)
+      return assigns && ASSIGNMENT.test(word.text) ? this.assign(word) : this.expand(word)
+    })
+    this.commands.push({ args, after, reads: targets(/^<>?$/), writes: targets(/>/) })
+
+    const [first, second, third, ...items] = unwrap(args)
+    if (first?.text === 'for' && second && third?.text === 'in') this.assigned.set(second.text, items)
+    for (const script of scriptsOf(args, targets(/^<</))) this.addLine(script, depth + 1)
+  }
+
+  private assign(word: Word): Argument[] {
+    const [start = '', name = '', appends] = ASSIGNMENT.exec(word.text) ?? []
+    const earlier = this.assigned.get(name) ?? []
+    const values = this.choices(word.parts).map((one) => ({
+      ...one,
+      text: one.text.slice(start.length).replaceAll(SPLIT, ' '),
+    }))
+    const now = appends && earlier.length > 0 ? this.join(earlier, values) : values
+    this.budget -= earlier.length
+    this.assigned.set(name, [...now, ...earlier])
+    return [literal(start)]
+  }
+
+  private expand({ text, parts, final }: Word): Argument[] {
+    if (final) return [literal(text)]
+    // The folder is known only to those who follow "cd".
+    const here = parts[0]?.kind === 'variable' && /^\$(?:PWD|\{PWD\})(?:\/|$)/.test(text)
+    return this.choices(here ? [{ kind: 'text', text: '.' }, ...parts.slice(1)] : parts).flatMap((one) =>
+      one.text.includes(SPLIT)
+        ? one.text.split(SPLIT).flatMap((text) => (text ? { ...one, text } : []))
+        : one,
+    )
+  }
+
+  /** The words that the parts become through lists in braces and variables. */
+  private choices(parts: readonly Part[]): Argument[] {
+    const open: { before: Argument[]; items: Argument[] }[] = []
+    let current = [EMPTY]
+    for (const part of parts) {
+      const list = part.kind === 'brace' ? open.at(-1) : undefined
+      if (part.kind === 'brace' && part.text === '{') {
+        open.push({ before: current, items: [] })
+        current = [EMPTY]
+      } else if (list && part.text === ',') {
+        for (const item of current) list.items.push(item)
+        current = [EMPTY]
+      } else if (list) {
+        open.pop()
+        const items = list.items.length > 0 ? list.items.concat(current) : current.flatMap(range)
+        current = this.join(list.before, items)
+      } else current = this.join(current, this.valuesOf(part))
+    }
+    return open.length > 0 ? [literal(parts.map(({ text }) => text).join(''))] : current
+  }
+
+  private valuesOf(part: Part): Argument[] {
+    if (part.kind === 'computed') return [UNKNOWN]
+    if (part.kind !== 'variable') return [{ ...literal(part.text), pattern: part.kind === 'wildcard' }]
+    const inherited = this.variables(part.name)
+    const values = this.assigned.get(part.name) ?? [inherited === undefined ? UNKNOWN : literal(inherited)]
+    const all = part.fallback ? [literal(part.fallback.replace(/['"]/g, '')), ...values] : values
+    if (!part.splits || !this.complete) return all
+    return all.map(({ text, unknown }) => ({
+      text: text.replace(/\s+/g, SPLIT),
+      pattern: /[*?[]/.test(text),
+      unknown,
+    }))
+  }
+
+  /** Each beginning with each end. */
+  private join(beginnings: readonly Argument[], ends: readonly Argument[]): Argument[] {
+    const joined: Argument[] = []
+    for (const a of beginnings) {
+      for (const b of ends) {
+        // Only a further choice copies the beginning.
+        this.budget -= STEP + b.text.length + (joined.length > 0 ? a.text.length : 0)
+        if (!this.complete) return []
+        joined.push({
+          text: a.text + b.text,
+          pattern: a.pattern || b.pattern,
+          unknown: a.unknown || b.unknown,
+        })
+      }
+    }
+    return joined
+  }
+}
+
+/** The command lines that a command hands to another shell. */
+const scriptsOf = (args: readonly Argument[], input: readonly Argument[]): string[] => {
+  const texts = args.map(({ text }) => text)
+  const [program, ...rest] = unwrap(args).map(({ text }) => text)
+  if (program === 'eval') return [rest.join(' ')]
+  const shell = texts.findIndex((text) => SHELL.test(programName(text)))
+  if (shell < 0) return []
+  const flag = texts.findIndex((text, index) => index > shell && /^-(?=[a-z]*c)[a-z]+$/i.test(text))
+  const script = flag < 0 ? undefined : texts.slice(flag).find((text) => !text.startsWith('-'))
+  return script === undefined ? input.map(({ text }) => text) : [script]
+}
+
+/**
+ * The commands that a line probably runs, those of substitutions and inner shells too, with lists and variables
+ * replaced. It is a guess: good for finding a reason to ask, never for letting a command pass.
+ */
+export const expandLine = (
+  line: string,
+  variables: Variables,
+): { commands: Command[]; complete: boolean } => {
+  const expansion = new Expansion(variables, 200_000 + 4 * line.length)
+  expansion.addLine(line, 0)
+  return expansion
+}

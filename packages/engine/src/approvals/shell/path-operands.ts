@@ -1,0 +1,169 @@
+import { type Argument, type Command, programName, unwrap } from './expand-line'
+import { names, type OptionReader } from './read-options'
+import { readGitGrep, readGrep, readJq, readRg, readSed } from './search-options'
+import { isPipe } from './shell-words'
+
+/** What a command does with a path that it is given. */
+export interface PathUse {
+  path: Argument
+  /** It shows what files hold, not only their names. */
+  reads?: boolean
+  /** It goes through all that lies below a folder. */
+  descends?: boolean
+  /** It shows too little of each file for "*.ts" to mean the keys among them. */
+  skims?: boolean
+  /** The word may be something else, such as a branch, so it counts only where such a file exists. */
+  ifExists?: boolean
+  /** No path, but a pattern for the names of the files that are searched. */
+  filter?: boolean
+}
+
+type Use = Omit<PathUse, 'path'>
+type Uses = (args: Argument[], piped: boolean) => PathUse[]
+
+const HERE: Argument = { text: '.', pattern: false, unknown: false }
+const READS: Use = { reads: true }
+const SEARCHES: Use = { reads: true, descends: true, skims: true }
+
+const as = (use: Use, paths: readonly Argument[]): PathUse[] => paths.map((path) => ({ ...use, path }))
+const isOption = ({ text }: Argument) => text.startsWith('-')
+const orHere = (paths: Argument[]) => (paths.length > 0 ? paths : [HERE])
+
+/** Every word that may be a path: the operands, and the values in "--name=value". */
+const candidates = (args: readonly Argument[]): Argument[] => {
+  const end = args.findIndex(({ text }) => text === '--')
+  return args.flatMap((arg, index) => {
+    if (!isOption(arg) || (end >= 0 && index > end)) return arg
+    const at = arg.text.indexOf('=')
+    if (at >= 0) return { ...arg, text: arg.text.slice(at + 1) }
+    return arg.unknown ? { ...arg, text: '' } : []
+  })
+}
+
+const all =
+  (use: Use): Uses =>
+  (args) =>
+    as(use, candidates(args))
+
+/** For a program whose first operand is a pattern or a script, which is no path. */
+const behindPattern =
+  (
+    read: OptionReader,
+    use: Use,
+    searchesHere: (options: string[], piped: boolean) => boolean = () => false,
+  ): Uses =>
+  (args, piped) => {
+    const { known, options, operands, rest } = read(args)
+    const valuesOf = (name: RegExp) =>
+      options.flatMap((one) => (name.test(one.name) ? { ...one.word, text: one.value ?? '' } : []))
+    const given = options.some(
+      ({ name }) => /^(?:-[ef]|--regexp|--file|--files)$/.test(name) && read !== readJq,
+    )
+    const paths = [...operands, ...rest].slice(given ? 0 : 1)
+    const here =
+      paths.length === 0 &&
+      searchesHere(
+        options.map(({ name }) => name),
+        piped,
+      )
+    // What the shell still replaces may become options or further words, and then any word may be a path.
+    const moves = args.filter(({ text, pattern, unknown }) => unknown || (pattern && !/^[^-*?[]/.test(text)))
+    const unsure = !known || moves.some(({ text }) => !/^--[\w-]+=/.test(text))
+    return [
+      ...as(use, here ? [HERE] : paths),
+      ...as(READS, valuesOf(/^(?:-f|--file)$/)),
+      ...as(
+        { filter: true },
+        valuesOf(/^(?:-g|--i?glob|--include)$/).filter(({ text }) => !text.startsWith('!')),
+      ),
+      ...as(
+        { ...use, ifExists: true },
+        candidates(args.filter((arg) => unsure || (arg.pattern && !isOption(arg)))),
+      ),
+    ]
+  }
+
+const grep = behindPattern(readGrep, SEARCHES, (options) =>
+  options.some((name) => /^-[rRd]$|^--(?:rec|der|dir)/.test(name)),
+)
+const rgSearches = behindPattern(readRg, SEARCHES, (_, piped) => !piped)
+const rgLists = behindPattern(readRg, { descends: true }, () => true)
+const rg: Uses = (args, piped) =>
+  readRg(args).options.some(({ name }) => name === '--files')
+    ? rgLists(args, piped).filter(({ filter }) => !filter)
+    : rgSearches(args, piped)
+
+const gitGrep = behindPattern(readGitGrep, { ...SEARCHES, ifExists: true }, (options) =>
+  options.includes('--no-index'),
+)
+
+/** An operand of git may be a commit, a file, or a file of a commit: "HEAD:.env". */
+const git: Uses = (args, piped) => {
+  const at = args.findIndex((arg, index) => !isOption(arg) && !/^-[Cc]$/.test(args[index - 1]?.text ?? ''))
+  const rest = args.slice(at + 1)
+  const subcommand = args[at]?.text ?? ''
+  if (subcommand === 'grep') return gitGrep(rest, piped)
+  if (!/^(?:diff|show|log|blame|cat-file)$/.test(subcommand)) return as({}, candidates(args))
+  const isText = /^(?:-[SG]|--(?:grep|author|committer))$/
+  const operands = rest.filter((arg, index) => !isOption(arg) && !isText.test(rest[index - 1]?.text ?? ''))
+  const inCommits = operands.flatMap((arg) =>
+    /^[^:]*:[^/]/.test(arg.text) ? { ...arg, text: arg.text.slice(arg.text.lastIndexOf(':') + 1) } : [],
+  )
+  return [
+    ...as({ ...SEARCHES, descends: subcommand === 'diff', ifExists: true }, operands),
+    ...as(READS, inCommits),
+  ]
+}
+
+const find: Uses = (args) => {
+  const start = args.findIndex(({ text }) => !/^-[HLPExs]$/.test(text))
+  const end = args.findIndex(({ text }, index) => index >= start && /^[-(!]/.test(text))
+  return as({ descends: true }, orHere(args.slice(start, end < 0 ? undefined : end)))
+}
+
+const ls: Uses = (args) =>
+  as({ descends: args.some(({ text }) => /^-[a-zA-Z\d]*R|^--rec/.test(text)) }, orHere(candidates(args)))
+
+const PATH_USES = new Map<string, Uses>([
+  ...names<Uses>('echo printf tr true false pwd which where dirname basename ps id uname for', () => []),
+  ...names(
+    `cat head tail cut nl column od xxd sort uniq tac rev paste base64 less more strings hexdump type get-content gc`,
+    all(READS),
+  ),
+  ...names('wc file shasum md5 md5sum sha256sum', all({ reads: true, skims: true })),
+  ['diff', all({ reads: true, descends: true })],
+  ...names('grep egrep fgrep', grep),
+  ['rg', rg],
+  ['sed', behindPattern(readSed, READS)],
+  ['jq', behindPattern(readJq, READS)],
+  ['git', git],
+  ['find', find],
+  ...names('ls dir', ls),
+  ['tree', (args) => as({ descends: true }, orHere(candidates(args)))],
+])
+
+/** The paths that a command looks at. Of a program that is not known, any word may be one. */
+export const pathUses = ({ args, after, reads }: Command): PathUse[] => {
+  const [program, ...rest] = unwrap(args)
+  const uses = PATH_USES.get(programName(program?.text ?? '')) ?? all({})
+  return [...as(READS, reads), ...(program ? uses(rest, isPipe(after)) : [])]
+}
+
+/** The files that a command writes by a redirection or with one of the usual programs for it. */
+export const writtenPaths = ({ args, writes }: Command): Argument[] => {
+  const [program, ...rest] = unwrap(args)
+  const name = programName(program?.text ?? '')
+  const paths = candidates(rest)
+  const edits = /^(?:sed|perl)$/.test(name) && rest.some(({ text }) => /^-[a-zA-Z]*i|^--i/.test(text))
+  if (edits || /^(?:tee|mv|ln|touch|truncate|set-content|add-content|out-file)$/.test(name)) {
+    return [...writes, ...paths]
+  }
+  if (!/^(?:cp|install|rsync)$/.test(name)) return writes
+  const target = paths.at(-1)
+  if (!target || rest.some(({ text }) => /^-[a-zA-Z]*t|^--t/.test(text))) return [...writes, ...paths]
+  // The target may be a folder, in which the copies keep their names.
+  const copies = paths
+    .slice(0, -1)
+    .map(({ text }) => ({ ...target, text: `${target.text}/${text.split('/').at(-1)}` }))
+  return [...writes, target, ...copies]
+}
