@@ -1,10 +1,11 @@
-// The one package that must be compiled. The result is kept in the person's cache folder for the next copy.
+// The one package with native code, downloaded or else compiled. The result is kept in the person's cache folder for the next copy.
 import { spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { homedir } from 'node:os'
 import path from 'node:path'
 import { installDebianPackages, isDebianRoot } from './debian.mjs'
-import { npm, root, say, Unable } from './run.mjs'
+import { npm, root, run, say, Unable } from './run.mjs'
 
 const folder = path.join(root, 'node_modules', 'better-sqlite3')
 const binary = path.join(folder, 'build', 'Release', 'better_sqlite3.node')
@@ -42,6 +43,12 @@ function copyWhole(from, to) {
   renameSync(unfinished, to)
 }
 
+/** The package's own installer fetches a ready-made module, which exists for Node.js 22 and later. */
+function download() {
+  const installer = createRequire(path.join(folder, 'package.json')).resolve('prebuild-install/bin.js')
+  return run(process.execPath, [installer], { cwd: folder })
+}
+
 function compile() {
   const nodeFolder = path.resolve(process.execPath, '..', '..')
   const hasHeaders = existsSync(path.join(nodeFolder, 'include', 'node', 'node.h'))
@@ -56,13 +63,17 @@ export async function prepareDatabase() {
   const kept = keptBinary()
   if (!works() && existsSync(kept)) copyWhole(kept, binary)
   if (!works()) {
+    say('Looking for a ready-made database module …')
+    await download()
+  }
+  if (!works()) {
     say('Compiling the database module, about a minute …')
     let done = await compile()
     if (!done && isDebianRoot())
       done = (await installDebianPackages(['python3', 'make', 'g++'])) && (await compile())
     if (!done || !works()) {
       throw new Unable(
-        'The database module could not be compiled. It needs Python 3, make and a C++ compiler.',
+        'The database module could be neither downloaded nor compiled. Use Node.js 22 or newer, for which it comes ready-made, or install Python 3, make and a C++ compiler.',
       )
     }
   }
