@@ -17,7 +17,9 @@ function filesBelow(folder) {
 }
 
 function sourceState() {
-  const sources = ['packages', 'apps'].flatMap((folder) => filesBelow(path.join(root, folder)))
+  const sources = ['packages', 'apps', 'plugins', '.claude-plugin'].flatMap((folder) =>
+    filesBelow(path.join(root, folder)),
+  )
   const tools = ['package-lock.json', 'scripts/build.mjs'].map((file) => path.join(root, file))
   const hash = createHash('sha256')
   for (const file of [...sources, ...tools].sort()) {
