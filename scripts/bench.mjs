@@ -18,7 +18,7 @@ import { readdirSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'esbuild'
-import { installedPackagesStayOutside } from './build.mjs'
+import { forNode } from './build.mjs'
 import { testBuild } from './testing/test-build.mjs'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
@@ -42,19 +42,11 @@ const removeBuild = await testBuild()
 try {
   const folder = path.join(String(process.env.PELMORIA_BUILD), 'bench')
   await build({
-    absWorkingDir: root,
+    ...forNode,
     entryPoints: files,
     outbase: root,
     outdir: folder,
-    outExtension: { '.js': '.mjs' },
-    bundle: true,
-    format: 'esm',
-    platform: 'node',
-    target: 'node20.19',
     jsx: 'automatic',
-    loader: { '.png': 'binary' },
-    logLevel: 'warning',
-    plugins: [installedPackagesStayOutside],
   })
   const compare = fileURLToPath(new URL('testing/compare.mjs', import.meta.url))
   for (const file of files) {

@@ -1,17 +1,17 @@
 // Makes a fresh copy able to run, and does nothing when all is in place.
 //
-//   node scripts/bootstrap.mjs [browser] [display]
+//   node scripts/bootstrap.mjs [browser] [tests]
 //
 // It runs before anything is installed, so it and all it imports use Node's built-in modules only.
 import { realpathSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { browser } from './first-run/browser.mjs'
-import { display } from './first-run/display.mjs'
 import { packages } from './first-run/packages.mjs'
 import { giveUp, Unable } from './first-run/run.mjs'
+import { testPrograms } from './first-run/test-programs.mjs'
 import { inTurn } from './first-run/turn.mjs'
 
-const extras = { browser, display }
+const extras = { browser, tests: testPrograms }
 
 /** @param {string[]} names of the extras that are needed */
 export async function bootstrap(names) {

@@ -1,12 +1,16 @@
 // The panel's icon and the notices, with a session bus of our own and a desktop that the test plays.
+
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import type { Readable } from 'node:stream'
+import { testWith } from '@pelmoria/engine/testing/test-with'
 import dbus, { type MessageBus } from 'dbus-native'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, vi } from 'vitest'
 import { LinuxNotices } from '../src/main/platform/os/linux-notices'
 import { linuxTray } from '../src/main/platform/os/linux-tray'
+
+const test = testWith('dbus-daemon')
 
 const WATCHER = 'org.kde.StatusNotifierWatcher'
 const icon = (name: string) => readFileSync(new URL(`../src/main/icons/${name}`, import.meta.url))

@@ -1,8 +1,10 @@
 // The application's pages in a real browser without a screen: who of them is heard, and where they may go.
+
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { afterAll, beforeAll, beforeEach, expect, vi } from 'vitest'
 import {
   type AppWindow,
   createDesktopPlatform,
@@ -13,6 +15,8 @@ import { ChromiumHost, type PageTarget } from '../src/main/platform/chromium/chr
 import { BINDING } from '../src/main/platform/chromium/in-page/script'
 
 const launch = vi.spyOn(ChromiumHost.prototype, 'launch')
+const test = testWith('/bin/sh')
+
 const exit = vi.fn()
 const said: string[] = []
 let folder: string

@@ -1,12 +1,17 @@
 // The main window on a virtual screen with a window manager: closing, hiding and coming back.
+
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Readable } from 'node:stream'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { afterAll, beforeAll, expect, vi } from 'vitest'
 import { type AppWindow, createDesktopPlatform, type DesktopPlatform } from '../src/main/platform'
+import { SCREEN_NEEDS } from './support/virtual-screen'
+
+const test = testWith(...SCREEN_NEEDS, 'xprop')
 
 let folder: string
 let screen: ChildProcess

@@ -1,16 +1,20 @@
 // The whole application as a person has it: its own window on a screen, and the real agent program. Only the model and
 // the person are played.
+
 import { existsSync } from 'node:fs'
 import { access, mkdir, mkdtemp, readdir, readFile, realpath, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { testWith } from '@pelmoria/engine/testing/test-with'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { StartedApplication } from './support/started-application'
-import { VirtualScreen } from './support/virtual-screen'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, vi } from 'vitest'
+import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
+import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+
+const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
 /** The agent must ask before it writes here, since it works elsewhere. */
 let documents: string

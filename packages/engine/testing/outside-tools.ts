@@ -1,10 +1,11 @@
 import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { onTestFinished, test, vi } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 import { tempFolder } from './temp-db'
+import { testWith } from './test-with'
 
-/** For tests with scripts in place of the tools, which Windows cannot run. */
-export const testWithTools = test.skipIf(process.platform === 'win32')
+/** For tests with scripts in place of the tools. */
+export const testWithTools = testWith('/bin/sh')
 
 /** A PC with no outside tools but the ones that a test writes down, as shell scripts by their names. */
 export class OutsideTools {

@@ -1,8 +1,11 @@
 import { chmodSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
-import { expect, test } from 'vitest'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { expect } from 'vitest'
 import { applyLoginPath } from './search-path'
+
+const test = testWith('/bin/sh')
 
 /** The search path after a start with this login shell. */
 const pathAfter = (script: string, { platform = 'darwin' as NodeJS.Platform, packaged = true } = {}) => {

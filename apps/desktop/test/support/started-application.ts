@@ -6,12 +6,20 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { DebuggedBrowser } from './debugged-browser'
 
+/** For `testWith`. */
+export const APPLICATION_NEEDS = ['/bin/sh', '/proc']
+
 /** Every process that descends from a start has this in its environment. */
 const MARK = 'PELMORIA_TEST_START'
 
 /** Found where the PC lacks them, so that the application opens without installing anything. */
 const TOOLS = ['git', 'claude', 'uv', 'graphify', 'gh', 'codex', 'gemini-api']
 const TOOL = `#!/bin/sh\necho '1.0.0 {"loggedIn": true}'\n`
+
+interface Options {
+  /** A script that starts the application, whose script it gets as its argument. */
+  launcher?: string
+}
 
 /** The built application in a process of its own, as a person starts it. */
 export class StartedApplication {
@@ -25,14 +33,15 @@ export class StartedApplication {
   private readonly mark = randomUUID()
 
   /** All that it keeps, with its browser, lies in the folder. */
-  constructor(folder: string, env: NodeJS.ProcessEnv) {
+  constructor(folder: string, env: NodeJS.ProcessEnv, { launcher }: Options = {}) {
     this.browser = new DebuggedBrowser(folder)
     this.tools = path.join(folder, `tools-${this.mark}`)
     mkdirSync(this.tools)
     for (const name of TOOLS) {
       writeFileSync(path.join(this.tools, name), TOOL, { mode: 0o700 })
     }
-    this.program = spawn(process.execPath, [path.join(String(process.env.PELMORIA_BUILD), 'main.mjs')], {
+    const script = path.join(String(process.env.PELMORIA_BUILD), 'main.mjs')
+    this.program = spawn(process.execPath, launcher ? [launcher, script] : [script], {
       env: {
         ...env,
         PATH: `${env.PATH}:${this.tools}`,

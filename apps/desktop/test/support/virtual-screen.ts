@@ -2,6 +2,9 @@ import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import type { Readable } from 'node:stream'
 
+/** For `testWith`. */
+export const SCREEN_NEEDS = ['Xvfb', 'openbox', 'xdotool', 'wmctrl']
+
 /** A screen that nobody sees, with a window manager. */
 export class VirtualScreen {
   private constructor(

@@ -1,10 +1,13 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, vi } from 'vitest'
 import { tempFolder } from '../../testing/temp-db'
+import { testWith } from '../../testing/test-with'
 import { runProcess } from '../process'
 import { loginNewAccount, refreshLogin } from './claude-login'
+
+const test = testWith('/bin/sh')
 
 /** A program in the place of Claude's. */
 const program = (script: string): string => {

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { testWith } from '../../testing/test-with'
 import { type RunResult, runProcess } from '../process'
 import { installError, scriptCommand, uvToolInstall } from './install'
 
-test.skipIf(process.platform === 'win32')(
+testWith('/bin/sh')(
   'an installer that is not downloaded whole does not run, and the download says why',
   async () => {
     const install = (download: string) => {

@@ -3,6 +3,7 @@ import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { scriptedDaemon } from '../../testing/scripted-daemon'
 import { tempFolder } from '../../testing/temp-db'
+import { testWith } from '../../testing/test-with'
 import { networkMethods } from './methods'
 import { NetworkDaemon, type NetworkPlaces } from './network-daemon'
 
@@ -38,15 +39,12 @@ test('a daemon that hangs keeps nobody waiting', async () => {
   await expect.poll(() => connections.size).toBe(0)
 })
 
-test.skipIf(process.platform === 'win32')(
-  'a daemon that goes on does not hold up its own start',
-  async () => {
-    const { places } = await scriptedDaemon({})
-    writeFileSync(places.bin, '#!/bin/sh\nsleep 60 &\necho "$1 $!" > "$PELMORIA_NETWORK_HOME/started"\n')
-    chmodSync(places.bin, 0o755)
-    await new NetworkDaemon(places).start()
-    const [asked, pid] = readFileSync(path.join(places.home, 'started'), 'utf8').split(' ')
-    expect(asked).toBe('who')
-    expect(process.kill(Number(pid))).toBe(true)
-  },
-)
+testWith('/bin/sh')('a daemon that goes on does not hold up its own start', async () => {
+  const { places } = await scriptedDaemon({})
+  writeFileSync(places.bin, '#!/bin/sh\nsleep 60 &\necho "$1 $!" > "$PELMORIA_NETWORK_HOME/started"\n')
+  chmodSync(places.bin, 0o755)
+  await new NetworkDaemon(places).start()
+  const [asked, pid] = readFileSync(path.join(places.home, 'started'), 'utf8').split(' ')
+  expect(asked).toBe('who')
+  expect(process.kill(Number(pid))).toBe(true)
+})

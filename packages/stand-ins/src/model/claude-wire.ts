@@ -13,6 +13,7 @@ interface Block {
   type: string
   text?: string
   content?: string | Block[]
+  is_error?: boolean
 }
 
 const plainText = (content: string | Block[] = ''): string =>
@@ -23,16 +24,15 @@ const OWN_TEXT = /^(<system-reminder>|\[Image: source: )/
 
 /** Only the newest input counts: earlier prompts stand in every request, those of failed and stopped turns too. */
 export const claudeInput = ({ messages }: ClaudeRequest): ModelInput => {
-  const blocks = messages
+  const blocks: Block[] = messages
     .filter(({ role }) => role === 'user')
     .flatMap(({ content }) => (typeof content === 'string' ? [{ type: 'text', text: content }] : content))
   const said = blocks.findLastIndex(({ type, text = '' }) => type === 'text' && !OWN_TEXT.test(text))
+  const results = blocks.slice(said + 1).filter(({ type }) => type === 'tool_result')
   return {
     text: blocks[said]?.text ?? '',
-    results: blocks
-      .slice(said + 1)
-      .filter(({ type }) => type === 'tool_result')
-      .map(({ content }) => plainText(content)),
+    results: results.map(({ content }) => plainText(content)),
+    ...(results.at(-1)?.is_error && { failed: true }),
   }
 }
 

@@ -8,6 +8,7 @@ import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { z } from 'zod'
 import { turn, until } from '../../../testing/agent-turn'
 import { stillGrows } from '../../../testing/still-grows'
+import { testWith } from '../../../testing/test-with'
 import type { AgentChildOptions, AgentHandle, ToolDecision } from '../agent'
 import { startChild } from './start-child'
 
@@ -185,7 +186,7 @@ describe.concurrent('the real agent program', () => {
     await hasEnded(trace)
   })
 
-  test.runIf(process.platform === 'linux')('ends the command of a program that was killed', async () => {
+  testWith('/proc')('ends the command of a program that was killed', async () => {
     const { child, cwd, trace } = await startLongCommand('killed')
     process.kill(Number(await readFile(join(cwd, 'program'), 'utf8')), 'SIGKILL')
     expect(await child.exited).toEqual({ code: null })

@@ -14,6 +14,7 @@ import { turn, until } from '../../../testing/agent-turn'
 import { codexProgram } from '../../../testing/codex-program'
 import { livingPrograms } from '../../../testing/living-programs'
 import { stillGrows } from '../../../testing/still-grows'
+import { testWith } from '../../../testing/test-with'
 import type { AgentChildOptions, AgentHandle, ToolDecision } from '../agent'
 import type { GatewayGrant } from '../gateway-grant'
 import { startCodexChild } from './codex-child'
@@ -220,7 +221,7 @@ describe.concurrent('the real Codex program', () => {
   })
 })
 
-test.runIf(process.platform === 'linux')('nothing is left of 30 starts and stops', async () => {
+testWith('/proc')('nothing is left of 30 starts and stops', async () => {
   const { child } = await start('again')
   expect(await livingPrograms(root)).toBeGreaterThan(0)
   await Promise.all([

@@ -2,14 +2,17 @@ import { realpathSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { limitReached, type Script, startModelServer } from '@pelmoria/stand-ins/model'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, vi } from 'vitest'
 import { startLoginService } from '../../../testing/login-service'
 import { writeLogin } from '../../../testing/logins'
 import { openEngine } from '../../../testing/open-engine'
 import { tempFolder } from '../../../testing/temp-db'
+import { testWith } from '../../../testing/test-with'
 import { ProgramNotes } from '../../agents'
 import { systemClock } from '../../core'
 import { ClaudeAgents } from './claude-agents'
+
+const test = testWith('/bin/sh')
 
 /** Stands in for the Claude program where a person signs in: it finds the new login in a folder. */
 const signInWith = (folder: string): string => {

@@ -1,0 +1,81 @@
+// The demo as a newcomer has it: every sentence that it suggests, through the started application.
+import { existsSync, mkdirSync, readdirSync } from 'node:fs'
+import path from 'node:path'
+import { tempFolder } from '@pelmoria/engine/testing/temp-db'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { SCENES } from '@pelmoria/stand-ins/demo'
+import { expect, onTestFinished } from 'vitest'
+import { buildDemo } from '../../../scripts/build.mjs'
+import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
+import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+
+const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
+
+test('every sentence of the demo works, and nothing of the person is touched or left behind', async () => {
+  const folder = tempFolder()
+  const personHome = path.join(folder, 'person')
+  mkdirSync(personHome)
+  const screen = await VirtualScreen.open()
+  const env = {
+    PATH: process.env.PATH,
+    DISPLAY: screen.display,
+    HOME: personHome,
+    XDG_CONFIG_HOME: personHome,
+    CLAUDE_CONFIG_DIR: personHome,
+    CLAUDE_CODE_USE_BEDROCK: '1', // would lead the program away from the scripted model
+  }
+  const launcher = await buildDemo(String(process.env.PELMORIA_BUILD))
+  const demo = new StartedApplication(folder, env, { launcher })
+  onTestFinished(async () => {
+    demo.killAll()
+    await demo.ended
+    screen.close()
+  })
+  const page = await demo.page()
+  page.setDefaultTimeout(30_000)
+  const home = /runs in (.+), which/.exec(demo.output)?.[1] ?? ''
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  const say = async (text: string) => {
+    await button('멈추기').waitFor({ state: 'detached' })
+    await page.getByRole('textbox', { name: '메시지 입력' }).fill(text)
+    await page.keyboard.press('Enter')
+  }
+
+  await say('안녕')
+  await page.getByText('데모에서는 정해진 문장에만 답해요').waitFor()
+  await say('1')
+  await button('거절').click()
+  await page.getByText('하지 못했어요: 사용자가 거절했어요').waitFor()
+
+  for (const name of ['동네 빵집', '새 대화']) {
+    await page.getByRole('navigation').getByRole('button', { name, exact: true }).click()
+  }
+  await page.getByRole('region', { name: '동네 빵집', exact: true }).waitFor()
+  const approve = page
+    .getByRole('region', { name: /^승인 요청/ })
+    .getByRole('button', { name: '올리기', exact: true })
+  for (const { sentence, expected } of SCENES) {
+    expect(demo.output).toContain(sentence)
+    await say(sentence)
+    const end = page.getByText(expected).first()
+    while (!(await end.isVisible())) {
+      await end.or(approve).first().waitFor()
+      if (await approve.isVisible()) await approve.click()
+      await approve.waitFor({ state: 'detached' })
+    }
+  }
+
+  expect(readdirSync(path.join(home, '동네 빵집'))).toContain('menu-backup.md')
+  await page.getByTitle('AI가 만든 화면: 주문 계산기').contentFrame().getByText('합계 7,000원').waitFor()
+  const openTab = async (name: string) => {
+    const body = page.getByRole('region', { name })
+    if (!(await body.isVisible())) await page.getByRole('tab', { name }).click()
+    return body
+  }
+  await (await openTab('할 일')).getByText('가격표 고치기').waitFor()
+  await (await openTab('백그라운드')).getByRole('button', { name: '완료 1' }).waitFor()
+
+  expect(await demo.end('SIGTERM')).toBe(0)
+  expect(demo.running()).toEqual([])
+  expect([existsSync(home), readdirSync(personHome)]).toEqual([false, []])
+})

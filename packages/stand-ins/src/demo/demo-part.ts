@@ -1,0 +1,34 @@
+import type { Engine } from '@pelmoria/engine'
+import type { Answer } from '../model'
+
+/** Where the demo keeps things. All of it is deleted at the end. */
+export interface DemoFolders {
+  home: string
+  /** The sample project, inside the home. */
+  project: string
+}
+
+/** One answer of the model. A function gets the results of the tools that were called so far. */
+export type Step = Answer | ((context: DemoFolders & { results: string[] }) => Answer)
+
+/** A sentence to try, and how the model answers it. */
+export interface Scene {
+  sentence: string
+  /** Printed beside the sentence. */
+  shows: string
+  /** The first step answers the sentence, each further one the next tool result. */
+  steps: Step[]
+  /** The steps for other prompts that the scene causes, such as a sub-agent's task. */
+  prompts?: Record<string, Step[]>
+  /** A text that the window shows once the scene has worked. The road test approves every card until then. */
+  expected: string
+}
+
+/** What one subsystem adds to the demo. */
+export interface DemoPart {
+  /** Starts its stand-ins, which end with the process, and gives the variables that lead the application to them. */
+  start?(folders: DemoFolders): Promise<Record<string, string>>
+  /** Stores its sample data before the application starts. */
+  seed?(engine: Pick<Engine, 'call'>, folders: DemoFolders): Promise<void>
+  scenes?: Scene[]
+}

@@ -1,0 +1,24 @@
+import type { Answer, ModelInput } from '../model'
+import type { DemoFolders, Scene, Step } from './demo-part'
+
+const stepsFor = (text: string, scenes: readonly Scene[]): Step[] | undefined =>
+  scenes
+    .flatMap(({ sentence, steps, prompts }) => Object.entries({ [sentence]: steps, ...prompts }))
+    .find(([prompt]) => text.includes(prompt))?.[1] ??
+  // The number is for whoever has no Korean keyboard. The application may put notes before the person's text.
+  scenes[Number(text.trim().split('\n').at(-1)) - 1]?.steps
+
+const help = (scenes: readonly Scene[]): string =>
+  [
+    '데모에서는 정해진 문장에만 답해요. 아래 문장이나 그 번호를 보내 보세요.\n',
+    ...scenes.map(({ sentence }, index) => `${index + 1}. ${sentence}`),
+  ].join('\n')
+
+/** The model's part in the demo. A scene ends at a tool call that failed or was declined, and says so. */
+export const demoScript =
+  (scenes: readonly Scene[], folders: DemoFolders) =>
+  ({ text, results, failed }: ModelInput): Answer => {
+    if (failed) return `하지 못했어요: ${results.at(-1)}`
+    const step = stepsFor(text, scenes)?.[results.length] ?? help(scenes)
+    return typeof step === 'function' ? step({ ...folders, results }) : step
+  }

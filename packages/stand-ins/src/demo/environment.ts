@@ -1,0 +1,30 @@
+import path from 'node:path'
+
+/** What windows and programs need of the person's environment. Keys, tokens and settings folders are left out. */
+const KEPT = [
+  /^(PATH|SHELL|TERM|USER|LOGNAME|LANG|LANGUAGE|LC_\w+|TZ|PELMORIA_BROWSER|PELMORIA_TEST_\w+)$/i,
+  /^(DISPLAY|WAYLAND_DISPLAY|DBUS_SESSION_BUS_ADDRESS|XMODIFIERS|\w+_IM_MODULE)$/,
+  /^XDG_(RUNTIME_DIR|SESSION_TYPE|CURRENT_DESKTOP|DATA_DIRS)$/,
+  /^(SystemRoot|SystemDrive|windir|ComSpec|PATHEXT|USERNAME|Program(Files|W6432|Data).*)$/i,
+]
+
+/** Moves this process, and so all that it starts, from the person's home into the demo's. */
+export const moveInto = (home: string): void => {
+  const { env } = process
+  // The key to the display is looked for in the home unless it is named.
+  const XAUTHORITY = env.XAUTHORITY ?? path.join(env.HOME ?? home, '.Xauthority')
+  for (const name of Object.keys(env)) {
+    if (!KEPT.some((kept) => kept.test(name))) delete env[name]
+  }
+  Object.assign(env, {
+    HOME: home,
+    XAUTHORITY,
+    ...(process.platform === 'win32' && {
+      USERPROFILE: home,
+      APPDATA: path.join(home, 'AppData', 'Roaming'),
+      LOCALAPPDATA: path.join(home, 'AppData', 'Local'),
+      TEMP: home,
+      TMP: home,
+    }),
+  })
+}

@@ -1,0 +1,8 @@
+import type { DemoPart } from './demo-part'
+import { conversations } from './parts/conversations'
+import { programs } from './parts/programs'
+
+/** A subsystem joins the demo with one entry here. */
+export const DEMO_PARTS: readonly DemoPart[] = [programs, conversations]
+
+export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

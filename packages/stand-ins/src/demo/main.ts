@@ -1,0 +1,45 @@
+// Runs the built application, whose script is the first argument, in a throwaway home among stand-ins.
+import { spawn } from 'node:child_process'
+import { mkdtempSync, realpathSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { createEngine, pcIdFor } from '@pelmoria/engine'
+import { startModelServer } from '../model'
+import { DEMO_PARTS, SCENES } from '.'
+import { demoScript } from './demo-script'
+import { moveInto } from './environment'
+
+// A short name, since the application makes a socket in it and the path of a socket is limited.
+const home = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-')))
+process.on('exit', () => rmSync(home, { recursive: true, force: true, maxRetries: 5 }))
+const folders = { home, project: path.join(home, '동네 빵집') }
+const dataDir = path.join(home, 'data')
+
+const interrupted = new AbortController()
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => interrupted.abort())
+
+moveInto(home)
+const model = await startModelServer(demoScript(SCENES, folders))
+Object.assign(process.env, model.claudeEnv(home), {
+  PELMORIA_USER_DATA: dataDir,
+  PELMORIA_LOGIN_API: model.url,
+  PELMORIA_GEMINI_API: model.url,
+})
+for (const part of DEMO_PARTS) Object.assign(process.env, await part.start?.(folders))
+
+const engine = createEngine({ dataDir, pcId: pcIdFor(dataDir) })
+for (const part of DEMO_PARTS) await part.seed?.(engine, folders)
+await engine.stop()
+if (interrupted.signal.aborted) process.exit(1)
+
+console.log(`The demo runs in ${home}, which is deleted when you quit (Ctrl+C).
+The Claude program is real, its model is a script.
+Open a conversation in the project "${path.basename(folders.project)}" and send one of these sentences, or its number:
+`)
+for (const [index, { sentence, shows }] of SCENES.entries())
+  console.log(`  ${index + 1}. ${sentence}  (${shows})`)
+
+const application = spawn(process.execPath, process.argv.slice(2), { stdio: 'inherit' })
+// Ctrl+C and a closed terminal reach the application by themselves.
+process.on('SIGTERM', () => application.kill('SIGTERM'))
+application.on('exit', (code) => process.exit(code ?? 1))

@@ -1,0 +1,40 @@
+// The outside programs that tests use. A test names its own with `testWith`.
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import { installDebianPackages, isDebianRoot } from './debian.mjs'
+import { say } from './run.mjs'
+
+/**
+ * Each command with its Debian package.
+ * @type {Record<string, string>}
+ */
+export const TEST_PROGRAMS = {
+  Xvfb: 'xvfb',
+  openbox: 'openbox',
+  xdotool: 'xdotool',
+  wmctrl: 'wmctrl',
+  xprop: 'x11-utils',
+  'dbus-daemon': 'dbus-x11',
+}
+
+/** @param {string} command */
+export function isInstalled(command) {
+  const file = process.platform === 'win32' ? `${command}.exe` : command
+  return (process.env.PATH ?? '').split(path.delimiter).some((folder) => existsSync(path.join(folder, file)))
+}
+
+function missingPackages() {
+  if (process.platform !== 'linux') return []
+  const missing = Object.entries(TEST_PROGRAMS).filter(([command]) => !isInstalled(command))
+  return [...new Set(missing.map(([, name]) => name))]
+}
+
+export const testPrograms = {
+  isReady: () => missingPackages().length === 0,
+
+  async prepare() {
+    if (isDebianRoot()) await installDebianPackages(missingPackages())
+    const missing = missingPackages()
+    if (missing.length > 0) say(`Some tests need these packages: ${missing.join(', ')}`)
+  },
+}
