@@ -75,6 +75,9 @@ test('every sentence of the demo works, and nothing of the person is touched or 
   await (await openTab('할 일')).getByText('가격표 고치기').waitFor()
   await (await openTab('백그라운드')).getByRole('button', { name: '완료 1' }).waitFor()
 
+  const harness = await page.evaluate<{ dir: string }>(`pelmoria.call('harness.status', {})`)
+  expect(harness.dir).toMatch(/plugins.pelmoria$/)
+
   expect(await demo.end('SIGTERM')).toBe(0)
   expect(demo.running()).toEqual([])
   expect([existsSync(home), readdirSync(personHome)]).toEqual([false, []])

@@ -5,6 +5,7 @@ import { withEarlySetupStatus } from './bridge/early-setup-status'
 import { registerIpc } from './bridge/engine-bridge'
 import { registerShellIpc } from './bridge/shell-channels'
 import { failStart } from './failures'
+import { harnessDeps } from './harness-deps'
 import { startNotices } from './notices/notices'
 import type { Shell } from './shell'
 import { createWindow } from './windows/main-window'
@@ -49,6 +50,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       openUrl: (url) => platform.openExternal(url),
       notify: notices.notify,
       waiting: notices.waiting,
+      ...harnessDeps(platform),
       ...world,
     },
   })

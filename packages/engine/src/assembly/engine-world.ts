@@ -1,5 +1,6 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
+import { fileURLToPath } from 'node:url'
 import type { WaitNotice } from '@pelmoria/contract'
 import { codexLaunch, type GeminiLaunch, geminiLaunch, type LaunchOutcome, programFile } from '../agents'
 import type { VaultAccess } from '../approvals'
@@ -56,6 +57,9 @@ export interface EngineWorld extends Replacements {
   waiting?(notice: WaitNotice): void
 }
 
+/** In the repository, which lies four folders above this file, and above the built engine too. */
+const defaultHarnessDir = () => fileURLToPath(new URL('../../../../plugins/pelmoria', import.meta.url))
+
 export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
   const configDir = given.userConfigDir ?? process.env.CLAUDE_CONFIG_DIR?.trim()
   return {
@@ -70,6 +74,7 @@ export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
     geminiApi: process.env.PELMORIA_GEMINI_API || 'https://generativelanguage.googleapis.com',
     geminiKeyPage: process.env.PELMORIA_GEMINI_KEY_PAGE || 'https://aistudio.google.com/apikey',
     sites: sitesFrom(process.env),
+    harnessDir: defaultHarnessDir(),
     npmRegistry: process.env.PELMORIA_NPM_REGISTRY,
     network: {
       bin: path.join(homedir(), '.pelmoria', 'bin', programFile('pelmoria-network', process.platform)),

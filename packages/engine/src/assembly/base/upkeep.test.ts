@@ -61,11 +61,11 @@ testWithTools('what a new PC needs is installed, signed in to and used through t
   await call('harness.setEnabled', { enabled: false })
   expect(await call('harness.status', {})).toMatchObject({
     enabled: false,
-    dir: null,
+    dir: expect.stringMatching(/plugins.pelmoria$/),
     uv: { installed: true, version: '1.2.3' },
     graphs: [{ projectId: project.id }],
   })
-  expect(await call('harness.installTerminal', {})).toMatchObject({ ok: false })
+  expect(await call('harness.installTerminal', {})).toMatchObject({ ok: true })
 })
 
 testWithTools(
