@@ -83,6 +83,7 @@ export class ApplicationPage {
         await page.addInitScript(BRIDGE)
       },
     })
+    if (!newPc) await this.opened.getByRole('navigation').first().waitFor() // past the setup gate
     return this.opened
   }
 
