@@ -7,6 +7,7 @@ import { turn } from '../../testing/agent-turn'
 import { writeLogin } from '../../testing/logins'
 import { openEngine } from '../../testing/open-engine'
 import { tempFolder } from '../../testing/temp-db'
+import { testWith } from '../../testing/test-with'
 import { ProgramNotes, startChild } from '../agents'
 import { PcPaths, SecretPaths } from '../approvals'
 import { startedAt } from '../process'
@@ -134,19 +135,16 @@ test('every file that the meeting copilot wants to see goes through its gate', a
   expect(seen[4]).not.toContain('secret-1')
 })
 
-test.runIf(process.platform === 'linux')(
-  'the next engine ends a run that a killed one has left',
-  async () => {
-    const { home, cwd, model } = await setUp(() => ({ pause: 120_000 }))
-    const killed = openEngine(join(home, 'data'), { claudePath: claudeProgram() })
-    const { project } = await killed.call('project.add', { dir: cwd })
-    const { key } = (await killed.call('session.create', { projectId: project.id })).session
-    await killed.call('session.send', { key, text: 'fix the bug' })
-    await vi.waitFor(() => expect(model.requests).not.toEqual([]), 30_000)
-    const notes = join(home, 'data', 'agents')
-    const [judge] = readdirSync(notes).map(Number)
-    expect(readFileSync(`/proc/${judge}/cmdline`, 'latin1')).toContain('--no-session-persistence')
-    await new ProgramNotes(notes).endLeft()
-    expect(await startedAt(judge as number)).toBeNull()
-  },
-)
+testWith('/proc')('the next engine ends a run that a killed one has left', async () => {
+  const { home, cwd, model } = await setUp(() => ({ pause: 120_000 }))
+  const killed = openEngine(join(home, 'data'), { claudePath: claudeProgram() })
+  const { project } = await killed.call('project.add', { dir: cwd })
+  const { key } = (await killed.call('session.create', { projectId: project.id })).session
+  await killed.call('session.send', { key, text: 'fix the bug' })
+  await vi.waitFor(() => expect(model.requests).not.toEqual([]), 30_000)
+  const notes = join(home, 'data', 'agents')
+  const [judge] = readdirSync(notes).map(Number)
+  expect(readFileSync(`/proc/${judge}/cmdline`, 'latin1')).toContain('--no-session-persistence')
+  await new ProgramNotes(notes).endLeft()
+  expect(await startedAt(judge as number)).toBeNull()
+})
