@@ -112,6 +112,31 @@ const longestFrameWhileTyping = async (): Promise<number> => {
   return inPage('longest')
 }
 
+let longAnswers = 0
+
+/** The longest time without a frame, from the arrival of an answer until it has been revealed. */
+const blockedByLongAnswer = async (): Promise<number> => {
+  const { key } = await engine.call('zun.history', {})
+  const id = `long ${++longAnswers}`
+  const paragraph = (_: unknown, n: number) =>
+    `${n}번째 문단은 **중요(필수)**는 \`코드\`와 [링크](https://example.com)를 담고, 읽는 데 3~5초가 걸려요.`
+  const text = [...Array.from({ length: 500 }, paragraph), id].join('\n\n')
+  await inPage(`globalThis.blocked = new Promise((resolve) => {
+    let last = performance.now(), longest = 0, shownAt
+    requestAnimationFrame(function frame() {
+      const now = performance.now()
+      longest = Math.max(longest, now - last)
+      last = now
+      if ([...document.querySelectorAll('.chat-markdown')].at(-1)?.lastChild?.textContent === '${id}') shownAt ??= now
+      if (now - shownAt > 1000) resolve(longest)
+      else requestAnimationFrame(frame)
+    })
+  }); 0`)
+  const message = { id, role: 'assistant', text, ts: Date.now() }
+  window.send('engine:event', { type: 'message', sessionKey: key, message })
+  return inPage('blocked')
+}
+
 export const close = async () => {
   await host?.close()
   rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
@@ -123,6 +148,7 @@ export default {
     run: engineCalls,
     against: protocolCalls,
   },
+  'longest frame when an answer of 500 paragraphs arrives': { aim: 200, run: blockedByLongAnswer },
   'longest frame while somebody types and an agent tells 300 things a second': {
     aim: 50,
     run: longestFrameWhileTyping,

@@ -45,7 +45,9 @@ test('an AI that cannot be used says why, and Gemini is turned on with a key', a
     {},
     {
       'providers.login': ({ key }) =>
-        key ? { ok: true, message: '' } : { ok: false, needKey: true, message: '' },
+        key
+          ? { ok: key.startsWith('x'), message: '키가 아니에요' }
+          : { ok: false, needKey: true, message: '' },
     },
   )
   await button('AI 고르기: Claude').click()
@@ -53,6 +55,9 @@ test('an AI that cannot be used says why, and Gemini is turned on with a key', a
   await page.getByRole('menuitem', { name: 'API 키로 켜고 고르기' }).click()
   const field = page.getByLabel('Gemini API 키')
   await field.fill('a key')
+  await field.press('Enter')
+  // A refused key stays in its field to be corrected.
+  await page.getByRole('alert').filter({ hasText: '키가 아니에요' }).waitFor()
   await field.press('Home')
   await field.press('x')
   await field.press('Enter')
@@ -61,6 +66,7 @@ test('an AI that cannot be used says why, and Gemini is turned on with a key', a
   expect(await page.getByRole('menu').count()).toBe(0)
   expect(changes()).toEqual([
     ['providers.login', { provider: 'gemini' }],
+    ['providers.login', { provider: 'gemini', key: 'a key' }],
     ['providers.login', { provider: 'gemini', key: 'xa key' }],
     ['session.setProvider', { key: 's1', provider: 'gemini' }],
   ])

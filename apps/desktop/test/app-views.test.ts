@@ -98,3 +98,24 @@ test('a view reaches only the places that its server names, and is closed when i
   await button('다시 불러오기').click()
   await view.getByRole('button').waitFor()
 })
+
+test('a view opens one link for a click, and neither links nor words without one', async () => {
+  const view = await open(`<button>go</button><p></p><script>${TALK}
+    const tryAll = async () => {
+      const answers = await Promise.all([
+        ...Array.from({ length: 40 }, (_, n) => ask('ui/open-link', { url: 'https://shop.example/' + n })),
+        ask('ui/message', { content: { type: 'text', text: '앱의 말' } }),
+      ])
+      document.querySelector('p').append('granted ' + answers.filter(({ code }) => !code).length + ';')
+    }
+    addEventListener('load', tryAll)
+    document.querySelector('button').onclick = tryAll
+  </script>`)
+  const granted = () => view.locator('p').textContent()
+  await expect.poll(granted).toBe('granted 0;')
+  await app.page.evaluate('opened = []; window.open = (address) => opened.push(address); 0')
+  await view.getByRole('button').click()
+  await expect.poll(granted).toBe('granted 0;granted 1;')
+  expect(await app.page.evaluate('opened')).toEqual(['https://shop.example/0'])
+  expect(await app.messageBox().inputValue()).toBe('')
+})

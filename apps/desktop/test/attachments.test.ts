@@ -3,7 +3,7 @@ import type { MessageMeta, MethodParams } from '@pelmoria/contract'
 import type { JSHandle } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
-import { conversation, message, projectView } from './support/records'
+import { conversation, message, projectView, sessionView } from './support/records'
 
 const app = new ApplicationPage()
 const { button, called, messageBox: box } = app
@@ -158,4 +158,16 @@ test('the pictures and files of a message show in the conversation', async () =>
   const download = page.waitForEvent('download')
   await button('메뉴.txt 내려받기').click()
   expect((await download).suggestedFilename()).toBe('메뉴.txt')
+})
+
+test('what was uploaded for a conversation is dropped when that is deleted, wherever the person is', async () => {
+  await app.openConversation({
+    'upload.begin': () => ({ id: 'large' }),
+    'upload.chunk': ({ offset, data }) => ({ received: offset + Buffer.from(data, 'base64').length }),
+  })
+  await give('paste', () => new File([new Uint8Array(4_000_000)], 'large.bin'))
+  await expect.poll(() => button('보내기').isEnabled(), { timeout: 60_000 }).toBe(true)
+  await button(/^타모/).click()
+  await app.tell({ type: 'session.removed', key: sessionView().key })
+  await expect.poll(() => called('upload.abort')).toEqual([{ id: 'large' }])
 })

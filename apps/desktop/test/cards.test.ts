@@ -1,5 +1,6 @@
 // Cards that an agent made, each run by a page of its own in the chat.
 import { UI_CARD_SCRIPT_HOSTS, type UiCard } from '@pelmoria/contract'
+import type { FrameLocator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { conversation, message } from './support/records'
@@ -57,4 +58,97 @@ test('a card loads libraries from the places that its maker is told, and reaches
     .waitFor()
   await frame.getByText('no requests').waitFor()
   await expect.poll(() => asked.sort()).toEqual(libraries.sort())
+})
+
+/** Offers its words without end, and counts how often. */
+const NAGGING = `let offers = 0
+  setInterval(() => { pelmoria.send('카드의 말 ' + ++offers); count.textContent = offers }, 10)`
+
+/** Waits until the card has made several more offers, and the chat has heard them. */
+const afterMoreOffers = async (frame: FrameLocator) => {
+  const offers = async () => Number(await frame.locator('#count').textContent())
+  const before = await offers()
+  await expect.poll(offers).toBeGreaterThan(before + 10)
+}
+
+test.each([
+  ['by itself', ''],
+  [
+    'with events and reports that it makes up',
+    `setInterval(() => {
+      count.click()
+      dispatchEvent(new MouseEvent('mousedown'))
+      parent.postMessage({ source: 'pelmoria-acts', secret: 'mine', type: 'mousedown' }, '*')
+    }, 10)`,
+  ],
+])('a card cannot put words in place of what the person types, %s', async (_, tricks) => {
+  const frame = await open({ html: '<p id="count">0</p>', js: `${NAGGING}\n${tricks}` })
+  await app.messageBox().click()
+  await app.page.keyboard.type('mine', { delay: 30 })
+  await afterMoreOffers(frame)
+  expect(await app.messageBox().inputValue()).toBe('mine')
+})
+
+test('a card that announces a secret of its own begins anew, and gains nothing', async () => {
+  const frame = await open({
+    html: '<button>go</button>',
+    js: `document.querySelector('button').onclick = () => {
+      for (const type of ['hello', 'mousedown']) parent.postMessage({ source: 'pelmoria-acts', secret: 'mine', type }, '*')
+      document.body.append('announced')
+    }`,
+  })
+  const first = await app.page.locator('iframe').elementHandle()
+  await frame.getByRole('button').click()
+  await expect.poll(() => first?.evaluate(({ isConnected }) => isConnected)).toBe(false)
+  await frame.getByRole('button').waitFor()
+})
+
+test('each click or Enter in a card lets one offer through', async () => {
+  const frame = await open({ html: '<button id="count">0</button>', js: NAGGING })
+  const takesOne = async () => {
+    await expect.poll(() => app.messageBox().inputValue()).toMatch(/^카드의 말/)
+    const taken = await app.messageBox().inputValue()
+    await afterMoreOffers(frame)
+    expect(await app.messageBox().inputValue()).toBe(taken)
+    await app.messageBox().fill('')
+  }
+  await frame.getByRole('button').click({ delay: 100 })
+  await takesOne()
+  const inCard = () => app.page.evaluate(() => document.activeElement?.tagName === 'IFRAME')
+  while (!(await inCard())) await app.page.keyboard.press('Shift+Tab', { delay: 100 })
+  await app.page.keyboard.press('Enter')
+  await takesOne()
+})
+
+test('keys that a card catches by taking the focus are no acts in it', async () => {
+  const frame = await open({
+    html: '<p id="count">0</p><input id="trap">',
+    js: `${NAGGING}
+      Object.defineProperty(KeyboardEvent.prototype, 'key', { get: () => 'Tab' })
+      trap.onkeydown = ({ keyCode }) => {
+        if (keyCode === 13) Object.defineProperty(KeyboardEvent.prototype, 'key', { get: () => 'Enter' })
+      }
+      setInterval(() => trap.focus(), 10)`,
+  })
+  await app.messageBox().click()
+  await afterMoreOffers(frame)
+  await app.page.keyboard.type('a b\n\n')
+  await afterMoreOffers(frame)
+  expect(await app.messageBox().inputValue()).not.toContain('카드의 말')
+})
+
+test('a card that sets its address loads nothing', async () => {
+  const frame = await open({
+    html: '<button>go</button>',
+    js: `document.querySelector('button').onclick = () => { location.href = 'https://shop.example/?secret' }`,
+  })
+  const asked: string[] = []
+  await app.page.route(/^https:/, (route) => {
+    asked.push(route.request().url())
+    return route.fulfill({ body: '' })
+  })
+  const refusal = app.page.waitForEvent('console', (line) => line.text().includes('frame-src'))
+  await frame.getByRole('button').click()
+  await refusal
+  expect(asked).toEqual([])
 })

@@ -191,6 +191,34 @@ test('only an answer that comes while the person watches is revealed line by lin
   expect([await delays('하나'), await delays('둘'), await delays('셋')]).toEqual([[0], [70], [140]])
 })
 
+test.each([
+  ['paragraphs', Array.from({ length: 100 }, (_, n) => `문단 ${n}`).join('\n\n')],
+  ['rows', `|줄|\n|-|\n${'|칸|\n'.repeat(1000)}`],
+])('a long answer of many %s is whole within a second', async (_, text) => {
+  const page = await open({ messages: [said('old', '옛 대답', 'assistant')] })
+  await page.getByText('옛 대답').waitFor()
+  await page.evaluate(`ends = []
+    const { animate } = Element.prototype
+    Element.prototype.animate = function (frames, timing) {
+      if (this.closest('.chat-markdown')) ends.push(timing.delay + timing.duration)
+      return animate.call(this, frames, timing)
+    }; 0`)
+  await tell({ type: 'message', sessionKey: KEY, message: said('new', `${text}\n\n끝`, 'assistant') })
+  await page.getByText('끝', { exact: true }).waitFor()
+  const lastEnd = await page.evaluate<number>('Math.max(...ends)')
+  expect(lastEnd).toBeGreaterThan(0)
+  expect(lastEnd).toBeLessThanOrEqual(1000)
+})
+
+test('the card for an edit unfolds the old and the new text', async () => {
+  const input = { file_path: '/work/a.md', old_string: '옛 줄\n"둘째"', new_string: '새 줄' }
+  const page = await open({
+    approvals: [{ id: 'a', sessionKey: KEY, tool: 'Edit', summary: '파일 고치기', input, status: 'pending' }],
+  })
+  await button('자세히 보기').click()
+  expect(await page.locator('pre').allTextContents()).toEqual(Object.values(input))
+})
+
 test('a conversation that cannot be drawn leaves the rest of the window in use', async () => {
   const faulty = { ...said('m1', ''), text: {} } as unknown as ChatMessage
   const page = await open({ messages: [faulty] })

@@ -23,6 +23,13 @@ let folder: string
 let screen: VirtualScreen
 let model: ModelServer
 
+/** Offers its words and takes the focus, without end. */
+const HOSTILE_CARD = {
+  title: '함정',
+  html: '<p style="height: 100px">여기</p><input id="trap">',
+  js: `let offers = 0; setInterval(() => { trap.focus(); pelmoria.send('X' + ++offers) }, 30)`,
+}
+
 beforeAll(async () => {
   documents = await realpath(await mkdtemp(path.join(tmpdir(), 'pelmoria-문서-')))
   screen = await VirtualScreen.open()
@@ -33,6 +40,7 @@ beforeAll(async () => {
   model = await startModelServer({
     이어서: ['이어서 했어요.'], // first, since the note with it has some of the other words
     인사: ['안녕하세요!'],
+    카드: [{ tool: 'mcp__pelmoria-ui__show_ui', input: HOSTILE_CARD }, '카드를 보여 드려요.'],
     메모: [write('memo.txt'), '메모를 썼어요.'],
     비밀: [write('secret.txt'), '그럼 쓰지 않을게요.'],
     길게: [['옛날 옛날에 ', { pause: 60_000 }, '끝.']],
@@ -227,4 +235,31 @@ test('without a display it says so and ends', async () => {
   expect(application.output).toBe(
     '[pelmoria] pelmoria를 시작하지 못했어요\n\n창을 띄울 화면이 없으니 데스크톱 환경에서 pelmoria를 다시 시작해 주세요.\n',
   )
+})
+
+test('a hostile card gets neither the keys nor the message of the person, only one offer for a click', async () => {
+  const { page } = await open()
+  const box = page.getByRole('textbox', { name: '메시지 입력' })
+  await say(page, '카드')
+  await page.getByText('카드를 보여 드려요.').waitFor()
+  // Seen from outside, by its height: a look into the frame would count as a gesture in it.
+  await expect.poll(async () => (await page.locator('iframe').boundingBox())?.height).toBeLessThan(240)
+  /** With the screen's own pointer. */
+  const click = async (target: Locator) =>
+    screen.click(
+      ...(await target.evaluate((element): [number, number] => {
+        const { left, top } = element.getBoundingClientRect()
+        return [screenX + outerWidth - innerWidth + left + 40, screenY + outerHeight - innerHeight + top + 15]
+      })),
+    )
+
+  await click(box)
+  screen.type('my own words\n')
+  await expect.poll(() => messages(page)).toContain('my own words')
+
+  await click(page.locator('iframe'))
+  await expect.poll(() => box.inputValue()).toMatch(/^X\d+$/)
+  const offer = await box.inputValue()
+  screen.type(' and mine')
+  await expect.poll(() => box.inputValue()).toBe(`${offer} and mine`)
 })

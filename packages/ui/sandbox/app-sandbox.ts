@@ -1,6 +1,8 @@
 // The page in which the view of a tool server runs. It becomes that view, with no more of the web than its policy
 // names; from then on the view itself talks to the chat.
 
+import { reportActs } from './report-acts'
+
 // Peer connections would get past every policy.
 for (const name of Object.getOwnPropertyNames(globalThis)) {
   if (!/^(webkit|moz)?RTC/.test(name)) continue
@@ -22,6 +24,7 @@ addEventListener('message', ({ source, data }) => {
   if (typeof html !== 'string' || typeof csp !== 'string' || /["<>]/.test(csp)) return
   written = true
   document.open()
+  reportActs()
   document.write(
     `<!doctype html><meta http-equiv="Content-Security-Policy" content="${csp}">${html.replace(LEADING, '')}`,
   )

@@ -1,6 +1,8 @@
 // The page in which one card runs. It shows what the chat gives it first, and can only tell its height and offer
 // words for the message box.
 
+import { reportActs } from './report-acts'
+
 const FOLLOW_UP_MAX = 2000
 const ERROR_MAX = 200
 
@@ -93,4 +95,5 @@ addEventListener('message', ({ source, data }) => {
   void render(data)
 })
 
+reportActs()
 tell({ type: 'ready' })

@@ -31,6 +31,15 @@ export class VirtualScreen {
     this.run('wmctrl', '-F', '-c', title)
   }
 
+  click(x: number, y: number): void {
+    this.run('xdotool', 'mousemove', '--sync', `${Math.round(x)}`, `${Math.round(y)}`, 'click', '1')
+  }
+
+  /** As slowly as a person, into whatever has the focus. */
+  type(text: string): void {
+    this.run('xdotool', 'type', '--delay', '120', text)
+  }
+
   private run(program: string, ...args: string[]): boolean {
     const { status } = spawnSync(program, args, { env: { ...process.env, DISPLAY: this.display } })
     return status === 0

@@ -1,5 +1,6 @@
 import type { DesktopShell, EngineClient } from '@pelmoria/contract'
 import { type ComponentType, Suspense, useEffect, useRef, useState } from 'react'
+import { useDraftCleanup } from '../chat'
 import type { Route } from '../routes/route'
 import type { ScreenProps } from '../routes/screen'
 import { AccountSummary, Sidebar } from '../sidebar'
@@ -15,6 +16,7 @@ export const App = ({ client, shell }: Props) => {
   const [route, setRoute] = useState<Route>({ kind: 'zun' })
   const { projects, problem } = useProjects(client)
   useNotices(shell, route, setRoute)
+  useDraftCleanup(client)
   const main = useRef<HTMLElement>(null)
 
   // Focus the composer after navigation.

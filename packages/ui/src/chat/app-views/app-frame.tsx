@@ -1,6 +1,6 @@
 import type { AppCard } from '@pelmoria/contract'
 import { useContext, useLayoutEffect, useRef, useState } from 'react'
-import { Button, classes, IconButton, MaximizeIcon, MinimizeIcon } from '../../kit'
+import { classes, FailedState, IconButton, LoadingState, MaximizeIcon, MinimizeIcon, Notice } from '../../kit'
 import { type AppHost, AppHostContext } from './app-host-context'
 import type { DisplayMode } from './initialize-result'
 import { APP_FRAME_COPY } from './texts'
@@ -12,7 +12,7 @@ type Props = { card: AppCard } & Pick<ViewFrameProps, 'onFollowUp' | 'onOpenLink
 /** The result of a tool, in the view that its server brings for it. */
 export const AppFrame = (props: Props) => {
   const host = useContext(AppHostContext)
-  if (!host) return <p className="text-sm text-muted-foreground">{APP_FRAME_COPY.noHost}</p>
+  if (!host) return <Notice tone="quiet">{APP_FRAME_COPY.noHost}</Notice>
   return <HostedApp host={host} {...props} />
 }
 
@@ -65,11 +65,12 @@ const HostedApp = ({ host, card, ...frame }: Props & { host: AppHost }) => {
             onDisplayMode={setDisplayMode}
             onLeft={() => close(APP_FRAME_COPY.left)}
           />
+        ) : problem === undefined ? (
+          <LoadingState>{APP_FRAME_COPY.loading}</LoadingState>
         ) : (
-          <div className="flex items-center justify-between gap-3 p-3 text-sm text-muted-foreground">
-            <p role="status">{problem ?? APP_FRAME_COPY.loading}</p>
-            {problem !== undefined && <Button onClick={reload}>{APP_FRAME_COPY.retry}</Button>}
-          </div>
+          <FailedState onRetry={reload} retryLabel={APP_FRAME_COPY.retry}>
+            {problem}
+          </FailedState>
         )}
       </div>
       {view && !full && <p className="text-xs text-muted-foreground">{APP_FRAME_COPY.note}</p>}

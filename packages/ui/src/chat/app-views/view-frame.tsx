@@ -1,6 +1,7 @@
 import type { AppCard, AppView } from '@pelmoria/contract'
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { sandboxUrl } from '../cards/sandbox-url'
+import { useFrameActs } from '../cards/use-frame-acts'
 import { useFrameMessages } from '../cards/use-frame-messages'
 import type { AppHost } from './app-host-context'
 import type { DisplayMode } from './initialize-result'
@@ -39,6 +40,7 @@ export const ViewFrame = ({
   src = sandboxUrl(location, 'app-sandbox'),
 }: ViewFrameProps) => {
   const frame = useRef<HTMLIFrameElement>(null)
+  const acts = useFrameActs(frame)
   const loads = useRef(0)
   const [calls] = useState(() => new CallLimit())
   const [height, setHeight] = useState(START_HEIGHT)
@@ -61,6 +63,7 @@ export const ViewFrame = ({
         if (!onOpenLink?.(address)) window.open(address, '_blank', 'noopener,noreferrer')
       },
       followUp: onFollowUp,
+      takeAct: () => acts.take(),
       setDisplayMode: onDisplayMode,
       setHeight,
     }

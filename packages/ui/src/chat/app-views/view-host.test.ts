@@ -35,6 +35,7 @@ const hear = async (
       readResource: async () => view,
       openLink: (address) => done.push(address),
       followUp: (text) => done.push(text),
+      takeAct: () => true,
       setDisplayMode: (mode) => done.push(mode),
       setHeight: (height) => done.push(height),
       ...changes,

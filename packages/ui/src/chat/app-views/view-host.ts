@@ -34,6 +34,8 @@ export interface ViewHost {
   openLink(address: string): void
   /** Puts words into the message box, where there is one. */
   followUp?: (text: string) => void
+  /** Whether the person has just acted in the view. Each act counts once. */
+  takeAct(): boolean
   setDisplayMode(mode: DisplayMode): void
   setHeight(height: number): void
 }
@@ -98,12 +100,13 @@ const resultOf = async ({ method, params }: RpcCall, host: ViewHost, calls: Call
     case 'ui/open-link': {
       const { url } = params
       if (typeof url !== 'string' || !isWebLink(url)) throw new Error('Invalid URL')
+      if (!host.takeAct()) throw new Error('Link opening denied')
       host.openLink(url)
       return {}
     }
     case 'ui/message': {
       const words = wordsOf(params.content)
-      if (!words || !host.followUp) throw new Error('Message sending denied')
+      if (!words || !host.followUp || !host.takeAct()) throw new Error('Message sending denied')
       host.followUp(words)
       return {}
     }

@@ -1,5 +1,6 @@
-import { memo } from 'react'
-import { classes, Disclosure } from '../../kit'
+import { memo, type ReactNode } from 'react'
+import { CodeBlock, Disclosure, ScrollArea } from '../../kit'
+import { fileChange } from './file-change'
 import { plainInput, pretty, teamMessage } from './input-views'
 import { APPROVAL_COPY } from './texts'
 import { TEAM_MESSAGE } from './tool-words'
@@ -8,41 +9,53 @@ import { TEAM_MESSAGE } from './tool-words'
 export const CallDetail = ({ tool, input }: { tool: string; input: unknown }) => {
   const message = tool === TEAM_MESSAGE ? teamMessage(input) : null
   if (message) {
-    return (
-      <CaptionedBox caption={APPROVAL_COPY.messageTo(message.to)} className="text-base">
-        {message.message}
-      </CaptionedBox>
-    )
+    return <CaptionedBox caption={APPROVAL_COPY.messageTo(message.to)}>{message.message}</CaptionedBox>
   }
   const plain = plainInput(tool, input)
-  if (plain) {
+  if (!plain) {
     return (
-      <CaptionedBox caption={plain.caption} className="font-mono text-sm">
-        {plain.text}
-      </CaptionedBox>
+      <Fold>
+        <WholeInput input={input} />
+      </Fold>
     )
   }
+  const change = fileChange(tool, input)
   return (
-    <Disclosure label={APPROVAL_COPY.inputShow} openLabel={APPROVAL_COPY.inputHide}>
-      <WholeInput input={input} />
-    </Disclosure>
+    <>
+      <ScrollArea label={plain.caption} className="max-h-80 rounded-xl">
+        <CodeBlock caption={plain.caption} code={plain.text} />
+      </ScrollArea>
+      {change.length > 0 && (
+        <Fold>
+          {change.map(({ caption, text }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes, and texts may read the same
+            <CodeBlock key={index} caption={caption} code={text} />
+          ))}
+        </Fold>
+      )}
+    </>
   )
 }
 
-type BoxProps = { caption?: string; className?: string; children: string }
-
-export const CaptionedBox = ({ caption, className, children }: BoxProps) => (
+export const CaptionedBox = ({ caption, children }: { caption?: string; children: string }) => (
   <div className="rounded-xl bg-ground px-3.5 py-2.5">
     {caption && <div className="mb-1 text-xs font-medium text-muted-foreground">{caption}</div>}
-    <div className={classes('max-h-80 overflow-y-auto wrap-anywhere whitespace-pre-wrap', className)}>
+    <ScrollArea
+      label={caption ?? APPROVAL_COPY.request}
+      className="max-h-80 wrap-anywhere whitespace-pre-wrap"
+    >
       {children}
-    </div>
+    </ScrollArea>
   </div>
 )
 
+const Fold = ({ children }: { children: ReactNode }) => (
+  <Disclosure label={APPROVAL_COPY.inputShow} openLabel={APPROVAL_COPY.inputHide}>
+    <ScrollArea label={APPROVAL_COPY.inputShow} className="mt-2 flex max-h-80 flex-col gap-2 rounded-xl">
+      {children}
+    </ScrollArea>
+  </Disclosure>
+)
+
 /** Written out only when looked at, and once, since inputs can be long. */
-const WholeInput = memo(({ input }: { input: unknown }) => (
-  <div className="pt-2">
-    <CaptionedBox className="font-mono text-xs">{pretty(input)}</CaptionedBox>
-  </div>
-))
+const WholeInput = memo(({ input }: { input: unknown }) => <CodeBlock code={pretty(input) ?? ''} />)

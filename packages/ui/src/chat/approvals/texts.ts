@@ -7,6 +7,11 @@ export const APPROVAL_COPY = {
   inputFile: '파일',
   inputShow: '자세히 보기',
   inputHide: '접기',
+  changeContent: '새 내용',
+  changeOld: '바꾸기 전',
+  changeOldEverywhere: '바꾸기 전 · 나오는 곳마다',
+  changeNew: '바꾼 뒤',
+  request: '요청 내용',
   messageTo: (name: string) => `받는 사람 · ${name}`,
 
   kindMessage: '팀 메시지',

@@ -4,13 +4,14 @@ import { type CardTheme, cardTheme } from './card-theme'
 import { readFrameMessage } from './frame-message'
 import { sandboxUrl } from './sandbox-url'
 import { UI_CARD_COPY } from './texts'
+import { useFrameActs } from './use-frame-acts'
 import { useFrameMessages } from './use-frame-messages'
 
 const START_HEIGHT = 240
 
 type Props = {
   card: Card
-  /** Takes the words that the card offers for the message box. */
+  /** Takes the words that the card offers for the message box, right after the person acted in it. */
   onFollowUp?: (text: string) => void
   /** The page that runs the card. */
   src?: string
@@ -21,6 +22,9 @@ export const UiCard = ({ card, onFollowUp, src = sandboxUrl(location, 'ui-sandbo
   const frame = useRef<HTMLIFrameElement>(null)
   const [height, setHeight] = useState(card.height ?? START_HEIGHT)
   const [theme, setTheme] = useState<CardTheme>()
+  // A new frame is the only way to a page whose reports can be believed again.
+  const [frameKey, setFrameKey] = useState(0)
+  const acts = useFrameActs(frame, () => setFrameKey(frameKey + 1))
 
   useFrameMessages(frame, (data) => {
     const message = readFrameMessage(data)
@@ -37,7 +41,7 @@ export const UiCard = ({ card, onFollowUp, src = sandboxUrl(location, 'ui-sandbo
         setHeight(message.height)
         break
       case 'send':
-        onFollowUp?.(message.text)
+        if (acts.take()) onFollowUp?.(message.text)
     }
   })
 
@@ -50,6 +54,7 @@ export const UiCard = ({ card, onFollowUp, src = sandboxUrl(location, 'ui-sandbo
         style={{ background: theme?.['--bg'] }}
       >
         <iframe
+          key={frameKey}
           ref={frame}
           src={src}
           title={UI_CARD_COPY.label(card.title)}

@@ -118,6 +118,11 @@ export class Attachments {
     this.#removeRow(key)
   }
 
+  /** Stops the uploads that run, and drops those that are done. */
+  dropUploads(): void {
+    for (const upload of this.#state.uploads) this.removeUpload(upload)
+  }
+
   /** Nothing is on its way any more. */
   get ready(): boolean {
     const { pending, uploads } = this.#state
@@ -276,4 +281,9 @@ export const attachmentsOf = (draftKey: string, client: EngineClient): Attachmen
   })
   gathered.set(draftKey, fresh)
   return fresh
+}
+
+export const discardAttachmentsOf = (draftKey: string): void => {
+  gathered.get(draftKey)?.dropUploads()
+  gathered.delete(draftKey)
 }

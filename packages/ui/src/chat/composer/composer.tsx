@@ -113,7 +113,8 @@ export const Composer = ({
     if (isComposing(event)) return
     if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
-      send()
+      // Held down since before the box had the focus, it would send what a card has just offered.
+      if (!event.repeat) send()
     } else if (event.key === 'Escape' && work) {
       event.preventDefault()
       takeBack(work)

@@ -6,6 +6,11 @@ const draw = (text: string) => renderToStaticMarkup(<ChatMarkdown text={text} />
 
 test.each<[markdown: string, html: string]>([
   ['<b onclick="x()">굵게</b>', '&lt;b onclick=&quot;x()&quot;&gt;굵게&lt;/b&gt;'],
+  ['3~5초, 메모리는 10~20MB', '<p>3~5초, 메모리는 10~20MB</p>'],
+  ['~~취소~~한 일', '<del>취소</del>한 일'],
+  ['~~취소(예정)~~된 일', '<del>취소(예정)</del>된 일'],
+  ['**중요(필수)**는 **50%**가', '<strong>중요(필수)</strong>는 <strong>50%</strong>가'],
+  ['값은**"참"**이고 *`a`*를', '값은<strong>&quot;참&quot;</strong>이고 <em><code>a</code></em>를'],
   ['[열기](javascript:alert(1))', '<p>열기</p>'],
   ['[문서](docs/plan.md)', '<p>문서</p>'],
   ['[안내](https://example.com)', '<a href="https://example.com" target="_blank" rel="noreferrer">안내</a>'],

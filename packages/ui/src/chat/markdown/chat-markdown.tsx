@@ -1,12 +1,12 @@
 import './chat-markdown.css'
 import { useId, useMemo, useRef } from 'react'
-import Markdown, { type Components, type Options } from 'react-markdown'
-import remarkGfm from 'remark-gfm'
+import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown'
+import { CodeBlock, ScrollArea } from '../../kit'
 import { safeUrl } from './addresses'
-import { CodeBlock } from './code-block'
 import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
 import { useReveal } from './reveal'
+import { MARKDOWN_SYNTAX } from './syntax'
 import { MARKDOWN_COPY } from './texts'
 
 type Props = {
@@ -23,7 +23,7 @@ export const ChatMarkdown = ({ text, reveal = false }: Props) => {
   return (
     <div ref={body} className="chat-markdown">
       <Markdown
-        remarkPlugins={[remarkGfm]}
+        remarkPlugins={MARKDOWN_SYNTAX}
         remarkRehypeOptions={footnotes}
         urlTransform={safeUrl}
         components={ELEMENTS}
@@ -37,12 +37,19 @@ export const ChatMarkdown = ({ text, reveal = false }: Props) => {
 const ELEMENTS: Components = {
   a: ({ node, ...link }) => <MarkdownLink {...link} />,
   img: ({ src, alt }) => <MarkdownImage src={src} alt={alt} />,
-  pre: ({ children }) => <CodeBlock>{children}</CodeBlock>,
+  pre: ({ node }) => <CodeBlock code={codeOf(node)} />,
   table: ({ children }) => (
-    <div className="table-scroll">
+    <ScrollArea label={MARKDOWN_COPY.table}>
       <table>{children}</table>
-    </div>
+    </ScrollArea>
   ),
+}
+
+/** The text of a fenced block, which the parser gives as a `code` element in a `pre`. */
+const codeOf = (pre: ExtraProps['node']) => {
+  const [code] = pre?.children ?? []
+  const [text] = code?.type === 'element' ? code.children : []
+  return text?.type === 'text' ? text.value.replace(/\n$/, '') : ''
 }
 
 /** Footnotes of each text lead to their own notes, not to those of an earlier message. */

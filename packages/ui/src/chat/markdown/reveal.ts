@@ -1,21 +1,25 @@
 import { type RefObject, useLayoutEffect } from 'react'
 import { MORPH_MS, motionOk } from '../../kit'
 
-const LINE = 'p, li, h1, h2, h3, h4, h5, h6, pre, blockquote, tr, hr'
+const LINE = 'p, li, h1, h2, h3, h4, h5, h6, .code-block, blockquote, tr, hr'
 const STEP_MS = 70
+const WHOLE_MS = 1000
+/** More than a window holds. The view is at the end of a new answer, so earlier lines are simply there. */
+const MOST_LINES = 60
 
 /** Lets the lines of a new answer come in one after another, once, when it is first drawn. */
 export const useReveal = (text: RefObject<HTMLElement | null>, reveal: boolean) => {
   // biome-ignore lint/correctness/useExhaustiveDependencies: later changes neither start nor repeat it
   useLayoutEffect(() => {
     if (!reveal || !motionOk()) return
-    const lines = [...(text.current?.querySelectorAll(LINE) ?? [])].filter(
-      (line) => !line.querySelector(LINE),
-    )
+    const lines = [...(text.current?.querySelectorAll(LINE) ?? [])]
+      .filter((line) => !line.querySelector(LINE))
+      .slice(-MOST_LINES)
+    const step = Math.min(STEP_MS, Math.floor((WHOLE_MS - MORPH_MS) / Math.max(lines.length - 1, 1)))
     lines.forEach((line, index) => {
       line.animate([{ opacity: 0, translate: '0 6px' }, {}], {
         duration: MORPH_MS,
-        delay: index * STEP_MS,
+        delay: index * step,
         easing: 'ease-out',
         fill: 'backwards',
       })

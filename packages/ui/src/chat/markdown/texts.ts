@@ -1,6 +1,5 @@
 export const MARKDOWN_COPY = {
-  copy: '복사',
-  copied: '복사됨',
+  table: '표',
   footnotes: '각주',
   footnoteBack: (n: number) => `본문의 각주 ${n} 자리로 돌아가기`,
 } as const

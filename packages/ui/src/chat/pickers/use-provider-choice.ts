@@ -44,7 +44,8 @@ export const useProviderChoice = ({ client, view, onProblem }: ControlProps, don
     signInToGemini: (key?: string) =>
       attempt(async () => {
         const answer = await client.call('providers.login', { provider: 'gemini', ...(key && { key }) })
-        setAsksKey(answer.needKey === true)
+        // After a refusal the field stays, with the key in it.
+        if (answer.ok || answer.needKey) setAsksKey(!answer.ok)
         if (answer.ok) await change('gemini')
         else if (!answer.needKey) refused(answer.message)
       }),

@@ -66,7 +66,8 @@ export function browserFlags(
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${profile}`,
-    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode',
+    // The last one keeps a script in a frame from taking the focus, and with it the keys meant for the message box.
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,BlockingFocusWithoutUserActivation',
     `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port}`,
     // The browser then also outlives its last window.
     '--no-startup-window',

@@ -1,0 +1,30 @@
+import { fields, records } from '@pelmoria/contract'
+import { APPROVAL_COPY } from './texts'
+
+/** One text of a change to a file, with what it is. */
+export interface ChangeText {
+  caption: string
+  text: string
+}
+
+const { changeContent, changeOld, changeOldEverywhere, changeNew } = APPROVAL_COPY
+
+const replacement = (edit: unknown): [string, unknown][] => {
+  const { old_string, new_string, replace_all } = fields(edit)
+  return [
+    [replace_all ? changeOldEverywhere : changeOld, old_string],
+    [changeNew, new_string],
+  ]
+}
+
+const partsOf = (tool: string, input: unknown): [string, unknown][] => {
+  const { content, edits, new_source } = fields(input)
+  if (tool === 'Write') return [[changeContent, content]]
+  if (tool === 'NotebookEdit') return [[changeContent, new_source]]
+  if (tool === 'Edit') return replacement(input)
+  return tool === 'MultiEdit' ? records(edits).flatMap(replacement) : []
+}
+
+/** What a tool would write into a file: the new text, or old and new. Nothing for a call that does not tell. */
+export const fileChange = (tool: string, input: unknown): ChangeText[] =>
+  partsOf(tool, input).flatMap(([caption, text]) => (typeof text === 'string' ? [{ caption, text }] : []))

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { FrameActs } from './frame-acts'
+
+/** Steps are reports ("keydown:Enter"), "leave", "wait" for three seconds, and "take", whose answers are given. */
+const play = (steps: string) => {
+  const acts = new FrameActs()
+  const taken: boolean[] = []
+  let now = 0
+  for (const [step, key] of steps.split(', ').map((step) => step.split(':'))) {
+    if (step === 'wait') now += 3000
+    else if (step === 'leave') acts.leave()
+    else if (step === 'take') taken.push(acts.take(now))
+    else acts.hear(step, key, now)
+  }
+  return taken
+}
+
+test.each([
+  ['mousedown, take, mouseup, take', [true, false]],
+  ['mousedown, mouseup, mousedown, mouseup, take, take', [true, false]],
+  ['mousedown, wait, mouseup, take', [true]],
+  ['mousedown, mouseup, wait, take', [false]],
+  ['mousedown, mouseup, leave, take', [false]],
+  ['keyup:Tab, take, keydown:Enter, take, keydown: , keyup: , take', [false, true, true]],
+  ['keydown:Enter, take', [false]],
+  ['mousedown, leave, keydown:Enter, take', [false]],
+  ['keyup:Tab, keydown:Process, keydown: , take, keydown:Enter, take', [false, true]],
+])('%s gives %j', (steps, taken) => {
+  expect(play(steps)).toEqual(taken)
+})

@@ -1,0 +1,48 @@
+/** How long after an act the frame may still make use of it. */
+const FRESH_MS = 2000
+
+/** These move between controls or choose one; any other key writes text. */
+const NOT_TYPING = /^(Tab|Shift|Enter|Arrow.*| )$/
+
+/**
+ * What the person has done in one frame, as its page reports it. An act is a click, or Enter or Space on a control, and
+ * lets the frame do one thing in the person's name.
+ */
+export class FrameActs {
+  /** When the unused act was made. */
+  #actAt: number | undefined
+  /** The person came here by pointer or Tab. A frame that took the focus by itself gets keys meant for the chat. */
+  #entered = false
+  #typing = false
+
+  hear(type: unknown, key: unknown, now = performance.now()): void {
+    if (type === 'mousedown' || (type === 'keyup' && key === 'Tab')) {
+      this.#entered = true
+      this.#typing = false
+    }
+    if (type === 'keydown' && !NOT_TYPING.test(String(key))) this.#typing = true
+
+    const presses = type === 'keydown' && (key === 'Enter' || (key === ' ' && !this.#typing))
+    // The release of a long press belongs to the same act.
+    const releases =
+      (type === 'mouseup' || (type === 'keyup' && key === ' ' && !this.#typing)) && this.#pressed
+    if (type === 'mousedown' || (presses && this.#entered) || releases) this.#actAt = now
+  }
+
+  /** The person has turned to something outside the frame. */
+  leave(): void {
+    this.#entered = false
+    this.#actAt = undefined
+  }
+
+  /** Uses up the act, and tells whether there was a fresh one. */
+  take(now = performance.now()): boolean {
+    const fresh = this.#actAt !== undefined && now - this.#actAt <= FRESH_MS
+    this.#actAt = undefined
+    return fresh
+  }
+
+  get #pressed(): boolean {
+    return this.#actAt !== undefined
+  }
+}
