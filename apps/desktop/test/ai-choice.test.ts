@@ -99,7 +99,7 @@ test('the model changes at any time, and the AI no more once the conversation ha
     { id: 'gemini', locked: true, model: 'gemini-3-pro' },
     { 'providers.status': () => ({ providers: [gemini] }) },
   )
-  await page.getByTitle(/^이 대화는 Gemini로 시작했어요/).waitFor()
+  await page.locator('[data-tooltip^="이 대화는 Gemini로 시작했어요"]').waitFor()
   expect(await button(/^AI 고르기/).count()).toBe(0)
 
   await button('모델 고르기: gemini-3-pro').click()

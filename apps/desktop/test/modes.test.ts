@@ -62,7 +62,7 @@ test('a mode changes step by step, one change at a time, and what went wrong is 
     beta: { on: true, locked: true },
     codeMode: { on: false, locked: true, active: null, blocked: null },
   })
-  await page.getByTitle(/^베타 대화예요/).waitFor()
+  await page.locator('[data-tooltip^="베타 대화예요"]').waitFor()
   expect(await page.getByRole('switch').count()).toBe(0)
   expect(await button(/^코드 모드/).count()).toBe(0)
 })

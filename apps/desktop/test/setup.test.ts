@@ -1,5 +1,5 @@
 // What a new PC sees before the application, with an engine that installs as the test says.
-import type { SetupItem, SetupStatus, SetupTool } from '@pelmoria/contract'
+import { SETUP_TOOLS, type SetupItem, type SetupStatus, type SetupTool } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
 import { accountView } from './support/records'
@@ -123,4 +123,23 @@ test('an engine that cannot tell what is missing keeps nobody out', async () => 
   await page.getByText('필요한 것을 확인하고 있어요…').waitFor()
   await page.clock.runFor(45_000)
   await chat().waitFor()
+})
+
+test('with every install failed, the screen says so as failures and fits the first window without scrolling', async () => {
+  const page = await open({
+    'setup.status': () => ({
+      ready: false,
+      items: SETUP_TOOLS.map((tool) => item(tool, tool === 'claude')),
+      login: 'needed',
+    }),
+    'setup.install': () => ({
+      ok: false,
+      message: '설치하지 못했어요. 인터넷 연결을 확인하고 다시 눌러 주세요.',
+    }),
+    'accounts.add': () => Promise.reject(new Error('창이 닫혔어요')),
+  })
+  // The window's title bar takes the rest of its 820.
+  await page.setViewportSize({ width: 1280, height: 780 })
+  await expect.poll(() => page.getByRole('alert').count()).toBe(SETUP_TOOLS.length)
+  expect(await page.getByRole('group').evaluate((list) => list.scrollHeight - list.clientHeight)).toBe(0)
 })

@@ -146,3 +146,23 @@ test('a window that the application did not open says how to start it', async ()
   const page = await app.openAlone()
   await page.getByText('npm start').waitFor()
 })
+
+test('the message box is a few Tabs away however many conversations there are, and a tool gives the focus back', async () => {
+  const sessions = Array.from({ length: 8 }, (_, n) =>
+    sessionView({ key: `project:${n}`, title: `대화 ${n}` }),
+  )
+  const page = await app.openConversation({
+    'session.list': () => ({ sessions: [sessionView(), ...sessions] }),
+  })
+  const focusedName = () => page.evaluate(() => document.activeElement?.ariaLabel)
+  await app.button('사이드바 접기').focus()
+  let tabs = 0
+  for (; (await focusedName()) !== '메시지 입력' && tabs < 40; tabs++) await page.keyboard.press('Tab')
+  expect(tabs).toBeLessThan(12)
+
+  await page.getByRole('tab').first().press('ArrowRight')
+  const tool = await focusedName()
+  await page.keyboard.press('Enter')
+  await page.getByRole('complementary').getByRole('button').first().press('Enter')
+  await expect.poll(focusedName).toBe(tool)
+})

@@ -29,6 +29,8 @@ export interface MessageMeta {
   files?: FileRef[]
   /** Never stored: the message is held, or steered and not yet taken up. */
   queued?: true
+  /** The turn failed: a system message says why, an answer is all that the agent gave. */
+  failed?: true
   /** Sender of a team-network message. */
   from?: string
   /** How far an account switch had to go (1 to 3). */

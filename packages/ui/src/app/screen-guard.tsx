@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from 'react'
-import { Button, surfaceClass } from '../kit'
+import { FailedState, surfaceClass } from '../kit'
 import { APP_COPY } from './texts'
 
 interface Props {
@@ -16,15 +16,14 @@ export class ScreenGuard extends Component<Props, { error: Error | null }> {
     const { error } = this.state
     if (!error) return this.props.children
     return (
-      <div role="alert" className={surfaceClass('grid flex-1 place-content-center justify-items-center p-6')}>
-        <h1 className="text-lg font-semibold">{APP_COPY.screenFailed}</h1>
-        <p className="mt-2 max-w-100 text-center text-sm wrap-anywhere text-muted-foreground">
-          {error.message}
-        </p>
-        <Button className="mt-4" onClick={() => this.setState({ error: null })}>
-          {APP_COPY.screenRetry}
-        </Button>
-      </div>
+      <FailedState
+        className={surfaceClass()}
+        detail={error.message}
+        retryLabel={APP_COPY.screenRetry}
+        onRetry={() => this.setState({ error: null })}
+      >
+        {APP_COPY.screenFailed}
+      </FailedState>
     )
   }
 }

@@ -1,4 +1,4 @@
-import { surfaceClass } from '../kit'
+import { CodeBlock, surfaceClass } from '../kit'
 import { BOOT_COPY } from './texts'
 
 /** Stands in for the application in a window that it did not open, such as one from the browser's own menu. */
@@ -8,7 +8,7 @@ export const NotConnected = () => (
       <h1 className="text-xl font-semibold">{BOOT_COPY.notConnected}</h1>
       <p className="mt-4">{BOOT_COPY.notConnectedRunning}</p>
       <p className="mt-4">{BOOT_COPY.notConnectedStopped}</p>
-      <code className="mt-2 block rounded-lg bg-muted px-3 py-2 text-sm select-all">npm start</code>
+      <CodeBlock code="npm start" className="mt-2" />
       <p className="mt-4 text-sm text-muted-foreground">{BOOT_COPY.notConnectedClose}</p>
     </div>
   </main>

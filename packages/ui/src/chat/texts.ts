@@ -5,6 +5,8 @@ export const CHAT_COPY = {
   composerLabel: '메시지 입력',
   send: '보내기',
   stop: '멈추기',
+  transcript: '대화 내용',
+  turnFailed: '이 일은 끝까지 하지 못했어요',
   progress: '진행 상태',
 
   notice: '알림',

@@ -1,5 +1,6 @@
 import { type ReactNode, useLayoutEffect, useMemo } from 'react'
 import { flushSync } from 'react-dom'
+import { ScrollArea } from '../kit'
 import { UI } from '../texts'
 import type { ChatState } from './chat-state'
 import { foldHandedOver } from './handoff/fold-handed-over'
@@ -7,6 +8,7 @@ import { anchorOf } from './messages/anchor'
 import { MessageList } from './messages/message-list'
 import { OlderMessages } from './older-messages'
 import { Status } from './status'
+import { CHAT_COPY } from './texts'
 import { TurnMarks } from './turn-marks'
 import { useShownFrom } from './use-shown-from'
 import { useStickToEnd } from './use-stick-to-end'
@@ -42,9 +44,10 @@ export const Transcript = ({ state, header, cards }: Props) => {
 
   return (
     <div className="@container relative min-h-0 flex-1">
-      <div
+      <ScrollArea
+        label={CHAT_COPY.transcript}
         ref={scroller}
-        className="h-full scroll-pt-20 overflow-x-hidden overflow-y-auto [&::-webkit-scrollbar-track]:mt-14"
+        className="h-full scroll-pt-20 overflow-x-hidden [--sticky-top:56px] [&::-webkit-scrollbar-track]:mt-14"
       >
         {/* As wide as the chat: the scrollbar lies over its edge and moves nothing. */}
         <div className="w-[100cqw]">
@@ -64,7 +67,7 @@ export const Transcript = ({ state, header, cards }: Props) => {
             {cards}
           </div>
         </div>
-      </div>
+      </ScrollArea>
       <TurnMarks messages={state.messages} onPick={jumpTo} />
     </div>
   )

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '@pelmoria/contract'
+import { rovingList, tooltip } from '../kit'
 import { UI } from '../texts'
 
 const MOST_MARKS = 40
@@ -11,7 +12,11 @@ export const TurnMarks = ({ messages, onPick }: Props) => {
   const sent = messages.filter(({ role, meta }) => role === 'user' && meta?.kind !== 'handoff')
   if (sent.length < 2) return null
   return (
-    <nav aria-label={UI.turnMarks} className="absolute top-1/2 left-1 z-10 flex -translate-y-1/2 flex-col">
+    <nav
+      ref={rovingList}
+      aria-label={UI.turnMarks}
+      className="absolute top-1/2 left-1 z-10 flex -translate-y-1/2 flex-col"
+    >
       {sent.slice(-MOST_MARKS).map(({ id, text }) => {
         const label = text.slice(0, 60) || UI.turnMark
         return (
@@ -19,7 +24,7 @@ export const TurnMarks = ({ messages, onPick }: Props) => {
             key={id}
             type="button"
             aria-label={label}
-            title={label}
+            {...tooltip(label, 'right')}
             onClick={() => onPick(id)}
             className="group flex h-2.5 w-5 items-center px-1"
           >

@@ -1,6 +1,6 @@
 import type { GithubStatus } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import { Button } from '../kit'
+import { Button, FailedState, LoadingState } from '../kit'
 import { UI } from '../texts'
 import type { Github } from './use-github'
 
@@ -12,8 +12,8 @@ type Props = { github: Github; children: (status: SignedIn) => ReactNode }
 
 /** Helps the person towards GitHub until somebody is signed in there; then comes what GitHub is needed for. */
 export const GithubAccess = ({ github, children }: Props) => {
-  const { status, code, asking, signIn } = github
-  if (!status) return null
+  const { status, problem, code, asking, signIn } = github
+  if (!status) return problem ? <FailedState>{problem}</FailedState> : <LoadingState />
   if (!status.installed) return <p>{UI.ghNotInstalled}</p>
   if (isSignedIn(status)) {
     return (

@@ -1,7 +1,7 @@
 import type { EngineClient, GithubRepo, ProjectView } from '@pelmoria/contract'
 import { useEffect, useRef, useState } from 'react'
 import { useAnswer } from '../client/use-answer'
-import { classes, fieldClass, Notice, Spinner } from '../kit'
+import { classes, fieldClass, LoadingState, Notice, rovingList, Spinner, tooltip } from '../kit'
 import { UI } from '../texts'
 import { GITHUB_COPY } from './texts'
 import { isGithubChange } from './use-github'
@@ -49,7 +49,7 @@ export const RepoChoice = ({ client, login, onImported }: Props) => {
       </div>
       <div className="-mx-2 mt-2 h-80 overflow-y-auto">
         {repos ? (
-          <ul>
+          <ul ref={rovingList}>
             {repos
               .filter(({ name }) => name.toLowerCase().includes(wanted))
               .map((repo) => (
@@ -63,7 +63,7 @@ export const RepoChoice = ({ client, login, onImported }: Props) => {
               ))}
           </ul>
         ) : (
-          <Spinner className="mx-auto mt-6 text-muted-foreground" />
+          <LoadingState />
         )}
       </div>
       {problem && (
@@ -88,7 +88,7 @@ const Repo = ({ repo, importing, disabled, onImport }: RepoProps) => (
         !importing && 'disabled:opacity-50',
       )}
     >
-      <span title={repo.name} className="min-w-0 flex-1 truncate">
+      <span {...tooltip(repo.name)} className="min-w-0 flex-1 truncate">
         {repo.name}
       </span>
       {importing && (

@@ -1,6 +1,6 @@
 import { type ReactNode, Suspense, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { BusyDot, IconButton, surfaceClass, XIcon } from '../kit'
+import { BusyDot, IconButton, rovingStrip, ScrollArea, surfaceClass, useFocusReturn, XIcon } from '../kit'
 import { UI } from '../texts'
 import type { RailProps, RailTab, RailTabStatus } from './rail-tab'
 import { RAIL_COPY } from './texts'
@@ -49,7 +49,13 @@ export const Rail = ({ tabs, ...props }: Props) => {
 type StripProps = { offered: OfferedTab[]; shown: OfferedTab[]; toggle: (id: string) => void }
 
 const Strip = ({ offered, shown, toggle }: StripProps) => (
-  <div role="tablist" aria-label={RAIL_COPY.tools} aria-multiselectable className="flex gap-1">
+  <div
+    ref={rovingStrip}
+    role="tablist"
+    aria-label={RAIL_COPY.tools}
+    aria-multiselectable
+    className="flex gap-1"
+  >
     {offered.map((tab) => (
       <IconButton
         key={tab.id}
@@ -74,6 +80,7 @@ type SectionProps = { title: string; closeLabel: string; onClose: () => void; ch
 
 const Section = ({ title, closeLabel, onClose, children }: SectionProps) => {
   const section = useRef<HTMLElement>(null)
+  useFocusReturn(section)
   // In a narrow window the row of chat and rail scrolls, and a tab just opened may lie outside it.
   useLayoutEffect(() => {
     // Newer browsers answer with a promise, which is no clean-up.
@@ -87,9 +94,9 @@ const Section = ({ title, closeLabel, onClose, children }: SectionProps) => {
           <XIcon size={16} />
         </IconButton>
       </header>
-      <div className="min-h-0 flex-1 [scrollbar-gutter:stable] overflow-y-auto pr-2 pb-4 pl-4">
+      <ScrollArea label={title} className="min-h-0 flex-1 [scrollbar-gutter:stable] pr-2 pb-4 pl-4">
         {children}
-      </div>
+      </ScrollArea>
     </section>
   )
 }

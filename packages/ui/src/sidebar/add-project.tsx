@@ -1,4 +1,14 @@
-import { BranchIcon, Button, FolderIcon, IconButton, Menu, MenuItem, PlusIcon, usePopup } from '../kit'
+import {
+  BranchIcon,
+  Button,
+  EmptyState,
+  FolderIcon,
+  IconButton,
+  Menu,
+  MenuItem,
+  PlusIcon,
+  usePopup,
+} from '../kit'
 import { UI } from '../texts'
 
 type MenuProps = {
@@ -30,13 +40,17 @@ export const AddProjectMenu = ({ onFolder, onGithub }: MenuProps) => {
 
 /** Tells a new person what projects are for, with the first step at hand where a folder can be chosen. */
 export const NoProjects = ({ onFolder }: { onFolder?: () => void }) => (
-  <div className="rounded-xl border border-border p-4 text-sm text-muted-foreground">
-    <p>{UI.emptyProjects}</p>
-    {onFolder && (
-      <Button variant="primary" className="mt-3" onClick={onFolder}>
-        <FolderIcon size={14} />
-        {UI.openFolder}
-      </Button>
-    )}
-  </div>
+  <EmptyState
+    className="rounded-xl border"
+    action={
+      onFolder && (
+        <Button variant="primary" onClick={onFolder}>
+          <FolderIcon size={14} />
+          {UI.openFolder}
+        </Button>
+      )
+    }
+  >
+    {UI.emptyProjects}
+  </EmptyState>
 )

@@ -1,5 +1,6 @@
 import type { SessionView } from '@pelmoria/contract'
 import { useState } from 'react'
+import { tooltip } from '../kit'
 import { UI } from '../texts'
 import { FoldRow } from './fold-row'
 import { SubRow } from './sub-row'
@@ -11,7 +12,12 @@ export const ArchivedRows = ({ list, onOpen }: Props) => {
   const [open, setOpen] = useState(false)
   return (
     <>
-      <FoldRow open={open} title={UI.archivedRowTitle} onClick={() => setOpen(!open)} className="pl-3">
+      <FoldRow
+        open={open}
+        {...tooltip(UI.archivedRowTitle, 'right')}
+        onClick={() => setOpen(!open)}
+        className="pl-3"
+      >
         {UI.archivedRow(list.length)}
       </FoldRow>
       {open &&

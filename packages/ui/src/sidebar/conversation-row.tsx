@@ -1,6 +1,6 @@
 import type { SessionView } from '@pelmoria/contract'
 import { PROVIDER_UI } from '../chat'
-import { FoldMark, TrashIcon } from '../kit'
+import { FoldMark, TrashIcon, tooltip } from '../kit'
 import type { ConversationRoute } from '../routes/route'
 import { UI } from '../texts'
 import { Row, RowMain, RowTool } from './row'
@@ -34,7 +34,7 @@ export const ConversationRow = ({ session, current, folds, onOpen, onOpenSubagen
         <RowMain
           current={onScreen}
           aria-expanded={foldable ? !folded : undefined}
-          title={title}
+          {...tooltip(title, 'right')}
           onClick={onScreen && foldable ? fold : onOpen}
           className="pl-8.5"
         >
@@ -54,7 +54,7 @@ export const ConversationRow = ({ session, current, folds, onOpen, onOpenSubagen
           <button
             type="button"
             aria-label={foldLabel}
-            title={foldLabel}
+            {...tooltip(foldLabel)}
             onClick={fold}
             className="absolute left-3.5 grid size-5 place-items-center rounded-lg text-muted-foreground hover:text-foreground"
           >

@@ -1,5 +1,6 @@
 import type { SessionView } from '@pelmoria/contract'
 import { useState } from 'react'
+import { tooltip } from '../kit'
 import { UI } from '../texts'
 import { isBusy } from '../threads'
 import { FoldRow } from './fold-row'
@@ -31,7 +32,7 @@ export const HandoffRows = ({ head, list, threads, currentKey, currentTop, onOpe
     <fieldset aria-label={UI.handoffEarlierOf(head.title)}>
       <FoldRow
         open={open}
-        title={UI.handoffEarlierTitle}
+        {...tooltip(UI.handoffEarlierTitle, 'right')}
         onClick={() => setWanted(!wanted)}
         className="pl-6.5"
       >

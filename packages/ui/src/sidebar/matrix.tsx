@@ -1,5 +1,5 @@
 import type { ProjectView } from '@pelmoria/contract'
-import { classes } from '../kit'
+import { classes, tooltip } from '../kit'
 import { QUADRANTS, type Quadrant, quadrantOf } from './quadrants'
 import { SIDEBAR_COPY } from './texts'
 import type { usePlacing } from './use-placing'
@@ -20,7 +20,7 @@ export const Matrix = ({ projects, chosen, onChoose, dropProps }: Props) => {
         key={quadrant.id}
         type="button"
         aria-pressed={chosen === quadrant}
-        title={SIDEBAR_COPY.quadrantDrop(hint)}
+        {...tooltip(SIDEBAR_COPY.quadrantDrop(hint))}
         onClick={() => onChoose(quadrant)}
         {...dropProps(quadrant)}
         className={classes(

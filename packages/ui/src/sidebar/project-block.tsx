@@ -1,5 +1,5 @@
 import type { ProjectView, SessionView } from '@pelmoria/contract'
-import { FoldMark, Unfold, XIcon } from '../kit'
+import { FoldMark, tooltip, Unfold, XIcon } from '../kit'
 import type { ConversationRoute, Route } from '../routes/route'
 import { UI } from '../texts'
 import { ConversationList } from './conversation-list'
@@ -29,7 +29,7 @@ export const ProjectBlock = ({ project, sessions, current, actions, folds, onRou
       <Row {...drag}>
         <RowMain
           aria-expanded={open}
-          title={project.dir}
+          {...tooltip(project.dir, 'right')}
           onClick={() => actions.toggle(project.id)}
           className="pl-3 font-medium"
         >

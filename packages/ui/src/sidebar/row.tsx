@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { classes } from '../kit'
+import { classes, tooltip } from '../kit'
 
 /** A line of the sidebar: its main button, then `RowTool`s. */
 export const Row = ({ children, ...rest }: ComponentProps<'div'>) => (
@@ -29,7 +29,7 @@ export const RowTool = ({ label, ...rest }: ComponentProps<'button'> & { label: 
   <button
     type="button"
     aria-label={label}
-    title={label}
+    {...tooltip(label)}
     {...rest}
     className="grid h-6 w-0 place-items-center overflow-hidden rounded-lg text-muted-foreground group-hover/row:w-6 group-has-focus-visible/row:w-6 hover:text-foreground aria-pressed:w-6 pointer-coarse:w-6"
   />

@@ -1,10 +1,9 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ComponentProps } from 'react'
 import { CHAT_COPY } from '../chat'
-import { ChevronRightIcon, classes, SettingsIcon } from '../kit'
+import { ChevronRightIcon, classes, rovingList, SettingsIcon, tooltip } from '../kit'
 import type { Route } from '../routes/route'
 import { SIDEBAR_COPY } from './texts'
-import { useTip } from './use-tip'
 import { useZunState } from './use-zun-state'
 
 type Props = {
@@ -18,11 +17,10 @@ type Props = {
 
 /** The folded sidebar: a round button for each place, which tells its name beside it. */
 export const SlimBar = ({ client, route, onRoute, projects, onUnfold, onProject }: Props) => {
-  const { tip, tipProps } = useTip()
   const { asking, working } = useZunState(client)
   const currentProject = 'projectId' in route ? route.projectId : undefined
   return (
-    <div {...tipProps} className="relative flex min-h-0 flex-1 flex-col items-center gap-1 py-2">
+    <div ref={rovingList} className="flex min-h-0 flex-1 flex-col items-center gap-1 py-2">
       <RoundButton
         label={SIDEBAR_COPY.unfoldSidebar}
         onClick={onUnfold}
@@ -67,7 +65,6 @@ export const SlimBar = ({ client, route, onRoute, projects, onUnfold, onProject 
           <SettingsIcon size={18} />
         </RoundButton>
       </div>
-      {tip}
     </div>
   )
 }
@@ -83,6 +80,7 @@ const RoundButton = ({ label, current, badge, className, children, ...rest }: Bu
   <button
     type="button"
     aria-label={label}
+    {...tooltip(label, 'right')}
     aria-current={current ? 'page' : undefined}
     {...rest}
     className={classes(

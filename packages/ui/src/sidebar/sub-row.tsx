@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { tooltip } from '../kit'
 import { Row, RowMain } from './row'
 
 type Props = {
@@ -13,7 +14,7 @@ type Props = {
 /** Something that belongs to the conversation above it. */
 export const SubRow = ({ title, hint = title, current, onOpen, children }: Props) => (
   <Row>
-    <RowMain current={current} title={hint} onClick={onOpen} className="pl-12">
+    <RowMain current={current} {...tooltip(hint, 'right')} onClick={onOpen} className="pl-12">
       <span className="flex-1 truncate">{title}</span>
       {children}
     </RowMain>

@@ -1,7 +1,7 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
 import { GithubImportSheet } from '../github/entry'
-import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, Segments } from '../kit'
+import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, rovingList, Segments } from '../kit'
 import type { Route } from '../routes/route'
 import { AddProjectMenu, NoProjects } from './add-project'
 import { AssistantRow } from './assistant-row'
@@ -84,7 +84,10 @@ export const WideBar = ({
             {problem}
           </Notice>
         )}
-        <div className="relative min-h-0 flex-1 [scrollbar-gutter:stable] overflow-x-hidden overflow-y-auto pb-2 pl-2">
+        <div
+          ref={rovingList}
+          className="relative min-h-0 flex-1 [scrollbar-gutter:stable] overflow-x-hidden overflow-y-auto pb-2 pl-2"
+        >
           <HoverPill />
           {projects?.length === 0 && <NoProjects onFolder={actions.addFolder} />}
           {projects &&

@@ -1,5 +1,5 @@
 import type { ThreadView } from '@pelmoria/contract'
-import { Button, ChevronRightIcon } from '../kit'
+import { Button, ChevronRightIcon, EmptyState, rovingList, tooltip } from '../kit'
 import { THREAD_UI } from './texts'
 import { ThreadChip } from './thread-chip'
 import { groupThreads, threadViewState } from './thread-groups'
@@ -9,9 +9,9 @@ type Props = { threads: readonly ThreadView[]; onOpen: (key: string, projectId: 
 /** The conversations that work for this one, by what they are at. */
 export const ThreadsTab = ({ threads, onOpen }: Props) => {
   const groups = groupThreads(threads)
-  if (groups.length === 0) return <p className="text-muted-foreground">{THREAD_UI.empty}</p>
+  if (groups.length === 0) return <EmptyState>{THREAD_UI.empty}</EmptyState>
   return (
-    <div className="flex flex-col gap-3">
+    <div ref={rovingList} className="flex flex-col gap-3">
       {groups.map(({ group, list }) => (
         <section key={group} aria-label={THREAD_UI.groups[group]}>
           <h4 className="text-xs text-muted-foreground">
@@ -35,11 +35,11 @@ const Thread = ({ thread, onOpen }: { thread: ThreadView; onOpen: () => void }) 
   return (
     <div className="flex items-center gap-2">
       <div className="min-w-0 flex-1">
-        <p title={title} className="truncate">
+        <p {...tooltip(title)} className="truncate">
           {title}
         </p>
         {brief && (
-          <p title={`${brief.done} · ${brief.next}`} className="truncate text-xs text-muted-foreground">
+          <p {...tooltip(`${brief.done} · ${brief.next}`)} className="truncate text-xs text-muted-foreground">
             {[brief.done, brief.next && THREAD_UI.next(brief.next)].filter(Boolean).join(' · ')}
           </p>
         )}

@@ -222,7 +222,7 @@ export const onExit = (session: SessionState): void => {
     else if (unread) {
       startAnew(session, turn)
       return
-    } else noteOnTurn(session, turn, SESSION_TEXTS.stoppedMidway)
+    } else noteOnTurn(session, turn, SESSION_TEXTS.stoppedMidway, { failed: true })
     if (session.switching) return
   }
   finish(session, turn?.interrupted ? 'interrupted' : 'failed')

@@ -71,7 +71,8 @@ const fail = (session: SessionState, turn: TurnRecord, result: AgentResult): voi
     // The next message begins a new agent session.
     if (result.transcriptGone) setProviderSession(session, null)
     turn.answer ??= result.text || null
-    if (turn.answer === null && !turn.posted) post(session, 'system', SESSION_TEXTS.stoppedMidway)
+    if (turn.answer === null && !turn.posted)
+      post(session, 'system', SESSION_TEXTS.stoppedMidway, { failed: true })
     endTurn(session, 'failed')
   }
 }

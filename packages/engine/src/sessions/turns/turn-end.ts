@@ -44,12 +44,16 @@ const lastMessage = (
   status: EndedTurnStatus,
 ): ChatMessage | null => {
   if (turn.takenBack) return null
-  if (turn.answer !== null) return newMessage(session, 'assistant', turn.answer, takeSteps(turn))
+  if (turn.answer !== null)
+    return newMessage(session, 'assistant', turn.answer, withOutcome(takeSteps(turn), status))
   if (status === 'done' && turn.posted === null) {
     return newMessage(session, 'system', SESSION_TEXTS.noAnswer, takeSteps(turn))
   }
   return null
 }
+
+const withOutcome = (meta: MessageMeta | undefined, status: EndedTurnStatus): MessageMeta | undefined =>
+  status === 'failed' ? { ...meta, failed: true } : meta
 
 /** What the agent did so far goes with the message that is posted now, and with none after it. */
 export const takeSteps = (turn: TurnRecord): { steps: string[] } | undefined => {
@@ -82,7 +86,7 @@ export const endWithNote = (
   note: string,
   meta?: MessageMeta,
 ): void => {
-  noteOnTurn(session, turn, note, meta)
+  noteOnTurn(session, turn, note, withOutcome(meta, status))
   endTurn(session, status)
 }
 

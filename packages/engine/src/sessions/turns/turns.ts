@@ -38,7 +38,7 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   turn.carriesHandoff = seed !== ''
   if (kind === 'project' && !session.child && !folderExists(cwd)) {
     session.log('session.folder-missing', { cwd })
-    post(session, 'system', SESSION_TEXTS.folderMissing)
+    post(session, 'system', SESSION_TEXTS.folderMissing, { failed: true })
     endTurn(session, 'failed')
     return
   }
@@ -111,7 +111,9 @@ const handOver = (session: SessionState, turn: TurnRecord): void => {
 const startFailed = (session: SessionState, error: unknown): void => {
   session.log('child.start-failed', { error: String(error) })
   void retire(session)
-  post(session, 'system', error instanceof ProviderRefusal ? error.message : SESSION_TEXTS.startFailed)
+  post(session, 'system', error instanceof ProviderRefusal ? error.message : SESSION_TEXTS.startFailed, {
+    failed: true,
+  })
   finish(session, 'failed')
 }
 

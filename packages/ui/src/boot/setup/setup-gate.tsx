@@ -1,5 +1,6 @@
 import type { EngineClient, SetupStatus } from '@pelmoria/contract'
 import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { LoadingState } from '../../kit'
 import { BOOT_COPY } from '../texts'
 
 const SetupScreen = lazy(() => import('./setup-screen').then(({ SetupScreen }) => ({ default: SetupScreen })))
@@ -46,7 +47,7 @@ export const SetupGate = ({ client, children }: Props) => {
 
 /** Seen only when the answer takes its time. */
 const Checking = () => (
-  <main className="grid h-dvh animate-[fade-in_var(--transition-duration-base)_var(--transition-duration-slow)_both] place-items-center text-muted-foreground">
-    <p role="status">{BOOT_COPY.checking}</p>
+  <main className="flex h-dvh">
+    <LoadingState>{BOOT_COPY.checking}</LoadingState>
   </main>
 )

@@ -1,7 +1,8 @@
 import type { SetupItem } from '@pelmoria/contract'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { ACCOUNT_COPY } from '../../chat'
-import { CheckIcon, Disclosure, Spinner } from '../../kit'
+import { CheckIcon, CodeBlock, FoldMark, IconButton, Notice, Spinner, type Tone, Unfold } from '../../kit'
+import type { InstallNote } from './setup-state'
 import { SETUP_COPY } from './texts'
 
 type FrameProps = {
@@ -9,11 +10,13 @@ type FrameProps = {
   why: string
   state: string
   mark: 'done' | 'busy' | 'open'
+  /** The button that unfolds more, at the end of the line. */
+  fold?: ReactNode
   children?: ReactNode
 }
 
-const Frame = ({ name, why, state, mark, children }: FrameProps) => (
-  <li className="grid grid-cols-[20px_104px_1fr_auto] gap-x-3 border-t border-border py-1.5 text-sm first:border-t-0">
+const Frame = ({ name, why, state, mark, fold, children }: FrameProps) => (
+  <li className="grid grid-cols-[20px_104px_1fr_auto_28px] gap-x-3 border-t border-border py-2 text-sm first:border-t-0">
     <span aria-hidden="true" className="grid h-5 place-items-center">
       {mark === 'busy' && <Spinner className="text-info" />}
       {mark === 'open' && <span className="size-3.5 rounded-full border border-muted-foreground" />}
@@ -26,34 +29,39 @@ const Frame = ({ name, why, state, mark, children }: FrameProps) => (
     <span className="font-semibold">{name}</span>
     <span className="text-muted-foreground">{why}</span>
     <span className={mark === 'busy' ? 'text-info' : 'text-muted-foreground'}>{state}</span>
-    <div className="col-span-2 col-start-3 min-w-0">{children}</div>
+    <span className="-my-1">{fold}</span>
+    <div className="col-span-3 col-start-3 min-w-0">{children}</div>
   </li>
 )
 
-type RowProps = { item: SetupItem; busy: boolean; note?: string }
+type RowProps = { item: SetupItem; busy: boolean; note?: InstallNote }
 
 /** One program, why it is needed, and how its install stands. */
 export const Row = ({ item, busy, note }: RowProps) => {
   const { installed, version, command } = item
   const { name, why, program } = SETUP_COPY.tools[item.tool]
   const state = busy ? SETUP_COPY.installing : installed ? SETUP_COPY.installed : SETUP_COPY.notInstalled
+  const [open, setOpen] = useState(false)
+  const fold = (
+    <IconButton size="sm" label={SETUP_COPY.details} aria-expanded={open} onClick={() => setOpen(!open)}>
+      <FoldMark open={open} />
+    </IconButton>
+  )
   return (
-    <Frame name={name} why={why} state={state} mark={busy ? 'busy' : installed ? 'done' : 'open'}>
-      <Disclosure label={SETUP_COPY.details}>
+    <Frame name={name} why={why} state={state} mark={busy ? 'busy' : installed ? 'done' : 'open'} fold={fold}>
+      <Unfold open={open}>
         <div className="py-1 text-xs text-muted-foreground">
           <p>{SETUP_COPY.program(program, version)}</p>
           {!installed && command && (
             <>
               <p className="mt-2">{SETUP_COPY.command}</p>
-              <pre className="mt-1 max-h-40 overflow-auto rounded-lg bg-muted px-3 py-2 font-mono wrap-anywhere whitespace-pre-wrap text-foreground">
-                <code>{command}</code>
-              </pre>
+              <CodeBlock code={command} className="mt-1 text-xs" />
             </>
           )}
         </div>
-      </Disclosure>
-      {!installed && item.note && <Note>{item.note}</Note>}
-      {note && <Note>{note}</Note>}
+      </Unfold>
+      {!installed && item.note && <Note tone="waiting">{item.note}</Note>}
+      {note && <Note tone={note.tone}>{note.text}</Note>}
     </Frame>
   )
 }
@@ -75,9 +83,13 @@ export const LoginRow = ({ state, claudeHere, loggingIn, note }: LoginRowProps) 
       state={loggingIn ? SETUP_COPY.loggingIn : rest}
       mark={loggingIn ? 'busy' : state === 'done' ? 'done' : 'open'}
     >
-      {note && <Note>{note}</Note>}
+      {note && <Note tone="failed">{note}</Note>}
     </Frame>
   )
 }
 
-const Note = ({ children }: { children: string }) => <p className="py-1 text-xs wrap-anywhere">{children}</p>
+const Note = ({ tone, children }: { tone: Tone; children: string }) => (
+  <Notice tone={tone} className="py-0.5 text-xs">
+    {children}
+  </Notice>
+)

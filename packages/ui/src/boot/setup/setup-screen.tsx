@@ -1,5 +1,5 @@
 import type { EngineClient, SetupStatus } from '@pelmoria/contract'
-import { Button, surfaceClass } from '../../kit'
+import { Button, Notice, rovingList, ScrollArea, surfaceClass } from '../../kit'
 import { LoginRow, Row } from './setup-row'
 import { outlook } from './setup-state'
 import { SETUP_COPY } from './texts'
@@ -23,13 +23,19 @@ export const SetupScreen = ({ client, first, onStatus, onSkip }: Props) => {
       <div className={surfaceClass('flex max-h-full w-full max-w-190 flex-col p-7')}>
         <h1 className="text-xl font-semibold">{SETUP_COPY.title}</h1>
         <p className="mt-2 text-muted-foreground">{SETUP_COPY.lead}</p>
-        <ul className="-mx-2 mt-3 min-h-0 overflow-y-auto px-2">
-          {status.items.map((item) => (
-            <Row key={item.tool} item={item} busy={busy === item.tool} note={notes[item.tool]} />
-          ))}
-          <LoginRow state={status.login} claudeHere={claudeHere} loggingIn={loggingIn} note={loginNote} />
-        </ul>
-        {dialog && <p className="mt-2 text-sm">{SETUP_COPY.dialogOpen}</p>}
+        <ScrollArea label={SETUP_COPY.title} className="-mx-2 mt-3 min-h-0 px-2">
+          <ul ref={rovingList}>
+            {status.items.map((item) => (
+              <Row key={item.tool} item={item} busy={busy === item.tool} note={notes[item.tool]} />
+            ))}
+            <LoginRow state={status.login} claudeHere={claudeHere} loggingIn={loggingIn} note={loginNote} />
+          </ul>
+        </ScrollArea>
+        {dialog && (
+          <Notice tone="waiting" className="mt-2">
+            {SETUP_COPY.dialogOpen}
+          </Notice>
+        )}
         <div className="mt-4 flex flex-wrap gap-2">
           {missing && (
             <Button variant="primary" size="lg" disabled={occupied} onClick={install}>

@@ -1,11 +1,17 @@
 import type { SetupStatus, SetupTool } from '@pelmoria/contract'
+import type { Tone } from '../../kit'
+
+export interface InstallNote {
+  text: string
+  tone: Tone
+}
 
 export interface SetupState {
   status: SetupStatus
   /** What is being installed now. */
   busy: SetupTool | null
   /** What the latest install of each tool came to. */
-  notes: Partial<Record<SetupTool, string>>
+  notes: Partial<Record<SetupTool, InstallNote>>
   /** An installer of the system is open, whose end nobody reports. */
   dialog: boolean
   /** Everything missing has been tried. */

@@ -33,9 +33,10 @@ export const useSetup = (
       const outcome = await client
         .call('setup.install', { tool })
         .catch((error: Error) => ({ ok: false, message: error.message }))
+      const tone = !outcome.ok ? 'failed' : how === 'dialog' ? 'waiting' : 'done'
       setState((now) => ({
         ...now,
-        notes: { ...now.notes, [tool]: outcome.message },
+        notes: { ...now.notes, [tool]: { text: outcome.message, tone } },
         dialog: now.dialog || (outcome.ok && how === 'dialog'),
       }))
     }

@@ -1,7 +1,7 @@
 import { secretRequestOf } from '@pelmoria/contract'
 import { type FormEvent, useId, useState } from 'react'
 import { useChange } from '../../client/use-change'
-import { Button, fieldClass, Notice } from '../../kit'
+import { Button, fieldClass, Notice, tooltip } from '../../kit'
 import { UI } from '../../texts'
 import { CaptionedBox } from './call-detail'
 import { CardFrame } from './card-frame'
@@ -46,7 +46,7 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaul
               : undefined
             return (
               <label key={field} className="contents">
-                <span title={field} className="truncate font-mono text-sm">
+                <span {...tooltip(field)} className="truncate font-mono text-sm">
                   {field}
                 </span>
                 <input
@@ -56,7 +56,7 @@ export const VaultRequestCard = ({ approval, onDecide, atPc, onVaultAnswer, vaul
                   aria-label={field}
                   value={values[field] ?? ''}
                   placeholder={hint}
-                  title={hint}
+                  {...tooltip(hint)}
                   onChange={(event) => setValues({ ...values, [field]: event.target.value })}
                   className={fieldClass()}
                 />

@@ -15,6 +15,10 @@ export class FrameActs {
   #entered = false
   #typing = false
 
+  get entered(): boolean {
+    return this.#entered
+  }
+
   hear(type: unknown, key: unknown, now = performance.now()): void {
     if (type === 'mousedown' || (type === 'keyup' && key === 'Tab')) {
       this.#entered = true

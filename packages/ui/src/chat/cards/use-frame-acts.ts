@@ -1,6 +1,7 @@
 import { fields } from '@pelmoria/contract'
 import { type RefObject, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { FrameActs } from './frame-acts'
+import { guardTyping } from './guard-typing'
 
 /**
  * Follows what the person does in a frame whose page reports it (sandbox/report-acts.ts). The browser's own sign of
@@ -31,18 +32,9 @@ export const useFrameActs = (frame: RefObject<HTMLIFrameElement | null>, onGreet
     addEventListener('message', (event) => hear(event), options)
     for (const type of ['pointerdown', 'keydown', 'focusin'])
       addEventListener(type, () => acts.leave(), options)
-    // The browser lets a frame take the focus for some seconds after an act in it, and each key caught so adds more.
-    addEventListener('focusin', ({ target }) => isTextField(target) && dropActivation(), options)
+    guardTyping(() => document.activeElement === frame.current && !acts.entered, listening.signal)
     return () => listening.abort()
-  }, [acts])
+  }, [acts, frame])
 
   return acts
-}
-
-const isTextField = (target: EventTarget | null) => target instanceof Element && target.matches(':read-write')
-
-/** Uses up the activation of this page and all its frames. Handing a capability to oneself is the one way that shows nothing. */
-const dropActivation = () => {
-  if (!navigator.userActivation?.isActive) return
-  postMessage(null, { targetOrigin: '/', delegate: 'fullscreen' } as WindowPostMessageOptions)
 }

@@ -1,7 +1,7 @@
 import { base64Bytes } from '@pelmoria/contract'
 import { memo } from 'react'
 import { clockText, dataUrl, formatBytes } from '../../attachments'
-import { FileIcon, XIcon } from '../../kit'
+import { FileIcon, rovingList, rovingStrip, tooltip, XIcon } from '../../kit'
 import { UI } from '../../texts'
 import type { Attached, Attachments, Upload } from './attachments'
 
@@ -14,7 +14,7 @@ type Props = Attached & { attachments: Attachments }
 export const AttachedList = memo(({ images, files, uploads, attachments }: Props) => (
   <>
     {images.length > 0 && (
-      <ul aria-label={UI.pastedImages} className="flex flex-wrap gap-2 px-1 pt-1">
+      <ul ref={rovingStrip} aria-label={UI.pastedImages} className="flex flex-wrap gap-2 px-1 pt-1">
         {images.map((image, index) => {
           const frame = attachments.frameOf(image)
           const at = frame && clockText(frame.at)
@@ -34,7 +34,7 @@ export const AttachedList = memo(({ images, files, uploads, attachments }: Props
               <button
                 type="button"
                 aria-label={UI.removeImage(index + 1)}
-                title={UI.removeImage(index + 1)}
+                {...tooltip(UI.removeImage(index + 1))}
                 onClick={() => attachments.removeImage(image)}
                 className="absolute -top-1.5 -right-1.5 grid size-5 place-items-center rounded-full border border-border bg-background text-muted-foreground hover:bg-muted hover:text-foreground"
               >
@@ -46,7 +46,7 @@ export const AttachedList = memo(({ images, files, uploads, attachments }: Props
       </ul>
     )}
     {files.length + uploads.length > 0 && (
-      <ul aria-label={UI.attachedFiles} className="flex flex-col gap-1 px-1 pt-1">
+      <ul ref={rovingList} aria-label={UI.attachedFiles} className="flex flex-col gap-1 px-1 pt-1">
         {uploads.map((upload) => (
           <FileRow
             key={upload.key}
@@ -75,14 +75,14 @@ const uploadState = ({ id, sent, size }: Upload) =>
 const FileRow = ({ name, state, onRemove }: { name: string; state: string; onRemove: () => void }) => (
   <li className="flex h-8 items-center gap-2 rounded-lg bg-muted pr-1 pl-2.5 text-sm">
     <FileIcon size={14} className="shrink-0 text-muted-foreground" />
-    <span title={name} className="truncate">
+    <span {...tooltip(name)} className="truncate">
       {name}
     </span>
     <span className="ml-auto shrink-0 text-xs text-muted-foreground tabular-nums">{state}</span>
     <button
       type="button"
       aria-label={UI.removeFile(name)}
-      title={UI.removeFile(name)}
+      {...tooltip(UI.removeFile(name))}
       onClick={onRemove}
       className="grid size-6 shrink-0 place-items-center rounded-full text-muted-foreground hover:bg-selected hover:text-foreground"
     >

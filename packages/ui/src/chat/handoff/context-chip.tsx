@@ -1,6 +1,6 @@
 import type { HandoffView } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import { Button, classes, Notice } from '../../kit'
+import { Button, classes, Hint, Notice, type Tone } from '../../kit'
 import { UI } from '../../texts'
 import { PROVIDER_UI } from '../pickers/texts'
 import { contextSize } from './context-size'
@@ -34,13 +34,13 @@ export const ContextChip = ({ tokens, failed, handoffFailed, noHandoff, onContin
   return (
     <>
       {tokens !== undefined && (
-        <span
-          title={hint}
+        <Hint
+          text={hint}
           className={classes('px-2.5 text-xs', long ? 'text-warning' : 'text-muted-foreground')}
         >
           {UI.contextChip(contextSize(tokens))}
           {long && !handing && ` · ${UI.contextLong}`}
-        </span>
+        </Hint>
       )}
       {handoff && <Handoff {...rest} handoff={handoff} />}
       {offered && onContinue && (
@@ -66,9 +66,9 @@ const Handoff = ({
     case 'due':
       return (
         <>
-          <span title={UI.handoffDueTitle} className="px-2.5 text-xs">
+          <Hint text={UI.handoffDueTitle} className="px-2.5 text-xs">
             {UI.handoffDue}
-          </span>
+          </Hint>
           {onHandoff && (
             <>
               <Button size="sm" onClick={() => onHandoff('now')}>
@@ -82,12 +82,12 @@ const Handoff = ({
         </>
       )
     case 'writing':
-      return <Status>{UI.handoffWriting}</Status>
+      return <Status tone="quiet">{UI.handoffWriting}</Status>
     case 'done': {
       const { to, toTitle } = handoff
       return (
         <>
-          <Status>{toTitle ? UI.handoffDone(toTitle) : UI.handoffDoneBare}</Status>
+          <Status tone="done">{toTitle ? UI.handoffDone(toTitle) : UI.handoffDoneBare}</Status>
           {to && onOpen && (
             <Button size="sm" onClick={() => onOpen(to)}>
               {UI.handoffOpen}
@@ -97,16 +97,14 @@ const Handoff = ({
       )
     }
     case 'failed':
-      return (
-        <span className="px-2.5 text-xs text-danger">{`${UI.handoffFailed} · ${UI.handoffFailedFix}`}</span>
-      )
+      return <Status tone="failed">{`${UI.handoffFailed} · ${UI.handoffFailedFix}`}</Status>
     case 'skipped':
       return null
   }
 }
 
-const Status = ({ children }: { children: string }) => (
-  <span role="status" className="px-2.5 text-xs">
+const Status = ({ tone, children }: { tone: Tone; children: string }) => (
+  <Notice tone={tone} className="px-2.5 text-xs">
     {children}
-  </span>
+  </Notice>
 )

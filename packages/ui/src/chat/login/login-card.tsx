@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useRef, useState } from 'react'
-import { Button, Notice, Spinner } from '../../kit'
+import { Button, Notice } from '../../kit'
 import { CardFrame } from '../approvals/card-frame'
 import type { ChatState } from '../chat-state'
 import { drafts } from '../composer/drafts'
@@ -55,12 +55,7 @@ const AddAccount = ({ client, onAdded }: Pick<Props, 'client'> & { onAdded: () =
       <Button variant="primary" size="lg" onClick={add}>
         {ACCOUNT_COPY.add}
       </Button>
-      {adding && (
-        <p role="status" className="flex items-center gap-2 text-sm text-info">
-          <Spinner />
-          {ACCOUNT_COPY.adding}
-        </p>
-      )}
+      {adding && <Notice tone="waiting">{ACCOUNT_COPY.adding}</Notice>}
       {problem && <Notice tone="failed">{problem}</Notice>}
     </div>
   )

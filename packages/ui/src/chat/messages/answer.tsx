@@ -1,4 +1,6 @@
+import { Notice } from '../../kit'
 import { ChatMarkdown } from '../markdown/chat-markdown'
+import { CHAT_COPY } from '../texts'
 import type { BlockProps } from './block'
 import { Steps } from './steps'
 
@@ -9,6 +11,11 @@ export const Answer = ({ message, isNew }: BlockProps) => {
     <div className="flex flex-col gap-1.5">
       {steps.length > 0 && <Steps steps={steps} />}
       <ChatMarkdown text={message.text} reveal={isNew} />
+      {message.meta?.failed && (
+        <Notice tone="failed" role="status">
+          {CHAT_COPY.turnFailed}
+        </Notice>
+      )}
     </div>
   )
 }

@@ -1,7 +1,7 @@
 import type { FileRef } from '@pelmoria/contract'
 import { useContext, useState } from 'react'
 import { formatBytes, saveFile } from '../../attachments'
-import { FileIcon } from '../../kit'
+import { FileIcon, tooltip } from '../../kit'
 import { UI } from '../../texts'
 import { AttachmentContext } from './attachment-context'
 
@@ -27,7 +27,7 @@ export const SentFile = ({ file: { id, name, mediaType, size } }: { file: FileRe
     <button
       type="button"
       aria-label={UI.sentFile(name)}
-      title={name}
+      {...tooltip(name)}
       disabled={!client}
       onClick={download}
       className="flex h-8 max-w-full items-center gap-2 rounded-lg border border-border px-2.5 text-sm enabled:hover:bg-muted"

@@ -1,4 +1,6 @@
+import type { MessageMeta } from '@pelmoria/contract'
 import SwitchIcon from 'lucide-react/icons/arrow-left-right'
+import { Notice, type Tone } from '../../kit'
 import { CHAT_COPY } from '../texts'
 import type { BlockProps } from './block'
 
@@ -8,17 +10,23 @@ const LABELS: Record<string, string> = {
   quiet: CHAT_COPY.noticeQuiet,
 }
 
+const toneOf = ({ failed, kind }: MessageMeta = {}): Tone => {
+  if (failed) return 'failed'
+  return kind === 'all-limited' ? 'waiting' : 'quiet'
+}
+
 /** What the system has to say within a conversation. */
 export const StatusLine = ({ message }: BlockProps) => {
   const kind = message.meta?.kind ?? ''
   return (
-    <div
+    <Notice
+      tone={toneOf(message.meta)}
       role="status"
       aria-label={LABELS[kind] ?? CHAT_COPY.notice}
-      className="flex items-center justify-center gap-1.5 text-center text-xs text-muted-foreground"
+      className="justify-center text-center text-xs"
     >
-      {kind === 'switch' && <SwitchIcon size={14} />}
+      {kind === 'switch' && <SwitchIcon size={14} className="mr-1.5 inline align-text-bottom" />}
       {message.text}
-    </div>
+    </Notice>
   )
 }

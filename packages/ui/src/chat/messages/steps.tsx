@@ -1,4 +1,4 @@
-import { Disclosure } from '../../kit'
+import { Disclosure, tooltip } from '../../kit'
 import { UI } from '../../texts'
 
 /** What the agent did for an answer. */
@@ -7,7 +7,7 @@ export const Steps = ({ steps }: { steps: string[] }) => (
     <ol className="ml-1.5 border-l border-border py-0.5 pl-3.5 font-mono text-xs text-muted-foreground">
       {steps.map((step, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes, and steps may read the same
-        <li key={index} title={step} className="truncate leading-6">
+        <li key={index} {...tooltip(step)} className="truncate leading-6">
           {step}
         </li>
       ))}

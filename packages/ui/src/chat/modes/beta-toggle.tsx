@@ -1,5 +1,5 @@
 import { useChange } from '../../client/use-change'
-import { Button, classes } from '../../kit'
+import { Button, classes, Hint } from '../../kit'
 import { type ControlProps, reasonOf } from '../control-props'
 import { LIT } from './mode-button'
 import { BETA_UI } from './texts'
@@ -13,12 +13,12 @@ export const BetaToggle = ({ client, view, onProblem }: ControlProps) => {
   if (locked) {
     return (
       on && (
-        <span
-          title={BETA_UI.locked}
+        <Hint
+          text={BETA_UI.locked}
           className={classes('rounded-full px-2.5 py-1.5 text-xs font-medium', LIT)}
         >
           {BETA_UI.label}
-        </span>
+        </Hint>
       )
     )
   }

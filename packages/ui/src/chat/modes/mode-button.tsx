@@ -1,5 +1,5 @@
 import type { ComponentProps, ComponentType } from 'react'
-import { classes, IconButton } from '../../kit'
+import { classes, Hint, IconButton } from '../../kit'
 
 type Look = {
   icon: ComponentType<{ size?: number }>
@@ -29,17 +29,17 @@ type MarkProps = Look & {
 
 /** A mode that can no longer be changed. */
 export const ModeMark = ({ icon, auto, lit, label, hint, className }: MarkProps) => (
-  <span
+  <Hint
     role="img"
     aria-label={label}
-    title={hint}
+    text={hint}
     className={classes(
       'relative grid size-9 shrink-0 place-items-center rounded-full border border-transparent',
       lit ? LIT : 'text-muted-foreground',
     )}
   >
     <Glyph icon={icon} auto={auto} className={className} />
-  </span>
+  </Hint>
 )
 
 const Glyph = ({ icon: Icon, auto, className }: Pick<MarkProps, 'icon' | 'auto' | 'className'>) => (

@@ -1,6 +1,6 @@
 import { PROVIDER_IDS, type ProviderId, type ProviderState } from '@pelmoria/contract'
 import type { MouseEvent } from 'react'
-import { Button, ChevronDownIcon, Menu, MenuItem, Spinner, usePopup } from '../../kit'
+import { Button, ChevronDownIcon, Hint, Menu, MenuItem, Spinner, usePopup } from '../../kit'
 import type { ControlProps } from '../control-props'
 import { GeminiKeyForm } from './gemini-key-form'
 import { PROVIDER_UI } from './texts'
@@ -18,9 +18,9 @@ export const ProviderPicker = (props: Props) => {
   const name = PROVIDER_UI.names[provider.id]
   if (!provider.locked) return <ProviderMenu {...props} current={provider.id} />
   return (
-    <span title={PROVIDER_UI.locked(name)} className="px-2.5 text-xs font-medium text-muted-foreground">
+    <Hint text={PROVIDER_UI.locked(name)} className="px-2.5 text-xs font-medium text-muted-foreground">
       {name}
-    </span>
+    </Hint>
   )
 }
 

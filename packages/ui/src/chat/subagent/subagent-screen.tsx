@@ -82,9 +82,9 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
         placeholder={UI.subagentComposer}
         onSend={send}
         above={
-          <p role="status" className="px-4 pb-2 text-xs text-muted-foreground">
+          <Notice tone="quiet" className="px-4 pb-2 text-xs">
             {note ?? UI.subagentRelay(parentTitle)}
-          </p>
+          </Notice>
         }
       />
     </section>

@@ -1,6 +1,6 @@
 import type { SessionView } from '@pelmoria/contract'
 import { useState } from 'react'
-import { BusyDot, FoldMark, Unfold } from '../../kit'
+import { BusyDot, FoldMark, ScrollArea, Unfold } from '../../kit'
 import { openWorkflows } from './open-workflows'
 import { WORKFLOW_COPY } from './texts'
 import { WorkflowDetail } from './workflow-detail'
@@ -35,9 +35,12 @@ export const WorkflowCard = ({ view }: { view: SessionView }) => {
               <FoldMark open={open === id} className="text-muted-foreground" />
             </button>
             <Unfold open={open === id}>
-              <div className="mt-1 max-h-64 overflow-y-auto rounded-xl border border-border p-3">
+              <ScrollArea
+                label={WORKFLOW_COPY.tab}
+                className="mt-1 max-h-64 rounded-xl border border-border p-3"
+              >
                 <WorkflowDetail workflow={workflow} />
-              </div>
+              </ScrollArea>
             </Unfold>
           </div>
         )

@@ -1,5 +1,5 @@
 import type { WorkflowAgent, WorkflowView } from '@pelmoria/contract'
-import { BusyDot, classes } from '../../kit'
+import { BusyDot, classes, tooltip } from '../../kit'
 import { WORKFLOW_COPY } from './texts'
 
 /** The agents of a workflow, phase by phase. */
@@ -35,7 +35,7 @@ const Phase = ({ heading, agents }: { heading: string; agents: WorkflowAgent[] }
 )
 
 const AgentRow = ({ agent: { label, state, model, result } }: { agent: WorkflowAgent }) => (
-  <li title={model ?? undefined} className="mt-1.5">
+  <li {...tooltip(model)} className="mt-1.5">
     <p className="flex items-center gap-2">
       <AgentStateMark state={state} />
       <span className="min-w-0 flex-1 truncate">{label}</span>

@@ -1,6 +1,6 @@
 import type { SessionView, WorkflowView } from '@pelmoria/contract'
 import { useState } from 'react'
-import { BusyDot, classes, Disclosure, FoldMark, Unfold } from '../../kit'
+import { BusyDot, classes, Disclosure, FoldMark, rovingList, Unfold } from '../../kit'
 import { WORKFLOW_COPY } from './texts'
 import { WorkflowDetail } from './workflow-detail'
 import { title, workflowSummary } from './workflow-summary'
@@ -25,7 +25,7 @@ export const WorkflowSection = ({ view }: { view: SessionView | null }) => {
     />
   )
   return (
-    <section aria-label={WORKFLOW_COPY.tab}>
+    <section ref={rovingList} aria-label={WORKFLOW_COPY.tab}>
       <h3 className="text-xs text-muted-foreground">{WORKFLOW_COPY.tab}</h3>
       <ul className="mt-1">{running.map(row)}</ul>
       {ended.length > 0 && (

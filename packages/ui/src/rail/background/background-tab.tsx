@@ -1,5 +1,5 @@
 import type { SubagentView } from '@pelmoria/contract'
-import { BusyDot, ChevronRightIcon, Disclosure } from '../../kit'
+import { BusyDot, ChevronRightIcon, Disclosure, EmptyState, rovingList, tooltip } from '../../kit'
 import type { RailProps } from '../rail-tab'
 import { BACKGROUND_COPY } from './texts'
 import { ThreadSection } from './thread-section'
@@ -18,11 +18,11 @@ export const BackgroundTab = (rail: RailProps) => (
 /** What the agent has others do for it, the latest first. */
 const SubagentSection = ({ chat, openSubagent }: RailProps) => {
   const subagents = chat.view?.subagents.toReversed() ?? []
-  if (subagents.length === 0) return <p className="text-muted-foreground">{BACKGROUND_COPY.empty}</p>
+  if (subagents.length === 0) return <EmptyState>{BACKGROUND_COPY.empty}</EmptyState>
   const running = subagents.filter(({ status }) => status === 'running')
   const ended = subagents.filter(({ status }) => status !== 'running')
   return (
-    <div className="flex flex-col gap-2">
+    <div ref={rovingList} className="flex flex-col gap-2">
       <Subagents list={running} onOpen={openSubagent} />
       {ended.length > 0 && (
         <Disclosure label={BACKGROUND_COPY.done(ended.length)}>
@@ -41,7 +41,7 @@ const Subagents = ({ list, onOpen }: ListProps) => (
       <li key={id}>
         <button
           type="button"
-          title={[title, agentType].filter(Boolean).join(' · ')}
+          {...tooltip([title, agentType].filter(Boolean).join(' · '))}
           onClick={() => onOpen?.(id)}
           className="flex h-8 w-full items-center gap-2 rounded-lg px-2 text-left hover:bg-muted"
         >

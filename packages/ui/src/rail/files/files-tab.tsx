@@ -1,5 +1,5 @@
 import { startFileDrag } from '../../chat'
-import { Button, FileIcon } from '../../kit'
+import { Button, FileIcon, rovingList, tooltip } from '../../kit'
 import { fileName } from '../file-name'
 import type { RailProps } from '../rail-tab'
 import { FILES_COPY } from './texts'
@@ -10,7 +10,7 @@ export const FilesTab = ({ shell, chat, project }: RailProps) => {
   return (
     <>
       <h3 className="text-xs text-muted-foreground">{FILES_COPY.changed(files.length)}</h3>
-      <ul className="mt-2 flex flex-col gap-1">
+      <ul ref={rovingList} className="mt-2 flex flex-col gap-1">
         {files.map((path) => (
           <li
             key={path}
@@ -18,7 +18,7 @@ export const FilesTab = ({ shell, chat, project }: RailProps) => {
             onDragStart={(event) => startFileDrag(event, path, project?.dir)}
             className="text-sm"
           >
-            <p title={path} className="flex items-center gap-2">
+            <p {...tooltip(path)} className="flex items-center gap-2">
               <FileIcon size={14} className="shrink-0 text-muted-foreground" />
               <span className="truncate">{fileName(path)}</span>
             </p>

@@ -1,7 +1,16 @@
 import type { EngineClient, SideItem } from '@pelmoria/contract'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { ChatMarkdown } from '../../chat'
-import { ArrowUpIcon, BusyDot, fieldClass, IconButton, isComposing, Notice } from '../../kit'
+import {
+  ArrowUpIcon,
+  BusyDot,
+  EmptyState,
+  fieldClass,
+  IconButton,
+  isComposing,
+  Notice,
+  ScrollArea,
+} from '../../kit'
 import { mayAsk, type SideState } from './side-state'
 import { SIDE_TAB_COPY } from './texts'
 import { useSideQuestions } from './use-side-questions'
@@ -34,13 +43,9 @@ export const SideTab = ({ client, sessionKey }: Props) => {
   const note = noteOf(state)
   return (
     <div className="flex h-full flex-col gap-2 text-sm">
-      <div ref={list} className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto">
-        {note ? (
-          <p className="text-muted-foreground">{note}</p>
-        ) : (
-          items.map((item) => <Exchange key={item.id} item={item} />)
-        )}
-      </div>
+      <ScrollArea label={SIDE_TAB_COPY.list} ref={list} className="flex min-h-0 flex-1 flex-col gap-4">
+        {note ? <EmptyState>{note}</EmptyState> : items.map((item) => <Exchange key={item.id} item={item} />)}
+      </ScrollArea>
       {error && <Notice tone="failed">{error}</Notice>}
       <div className="flex items-end gap-2">
         <textarea
@@ -87,7 +92,7 @@ const Exchange = ({ item: { question, status, answer } }: { item: SideItem }) =>
         {SIDE_TAB_COPY.answering}
       </p>
     )}
-    {status === 'failed' && <p className="text-danger">{answer}</p>}
+    {status === 'failed' && <Notice tone="failed">{answer}</Notice>}
     {status === 'done' && <ChatMarkdown text={answer ?? ''} />}
   </div>
 )

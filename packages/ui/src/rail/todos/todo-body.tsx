@@ -1,6 +1,6 @@
 import type { TodoItem } from '@pelmoria/contract'
 import { ACCOUNT_COPY, CHAT_COPY, lacks, PROVIDER_UI, WorkflowSection } from '../../chat'
-import { BusyDot, CheckIcon, classes } from '../../kit'
+import { BusyDot, CheckIcon, classes, EmptyState, tooltip } from '../../kit'
 import { Fact } from '../fact'
 import { fileName } from '../file-name'
 import type { RailProps } from '../rail-tab'
@@ -16,9 +16,7 @@ export const TodoBody = ({ chat }: RailProps) => {
       {todos.length > 0 ? (
         <Todos todos={todos} />
       ) : (
-        <p className="text-muted-foreground">
-          {lacks(chat.view, 'todos') ? PROVIDER_UI.lacks.todos : TODO_COPY.empty}
-        </p>
+        <EmptyState>{lacks(chat.view, 'todos') ? PROVIDER_UI.lacks.todos : TODO_COPY.empty}</EmptyState>
       )}
       <WorkflowSection view={chat.view} />
       <Fact name={TODO_COPY.workplace}>
@@ -30,7 +28,7 @@ export const TodoBody = ({ chat }: RailProps) => {
         {createdFiles.length === 0
           ? TODO_COPY.madeFilesNone
           : createdFiles.map((path) => (
-              <span key={path} title={path} className="block truncate">
+              <span key={path} {...tooltip(path)} className="block truncate">
                 {fileName(path)}
               </span>
             ))}
