@@ -1,7 +1,7 @@
 import type { SetupItem } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
 import { ACCOUNT_COPY } from '../../chat'
-import { CheckIcon, CodeBlock, FoldMark, IconButton, Notice, Spinner, type Tone, Unfold } from '../../kit'
+import { Button, CheckIcon, CodeBlock, FoldMark, Notice, Spinner, type Tone, Unfold } from '../../kit'
 import type { InstallNote } from './setup-state'
 import { SETUP_COPY } from './texts'
 
@@ -16,7 +16,7 @@ type FrameProps = {
 }
 
 const Frame = ({ name, why, state, mark, fold, children }: FrameProps) => (
-  <li className="grid grid-cols-[20px_104px_1fr_auto_28px] gap-x-3 border-t border-border py-2 text-sm first:border-t-0">
+  <li className="grid grid-cols-[20px_104px_1fr_auto_66px] gap-x-3 border-t border-border py-2 text-sm first:border-t-0">
     <span aria-hidden="true" className="grid h-5 place-items-center">
       {mark === 'busy' && <Spinner className="text-info" />}
       {mark === 'open' && <span className="size-3.5 rounded-full border border-muted-foreground" />}
@@ -43,9 +43,16 @@ export const Row = ({ item, busy, note }: RowProps) => {
   const state = busy ? SETUP_COPY.installing : installed ? SETUP_COPY.installed : SETUP_COPY.notInstalled
   const [open, setOpen] = useState(false)
   const fold = (
-    <IconButton size="sm" label={SETUP_COPY.details} aria-expanded={open} onClick={() => setOpen(!open)}>
+    <Button
+      size="sm"
+      variant="ghost"
+      className="gap-0.5 pr-1"
+      aria-expanded={open}
+      onClick={() => setOpen(!open)}
+    >
+      {SETUP_COPY.details}
       <FoldMark open={open} />
-    </IconButton>
+    </Button>
   )
   return (
     <Frame name={name} why={why} state={state} mark={busy ? 'busy' : installed ? 'done' : 'open'} fold={fold}>

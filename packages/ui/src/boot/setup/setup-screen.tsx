@@ -20,7 +20,7 @@ export const SetupScreen = ({ client, first, onStatus, onSkip }: Props) => {
   const occupied = busy !== null || loggingIn
   return (
     <main className="flex h-dvh items-center justify-center p-4">
-      <div className={surfaceClass('flex max-h-full w-full max-w-190 flex-col p-7')}>
+      <div className={surfaceClass('flex max-h-full w-full max-w-204 flex-col p-7')}>
         <h1 className="text-xl font-semibold">{SETUP_COPY.title}</h1>
         <p className="mt-2 text-muted-foreground">{SETUP_COPY.lead}</p>
         <ScrollArea label={SETUP_COPY.title} className="-mx-2 mt-3 min-h-0 px-2">
