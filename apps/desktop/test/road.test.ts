@@ -11,6 +11,7 @@ import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, vi } from 'vitest'
+import { dragBeside } from './support/side-panel'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
@@ -139,6 +140,59 @@ test('a person talks, decides about files, stops a turn, and finds it all again 
 
   expect(await application.end('SIGTERM')).toBe(0)
   expect(application.running()).toEqual([])
+})
+
+test('three side panels each run their own conversation and rail, and the assistant starts over', async () => {
+  const { page } = await open()
+  await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
+  await say(page, '인사')
+  await page.getByText('안녕하세요!').waitFor()
+
+  const names = ['가게', '학교', '여행']
+  const sidebar = page.getByRole('navigation', { name: '대화 목록' })
+  await press(sidebar, '프로젝트')
+  for (const name of names) {
+    const dir = path.join(folder, name)
+    await mkdir(dir)
+    await page.evaluate(`pelmoria.call('project.add', { dir: ${JSON.stringify(dir)} })
+      .then(({ project }) => pelmoria.call('session.create', { projectId: project.id }))`)
+    await press(sidebar, name)
+    const row = sidebar.getByRole('listitem').locator('[draggable]')
+    await dragBeside(row)
+    await press(sidebar, name)
+    await row.waitFor({ state: 'detached' })
+  }
+
+  const panel = (name: string) => page.getByRole('region', { name: `${name} · ` })
+  const sayIn = async (name: string, text: string) => {
+    await panel(name).getByPlaceholder('이 세션에서 답장하기…').fill(text)
+    await page.keyboard.press('Enter')
+  }
+  await sayIn('가게', '길게')
+  await sayIn('학교', '비밀')
+  await sayIn('여행', '인사')
+  await panel('여행').getByText('안녕하세요!').waitFor()
+  await panel('학교').getByText('승인 필요 1').waitFor()
+  await press(panel('학교'), '거절')
+  await panel('학교').getByText('그럼 쓰지 않을게요.').waitFor()
+  await panel('가게').getByText('진행 1').waitFor()
+  await press(panel('가게'), '멈추기')
+  await panel('가게').getByText('진행 1').waitFor({ state: 'detached' })
+
+  for (const name of names) await panel(name).getByRole('tab', { name: '정보' }).click()
+  for (const [at, name] of names.entries()) {
+    await page.getByRole('complementary').nth(at).getByText(path.join(folder, name)).waitFor()
+  }
+
+  await press(chat(page), '새 대화')
+  await chat(page).getByText('안녕하세요!').waitFor({ state: 'detached' })
+  expect(await messages(page)).toEqual([])
+  await page.keyboard.type('인사\n')
+  await chat(page).getByText('안녕하세요!').waitFor()
+
+  await page.evaluate(`pelmoria.call('project.list', {}).then(({ projects }) =>
+    pelmoria.call('project.remove', { id: projects.find(({ name }) => name === '학교').id }))`)
+  await panel('학교').waitFor({ state: 'detached' })
 })
 
 test('killed in the middle of a turn, it leaves nothing running, and the next start goes on', async () => {

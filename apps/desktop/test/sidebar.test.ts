@@ -142,6 +142,42 @@ test('the folded sidebar stays folded over a new start, and a project unfolds it
   await button('사이드바 접기').waitFor()
 })
 
+test('what was opened by hand outlives a fold of the project and of the bar', async () => {
+  const handedOver = sessionView({ key: 'old', title: '옛 메뉴', handoff: { state: 'done', to: 's1' } })
+  const others = [2, 3, 4, 5, 6].map((n) => sessionView({ key: `s${n}`, title: `대화 ${n}` }))
+  const page = await app.open({
+    'session.list': () => ({ sessions: [sessionView(), handedOver, ...others] }),
+  })
+  await button('가게').click()
+  await button('1개 더 보기').click()
+  await button('이어 오기 전 대화 1개').click()
+  await button('가게').click()
+  await button('메뉴').waitFor({ state: 'detached' })
+  await button('사이드바 접기').click()
+  await button('가게').filter({ hasText: /^가$/ }).click()
+  await button('대화 6').waitFor()
+  await button('옛 메뉴').waitFor()
+  expect(await page.getByText('1개 더 보기').count()).toBe(0)
+})
+
+test('in a narrow window the sidebar folds by itself, so that the send button stays on screen', async () => {
+  const page = await app.open()
+  const sendEnd = () => button('보내기').evaluate((send) => send.getBoundingClientRect().right)
+  await button('사이드바 접기').waitFor()
+  await page.setViewportSize({ width: 508, height: 700 })
+  await expect.poll(sendEnd).toBeLessThan(508)
+
+  await button('사이드바 펼치기').click()
+  await button('사이드바 접기').waitFor()
+  await button('가게').click()
+  await button('메뉴').click()
+  await chat('가게').waitFor()
+  await expect.poll(sendEnd).toBeLessThan(508)
+
+  await page.setViewportSize({ width: 1280, height: 700 })
+  await button('사이드바 접기').waitFor()
+})
+
 test('a window that the application did not open says how to start it', async () => {
   const page = await app.openAlone()
   await page.getByText('npm start').waitFor()

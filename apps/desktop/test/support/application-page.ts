@@ -94,7 +94,7 @@ export class ApplicationPage {
   openConversation = async (answers?: Answers, options?: Options): Promise<Page> => {
     const page = await this.open(answers, options)
     await this.button('가게').click()
-    await page.locator('[data-tooltip="메뉴"]').click()
+    await this.button(/^메뉴( |$)/).click()
     return page
   }
 

@@ -202,3 +202,6 @@ export interface ConversationHistory {
   approvals: Approval[]
   todos: TodoItem[]
 }
+
+/** From this context size on, a new conversation is suggested. */
+export const CONTEXT_SUGGEST_TOKENS = 300_000

@@ -1,13 +1,16 @@
 import type { DesktopShell, EngineClient } from '@pelmoria/contract'
 import { type ComponentType, Suspense, useEffect, useRef, useState } from 'react'
 import { useDraftCleanup } from '../chat'
-import type { Route } from '../routes/route'
-import type { ScreenProps } from '../routes/screen'
-import { AccountSummary, Sidebar } from '../sidebar'
+import { panelId } from '../routes/panel'
+import { mainConversationId, type Route } from '../routes/route'
+import type { ScreenHost, ScreenProps } from '../routes/screen'
+import { AccountSummary, type ExpandRequest, Sidebar } from '../sidebar'
 import { ScreenGuard } from './screen-guard'
 import { SCREENS } from './screens'
+import { SidePanels } from './side-panels'
 import { useNotices } from './use-notices'
 import { useProjects } from './use-projects'
+import { useSidePanels } from './use-side-panels'
 
 type Props = { client: EngineClient; shell?: DesktopShell }
 
@@ -15,7 +18,11 @@ type Props = { client: EngineClient; shell?: DesktopShell }
 export const App = ({ client, shell }: Props) => {
   const [route, setRoute] = useState<Route>({ kind: 'zun' })
   const { projects, problem } = useProjects(client)
-  useNotices(shell, route, setRoute)
+  const [expand, setExpand] = useState<ExpandRequest>()
+  const mainId = mainConversationId(route)
+  const sidePanels = useSidePanels(client, mainId)
+  // Side panels are drawn only beside a chat. Elsewhere their conversations must raise notices.
+  useNotices(shell, mainId === undefined ? [] : [mainId, ...sidePanels.panels.map(panelId)], setRoute)
   useDraftCleanup(client)
   const main = useRef<HTMLElement>(null)
 
@@ -23,6 +30,15 @@ export const App = ({ client, shell }: Props) => {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each choice counts, also of the same conversation
   useEffect(() => main.current?.querySelector<HTMLElement>('#composer')?.focus(), [route])
 
+  const host: ScreenHost = {
+    client,
+    shell,
+    onRoute: setRoute,
+    onExpand: (projectId) => setExpand((last) => ({ projectId, seq: (last?.seq ?? 0) + 1 })),
+  }
+  // Chats share one screen. Every other screen is made anew for each route.
+  const screenKey = mainId === undefined ? JSON.stringify(route) : 'chat'
+  const inPanel = mainId === undefined && route.kind !== 'subagent'
   // The record pairs each kind with its screen, which the compiler cannot follow through a lookup.
   const Screen = SCREENS[route.kind] as ComponentType<ScreenProps>
   return (
@@ -36,6 +52,7 @@ export const App = ({ client, shell }: Props) => {
           onRoute={setRoute}
           projects={projects}
           problem={problem}
+          expand={expand}
           footer={
             <AccountSummary
               client={client}
@@ -45,15 +62,18 @@ export const App = ({ client, shell }: Props) => {
           }
         />
       </div>
-      <main ref={main} className="flex min-w-0 flex-1 overflow-x-auto">
-        <ScreenGuard key={JSON.stringify(route)}>
+      <main
+        ref={main}
+        data-screen-panel={inPanel ? '' : undefined}
+        className="flex min-w-0 flex-1 overflow-x-auto"
+      >
+        <ScreenGuard key={screenKey} resetKey={route}>
           <Suspense>
             <Screen
-              client={client}
-              shell={shell}
+              {...host}
               route={route}
-              onRoute={setRoute}
               projects={projects ?? []}
+              beside={<SidePanels host={host} {...sidePanels} />}
             />
           </Suspense>
         </ScreenGuard>

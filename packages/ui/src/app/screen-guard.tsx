@@ -1,8 +1,13 @@
 import { Component, type ReactNode } from 'react'
-import { FailedState, surfaceClass } from '../kit'
+import { FailedState, IconButton, surfaceClass, XIcon } from '../kit'
+import { UI } from '../texts'
 import { APP_COPY } from './texts'
 
 interface Props {
+  /** A change of it ends the failed state without remounting a screen that works. */
+  resetKey?: unknown
+  /** For a side panel, whose own close button fails with it. */
+  onClose?: () => void
   children: ReactNode
 }
 
@@ -12,18 +17,28 @@ export class ScreenGuard extends Component<Props, { error: Error | null }> {
 
   static getDerivedStateFromError = (error: Error) => ({ error })
 
+  override componentDidUpdate(before: Props) {
+    if (this.state.error && before.resetKey !== this.props.resetKey) this.setState({ error: null })
+  }
+
   override render() {
     const { error } = this.state
     if (!error) return this.props.children
     return (
-      <FailedState
-        className={surfaceClass()}
-        detail={error.message}
-        retryLabel={APP_COPY.screenRetry}
-        onRetry={() => this.setState({ error: null })}
-      >
-        {APP_COPY.screenFailed}
-      </FailedState>
+      <div className={surfaceClass('relative flex min-w-75 flex-1')}>
+        <FailedState
+          detail={error.message}
+          retryLabel={APP_COPY.screenRetry}
+          onRetry={() => this.setState({ error: null })}
+        >
+          {APP_COPY.screenFailed}
+        </FailedState>
+        {this.props.onClose && (
+          <IconButton label={UI.close} onClick={this.props.onClose} className="absolute top-3 right-3">
+            <XIcon size={16} />
+          </IconButton>
+        )}
+      </div>
     )
   }
 }

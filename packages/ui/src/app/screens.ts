@@ -1,13 +1,13 @@
 import { subagentScreen } from '../chat/subagent/entry'
 import type { Screens } from '../routes/screen'
 import { settingsScreen } from '../settings/entry'
-import { AssistantScreen } from './assistant-screen'
-import { ProjectScreen } from './project-screen'
+import { MainChat } from './main-chat'
 
 /** The screen of each route. All but the chats come from their area's `entry.ts` and load on first use. */
 export const SCREENS: Screens = {
-  zun: AssistantScreen,
-  session: ProjectScreen,
+  zun: MainChat,
+  home: MainChat,
+  session: MainChat,
   subagent: subagentScreen,
   settings: settingsScreen,
 }

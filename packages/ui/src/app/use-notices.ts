@@ -6,15 +6,16 @@ import type { Route } from '../routes/route'
 /** Keeps notices of the system away from what is on screen, and opens what the person presses one for. */
 export const useNotices = (
   shell: DesktopShell | undefined,
-  route: Route,
+  /** The ids of the conversations that are drawn. */
+  onScreen: string[],
   onRoute: (route: Route) => void,
 ): void => {
   const notices = shell?.notices
-  const onScreen = route.kind === 'session' ? route.key : route.kind === 'zun' ? 'zun' : undefined
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list is new at every render
   useEffect(() => {
-    notices?.viewing({ rooms: [], sessions: onScreen === undefined ? [] : [onScreen] })
-  }, [notices, onScreen])
+    notices?.viewing({ rooms: [], sessions: onScreen })
+  }, [notices, onScreen.join()])
 
   useEffect(
     () =>

@@ -13,3 +13,7 @@ export const useProjects = (client: EngineClient): Projects => {
   const { answer, problem } = useAnswer(client, 'project.list', {}, ({ type }) => type === 'project.changed')
   return { projects: answer?.projects, problem }
 }
+
+/** One project, kept current; null while it is not known. */
+export const useProject = (client: EngineClient, projectId: string | undefined): ProjectView | null =>
+  useProjects(client).projects?.find(({ id }) => id === projectId) ?? null

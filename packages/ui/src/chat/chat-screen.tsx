@@ -1,10 +1,12 @@
 import type { EngineClient, SessionView } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useRef, useState } from 'react'
-import { Notice, surfaceClass } from '../kit'
+import { classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
+import { UI } from '../texts'
 import { ApprovalCards } from './approvals/approval-cards'
 import { ChatHeader } from './chat-header'
 import type { ChatState } from './chat-state'
 import { type ChatTarget, identityOf } from './chat-target'
+import { ChatTools } from './chat-tools'
 import { attachmentsOf } from './composer/attachments'
 import { Composer } from './composer/composer'
 import { drafts } from './composer/drafts'
@@ -19,6 +21,7 @@ import { CodeModeToggle } from './modes/code-mode-toggle'
 import { WorkflowModeToggle } from './modes/workflow-mode-toggle'
 import { ModelPicker } from './pickers/model-picker'
 import { ProviderPicker } from './pickers/provider-picker'
+import { CHAT_COPY } from './texts'
 import { Transcript } from './transcript'
 import { useChatActions } from './use-chat-actions'
 import { useSession } from './use-session'
@@ -47,30 +50,53 @@ export interface ChatScreenProps extends DropPlaces {
   canRun?: boolean
   title: string
   subtitle?: string
+  /** Stands in the header, in front of the title. */
+  lead?: ReactNode
   placeholder?: string
+  /** The text that the composer starts with. */
+  draft?: string
+  /** Makes the chat a side panel: compact, with a close button, and part of its host's row. */
+  onClose?: () => void
   /** Opens another conversation. */
   onOpenSession?: OpenSession
   rail?: (chat: ChatContext) => ReactNode
+  /** Stands after the rail, and stays mounted when the conversation changes. */
+  beside?: ReactNode
 }
 
-/** One conversation with what stands beside it. Give it the conversation's key as `key`. */
-export const ChatScreen = ({
+/** One conversation with what stands beside it. Another conversation or draft starts it anew. */
+export const ChatScreen = ({ beside, ...props }: ChatScreenProps) => {
+  const chat = <ChatWithRail key={JSON.stringify([identityOf(props.target), props.draft])} {...props} />
+  if (props.onClose) return chat
+  return (
+    <div className="flex min-w-0 flex-1 gap-2 overflow-x-auto">
+      {chat}
+      {beside}
+    </div>
+  )
+}
+
+const ChatWithRail = ({
   client,
   target,
   projectId,
   canRun = false,
   title,
   subtitle,
+  lead,
   placeholder,
+  draft,
+  onClose,
   folder,
   pathOf,
   onOpenSession,
   rail,
-}: ChatScreenProps) => {
+}: Omit<ChatScreenProps, 'beside'>) => {
+  const side = onClose !== undefined
   const state = useSession(client, target)
   const view = useSessionView(client, target.kind === 'session' ? target.key : undefined, projectId)
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
-  const { send, stop, takeBack, problem, setProblem } = useChatActions(client, target)
+  const { send, stop, takeBack, startOver, problem, setProblem } = useChatActions(client, target)
   const controls = view && { client, view, onProblem: setProblem }
   const composer = useRef<HTMLTextAreaElement>(null)
   const draftKey = identityOf(target)
@@ -85,9 +111,20 @@ export const ChatScreen = ({
     [draftKey],
   )
 
+  const startOverAndWrite = () => {
+    composer.current?.focus() // The button goes with the messages.
+    void startOver()
+  }
+
   return (
-    <div className="flex min-w-0 flex-1 gap-2">
-      <section aria-label={title} className={surfaceClass('flex min-w-90 flex-1 flex-col overflow-hidden')}>
+    <>
+      <section
+        // Several panels may belong to one project.
+        aria-label={side && subtitle ? `${title} · ${subtitle}` : title}
+        className={surfaceClass(
+          classes('flex flex-1 flex-col overflow-hidden', side ? 'min-w-75' : 'min-w-90'),
+        )}
+      >
         <MessageSurroundings
           client={client}
           sessionKey={state.key}
@@ -97,8 +134,24 @@ export const ChatScreen = ({
           <Transcript
             state={state}
             header={
-              <ChatHeader title={title} subtitle={subtitle}>
-                {rail && <div ref={setToolbarSlot} />}
+              <ChatHeader
+                lead={lead}
+                title={title}
+                subtitle={subtitle}
+                tools={
+                  <ChatTools
+                    state={state}
+                    onStartOver={target.kind === 'zun' ? startOverAndWrite : undefined}
+                  >
+                    {rail && <div ref={setToolbarSlot} />}
+                  </ChatTools>
+                }
+              >
+                {side && (
+                  <IconButton label={CHAT_COPY.closePanel(title)} onClick={onClose} className="-mr-2">
+                    <XIcon size={16} />
+                  </IconButton>
+                )}
               </ChatHeader>
             }
             cards={
@@ -115,7 +168,9 @@ export const ChatScreen = ({
           attachments={attachmentsOf(draftKey, client)}
           folder={folder}
           pathOf={pathOf}
-          placeholder={placeholder}
+          draft={draft}
+          compact={side}
+          placeholder={side ? UI.replyHere : placeholder}
           work={busy ? { steers, stop, takeBack } : undefined}
           onSend={send}
           tools={
@@ -134,6 +189,10 @@ export const ChatScreen = ({
                   <ProviderPicker {...controls} atPc={canRun} />
                   <ModelPicker {...controls} />
                   <BetaToggle {...controls} />
+                </div>
+              )}
+              {controls && (
+                <div className="flex flex-wrap items-center gap-1 pb-1.5 pl-1.5 empty:hidden">
                   <ConversationLength {...controls} messages={state.messages} onOpenSession={onOpenSession} />
                 </div>
               )}
@@ -147,6 +206,6 @@ export const ChatScreen = ({
         />
       </section>
       {rail?.({ state, view, toolbarSlot, followUp, openSession: onOpenSession })}
-    </div>
+    </>
   )
 }

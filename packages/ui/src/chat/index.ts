@@ -1,4 +1,4 @@
-export { type ChatContext, ChatScreen } from './chat-screen'
+export { type ChatContext, ChatScreen, type ChatScreenProps } from './chat-screen'
 export { startFileDrag } from './composer/drags'
 export { useDraftCleanup } from './composer/use-draft-cleanup'
 export { lacks } from './lacks'

@@ -9,6 +9,10 @@ export const CHAT_COPY = {
   turnFailed: '이 일은 끝까지 하지 못했어요',
   progress: '진행 상태',
 
+  busyChip: '진행 1',
+  approvalsChip: (n: number) => `승인 필요 ${n}`,
+  closePanel: (title: string) => `${title} 패널 닫기`,
+
   notice: '알림',
   noticeSwitch: '계정 전환',
   noticeAllLimited: '모든 계정 한도',

@@ -10,6 +10,7 @@ import { OlderMessages } from './older-messages'
 import { Status } from './status'
 import { CHAT_COPY } from './texts'
 import { TurnMarks } from './turn-marks'
+import { usePublishedHeight } from './use-published-height'
 import { useShownFrom } from './use-shown-from'
 import { useStickToEnd } from './use-stick-to-end'
 
@@ -31,6 +32,7 @@ export const Transcript = ({ state, header, cards }: Props) => {
     [state.messages],
   )
   const { scroller, column, toEnd, goTo } = useStickToEnd()
+  const top = usePublishedHeight('--sticky-top', scroller)
   const { from, showOlder, showAround } = useShownFrom(messages)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what comes or goes leads to the end
@@ -47,12 +49,18 @@ export const Transcript = ({ state, header, cards }: Props) => {
       <ScrollArea
         label={CHAT_COPY.transcript}
         ref={scroller}
-        className="h-full scroll-pt-20 overflow-x-hidden [--sticky-top:56px] [&::-webkit-scrollbar-track]:mt-14"
+        className="h-full scroll-pt-[calc(var(--sticky-top)+24px)] overflow-x-hidden [--sticky-top:56px] [&::-webkit-scrollbar-track]:mt-(--sticky-top)"
       >
         {/* As wide as the chat: the scrollbar lies over its edge and moves nothing. */}
         <div className="w-[100cqw]">
-          {header}
-          <div ref={column} className="mx-auto flex max-w-190 flex-col gap-6 px-8 pt-4 pb-6">
+          {/* The margins undo the scroller's padding, or the chat would scroll whenever a tool gets the focus. */}
+          <div ref={top} className="sticky top-0 z-20 **:scroll-mt-[calc(-24px-var(--sticky-top))]">
+            {header}
+          </div>
+          <div
+            ref={column}
+            className="mx-auto flex max-w-190 flex-col gap-6 px-8 pt-4 pb-6 @max-[22rem]:px-6"
+          >
             {from > 0 && <OlderMessages key={from} scroller={scroller} onNear={showOlder} />}
             <MessageList messages={messages} from={from} />
             <Status state={state} />

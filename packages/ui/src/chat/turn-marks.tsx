@@ -8,8 +8,7 @@ type Props = { messages: ChatMessage[]; onPick: (id: string) => void }
 
 /** A short line for each message of the person, along the edge of the chat: a click leads there. */
 export const TurnMarks = ({ messages, onPick }: Props) => {
-  // What the application asked the agent for is not shown as a message.
-  const sent = messages.filter(({ role, meta }) => role === 'user' && meta?.kind !== 'handoff')
+  const sent = messages.filter(({ role }) => role === 'user')
   if (sent.length < 2) return null
   return (
     <nav

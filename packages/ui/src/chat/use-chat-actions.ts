@@ -1,10 +1,13 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
+import { olderPc } from '../client/older-pc'
 import { UI } from '../texts'
 import { type ChatTarget, interrupt, sendMessage } from './chat-target'
 import type { OutgoingMessage } from './composer/composer'
 
-/** What the composer does in a conversation, and the latest problem there. */
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/** What the person does in a conversation, and the latest problem there. */
 export const useChatActions = (client: EngineClient, target: ChatTarget) => {
   const [problem, setProblem] = useState<string | null>(null)
 
@@ -16,7 +19,7 @@ export const useChatActions = (client: EngineClient, target: ChatTarget) => {
       if (files === undefined && (message.files || message.uploads)) setProblem(UI.filesDropped)
       return true
     } catch (error) {
-      setProblem(error instanceof Error ? error.message : String(error))
+      setProblem(messageOf(error))
       return false
     }
   }
@@ -27,5 +30,14 @@ export const useChatActions = (client: EngineClient, target: ChatTarget) => {
       ({ taken = [] }) => taken,
       () => [],
     )
-  return { send, stop, takeBack, problem, setProblem }
+  const startOver = async () => {
+    setProblem(null)
+    try {
+      const { ok } = await client.call('zun.new', {})
+      if (!ok) setProblem(UI.zunNewBusy)
+    } catch (error) {
+      setProblem(olderPc(error) ? UI.zunNewOld : messageOf(error))
+    }
+  }
+  return { send, stop, takeBack, startOver, problem, setProblem }
 }

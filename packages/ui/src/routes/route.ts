@@ -1,6 +1,9 @@
 /** What each route says beside its kind. A new screen adds its line here and its entry in `SCREENS`. */
 interface RouteFields {
-  zun: object
+  /** With `draft` its composer starts with that text. */
+  zun: { draft?: string }
+  /** The start screen, which is the assistant's chat. */
+  home: object
   session: { key: string; projectId: string }
   /** What an agent of that conversation has another one do. */
   subagent: { key: string; projectId: string; id: string; parentTitle: string }
@@ -9,6 +12,12 @@ interface RouteFields {
 
 export type RouteKind = keyof RouteFields
 export type Route<Kind extends RouteKind = RouteKind> = { [K in Kind]: { kind: K } & RouteFields[K] }[Kind]
+
+/** The id of the main conversation: "zun" for the assistant, else its key. None where the route shows no chat. */
+export const mainConversationId = (route: Route): string | undefined => {
+  if (route.kind === 'session') return route.key
+  return route.kind === 'zun' || route.kind === 'home' ? 'zun' : undefined
+}
 
 /** Shows a conversation of a project, or something within it. */
 export type ConversationRoute = Route<'session' | 'subagent'>

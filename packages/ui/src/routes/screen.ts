@@ -1,14 +1,22 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
-import type { ComponentType } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 import type { Route, RouteKind } from './route'
 
-/** What every screen gets. */
-export interface ScreenProps<Kind extends RouteKind = RouteKind> {
+/** What the window offers to its screens and side panels. */
+export interface ScreenHost {
   client: EngineClient
   shell?: DesktopShell
-  route: Route<Kind>
   onRoute: (route: Route) => void
+  /** Unfolds the sidebar, and a project in it. */
+  onExpand: (projectId: string) => void
+}
+
+/** What every screen gets. */
+export interface ScreenProps<Kind extends RouteKind = RouteKind> extends ScreenHost {
+  route: Route<Kind>
   projects: ProjectView[]
+  /** The side panels, which only the chats draw. */
+  beside?: ReactNode
 }
 
 export type Screens = { [Kind in RouteKind]: ComponentType<ScreenProps<Kind>> }

@@ -1,5 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { CHAT_COPY } from '../chat'
+import { panelDragProps } from './panel-drag'
 import { Asking, WorkDot } from './status'
 import { SIDEBAR_COPY } from './texts'
 import { useZunState } from './use-zun-state'
@@ -13,6 +14,7 @@ export const AssistantRow = ({ client, current, onOpen }: Props) => {
       type="button"
       aria-current={current ? 'page' : undefined}
       onClick={onOpen}
+      {...panelDragProps({ kind: 'zun' })}
       className="pill-row flex h-12 w-full items-center gap-3 rounded-xl px-3 text-sm aria-[current=page]:bg-selected"
     >
       <span

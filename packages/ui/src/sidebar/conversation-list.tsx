@@ -1,5 +1,4 @@
-import type { SessionView } from '@pelmoria/contract'
-import { useState } from 'react'
+import type { ProjectView, SessionView } from '@pelmoria/contract'
 import { arrival, PlusIcon, useArrivals } from '../kit'
 import type { ConversationRoute } from '../routes/route'
 import { UI } from '../texts'
@@ -13,11 +12,15 @@ import { isArchived, sessionOrder, shownSessions } from './session-order'
 import { ThreadRows } from './thread-rows'
 import type { FoldedSubagents } from './use-folded-subagents'
 
+import type { OpenedRows } from './use-opened-rows'
+
 type Props = {
+  project: ProjectView
   /** Undefined until something is known of them. */
   sessions?: readonly SessionView[]
   current?: ConversationRoute
   folds: FoldedSubagents
+  opened: OpenedRows
   onOpen: (session: SessionView) => void
   onOpenSubagent: (session: SessionView, id: string) => void
   onRemove: (session: SessionView) => void
@@ -27,8 +30,16 @@ type Props = {
 const NONE: readonly SessionView[] = []
 
 /** A project's conversations: those that matter now, or all of them. */
-export const ConversationList = ({ sessions = NONE, current, folds, onOpen, ...actions }: Props) => {
-  const [all, setAll] = useState(false)
+export const ConversationList = ({
+  project,
+  sessions = NONE,
+  current,
+  folds,
+  opened,
+  onOpen,
+  ...actions
+}: Props) => {
+  const all = opened.wholeLists.has(project.id)
   const currentKey = current?.key
   const isAside = (session: SessionView) => session.key !== currentKey && isArchived(session)
   const aside = sessions.filter(isAside)
@@ -52,6 +63,7 @@ export const ConversationList = ({ sessions = NONE, current, folds, onOpen, ...a
         <li key={session.key} {...arrival(step(session.key))}>
           <ConversationRow
             session={session}
+            project={project}
             current={session.key === currentKey ? current : undefined}
             folds={folds}
             onOpen={() => onOpen(session)}
@@ -70,6 +82,8 @@ export const ConversationList = ({ sessions = NONE, current, folds, onOpen, ...a
             threads={threadsOf}
             currentKey={currentKey}
             currentTop={currentTop}
+            openedByHand={opened.chains.has(session.key)}
+            onToggle={() => opened.chains.toggle(session.key)}
             onOpen={onOpen}
           />
         </li>
@@ -77,7 +91,10 @@ export const ConversationList = ({ sessions = NONE, current, folds, onOpen, ...a
       {hidden > 0 && (
         <li>
           <Row>
-            <RowMain onClick={() => setAll(!all)} className="pl-8.5 text-muted-foreground">
+            <RowMain
+              onClick={() => opened.wholeLists.toggle(project.id)}
+              className="pl-8.5 text-muted-foreground"
+            >
               {all ? UI.fewerSessions : UI.moreSessions(hidden)}
             </RowMain>
           </Row>

@@ -1,8 +1,9 @@
-import type { SessionView } from '@pelmoria/contract'
+import type { ProjectView, SessionView } from '@pelmoria/contract'
 import { PROVIDER_UI } from '../chat'
 import { FoldMark, TrashIcon, tooltip } from '../kit'
 import type { ConversationRoute } from '../routes/route'
 import { UI } from '../texts'
+import { panelDragProps } from './panel-drag'
 import { Row, RowMain, RowTool } from './row'
 import { PhaseDot, SubagentMark } from './status'
 import { SubagentRows } from './subagent-rows'
@@ -10,6 +11,7 @@ import type { FoldedSubagents } from './use-folded-subagents'
 
 type Props = {
   session: SessionView
+  project: ProjectView
   /** What is on screen, if it belongs to this conversation. */
   current?: ConversationRoute
   folds: FoldedSubagents
@@ -19,7 +21,15 @@ type Props = {
 }
 
 /** A conversation, with the sub-agents that work for it; all of them while it is on screen. */
-export const ConversationRow = ({ session, current, folds, onOpen, onOpenSubagent, onRemove }: Props) => {
+export const ConversationRow = ({
+  session,
+  project,
+  current,
+  folds,
+  onOpen,
+  onOpenSubagent,
+  onRemove,
+}: Props) => {
   const { key, title, provider } = session
   const running = session.subagents.filter(({ status }) => status === 'running')
   const subagents = current ? session.subagents : running
@@ -34,7 +44,7 @@ export const ConversationRow = ({ session, current, folds, onOpen, onOpenSubagen
         <RowMain
           current={onScreen}
           aria-expanded={foldable ? !folded : undefined}
-          {...tooltip(title, 'right')}
+          {...panelDragProps({ kind: 'session', key, projectId: project.id, title, project: project.name })}
           onClick={onScreen && foldable ? fold : onOpen}
           className="pl-8.5"
         >

@@ -1,5 +1,4 @@
 import type { SessionView } from '@pelmoria/contract'
-import { useState } from 'react'
 import { tooltip } from '../kit'
 import { UI } from '../texts'
 import { isBusy } from '../threads'
@@ -18,22 +17,32 @@ type Props = {
   currentKey?: string
   /** The conversation on screen, or the coordinator of the thread there. */
   currentTop?: string
+  openedByHand: boolean
+  onToggle: () => void
   onOpen: (session: SessionView) => void
 }
 
 /** What a conversation carries on, folded away while nothing there matters. */
-export const HandoffRows = ({ head, list, threads, currentKey, currentTop, onOpen }: Props) => {
-  const [wanted, setWanted] = useState(false)
+export const HandoffRows = ({
+  head,
+  list,
+  threads,
+  currentKey,
+  currentTop,
+  openedByHand,
+  onToggle,
+  onOpen,
+}: Props) => {
   if (list.length === 0) return null
   const matters = (session: SessionView) =>
     session.key === currentTop || needsMe(session) || isBusy(session) || threads(session.key).length > 0
-  const open = wanted || list.some(matters)
+  const open = openedByHand || list.some(matters)
   return (
     <fieldset aria-label={UI.handoffEarlierOf(head.title)}>
       <FoldRow
         open={open}
         {...tooltip(UI.handoffEarlierTitle, 'right')}
-        onClick={() => setWanted(!wanted)}
+        onClick={onToggle}
         className="pl-6.5"
       >
         {UI.handoffEarlier(list.length)}

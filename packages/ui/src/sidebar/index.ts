@@ -1,2 +1,3 @@
 export { AccountSummary } from './account-summary'
-export { Sidebar } from './sidebar'
+export { PANEL_DRAG_TYPE, readPanelDrop, useDragging } from './panel-drag'
+export { type ExpandRequest, Sidebar } from './sidebar'

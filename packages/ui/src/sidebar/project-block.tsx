@@ -6,6 +6,7 @@ import { ConversationList } from './conversation-list'
 import { Row, RowMain, RowTool } from './row'
 import { StarButton } from './star-button'
 import type { FoldedSubagents } from './use-folded-subagents'
+import type { OpenedRows } from './use-opened-rows'
 import type { DragProps } from './use-placing'
 import type { SidebarActions } from './use-sidebar-actions'
 
@@ -17,12 +18,22 @@ type Props = {
   current?: ConversationRoute
   actions: SidebarActions
   folds: FoldedSubagents
+  opened: OpenedRows
   onRoute: (route: Route) => void
   drag?: DragProps
 }
 
 /** A project, with its conversations while it is open. */
-export const ProjectBlock = ({ project, sessions, current, actions, folds, onRoute, drag }: Props) => {
+export const ProjectBlock = ({
+  project,
+  sessions,
+  current,
+  actions,
+  folds,
+  opened,
+  onRoute,
+  drag,
+}: Props) => {
   const open = actions.open.has(project.id)
   return (
     <div>
@@ -46,9 +57,11 @@ export const ProjectBlock = ({ project, sessions, current, actions, folds, onRou
       </Row>
       <Unfold open={open}>
         <ConversationList
+          project={project}
           sessions={sessions}
           current={current}
           folds={folds}
+          opened={opened}
           onOpen={({ key }) => onRoute({ kind: 'session', key, projectId: project.id })}
           onOpenSubagent={({ key, title }, id) =>
             onRoute({ kind: 'subagent', key, projectId: project.id, id, parentTitle: title })

@@ -8,8 +8,12 @@ import { SlimBar } from './slim-bar'
 import { SIDEBAR_COPY } from './texts'
 import { useConversations } from './use-conversations'
 import { useFold } from './use-fold'
+import { useOpenedRows } from './use-opened-rows'
 import { useSidebarActions } from './use-sidebar-actions'
 import { WideBar } from './wide-bar'
+
+/** Asks for a project to be shown. A higher `seq` repeats the request. */
+export type ExpandRequest = { projectId: string; seq: number }
 
 type Props = {
   client: EngineClient
@@ -20,15 +24,17 @@ type Props = {
   projects?: readonly ProjectView[]
   /** Why the projects could not be read. */
   problem?: string
+  expand?: ExpandRequest
   /** Stands at the foot of the unfolded bar. */
   footer: ReactNode
 }
 
 /** The way to every conversation, which folds into a slim bar. */
-export const Sidebar = ({ client, shell, route, onRoute, projects, problem, footer }: Props) => {
+export const Sidebar = ({ client, shell, route, onRoute, projects, problem, expand, footer }: Props) => {
   const { conversations, load } = useConversations(client)
   const actions = useSidebarActions({ client, shell, onRoute, loadSessions: load })
   const { folded, slim, moving, landed, ...fold } = useFold()
+  const opened = useOpenedRows()
   const ordered = projects && projectOrder(projects, conversations)
   const shared = { client, route, onRoute }
 
@@ -36,12 +42,15 @@ export const Sidebar = ({ client, shell, route, onRoute, projects, problem, foot
     fold.unfoldAtOnce()
     actions.reveal(id)
   }
-  // Whatever led to a project, its conversations are at hand.
   const reveal = useEffectEvent(openProject)
-  const projectId = 'projectId' in route ? route.projectId : undefined
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new `seq` repeats the request
   useEffect(() => {
-    if (projectId) reveal(projectId)
-  }, [projectId])
+    if (expand) reveal(expand.projectId)
+  }, [expand?.projectId, expand?.seq])
+
+  // After the request above, so that in a narrow window the screen that was navigated to stays in sight.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each navigation counts
+  useEffect(fold.makeRoom, [route])
 
   return (
     <nav
@@ -77,6 +86,7 @@ export const Sidebar = ({ client, shell, route, onRoute, projects, problem, foot
             problem={actions.problem ?? problem}
             actions={actions}
             footer={footer}
+            opened={opened}
             onFold={fold.fold}
           />
         )}

@@ -2,7 +2,7 @@ import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ComponentProps } from 'react'
 import { CHAT_COPY } from '../chat'
 import { ChevronRightIcon, classes, rovingList, SettingsIcon, tooltip } from '../kit'
-import type { Route } from '../routes/route'
+import { mainConversationId, type Route } from '../routes/route'
 import { SIDEBAR_COPY } from './texts'
 import { useZunState } from './use-zun-state'
 
@@ -32,7 +32,7 @@ export const SlimBar = ({ client, route, onRoute, projects, onUnfold, onProject 
       <Divider />
       <RoundButton
         label={CHAT_COPY.assistant}
-        current={route.kind === 'zun'}
+        current={mainConversationId(route) === 'zun'}
         badge={asking > 0 ? 'bg-danger' : working ? 'bg-info' : undefined}
         onClick={() => onRoute({ kind: 'zun' })}
       >

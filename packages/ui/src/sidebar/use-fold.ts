@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { motionOk } from '../kit'
+import { useNarrow } from './use-narrow'
 import { useStored } from './use-stored'
 
 /** A browser that skips the movement reports no end of it. */
@@ -12,9 +13,16 @@ const useSidebarCollapsed = () =>
     (value) => (value ? '1' : '0'),
   )
 
-/** Whether the sidebar is folded into its slim form, and the movement between the two forms. */
+/**
+ * Whether the sidebar is folded into its slim form, and the movement between the two forms. In a narrow window it is
+ * folded unless the person unfolds it for a moment; the saved choice holds for wide windows only.
+ */
 export const useFold = () => {
-  const [folded, setFolded] = useSidebarCollapsed()
+  const narrow = useNarrow()
+  const saved = useSidebarCollapsed()
+  const [foldedWhileNarrow, setFoldedWhileNarrow] = useState(true)
+  if (!narrow && !foldedWhileNarrow) setFoldedWhileNarrow(true)
+  const [folded, setFolded] = narrow ? [foldedWhileNarrow, setFoldedWhileNarrow] : saved
   /** The form that the movement under way leads to. */
   const [goal, setGoal] = useState<boolean | null>(null)
   const [landed, setLanded] = useState(false)
@@ -48,5 +56,7 @@ export const useFold = () => {
     fold: () => start(true),
     unfold: () => start(false),
     unfoldAtOnce: () => become(false),
+    /** Folds the bar again if the window is narrow. */
+    makeRoom: () => setFoldedWhileNarrow(true),
   }
 }

@@ -33,9 +33,15 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
     await loadSessions(projectId)
   }
 
+  const reveal = (projectId: string) => {
+    setRevealed(projectId)
+    return unfold(projectId)
+  }
+
   const create = async (projectId: string) => {
     const { session } = await client.call('session.create', { projectId })
     onRoute({ kind: 'session', key: session.key, projectId })
+    await reveal(projectId)
   }
 
   const addFolder = async ({ pickFolder }: DesktopShell) => {
@@ -61,10 +67,7 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
       else attempt(() => unfold(projectId))
     },
 
-    reveal: (projectId: string) => {
-      setRevealed(projectId)
-      attempt(() => unfold(projectId))
-    },
+    reveal: (projectId: string) => attempt(() => reveal(projectId)),
 
     /** Absent where no folder can be chosen. */
     addFolder: shell && (() => attempt(() => addFolder(shell))),

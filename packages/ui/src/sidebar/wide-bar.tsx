@@ -2,7 +2,7 @@ import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
 import { GithubImportSheet } from '../github/entry'
 import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, rovingList, Segments } from '../kit'
-import type { Route } from '../routes/route'
+import { mainConversationId, type Route } from '../routes/route'
 import { AddProjectMenu, NoProjects } from './add-project'
 import { AssistantRow } from './assistant-row'
 import type { Conversations } from './conversations'
@@ -10,6 +10,7 @@ import { PriorityList } from './priority-list'
 import { ProjectBlock } from './project-block'
 import { SIDEBAR_COPY } from './texts'
 import { useFoldedSubagents } from './use-folded-subagents'
+import type { OpenedRows } from './use-opened-rows'
 import type { DragProps } from './use-placing'
 import type { SidebarActions } from './use-sidebar-actions'
 import { useSidebarView, VIEWS } from './use-sidebar-view'
@@ -25,6 +26,7 @@ type Props = {
   problem?: string
   actions: SidebarActions
   footer: ReactNode
+  opened: OpenedRows
   onFold: () => void
 }
 
@@ -38,6 +40,7 @@ export const WideBar = ({
   problem,
   actions,
   footer,
+  opened,
   onFold,
 }: Props) => {
   const [view, setView] = useSidebarView()
@@ -53,6 +56,7 @@ export const WideBar = ({
       current={current}
       actions={actions}
       folds={folds}
+      opened={opened}
       onRoute={onRoute}
       drag={drag}
     />
@@ -70,7 +74,7 @@ export const WideBar = ({
         <HoverPill />
         <AssistantRow
           client={client}
-          current={route.kind === 'zun'}
+          current={mainConversationId(route) === 'zun'}
           onOpen={() => onRoute({ kind: 'zun' })}
         />
       </div>

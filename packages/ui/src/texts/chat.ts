@@ -1,6 +1,7 @@
 /** The shared texts of the conversation screen. */
 export const chatTexts = {
   composerPlaceholder: '타모에게 시킬 일을 적어요',
+  replyHere: '이 세션에서 답장하기…',
   steerHint: '일하는 중에 보낸 말은 AI가 다음 단계에서 바로 읽어요 · Esc: 멈추고 아직 안 읽은 말 고치기',
 
   starting: '준비 중',
@@ -8,6 +9,11 @@ export const chatTexts = {
   held: '앞 일을 하는 중이에요',
   waitingSlot: '다른 대화들이 AI를 쓰고 있어 PC에 여유가 날 때까지 기다려요',
   queued: '대기 중 · AI가 다음 단계에서 읽어요',
+
+  zunNew: '새 대화',
+  zunNewHint: '지난 대화는 접어 두고 타모와 처음부터 다시 이야기해요',
+  zunNewBusy: '타모가 하던 일을 마치면 새 대화를 열 수 있어요',
+  zunNewOld: 'PC 앱이 옛 버전이라 새 대화를 열 수 없어요 · PC의 pelmoria를 업데이트해 주세요',
 
   turnMarks: '내가 보낸 메시지로 가기',
   turnMark: '보낸 메시지',

@@ -1,5 +1,6 @@
 /** The shared texts of the sidebar. */
 export const sidebarTexts = {
+  dragToSplit: '끌어서 대화 옆에 놓으면 나란히 열려요',
   addProject: '프로젝트 추가',
   openFolder: '폴더 열기',
   emptyProjects: '폴더 하나를 프로젝트로 열면 그 폴더에서 AI가 일해요',

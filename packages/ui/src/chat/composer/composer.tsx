@@ -4,12 +4,14 @@ import {
   type KeyboardEvent,
   type ReactNode,
   type RefObject,
+  useLayoutEffect,
   useSyncExternalStore,
 } from 'react'
-import { ArrowUpIcon, IconButton, isComposing, Notice } from '../../kit'
+import { ArrowUpIcon, classes, IconButton, isComposing, Notice } from '../../kit'
 import { UI } from '../../texts'
 import { PROVIDER_UI } from '../pickers/texts'
 import { CHAT_COPY } from '../texts'
+import { usePublishedHeight } from '../use-published-height'
 import { AttachButtons } from './attach-buttons'
 import { AttachedList } from './attached-list'
 import { type Attachments, asSent } from './attachments'
@@ -36,6 +38,10 @@ type Props = DropPlaces & {
   onSend: (message: OutgoingMessage) => Promise<boolean>
   /** Under this name the unsent words outlive the composer. */
   draftKey: string
+  /** The text to start with, in place of the stored one. Read at mount only. */
+  draft?: string
+  /** It stands in a side panel. */
+  compact?: boolean
   /** The files that go with the message. */
   attachments: Attachments
   placeholder?: string
@@ -52,6 +58,8 @@ export const Composer = ({
   ref: box,
   onSend,
   draftKey,
+  draft,
+  compact = false,
   attachments,
   placeholder = UI.composerPlaceholder,
   work,
@@ -61,6 +69,14 @@ export const Composer = ({
 }: Props) => {
   const text = useDraft(draftKey)
   const { images, files, uploads, error } = useSyncExternalStore(attachments.subscribe, attachments.snapshot)
+  const frame = usePublishedHeight(compact ? null : '--composer-h')
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only at mount
+  useLayoutEffect(() => {
+    if (draft === undefined) return
+    drafts.set(draftKey, draft)
+    box.current?.focus()
+  }, [])
 
   const send = async () => {
     const empty = !text.trim() && images.length + files.length + uploads.length === 0
@@ -122,7 +138,13 @@ export const Composer = ({
   }
 
   return (
-    <div className="relative mx-auto w-full max-w-190 px-8 pb-2 before:pointer-events-none before:absolute before:inset-x-8 before:bottom-full before:h-4 before:bg-linear-to-t before:from-background">
+    <div
+      ref={frame}
+      className={classes(
+        'relative mx-auto w-full max-w-190 pb-2 before:pointer-events-none before:absolute before:bottom-full before:h-4 before:bg-linear-to-t before:from-background',
+        compact ? 'px-3 before:inset-x-3' : 'px-8 before:inset-x-8',
+      )}
+    >
       {above}
       <div
         {...dropProps}
@@ -136,15 +158,18 @@ export const Composer = ({
           {tools}
           <textarea
             ref={box}
-            id="composer"
+            id={compact ? undefined : 'composer'}
             aria-label={CHAT_COPY.composerLabel}
             value={text}
-            rows={2}
+            rows={compact ? 1 : 2}
             placeholder={placeholder}
             onChange={(event) => drafts.set(draftKey, event.target.value)}
             onKeyDown={keyDown}
             onPaste={paste}
-            className="-order-1 field-sizing-content max-h-60 min-h-13 basis-full resize-none px-2 pt-1.5 leading-relaxed outline-none"
+            className={classes(
+              '-order-1 field-sizing-content max-h-60 basis-full resize-none px-2 pt-1.5 leading-relaxed outline-none',
+              !compact && 'min-h-13',
+            )}
           />
           <div className="ml-auto flex gap-1">
             {work && (

@@ -1,12 +1,9 @@
-import type { HandoffView } from '@pelmoria/contract'
+import { CONTEXT_SUGGEST_TOKENS, type HandoffView } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
 import { Button, classes, Hint, Notice, type Tone } from '../../kit'
 import { UI } from '../../texts'
 import { PROVIDER_UI } from '../pickers/texts'
 import { contextSize } from './context-size'
-
-/** From here on a new conversation is the better place. */
-const CONTEXT_SUGGEST_TOKENS = 300_000
 
 type Props = {
   /** How much the agent reads for every answer; absent while it is not known. */

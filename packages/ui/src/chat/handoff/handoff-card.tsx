@@ -2,11 +2,14 @@ import type { HandoffLink } from '@pelmoria/contract'
 import { Disclosure } from '../../kit'
 import { UI } from '../../texts'
 import { ChatMarkdown } from '../markdown/chat-markdown'
+import { anchorOf } from '../messages/anchor'
 import type { BlockProps } from '../messages/block'
 import { OpenSessionButton } from '../messages/open-session-button'
 import { splitNote } from './fold-handed-over'
 
 type Props = {
+  /** The element's id, for a turn mark to lead to. */
+  id?: string
   text: string
   /** The conversation on the other side. */
   handoff?: HandoffLink
@@ -15,10 +18,10 @@ type Props = {
 }
 
 /** Where a long conversation goes on, or what it goes on from. */
-export const HandoffCard = ({ text, handoff, note }: Props) => {
+export const HandoffCard = ({ id, text, handoff, note }: Props) => {
   const shown = note === undefined ? splitNote(text) : { head: text, note }
   return (
-    <div className="flex flex-col gap-2 rounded-xl border border-border px-4 py-3 text-sm">
+    <div id={id} className="flex flex-col gap-2 rounded-xl border border-border px-4 py-3 text-sm">
       <div className="flex items-start gap-3">
         <p className="min-w-0 flex-1 py-1 wrap-anywhere">{shown.head}</p>
         <OpenSessionButton link={handoff} />
@@ -39,8 +42,8 @@ export const HandoffMessage = ({ message: { text, meta } }: BlockProps) => (
 )
 
 /** Stands for what the system asked the agent to do. */
-export const HandoffRequest = ({ message: { meta } }: BlockProps) => (
-  <p className="text-right text-xs text-muted-foreground">
+export const HandoffRequest = ({ message: { id, meta } }: BlockProps) => (
+  <p id={anchorOf(id)} className="text-right text-xs text-muted-foreground">
     {meta?.handoff ? UI.handoffStarted : UI.handoffRequest}
   </p>
 )

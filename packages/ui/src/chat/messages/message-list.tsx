@@ -2,6 +2,7 @@ import type { ChatMessage } from '@pelmoria/contract'
 import { type ComponentType, memo, useEffect, useState } from 'react'
 import type { Shown } from '../handoff/fold-handed-over'
 import { HandoffCard, HandoffMessage, HandoffRequest } from '../handoff/handoff-card'
+import { anchorOf } from './anchor'
 import { Answer } from './answer'
 import { AppMessage } from './app-message'
 import type { BlockProps } from './block'
@@ -43,6 +44,7 @@ export const MessageList = memo(({ messages, from = 0 }: Props) => {
           'kind' in message ? (
             <HandoffCard
               key={message.id}
+              id={anchorOf(message.id)}
               text={message.done.text}
               handoff={message.done.meta?.handoff}
               note={message.note}

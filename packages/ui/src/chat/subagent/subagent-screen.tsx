@@ -56,7 +56,7 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
         header={
           <>
             <ChatHeader
-              before={
+              lead={
                 <Button variant="ghost" size="sm" className="-ml-2" onClick={onBack}>
                   <ArrowLeftIcon size={14} />
                   {UI.subagentBack}
@@ -68,7 +68,7 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
               {transcript?.subagent.status === 'running' && <Running />}
             </ChatHeader>
             {error && (
-              <Notice tone="failed" className="sticky top-14 z-10 bg-background px-5 py-2">
+              <Notice tone="failed" className="relative bg-background px-5 py-2">
                 {error}
               </Notice>
             )}

@@ -1,0 +1,71 @@
+// Several conversations side by side in the application's page, with an engine that the test plays.
+import { expect, test } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+import { conversation, message, sessionView, subagentView } from './support/records'
+import { dragBeside } from './support/side-panel'
+
+const app = new ApplicationPage()
+const { button } = app
+const chat = (name: string) => app.page.getByRole('region', { name, exact: true })
+const chats = () =>
+  app.page
+    .getByRole('region')
+    .filter({ has: app.messageBox() })
+    .evaluateAll((regions) => regions.map((region) => region.getAttribute('aria-label')))
+
+const sessions = ['메뉴', '간판', '전단', '장부'].map((title, at) =>
+  sessionView({ key: `s${at + 1}`, title }),
+)
+
+test('at most three panels stand beside the main conversation, which is never one of them', async () => {
+  await app.openConversation({ 'session.list': () => ({ sessions }) })
+  await dragBeside(button('메뉴'))
+  expect(await chats()).toEqual(['가게'])
+
+  for (const name of ['간판', '전단', /^타모 나만/, '간판', '장부']) await dragBeside(button(name))
+  expect(await chats()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 간판', '가게 · 장부'])
+
+  // The other panels keep their state when one of them becomes the main conversation.
+  const info = chat('가게 · 장부').getByRole('tab', { name: '정보' })
+  await info.click()
+  await button('간판').click()
+  await button('메뉴').click()
+  expect(await chats()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 장부'])
+  expect(await info.getAttribute('aria-selected')).toBe('true')
+
+  await app.tell({ type: 'session.removed', key: 's4' })
+  await button('타모 패널 닫기').click()
+  expect(await chats()).toEqual(['가게'])
+})
+
+test('panels count as on screen only while they are drawn', async () => {
+  const subagent = subagentView()
+  const page = await app.open({
+    'session.list': () => ({ sessions: [sessionView({ subagents: [subagent] })] }),
+    'session.subagent': () => ({ subagent, messages: [] }),
+  })
+  await page.addInitScript(`pelmoriaShell.notices = {
+    viewing: ({ sessions }) => { globalThis.viewing = sessions },
+    onOpen: () => () => {},
+  }`)
+  await page.reload()
+  const viewing = () => page.evaluate('viewing')
+  await button('가게').click()
+  await dragBeside(button('메뉴'))
+  await expect.poll(viewing).toEqual(['zun', 's1'])
+  await button(/^가격 비교/).click()
+  await expect.poll(viewing).toEqual([])
+  await button(/^타모/).click()
+  await expect.poll(viewing).toEqual(['zun', 's1'])
+})
+
+test('the assistant starts over only while it rests, and a refusal is told', async () => {
+  const page = await app.open({
+    'zun.history': () => conversation({ messages: [message({ text: '안녕' })], held: 1 }),
+    'zun.new': () => ({ ok: false }),
+  })
+  expect(await button('새 대화').isDisabled()).toBe(true)
+  await app.tell({ type: 'phase', sessionKey: 'zun:pc', phase: 'idle', held: 0, background: 1 })
+  await button('새 대화').click()
+  await page.getByRole('alert').getByText('타모가 하던 일을 마치면 새 대화를 열 수 있어요').waitFor()
+})

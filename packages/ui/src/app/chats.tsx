@@ -1,0 +1,69 @@
+// What the assistant's chat and a project's chat are given, as the main conversation and in a side panel alike.
+import type { ChatMessage, ProjectView } from '@pelmoria/contract'
+import { CHAT_COPY, type ChatContext, type ChatScreenProps } from '../chat'
+import { Rail } from '../rail'
+import type { ScreenHost } from '../routes/screen'
+import { UI } from '../texts'
+import { RAIL_TABS } from './rail-tabs'
+import { APP_COPY } from './texts'
+
+type ProjectConversation = { key: string; projectId: string }
+
+export const assistantChat = ({ client, shell }: ScreenHost): ChatScreenProps => ({
+  client,
+  target: { kind: 'zun' },
+  canRun: shell !== undefined,
+  title: CHAT_COPY.assistant,
+  subtitle: APP_COPY.worksOn(CHAT_COPY.thisPc),
+  rail: (chat) => <Rail tabs={RAIL_TABS} client={client} shell={shell} chat={chat} />,
+})
+
+export const projectChat = (
+  host: ScreenHost,
+  conversation: ProjectConversation,
+  project?: ProjectView,
+): ChatScreenProps => ({
+  client: host.client,
+  target: { kind: 'session', key: conversation.key },
+  projectId: conversation.projectId,
+  canRun: host.shell !== undefined,
+  folder: project?.dir,
+  pathOf: host.shell?.pathForFile,
+  title: project?.name ?? '',
+  subtitle: project?.dir,
+  placeholder: projectPlaceholder(project?.name),
+  onOpenSession: openerFrom(host, conversation),
+  rail: projectRail(host, conversation, project),
+})
+
+export const projectPlaceholder = (name?: string) => UI.projectPlaceholder(name || APP_COPY.thisProject)
+
+export const projectRail =
+  (host: ScreenHost, conversation: ProjectConversation, project?: ProjectView) => (chat: ChatContext) => (
+    <Rail
+      tabs={RAIL_TABS}
+      client={host.client}
+      shell={host.shell}
+      chat={{ ...chat, openSession: openerFrom(host, conversation) }}
+      project={project}
+      openSubagent={(id) => {
+        const { key, projectId } = conversation
+        const parentTitle = firstWords(chat.state.messages) || project?.name || ''
+        host.onRoute({ kind: 'subagent', key, projectId, id, parentTitle })
+      }}
+    />
+  )
+
+/** Opens another conversation, and unfolds its project in the sidebar if that is another one. */
+const openerFrom =
+  ({ onRoute, onExpand }: ScreenHost, from: ProjectConversation) =>
+  (key: string, projectId = from.projectId) => {
+    onRoute({ kind: 'session', key, projectId })
+    if (projectId !== from.projectId) onExpand(projectId)
+  }
+
+/** Names a conversation by what the person said first. */
+const firstWords = (messages: readonly ChatMessage[]): string => {
+  const { text = '' } = messages.find(({ role }) => role === 'user') ?? {}
+  return text.trim().replace(/\s+/g, ' ').slice(0, 30)
+}

@@ -1,0 +1,58 @@
+import { useLayoutEffect, useRef } from 'react'
+import { ChatScreen } from '../chat'
+import { useFocusReturn } from '../kit'
+import { type Panel, panelId } from '../routes/panel'
+import type { ScreenHost } from '../routes/screen'
+import { useDragging } from '../sidebar'
+import { assistantChat, projectRail } from './chats'
+import { DropZone } from './drop-zone'
+import { ScreenGuard } from './screen-guard'
+import { SessionPanel } from './session-panel'
+import type { SidePanelList } from './use-side-panels'
+
+/** The further conversations in the main chat's row, and the drop zone while one is dragged. */
+export const SidePanels = ({ host, panels, add, close }: SidePanelList & { host: ScreenHost }) => {
+  const dragging = useDragging()
+  return (
+    <>
+      {panels.map((panel) => (
+        <SidePanel key={panelId(panel)} host={host} panel={panel} onClose={() => close(panelId(panel))} />
+      ))}
+      {dragging.on && (
+        <DropZone
+          onDrop={(panel) => {
+            dragging.set(false)
+            if (panel) add(panel)
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+const SidePanel = ({ host, panel, onClose }: { host: ScreenHost; panel: Panel; onClose: () => void }) => {
+  const frame = useRef<HTMLDivElement>(null)
+  useFocusReturn(frame)
+  // The row may be wider than the window.
+  useLayoutEffect(() => {
+    frame.current?.firstElementChild?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [])
+  return (
+    <div ref={frame} className="contents">
+      <ScreenGuard onClose={onClose}>
+        {panel.kind === 'zun' ? (
+          <ChatScreen {...assistantChat(host)} onClose={onClose} />
+        ) : (
+          <SessionPanel
+            client={host.client}
+            panel={panel}
+            canRun={host.shell !== undefined}
+            pathOf={host.shell?.pathForFile}
+            onClose={onClose}
+            rail={(project) => projectRail(host, panel, project)}
+          />
+        )}
+      </ScreenGuard>
+    </div>
+  )
+}

@@ -1,0 +1,27 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import { type Panel, withoutPanel, withPanel } from '../routes/panel'
+
+export type SidePanelList = ReturnType<typeof useSidePanels>
+
+/** The conversations beside the main one. A panel closes when it becomes the main one or is deleted. */
+export const useSidePanels = (client: EngineClient, mainId: string | undefined) => {
+  const [stored, setStored] = useState<readonly Panel[]>([])
+  // While rendering, so that no conversation is ever drawn twice.
+  const panels = withoutPanel(stored, mainId)
+  if (panels !== stored) setStored(panels)
+
+  useEffect(
+    () =>
+      client.onEvent((event) => {
+        if (event.type === 'session.removed') setStored((now) => withoutPanel(now, event.key))
+      }),
+    [client],
+  )
+
+  return {
+    panels,
+    add: (panel: Panel) => setStored((now) => withPanel(now, panel, mainId)),
+    close: (id: string) => setStored((now) => withoutPanel(now, id)),
+  }
+}

@@ -1,0 +1,50 @@
+import { useSyncExternalStore } from 'react'
+import { CHAT_COPY } from '../chat'
+import { tooltip } from '../kit'
+import { type Panel, readPanel } from '../routes/panel'
+import { UI } from '../texts'
+
+export const PANEL_DRAG_TYPE = 'application/x-pelmoria-session'
+
+let dragging = false
+let starting: ReturnType<typeof setTimeout> | undefined
+const listeners = new Set<() => void>()
+
+const subscribe = (changed: () => void) => {
+  listeners.add(changed)
+  return () => void listeners.delete(changed)
+}
+
+const set = (on: boolean) => {
+  clearTimeout(starting)
+  dragging = on
+  for (const changed of listeners) changed()
+}
+
+/** Whether a conversation is being dragged anywhere on the page. */
+export const useDragging = () => ({ on: useSyncExternalStore(subscribe, () => dragging), set })
+
+export const startPanelDrag = ({ dataTransfer }: { dataTransfer: DataTransfer | null }, panel: Panel) => {
+  if (!dataTransfer) return
+  dataTransfer.setData(PANEL_DRAG_TYPE, JSON.stringify(panel))
+  dataTransfer.setData('text/plain', panel.kind === 'zun' ? CHAT_COPY.assistant : panel.title)
+  dataTransfer.effectAllowed = 'copy'
+  // The browser cancels a drag if the page changes while it starts.
+  starting = setTimeout(() => set(true))
+}
+
+export const readPanelDrop = (dataTransfer: Pick<DataTransfer, 'getData'>): Panel | undefined => {
+  try {
+    return readPanel(JSON.parse(dataTransfer.getData(PANEL_DRAG_TYPE)))
+  } catch {
+    return undefined // some other drag
+  }
+}
+
+/** Makes a row draggable into a side panel. */
+export const panelDragProps = (panel: Panel) => ({
+  ...tooltip(UI.dragToSplit, 'right'),
+  draggable: true,
+  onDragStart: (event: { dataTransfer: DataTransfer | null }) => startPanelDrag(event, panel),
+  onDragEnd: () => set(false),
+})
