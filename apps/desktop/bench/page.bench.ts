@@ -16,9 +16,9 @@ const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 const { launch } = ChromiumHost.prototype
 let host: ChromiumHost | undefined
 let target: PageTarget | undefined
-ChromiumHost.prototype.launch = async function (page) {
+ChromiumHost.prototype.launch = async function (...args) {
   host = this
-  target = await launch.call(this, page)
+  target = await launch.apply(this, args)
   return target
 }
 

@@ -6,7 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { applicationIcon } from '../src/main/icons'
 import { BrowserProcess } from '../src/main/platform/chromium/browser-process'
-import { appDescription, PAGE_HOST, readAppId } from '../src/main/platform/chromium/installed-app'
+import { appDescription, PAGE_HOSTS, readAppId } from '../src/main/platform/chromium/installed-app'
 import { startPageServer } from '../src/main/platform/chromium/page-server'
 import { DebuggedBrowser } from '../test/support/debugged-browser'
 import { StartedApplication } from '../test/support/started-application'
@@ -52,12 +52,12 @@ await chatAt(await first.page())
 await first.end('SIGTERM')
 
 const profile = path.join(folder, 'data', 'browser')
-const manifestId = `isolated-app://${await readAppId(profile)}`
+const manifestId = `isolated-app://${await readAppId(profile, 'framed')}`
 const pages = path.join(folder, 'pages')
 mkdirSync(pages)
 writeFileSync(path.join(pages, 'index.html'), '<p>pelmoria</p>')
-const made = appDescription({ name: 'pelmoria', version: '1', icon: applicationIcon })
-const { port } = await startPageServer({ host: PAGE_HOST, folder: pages, made })
+const made = appDescription({ name: 'pelmoria', version: '1', icon: applicationIcon }, 'framed')
+const { port } = await startPageServer({ folder: pages, hosts: new Map([[PAGE_HOSTS.framed, made]]) })
 
 const bareBrowser = async () => {
   const debugged = new DebuggedBrowser(folder)

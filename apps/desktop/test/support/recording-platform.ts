@@ -4,13 +4,17 @@ import type {
   AppWindow,
   CloseAnswer,
   DesktopPlatform,
+  Display,
   NoticeOptions,
+  ProcessGone,
   QuestionOptions,
   Rect,
   TrayOptions,
   WindowEvent,
   WindowOptions,
 } from '../../src/main/platform/desktop-platform'
+import { displayAtPixel, matchingDisplay } from '../../src/main/platform/displays'
+import { Listeners } from '../../src/main/platform/listeners'
 import { QuitSequence } from '../../src/main/platform/quit-sequence'
 
 const wire = wireFormat()
@@ -30,6 +34,16 @@ export class RecordingPlatform implements DesktopPlatform {
   /** What the person answers and chooses, and what the desktop can do. */
   answer: (question: QuestionOptions) => number = ({ cancelId }) => cancelId
   chosenFolder: string | null = null
+  screens: Display[] = [
+    {
+      id: 1,
+      bounds: { x: 0, y: 0, width: 1920, height: 1080 },
+      workArea: { x: 0, y: 0, width: 1920, height: 1040 },
+      scale: 1,
+      primary: true,
+    },
+  ]
+  pointer = { x: 0, y: 0 }
   hasTray = true
   lockIsFree = true
   startFails: Error | undefined
@@ -47,6 +61,10 @@ export class RecordingPlatform implements DesktopPlatform {
   ended = false
 
   private readonly channels = new ChannelTable()
+  private readonly windowListeners = new Listeners<[AppWindow]>()
+  private readonly processListeners = new Listeners<[ProcessGone]>()
+  private readonly suspendListeners = new Listeners()
+  private readonly resumeListeners = new Listeners()
   private onSecond: (data: unknown) => void = () => {}
   private readonly quitSequence = new QuitSequence(
     async () => {
@@ -62,6 +80,10 @@ export class RecordingPlatform implements DesktopPlatform {
   }
 
   // What tests do
+
+  readonly processGone = this.processListeners.emit
+  readonly suspend = this.suspendListeners.emit
+  readonly resume = this.resumeListeners.emit
 
   /** A later start of the application. */
   secondStart(data: unknown): void {
@@ -100,9 +122,16 @@ export class RecordingPlatform implements DesktopPlatform {
   readonly openWindow = async (options: WindowOptions): Promise<RecordingWindow> => {
     const window = new RecordingWindow(this.channels, options)
     this.windows.push(window)
+    this.windowListeners.emit(window)
     return window
   }
   readonly focusedWindow = (): AppWindow | null => this.windows.find((window) => window.focused) ?? null
+  readonly onWindow = this.windowListeners.add
+  readonly onProcessGone = this.processListeners.add
+  readonly displays = async (): Promise<Display[]> => this.screens
+  readonly displayMatching = async (rect: Rect): Promise<Display> => matchingDisplay(this.screens, rect)
+  readonly displayAtPointer = async (): Promise<Display> => displayAtPixel(this.screens, this.pointer)
+  readonly power = { onSuspend: this.suspendListeners.add, onResume: this.resumeListeners.add }
   readonly handle = this.channels.handle
   readonly on = this.channels.on
 
@@ -127,20 +156,30 @@ export class RecordingPlatform implements DesktopPlatform {
 
 export class RecordingWindow implements AppWindow {
   readonly id = crypto.randomUUID()
-  visible = true
+  title: string
+  visible: boolean
+  fullscreen: boolean
+  muted = false
   minimized = false
   focused = false
   destroyed = false
   readonly loaded = Promise.resolve()
   /** What the page has been sent. */
   readonly pushes: { channel: string; args: unknown[] }[] = []
+  private place: Rect
   private decide: () => CloseAnswer = () => 'close'
   private readonly listeners: { event: WindowEvent; run: () => void }[] = []
 
   constructor(
     private readonly channels: ChannelTable,
     readonly options?: WindowOptions,
-  ) {}
+  ) {
+    const { title = '', x = 0, y = 0, width = 0, height = 0, fullscreen = false, floating } = options ?? {}
+    this.title = title
+    this.visible = !floating
+    this.fullscreen = fullscreen
+    this.place = { x, y, width, height }
+  }
 
   // What tests do
 
@@ -164,6 +203,9 @@ export class RecordingWindow implements AppWindow {
   // What the shell does
 
   async show(): Promise<void> {
+    this.visible = true
+  }
+  async showInactive(): Promise<void> {
     this.visible = true
   }
   async hide(): Promise<void> {
@@ -190,7 +232,16 @@ export class RecordingWindow implements AppWindow {
     if (!this.destroyed) this.happens('closed')
   }
   bounds(): Rect {
-    return { x: 0, y: 0, width: this.options?.width ?? 0, height: this.options?.height ?? 0 }
+    return { ...this.place }
+  }
+  async setBounds(bounds: Partial<Rect>): Promise<void> {
+    this.place = { ...this.place, ...bounds }
+  }
+  async setFullscreen(on: boolean): Promise<void> {
+    this.fullscreen = on
+  }
+  async setMuted(on: boolean): Promise<void> {
+    this.muted = on
   }
   onClose(decide: () => CloseAnswer): void {
     this.decide = decide

@@ -7,17 +7,22 @@ import type { FromPage, ToPage } from './chromium/in-page/messages'
 import { PageNotices } from './chromium/page-notices'
 import { Questions } from './chromium/questions'
 import type {
+  AppWindow,
   DesktopPlatform,
   NoticeOptions,
   PlatformSetup,
+  ProcessGone,
   Sender,
   Tray,
   TrayOptions,
 } from './desktop-platform'
+import { displayAtPixel, matchingDisplay, primaryDisplay } from './displays'
+import { Listeners } from './listeners'
 import { type InstanceLock, takeInstanceLock } from './os/instance-lock'
 import { LinuxNotices } from './os/linux-notices'
+import { watchLinuxSleep } from './os/linux-power'
 import { linuxTray } from './os/linux-tray'
-import { NativeWindows } from './os/native-windows'
+import { NativeWindows, windowSystem } from './os/native-windows'
 import { openExternal, openPath, showInFolder } from './os/openers'
 import { downloadsFolder } from './os/person-folders'
 import { startSuccessor, waitForPredecessor } from './os/relaunch'
@@ -40,7 +45,10 @@ export function createDesktopPlatform<Data>(
 ): DesktopPlatform {
   const channels = new ChannelTable()
   const windows = new Set<BrowserWindow>()
-  const screen = new NativeWindows(env)
+  const screen = new NativeWindows()
+  const windowListeners = new Listeners<[AppWindow]>()
+  const processListeners = new Listeners<[ProcessGone]>()
+  const sleepListeners = new Listeners<[asleep: boolean]>()
   let started: Promise<void> | undefined
   let headless = false
   let lock: InstanceLock | undefined
@@ -52,6 +60,7 @@ export function createDesktopPlatform<Data>(
     pages: setup.pages,
     profile: path.join(setup.data, 'browser'),
     env,
+    onProcessGone: processListeners.emit,
     onEnd: (inGoodOrder) => {
       if (!quitSequence.begun) void (inGoodOrder ? quitSequence.quit() : recover())
     },
@@ -160,7 +169,11 @@ export function createDesktopPlatform<Data>(
 
     start: (options) => {
       headless = options.headless
+      screen.system = headless ? undefined : windowSystem(env)
       started = host.start(headless)
+      if (process.platform === 'linux') {
+        started.then(() => watchLinuxSleep(env, sleepListeners.emit)).catch(() => {}) // no login service
+      }
       return started
     },
     quit: quitSequence.quit,
@@ -187,11 +200,28 @@ export function createDesktopPlatform<Data>(
       await window.open()
       windows.add(window)
       window.on('closed', () => windows.delete(window))
+      windowListeners.emit(window)
       // The caller comes first: it must know the window when the page speaks.
       setImmediate(() => window.listen())
       return window
     },
     focusedWindow: () => [...windows].find((window) => window.focused) ?? null,
+    onWindow: windowListeners.add,
+    onProcessGone: processListeners.add,
+
+    displays: () => host.displays(),
+    displayMatching: async (rect) => matchingDisplay(await host.displays(), rect),
+    displayAtPointer: async () => {
+      const [displays, pointer] = await Promise.all([
+        host.displays(),
+        screen.system?.pointer().catch(() => undefined),
+      ])
+      return pointer ? displayAtPixel(displays, pointer) : primaryDisplay(displays)
+    },
+    power: {
+      onSuspend: (run) => sleepListeners.add((asleep) => asleep && run()),
+      onResume: (run) => sleepListeners.add((asleep) => asleep || run()),
+    },
 
     handle: channels.handle,
     on: channels.on,

@@ -26,6 +26,18 @@ export interface DesktopPlatform {
    */
   openWindow(options: WindowOptions): Promise<AppWindow>
   focusedWindow(): AppWindow | null
+  /** Hears of every window that `openWindow` makes from now on. */
+  onWindow(run: (window: AppWindow) => void): void
+  /** Hears when a page, the browser or one of its helpers ends without having been asked to. */
+  onProcessGone(run: (process: ProcessGone) => void): void
+
+  /** At least one, and one of them is the primary. */
+  displays(): Promise<Display[]>
+  /** The display that holds most of the rectangle, else the nearest one. */
+  displayMatching(rect: Rect): Promise<Display>
+  /** The primary one where the pointer is unknown. */
+  displayAtPointer(): Promise<Display>
+  power: { onSuspend(run: () => void): void; onResume(run: () => void): void }
 
   /** Answers the page's `request` on this channel; a thrown error fails the request with the same message. */
   handle(channel: string, run: (sender: Sender, ...args: unknown[]) => unknown): void
@@ -54,18 +66,52 @@ export interface Rect {
   height: number
 }
 
+export interface Display {
+  id: number
+  bounds: Rect
+  /** Without task bars and docks. */
+  workArea: Rect
+  /** Real pixels for each device-independent one. */
+  scale: number
+  primary: boolean
+}
+
+export interface ProcessGone {
+  /** "page" for the process of a page. */
+  name: string
+  reason: string
+  /** Null where the browser does not tell it. */
+  exitCode: number | null
+}
+
 export interface WindowOptions {
   /** A file of the folder of pages, "index.html" for example. */
   page: string
+  /** Until the page has one of its own. The browser writes the application's name before it. */
   title: string
+  /** Without a place, the window opens in the middle of the primary display. */
+  x?: number
+  y?: number
   width: number
   height: number
+  minWidth?: number
+  minHeight?: number
+  /** Fills the display that holds its place. */
+  fullscreen?: boolean
+  /**
+   * Frameless, above all other windows, on every workspace and not in the task bar; hidden until `showInactive`.
+   * The browser cannot open a window unseen: it has the focus for a moment, so open it ahead of need, while the person
+   * works in ours. Its page is opaque, and the browser draws small buttons over the right 110 px of its top 30 px.
+   */
+  floating?: boolean
   /** The ground that is seen until the page paints. */
   background: string
 }
 
 export interface AppWindow {
   readonly id: string
+  /** The one that it was opened with, or the one that its page has chosen since. */
+  readonly title: string
   readonly visible: boolean
   readonly minimized: boolean
   readonly focused: boolean
@@ -73,6 +119,8 @@ export interface AppWindow {
   /** Resolves once its page has loaded, or has gone before that. */
   readonly loaded: Promise<void>
   show(): Promise<void>
+  /** Shows it and leaves the focus where it is. */
+  showInactive(): Promise<void>
   /** Takes the window off the screen; its page lives on. Where the system cannot do that, it is minimised. */
   hide(): Promise<void>
   minimize(): Promise<void>
@@ -84,14 +132,22 @@ export interface AppWindow {
   destroy(): Promise<void>
   /** The last known ones, also after closing. */
   bounds(): Rect
+  /** Also while it is hidden. */
+  setBounds(bounds: Partial<Rect>): Promise<void>
+  setFullscreen(on: boolean): Promise<void>
+  setMuted(on: boolean): Promise<void>
   onClose(decide: () => CloseAnswer): void
   /** Pushes to the page's `on` listeners; waits until the page has loaded. */
   send(channel: string, ...args: unknown[]): void
-  /** Gives the remover. "reloaded" is a new document in the window, not a move within the page. */
+  /**
+   * Gives the remover. "reloaded" is a new document in the window, not a move within the page. "unresponsive" comes
+   * 5 to 10 s after the page stopped answering.
+   */
   on(event: WindowEvent, run: () => void): () => void
 }
 
-export type WindowEvent = 'focus' | 'blur' | 'hide' | 'closed' | 'reloaded'
+export type WindowEvent =
+  'focus' | 'blur' | 'hide' | 'closed' | 'reloaded' | 'crashed' | 'unresponsive' | 'responsive'
 export type CloseAnswer = 'close' | 'hide' | 'minimize'
 
 /** The page that is speaking: always the top frame of a window, since messages of sub-frames are dropped. */

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
 import { DevTools } from './devtools'
-import { PAGE_HOST } from './installed-app'
+import { PAGE_HOSTS } from './installed-app'
 
 export interface BrowserOptions {
   program: string
@@ -68,7 +68,7 @@ export function browserFlags(
     `--user-data-dir=${profile}`,
     // The last one keeps a script in a frame from taking the focus, and with it the keys meant for the message box.
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,BlockingFocusWithoutUserActivation',
-    `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port}`,
+    `--host-resolver-rules=${Object.values(PAGE_HOSTS).map((host) => `MAP ${host}:80 127.0.0.1:${port}`)}`,
     // The browser then also outlives its last window.
     '--no-startup-window',
     '--no-first-run',

@@ -7,13 +7,14 @@ import type {
   WindowEvent,
   WindowOptions,
 } from '../desktop-platform'
+import { Listeners } from '../listeners'
 import type { NativeWindow, NativeWindows } from '../os/native-windows'
+import { watchAnswers } from './answer-watch'
 import type { ChromiumHost, PageTarget } from './chromium-host'
 import type { FromPage, ToPage } from './in-page/messages'
 import { pageScript } from './in-page/script'
 import { PageLink } from './page-link'
-
-type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+import { WindowFrame } from './window-frame'
 
 interface BrowserWindowDeps {
   host: ChromiumHost
@@ -25,10 +26,14 @@ interface BrowserWindowDeps {
   receive(message: FromPage, answer: (message: ToPage) => void): void
 }
 
-/** A window of the installed app. It outlives its browser: `open` then gives it a new page. */
+/** The longest wait that a timer can hold. */
+const FOR_EVER_MS = 2 ** 31 - 1
+
+/** A window of the browser with one of our pages. It outlives its browser: `open` then gives it a new page. */
 export class BrowserWindow implements AppWindow {
   readonly id = randomUUID()
-  visible = true
+  title: string
+  visible: boolean
   focused = false
   destroyed = false
   readonly loaded: Promise<void>
@@ -36,13 +41,14 @@ export class BrowserWindow implements AppWindow {
   private target: PageTarget | undefined
   private link: PageLink | undefined
   private documents = 0
-  private number = 0
-  private state: WindowState = 'normal'
-  private stateBefore: WindowState = 'normal'
-  private lastBounds: Rect
-  private native: NativeWindow | undefined
+  private muted = false
+  private readonly frame: WindowFrame
+  private native: Promise<NativeWindow | undefined> | undefined
+  /** Showing and hiding take several steps each, which must not mix. */
+  private lastChange: Promise<unknown> = Promise.resolve()
+  private stopWatch: (() => void) | undefined
   private decide: () => CloseAnswer = () => 'close'
-  private readonly listeners = new Map<WindowEvent, Set<{ run: () => void }>>()
+  private readonly listeners = new Listeners<[WindowEvent]>()
   /** What the page says before the one who asked for the window knows it. */
   private early: (() => void)[] | undefined = []
 
@@ -50,30 +56,37 @@ export class BrowserWindow implements AppWindow {
     private readonly options: WindowOptions,
     private readonly deps: BrowserWindowDeps,
   ) {
-    this.lastBounds = { x: 0, y: 0, width: options.width, height: options.height }
+    this.title = options.title
+    this.visible = !options.floating
+    this.frame = new WindowFrame(options)
     this.loaded = new Promise((resolve) => {
       this.noteLoaded = resolve
     })
   }
 
   get minimized(): boolean {
-    return this.state === 'minimized'
+    return this.frame.minimized
   }
 
-  async open(): Promise<void> {
+  open(): Promise<void> {
+    return this.deps.screen.inTurn(
+      () => this.launch(),
+      () => this.findNative(),
+    )
+  }
+
+  private async launch(): Promise<void> {
     const { host, bridge, bridgeData } = this.deps
-    const { page, title, background } = this.options
-    const target = await host.launch(page)
+    const { page, title, background, floating = false } = this.options
+    const target = await host.launch(page, floating)
     const link = new PageLink({
       target,
-      origin: host.origin,
-      url: `${host.origin}/${page}`,
       script: pageScript(title, bridge, bridgeData),
       receive: (message, answer) => this.receive(message, answer),
     })
     this.target = target
     this.link = link
-    this.native = undefined
+    this.forgetNative()
     target.session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') {
         this.answerClosing(target).catch((error) =>
@@ -82,6 +95,7 @@ export class BrowserWindow implements AppWindow {
       }
     })
     target.session.on('Inspector.targetCrashed', () => {
+      this.listeners.emit('crashed')
       if (this.deps.mayReload()) target.session.send('Page.reload').catch(() => {}) // closed meanwhile
     })
     target.session.on('Page.loadEventFired', this.noteLoaded)
@@ -89,8 +103,12 @@ export class BrowserWindow implements AppWindow {
     target.session
       .send('Emulation.setDefaultBackgroundColorOverride', { color: rgb(background) })
       .catch(() => {})
-    await Promise.all([link.prepare(), this.place(target)])
-    if (!this.visible) await this.leaveScreen()
+    const takePlace = async () => {
+      await this.frame.attach(host.browser, target)
+      if (floating || !this.visible) await this.leaveScreen()
+      if (floating && this.visible) await this.enterScreen(false)
+    }
+    await Promise.all([link.prepare(), takePlace()])
   }
 
   /** Lets the page speak, what it has said so far first. */
@@ -100,39 +118,38 @@ export class BrowserWindow implements AppWindow {
     for (const run of early ?? []) run()
   }
 
-  async show(): Promise<void> {
-    if (this.visible) return
-    this.visible = true
-    if (!this.target) return this.open()
-    if (this.native) this.native.show()
-    else await this.setState(this.stateBefore)
-    this.link?.askState() // coming back does not tell the page that it has the focus again
+  show(): Promise<void> {
+    return this.appear(true)
+  }
+
+  showInactive(): Promise<void> {
+    return this.appear(false)
   }
 
   async hide(): Promise<void> {
     if (!this.visible) return
     this.visible = false
-    await this.leaveScreen()
+    await this.change(() => this.leaveScreen())
     this.setFocused(false)
-    this.emit('hide')
+    this.listeners.emit('hide')
   }
 
-  async minimize(): Promise<void> {
-    await this.setState('minimized')
+  minimize(): Promise<void> {
+    return this.frame.setState('minimized')
   }
 
-  async restore(): Promise<void> {
-    if (this.minimized) await this.setState(this.stateBefore)
+  restore(): Promise<void> {
+    return this.frame.restore()
   }
 
   async focus(): Promise<void> {
     await this.target?.session.send('Page.bringToFront')
     // Window managers that guard the focus let only this through.
-    this.native ??= await this.findNative()
-    this.native?.show()
+    await (await this.findNative())?.show()
   }
 
   async close(): Promise<void> {
+    await this.noteBounds()
     await this.act(this.decide())
   }
 
@@ -144,7 +161,20 @@ export class BrowserWindow implements AppWindow {
   }
 
   bounds(): Rect {
-    return { ...this.lastBounds }
+    return this.frame.bounds
+  }
+
+  setBounds(bounds: Partial<Rect>): Promise<void> {
+    return this.change(() => this.frame.setBounds(bounds))
+  }
+
+  setFullscreen(on: boolean): Promise<void> {
+    return this.frame.setState(on ? 'fullscreen' : 'normal')
+  }
+
+  async setMuted(on: boolean): Promise<void> {
+    this.muted = on
+    this.link?.setMuted(on)
   }
 
   onClose(decide: () => CloseAnswer): void {
@@ -156,10 +186,14 @@ export class BrowserWindow implements AppWindow {
   }
 
   on(event: WindowEvent, run: () => void): () => void {
-    const listener = { run }
-    const all = this.listeners.get(event) ?? new Set()
-    this.listeners.set(event, all.add(listener))
-    return () => all.delete(listener)
+    // The page is asked only for somebody who wants to know.
+    if (event === 'unresponsive' && !this.destroyed) {
+      this.stopWatch ??= watchAnswers(
+        async () => this.target?.session.send('Runtime.evaluate', { expression: '1' }, FOR_EVER_MS),
+        (answering) => this.listeners.emit(answering ? 'responsive' : 'unresponsive'),
+      )
+    }
+    return this.listeners.add((happened) => happened === event && run())
   }
 
   tell(message: ToPage): void {
@@ -177,30 +211,41 @@ export class BrowserWindow implements AppWindow {
 
   /** The system's number for the window, where it has one. */
   async systemNumber(): Promise<number | undefined> {
-    this.native ??= await this.findNative()
-    return this.native?.id
+    return (await this.findNative())?.id
   }
 
   private receive(message: FromPage, answer: (message: ToPage) => void): void {
     if (message.type === 'state') {
       this.setFocused(message.focused && this.visible)
-      this.readBounds().catch(() => {}) // the window closes, and the last known ones stay
+      this.frame
+        .read()
+        .then(() => this.frame.keepLeastSize())
+        .catch(() => {}) // the window closes, and the last known bounds stay
       return
     }
-    if (message.type === 'document' && this.documents++ > 0) this.emit('reloaded')
+    if (message.type === 'title') this.title = message.title
+    if (message.type === 'document') {
+      if (this.muted) this.link?.setMuted(true)
+      if (this.documents++ > 0) this.listeners.emit('reloaded')
+    }
     if (this.early) this.early.push(() => this.deps.receive(message, answer))
     else this.deps.receive(message, answer)
   }
 
   /** The person pressed the close button, or the browser got a signal to end. */
   private async answerClosing({ session }: PageTarget): Promise<void> {
+    await this.noteBounds()
     const answer = this.decide()
     if (answer === 'close') this.decide = () => 'close'
-    await this.readBounds().catch(() => {}) // the browser is ending, and the last known ones stay
     const answered = session.send('Page.handleJavaScriptDialog', { accept: answer === 'close' })
     if (answer === 'close') return answered.catch(() => {}) // the window went with its browser
     await answered
     await this.act(answer)
+  }
+
+  /** A page is not told when its window moves. */
+  private noteBounds(): Promise<void> {
+    return this.frame.read().catch(() => {}) // the browser is ending, and the last known ones stay
   }
 
   private act(answer: CloseAnswer): Promise<void> {
@@ -208,19 +253,50 @@ export class BrowserWindow implements AppWindow {
     return answer === 'hide' ? this.hide() : this.minimize()
   }
 
-  private async leaveScreen(): Promise<void> {
-    await this.readBounds()
-    this.native ??= await this.findNative()
-    if (this.native) this.native.hide()
-    else await this.setState('minimized')
+  private change(run: () => Promise<void>): Promise<void> {
+    const done = this.lastChange.then(run)
+    this.lastChange = done.catch(() => {}) // its caller is told
+    return done
   }
 
-  /** The system tells the browser's windows apart by their titles alone, so this one may need one of its own. */
-  private async findNative(): Promise<NativeWindow | undefined> {
+  private async appear(withFocus: boolean): Promise<void> {
+    if (this.visible || this.destroyed) return
+    this.visible = true
+    await this.change(() => (this.target ? this.enterScreen(withFocus) : this.open()))
+  }
+
+  private async enterScreen(withFocus: boolean): Promise<void> {
+    const { floating = false } = this.options
+    const native = await this.findNative()
+    if (!native) await this.frame.restore()
+    if (floating || !withFocus) await native?.showInactive(floating)
+    if (withFocus) await native?.show()
+    this.link?.askState() // coming back does not tell the page that it has the focus again
+  }
+
+  private async leaveScreen(): Promise<void> {
+    if (!this.options.floating) await this.frame.read()
+    const native = await this.findNative()
+    await (native ? native.hide() : this.frame.setState('minimized'))
+  }
+
+  private findNative(): Promise<NativeWindow | undefined> {
+    this.native ??= this.lookUpNative().catch(() => undefined) // then it is minimised instead of hidden
+    return this.native
+  }
+
+  private forgetNative(): void {
+    void this.native?.then((native) => native && this.deps.screen.forget(native))
+    this.native = undefined
+  }
+
+  /** Among several new windows, this one needs a title of its own to be found. */
+  private async lookUpNative(): Promise<NativeWindow | undefined> {
     const { host, screen } = this.deps
-    const only = await screen.only(host.processId)
     const { session } = this.target ?? {}
-    if (only || !session) return only
+    if (!session || !screen.system) return undefined
+    const newest = await screen.newest(host.processId)
+    if (newest) return newest
     const { result } = await session.send('Runtime.evaluate', { expression: 'document.title' })
     const name = (title: unknown) =>
       session.send('Runtime.evaluate', { expression: `document.title = ${JSON.stringify(title)}` })
@@ -232,86 +308,34 @@ export class BrowserWindow implements AppWindow {
     }
   }
 
-  /** The browser opens its windows where the last one was. One of another size goes to the middle of the screen. */
-  private async place({ id, session }: PageTarget): Promise<void> {
-    const { browser } = this.deps.host
-    const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId: id })
-    this.number = windowId
-    const { width, height } = this.lastBounds
-    if (bounds.windowState === 'normal' && (bounds.width !== width || bounds.height !== height)) {
-      const { screenInfos } = await session.send('Emulation.getScreenInfos')
-      const screen = screenInfos.find(({ isPrimary }) => isPrimary) ?? screenInfos[0]
-      const { x: left, y: top, ...size } = screen ? centred(this.lastBounds, screen) : this.lastBounds
-      await browser.send('Browser.setWindowBounds', { windowId, bounds: { left, top, ...size } })
-    }
-    await this.readBounds()
-  }
-
-  private async readBounds(): Promise<void> {
-    const { bounds } = await this.deps.host.browser.send('Browser.getWindowBounds', { windowId: this.number })
-    const { left: x = 0, top: y = 0, width = 0, height = 0, windowState = 'normal' } = bounds
-    this.state = windowState
-    if (windowState !== 'minimized') this.stateBefore = windowState
-    if (windowState === 'normal') this.lastBounds = { x, y, width, height }
-  }
-
-  private async setState(windowState: WindowState): Promise<void> {
-    const { browser } = this.deps.host
-    await browser.send('Browser.setWindowBounds', { windowId: this.number, bounds: { windowState } })
-    await this.readBounds()
-  }
-
   private setFocused(focused: boolean): void {
     if (this.focused === focused) return
     this.focused = focused
-    this.emit(focused ? 'focus' : 'blur')
+    this.listeners.emit(focused ? 'focus' : 'blur')
   }
 
   private gone(target: PageTarget): void {
     if (target !== this.target) return
     this.target = undefined
+    this.frame.detach()
+    this.forgetNative()
     this.noteLoaded()
     this.setFocused(false)
     const answer = this.decide()
     if (answer === 'close') {
       this.destroyed = true
+      this.stopWatch?.()
       this.visible = false
-      this.emit('closed')
+      this.listeners.emit('closed')
     } else if (answer === 'hide') {
       // In its first moments a page cannot ask whether it may close. It is opened anew when it is needed.
       this.visible = false
-      this.emit('hide')
+      this.listeners.emit('hide')
     } else {
       this.open()
         .then(() => this.minimize())
         .catch((error) => console.error('[pelmoria] the window could not be opened again:', error))
     }
-  }
-
-  private emit(event: WindowEvent): void {
-    for (const { run } of [...(this.listeners.get(event) ?? [])]) {
-      try {
-        run()
-      } catch (error) {
-        console.error(`[pelmoria] a listener of the window's "${event}" failed:`, error)
-      }
-    }
-  }
-}
-
-interface Screen {
-  availLeft: number
-  availTop: number
-  availWidth: number
-  availHeight: number
-}
-
-function centred({ width, height }: Rect, { availLeft, availTop, availWidth, availHeight }: Screen): Rect {
-  const size = { width: Math.min(width, availWidth), height: Math.min(height, availHeight) }
-  return {
-    x: availLeft + Math.round((availWidth - size.width) / 2),
-    y: availTop + Math.round((availHeight - size.height) / 2),
-    ...size,
   }
 }
 

@@ -5,8 +5,19 @@ import { TEXTS } from '../texts'
 import type { Session } from './devtools'
 import type { MadeFile } from './page-server'
 
-/** The name that the app was installed from. It stays, while the port behind it changes with each start. */
-export const PAGE_HOST = 'ui.pelmoria.localhost'
+/** The browser gives all windows of an app the same kind of frame, so floating windows have an app of their own. */
+export type AppKind = 'framed' | 'frameless'
+
+/** The names that the apps were installed from. They stay, while the port behind them changes with each start. */
+export const PAGE_HOSTS: Record<AppKind, string> = {
+  framed: 'ui.pelmoria.localhost',
+  frameless: 'small.pelmoria.localhost',
+}
+
+const ID_FILES: Record<AppKind, string> = { framed: 'pelmoria-app-id', frameless: 'pelmoria-small-app-id' }
+
+/** Without these the browser asks the person. Frameless windows depend on "window-management". */
+const PERMISSIONS = ['notifications', 'clipboard-write', 'window-management']
 
 /** The pages as an installed app of the browser, with an origin and windows of its own. */
 export interface InstalledApp {
@@ -16,8 +27,8 @@ export interface InstalledApp {
 }
 
 /** The app's id lies in the browser profile, since one without the other is of no use. */
-export async function readAppId(profile: string): Promise<string> {
-  const file = path.join(profile, 'pelmoria-app-id')
+export async function readAppId(profile: string, kind: AppKind): Promise<string> {
+  const file = path.join(profile, ID_FILES[kind])
   const known = await readFile(file, 'utf8').catch(() => '') // not there before the first start
   if (/^[a-z2-7]{56}$/.test(known)) return known
   const made = newAppId()
@@ -33,7 +44,7 @@ function newAppId(): string {
 }
 
 /** The files that describe the app to the browser. */
-export function appDescription({ name, version, icon }: InstalledApp): Map<string, MadeFile> {
+export function appDescription({ name, version, icon }: InstalledApp, kind: AppKind): Map<string, MadeFile> {
   const manifest = {
     name,
     version,
@@ -41,11 +52,16 @@ export function appDescription({ name, version, icon }: InstalledApp): Map<strin
     start_url: '/index.html',
     scope: '/',
     display: 'standalone',
+    ...(kind === 'frameless' && { display_override: ['unframed'] }),
     theme_color: '#ffffff',
     background_color: '#ffffff',
     icons: [{ src: '/.well-known/icon.png', sizes: '256x256', type: 'image/png' }],
     // The browser keeps these as they were at the first start.
-    permissions_policy: { 'cross-origin-isolated': ['self'], 'clipboard-write': ['self'] },
+    permissions_policy: {
+      'cross-origin-isolated': ['self'],
+      'clipboard-write': ['self'],
+      ...(kind === 'frameless' && { 'window-management': ['self'] }),
+    },
   }
   return new Map<string, MadeFile>([
     [
@@ -57,9 +73,8 @@ export function appDescription({ name, version, icon }: InstalledApp): Map<strin
 }
 
 /** Resolves when the app's windows can be opened; true when this was the first start, which installs it. */
-export async function ensureInstalled(browser: Session, origin: string): Promise<boolean> {
-  for (const name of ['notifications', 'clipboard-write']) {
-    // Without it the browser asks the person.
+export async function ensureInstalled(browser: Session, origin: string, kind: AppKind): Promise<boolean> {
+  for (const name of PERMISSIONS) {
     browser
       .send('Browser.setPermission', { origin, permission: { name }, setting: 'granted' })
       .catch(() => {})
@@ -75,7 +90,7 @@ export async function ensureInstalled(browser: Session, origin: string): Promise
   try {
     await browser.send(
       'PWA.install',
-      { manifestId: origin, installUrlOrBundleUrl: `http://${PAGE_HOST}` },
+      { manifestId: origin, installUrlOrBundleUrl: `http://${PAGE_HOSTS[kind]}` },
       60_000,
     )
     return true

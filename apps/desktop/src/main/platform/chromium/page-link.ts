@@ -8,9 +8,6 @@ const RECEIVE = `function (text) { ${RECEIVER}.receive(text) }`
 
 interface PageLinkOptions {
   target: PageTarget
-  /** Only documents of this origin are listened to. */
-  origin: string
-  url: string
   script: string
   /** `answer` reaches the document that spoke, and never one that has replaced it. */
   receive(message: FromPage, answer: (message: ToPage) => void): void
@@ -30,10 +27,10 @@ export class PageLink {
   private held: ToPage[] | undefined = []
 
   constructor(private readonly options: PageLinkOptions) {
-    const { session, id } = options.target
+    const { session, id, origin } = options.target
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean }
-      if (frameId === id && isDefault) this.world = context.origin === options.origin ? context : undefined
+      if (frameId === id && isDefault) this.world = context.origin === origin ? context : undefined
     })
     session.on('Runtime.bindingCalled', ({ name, executionContextId, payload }) => {
       const { world } = this
@@ -53,8 +50,8 @@ export class PageLink {
 
   /** Resolves when the document on its way, or one that replaces it, runs our script first. */
   async prepare(): Promise<void> {
-    const { target, url, script } = this.options
-    const { session } = target
+    const { target, script } = this.options
+    const { session, url } = target
     await Promise.all([
       session.send('Page.enable'),
       session.send('Runtime.enable'),
@@ -79,6 +76,10 @@ export class PageLink {
 
   askState(): void {
     if (this.world) this.evaluate(this.world.uniqueId, `${RECEIVER}.tellState()`)
+  }
+
+  setMuted(on: boolean): void {
+    if (this.world) this.evaluate(this.world.uniqueId, `${RECEIVER}.setMuted(${on})`)
   }
 
   /** Where a file of the page lies on disk. */

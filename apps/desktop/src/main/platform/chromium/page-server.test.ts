@@ -19,7 +19,7 @@ beforeAll(async () => {
   await writeFile(path.join(root, 'pages', 'index.html'), '<p>안녕</p>')
   await writeFile(path.join(root, 'pages', 'assets', '한글 a.js'), 'go()')
   const made = new Map([['/made', { type: 'text/plain', body: '가' }]])
-  server = await startPageServer({ host, folder: path.join(root, 'pages'), made })
+  server = await startPageServer({ folder: path.join(root, 'pages'), hosts: new Map([[host, made]]) })
 })
 
 afterAll(async () => {

@@ -12,14 +12,16 @@ export async function hideMenuEntry(profile: string, env: NodeJS.ProcessEnv): Pr
   const folder = path.join(env.XDG_DATA_HOME || path.join(homedir(), '.local', 'share'), 'applications')
   // It is written a moment after the installation.
   for (let tries = 0; tries < 20; tries++) {
+    let hidden = false
     for (const name of await readdir(folder).catch(() => [])) {
       if (!name.endsWith('.desktop')) continue
       const file = path.join(folder, name)
       const entry = await readFile(file, 'utf8')
-      if (!entry.includes(`--user-data-dir=${profile}`)) continue
-      if (!entry.includes('NoDisplay=')) await appendFile(file, 'NoDisplay=true\n')
-      return
+      if (!entry.includes(`--user-data-dir=${profile}`) || entry.includes('NoDisplay=')) continue
+      await appendFile(file, 'NoDisplay=true\n')
+      hidden = true
     }
+    if (hidden) return
     await pause(500)
   }
 }

@@ -11,6 +11,11 @@ declare module 'x11' {
       length: number,
       done: (error: Error | null, property: { data: Buffer }) => void,
     ): void
+    ChangeProperty(replace: 0, window: number, name: number, type: number, format: 32, data: Buffer): void
+    QueryPointer(
+      window: number,
+      done: (error: Error | null, pointer: { rootX: number; rootY: number }) => void,
+    ): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void
     SendEvent(destination: number, propagate: 0, eventMask: number, event: Record<string, unknown>): void

@@ -4,6 +4,11 @@ export interface Page {
   location: { href: string }
   navigation: { addEventListener(event: 'navigate', run: (event: NavigateEvent) => void): void }
   Notification: new (title: string, options: { body: string }) => Notice
+  HTMLMediaElement: { prototype: { play(this: Media): Promise<void> } }
+  AudioNode: {
+    prototype: Record<'connect' | 'disconnect', (this: { context: Sound }, ...args: unknown[]) => unknown>
+  }
+  MutationObserver: new (run: () => void) => { observe(node: object, options: object): void }
   open(url?: string): null
   reportError(error: unknown): void
   addEventListener(event: string, run: (event: PageEvent) => void, capture?: boolean): void
@@ -17,6 +22,22 @@ export interface PageDocument {
   createElement(name: string): object
   hasFocus(): boolean
   addEventListener(event: string, run: () => void): void
+}
+
+export interface Media {
+  muted: boolean
+  addEventListener(event: string, run: () => void): void
+}
+
+/** An audio context. */
+export interface Sound {
+  destination: object
+  createGain(): Gain
+}
+
+export interface Gain {
+  context: Sound
+  gain: { value: number }
 }
 
 export interface Notice {
@@ -38,6 +59,7 @@ export interface KeyPress {
 }
 
 export interface PageEvent extends KeyPress {
+  target: unknown
   button: number
   shiftKey: boolean
   defaultPrevented: boolean

@@ -1,6 +1,7 @@
 import type { PageBridge } from '../../desktop-platform'
 import { pageChannels } from './channels'
 import { isBrowserKey, isReloadKey, keepPageInPlace } from './guards'
+import { soundSwitch } from './sound'
 import { nameWindow, reportState } from './state'
 import { wireFormat } from './wire-format'
 
@@ -23,9 +24,10 @@ export function pageScript(title: string, bridge: PageBridge<never>, bridgeData:
       tell({ type: 'document' })
       const { channels, ...receiver } = (${pageChannels})(globalThis, tell, unpack)
       const tellState = (${reportState})(globalThis, tell)
-      Object.defineProperty(globalThis, '${RECEIVER}', { value: Object.freeze({ ...receiver, tellState }) });
+      const setMuted = (${soundSwitch})(globalThis)
+      Object.defineProperty(globalThis, '${RECEIVER}', { value: Object.freeze({ ...receiver, tellState, setMuted }) });
       (${keepPageInPlace})(globalThis, tell, ${isBrowserKey}, ${isReloadKey});
-      (${nameWindow})(document, ${JSON.stringify(title)});
+      (${nameWindow})(globalThis, tell, ${JSON.stringify(title)});
       (${bridge})(channels, ${JSON.stringify(bridgeData)})
     }
   }`

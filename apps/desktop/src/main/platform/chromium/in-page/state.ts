@@ -1,5 +1,5 @@
 import type { Tell } from './messages'
-import type { Page, PageDocument } from './page'
+import type { Page } from './page'
 
 /** Tells the process when the window's focus, size or visibility changes. Gives the way to tell it at once. */
 export function reportState(page: Page, tell: Tell): () => void {
@@ -19,10 +19,18 @@ export function reportState(page: Page, tell: Tell): () => void {
   return tellState
 }
 
-/** Gives the window its title until the page chooses another one. */
-export function nameWindow(document: PageDocument, title: string): void {
+/** Gives the window its title until the page chooses another one, which the process is told. */
+export function nameWindow(page: Page, tell: Tell, title: string): void {
+  const { document } = page
   document.addEventListener('DOMContentLoaded', () => {
-    document.title = title
+    let told = title
+    // The page's scripts may have run already; the title of its file is the application's name.
+    if (['', 'pelmoria'].includes(document.title)) document.title = title
+    new page.MutationObserver(() => {
+      if (document.title === told) return
+      told = document.title
+      tell({ type: 'title', title: told })
+    }).observe(document.head, { subtree: true, childList: true, characterData: true })
     // A browser in another language would offer to translate the page.
     const keep = document.createElement('meta')
     Object.assign(keep, { name: 'google', content: 'notranslate' })

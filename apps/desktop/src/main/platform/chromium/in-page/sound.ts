@@ -1,0 +1,67 @@
+import type { Gain, Media, Page, Sound } from './page'
+
+/**
+ * The browser cannot mute a window from outside, so its page does: media elements are muted, and audio contexts
+ * reach the speakers through a volume control of ours. Gives the switch. Sandboxed frames are out of its reach.
+ */
+export function soundSwitch(page: Page): (muted: boolean) => void {
+  let muted = false
+  const sources = new Set<WeakRef<Media | Gain>>()
+  const seen = new WeakSet<Media>()
+  /** Only what was muted here sounds again. */
+  const silenced = new WeakSet<Media>()
+  const volumes = new WeakMap<Sound, Gain>()
+
+  const apply = (source: Media | Gain) => {
+    if ('gain' in source) source.gain.value = muted ? 0 : 1
+    else if (muted && !source.muted) {
+      silenced.add(source)
+      source.muted = true
+    } else if (!muted && silenced.delete(source)) source.muted = false
+  }
+
+  const notePlaying = (media: Media) => {
+    if (!seen.has(media)) {
+      seen.add(media)
+      sources.add(new WeakRef(media))
+      media.addEventListener('volumechange', () => apply(media))
+    }
+    apply(media)
+  }
+  page.addEventListener('play', ({ target }) => notePlaying(target as Media), true)
+  // An element outside the document raises no event there.
+  const { play } = page.HTMLMediaElement.prototype
+  page.HTMLMediaElement.prototype.play = function () {
+    notePlaying(this)
+    return play.call(this)
+  }
+
+  const { connect, disconnect } = page.AudioNode.prototype
+  const throughVolume = (context: Sound, [to, ...rest]: unknown[]): unknown[] | undefined => {
+    if (to !== context.destination || 'startRendering' in context) return undefined // an export must keep its sound
+    let volume = volumes.get(context)
+    if (!volume) {
+      volume = context.createGain()
+      connect.call(volume, to)
+      volumes.set(context, volume)
+      sources.add(new WeakRef(volume))
+      apply(volume)
+    }
+    return [volume, ...rest]
+  }
+  page.AudioNode.prototype.connect = function (...args) {
+    return connect.apply(this, throughVolume(this.context, args) ?? args) && args[0]
+  }
+  page.AudioNode.prototype.disconnect = function (...args) {
+    disconnect.apply(this, throughVolume(this.context, args) ?? args)
+  }
+
+  return (on) => {
+    muted = on
+    for (const ref of sources) {
+      const source = ref.deref()
+      if (source) apply(source)
+      else sources.delete(ref)
+    }
+  }
+}

@@ -1,0 +1,102 @@
+import type { Rect, WindowOptions } from '../desktop-platform'
+import { centred, primaryDisplay } from '../displays'
+import type { PageTarget } from './chromium-host'
+import type { Session } from './devtools'
+import { readDisplays } from './screen-infos'
+
+type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+
+/** The place, size and state of a window. They are kept for a window that has closed, and for its successor. */
+export class WindowFrame {
+  private state: WindowState = 'normal'
+  private stateBefore: WindowState = 'normal'
+  private last: Rect
+  private placed: boolean
+  private window: { browser: Session; windowId: number } | undefined
+
+  constructor(private readonly options: WindowOptions) {
+    const { x = 0, y = 0, width, height } = options
+    this.last = { x, y, width, height }
+    this.placed = options.x !== undefined && options.y !== undefined
+  }
+
+  get minimized(): boolean {
+    return this.state === 'minimized'
+  }
+
+  /** Those of the window when it was last neither minimised nor filling the screen. */
+  get bounds(): Rect {
+    return { ...this.last }
+  }
+
+  /** The browser opens its windows where the last one was. One of another size goes to the middle of the screen. */
+  async attach(browser: Session, page: PageTarget): Promise<void> {
+    const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId: page.id })
+    this.window = { browser, windowId }
+    const { last } = this
+    const asLeft =
+      bounds.windowState !== 'normal' || (bounds.width === last.width && bounds.height === last.height)
+    if (this.placed) {
+      if (bounds.windowState !== 'normal') await this.set({ windowState: 'normal' })
+      await this.setBounds(last)
+    } else if (asLeft) await this.read()
+    else await this.setBounds(centred(last, primaryDisplay(await readDisplays(page.session)).workArea))
+    // It fills the display that holds the window, hence after the move.
+    if (this.options.fullscreen) await this.setState('fullscreen')
+  }
+
+  detach(): void {
+    this.window = undefined
+  }
+
+  async setBounds(change: Partial<Rect>): Promise<void> {
+    const { x, y, width, height } = { ...this.last, ...change }
+    const { minWidth = 0, minHeight = 0 } = this.options
+    const bounds = {
+      left: Math.round(x),
+      top: Math.round(y),
+      width: Math.round(Math.max(width, minWidth)),
+      height: Math.round(Math.max(height, minHeight)),
+    }
+    this.last = { x: bounds.left, y: bounds.top, width: bounds.width, height: bounds.height }
+    this.placed = true
+    if (this.state !== 'normal') await this.set({ windowState: 'normal' })
+    this.state = 'normal'
+    await this.set(bounds)
+  }
+
+  async setState(windowState: WindowState): Promise<void> {
+    // The browser goes from one special state to another only through the normal one.
+    const throughNormal = ![this.state, windowState].includes('normal') && this.state !== windowState
+    const refused = throughNormal && !(this.state === 'maximized' && windowState === 'minimized')
+    if (refused) await this.set({ windowState: 'normal' })
+    await this.set({ windowState })
+    await this.read()
+  }
+
+  async restore(): Promise<void> {
+    if (this.minimized) await this.setState(this.stateBefore)
+  }
+
+  async read(): Promise<void> {
+    if (!this.window) return
+    const { browser, windowId } = this.window
+    const { bounds } = await browser.send('Browser.getWindowBounds', { windowId })
+    const { left: x = 0, top: y = 0, width = 0, height = 0, windowState = 'normal' } = bounds
+    this.state = windowState
+    if (windowState !== 'minimized') this.stateBefore = windowState
+    if (windowState === 'normal') this.last = { x, y, width, height }
+  }
+
+  /** The browser knows no least size, so a window that the person made too small grows again. */
+  async keepLeastSize(): Promise<void> {
+    const { minWidth = 0, minHeight = 0 } = this.options
+    const tooSmall = this.last.width < minWidth || this.last.height < minHeight
+    if (tooSmall && this.state === 'normal') await this.setBounds({})
+  }
+
+  private async set(bounds: object): Promise<void> {
+    const { window } = this
+    await window?.browser.send('Browser.setWindowBounds', { windowId: window.windowId, bounds })
+  }
+}

@@ -1,0 +1,21 @@
+/** The listeners of one notice. One that throws does not keep the others from hearing it. */
+export class Listeners<Args extends unknown[] = []> {
+  private readonly all = new Set<{ run(...args: Args): void }>()
+
+  /** Gives the remover. */
+  readonly add = (run: (...args: Args) => void): (() => void) => {
+    const listener = { run }
+    this.all.add(listener)
+    return () => void this.all.delete(listener)
+  }
+
+  readonly emit = (...args: Args): void => {
+    for (const { run } of [...this.all]) {
+      try {
+        run(...args)
+      } catch (error) {
+        console.error('[pelmoria] a listener of the platform failed:', error)
+      }
+    }
+  }
+}

@@ -1,0 +1,122 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type { XDisplay } from 'x11'
+import type { SystemWindow, WindowSystem } from './window-system'
+
+const FLOATING = ['ABOVE', 'SKIP_TASKBAR', 'SKIP_PAGER', 'STICKY'].map((name) => `_NET_WM_STATE_${name}`)
+const ALL_WORKSPACES = 0xffffffff
+/** Types of properties that every X server knows by these numbers. */
+const [ATOM, CARDINAL] = [4, 6]
+
+/** The windows on an X11 screen, through its window manager. */
+export class X11Windows implements WindowSystem {
+  private connection: Promise<XDisplay> | undefined
+
+  constructor(private readonly display: string) {}
+
+  async list(): Promise<SystemWindow[] | undefined> {
+    const display = await this.connect()
+    const root = rootOf(display)
+    if ((await property(display, root, '_NET_SUPPORTING_WM_CHECK')).length === 0) return undefined
+    const list = await property(display, root, '_NET_CLIENT_LIST')
+    const ids = Array.from({ length: list.length / 4 }, (_, index) => list.readUInt32LE(index * 4))
+    return Promise.all(
+      ids.map(async (id) => {
+        const process = await property(display, id, '_NET_WM_PID')
+        const title = await property(display, id, '_NET_WM_NAME')
+        return { id, process: process.length === 4 ? process.readUInt32LE() : 0, title: title.toString() }
+      }),
+    )
+  }
+
+  async hide(id: number): Promise<void> {
+    const display = await this.connect()
+    display.client.UnmapWindow(id)
+    // The window manager clears the window's states as it lets go, and would clear those of the next showing.
+    for (let tries = 0; tries < 100; tries++) {
+      const state = await property(display, id, 'WM_STATE')
+      if (!state[0]) return
+      await pause(5)
+    }
+  }
+
+  async show(id: number): Promise<void> {
+    const display = await this.connect()
+    const activate = await atom(display, '_NET_ACTIVE_WINDOW')
+    display.client.MapWindow(id)
+    // Source 2, a pager: the person asked for it, so that the window manager does not hold it back.
+    display.client.SendClientMessage(rootOf(display), id, activate, 32, [2, 0, 0])
+  }
+
+  async showInactive(id: number, floating: boolean): Promise<void> {
+    const display = await this.connect()
+    // Time 0 asks the window manager not to give it the focus.
+    await setProperty(display, id, '_NET_WM_USER_TIME', CARDINAL, [0])
+    if (floating) {
+      // It forgets these whenever the window is hidden.
+      const states = await Promise.all(FLOATING.map((name) => atom(display, name)))
+      await setProperty(display, id, '_NET_WM_STATE', ATOM, states)
+      await setProperty(display, id, '_NET_WM_DESKTOP', CARDINAL, [ALL_WORKSPACES])
+    }
+    display.client.MapWindow(id)
+  }
+
+  async pointer(): Promise<{ x: number; y: number }> {
+    const display = await this.connect()
+    return new Promise((resolve, reject) => {
+      display.client.QueryPointer(rootOf(display), (error, pointer) =>
+        error ? reject(error) : resolve({ x: pointer.rootX, y: pointer.rootY }),
+      )
+    })
+  }
+
+  private connect(): Promise<XDisplay> {
+    this.connection ??= connect(this.display, () => {
+      this.connection = undefined
+    })
+    return this.connection
+  }
+}
+
+async function connect(display: string, gone: () => void): Promise<XDisplay> {
+  const { default: x11 } = await import('x11')
+  return new Promise((resolve, reject) => {
+    x11.createClient({ display }, (error, connected) => {
+      if (error) {
+        gone()
+        reject(error)
+        return
+      }
+      connected.client.on('end', gone)
+      connected.client.on('error', () => {}) // a window that closed meanwhile
+      resolve(connected)
+    })
+  })
+}
+
+const rootOf = ({ screen }: XDisplay): number => screen[0]?.root ?? 0
+
+const atom = ({ client }: XDisplay, name: string): Promise<number> =>
+  new Promise((resolve, reject) => {
+    client.InternAtom(false, name, (error, found) => (error ? reject(error) : resolve(found)))
+  })
+
+/** Empty when the window has none, or has gone. */
+const property = async (display: XDisplay, window: number, name: string): Promise<Buffer> => {
+  const number = await atom(display, name)
+  return new Promise((resolve) => {
+    display.client.GetProperty(0, window, number, 0, 0, 10_000, (error, found) =>
+      resolve(error ? Buffer.alloc(0) : found.data),
+    )
+  })
+}
+
+const setProperty = async (
+  display: XDisplay,
+  window: number,
+  name: string,
+  type: number,
+  values: number[],
+) => {
+  const data = Buffer.from(new Uint32Array(values).buffer)
+  display.client.ChangeProperty(0, window, await atom(display, name), type, 32, data)
+}
