@@ -8,13 +8,21 @@ type ApprovalPlan = { kind: 'ask'; calls: ToolCall[] } | { kind: 'decline'; note
 
 type PathsOf = (itemId: string) => FileEntry[] | undefined
 
-export const codexApproval = (method: string, params: unknown, paths: PathsOf): ApprovalPlan => {
+export const codexApproval = (
+  method: string,
+  params: unknown,
+  paths: PathsOf,
+  folder: string,
+): ApprovalPlan => {
   const request = fields(params)
   switch (method) {
     case 'item/commandExecution/requestApproval':
     case 'execCommandApproval': {
       const call = commandCall(request.command, request.commandActions)
-      return call ? { kind: 'ask', calls: [call] } : { kind: 'error' }
+      if (!call) return { kind: 'error' }
+      // The agent may choose another folder, where the paths of the command mean other files.
+      const cwd = text(request.cwd) ?? folder
+      return { kind: 'ask', calls: [cwd === folder ? call : { ...call, input: { ...call.input, cwd } }] }
     }
     case 'item/fileChange/requestApproval':
     case 'applyPatchApproval':

@@ -224,7 +224,12 @@ class CodexChild implements AgentHandle {
     const { itemId, callId, threadId } = fields(params)
     const changesFiles = FILE_CHANGE_ASKS.includes(method)
     if (changesFiles) this.changes.noteAsked(itemId ?? callId)
-    const plan = codexApproval(method, params, (id) => this.thread?.events.fileChangePaths(id))
+    const plan = codexApproval(
+      method,
+      params,
+      (id) => this.thread?.events.fileChangePaths(id),
+      this.options.cwd,
+    )
     switch (plan.kind) {
       case 'error':
         throw new RpcError(METHOD_NOT_FOUND, `pelmoria does not handle ${method}`)

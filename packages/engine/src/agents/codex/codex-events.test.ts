@@ -69,7 +69,8 @@ test.each([
 
 test('a change of files is asked by the files that are known', () => {
   const { onNotification, fileChangePaths } = mapper()
-  const plan = (params: object) => codexApproval('item/fileChange/requestApproval', params, fileChangePaths)
+  const plan = (params: object) =>
+    codexApproval('item/fileChange/requestApproval', params, fileChangePaths, '/p')
   const edit = (file_path: string) => ({ tool: 'Edit', input: { file_path } })
   const write = (file_path: string) => ({ tool: 'Write', input: { file_path } })
 
@@ -104,4 +105,11 @@ test('tool servers of the application are shown under their own names', () => {
     call('mcp__pelmoria-ui__show', 'uses mcp__pelmoria-ui__show'),
   )
   expect(shownAs(call('mcp__other__show', 'as it was'), servers, summary).kind).toBe('activity')
+})
+
+test('a command in another folder is judged with that folder', () => {
+  const plan = (cwd: string) =>
+    codexApproval('item/commandExecution/requestApproval', { command: 'ls', cwd }, () => undefined, '/p')
+  expect(plan('/p')).toEqual({ kind: 'ask', calls: [{ tool: 'Bash', input: { command: 'ls' } }] })
+  expect(plan('/q')).toMatchObject({ calls: [{ input: { command: 'ls', cwd: '/q' } }] })
 })

@@ -11,6 +11,7 @@ test.each([
   'find . -name "*.txt"',
   'sed -n 1,5p a.txt',
   'base64 a.txt',
+  'uniq -c -f 1 a.txt',
   'git status',
   'git -C sub log --oneline',
   'git branch --show-current',
@@ -38,11 +39,14 @@ test.each([
   'find . "-exec" touch x +',
   'base64 -o b a',
   'sed -i 1p a',
+  'sed -n 1p -i a',
+  'uniq a b',
+  'uniq - b',
   'git push',
   'git -c core.pager=x log',
   'git diff --output=x',
   'git branch new',
-])('%j is asked', (command) => {
+])('%j needs a request', (command) => {
   expect(isKnownHarmless(command, 'linux')).toBe(false)
 })
 

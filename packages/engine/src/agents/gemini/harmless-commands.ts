@@ -1,4 +1,5 @@
 // In its default mode the program runs commands that it knows as harmless without a request, whatever its policies say.
+// It takes "uniq a b", which writes, for one of them; such forms are left out here, so that they end the turn.
 
 type Test = (args: string[]) => boolean
 
@@ -19,15 +20,22 @@ const gitLooks: Test = (args) => {
   return command !== 'branch' || rest.every((arg) => BRANCH_LOOKS.test(arg))
 }
 
+const isUniqOption = (arg: string, at: number, args: string[]): boolean =>
+  /^--?\w/.test(arg) || /^-[fsw]$/.test(args[at - 1] ?? '')
+
 const named = (words: string): [string, Test][] => words.split(' ').map((word) => [word, always])
 
 const POSIX = new Map([
   ...named('cat cd cut echo expr false grep head id ls nl numfmt paste pwd rev seq stat tac tail'),
-  ...named('tr true uname uniq wc which whoami'),
-  ['base64', without(/^(-o|--output)/)],
+  ...named('tr true uname wc which whoami'),
+  ['uniq', (args) => args.slice(0, -1).every(isUniqOption)],
+  ['base64', without(/^-(?:[a-zA-Z]*o|-o)/)],
   ['find', without(/^-(exec|ok|delete|fls|fprint)/)],
   ['rg', without(/^(-z$|--(pre|hostname-bin|search-zip)\b)/)],
-  ['sed', ([quiet, lines = '']) => quiet === '-n' && /^\d+(,\d+)?p$/.test(lines)],
+  [
+    'sed',
+    ([quiet, lines = '', ...files]) => quiet === '-n' && /^\d+(,\d+)?p$/.test(lines) && without(/^-./)(files),
+  ],
   ['git', gitLooks],
 ])
 

@@ -66,6 +66,7 @@ describe('in every mode an agent asks before it', () => {
     ['Grep', { path: '..', pattern: 'x' }],
     ['Grep', { pattern: 'x', glob: '*.{crt,key}' }],
     ['Bash', { command: 'cat ../VAULT.key' }],
+    ['Bash', { command: "/bin/bash -lc 'cat keys/app'", cwd: path.join(home, '.pelmoria') }],
     ['PowerShell', { command: 'type vault.key' }],
     ['mcp__google__upload_file', { path: 'notes/app' }],
     [`${server('rooms')}__room_file_get`, {}],

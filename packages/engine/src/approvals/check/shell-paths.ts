@@ -42,7 +42,9 @@ export class ShellPaths {
       SHELL_VARIABLE.test(name) ? undefined : /^[?!$]$/.test(name) ? '0' : secrets.variable(name),
     )
     this.unclear = !complete
-    this.commands = this.followFolders(commands)
+    // Codex tells when it runs a command in another folder.
+    const start = secrets.paths.resolve(cwd, textField(input, 'cwd'))
+    this.commands = this.followFolders(commands, start)
   }
 
   /** Whether the call names the vault's key, would show a key, or looks into the folders of the application's keys. */
@@ -131,9 +133,9 @@ export class ShellPaths {
   }
 
   /** A "cd" may fail or be skipped, so only the commands chained to it by "&&" are sure to run in its folder. */
-  private followFolders(commands: readonly Command[]): [Command, string[]][] {
-    const visited = new Set([this.cwd])
-    let current = [this.cwd]
+  private followFolders(commands: readonly Command[], start: string): [Command, string[]][] {
+    const visited = new Set([this.cwd, start])
+    let current = [...visited]
     return commands.map((command) => {
       if (command.after !== '&&' && command.after !== '|') current = [...visited]
       const folders = current

@@ -1,5 +1,5 @@
 import { codexUnsafe, startsCodexUnsafely } from './agent-programs'
-import { expandLine, programName, SHELL, unwrap } from './expand-line'
+import { bareName, expandLine, programName, SHELL, unwrap } from './expand-line'
 import { dropHarmlessRedirects, isPipe } from './shell-words'
 
 /** Whether the words behind a program's name make it dangerous. */
@@ -68,10 +68,10 @@ const subcommand =
 /** Programs that keep asking. A name counts wherever it stands in a command, since many programs start others. */
 const BASH_STILL_ASKS: readonly [program: RegExp, Test][] = [
   [/^(?:sudo|su|doas|dd|mkfs(?:\.\w+)?|shutdown|reboot|halt|diskutil)$/, always],
-  [/^(?:osascript|agent-desktop|cliclick)$/, always],
+  [/^(?:osascript|agent-desktop|cliclick)$/i, always],
   [/^rm\b/, option('rR', '--recursive')],
   [/^(?:del|rd|rmdir)\b/, has(/\/s/i)],
-  [/^(?:remove-item|ri|rm|del|rmdir|rd)\b/, has(/^-r(?:e(?:c(?:u(?:r(?:se?)?)?)?)?)?(?![\w-])/i)],
+  [/^(?:remove-item|ri|rm|del|rmdir|rd)\b/i, has(/^-r(?:e(?:c(?:u(?:r(?:se?)?)?)?)?)?(?![\w-])/i)],
   [/\bgit$/, gitAsks],
   // npm takes the beginning of a command for the command.
   [/\bnpm$/, has(/^pu(?:b(?:l(?:i(?:sh?)?)?)?)?$/)],
@@ -94,11 +94,12 @@ const MENTIONS = [
 const SHELL_RUNS_OUTPUT = /(?:^|[\s/(;&|])(?:sh|bash|zsh)\s+(?:-[\w-]+\s+)*(?:<(?:<<)?\s*)?["']?(?:[$<]\(|`)/
 
 const commandAsks = (words: string[], after: string): boolean => {
-  const names = words.map(programName)
+  const start = words.length - unwrap(words.map((text) => ({ text }))).length
+  // Further on, "DD" or "Shutdown" is just a word.
+  const names = words.map((word, index) => (index <= start ? programName(word) : bareName(word)))
   const text = words.join(' ')
-  const [program] = isPipe(after) ? unwrap(words.map((text) => ({ text }))) : []
   return (
-    SHELL.test(programName(program?.text ?? '')) ||
+    (isPipe(after) && SHELL.test(names[start]?.split(/[)<>]/, 1)[0] ?? '')) ||
     MENTIONS.some((mention) => mention.test(text)) ||
     BASH_STILL_ASKS.some(([program, test]) => {
       const at = names.findIndex((name) => program.test(name))

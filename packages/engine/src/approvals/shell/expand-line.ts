@@ -38,12 +38,14 @@ const WRAPPER_VALUE = /^(?:-[uCgas]|--(?:unset|chdir|user|signal))$/
 
 export const SHELL = /^(?:sh|bash|zsh|dash|ksh|fish|pwsh|powershell)$/
 
-/** The name of a program without its folder, its Windows ending and the version that npx takes. */
-export const programName = (word: string): string =>
+/** A word without its folder, the ending of a Windows program and the version that npx takes. */
+export const bareName = (word: string): string =>
   word
     .slice(Math.max(word.lastIndexOf('/'), word.lastIndexOf('\\')) + 1)
-    .toLowerCase()
-    .replace(/^=|(?:\.exe|\.cmd|@[^@]*)$/g, '')
+    .replace(/^=|(?:\.exe|\.cmd|@(?:[\d^~][^@]*|[a-z]+))$/gi, '')
+
+/** Windows and macOS find a program in any case. */
+export const programName = (word: string): string => bareName(word).toLowerCase()
 
 /** The program and its arguments, behind keywords, assignments and programs that only start another one. */
 export const unwrap = <Arg extends { text: string }>(args: readonly Arg[]): Arg[] => {
