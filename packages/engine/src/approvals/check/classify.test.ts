@@ -20,7 +20,7 @@ beforeAll(() => {
   writeFileSync(path.join(keys, 'app'), '')
   for (const folder of ['a/b', 'src', 'certs', 'bare', 'shared'])
     mkdirSync(path.join(cwd, folder), { recursive: true })
-  for (const file of ['.env', 'certs/s.pem', 'src/a.ts', 'src/secret-store.ts', 'bare/HEAD']) {
+  for (const file of ['.env', 'certs/a.crt', 'certs/s.pem', 'src/a.ts', 'src/secret-store.ts', 'bare/HEAD']) {
     writeFileSync(path.join(cwd, file), '')
   }
   symlinkSync('../..', path.join(cwd, 'a/b/top'))

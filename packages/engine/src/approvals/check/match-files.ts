@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { type Dirent, readdirSync } from 'node:fs'
 
 const WILDCARD = /[*?[]/
 
@@ -22,28 +22,42 @@ const nameTest = (pattern: string): ((name: string) => boolean) => {
   }
 }
 
-const namesIn = (folder: string): string[] => {
+const entriesOf = (folder: string): Dirent[] => {
   try {
-    return ['..', ...readdirSync(folder)]
+    return readdirSync(folder, { withFileTypes: true })
   } catch {
     // No folder, or one that the shell cannot list either.
     return []
   }
 }
 
-/** The paths that a shell may put in the place of an absolute pattern. It gives up when `spend` says no. */
-export const matchFiles = (pattern: string, spend: (steps: number) => boolean): string[] => {
+/**
+ * The paths that a shell may put in the place of an absolute pattern. One plain file stands for all in its folder
+ * but those whose name `matters`. It gives up when `spend` says no.
+ */
+export const matchFiles = (
+  pattern: string,
+  matters: (name: string) => boolean,
+  spend: (steps: number) => boolean,
+): string[] => {
   const [root = '', ...names] = pattern.split('/')
   let found = [root]
-  for (const name of names) {
+  for (const [index, name] of names.entries()) {
     const matches = WILDCARD.test(name) ? nameTest(name) : null
     found = found.flatMap((folder) => {
-      if (!spend(matches ? 1 : 0.01)) return []
+      if (!spend(matches ? 0.5 : 0.01)) return []
       if (!matches) return `${folder}/${name}`
-      const listed = namesIn(`${folder}/`)
-      spend(listed.length / 50)
-      const inside = listed.filter(matches).map((one) => `${folder}/${one}`)
-      return name === '**' ? [folder, ...inside] : inside
+      const entries = entriesOf(`${folder}/`)
+      spend(entries.length / 50)
+      const matching = entries.filter((entry) => matches(entry.name))
+      const files = index === names.length - 1 ? matching.filter((entry) => entry.isFile()) : []
+      const kept = [
+        ...matching.filter((entry) => !entry.isFile()),
+        ...files.filter((file, at) => at === 0 || matters(file.name)),
+      ].map((entry) => entry.name)
+      if (matches('..')) kept.push('..')
+      if (name === '**') kept.push('.')
+      return kept.map((one) => `${folder}/${one}`)
     })
   }
   return found.filter(() => spend(1))

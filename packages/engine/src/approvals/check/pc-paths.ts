@@ -60,7 +60,8 @@ export class PcPaths {
       }
     }
     // The system knows the true spelling where names ignore case or have a short form.
-    return rules.join(orNull(() => realpathSync.native(folder)) ?? folder, missing.join(rules.sep))
+    const spelled = this.platform === 'linux' ? null : orNull(() => realpathSync.native(folder))
+    return rules.join(spelled ?? folder, missing.join(rules.sep))
   }
 
   /** Every name of what a path written in a folder may lead to: as written, and without links. */

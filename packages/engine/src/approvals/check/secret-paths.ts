@@ -7,7 +7,7 @@ import { GOOGLE_UPLOAD, READ_TOOLS } from './tool-names'
 const SECRET_FILE =
   /^(?:\.env|(?:\.npmrc|\.netrc|\.pypirc|id_[a-z0-9]+)$)|\.(?:pem|key|p12|pfx|keystore|jks)$|credential|secret/i
 
-const hasSecretName = (path: string): boolean =>
+export const hasSecretName = (path: string): boolean =>
   SECRET_FILE.test(path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1))
 
 /** Folders of keys and of the system; an agent that writes there could take over the PC. */

@@ -4,7 +4,7 @@ import { type Argument, type Command, expandLine, unwrap } from '../shell/expand
 import { type PathUse, pathUses, writtenPaths } from '../shell/path-operands'
 import { controlFiles } from './control-files'
 import { matchFiles } from './match-files'
-import { namesSecret, type SecretPaths, type SecretTest } from './secret-paths'
+import { hasSecretName, namesSecret, type SecretPaths, type SecretTest } from './secret-paths'
 import { textField } from './tool-input'
 
 // Limits for one command line, so that the engine does not stall. A line with more paths than this asks.
@@ -62,7 +62,7 @@ export class ShellPaths {
 
   writesControlFile(): boolean {
     const written = this.commands.flatMap(([command, folders]) =>
-      writtenPaths(command).flatMap((path) => this.filesOf(path, folders)),
+      writtenPaths(command).flatMap((path) => this.filesOf(path, folders, () => true)),
     )
     if (written.length === 0) return false
     return this.matchesLeft < 0 || written.some(controlFiles(this.secrets.paths, this.cwd))
@@ -95,7 +95,11 @@ export class ShellPaths {
   }
 
   /** The absolute paths that a word may mean, with their ".." kept, since links decide where those lead. */
-  private filesOf({ text, pattern }: Argument, folders: readonly string[]): string[] {
+  private filesOf(
+    { text, pattern }: Argument,
+    folders: readonly string[],
+    matters = hasSecretName,
+  ): string[] {
     if (text === '' || this.pathsLeft < 0) return []
     const { home, platform } = this.secrets.paths
     // The bash of Git for Windows writes a drive as a folder.
@@ -113,7 +117,7 @@ export class ShellPaths {
     this.pathsLeft -= files.length * (1 + path.split('/').length / 10)
     if (this.pathsLeft < 0) return []
     if (!pattern) return files
-    return files.flatMap((file) => [file, ...matchFiles(file, (steps) => this.spend(steps))])
+    return files.flatMap((file) => [file, ...matchFiles(file, matters, (steps) => this.spend(steps))])
   }
 
   private spend(matches: number): boolean {
