@@ -1,3 +1,4 @@
+import type { PanelSelf } from '@pelmoria/contract'
 import { StrictMode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
@@ -6,25 +7,36 @@ import { desktopShell, ipcClient } from './boot/bridge'
 import { followSystemTheme } from './boot/follow-system-theme'
 import { NotConnected } from './boot/not-connected'
 import { SetupGate } from './boot/setup/setup-gate'
-import { TooltipLayer } from './kit'
+import { lazyComponent, TooltipLayer } from './kit'
+import { panelSelf } from './rail'
+
+const PanelPage = lazyComponent(async () => (await import('./app/panel-page')).PanelPage)
 
 followSystemTheme()
 const client = ipcClient()
+const shell = desktopShell()
 
 const root = document.getElementById('root')
 if (!root) throw new Error('The page has no root element')
-// At once, or the browser would first paint the page without anything on it.
-flushSync(() =>
-  createRoot(root).render(
-    <StrictMode>
-      {client ? (
-        <SetupGate client={client}>
-          <App client={client} shell={desktopShell()} />
-        </SetupGate>
-      ) : (
-        <NotConnected />
-      )}
-      <TooltipLayer />
-    </StrictMode>,
+
+const pageOf = (panel: PanelSelf | null) => {
+  if (!client) return <NotConnected />
+  if (panel) return <PanelPage client={client} shell={shell} {...panel} />
+  return (
+    <SetupGate client={client}>
+      <App client={client} shell={shell} />
+    </SetupGate>
+  )
+}
+
+void panelSelf(shell).then((panel) =>
+  // At once, or the browser would paint the page again without anything on it.
+  flushSync(() =>
+    createRoot(root).render(
+      <StrictMode>
+        {pageOf(panel)}
+        <TooltipLayer />
+      </StrictMode>,
+    ),
   ),
 )

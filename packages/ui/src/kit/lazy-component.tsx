@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useState } from 'react'
+import { type ComponentType, type FunctionComponent, useEffect, useState } from 'react'
 
 /**
  * A component whose code loads when it is first shown; a failed load is thrown to the nearest error boundary.
@@ -6,7 +6,7 @@ import { type ComponentType, useEffect, useState } from 'react'
  */
 export const lazyComponent = <Props extends object>(
   load: () => Promise<ComponentType<Props>>,
-): ComponentType<Props> => {
+): FunctionComponent<Props> => {
   let cached: ComponentType<Props> | undefined
   // biome-ignore lint/correctness/noComponentHookFactories: called once per component, at module level
   return function LazyComponent(props: Props) {

@@ -1,2 +1,3 @@
+export { panelSelf } from './panel/panel-self'
 export { Rail } from './rail'
-export type { RailProps, RailTab, RailTabStatus } from './rail-tab'
+export type { OpenTab, PanelBodyProps, RailProps, RailTab, RailTabStatus, TabBodyProps } from './rail-tab'

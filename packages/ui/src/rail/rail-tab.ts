@@ -1,5 +1,5 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
-import type { ComponentType } from 'react'
+import type { ComponentType, FunctionComponent, ReactNode } from 'react'
 import type { ChatContext } from '../chat'
 
 /** What the rail knows of its conversation; every tab gets it. */
@@ -21,13 +21,43 @@ export interface RailTabStatus {
   mark?: 'new' | 'busy'
 }
 
+export interface TabBodyProps extends RailProps {
+  /** The rail's buttons for this tab: pop out, wider, close. For a tab with `ownHeader` to place. */
+  actions: ReactNode
+}
+
+/** What a tool gets in a panel window, where there is no chat. */
+export interface PanelBodyProps {
+  client: EngineClient
+  shell?: DesktopShell
+  sessionKey: string
+  /** The project's name, or the assistant's. */
+  title: string
+}
+
+/** What keeps a tab from opening by itself: any open tab, a tab with a `layout`, or its own panel window. */
+export type Unless = 'any-open' | 'wide-open' | 'popped-out'
+
+export type OpenTab = (unless?: Unless) => void
+
 /** One tool of a conversation. An area exports it from its `entry.ts`, and `app/rail-tabs.ts` lists it. */
 export interface RailTab {
   id: string
   label: string
   icon: ComponentType<{ size?: number }>
+  /**
+   * Either puts the rail into wide mode. A "bottom" tab also stays below the others, at a fixed share of the height,
+   * and is never pushed out. The body fills its section and scrolls by itself.
+   */
+  layout?: 'wide' | 'bottom'
+  /** The body draws the header, with its `actions`. It is shown only once the conversation has a key. */
+  ownHeader?: boolean
   /** A hook that runs also while the tab is closed. It may ask the engine, and call `open` from an effect. */
-  useStatus(rail: RailProps, open: () => void): RailTabStatus
+  useStatus(rail: RailProps, open: OpenTab): RailTabStatus
   /** A `lazyComponent` for all but the smallest. */
-  body: ComponentType<RailProps>
+  body: FunctionComponent<TabBodyProps>
+  /** What its panel window shows. With it the tab can pop out; its id must then be one of `PANEL_TOOLS`. */
+  panel?: FunctionComponent<PanelBodyProps>
 }
+
+export type OfferedTab = RailTab & RailTabStatus

@@ -1,102 +1,107 @@
-import { type ReactNode, Suspense, useLayoutEffect, useRef, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { BusyDot, IconButton, rovingStrip, ScrollArea, surfaceClass, useFocusReturn, XIcon } from '../kit'
+import { Button, EmptyState, ExternalIcon, IconButton, MaximizeIcon, MinimizeIcon, XIcon } from '../kit'
 import { UI } from '../texts'
-import type { RailProps, RailTab, RailTabStatus } from './rail-tab'
-import { RAIL_COPY } from './texts'
-import { toggleTool, withTool } from './toggle-tool'
+import { hasWideTool, type OpenList, toggleTool, withoutTool, withTool } from './open-list'
+import { usePopOut } from './panel/use-pop-out'
+import { RailColumn } from './rail-column'
+import { RailSection } from './rail-section'
+import { RailStrip } from './rail-strip'
+import type { OfferedTab, RailProps, RailTab, Unless } from './rail-tab'
+import { FIRST_WIDTH } from './rail-width'
+import { PANEL_COPY, RAIL_COPY } from './texts'
 
 type Props = RailProps & {
   /** In the order of their buttons. The list must be constant, since each tab's hook is called in turn. */
   tabs: readonly RailTab[]
 }
 
-type OfferedTab = RailTab & RailTabStatus
-
 /** The tools of one conversation: their buttons in the chat's header, the open ones beside the chat. */
 export const Rail = ({ tabs, ...props }: Props) => {
-  const [open, setOpen] = useState<readonly string[]>([])
+  const { toolbarSlot, state } = props.chat
+  const [open, setOpen] = useState<OpenList>([])
+  const [width, setWidth] = useState(FIRST_WIDTH)
+  const [wider, setWider] = useState(false)
+
+  const add = (tab: RailTab, unless?: Unless) => {
+    if (unless === 'popped-out' && popOut.isOut(tab)) return
+    setOpen((now) => {
+      const held = (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
+      return held ? now : withTool(now, tab)
+    })
+  }
+  const close = (tab: RailTab) => setOpen((now) => withoutTool(now, tab))
+  const popOut = usePopOut(props, tabs, { onLeave: close, onReturn: add })
+
   const offered = tabs
     // biome-ignore lint/correctness/useHookAtTopLevel: the list is constant, and so is the order of the hooks
-    .map((tab) => ({ ...tab, ...tab.useStatus(props, () => setOpen((now) => withTool(now, tab.id))) }))
+    .map((tab) => ({ ...tab, ...tab.useStatus(props, (unless) => add(tab, unless)) }))
     .filter((tab) => tab.offered)
-  const shown = open.flatMap((id) => offered.filter((tab) => tab.id === id))
-  const toggle = (id: string) => setOpen(toggleTool(open, id))
-  const { toolbarSlot } = props.chat
+  const shown = open.flatMap(({ id }) => offered.filter((tab) => tab.id === id))
+  const wide = state.key !== null && hasWideTool(shown)
+
+  const actionsOf = (tab: OfferedTab) => (
+    <div className="flex shrink-0 gap-1">
+      {popOut.canLeave(tab) && (
+        <IconButton
+          label={`${tab.label} ${PANEL_COPY.popOut}`}
+          title={PANEL_COPY.popOut}
+          onClick={() => popOut.leave(tab)}
+        >
+          <ExternalIcon size={16} />
+        </IconButton>
+      )}
+      {wide && tab === shown[0] && (
+        <IconButton label={wider ? RAIL_COPY.narrower : RAIL_COPY.wider} onClick={() => setWider(!wider)}>
+          {wider ? <MinimizeIcon size={16} /> : <MaximizeIcon size={16} />}
+        </IconButton>
+      )}
+      <IconButton
+        label={shown.length > 1 ? RAIL_COPY.closeTab(tab.label) : RAIL_COPY.close}
+        title={UI.close}
+        onClick={() => close(tab)}
+      >
+        <XIcon size={16} />
+      </IconButton>
+    </div>
+  )
+
+  const sectionOf = (tab: OfferedTab) => {
+    const actions = actionsOf(tab)
+    const out = popOut.isOut(tab)
+    const awaitsKey = tab.ownHeader && state.key === null
+    return (
+      <RailSection key={tab.id} tab={tab} actions={tab.ownHeader && !out && !awaitsKey ? undefined : actions}>
+        {out && (
+          <EmptyState action={<Button onClick={() => popOut.focus(tab)}>{PANEL_COPY.goThere}</Button>}>
+            {PANEL_COPY.isOut}
+          </EmptyState>
+        )}
+        {!out && !awaitsKey && (
+          <Suspense>
+            <tab.body {...props} actions={actions} />
+          </Suspense>
+        )}
+      </RailSection>
+    )
+  }
+
+  const strip = (
+    <RailStrip
+      offered={offered}
+      shown={shown}
+      upright={!toolbarSlot}
+      onToggle={(tab) => setOpen((now) => toggleTool(now, tab))}
+    />
+  )
   return (
     <>
-      {toolbarSlot && createPortal(<Strip {...{ offered, shown, toggle }} />, toolbarSlot)}
       {shown.length > 0 && (
-        <aside aria-label={RAIL_COPY.rail} className="flex min-w-65 basis-85 flex-col gap-2">
-          {shown.map((tab) => (
-            <Section
-              key={tab.id}
-              title={tab.label}
-              closeLabel={shown.length > 1 ? RAIL_COPY.closeTab(tab.label) : RAIL_COPY.close}
-              onClose={() => toggle(tab.id)}
-            >
-              <Suspense>
-                <tab.body {...props} />
-              </Suspense>
-            </Section>
-          ))}
-        </aside>
+        <RailColumn width={!wide ? 'narrow' : wider ? 'wider' : width} onResize={setWidth}>
+          {shown.map(sectionOf)}
+        </RailColumn>
       )}
+      {toolbarSlot ? createPortal(strip, toolbarSlot) : strip}
     </>
-  )
-}
-
-type StripProps = { offered: OfferedTab[]; shown: OfferedTab[]; toggle: (id: string) => void }
-
-const Strip = ({ offered, shown, toggle }: StripProps) => (
-  <div
-    ref={rovingStrip}
-    role="tablist"
-    aria-label={RAIL_COPY.tools}
-    aria-multiselectable
-    className="flex gap-1"
-  >
-    {offered.map((tab) => (
-      <IconButton
-        key={tab.id}
-        role="tab"
-        aria-selected={shown.includes(tab)}
-        label={tab.lacking ?? tab.label}
-        disabled={tab.lacking !== undefined}
-        onClick={() => toggle(tab.id)}
-        className="relative aria-selected:bg-selected aria-selected:text-foreground"
-      >
-        <tab.icon size={17} />
-        {tab.mark === 'busy' && <BusyDot className="absolute top-1 right-1 size-1.5" />}
-        {tab.mark === 'new' && (
-          <span className="absolute top-1 right-1 size-1.5 rounded-full bg-accent-text" />
-        )}
-      </IconButton>
-    ))}
-  </div>
-)
-
-type SectionProps = { title: string; closeLabel: string; onClose: () => void; children: ReactNode }
-
-const Section = ({ title, closeLabel, onClose, children }: SectionProps) => {
-  const section = useRef<HTMLElement>(null)
-  useFocusReturn(section)
-  // In a narrow window the row of chat and rail scrolls, and a tab just opened may lie outside it.
-  useLayoutEffect(() => {
-    // Newer browsers answer with a promise, which is no clean-up.
-    section.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [])
-  return (
-    <section ref={section} aria-label={title} className={surfaceClass('flex min-h-0 flex-1 flex-col')}>
-      <header className="flex h-14 shrink-0 items-center justify-between pr-3 pl-4">
-        <h2 className="text-sm font-semibold">{title}</h2>
-        <IconButton label={closeLabel} title={UI.close} onClick={onClose}>
-          <XIcon size={16} />
-        </IconButton>
-      </header>
-      <ScrollArea label={title} className="min-h-0 flex-1 [scrollbar-gutter:stable] pr-2 pb-4 pl-4">
-        {children}
-      </ScrollArea>
-    </section>
   )
 }

@@ -1,3 +1,4 @@
+import type { PanelTool } from '@pelmoria/contract'
 import { TODO_COPY } from './todos/texts'
 
 export const RAIL_COPY = {
@@ -5,6 +6,25 @@ export const RAIL_COPY = {
   tools: '도구',
   close: '레일 닫기',
   closeTab: (tab: string) => `${tab} 닫기`,
+  width: '레일 폭 조절',
+  wider: '넓게',
+  narrower: '좁게',
+} as const
+
+export const PANEL_COPY = {
+  label: {
+    image: 'ImagePelmoria',
+    doc: '문서',
+    canvas: '캔버스',
+    video: 'VideoPelmoria',
+    slides: '발표',
+    'slides-editor': 'SlidePelmoria',
+  } satisfies Record<PanelTool, string>,
+  popOut: '새 창으로 열기',
+  isOut: '새 창에서 열려 있어요',
+  goThere: '그 창으로 가기',
+  returnToRail: '패널로 돌려놓기',
+  missing: '이 버전에서는 열 수 없는 도구예요',
 } as const
 
 /** The label of each tab, by its id. Kept apart from the tabs' own texts, which load with their bodies. */

@@ -1,13 +1,15 @@
 import { ListChecksIcon, lazyComponent } from '../../kit'
 import type { RailTab } from '../rail-tab'
 import { RAIL_LABEL } from '../texts'
+import { useFirstTodos } from './use-first-todos'
 import { useWorkflows } from './use-workflows'
 
 export const todosTab: RailTab = {
   id: 'todos',
   label: RAIL_LABEL.todos,
   icon: ListChecksIcon,
-  useStatus({ chat }, open) {
+  useStatus({ client, chat }, open) {
+    useFirstTodos(client, chat.state, open)
     useWorkflows(chat, open)
     const running = chat.view?.workflows.some(({ status }) => status === 'running')
     return { offered: true, mark: running ? 'busy' : undefined }

@@ -11,12 +11,18 @@ export const TodoBody = ({ chat }: RailProps) => {
   const { todos, activity, createdFiles, accounts, accountId, messages } = chat.state
   const account = accounts.find(({ id }) => id === accountId)
   const accountNotes = messages.filter(({ meta }) => meta?.kind === 'switch' || meta?.kind === 'all-limited')
+  const note = lacks(chat.view, 'todos') ? PROVIDER_UI.lacks.todos : undefined
   return (
     <div className="flex flex-col gap-5 text-sm">
       {todos.length > 0 ? (
-        <Todos todos={todos} />
+        <div>
+          <p className="text-xs text-muted-foreground">
+            {TODO_COPY.count(todos.filter(({ status }) => status === 'completed').length, todos.length)}
+          </p>
+          {note ? <EmptyState>{note}</EmptyState> : <Todos todos={todos} />}
+        </div>
       ) : (
-        <EmptyState>{lacks(chat.view, 'todos') ? PROVIDER_UI.lacks.todos : TODO_COPY.empty}</EmptyState>
+        <EmptyState>{note ?? TODO_COPY.empty}</EmptyState>
       )}
       <WorkflowSection view={chat.view} />
       <Fact name={TODO_COPY.workplace}>
@@ -47,26 +53,21 @@ export const TodoBody = ({ chat }: RailProps) => {
 }
 
 const Todos = ({ todos }: { todos: TodoItem[] }) => (
-  <div>
-    <p className="text-xs text-muted-foreground">
-      {TODO_COPY.count(todos.filter(({ status }) => status === 'completed').length, todos.length)}
-    </p>
-    <ul className="mt-2 flex flex-col gap-2">
-      {todos.map(({ id, subject, status }) => (
-        <li key={id} aria-label={`${subject} · ${TODO_COPY.status[status]}`} className="flex gap-2.5">
-          <TodoMark status={status} />
-          <span
-            className={classes(
-              status === 'completed' && 'text-muted-foreground line-through',
-              status === 'in_progress' && 'font-medium',
-            )}
-          >
-            {subject}
-          </span>
-        </li>
-      ))}
-    </ul>
-  </div>
+  <ul className="mt-2 flex flex-col gap-2">
+    {todos.map(({ id, subject, status }) => (
+      <li key={id} aria-label={`${subject} · ${TODO_COPY.status[status]}`} className="flex gap-2.5">
+        <TodoMark status={status} />
+        <span
+          className={classes(
+            status === 'completed' && 'text-muted-foreground line-through',
+            status === 'in_progress' && 'font-medium',
+          )}
+        >
+          {subject}
+        </span>
+      </li>
+    ))}
+  </ul>
 )
 
 const TodoMark = ({ status }: Pick<TodoItem, 'status'>) => (

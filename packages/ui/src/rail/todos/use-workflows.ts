@@ -1,14 +1,15 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { type ChatContext, onOpenWorkflows } from '../../chat'
+import type { OpenTab } from '../rail-tab'
 
-/** Calls `show` when a workflow card of the chat is pressed, and when a new workflow starts. */
-export const useWorkflows = ({ state: { key }, view }: ChatContext, show: () => void): void => {
-  const shown = useEffectEvent(show)
+/** Opens the tab when a workflow card of the chat is pressed, and when a new workflow starts. */
+export const useWorkflows = ({ state: { key }, view }: ChatContext, open: OpenTab): void => {
+  const show = useEffectEvent(open)
   useEffect(
     () =>
       onOpenWorkflows((sessionKey) => {
         if (sessionKey !== key) return false
-        shown()
+        show()
         return true
       }),
     [key],
@@ -21,6 +22,7 @@ export const useWorkflows = ({ state: { key }, view }: ChatContext, show: () => 
     if (!workflows) return
     const before = known.current
     known.current = workflows.map(({ id }) => id)
-    if (before && workflows.some(({ id, status }) => status === 'running' && !before.includes(id))) shown()
+    if (before && workflows.some(({ id, status }) => status === 'running' && !before.includes(id)))
+      show('wide-open')
   }, [workflows])
 }

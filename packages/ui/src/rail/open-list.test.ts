@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { type OpenList, toggleTool } from './open-list'
+
+test.each([
+  ['todos files todos', 'files'],
+  ['todos files side info', 'files side info'],
+  ['terminal doc', 'doc terminal'],
+  ['doc sheet image terminal', 'sheet image terminal'],
+  ['doc sheet terminal image', 'sheet image terminal'],
+  ['terminal doc sheet image terminal', 'sheet image'],
+])('pressing %s leaves %s', (pressed, left) => {
+  const open = pressed
+    .split(' ')
+    .reduce<OpenList>(
+      (now, id) => toggleTool(now, { id, layout: id === 'terminal' ? 'bottom' : undefined }),
+      [],
+    )
+  expect(open.map(({ id }) => id).join(' ')).toBe(left)
+})

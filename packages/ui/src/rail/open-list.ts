@@ -1,0 +1,26 @@
+import type { RailTab } from './rail-tab'
+
+type Tool = Pick<RailTab, 'id' | 'layout'>
+
+/** The open tabs from top to bottom. One that is not offered at the moment keeps its place. */
+export type OpenList = readonly Tool[]
+
+/** More would leave none of them room to be read. */
+const MOST_OPEN = 3
+
+const atBottom = ({ layout }: Tool) => layout === 'bottom'
+
+/** The open tabs with this one among them. When there are too many, the oldest above the bottom tab closes. */
+export const withTool = (open: OpenList, tool: Tool): OpenList => {
+  if (open.some(({ id }) => id === tool.id)) return open
+  const all = [...open, tool]
+  return [...all.filter((one) => !atBottom(one)), ...all.filter(atBottom)].slice(-MOST_OPEN)
+}
+
+export const withoutTool = (open: OpenList, tool: Tool): OpenList => open.filter(({ id }) => id !== tool.id)
+
+/** The open tabs after a press on the button of one. */
+export const toggleTool = (open: OpenList, tool: Tool): OpenList =>
+  open.some(({ id }) => id === tool.id) ? withoutTool(open, tool) : withTool(open, tool)
+
+export const hasWideTool = (open: OpenList): boolean => open.some(({ layout }) => layout !== undefined)

@@ -1,0 +1,47 @@
+import { isPanelTool } from '@pelmoria/contract'
+import { useEffect, useEffectEvent, useRef } from 'react'
+import { CHAT_COPY } from '../../chat'
+import type { RailProps, RailTab } from '../rail-tab'
+import { usePanels } from './use-panels'
+
+interface Listeners {
+  /** The tab's window has opened at the person's wish. */
+  onLeave: (tab: RailTab) => void
+  /** The tab's window has closed. */
+  onReturn: (tab: RailTab) => void
+}
+
+/** Moves the tabs of one conversation into panel windows, and follows which of them are out. */
+export const usePopOut = (
+  { shell, chat, project }: RailProps,
+  tabs: readonly RailTab[],
+  { onLeave, onReturn }: Listeners,
+) => {
+  const { key } = chat.state
+  const panels = shell?.panels
+  const windows = usePanels(shell)
+  const isOut = ({ id }: RailTab) => windows.some(({ tool, sessionKey }) => tool === id && sessionKey === key)
+
+  const last = useRef({ key, out: [] as RailTab[] })
+  const noteReturns = useEffectEvent(() => {
+    const before = last.current
+    last.current = { key, out: tabs.filter(isOut) }
+    if (before.key === key) for (const tab of before.out) if (!isOut(tab)) onReturn(tab)
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these two decide which tabs are out
+  useEffect(() => noteReturns(), [windows, key])
+
+  return {
+    isOut,
+    canLeave: (tab: RailTab) => Boolean(panels && key && tab.panel && isPanelTool(tab.id)) && !isOut(tab),
+    async leave(tab: RailTab) {
+      if (!key || !isPanelTool(tab.id)) return
+      const title = project?.name ?? CHAT_COPY.assistant
+      const opened = await panels?.open(tab.id, key, title).catch(() => null) // the tab then stays
+      if (opened) onLeave(tab)
+    },
+    focus({ id }: RailTab) {
+      if (key && isPanelTool(id)) panels?.focus(id, key).catch(() => {}) // the window has just closed
+    },
+  }
+}

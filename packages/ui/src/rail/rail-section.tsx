@@ -1,0 +1,46 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import { classes, ScrollArea, surfaceClass, useFocusReturn } from '../kit'
+import type { RailTab } from './rail-tab'
+
+interface Props {
+  tab: RailTab
+  /** The buttons of the header line. Without them there is none: the body draws its own. */
+  actions?: ReactNode
+  children: ReactNode
+}
+
+export const RailSection = ({ tab: { label, layout, ownHeader }, actions, children }: Props) => {
+  const section = useRef<HTMLElement>(null)
+  useFocusReturn(section)
+  // In a narrow window the row of chat and rail scrolls, and a tab just opened may lie outside it.
+  useLayoutEffect(() => {
+    // Newer browsers answer with a promise, which is no clean-up.
+    section.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [])
+  return (
+    <section
+      ref={section}
+      aria-label={label}
+      className={surfaceClass(
+        classes(
+          'flex min-h-0 flex-1 flex-col overflow-hidden',
+          layout === 'bottom' && 'not-only-of-type:flex-[0_0_38%]',
+        ),
+      )}
+    >
+      {actions && (
+        <header className="flex h-14 shrink-0 items-center justify-between gap-2 pr-3 pl-4">
+          <h2 className="truncate text-sm font-semibold">{label}</h2>
+          {actions}
+        </header>
+      )}
+      {layout || ownHeader ? (
+        <div className="flex min-h-0 flex-1 flex-col">{children}</div>
+      ) : (
+        <ScrollArea label={label} className="min-h-0 flex-1 [scrollbar-gutter:stable] pr-2 pb-4 pl-4">
+          {children}
+        </ScrollArea>
+      )}
+    </section>
+  )
+}
