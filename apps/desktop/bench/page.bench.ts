@@ -127,7 +127,8 @@ const blockedByLongAnswer = async (): Promise<number> => {
       const now = performance.now()
       longest = Math.max(longest, now - last)
       last = now
-      if ([...document.querySelectorAll('.chat-markdown')].at(-1)?.lastChild?.textContent === '${id}') shownAt ??= now
+      const answer = [...document.querySelectorAll('.chat-markdown')].at(-1)
+      if (answer?.childElementCount > 500 && answer.lastChild.textContent === '${id}') shownAt ??= now
       if (now - shownAt > 1000) resolve(longest)
       else requestAnimationFrame(frame)
     })

@@ -192,8 +192,8 @@ test('only an answer that comes while the person watches is revealed line by lin
 })
 
 test.each([
-  ['paragraphs', Array.from({ length: 100 }, (_, n) => `문단 ${n}`).join('\n\n')],
-  ['rows', `|줄|\n|-|\n${'|칸|\n'.repeat(1000)}`],
+  ['paragraphs', Array.from({ length: 500 }, (_, n) => `긴 대답의 문단 ${n}`).join('\n\n')],
+  ['rows', `|줄|\n|-|\n${'|칸|\n'.repeat(500)}`],
 ])('a long answer of many %s is whole within a second', async (_, text) => {
   const page = await open({ messages: [said('old', '옛 대답', 'assistant')] })
   await page.getByText('옛 대답').waitFor()
@@ -208,6 +208,7 @@ test.each([
   const lastEnd = await page.evaluate<number>('Math.max(...ends)')
   expect(lastEnd).toBeGreaterThan(0)
   expect(lastEnd).toBeLessThanOrEqual(1000)
+  await expect.poll(() => page.locator('.chat-markdown').last().locator('p, td').count()).toBe(501)
 })
 
 test('the card for an edit unfolds the old and the new text', async () => {

@@ -1,10 +1,11 @@
 import './chat-markdown.css'
-import { useId, useMemo, useRef } from 'react'
+import { memo, useEffect, useId, useMemo, useRef, useState } from 'react'
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown'
 import { CodeBlock, ScrollArea } from '../../kit'
 import { safeUrl } from './addresses'
 import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
+import { piecesOf } from './pieces'
 import { useReveal } from './reveal'
 import { MARKDOWN_SYNTAX } from './syntax'
 import { MARKDOWN_COPY } from './texts'
@@ -19,20 +20,38 @@ type Props = {
 export const ChatMarkdown = ({ text, reveal = false }: Props) => {
   const body = useRef<HTMLDivElement>(null)
   useReveal(body, reveal)
-  const footnotes = useFootnotes()
+  const pieces = useMemo(() => piecesOf(text), [text])
+  const from = useFirstDrawn(pieces.length)
+
   return (
     <div ref={body} className="chat-markdown">
-      <Markdown
-        remarkPlugins={MARKDOWN_SYNTAX}
-        remarkRehypeOptions={footnotes}
-        urlTransform={safeUrl}
-        components={ELEMENTS}
-      >
-        {text}
-      </Markdown>
+      {/* biome-ignore lint/suspicious/noArrayIndexKey: a piece is known by its place */}
+      {pieces.map((piece, index) => index >= from && <Piece key={index} text={piece} />)}
     </div>
   )
 }
+
+/** A long text is drawn piece by piece, so that the page never stands still; from its end, where the view is. */
+const useFirstDrawn = (pieces: number) => {
+  const [from, setFrom] = useState(pieces - 1)
+  useEffect(() => {
+    if (from === 0) return
+    const timer = setTimeout(() => setFrom(from - 1))
+    return () => clearTimeout(timer)
+  }, [from])
+  return from
+}
+
+const Piece = memo(({ text }: { text: string }) => (
+  <Markdown
+    remarkPlugins={MARKDOWN_SYNTAX}
+    remarkRehypeOptions={useFootnotes()}
+    urlTransform={safeUrl}
+    components={ELEMENTS}
+  >
+    {text}
+  </Markdown>
+))
 
 const ELEMENTS: Components = {
   a: ({ node, ...link }) => <MarkdownLink {...link} />,

@@ -1,0 +1,24 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import { ChatMarkdown } from './chat-markdown'
+import { piecesOf } from './pieces'
+
+const draw = (text: string) =>
+  renderToStaticMarkup(<ChatMarkdown text={text} />).replace(/^<div[^>]*>|<\/div>$|(?<=>)\n(?=<)/g, '')
+
+test.each<[markdown: string, pieces: number]>([
+  ['# 제목\n\n하나\n둘\n\n> 셋\n\n|a|\n|-|\n|b|', 4],
+  ['하나\r\n\r\n둘', 2],
+  ['1. 하나\n\n2. 둘\n\n   더\n\n끝', 2],
+  ['````md\n```\n\n안\n```\n\n안\n````\n\n끝', 2],
+  ['```\n    ```\n\n안\n```\n\n끝', 2],
+  ['- ```sh\n  a\n\n  b\n  ```\n\n```\n\n안\n```', 2],
+  ['- ```sh\n  a\n\n```\n\n안\n```', 1],
+  ['[글][a]\n\n[a]: https://example.com', 1],
+  ['각주[^1]\n\n[^1]: 풀이', 1],
+  ['<!--\n\n**안**\n\n-->', 1],
+])('%j reads the same in its %i pieces', (markdown, count) => {
+  const pieces = piecesOf(markdown, 1)
+  expect(pieces).toHaveLength(count)
+  expect(pieces.map(draw).join('')).toBe(draw(markdown))
+})
