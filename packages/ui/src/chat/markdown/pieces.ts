@@ -1,9 +1,9 @@
 /** About a window full, and little enough to be parsed and laid out between two keys. */
 const PIECE_LENGTH = 2500
 
-/** Definitions and footnotes reach across the whole text, and these kinds of HTML across blank lines. */
-const REACHES_FAR = /^[\s>*+\-\d.)]*(\[.+\]:|<([!?]|pre|script|style|textarea))/i
-const FENCE = /^([\s>*+\-\d.)]*)(`{3,}(?!.*`)|~{3,})(.*)$/
+/** Definitions and footnotes reach across the whole text, and HTML changes how the lines after it read. */
+const REACHES_FAR = /^[\s>*+\-\d.)]*(\[.+\]:|<)/
+const FENCE = /^( *(?:(?:[*+-]|\d+[.)]) +)*)(`{3,}(?!.*`)|~{3,})(.*)$/
 /** After a blank line, such a line may still belong to the list or code above it. */
 const MAY_CONTINUE = /^(\s|[*+-](\s|$)|\d+[.)](\s|$))/
 
@@ -33,7 +33,8 @@ const blockStarts = (text: string): number[] => {
       // A fence in a list or quote also ends with that, which only the parser can tell.
       if (line && line.search(/\S/) < fence.indent) return []
       const closes = marks?.startsWith(fence.marks) && !after && /^ *$/.test(before)
-      if (closes && before.length < fence.indent + 4) fence = undefined
+      if (closes && before.length === fence.indent) fence = undefined
+      else if (closes && before.length < fence.indent + 4) return []
     } else {
       if (REACHES_FAR.test(line)) return []
       if (afterBlank && line && !MAY_CONTINUE.test(line)) starts.push(offset)
