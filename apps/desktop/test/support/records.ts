@@ -2,6 +2,7 @@ import type {
   AccountView,
   ChatMessage,
   ConversationHistory,
+  HarnessStatus,
   ProjectView,
   SessionView,
   SubagentView,
@@ -79,5 +80,17 @@ export const accountView = (fields: Partial<AccountView> = {}): AccountView => (
   status: 'active',
   limitedUntil: null,
   usagePct: null,
+  ...fields,
+})
+
+export const harnessStatus = (fields: Partial<HarnessStatus> = {}): HarnessStatus => ({
+  enabled: true,
+  experience: true,
+  dir: '/plugin',
+  uv: { installed: true, version: '0.9.0' },
+  codex: { installed: true, version: '0.50.0' },
+  graphify: { installed: true, version: '1.0.0', pinned: '1.0.0' },
+  gemini: { installed: true, version: '1.0.0', keySet: false, keyEditable: true },
+  graphs: [],
   ...fields,
 })

@@ -7,3 +7,6 @@ export interface AddedServer {
   /** Only of servers that are reached over the web. */
   url: string | null
 }
+
+/** How the Claude program begins the name of a connector that comes with the account. */
+export const CLAUDE_AI = 'claude.ai '

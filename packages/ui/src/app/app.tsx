@@ -5,6 +5,7 @@ import { panelId } from '../routes/panel'
 import { mainConversationId, type Route } from '../routes/route'
 import type { ScreenHost, ScreenProps } from '../routes/screen'
 import { AccountSummary, type ExpandRequest, Sidebar } from '../sidebar'
+import { SCREEN_CELLS } from './screen-cells'
 import { ScreenGuard } from './screen-guard'
 import { SCREENS } from './screens'
 import { SidePanels } from './side-panels'
@@ -53,6 +54,7 @@ export const App = ({ client, shell }: Props) => {
           projects={projects}
           problem={problem}
           expand={expand}
+          cells={SCREEN_CELLS}
           footer={
             <AccountSummary
               client={client}

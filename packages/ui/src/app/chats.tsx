@@ -9,13 +9,14 @@ import { APP_COPY } from './texts'
 
 type ProjectConversation = { key: string; projectId: string }
 
-export const assistantChat = ({ client, shell }: ScreenHost): ChatScreenProps => ({
-  client,
+export const assistantChat = (host: ScreenHost): ChatScreenProps => ({
+  client: host.client,
   target: { kind: 'zun' },
-  canRun: shell !== undefined,
+  canRun: host.shell !== undefined,
+  onOpenAccounts: accountsOpener(host),
   title: CHAT_COPY.assistant,
   subtitle: APP_COPY.worksOn(CHAT_COPY.thisPc),
-  rail: (chat) => <Rail tabs={RAIL_TABS} client={client} shell={shell} chat={chat} />,
+  rail: (chat) => <Rail tabs={RAIL_TABS} client={host.client} shell={host.shell} chat={chat} />,
 })
 
 export const projectChat = (
@@ -27,6 +28,7 @@ export const projectChat = (
   target: { kind: 'session', key: conversation.key },
   projectId: conversation.projectId,
   canRun: host.shell !== undefined,
+  onOpenAccounts: accountsOpener(host),
   folder: project?.dir,
   pathOf: host.shell?.pathForFile,
   title: project?.name ?? '',
@@ -67,3 +69,7 @@ const firstWords = (messages: readonly ChatMessage[]): string => {
   const { text = '' } = messages.find(({ role }) => role === 'user') ?? {}
   return text.trim().replace(/\s+/g, ' ').slice(0, 30)
 }
+
+/** Accounts are added only at the PC itself. */
+export const accountsOpener = ({ shell, onRoute }: ScreenHost) =>
+  shell && (() => onRoute({ kind: 'settings' }))

@@ -1,3 +1,4 @@
+import { appsScreen } from '../apps/entry'
 import { subagentScreen } from '../chat/subagent/entry'
 import type { Screens } from '../routes/screen'
 import { settingsScreen } from '../settings/entry'
@@ -10,4 +11,5 @@ export const SCREENS: Screens = {
   session: MainChat,
   subagent: subagentScreen,
   settings: settingsScreen,
+  apps: appsScreen,
 }

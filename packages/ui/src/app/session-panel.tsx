@@ -4,7 +4,7 @@ import type { Panel } from '../routes/panel'
 import { projectPlaceholder } from './chats'
 import { useProject } from './use-projects'
 
-type Props = Pick<ChatScreenProps, 'client' | 'canRun' | 'pathOf'> & {
+type Props = Pick<ChatScreenProps, 'client' | 'canRun' | 'pathOf' | 'onOpenAccounts'> & {
   panel: Extract<Panel, { kind: 'session' }>
   onClose: () => void
   rail: (project?: ProjectView) => ChatScreenProps['rail']

@@ -4,7 +4,7 @@ import { useFocusReturn } from '../kit'
 import { type Panel, panelId } from '../routes/panel'
 import type { ScreenHost } from '../routes/screen'
 import { useDragging } from '../sidebar'
-import { assistantChat, projectRail } from './chats'
+import { accountsOpener, assistantChat, projectRail } from './chats'
 import { DropZone } from './drop-zone'
 import { ScreenGuard } from './screen-guard'
 import { SessionPanel } from './session-panel'
@@ -47,6 +47,7 @@ const SidePanel = ({ host, panel, onClose }: { host: ScreenHost; panel: Panel; o
             client={host.client}
             panel={panel}
             canRun={host.shell !== undefined}
+            onOpenAccounts={accountsOpener(host)}
             pathOf={host.shell?.pathForFile}
             onClose={onClose}
             rail={(project) => projectRail(host, panel, project)}

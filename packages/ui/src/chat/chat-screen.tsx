@@ -13,7 +13,7 @@ import { drafts } from './composer/drafts'
 import type { DropPlaces } from './composer/use-drops'
 import { ConversationLength } from './handoff/conversation-length'
 import { lacks } from './lacks'
-import { LoginCard } from './login/login-card'
+import { LoginLink } from './login/login-link'
 import { MessageSurroundings } from './messages/message-surroundings'
 import type { OpenSession } from './messages/open-session-context'
 import { BetaToggle } from './modes/beta-toggle'
@@ -59,6 +59,8 @@ export interface ChatScreenProps extends DropPlaces {
   onClose?: () => void
   /** Opens another conversation. */
   onOpenSession?: OpenSession
+  /** Opens the settings, whose first section holds the Claude accounts. */
+  onOpenAccounts?: () => void
   rail?: (chat: ChatContext) => ReactNode
   /** Stands after the rail, and stays mounted when the conversation changes. */
   beside?: ReactNode
@@ -90,6 +92,7 @@ const ChatWithRail = ({
   folder,
   pathOf,
   onOpenSession,
+  onOpenAccounts,
   rail,
 }: Omit<ChatScreenProps, 'beside'>) => {
   const side = onClose !== undefined
@@ -157,7 +160,9 @@ const ChatWithRail = ({
             cards={
               <>
                 <ApprovalCards client={client} state={state} atPc={canRun} fallbackFocus={composer} />
-                {canRun && <LoginCard client={client} state={state} draftKey={draftKey} />}
+                {onOpenAccounts && (
+                  <LoginLink state={state} draftKey={draftKey} onOpenAccounts={onOpenAccounts} />
+                )}
               </>
             }
           />

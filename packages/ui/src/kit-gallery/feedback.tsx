@@ -1,4 +1,5 @@
-import { ago, Button, EmptyState, FailedState, LoadingState, Notice } from '../kit'
+import { useState } from 'react'
+import { ago, Badge, Button, EmptyState, FailedState, InlineConfirm, LoadingState, Notice } from '../kit'
 import { Sample } from './sample'
 
 export const Feedback = () => (
@@ -9,6 +10,13 @@ export const Feedback = () => (
       <Notice tone="failed">저장하지 못했어요 · 다시 눌러 주세요</Notice>
       <Notice tone="done">설치했어요</Notice>
     </div>
+    <div className="flex gap-2">
+      <Badge tone="quiet">꺼짐</Badge>
+      <Badge tone="waiting">로그인 필요</Badge>
+      <Badge tone="failed">연결 실패</Badge>
+      <Badge tone="done">연결됨</Badge>
+    </div>
+    <Asking />
     <div className="flex divide-x rounded-xl border">
       <EmptyState action={<Button>계정 더하기</Button>}>아직 계정이 없어요</EmptyState>
       <LoadingState />
@@ -18,3 +26,20 @@ export const Feedback = () => (
     </div>
   </Sample>
 )
+
+const Asking = () => {
+  const [open, setOpen] = useState(false)
+  const close = () => setOpen(false)
+  return (
+    <div className="flex flex-col gap-2">
+      <Button className="self-start" onClick={() => setOpen(true)}>
+        묻고 나서 설치
+      </Button>
+      {open && (
+        <InlineConfirm label="설치 확인" answer="설치하기" onAgree={close} onCancel={close}>
+          이 PC의 사용자 도구 폴더에 설치해요.
+        </InlineConfirm>
+      )}
+    </div>
+  )
+}

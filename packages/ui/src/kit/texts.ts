@@ -1,6 +1,7 @@
 export const KIT_TEXTS = {
   copy: '복사',
   copied: '복사됨',
+  cancel: '취소',
   loading: '불러오는 중…',
   retry: '다시 시도',
   justNow: '방금',

@@ -8,6 +8,7 @@ interface RouteFields {
   /** What an agent of that conversation has another one do. */
   subagent: { key: string; projectId: string; id: string; parentTitle: string }
   settings: object
+  apps: object
 }
 
 export type RouteKind = keyof RouteFields

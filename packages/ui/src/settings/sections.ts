@@ -1,5 +1,23 @@
+import { accountsSection } from './accounts/accounts-section'
+import { allowedSection } from './allowed/allowed-section'
+import { appsPointer } from './apps-pointer'
+import { zunConnectionsSection } from './connections/connections-section'
+import { harnessSection } from './harness/harness-section'
+import { mcpServersSection } from './mcp-servers/mcp-servers-section'
+import { networkSection } from './network/network-section'
+import { projectToolsSection } from './project-tools/project-tools-section'
 import { sessionsSection } from './sessions/sessions-section'
 import type { SettingsSection } from './settings-section'
 
 /** The cards of the settings, from top to bottom. */
-export const SECTIONS: readonly SettingsSection[] = [sessionsSection]
+export const SECTIONS: readonly SettingsSection[] = [
+  accountsSection,
+  zunConnectionsSection,
+  allowedSection,
+  networkSection,
+  harnessSection,
+  sessionsSection,
+  projectToolsSection,
+  mcpServersSection,
+  appsPointer,
+]

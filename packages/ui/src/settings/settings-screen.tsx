@@ -6,7 +6,7 @@ import { SettingsMenu } from './settings-menu'
 import { SETTINGS_COPY } from './texts'
 
 /** Every option of this PC, in one column of cards. It takes the sidebar's place too. */
-export const SettingsScreen = ({ client, shell, onRoute }: ScreenProps<'settings'>) => {
+export const SettingsScreen = ({ client, shell, onRoute, projects }: ScreenProps<'settings'>) => {
   const apps = useApps(client)
   const sections = SECTIONS.filter(({ shown }) => shown?.({ shell, apps }) ?? true)
   return (
@@ -15,7 +15,7 @@ export const SettingsScreen = ({ client, shell, onRoute }: ScreenProps<'settings
       <ScrollArea label={SETTINGS_COPY.title} className="min-h-0 min-w-0 flex-1 [scrollbar-gutter:stable]">
         <div className="mx-auto flex max-w-180 flex-col gap-2">
           {sections.map(({ id, body: Body }) => (
-            <Body key={id} client={client} shell={shell} onRoute={onRoute} />
+            <Body key={id} client={client} shell={shell} onRoute={onRoute} projects={projects} />
           ))}
         </div>
       </ScrollArea>

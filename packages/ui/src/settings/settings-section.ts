@@ -3,7 +3,7 @@ import type { Apps } from '../apps'
 import type { ScreenProps } from '../routes/screen'
 
 /** What every section gets. A section loads its own data, writes its own changes and shows its own failures. */
-export type SectionProps = Pick<ScreenProps, 'client' | 'shell' | 'onRoute'>
+export type SectionProps = Pick<ScreenProps, 'client' | 'shell' | 'onRoute' | 'projects'>
 
 /** One card of the settings. Its file exports it, and `sections.ts` lists it. */
 export interface SettingsSection {
@@ -21,3 +21,7 @@ export interface SettingsSection {
 export const atPc: SettingsSection['shown'] = ({ shell }) => shell !== undefined
 
 export const headingId = (sectionId: string) => `${sectionId}-title`
+
+/** A project that is not in the list goes by its id. */
+export const projectName = (projects: SectionProps['projects'], id: string) =>
+  projects.find((project) => project.id === id)?.name ?? id

@@ -2,4 +2,8 @@ export const SETTINGS_COPY = {
   title: '설정',
   menu: '설정 메뉴',
   back: '대화로 돌아가기',
+  appsLink: 'ImagePelmoria·VideoPelmoria',
+  appsTitle: 'ImagePelmoria · VideoPelmoria',
+  appsMoved: '설치와 설정(모델 키, 지출 한도, 로컬 GPU 워커, ffmpeg)은 앱 화면에서 해요.',
+  openApps: '앱 화면 열기',
 } as const

@@ -1,8 +1,8 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
 import { type Dispatch, type ReactNode, type SetStateAction, useEffect, useEffectEvent } from 'react'
-import { classes } from '../kit'
+import { Confirm, classes } from '../kit'
 import type { Route } from '../routes/route'
-import { Confirm } from './confirm'
+import type { ScreenCell } from '../routes/screen-cell'
 import { projectOrder } from './project-order'
 import { SlimBar } from './slim-bar'
 import { SIDEBAR_COPY } from './texts'
@@ -25,18 +25,29 @@ type Props = {
   /** Why the projects could not be read. */
   problem?: string
   expand?: ExpandRequest
+  cells: readonly ScreenCell[]
   /** Stands at the foot of the unfolded bar. */
   footer: ReactNode
 }
 
 /** The way to every conversation, which folds into a slim bar. */
-export const Sidebar = ({ client, shell, route, onRoute, projects, problem, expand, footer }: Props) => {
+export const Sidebar = ({
+  client,
+  shell,
+  route,
+  onRoute,
+  projects,
+  problem,
+  expand,
+  cells,
+  footer,
+}: Props) => {
   const { conversations, load } = useConversations(client)
   const actions = useSidebarActions({ client, shell, onRoute, loadSessions: load })
   const { folded, slim, moving, landed, ...fold } = useFold()
   const opened = useOpenedRows()
   const ordered = projects && projectOrder(projects, conversations)
-  const shared = { client, route, onRoute }
+  const shared = { client, shell, route, onRoute, cells }
 
   const openProject = (id: string) => {
     fold.unfoldAtOnce()

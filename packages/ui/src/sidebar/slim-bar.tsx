@@ -1,22 +1,20 @@
-import type { EngineClient, ProjectView } from '@pelmoria/contract'
+import type { ProjectView } from '@pelmoria/contract'
 import type { ComponentProps } from 'react'
 import { CHAT_COPY } from '../chat'
 import { ChevronRightIcon, classes, rovingList, SettingsIcon, tooltip } from '../kit'
-import { mainConversationId, type Route } from '../routes/route'
+import { mainConversationId } from '../routes/route'
+import { type CellsProps, IfOffered } from './screen-cells'
 import { SIDEBAR_COPY } from './texts'
 import { useZunState } from './use-zun-state'
 
-type Props = {
-  client: EngineClient
-  route: Route
-  onRoute: (route: Route) => void
+type Props = CellsProps & {
   projects: readonly ProjectView[]
   onUnfold: () => void
   onProject: (id: string) => void
 }
 
 /** The folded sidebar: a round button for each place, which tells its name beside it. */
-export const SlimBar = ({ client, route, onRoute, projects, onUnfold, onProject }: Props) => {
+export const SlimBar = ({ client, shell, route, onRoute, cells, projects, onUnfold, onProject }: Props) => {
   const { asking, working } = useZunState(client)
   const currentProject = 'projectId' in route ? route.projectId : undefined
   return (
@@ -38,6 +36,17 @@ export const SlimBar = ({ client, route, onRoute, projects, onUnfold, onProject 
       >
         {CHAT_COPY.assistant[0]}
       </RoundButton>
+      {cells.map((cell) => (
+        <IfOffered key={cell.route.kind} cell={cell} client={client} shell={shell}>
+          <RoundButton
+            label={cell.label}
+            current={route.kind === cell.route.kind}
+            onClick={() => onRoute(cell.route)}
+          >
+            <cell.icon size={18} />
+          </RoundButton>
+        </IfOffered>
+      ))}
       {projects.length > 0 && (
         <>
           <Divider />

@@ -11,7 +11,6 @@ export const SIDEBAR_COPY = {
   star: (name: string) => `중요 표시: ${name}`,
   unstar: (name: string) => `중요 표시 빼기: ${name}`,
   remove: '지우기',
-  cancel: '취소',
 
   matrix: '아이젠하워 매트릭스',
   urgent: '급함',

@@ -1,14 +1,12 @@
-import type { EngineClient, EngineEvent } from '@pelmoria/contract'
+import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useRef } from 'react'
+import { changesAccounts } from '../client/changes-accounts'
 import { useAnswer } from '../client/use-answer'
-
-const changes = ({ type }: EngineEvent) =>
-  type === 'account.switched' || type === 'account.limited' || type === 'turn.ended'
 
 /** The person's accounts and the one that the assistant uses. They are read again when `reloadKey` changes. */
 export const useAccountSummary = (client: EngineClient, reloadKey: string) => {
-  const list = useAnswer(client, 'accounts.list', {}, changes)
-  const history = useAnswer(client, 'zun.history', { limit: 1 }, changes)
+  const list = useAnswer(client, 'accounts.list', {}, changesAccounts)
+  const history = useAnswer(client, 'zun.history', { limit: 1 }, changesAccounts)
 
   const loadedFor = useRef(reloadKey)
   useEffect(() => {

@@ -1,9 +1,9 @@
 import type { DesktopShell, EngineClient, ProjectView, SessionView } from '@pelmoria/contract'
 import { type Dispatch, type SetStateAction, useState } from 'react'
+import type { Question } from '../kit'
 import type { Route } from '../routes/route'
 import { UI } from '../texts'
 import { isBusy } from '../threads'
-import type { Question } from './confirm'
 import type { Quadrant } from './quadrants'
 import { SIDEBAR_COPY } from './texts'
 

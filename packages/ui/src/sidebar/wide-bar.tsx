@@ -1,13 +1,14 @@
-import type { EngineClient, ProjectView } from '@pelmoria/contract'
+import type { ProjectView } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
 import { GithubImportSheet } from '../github/entry'
 import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, rovingList, Segments } from '../kit'
-import { mainConversationId, type Route } from '../routes/route'
+import { mainConversationId } from '../routes/route'
 import { AddProjectMenu, NoProjects } from './add-project'
 import { AssistantRow } from './assistant-row'
 import type { Conversations } from './conversations'
 import { PriorityList } from './priority-list'
 import { ProjectBlock } from './project-block'
+import { type CellsProps, ScreenCells } from './screen-cells'
 import { SIDEBAR_COPY } from './texts'
 import { useFoldedSubagents } from './use-folded-subagents'
 import type { OpenedRows } from './use-opened-rows'
@@ -15,10 +16,7 @@ import type { DragProps } from './use-placing'
 import type { SidebarActions } from './use-sidebar-actions'
 import { useSidebarView, VIEWS } from './use-sidebar-view'
 
-type Props = {
-  client: EngineClient
-  route: Route
-  onRoute: (route: Route) => void
+type Props = CellsProps & {
   /** In the order in which they are shown; undefined until the engine has answered. */
   projects?: readonly ProjectView[]
   conversations: Conversations
@@ -33,8 +31,10 @@ type Props = {
 /** The unfolded sidebar: the assistant, and the projects with their conversations. */
 export const WideBar = ({
   client,
+  shell,
   route,
   onRoute,
+  cells,
   projects,
   conversations,
   problem,
@@ -77,6 +77,7 @@ export const WideBar = ({
           current={mainConversationId(route) === 'zun'}
           onOpen={() => onRoute({ kind: 'zun' })}
         />
+        <ScreenCells cells={cells} client={client} shell={shell} route={route} onRoute={onRoute} />
       </div>
       <div className="mt-4 flex min-h-0 flex-1 flex-col">
         <div className="flex items-center justify-between px-2 pb-2">

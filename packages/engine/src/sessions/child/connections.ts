@@ -1,3 +1,4 @@
+import { CLAUDE_AI } from '@pelmoria/contract'
 import { answerOf } from '../answer-of'
 import type { Connections } from '../state/connections'
 import type { SessionState } from '../state/session-state'
@@ -5,8 +6,6 @@ import { fullToolName } from './tool-name'
 
 /** Until then tool servers may still be connecting. */
 const CONNECTORS_SETTLE_MS = 30_000
-/** Servers of the person's own account come last, so with one of them the list is complete. */
-const CONNECTOR_PREFIX = 'claude.ai '
 
 /** The tool servers as the child reports them with every turn, each with its own of all the tools. */
 export const noteConnections = (
@@ -56,7 +55,8 @@ export const liveConnections = async (session: SessionState): Promise<Connection
   const { child, deps } = session
   const servers = await answerOf(deps.clock, child?.mcpStatus?.())
   if (servers && session.child === child) {
-    const complete = servers.some(({ name }) => name.startsWith(CONNECTOR_PREFIX))
+    // Servers of the person's own account come last, so with one of them the list is complete.
+    const complete = servers.some(({ name }) => name.startsWith(CLAUDE_AI))
     keep(session, servers, complete || hadTime(session))
   }
   return session.connections

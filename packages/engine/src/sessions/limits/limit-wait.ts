@@ -1,4 +1,5 @@
 import type { MessageMeta } from '@pelmoria/contract'
+import { untilText } from '@pelmoria/contract'
 import { spawn } from '../child/agent-child'
 import { loginLabel } from '../child/login-label'
 import { setAccount } from '../child/start-login'
@@ -9,7 +10,7 @@ import { post } from '../turns/posting'
 import { clearQuiet } from '../turns/quiet-note'
 import { sendAgain } from '../turns/to-child'
 import { drain, startAgent } from '../turns/turns'
-import { allLimitedText, RESET_NOTE, untilText } from './limit-texts'
+import { allLimitedText, RESET_NOTE } from './limit-texts'
 import { switchTo } from './switching'
 
 /** The time is looked at this often, since a timer stands still while the PC sleeps. */

@@ -1,5 +1,6 @@
-import { Button, Dialog } from '../kit'
-import { SIDEBAR_COPY } from './texts'
+import { Button } from './button'
+import { Dialog } from './dialog'
+import { KIT_TEXTS } from './texts'
 
 /** Something that is done only once the person has agreed. */
 export interface Question {
@@ -13,7 +14,7 @@ export const Confirm = ({ question, onClose }: { question: Question; onClose: ()
   <Dialog label={question.text} onClose={onClose}>
     <p>{question.text}</p>
     <div className="mt-5 flex justify-end gap-2">
-      <Button onClick={onClose}>{SIDEBAR_COPY.cancel}</Button>
+      <Button onClick={onClose}>{KIT_TEXTS.cancel}</Button>
       <Button
         variant="danger"
         onClick={() => {

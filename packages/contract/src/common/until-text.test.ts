@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { untilText } from './limit-texts'
+import { untilText } from './until-text'
 
 test.each([
   [1, 23, 59, '23:59'],

@@ -1,0 +1,5 @@
+import { appsCell } from '../apps/entry'
+import type { ScreenCell } from '../routes/screen-cell'
+
+/** The screens that the sidebar leads to, in its order. */
+export const SCREEN_CELLS: readonly ScreenCell[] = [appsCell]

@@ -1,0 +1,92 @@
+import type { AppEntry, EngineClient } from '@pelmoria/contract'
+import { useState } from 'react'
+import { useChange } from '../client/use-change'
+import { Badge, Button, CheckIcon, classes, GridIcon, InlineConfirm, Notice } from '../kit'
+import { APP_DETAILS } from './app-details'
+import { APPS_UI } from './texts'
+
+type Props = { app: AppEntry; client: EngineClient; remote: boolean }
+
+export const AppCard = ({ app, client, remote }: Props) => {
+  const { id, name, installed } = app
+  // Another PC's engine may be newer than this page, and know more apps.
+  const { icon: Icon = GridIcon, removeKeeps = APPS_UI.removeKeeps, setup: Setup } = APP_DETAILS[id] ?? {}
+  const [question, setQuestion] = useState<'open' | 'closed'>()
+  const asking = question === 'open'
+  if (asking && !installed) setQuestion('closed')
+  const [error, setError] = useState<string | null>(null)
+  const { busy, change } = useChange(setError)
+
+  const install = () => change(() => client.call('apps.install', { id }))
+  const remove = () => change(() => client.call('apps.remove', { id }))
+
+  return (
+    <li aria-label={name} className="flex gap-4 rounded-xl border p-4">
+      <span
+        className={classes(
+          'grid size-10 shrink-0 place-items-center rounded-xl transition-colors',
+          installed ? 'bg-accent text-primary-foreground' : 'bg-accent-soft text-accent-text',
+        )}
+      >
+        <Icon size={20} />
+      </span>
+      <div className="flex min-w-0 flex-1 flex-col gap-3">
+        <div className="flex items-start gap-4">
+          <About app={app} />
+          {!remote && !asking && (
+            <Button
+              // It takes the focus back from the question that stood in its place.
+              autoFocus={question === 'closed'}
+              variant={installed ? 'ghost' : 'secondary'}
+              loading={busy && !installed && APPS_UI.installing}
+              onClick={installed ? () => setQuestion('open') : install}
+            >
+              {installed ? APPS_UI.remove : APPS_UI.install}
+            </Button>
+          )}
+        </div>
+        {asking && (
+          <InlineConfirm
+            label={APPS_UI.removeAsk(name)}
+            answer={APPS_UI.removeAgree}
+            variant="danger"
+            busy={busy}
+            onAgree={remove}
+            onCancel={() => setQuestion('closed')}
+          >
+            <h3 className="font-semibold">{APPS_UI.removeAsk(name)}</h3>
+            <p className="mt-1 text-muted-foreground">{removeKeeps}</p>
+          </InlineConfirm>
+        )}
+        {error && <Notice tone="failed">{error}</Notice>}
+        {installed && !remote && Setup && (
+          <section aria-label={APPS_UI.setup(name)} className="border-t pt-3">
+            <Setup client={client} />
+          </section>
+        )}
+      </div>
+    </li>
+  )
+}
+
+const About = ({ app: { name, description, needs, installed } }: { app: AppEntry }) => (
+  <div className="min-w-0 flex-1">
+    <div className="flex flex-wrap items-center gap-x-2">
+      <h2 className="text-lg font-semibold">{name}</h2>
+      {installed && (
+        <Badge tone="done">
+          <CheckIcon size={12} />
+          {APPS_UI.installed}
+        </Badge>
+      )}
+    </div>
+    <p className="text-sm text-muted-foreground">{description}</p>
+    <ul aria-label={APPS_UI.needs} className="mt-2 flex flex-wrap gap-1">
+      {needs.map((need) => (
+        <li key={need} className="rounded-lg bg-muted px-2 py-1 text-xs text-muted-foreground">
+          {need}
+        </li>
+      ))}
+    </ul>
+  </div>
+)

@@ -1,0 +1,37 @@
+import type { AppId, EngineClient } from '@pelmoria/contract'
+import type { ComponentType } from 'react'
+import {
+  AudioLinesIcon,
+  ContactCardIcon,
+  ImageIcon,
+  LayersIcon,
+  MonitorIcon,
+  PlayIcon,
+  ReceiptIcon,
+} from '../kit'
+import { APPS_UI } from './texts'
+
+/** What the card of an app shows beside the engine's entry. */
+interface AppDetails {
+  icon: ComponentType<{ size?: number }>
+  /** What removing leaves behind, where the general text does not fit. */
+  removeKeeps?: string
+  /** Stands in the card while the app is installed; a `lazyComponent` for more than a note. */
+  setup?: ComponentType<{ client: EngineClient }>
+}
+
+const note = (text: string) => () => <p className="text-sm text-muted-foreground">{text}</p>
+
+export const APP_DETAILS: Record<AppId, AppDetails> = {
+  image: { icon: ImageIcon },
+  video: { icon: PlayIcon },
+  tax: { icon: ReceiptIcon, setup: note(APPS_UI.taxSetup) },
+  dispatch: {
+    icon: MonitorIcon,
+    removeKeeps: APPS_UI.removeKeepsDispatch,
+    setup: note(APPS_UI.dispatchSetup),
+  },
+  cards: { icon: ContactCardIcon },
+  slides: { icon: LayersIcon },
+  meeting: { icon: AudioLinesIcon },
+}

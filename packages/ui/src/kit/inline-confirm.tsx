@@ -1,0 +1,52 @@
+import { type ReactNode, useId, useRef } from 'react'
+import { Button } from './button'
+import { isComposing } from './composing'
+import { KIT_TEXTS } from './texts'
+import { useFocusReturn } from './use-focus-return'
+
+type Props = {
+  /** The question's name for assistive technology. */
+  label: string
+  /** The button that agrees. */
+  answer: string
+  variant?: 'primary' | 'danger'
+  busy?: boolean
+  onAgree: () => void
+  onCancel: () => void
+  children: ReactNode
+}
+
+/** A question that stands in the page and leaves the rest of it in use. It takes the focus; Escape cancels it. */
+export const InlineConfirm = ({
+  label,
+  answer,
+  variant = 'primary',
+  busy,
+  onAgree,
+  onCancel,
+  children,
+}: Props) => {
+  const box = useRef<HTMLDivElement>(null)
+  const textId = useId()
+  useFocusReturn(box)
+  return (
+    <div
+      ref={box}
+      role="alertdialog"
+      aria-label={label}
+      aria-describedby={textId}
+      onKeyDown={(event) => event.key === 'Escape' && !isComposing(event) && !busy && onCancel()}
+      className="flex flex-col gap-3 rounded-xl bg-muted p-4 text-sm"
+    >
+      <div id={textId}>{children}</div>
+      <div className="flex justify-end gap-2">
+        <Button autoFocus variant="outline" disabled={busy} onClick={onCancel}>
+          {KIT_TEXTS.cancel}
+        </Button>
+        <Button variant={variant} disabled={busy} onClick={onAgree}>
+          {answer}
+        </Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,72 @@
+import type { ApprovalMode } from '@pelmoria/contract'
+import { useAnswer } from '../../client/use-answer'
+import { Button, rovingList, ShieldIcon } from '../../kit'
+import { Footnote, Group, NoRows, Row, Rows, Section } from '../parts'
+import type { SectionProps, SettingsSection } from '../settings-section'
+import { useSetting } from '../use-setting'
+import { ModeChoice } from './mode-choice'
+import { ALLOWED_COPY } from './texts'
+
+/** How much agents may do without asking, and the commands that are allowed for good. */
+const AllowedSection = ({ client }: SectionProps) => {
+  const { answer, reload } = useAnswer(
+    client,
+    'approval.rules',
+    {},
+    ({ type }) => type === 'approval.decided',
+  )
+  const { shown, change } = useSetting(answer, reload)
+
+  // An engine from before the modes has only the switch `auto`.
+  const mode = shown && (shown.mode ?? (shown.auto ? 'auto' : 'ask'))
+  const choose = (mode: ApprovalMode) =>
+    change({ mode }, () =>
+      client
+        .call('approval.setMode', { mode })
+        .catch(() => client.call('approval.setAuto', { auto: mode !== 'ask' })),
+    )
+  const forget = (rule: string) => client.call('approval.forget', { rule }).then(reload, reload)
+
+  return (
+    <Section id={allowedSection.id} title={ALLOWED_COPY.section}>
+      <div className="flex flex-col gap-2">
+        <ModeChoice chosen={mode} onChoose={choose} />
+        <Footnote>{ALLOWED_COPY.room}</Footnote>
+      </div>
+      <Group title={ALLOWED_COPY.title} lead={ALLOWED_COPY.lead}>
+        {shown && <Rules rules={shown.rules} onForget={forget} />}
+      </Group>
+    </Section>
+  )
+}
+
+const Rules = ({ rules, onForget }: { rules: string[]; onForget: (rule: string) => void }) => {
+  if (rules.length === 0) return <NoRows>{ALLOWED_COPY.empty}</NoRows>
+  return (
+    <Rows ref={rovingList}>
+      {rules.map((rule) => (
+        <Row
+          key={rule}
+          className="py-1.5!"
+          name={<code className="font-normal">{rule}</code>}
+          actions={
+            <Button
+              variant="ghost"
+              size="sm"
+              aria-label={ALLOWED_COPY.remove(rule)}
+              onClick={() => onForget(rule)}
+            >
+              {ALLOWED_COPY.forget}
+            </Button>
+          }
+        />
+      ))}
+    </Rows>
+  )
+}
+
+export const allowedSection: SettingsSection = {
+  id: 'allowed',
+  link: { label: ALLOWED_COPY.section, icon: ShieldIcon },
+  body: AllowedSection,
+}

@@ -1,0 +1,44 @@
+import { APPROVAL_MODES, type ApprovalMode } from '@pelmoria/contract'
+import { useId } from 'react'
+import { ALLOWED_COPY } from './texts'
+
+type Props = {
+  /** Nothing can be chosen until it is known. */
+  chosen?: ApprovalMode
+  onChoose: (mode: ApprovalMode) => void
+}
+
+export const ModeChoice = ({ chosen, onChoose }: Props) => {
+  const group = useId()
+  return (
+    <div
+      role="radiogroup"
+      aria-label={ALLOWED_COPY.section}
+      className="divide-y overflow-hidden rounded-xl border"
+    >
+      {APPROVAL_MODES.map((mode) => (
+        <label
+          key={mode}
+          className="flex cursor-pointer gap-3 px-4 py-3 text-sm transition-colors hover:bg-muted/60 has-checked:bg-muted/60"
+        >
+          <input
+            type="radio"
+            name={group}
+            aria-label={ALLOWED_COPY.modes[mode].label}
+            aria-describedby={group + mode}
+            checked={mode === chosen}
+            disabled={chosen === undefined}
+            onChange={() => onChoose(mode)}
+            className="mt-0.5 size-4 shrink-0 appearance-none rounded-full border border-muted-foreground checked:border-4 checked:border-accent checked:bg-primary-foreground"
+          />
+          <span>
+            <span className="block font-medium">{ALLOWED_COPY.modes[mode].label}</span>
+            <span id={group + mode} className="block text-muted-foreground">
+              {ALLOWED_COPY.modes[mode].hint}
+            </span>
+          </span>
+        </label>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,95 @@
+import { CLAUDE_AI, type EngineEvent, type MethodResult } from '@pelmoria/contract'
+import { useAnswer } from '../../client/use-answer'
+import { Button, PlugIcon, ReloadIcon } from '../../kit'
+import { remote } from '../mcp-servers/added-server'
+import { Footnote, Group, NoRows, Rows, Section } from '../parts'
+import { atPc, type SectionProps, type SettingsSection } from '../settings-section'
+import { Connectors } from './connectors'
+import { ServerRow } from './server-row'
+import { APP_TOOLS, CONNECTIONS_UI } from './texts'
+
+type Connections = MethodResult<'zun.connections'>
+
+const changes = ({ type }: EngineEvent) => type === 'zun.connections'
+
+/** What the assistant can use right now, as its agent reports it. */
+const ZunConnectionsSection = ({ client }: SectionProps) => {
+  const connections = useAnswer(client, 'zun.connections', {}, changes)
+  const added = useAnswer(client, 'mcp.list', {}, changes)
+  const reload = () => Promise.all([connections.reload(), added.reload()])
+  const login = async (name: string) => {
+    await client.call('mcp.login', { name })
+    reload()
+    return undefined
+  }
+
+  const addedServers = added.problem === undefined ? (added.answer?.servers ?? []) : []
+  const ownNames = addedServers.filter((one) => one.scope === 'user' && remote(one)).map(({ name }) => name)
+  return (
+    <Section
+      id={zunConnectionsSection.id}
+      title={CONNECTIONS_UI.title}
+      lead={CONNECTIONS_UI.lead}
+      action={
+        <Button variant="ghost" size="sm" className="-mr-2.5" onClick={reload}>
+          <ReloadIcon size={14} />
+          {CONNECTIONS_UI.refresh}
+        </Button>
+      }
+    >
+      {connections.answer && <Servers {...connections.answer} ownNames={ownNames} onLogin={login} />}
+    </Section>
+  )
+}
+
+type ServersProps = Connections & { ownNames: string[]; onLogin: (name: string) => Promise<undefined> }
+
+const Servers = ({ account, checkedAt, servers, settled, ownNames, onLogin }: ServersProps) => {
+  if (!servers) return <NoRows>{CONNECTIONS_UI.notYet}</NoRows>
+  const connectors = servers.filter(({ name }) => name.startsWith(CLAUDE_AI))
+  const mine = servers.filter(({ name }) => ownNames.includes(name))
+  const others = servers.filter((server) => !connectors.includes(server) && !mine.includes(server))
+  return (
+    <>
+      <Footnote>
+        {account ? CONNECTIONS_UI.account(account.label, account.emailMasked) : CONNECTIONS_UI.ownLogin}
+        {checkedAt !== null && ` · ${CONNECTIONS_UI.checkedAt(checkedAt)}`}
+      </Footnote>
+      <Connectors servers={connectors} settled={settled} />
+      {mine.length > 0 && (
+        <Group title={CONNECTIONS_UI.own}>
+          <Rows>
+            {mine.map((server) => (
+              <ServerRow
+                key={server.name}
+                server={server}
+                label={server.name}
+                onLogin={() => onLogin(server.name)}
+              />
+            ))}
+          </Rows>
+        </Group>
+      )}
+      {others.length > 0 && (
+        <Group title={CONNECTIONS_UI.appTools}>
+          <Rows>
+            {others.map((server) => (
+              <ServerRow
+                key={server.name}
+                server={server}
+                label={APP_TOOLS.get(server.name) ?? server.name}
+              />
+            ))}
+          </Rows>
+        </Group>
+      )}
+    </>
+  )
+}
+
+export const zunConnectionsSection: SettingsSection = {
+  id: 'zun-connections',
+  link: { label: CONNECTIONS_UI.title, icon: PlugIcon },
+  shown: atPc,
+  body: ZunConnectionsSection,
+}

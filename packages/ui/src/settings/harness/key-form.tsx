@@ -1,0 +1,44 @@
+import { type FormEvent, useState } from 'react'
+import { Button, fieldClass } from '../../kit'
+
+type Props = {
+  label: string
+  placeholder: string
+  saveLabel: string
+  busy: boolean
+  /** `empty` empties the field, for when the engine has taken the change. */
+  onSave: (key: string, empty: () => void) => void
+  /** The second button, while a key is stored. */
+  clear?: { label: string; run: (empty: () => void) => void }
+}
+
+/** The field for a secret key, which never shows one that is stored. */
+export const KeyForm = ({ label, placeholder, saveLabel, busy, onSave, clear }: Props) => {
+  const [key, setKey] = useState('')
+  const empty = () => setKey('')
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    onSave(key, empty)
+  }
+  return (
+    <form onSubmit={submit} className="flex gap-2">
+      <input
+        type="password"
+        autoComplete="off"
+        aria-label={label}
+        placeholder={placeholder}
+        value={key}
+        onChange={({ target }) => setKey(target.value)}
+        className={fieldClass('min-w-0')}
+      />
+      <Button type="submit" disabled={busy || !key.trim()}>
+        {saveLabel}
+      </Button>
+      {clear && (
+        <Button disabled={busy} onClick={() => clear.run(empty)}>
+          {clear.label}
+        </Button>
+      )}
+    </form>
+  )
+}

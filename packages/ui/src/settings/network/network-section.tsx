@@ -1,0 +1,28 @@
+import type { MethodResult } from '@pelmoria/contract'
+import { useAnswer } from '../../client/use-answer'
+import { UsersIcon } from '../../kit'
+import { NoRows, Section } from '../parts'
+import type { SectionProps, SettingsSection } from '../settings-section'
+import { NETWORK_COPY } from './texts'
+
+const statusLine = ({ installed, running, team, me, machines, sessions }: MethodResult<'network.status'>) => {
+  if (!installed) return NETWORK_COPY.notInstalled
+  if (!running) return NETWORK_COPY.notRunning
+  return team ? NETWORK_COPY.team(team, me ?? '', machines, sessions) : NETWORK_COPY.noTeam
+}
+
+/** This PC's place in the team network. */
+const NetworkSection = ({ client }: SectionProps) => {
+  const { answer } = useAnswer(client, 'network.status', {})
+  return (
+    <Section id={networkSection.id} title={NETWORK_COPY.title} lead={NETWORK_COPY.lead}>
+      {answer && <NoRows>{statusLine(answer)}</NoRows>}
+    </Section>
+  )
+}
+
+export const networkSection: SettingsSection = {
+  id: 'network',
+  link: { label: NETWORK_COPY.title, icon: UsersIcon },
+  body: NetworkSection,
+}

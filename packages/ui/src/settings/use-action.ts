@@ -1,0 +1,25 @@
+import { useState } from 'react'
+
+/** What came of an action, as a `Notice` shows it. */
+export type Note = { tone: 'done' | 'failed' | 'waiting'; children: string }
+
+/** Runs the slow actions of a section: which one is running, and what came of the last. */
+export const useAction = (afterwards?: () => unknown) => {
+  const [busy, setBusy] = useState<string>()
+  const [note, setNote] = useState<Note>()
+
+  const run = async (
+    key: string,
+    action: () => Promise<Note | undefined>,
+    why = (message: string) => message,
+  ) => {
+    setBusy(key)
+    setNote(undefined)
+    setNote(await action().catch(({ message }: Error): Note => ({ tone: 'failed', children: why(message) })))
+    setBusy(undefined)
+    afterwards?.()
+  }
+  return { busy, note, run }
+}
+
+export type Action = ReturnType<typeof useAction>
