@@ -229,3 +229,24 @@ test('a conversation that cannot be drawn leaves the rest of the window in use',
   await button('다시 열기').click()
   await box().waitFor()
 })
+
+test('a request for a handoff note has a turn mark that leads to it', async () => {
+  const request = message({ id: 'ask', role: 'user', text: '인계 메모를 써 줘', meta: { kind: 'handoff' } })
+  const long = said('long', '긴 답\n\n'.repeat(100), 'assistant')
+  const page = await open({ messages: [request, long, said('last', '고마워')] })
+  const top = () => page.locator('#msg-ask').evaluate((line) => line.getBoundingClientRect().top)
+  await expect.poll(top).toBeLessThan(0)
+  await button('인계 메모를 써 줘').click()
+  await expect.poll(top, { timeout: 5000 }).toBeGreaterThan(56)
+})
+
+test("the page's content policy lets pictures load from object addresses", async () => {
+  const page = await open()
+  const width =
+    page.evaluate(`new OffscreenCanvas(3, 3).getContext('2d').canvas.convertToBlob().then(async (blob) => {
+    const picture = Object.assign(new Image(), { src: URL.createObjectURL(blob) })
+    await picture.decode()
+    return picture.naturalWidth
+  })`)
+  expect(await width).toBe(3)
+})

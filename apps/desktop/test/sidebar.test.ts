@@ -2,7 +2,7 @@
 import type { ProjectView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
-import { projectView, sessionView, subagentView } from './support/records'
+import { conversation, message, projectView, sessionView, subagentView } from './support/records'
 
 const app = new ApplicationPage()
 const { button } = app
@@ -158,6 +158,31 @@ test('what was opened by hand outlives a fold of the project and of the bar', as
   await button('대화 6').waitFor()
   await button('옛 메뉴').waitFor()
   expect(await page.getByText('1개 더 보기').count()).toBe(0)
+})
+
+test('the slim bar unfolds when a conversation leads into another project, and not for other navigation', async () => {
+  const thread = { key: 't1', title: '시간표', projectId: 'school' }
+  const messages = [message({ role: 'system', meta: { kind: 'thread', thread } })]
+  const page = await app.open({
+    'project.list': () => ({ projects: [projectView(), projectView({ id: 'school', name: '학교' })] }),
+    'session.list': ({ projectId }) => ({ sessions: [sessionView(projectId === 'shop' ? {} : thread)] }),
+    'session.history': ({ key }) => conversation({ key, messages }),
+  })
+  await page.addInitScript(`pelmoriaShell.notices = {
+    viewing: () => {},
+    onOpen: (open) => { globalThis.openNotice = open },
+  }`)
+  await button('사이드바 접기').click()
+  await button('사이드바 펼치기').waitFor()
+  await page.reload()
+  await page.waitForFunction('globalThis.openNotice !== undefined')
+  await page.evaluate(`openNotice({ kind: 'session', key: 's1', projectId: 'shop' })`)
+  const link = chat('가게').getByRole('button', { name: /시간표/ })
+  await link.waitFor()
+  expect(await button('사이드바 펼치기').isVisible()).toBe(true)
+
+  await link.click()
+  await button('시간표').waitFor()
 })
 
 test('in a narrow window the sidebar folds by itself, so that the send button stays on screen', async () => {
