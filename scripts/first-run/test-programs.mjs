@@ -14,6 +14,7 @@ export const TEST_PROGRAMS = {
   xdotool: 'xdotool',
   wmctrl: 'wmctrl',
   xprop: 'x11-utils',
+  openssl: 'openssl',
   'dbus-daemon': 'dbus-x11',
 }
 

@@ -1,0 +1,21 @@
+// Makes a release in dist/: the archive, and the signed manifest by which installations find it. See the README.
+import { readFileSync, rmSync } from 'node:fs'
+import path from 'node:path'
+import { build } from './build.mjs'
+import { giveUp, root, say } from './first-run/run.mjs'
+import { pack } from './package/pack.mjs'
+import { releaseSettings } from './package/release-settings.mjs'
+
+async function makeRelease() {
+  const { version } = JSON.parse(readFileSync(path.join(root, 'apps/desktop/package.json'), 'utf8'))
+  const settings = releaseSettings(process.env, version)
+  process.env.PELMORIA_DOWNLOAD_PAGE ||= settings.feed // the pages read it while they are built
+
+  const built = path.join(root, '.cache', 'release')
+  rmSync(built, { recursive: true, force: true })
+  await build({ folder: built })
+  const { archive, manifest } = await pack(built, path.join(root, 'dist'), settings)
+  say(`Publish these at ${settings.feed}, the manifest last:\n  ${archive}\n  ${manifest}`)
+}
+
+await makeRelease().catch(giveUp)
