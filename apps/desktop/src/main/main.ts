@@ -5,22 +5,24 @@ import { catchStrayErrors } from './failures'
 import { applicationIcon } from './icons'
 import { readLaunch } from './launch'
 import { createDesktopPlatform } from './platform'
+import { readRelease } from './release'
 import { applyLoginPath } from './search-path'
 import { Shell } from './shell'
 import { startUp } from './start-up'
 
-/** Releases do not exist yet: every build runs from its sources. */
-const packaged = false
+const resources = fileURLToPath(new URL('.', import.meta.url))
+const release = readRelease(resources)
+const packaged = release !== undefined
 
 const { background, dataFolder } = readLaunch(process.env, packaged)
 applyLoginPath({ env: process.env, platform: process.platform, packaged })
 
 const platform = createDesktopPlatform({
   name: 'pelmoria',
-  version,
+  version: release?.version ?? version,
   packaged,
   data: dataFolder,
-  resources: fileURLToPath(new URL('.', import.meta.url)),
+  resources,
   pages: fileURLToPath(new URL('./ui', import.meta.url)),
   icon: applicationIcon,
   bridge: pageBridge,

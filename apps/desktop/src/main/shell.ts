@@ -1,5 +1,7 @@
 import type { AppWindow, DesktopPlatform } from './platform'
-import { newerNewcomer } from './versions'
+import { executableOf } from './release'
+import { updateLog } from './updater/update-log'
+import { type Instance, newerNewcomer } from './versions'
 
 /** The life of the process: the single instance, the main window, and the stop before it ends. */
 export class Shell {
@@ -9,6 +11,7 @@ export class Shell {
   private createWindow: (() => Promise<AppWindow>) | undefined
   private readonly stops: (() => unknown)[] = []
   private stopping: Promise<void> | undefined
+  private successor: Instance | null = null
 
   constructor(
     readonly platform: DesktopPlatform,
@@ -17,6 +20,16 @@ export class Shell {
   ) {
     // Whoever began the quit: no agent may work on unseen.
     platform.onBeforeQuit(() => this.stop().catch(logStopFailure))
+  }
+
+  /** The script that starts this build. */
+  get exe(): string {
+    return executableOf(this.platform)
+  }
+
+  /** True once a newer build was asked to take over. */
+  get handedOver(): boolean {
+    return this.successor !== null
   }
 
   /** True once a quit has begun. */
@@ -31,7 +44,7 @@ export class Shell {
   /** False: the application runs already, and it has been told of this start. */
   takeInstanceLock(): Promise<boolean> {
     const { platform } = this
-    const me = { version: platform.version, exe: process.execPath }
+    const me = { version: platform.version, exe: this.exe }
     return platform.takeInstanceLock(me, (newcomer) => void this.onSecondStart(newcomer))
   }
 
@@ -76,13 +89,20 @@ export class Shell {
 
   readonly quit = (): Promise<void> => this.platform.quit()
 
+  readonly restart = (): Promise<void> => {
+    this.platform.relaunchAfterExit(this.successor?.exe ?? this.exe)
+    return this.quit()
+  }
+
   /** A newer build takes over; any other second start brings the window up. */
   private async onSecondStart(newcomer: unknown): Promise<void> {
     const { platform } = this
     const newer = platform.packaged ? newerNewcomer(platform.version, newcomer) : null
     if (!newer) return this.open()
-    platform.relaunchAfterExit(newer.exe)
-    await this.quit()
+    const log = updateLog(platform.paths.data)
+    log(`handing over ${platform.version} (${this.exe}) → ${newer.version} (${newer.exe})`)
+    this.successor = newer
+    await this.restart()
   }
 
   private async ensureWindow(createWindow: () => Promise<AppWindow>): Promise<AppWindow> {

@@ -8,6 +8,7 @@ import { failStart } from './failures'
 import { harnessDeps } from './harness-deps'
 import { startNotices } from './notices/notices'
 import type { Shell } from './shell'
+import { Updates } from './updater/updates'
 import { createWindow } from './windows/main-window'
 import { createTray } from './windows/tray'
 
@@ -40,6 +41,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
 
   // Services that the engine depends on.
   const notices = startNotices({ platform, win, open, quiet: shell.background })
+  const updates = new Updates({ shell, dataFolder })
 
   // The engine. Its code is loaded here, since a static import would keep the browser waiting.
   const { createEngine, pcIdFor } = await import('@pelmoria/engine')
@@ -56,6 +58,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   })
   shell.onStop(() => engine.stop())
   engine.onEvent(notices.onEvent)
+  engine.onEvent(updates.onEvent)
 
   // Channels: all are registered before the first page loads.
   // In the background the window may open much later, when an early answer would be out of date.
@@ -66,12 +69,14 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   // The tray and the main window.
   const tray = createTray({ platform, open, quit })
   await browser
-  const window = await shell.openFirst(() => createWindow({ platform, tray, quitting }))
-  await window.loaded
+  await shell.openFirst(() => createWindow({ platform, tray, quitting }))
 
   // What the window should not wait for.
   if (quitting()) return engine
   await engine.start().catch((error: unknown) => console.error('[pelmoria] engine start failed', error))
+  await updates
+    .start(() => engine.workingAlone())
+    .catch((error: unknown) => console.error('[pelmoria] updater start failed', error))
 
   return engine
 }

@@ -2,11 +2,13 @@ import type { Channels } from './channels'
 import { FOLDERS_CHANNELS, type ShellFolders } from './folders'
 import { NOTICES_CHANNELS } from './notices'
 import { PANEL_CHANNELS } from './panels'
+import { UPDATES_CHANNELS } from './updates'
 
 /** The groups of `pelmoriaShell`. A new group is a file beside this one and a line here. */
 const GROUPS = {
   notices: NOTICES_CHANNELS,
   panels: PANEL_CHANNELS,
+  updates: UPDATES_CHANNELS,
 }
 
 /** The channels of `pelmoriaShell`: those of its own members, and those of its groups. */

@@ -5,14 +5,15 @@ import { setTimeout as pause } from 'node:timers/promises'
 /** Names the process whose end the started program waits for. */
 const AFTER = 'PELMORIA_START_AFTER'
 
-/** Starts a program that waits for the end of this process before it takes the lock. */
+/** Starts a program, or a script of Node.js, that waits for the end of this process before it takes the lock. */
 export function startSuccessor(program: string, args: string[]): void {
   const { uid } = statSync(program)
   const person = process.getuid?.()
   // Another instance names this program, so it must be the person's own or the system's.
   if (person !== undefined && uid !== person && uid !== 0)
     throw new Error(`${program} belongs to someone else`)
-  spawn(program, args, {
+  const isScript = program.endsWith('.mjs')
+  spawn(isScript ? process.execPath : program, isScript ? [program, ...args] : args, {
     detached: true,
     stdio: 'ignore',
     env: { ...process.env, [AFTER]: String(process.pid) },

@@ -1,0 +1,161 @@
+import { spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { constants, createWriteStream } from 'node:fs'
+import { access } from 'node:fs/promises'
+import { pipeline } from 'node:stream/promises'
+import { parseJson } from '@pelmoria/contract'
+import { compareVersions } from '../../versions'
+import { type UpdateFile, verifyManifest } from './manifest'
+import type { Updater, UpdaterEvents } from './updater'
+
+export interface FeedOptions {
+  /** The running version. */
+  version: string
+  arch: 'x64' | 'arm64'
+  /** The address of the signed manifest. */
+  url: string
+  publicKey: string
+  log(message: string): void
+  fetch?: typeof fetch
+  /** For the programs that it runs. */
+  env?: NodeJS.ProcessEnv
+}
+
+/** An update that is downloaded, checked and unpacked. */
+export interface PreparedUpdate {
+  version: string
+  path: string
+}
+
+/** Finds and downloads updates of a signed manifest. Subclasses unpack and install them. */
+export abstract class FeedUpdater<Options extends FeedOptions> implements Updater {
+  autoDownload = true
+  autoInstallOnAppQuit = true
+  private ready: PreparedUpdate | undefined
+  private checking: Promise<void> | undefined
+  private readonly stopped = new AbortController()
+  private readonly listeners: [event: keyof UpdaterEvents, run: (detail: never) => void][] = []
+
+  constructor(protected readonly options: Options) {}
+
+  abstract quitAndInstall(silent?: boolean, relaunch?: boolean): void
+  abstract installOnQuit(): void
+  /** Throws when the application lies where it cannot be replaced. */
+  protected abstract checkPlace(): Promise<void>
+  /** Downloads and unpacks the update, and gives its folder. */
+  protected abstract prepare(version: string, file: UpdateFile): Promise<string>
+
+  on<E extends keyof UpdaterEvents>(event: E, callback: (detail: UpdaterEvents[E]) => void): this {
+    this.listeners.push([event, callback])
+    return this
+  }
+
+  async checkForUpdates(): Promise<void> {
+    if (this.checking || this.stopped.signal.aborted) return
+    if (this.ready) return this.emit('update-downloaded', { version: this.ready.version })
+    this.checking = this.check().catch((error: Error) => {
+      if (!this.stopped.signal.aborted) this.emit('error', error)
+    })
+    await this.checking
+    this.checking = undefined
+  }
+
+  async stop(): Promise<void> {
+    this.stopped.abort()
+    await this.checking
+  }
+
+  /** Gives the prepared update, once. */
+  protected takePrepared(): PreparedUpdate | undefined {
+    const { ready } = this
+    this.ready = undefined
+    return ready
+  }
+
+  protected emit<E extends keyof UpdaterEvents>(event: E, detail: UpdaterEvents[E]): void {
+    for (const [name, run] of this.listeners) if (name === event) run(detail as never)
+  }
+
+  /** Writes the file, and throws unless it is the one that the manifest describes. */
+  protected async download({ url, sha256, size }: UpdateFile, target: string): Promise<void> {
+    const { ok, status, body } = await this.get(url)
+    if (!ok || !body) throw new Error(`update download: HTTP ${status}`)
+    const hash = createHash('sha256')
+    let received = 0
+    let told: number | undefined
+    const count = (piece: Uint8Array) => {
+      hash.update(piece)
+      received += piece.length
+      const percent = Math.min(100, Math.floor((received * 100) / (size || 1)))
+      if (percent !== told) this.emit('download-progress', { percent })
+      told = percent
+      return piece
+    }
+    await pipeline(async function* () {
+      for await (const piece of body) yield count(piece)
+    }, createWriteStream(target))
+    if (hash.digest('hex') !== sha256)
+      throw new Error('update download: the file does not match the manifest')
+  }
+
+  /** Runs a program to its end. When it fails, its last output goes to the log and `failure` is thrown. */
+  protected run([program = '', ...args]: string[], failure: string, cwd?: string): Promise<void> {
+    const { env, log } = this.options
+    const { signal } = this.stopped
+    return new Promise((resolve, reject) => {
+      const child = spawn(program, args, {
+        cwd,
+        env,
+        signal,
+        stdio: ['ignore', 'ignore', 'pipe'],
+        windowsHide: true,
+      })
+      let output = ''
+      const keep = (text: string) => {
+        output = (output + text).slice(-1000)
+      }
+      child.stderr.setEncoding('utf8').on('data', keep)
+      child.on('error', ({ message }) => keep(message))
+      child.on('close', (code) => {
+        if (code === 0) return resolve()
+        if (!signal.aborted) log(`warn: ${program}: ${output.trim().replaceAll('\n', ' | ')}`)
+        reject(new Error(failure))
+      })
+    })
+  }
+
+  private async check(): Promise<void> {
+    const { version: running, arch, url, publicKey, log } = this.options
+    this.emit('checking-for-update', undefined)
+    const address = new URL(url)
+    address.searchParams.set('t', String(Date.now()))
+    const answer = await this.get(address.href, { 'cache-control': 'no-cache' })
+    if (!answer.ok) throw new Error(`update manifest: HTTP ${answer.status}`)
+    const manifest = verifyManifest(parseJson(await answer.text()), publicKey)
+    if (!manifest) throw new Error('update manifest: signature or shape does not check out')
+
+    const { version, files } = manifest
+    const file = files[arch]
+    if (!file || compareVersions(version, running) < 1) return this.emit('update-not-available', { version })
+    await this.checkPlace()
+    this.emit('update-available', { version })
+    const path = await this.prepare(version, file)
+    this.stopped.signal.throwIfAborted()
+    this.ready = { version, path }
+    log(`ready ${version} at ${path}`)
+    this.emit('update-downloaded', { version })
+  }
+
+  private get(url: string, headers?: Record<string, string>): Promise<Response> {
+    return (this.options.fetch ?? fetch)(url, { headers, signal: this.stopped.signal })
+  }
+}
+
+/** Throws the message unless the running user can write to all of these folders. */
+export const requireWritable = async (folders: string[], message: string): Promise<void> => {
+  try {
+    for (const folder of folders) await access(folder, constants.W_OK)
+  } catch (cause) {
+    throw new Error(message, { cause })
+  }
+}

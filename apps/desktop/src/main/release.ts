@@ -1,0 +1,26 @@
+import { readFileSync } from 'node:fs'
+import path from 'node:path'
+import type { DesktopPlatform } from './platform'
+
+/** What `npm run package` builds into a release. */
+export interface Release {
+  version: string
+  /** The publisher's Ed25519 key, as base64 of its DER form. */
+  publicKey: string
+  /** The address of the manifest for macOS bundles. */
+  macFeed: string
+}
+
+/** Undefined for a build that was not packaged. */
+export const readRelease = (resources: string): Release | undefined => {
+  try {
+    return JSON.parse(readFileSync(path.join(resources, 'release.json'), 'utf8'))
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+    throw error
+  }
+}
+
+/** The script that starts this build. A release lies in versions/VERSION/resources, below its launcher. */
+export const executableOf = ({ packaged, paths }: Pick<DesktopPlatform, 'packaged' | 'paths'>): string =>
+  path.resolve(paths.resources, packaged ? '../../../pelmoria.mjs' : 'main.mjs')

@@ -1,0 +1,32 @@
+// The note of an install, by which the next start sees whether it took effect.
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { fields, parseJson, text } from '@pelmoria/contract'
+
+export const installAttempt = (file: string, log: (message: string) => void) => ({
+  /** The version that was being installed. */
+  read(): string | undefined {
+    try {
+      return text(fields(parseJson(readFileSync(file, 'utf8'))).version)
+    } catch {
+      return undefined // no install was begun
+    }
+  },
+
+  note(version: string, at: number): void {
+    try {
+      mkdirSync(path.dirname(file), { recursive: true })
+      writeFileSync(file, JSON.stringify({ version, at: new Date(at).toISOString() }))
+    } catch (error) {
+      log(`could not note the install attempt: ${error}`)
+    }
+  },
+
+  clear(): void {
+    try {
+      rmSync(file)
+    } catch (error) {
+      log(`could not clear the install attempt: ${error}`)
+    }
+  },
+})

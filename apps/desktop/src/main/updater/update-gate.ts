@@ -1,0 +1,26 @@
+interface GateOptions {
+  isBusy(): boolean
+  now(): number
+  install(reason: 'idle' | 'overdue'): void
+  maxDeferMs?: number
+}
+
+const DAY_MS = 24 * 3600_000
+
+/** Installs a downloaded update once: at the first idle moment, or when it has waited too long. */
+export const createUpdateGate = ({ isBusy, now, install, maxDeferMs = DAY_MS }: GateOptions) => {
+  let downloadedAt: number | undefined
+  let installed = false
+  const poke = (): void => {
+    if (installed || downloadedAt === undefined) return
+    const busy = isBusy()
+    if (busy && now() - downloadedAt < maxDeferMs) return
+    installed = true
+    install(busy ? 'overdue' : 'idle')
+  }
+  const downloaded = (): void => {
+    downloadedAt ??= now()
+    poke()
+  }
+  return { downloaded, poke }
+}

@@ -1,0 +1,154 @@
+import { EventEmitter } from 'node:events'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { UpdateStatus } from '@pelmoria/contract'
+import { tempFolder } from '@pelmoria/engine/testing/temp-db'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createBusyTracker } from './busy-tracker'
+import { startUpdater, type UpdaterOptions } from './updater'
+
+beforeEach(() => void vi.useFakeTimers({ now: 1000 }))
+afterEach(() => void vi.useRealTimers())
+
+const HOUR = 3600_000
+
+const start = ({ attempt, ...options }: Partial<UpdaterOptions> & { attempt?: string } = {}) => {
+  const attemptFile = path.join(tempFolder(), 'update-attempt.json')
+  if (attempt) writeFileSync(attemptFile, JSON.stringify({ version: attempt }))
+  const updater = Object.assign(new EventEmitter(), {
+    autoDownload: true,
+    autoInstallOnAppQuit: true,
+    checkForUpdates: vi.fn(async () => {}),
+    quitAndInstall: vi.fn(),
+  })
+  const statuses: UpdateStatus[] = []
+  const logged: string[] = []
+  const restart = vi.fn()
+  const busy = createBusyTracker(() => running.poke())
+  const running = startUpdater({
+    updater,
+    version: '1.3.9',
+    isBusy: busy.isBusy,
+    workingAlone: () => false,
+    quitting: () => false,
+    onStatus: (status) => statuses.push(status),
+    log: (line) => logged.push(line),
+    attemptFile,
+    beforeInstall: async () => {},
+    restart,
+    ...options,
+  })
+  const download = () => updater.emit('update-downloaded', { version: '1.4.0' })
+  const noted = () => existsSync(attemptFile) && JSON.parse(readFileSync(attemptFile, 'utf8')).version
+  const installs = async (after = 0) => {
+    await vi.advanceTimersByTimeAsync(after)
+    return updater.quitAndInstall.mock.calls.length
+  }
+  return { running, updater, busy, statuses, logged, restart, download, noted, installs }
+}
+
+test('it checks after 30 s and every 4 hours, until it is stopped', async () => {
+  const { running, updater } = start()
+  const checksAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms)
+    return updater.checkForUpdates.mock.calls.length
+  }
+  expect([await checksAfter(29_999), await checksAfter(1), await checksAfter(8 * HOUR)]).toEqual([0, 1, 3])
+  running.stop()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('the status follows the events, and nothing but a download replaces "ready"', async () => {
+  const { running, updater, statuses, download, installs } = start({ workingAlone: () => true })
+  updater.checkForUpdates.mockRejectedValue(new Error('thrown'))
+  updater.emit('checking-for-update')
+  updater.emit('update-available', { version: '1.4.0' })
+  updater.emit('download-progress', { percent: 41.6 })
+  updater.emit('checking-for-update')
+  running.install()
+  updater.emit('error', new Error('cut off'))
+  updater.emit('update-not-available')
+  await running.check()
+  download()
+  for (const event of ['checking-for-update', 'update-not-available', 'error'])
+    updater.emit(event, new Error())
+  await running.check()
+
+  const [next, checkedAt] = ['1.4.0', 1000]
+  expect(statuses.map(({ version: _, ...rest }) => rest)).toEqual([
+    { state: 'idle' },
+    { state: 'checking' },
+    { state: 'downloading', next, checkedAt, percent: 0 },
+    { state: 'downloading', next, checkedAt, percent: 42 },
+    { state: 'error', next, checkedAt, message: 'cut off' },
+    { state: 'latest', checkedAt },
+    { state: 'error', checkedAt, message: 'thrown' },
+    { state: 'ready', next, checkedAt },
+  ])
+  expect(await installs()).toBe(0)
+})
+
+test('an update waits for the last running turn', async () => {
+  const { busy, download, installs, logged, noted } = start()
+  for (const sessionKey of ['a', 'b']) busy.handle({ type: 'turn.started', sessionKey })
+  download()
+  busy.handle({ type: 'turn.ended', sessionKey: 'a', status: 'done' })
+  expect(await installs(HOUR)).toBe(0)
+  busy.handle({ type: 'session.removed', key: 'b' })
+  expect([await installs(), logged.at(-1), noted()]).toEqual([1, 'installing (idle)', '1.4.0'])
+})
+
+test('work in the background holds an update back for a day from its first download', async () => {
+  const { download, installs, logged } = start({ workingAlone: () => true })
+  download()
+  expect(await installs(24 * HOUR - 1)).toBe(0)
+  download()
+  expect(await installs(1)).toBe(1)
+  expect(logged.at(-1)).toContain('interrupting the running turn')
+})
+
+test('the person need not wait; it installs once, also when the engine cannot be stopped', async () => {
+  const { running, download, installs, logged } = start({
+    workingAlone: () => true,
+    beforeInstall: () => Promise.reject(new Error('stuck')),
+  })
+  download()
+  running.install()
+  running.install()
+  expect(await installs()).toBe(1)
+  expect(logged.slice(1)).toEqual(['installing (asked)', 'stop before install failed: Error: stuck'])
+})
+
+test('the turns that a quit ends do not turn it into a restart', async () => {
+  const { busy, download, installs } = start({ quitting: () => true })
+  busy.handle({ type: 'turn.started', sessionKey: 'a' })
+  download()
+  busy.handle({ type: 'turn.ended', sessionKey: 'a', status: 'done' })
+  expect(await installs()).toBe(0)
+})
+
+test.for(['tells an error', 'throws', 'does nothing'])(
+  'the application starts again, and will not try again, when the installer %s',
+  async (failure) => {
+    const { updater, download, installs, restart, noted } = start({ quitForUpdate: () => {} })
+    updater.quitAndInstall.mockImplementation(() => {
+      if (failure === 'throws') throw new Error('failed')
+      if (failure === 'tells an error') updater.emit('error', new Error('failed'))
+    })
+    download()
+    await installs(failure === 'does nothing' ? 60_000 : 0)
+    expect([restart.mock.calls.length, noted()]).toEqual([1, '1.4.0'])
+  },
+)
+
+test('after an install that did not land, updates are off until that version runs', async () => {
+  const { running, updater, statuses, noted } = start({ attempt: '1.4.0' })
+  const off = { version: '1.3.9', state: 'off', why: 'install-failed', next: '1.4.0' }
+  expect([statuses, await running.check(), noted(), vi.getTimerCount()]).toEqual([[off], off, '1.4.0', 0])
+  expect(updater).toMatchObject({ autoDownload: false, autoInstallOnAppQuit: false })
+
+  for (const version of ['1.4.0', '1.4.1']) {
+    const later = start({ attempt: '1.4.0', version })
+    expect([later.running.status().state, later.noted()]).toEqual(['idle', false])
+  }
+})

@@ -1,0 +1,176 @@
+import type { UpdateStatus } from '@pelmoria/contract'
+import type { Updater } from '../platform'
+import { compareVersions } from '../versions'
+import { installAttempt } from './install-attempt'
+import { createUpdateGate } from './update-gate'
+
+export const FIRST_CHECK_MS = 30_000
+export const CHECK_EVERY_MS = 4 * 3600_000
+export const POKE_EVERY_MS = 60_000
+/** An install that has not ended the process by then has failed. */
+export const INSTALL_PATIENCE_MS = 60_000
+
+const INSTALL_LINES = {
+  idle: 'installing (idle)',
+  overdue: 'installing after a day of waiting — interrupting the running turn',
+  asked: 'installing (asked)',
+}
+
+export interface UpdaterOptions {
+  updater: Pick<
+    Updater,
+    'autoDownload' | 'autoInstallOnAppQuit' | 'on' | 'checkForUpdates' | 'quitAndInstall'
+  >
+  version: string
+  /** The busy tracker's answer. Its owner calls `poke` when that may have changed. */
+  isBusy(): boolean
+  workingAlone(): boolean
+  quitting(): boolean
+  onStatus(status: UpdateStatus): void
+  log(message: string): void
+  attemptFile: string
+  /** Only for the platform's installer: calls back before it quits to install. */
+  quitForUpdate?(callback: () => void): void
+  /** Stops the engine. */
+  beforeInstall(): Promise<void>
+  /** Restarts the application the ordinary way. */
+  restart(): void
+  now?(): number
+}
+
+export interface RunningUpdater {
+  status(): UpdateStatus
+  check(): Promise<UpdateStatus>
+  /** Installs now, if an update is ready. */
+  install(): void
+  /** Installs, if an update is ready and nothing is going on. */
+  poke(): void
+  stop(): void
+}
+
+/** An updater that only ever tells this status. */
+export const switchedOff = (status: UpdateStatus): RunningUpdater => ({
+  status: () => status,
+  check: async () => status,
+  install: () => {},
+  poke: () => {},
+  stop: () => {},
+})
+
+/** Checks for updates from time to time, reports the state, and installs when nothing is going on. */
+export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
+  const { updater, version, onStatus, log, now = Date.now } = options
+  const attempt = installAttempt(options.attemptFile, log)
+
+  const next = attempt.read()
+  const lastFailed = next !== undefined && compareVersions(version, next) < 0
+  updater.autoDownload = !lastFailed
+  updater.autoInstallOnAppQuit = !lastFailed
+  if (lastFailed) {
+    log(`the install of ${next} did not land (still ${version}): no automatic install until one does`)
+    const off: UpdateStatus = { version, state: 'off', why: 'install-failed', next }
+    onStatus(off)
+    return switchedOff(off)
+  }
+  if (next) attempt.clear()
+
+  let status: UpdateStatus = { version, state: 'idle' }
+  onStatus(status)
+  const set = (change: Omit<UpdateStatus, 'version'>) => {
+    const { next, checkedAt } = status
+    status = {
+      version,
+      ...(next !== undefined && change.state !== 'latest' && { next }),
+      ...(checkedAt !== undefined && { checkedAt }),
+      ...change,
+    }
+    onStatus(status)
+  }
+  const isReady = () => status.state === 'ready'
+  const fail = (message: string) => {
+    if (!isReady()) set({ state: 'error', message, checkedAt: now() })
+  }
+
+  const install = createInstall(options, () => {
+    if (status.next) attempt.note(status.next, now())
+  })
+  const gate = createUpdateGate({ isBusy: () => options.isBusy() || options.workingAlone(), now, install })
+
+  updater.on('checking-for-update', () => {
+    if (status.state !== 'downloading' && !isReady()) set({ state: 'checking' })
+  })
+  updater.on('update-available', ({ version: next }) => {
+    log(`available ${next}`)
+    set({ state: 'downloading', next, percent: 0, checkedAt: now() })
+  })
+  updater.on('update-not-available', () => {
+    if (!isReady()) set({ state: 'latest', checkedAt: now() })
+  })
+  updater.on('download-progress', ({ percent }) =>
+    set({ state: 'downloading', percent: Math.round(percent) }),
+  )
+  updater.on('update-downloaded', ({ version: next }) => {
+    log(`downloaded ${next}`)
+    set({ state: 'ready', next })
+    gate.downloaded()
+  })
+  updater.on('error', ({ message }) => {
+    log(`error: ${message}`)
+    fail(message)
+  })
+
+  const check = async () => {
+    try {
+      await updater.checkForUpdates()
+    } catch (error) {
+      log(`check failed: ${error}`)
+      fail((error as Error).message)
+    }
+    return status
+  }
+  const timers = [
+    setTimeout(check, FIRST_CHECK_MS).unref(),
+    setInterval(check, CHECK_EVERY_MS).unref(),
+    setInterval(gate.poke, POKE_EVERY_MS).unref(),
+  ]
+
+  return {
+    status: () => status,
+    check,
+    install: () => {
+      if (isReady()) void install('asked')
+    },
+    poke: gate.poke,
+    stop: () => timers.forEach(clearTimeout),
+  }
+}
+
+/** The one install of a run. Since it stops the engine first, it ends in a restart even when it fails. */
+const createInstall = (options: UpdaterOptions, noteAttempt: () => void) => {
+  const { updater, log, quitForUpdate } = options
+  let begun = false
+  quitForUpdate?.(noteAttempt)
+
+  return async (reason: keyof typeof INSTALL_LINES): Promise<void> => {
+    // A quit ends the running turns, which must not turn it into a restart.
+    if (begun || options.quitting()) return
+    begun = true
+    log(INSTALL_LINES[reason])
+    await options.beforeInstall().catch((error) => log(`stop before install failed: ${error}`))
+    if (!quitForUpdate) noteAttempt()
+
+    const restart = (cause: unknown) => {
+      clearTimeout(patience)
+      log(`install failed, starting again: ${cause}`)
+      noteAttempt() // else the next start would try, fail and restart in the same way
+      options.restart()
+    }
+    const patience = setTimeout(restart, INSTALL_PATIENCE_MS, 'the application did not quit').unref()
+    updater.on('error', restart)
+    try {
+      updater.quitAndInstall(true, true)
+    } catch (error) {
+      restart(error)
+    }
+  }
+}

@@ -1,0 +1,108 @@
+import path from 'node:path'
+import { type EngineEvent, UPDATES_CHANNELS, type UpdateStatus } from '@pelmoria/contract'
+import { push, serve } from '../bridge/serve'
+import { bundleOf, isAdhocSigned, isFromStore, isInstallation } from '../platform'
+import { readRelease } from '../release'
+import type { Shell } from '../shell'
+import { createBusyTracker } from './busy-tracker'
+import { updateLog } from './update-log'
+import { type RunningUpdater, startUpdater, switchedOff } from './updater'
+import { updatesOff } from './updates-off'
+
+interface UpdatesDeps {
+  shell: Shell
+  dataFolder: string
+  env?: NodeJS.ProcessEnv
+}
+
+/** The shell's side of updates. Made before the engine starts, so that it knows of resumed turns, and started last. */
+export class Updates {
+  private running: RunningUpdater | undefined
+  private required = false
+  private readonly busy = createBusyTracker(() => this.running?.poke())
+
+  constructor(private readonly deps: UpdatesDeps) {}
+
+  readonly onEvent = (event: EngineEvent): void => this.busy.handle(event)
+
+  /** The cloud refuses this version: every status says so from now on, and a check starts. */
+  readonly updateRequired = (): void => {
+    if (this.required) return
+    this.required = true
+    this.announceRequired()
+  }
+
+  async start(workingAlone: () => boolean): Promise<void> {
+    const { platform, windows } = this.deps.shell
+    const running = await this.startUpdater(workingAlone)
+    this.running = running
+    serve(
+      platform,
+      UPDATES_CHANNELS,
+      { from: windows },
+      {
+        status: () => this.marked(running.status()),
+        check: async () => this.marked(await running.check()),
+        install: running.install,
+      },
+    )
+    if (this.required) this.announceRequired()
+    else if (running.status().state === 'off') this.send(running.status()) // for a page that asked too early
+  }
+
+  private async startUpdater(workingAlone: () => boolean): Promise<RunningUpdater> {
+    const { shell, dataFolder, env = process.env } = this.deps
+    const { platform, exe } = shell
+    const { version, packaged, paths } = platform
+    const bundle = process.platform === 'darwin' ? bundleOf(exe) : undefined
+    const adhocBundle = bundle && isAdhocSigned(bundle) ? bundle : undefined
+    const why = updatesOff({
+      packaged,
+      resourcesPath: paths.resources,
+      env,
+      platform: process.platform,
+      adhoc: () => adhocBundle !== undefined,
+      installed: () => isInstallation(exe),
+      store: isFromStore(exe),
+    })
+    const release = why ? undefined : readRelease(paths.resources)
+    if (!release) return switchedOff({ version, state: 'off', why: why ?? 'dev' })
+
+    const log = updateLog(dataFolder)
+    const { chooseUpdater } = await import('./choose-updater')
+    const { updater, quitForUpdate } = chooseUpdater({ shell, release, adhocBundle, env, log })
+    const running = startUpdater({
+      updater,
+      version,
+      isBusy: this.busy.isBusy,
+      workingAlone,
+      quitting: shell.quitting,
+      onStatus: this.send,
+      log,
+      attemptFile: path.join(dataFolder, 'update-attempt.json'),
+      quitForUpdate,
+      beforeInstall: shell.stop,
+      restart: shell.restart,
+    })
+    shell.onStop(running.stop)
+    shell.onStop(() => updater.stop())
+    // After a hand-over the newer build takes this one's place.
+    platform.onWillQuit(() => {
+      if (!shell.handedOver) updater.installOnQuit()
+    })
+    return running
+  }
+
+  private announceRequired(): void {
+    if (!this.running) return
+    this.send(this.running.status())
+    void this.running.check()
+  }
+
+  private readonly send = (status: UpdateStatus): void =>
+    push(this.deps.shell.windows(), UPDATES_CHANNELS, 'onStatus', this.marked(status))
+
+  private marked(status: UpdateStatus): UpdateStatus {
+    return this.required ? { ...status, required: true } : status
+  }
+}
