@@ -5,6 +5,7 @@ import { panelId } from '../routes/panel'
 import { mainConversationId, type Route } from '../routes/route'
 import type { ScreenHost, ScreenProps } from '../routes/screen'
 import { AccountSummary, type ExpandRequest, Sidebar } from '../sidebar'
+import { UpdateBanner } from '../updates'
 import { SCREEN_CELLS } from './screen-cells'
 import { ScreenGuard } from './screen-guard'
 import { SCREENS } from './screens'
@@ -43,43 +44,46 @@ export const App = ({ client, shell }: Props) => {
   // The record pairs each kind with its screen, which the compiler cannot follow through a lookup.
   const Screen = SCREENS[route.kind] as ComponentType<ScreenProps>
   return (
-    <div className="flex h-dvh gap-2 p-2">
-      {/* The settings have their own column. The sidebar stays mounted, to come back as it was left. */}
-      <div className={route.kind === 'settings' ? 'hidden' : 'contents'}>
-        <Sidebar
-          client={client}
-          shell={shell}
-          route={route}
-          onRoute={setRoute}
-          projects={projects}
-          problem={problem}
-          expand={expand}
-          cells={SCREEN_CELLS}
-          footer={
-            <AccountSummary
-              client={client}
-              reloadKey={route.kind}
-              onOpen={() => setRoute({ kind: 'settings' })}
-            />
-          }
-        />
+    <div className="flex h-dvh flex-col">
+      <UpdateBanner shell={shell} />
+      <div className="flex min-h-0 flex-1 gap-2 p-2">
+        {/* The settings have their own column. The sidebar stays mounted, to come back as it was left. */}
+        <div className={route.kind === 'settings' ? 'hidden' : 'contents'}>
+          <Sidebar
+            client={client}
+            shell={shell}
+            route={route}
+            onRoute={setRoute}
+            projects={projects}
+            problem={problem}
+            expand={expand}
+            cells={SCREEN_CELLS}
+            footer={
+              <AccountSummary
+                client={client}
+                reloadKey={route.kind}
+                onOpen={() => setRoute({ kind: 'settings' })}
+              />
+            }
+          />
+        </div>
+        <main
+          ref={main}
+          data-screen-panel={inPanel ? '' : undefined}
+          className="flex min-w-0 flex-1 overflow-x-auto"
+        >
+          <ScreenGuard key={screenKey} resetKey={route}>
+            <Suspense>
+              <Screen
+                {...host}
+                route={route}
+                projects={projects ?? []}
+                beside={<SidePanels host={host} {...sidePanels} />}
+              />
+            </Suspense>
+          </ScreenGuard>
+        </main>
       </div>
-      <main
-        ref={main}
-        data-screen-panel={inPanel ? '' : undefined}
-        className="flex min-w-0 flex-1 overflow-x-auto"
-      >
-        <ScreenGuard key={screenKey} resetKey={route}>
-          <Suspense>
-            <Screen
-              {...host}
-              route={route}
-              projects={projects ?? []}
-              beside={<SidePanels host={host} {...sidePanels} />}
-            />
-          </Suspense>
-        </ScreenGuard>
-      </main>
     </div>
   )
 }

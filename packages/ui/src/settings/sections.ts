@@ -8,11 +8,13 @@ import { networkSection } from './network/network-section'
 import { projectToolsSection } from './project-tools/project-tools-section'
 import { sessionsSection } from './sessions/sessions-section'
 import type { SettingsSection } from './settings-section'
+import { updateSection } from './update/update-section'
 
 /** The cards of the settings, from top to bottom. */
 export const SECTIONS: readonly SettingsSection[] = [
   accountsSection,
   zunConnectionsSection,
+  updateSection,
   allowedSection,
   networkSection,
   harnessSection,

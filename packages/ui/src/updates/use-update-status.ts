@@ -1,0 +1,17 @@
+import type { DesktopShell, UpdateStatus } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+
+/** The updater's status; undefined without a shell and until the first one is known. */
+export const useUpdateStatus = (shell: DesktopShell | undefined): UpdateStatus | undefined => {
+  const [status, setStatus] = useState<UpdateStatus>()
+  const updates = shell?.updates
+  useEffect(() => {
+    const stop = updates?.onStatus(setStatus)
+    updates?.status().then(
+      (answer) => setStatus((pushed) => pushed ?? answer),
+      () => {}, // the application still starts, and pushes its first status
+    )
+    return stop
+  }, [updates])
+  return status
+}
