@@ -121,8 +121,8 @@ async function forProduction(work) {
   }
 }
 
-/** @param {{ folder?: string, forDevelopers?: boolean }} [options] */
-export async function build({ folder = applicationFolder, forDevelopers = false } = {}) {
+/** @param {{ folder?: string, forDevelopers?: boolean, pagePlugins?: import('vite').Plugin[] }} [options] */
+export async function build({ folder = applicationFolder, forDevelopers = false, pagePlugins = [] } = {}) {
   const pagesFolder = path.join(folder, 'ui')
   const ownPages = [...pages, ...(forDevelopers ? developerPages : [])]
   const [programPieces, pagePieces] = await forProduction(() =>
@@ -140,6 +140,7 @@ export async function build({ folder = applicationFolder, forDevelopers = false 
       buildPages({
         configFile: path.join(ui, 'vite.config.ts'),
         logLevel: 'warn',
+        plugins: pagePlugins,
         build: {
           outDir: pagesFolder,
           emptyOutDir: false,

@@ -2,9 +2,12 @@ import type { AppWindow, DesktopPlatform } from './platform'
 import { executableOf } from './release'
 import { updateLog } from './updater/update-log'
 import { type Instance, newerNewcomer } from './versions'
+import { bringUp } from './windows/bring-up'
+import { PanelWindows } from './windows/panel-windows'
 
-/** The life of the process: the single instance, the main window, and the stop before it ends. */
+/** The life of the process: the single instance, the windows, and the stop before it ends. */
 export class Shell {
+  readonly panels: PanelWindows
   private window: AppWindow | null = null
   private opening: Promise<AppWindow> | null = null
   /** Absent until everything that a page asks for is registered. */
@@ -18,6 +21,8 @@ export class Shell {
     /** Nothing is shown in a background launch. */
     readonly background: boolean,
   ) {
+    this.panels = new PanelWindows({ platform, main: this.win })
+    this.onStop(this.panels.closeAll)
     // Whoever began the quit: no agent may work on unseen.
     platform.onBeforeQuit(() => this.stop().catch(logStopFailure))
   }
@@ -39,7 +44,8 @@ export class Shell {
   readonly win = (): AppWindow | null => (this.window?.destroyed ? null : this.window)
 
   /** The windows that may call the engine and get its events, as they are now. */
-  readonly windows = (): AppWindow[] => [this.win()].filter((window) => window !== null)
+  readonly windows = (): AppWindow[] =>
+    [this.win(), ...this.panels.windows()].filter((window) => window !== null)
 
   /** False: the application runs already, and it has been told of this start. */
   takeInstanceLock(): Promise<boolean> {
@@ -59,10 +65,7 @@ export class Shell {
     if (!this.createWindow || this.quitting()) return
     try {
       const window = await this.ensureWindow(this.createWindow)
-      if (this.background) return
-      if (window.minimized) await window.restore()
-      await window.show()
-      await window.focus()
+      if (!this.background) await bringUp(window)
     } catch (error) {
       console.error('[pelmoria] the window could not be brought up', error)
     }

@@ -47,6 +47,18 @@ test.for([
   },
 )
 
+test('a panel window reaches the engine until the main window closes', async () => {
+  const { platform, window } = await start()
+  await window.ask('shell:openPanel', 'doc', 's1', '')
+  const panel = platform.windows.at(-1) as RecordingWindow
+  const call = () => panel.ask('engine:call', { method: 'project.list' })
+  expect(await call()).toEqual({ result: { projects: [] } })
+
+  await window.close()
+  await vi.waitFor(() => expect(panel.destroyed).toBe(true))
+  expect(await call()).toEqual({ error: 'unauthorized' })
+})
+
 test('later starts that come too early get the window that is on its way', async () => {
   const { platform } = await start((platform) => {
     for (const moment of ['start', 'openWindow'] as const) {

@@ -10,6 +10,7 @@ import { startNotices } from './notices/notices'
 import type { Shell } from './shell'
 import { Updates } from './updater/updates'
 import { createWindow } from './windows/main-window'
+import { registerPanelIpc } from './windows/panel-channels'
 import { createTray } from './windows/tray'
 
 export interface StartUp {
@@ -34,7 +35,7 @@ export const startUp = async (start: StartUp): Promise<Engine | undefined> => {
  * stop. An error ends the start; a piece that the application can do without catches its own.
  */
 const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> => {
-  const { platform, win, windows, open, quit, quitting } = shell
+  const { platform, panels, win, windows, open, quit, quitting } = shell
 
   const browser = platform.start({ headless: shell.background })
   browser.catch(() => {}) // awaited before the main window
@@ -64,12 +65,13 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   // In the background the window may open much later, when an early answer would be out of date.
   const forPages = shell.background ? engine : withEarlySetupStatus(engine)
   registerIpc({ ipc: platform, engine: forPages, windows })
+  registerPanelIpc({ ipc: platform, panels, win, windows })
   registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
 
   // The tray and the main window.
   const tray = createTray({ platform, open, quit })
   await browser
-  await shell.openFirst(() => createWindow({ platform, tray, quitting }))
+  await shell.openFirst(() => createWindow({ platform, tray, panels, quitting }))
 
   // What the window should not wait for.
   if (quitting()) return engine

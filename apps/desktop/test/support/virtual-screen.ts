@@ -27,6 +27,20 @@ export class VirtualScreen {
     return this.run('xdotool', 'search', '--onlyvisible', '--name', `^${title}$`)
   }
 
+  hasFocus(title: string): boolean {
+    const env = { ...process.env, DISPLAY: this.display }
+    return String(spawnSync('xdotool', ['getactivewindow', 'getwindowname'], { env }).stdout).trim() === title
+  }
+
+  activate(title: string): void {
+    this.run('wmctrl', '-F', '-a', title)
+  }
+
+  /** Moves and resizes a window, as its frame does. */
+  place(title: string, x: number, y: number, width: number, height: number): void {
+    this.run('wmctrl', '-F', '-r', title, '-e', [0, x, y, width, height].join())
+  }
+
   pressCloseButton(title: string): void {
     this.run('wmctrl', '-F', '-c', title)
   }

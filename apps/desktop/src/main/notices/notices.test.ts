@@ -15,7 +15,9 @@ const open = async (background = false) => {
   const platform = new RecordingPlatform(tempFolder())
   const shell = new Shell(platform, background)
   const notices = startNotices({ platform, win: shell.win, open: shell.open, quiet: background })
-  await shell.openFirst(() => createWindow({ platform, tray: { shown: true }, quitting: shell.quitting }))
+  await shell.openFirst(() =>
+    createWindow({ platform, tray: { shown: true }, panels: shell.panels, quitting: shell.quitting }),
+  )
   const window = platform.windows[0] as RecordingWindow
   const wait = (approvalId: string, sessionKey: string, title = '가게') =>
     notices.waiting({

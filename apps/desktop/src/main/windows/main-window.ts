@@ -1,13 +1,20 @@
 import type { AppWindow, DesktopPlatform, Tray } from '../platform'
+import type { PanelWindows } from './panel-windows'
 
 interface MainWindowDeps {
   platform: Pick<DesktopPlatform, 'openWindow'>
   tray: Pick<Tray, 'shown'>
+  panels: Pick<PanelWindows, 'closeAll'>
   quitting(): boolean
 }
 
 /** Makes the main window. It closes only when the application quits. */
-export const createWindow = async ({ platform, tray, quitting }: MainWindowDeps): Promise<AppWindow> => {
+export const createWindow = async ({
+  platform,
+  tray,
+  panels,
+  quitting,
+}: MainWindowDeps): Promise<AppWindow> => {
   const window = await platform.openWindow({
     page: 'index.html',
     title: 'pelmoria',
@@ -15,7 +22,11 @@ export const createWindow = async ({ platform, tray, quitting }: MainWindowDeps)
     height: 820,
     background: '#ffffff',
   })
-  // Without a tray icon, a hidden window could not be brought back.
-  window.onClose(() => (quitting() ? 'close' : tray.shown ? 'hide' : 'minimize'))
+  window.onClose(() => {
+    void panels.closeAll()
+    if (quitting()) return 'close'
+    // Without a tray icon, a hidden window could not be brought back.
+    return tray.shown ? 'hide' : 'minimize'
+  })
   return window
 }

@@ -1,0 +1,61 @@
+import { PANEL_CHANNELS, readPanelRef } from '@pelmoria/contract'
+import { type Ipc, serve } from '../bridge/serve'
+import type { AppWindow } from '../platform'
+import type { PanelWindows } from './panel-windows'
+
+interface PanelChannels {
+  ipc: Ipc
+  panels: PanelWindows
+  /** The main window, while it lives. */
+  win(): AppWindow | null
+  /** The main window and the panel windows. */
+  windows(): AppWindow[]
+}
+
+/** Answers the rail and the pages of panel windows. Bad arguments get the answer of a refused sender. */
+export const registerPanelIpc = ({ ipc, panels, win, windows }: PanelChannels): void =>
+  serve(
+    ipc,
+    PANEL_CHANNELS,
+    { from: panels.windows, refused: () => null },
+    {
+      open: {
+        from: windows,
+        run: (sender, tool, sessionKey, title) => {
+          const ref = readPanelRef(tool, sessionKey)
+          // A panel window opens only the audience's view: the slide editor presents from there.
+          return ref && (ref.tool === 'slides' || sender.trustedBy(win())) ? panels.show(ref, title) : null
+        },
+      },
+      focus: {
+        from: win,
+        refused: () => false,
+        run: (_, tool, sessionKey) => {
+          const ref = readPanelRef(tool, sessionKey)
+          return ref !== null && panels.focus(ref)
+        },
+      },
+      pick: {
+        from: win,
+        refused: () => false,
+        run: (_, tool, sessionKey, deck) => {
+          const ref = readPanelRef(tool, sessionKey)
+          return ref !== null && panels.pick(ref, deck)
+        },
+      },
+      list: { from: windows, refused: () => [], run: panels.list },
+      self: ({ window }) => panels.selfOf(window),
+      takePick: ({ window }) => {
+        const ref = panels.refOf(window)
+        return ref && panels.takePick(ref)
+      },
+      returnToRail: {
+        refused: () => false,
+        run: async ({ window }) => {
+          const ref = panels.refOf(window)
+          if (ref) await panels.close(ref)
+          return ref !== null
+        },
+      },
+    },
+  )

@@ -1,0 +1,62 @@
+import { fields, PANEL_TOOLS, type PanelTool } from '@pelmoria/contract'
+import { centred, type Display, overlap, type Rect } from '../platform'
+
+const PANEL_DEFAULT = { width: 960, height: 760 }
+const AUDIENCE_SIZE = { width: 1280, height: 720 }
+const LEAST_SAVED = { width: 200, height: 150 }
+/** Saved bounds count while a square of this side, or as much area, lies on their display. */
+const MIN_VISIBLE = 80
+
+/** Where a tool's window was when it last closed. The bounds are checked when they are used. */
+export interface SavedPlace {
+  bounds?: unknown
+  displayId: number
+}
+
+export type SavedPlaces = Partial<Record<PanelTool, SavedPlace>>
+
+export const readSavedPlaces = (stored: unknown): SavedPlaces => {
+  const saved: SavedPlaces = {}
+  for (const tool of PANEL_TOOLS) {
+    const { bounds, displayId } = fields(fields(stored)[tool])
+    if (typeof displayId === 'number') saved[tool] = { bounds, displayId }
+  }
+  return saved
+}
+
+/** The saved bounds while they can still be seen, else the middle of the primary display. */
+export const placeFor = (saved: SavedPlace | undefined, displays: Display[], primary: Display): Rect => {
+  const bounds = readRect(saved?.bounds)
+  const display = displays.find(({ id }) => id === saved?.displayId)
+  const usable =
+    bounds &&
+    display &&
+    bounds.width >= LEAST_SAVED.width &&
+    bounds.height >= LEAST_SAVED.height &&
+    overlap(bounds, display.workArea) >= MIN_VISIBLE ** 2
+  return usable ? rounded(bounds) : centred(PANEL_DEFAULT, primary.workArea)
+}
+
+/** The audience gets all of a display other than the presenter's; with a single one, a window in its middle. */
+export const audiencePlace = (
+  displays: Display[],
+  mainOn: number | undefined,
+): Rect & { fullscreen: boolean } => {
+  const other = displays.find(({ id }) => id !== mainOn)
+  if (other) return { ...other.bounds, fullscreen: true }
+  const area = displays[0]?.workArea ?? { x: 0, y: 0, ...AUDIENCE_SIZE }
+  return { ...centred(AUDIENCE_SIZE, area), fullscreen: false }
+}
+
+const readRect = (value: unknown): Rect | undefined => {
+  const { x, y, width, height } = fields(value)
+  const rect = { x, y, width, height }
+  return Object.values(rect).every(Number.isFinite) ? (rect as Rect) : undefined
+}
+
+const rounded = ({ x, y, width, height }: Rect): Rect => ({
+  x: Math.round(x),
+  y: Math.round(y),
+  width: Math.round(width),
+  height: Math.round(height),
+})

@@ -1,0 +1,193 @@
+import { readFileSync, renameSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import {
+  DECK_NAME,
+  PANEL_CHANNELS,
+  PANEL_TITLE_MAX,
+  type PanelRef,
+  type PanelSelf,
+  type PanelTool,
+  readPanelRef,
+} from '@pelmoria/contract'
+import { push } from '../bridge/serve'
+import { type AppWindow, type DesktopPlatform, primaryDisplay } from '../platform'
+import { bringUp } from './bring-up'
+import { audiencePlace, placeFor, readSavedPlaces, type SavedPlaces } from './panel-placement'
+
+interface PanelWindowsDeps {
+  platform: Pick<DesktopPlatform, 'paths' | 'openWindow' | 'focusedWindow' | 'displays' | 'displayMatching'>
+  /** The main window, while it lives. */
+  main(): AppWindow | null
+}
+
+interface Panel {
+  ref: PanelRef
+  win: AppWindow
+  title: string
+  /** The deck that a slide editor has yet to take. */
+  pick?: string
+}
+
+const AUDIENCE: PanelTool = 'slides'
+
+/** The windows into which tools of the rail pop out: one for each tool and conversation. */
+export class PanelWindows {
+  private readonly open = new Map<string, Panel>()
+  /** Windows are made one after the other, so that two quick requests for a panel make one. */
+  private lastShow: Promise<unknown> = Promise.resolve()
+  private lastSave: Promise<void> = Promise.resolve()
+
+  constructor(private readonly deps: PanelWindowsDeps) {}
+
+  readonly list = (): PanelRef[] => this.live().map(({ ref }) => ref)
+
+  readonly windows = (): AppWindow[] => this.live().map(({ win }) => win)
+
+  refOf(window: AppWindow): PanelRef | null {
+    return this.panelIn(window)?.ref ?? null
+  }
+
+  selfOf(window: AppWindow): PanelSelf | null {
+    const panel = this.panelIn(window)
+    return panel ? { ...panel.ref, title: panel.title } : null
+  }
+
+  async show({ tool, sessionKey }: PanelRef, title: unknown): Promise<'opened' | 'focused'> {
+    const ref = readPanelRef(tool, sessionKey)
+    if (!ref) throw new Error('bad panel')
+    const shown = this.lastShow.then(async () => {
+      if (await this.focus(ref)) return 'focused'
+      await this.create(ref, panelTitle(title))
+      return 'opened'
+    })
+    this.lastShow = shown.catch(() => {}) // its caller is told
+    return shown
+  }
+
+  /** False when that panel is not open. */
+  async focus(ref: PanelRef): Promise<boolean> {
+    const panel = this.find(ref)
+    if (panel) await bringUp(panel.win)
+    return panel !== undefined
+  }
+
+  /** Hands a deck to an open slide editor. */
+  async pick(ref: PanelRef, deck: unknown): Promise<boolean> {
+    const panel = ref.tool === 'slides-editor' ? this.find(ref) : undefined
+    if (!panel || typeof deck !== 'string' || !DECK_NAME.test(deck)) return false
+    panel.pick = deck
+    await bringUp(panel.win)
+    push(panel.win, PANEL_CHANNELS, 'onPicked')
+    return true
+  }
+
+  /** The deck that was handed to that panel, once. */
+  takePick(ref: PanelRef): string | null {
+    const panel = this.find(ref)
+    const deck = panel?.pick ?? null
+    if (panel) panel.pick = undefined
+    return deck
+  }
+
+  async close(ref: PanelRef): Promise<void> {
+    await this.find(ref)?.win.close()
+  }
+
+  /** Also closes a window that is still opening, and waits until their places are saved. */
+  readonly closeAll = async (): Promise<void> => {
+    await this.lastShow
+    await Promise.allSettled(this.windows().map((window) => window.close())) // one may have gone by itself
+    await this.lastSave
+  }
+
+  private async create(ref: PanelRef, title: string): Promise<void> {
+    const win = await this.deps.platform.openWindow({
+      page: 'index.html',
+      title: title ? `${title} — pelmoria` : 'pelmoria',
+      ...(await this.placeOf(ref.tool)),
+      minWidth: 420,
+      minHeight: 320,
+      background: ref.tool === AUDIENCE ? '#000000' : '#ffffff',
+    })
+    // At once: the page's first question is which panel it is.
+    const key = keyOf(ref)
+    this.open.set(key, { ref, win, title })
+    win.onClose(() => {
+      this.lastSave = this.lastSave.then(() => this.savePlace(ref.tool, win))
+      return 'close'
+    })
+    win.on('closed', () => {
+      if (this.open.get(key)?.win === win) this.open.delete(key)
+      this.changed()
+    })
+    this.changed()
+  }
+
+  private async placeOf(tool: PanelTool) {
+    const { platform, main } = this.deps
+    const displays = await platform.displays()
+    if (tool !== AUDIENCE) return placeFor(this.saved()[tool], displays, primaryDisplay(displays))
+    const presenter = platform.focusedWindow() ?? main()
+    const display = presenter && (await platform.displayMatching(presenter.bounds()))
+    return audiencePlace(displays, display?.id)
+  }
+
+  private changed(): void {
+    this.sound()
+    push(this.withMain(this.windows()), PANEL_CHANNELS, 'onChange', this.list())
+  }
+
+  /** While an audience window is open, sound comes from it alone. */
+  private sound(): void {
+    const all = this.live()
+    const others = all.filter(({ ref }) => ref.tool !== AUDIENCE).map(({ win }) => win)
+    const muted = others.length < all.length
+    for (const window of this.withMain(others)) window.setMuted(muted).catch(() => {}) // it is closing
+  }
+
+  private get boundsFile(): string {
+    return path.join(this.deps.platform.paths.data, 'panel-bounds.json')
+  }
+
+  private saved(): SavedPlaces {
+    try {
+      return readSavedPlaces(JSON.parse(readFileSync(this.boundsFile, 'utf8')))
+    } catch {
+      return {} // panels then open at their first place
+    }
+  }
+
+  private async savePlace(tool: PanelTool, window: AppWindow): Promise<void> {
+    try {
+      const bounds = window.bounds()
+      const { id: displayId } = await this.deps.platform.displayMatching(bounds)
+      const fresh = `${this.boundsFile}.tmp`
+      writeFileSync(fresh, JSON.stringify({ ...this.saved(), [tool]: { bounds, displayId } }))
+      renameSync(fresh, this.boundsFile)
+    } catch {
+      // The tool keeps its former place.
+    }
+  }
+
+  private live(): Panel[] {
+    return [...this.open.values()].filter(({ win }) => !win.destroyed)
+  }
+
+  private find(ref: PanelRef): Panel | undefined {
+    const panel = this.open.get(keyOf(ref))
+    return panel?.win.destroyed ? undefined : panel
+  }
+
+  private panelIn(window: AppWindow): Panel | undefined {
+    return this.live().find(({ win }) => win === window)
+  }
+
+  private withMain(windows: AppWindow[]): AppWindow[] {
+    return [this.deps.main(), ...windows].filter((window) => window !== null)
+  }
+}
+
+const keyOf = ({ tool, sessionKey }: PanelRef): string => `${tool}\n${sessionKey}`
+
+const panelTitle = (title: unknown): string =>
+  typeof title === 'string' ? title.replace(/\s+/g, ' ').trim().slice(0, PANEL_TITLE_MAX) : ''
