@@ -1,5 +1,5 @@
 export { collectOutput } from './collect-output'
-export { killTree } from './kill-tree'
+export { killTree, signalTree } from './kill-tree'
 export { readLines } from './read-lines'
 export { type InstallerOptions, runInstaller } from './run-installer'
 export { type RunResult, runProcess } from './run-process'

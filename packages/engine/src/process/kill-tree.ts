@@ -1,22 +1,29 @@
 import { type Start, spawnProcess } from './spawn-process'
 
 /**
- * Kills a program with everything that it started. Outside Windows that is its process group, so the program must have
- * been started as the leader of one (`detached`). Never fails.
+ * Sends a signal to a program and everything that it started; false when there is none of them. Outside Windows that
+ * is its process group, so the program must have been started as the leader of one (`detached`). Windows has no
+ * signals and always kills. Never fails.
  */
-export const killTree = (
+export const signalTree = (
   pid: number | undefined,
+  signal: NodeJS.Signals,
   platform: NodeJS.Platform = process.platform,
   start?: Start,
-): void => {
-  if (!pid) return
+): boolean => {
+  if (!pid) return false
   try {
-    if (platform !== 'win32') process.kill(-pid, 'SIGKILL')
+    if (platform !== 'win32') process.kill(-pid, signal)
     else {
       const args = ['/T', '/F', '/PID', String(pid)]
       spawnProcess('taskkill', args, { stdio: 'ignore' }, start).on('error', () => {})
     }
+    return true
   } catch {
-    // It is gone already, or not ours to end.
+    return false // It is gone already, or not ours to end.
   }
+}
+
+export const killTree = (pid: number | undefined, platform?: NodeJS.Platform, start?: Start): void => {
+  signalTree(pid, 'SIGKILL', platform, start)
 }

@@ -1,4 +1,4 @@
-import { fields } from '@pelmoria/contract'
+import { fields, splitEnvEntry } from '@pelmoria/contract'
 
 export const MAX_ARGS = 100
 export const MAX_ENTRIES = 32
@@ -47,7 +47,7 @@ const isArgv = (argv: unknown): argv is RunInput['argv'] =>
 const isEnv = (env: unknown): env is string[] =>
   isList(env, MAX_ENTRIES) &&
   env.every((entry) => ENTRY.test(entry)) &&
-  new Set(env.map((entry) => envName(entry.slice(entry.lastIndexOf('.') + 1)))).size === env.length
+  new Set(env.map((entry) => envName(splitEnvEntry(entry).field))).size === env.length
 
 const isTimeout = (seconds: unknown): seconds is number =>
   typeof seconds === 'number' && Number.isInteger(seconds) && seconds >= 1 && seconds <= RUN_TIMEOUT_MAX_S

@@ -1,0 +1,149 @@
+import type { ChildProcess } from 'node:child_process'
+import { randomBytes } from 'node:crypto'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { fields, type SecretValue } from '@pelmoria/contract'
+import { type Clock, systemClock, type Timer } from '../../core'
+import { signalTree, spawnProcess } from '../../process'
+import { SecretScanner } from '../scan/secret-scanner'
+import { outputTail } from './output-tail'
+import { envName } from './run-input'
+
+/** From SIGTERM to SIGKILL. */
+const KILL_AFTER_MS = 5000
+/** How long a process that the program left behind may keep the output open. */
+const CLOSE_WAIT_MS = 2000
+
+export interface RunRequest {
+  program: string
+  args: readonly string[]
+  cwd: string
+  /** What goes into the environment; a file goes in as the path of a temporary copy. */
+  fields: readonly SecretValue[]
+  /** What is hidden in the output besides `fields`. */
+  scanFor: readonly SecretValue[]
+  tmpRoot: string
+  timeoutSec: number
+  signal?: AbortSignal
+  baseEnv?: NodeJS.ProcessEnv
+}
+
+interface Ending {
+  /** Null when a signal ended the program, or when it never started. */
+  exit: number | null
+  /** That signal, or the code of the failed start. */
+  signal?: string
+}
+
+export interface RunResult extends Ending {
+  stdout: string
+  stderr: string
+  /** How many markers stand for hidden values. */
+  redacted: number
+  timedOut?: true
+}
+
+/** Runs a program with vault fields in its environment. Fails only when a file field cannot be written. */
+export const runWithSecrets = async (request: RunRequest, clock: Clock = systemClock): Promise<RunResult> => {
+  const scanner = new SecretScanner([...request.scanFor, ...request.fields])
+  const folder = path.join(request.tmpRoot, randomBytes(8).toString('hex'))
+  try {
+    const env = { ...(request.baseEnv ?? process.env), ...(await variablesOf(request.fields, folder)) }
+    if (request.signal?.aborted) return notStarted('ABORT_ERR')
+    return await runChild(request, env, scanner, clock)
+  } finally {
+    // What stays goes with the whole temporary folder at the next start.
+    await rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
+  }
+}
+
+const variablesOf = async (values: readonly SecretValue[], folder: string) => {
+  const variables: Record<string, string> = {}
+  for (const { field, type, value } of values) {
+    const file = path.join(folder, field)
+    if (type === 'file') {
+      await mkdir(folder, { recursive: true, mode: 0o700 })
+      await writeFile(file, value, { encoding: 'base64', mode: 0o600, flag: 'wx' })
+    }
+    variables[envName(field)] = type === 'file' ? file : value
+  }
+  return variables
+}
+
+const runChild = async (
+  { program, args, cwd, timeoutSec, signal }: RunRequest,
+  env: NodeJS.ProcessEnv,
+  scanner: SecretScanner,
+  clock: Clock,
+): Promise<RunResult> => {
+  let child: ChildProcess
+  try {
+    const detached = process.platform !== 'win32'
+    child = spawnProcess(program, args, { cwd, env, detached, stdio: ['ignore', 'pipe', 'pipe'] })
+  } catch (error) {
+    return notStarted(codeOf(error))
+  }
+  const endStdout = outputTail(child.stdout, scanner)
+  const endStderr = outputTail(child.stderr, scanner)
+
+  let killing: Timer | undefined
+  const stop = () => {
+    if (killing) return
+    terminate(child, 'SIGTERM')
+    killing = clock.setTimeout(() => terminate(child, 'SIGKILL'), KILL_AFTER_MS)
+    killing.unref?.()
+  }
+  let timedOut = false
+  const timeLimit = clock.setTimeout(() => {
+    timedOut = true
+    stop()
+  }, timeoutSec * 1000)
+  signal?.addEventListener('abort', stop)
+
+  const ending = await endingOf(child, clock)
+
+  signal?.removeEventListener('abort', stop)
+  clock.clearTimeout(timeLimit)
+  // What the program left behind still has the secrets, and may ignore SIGTERM.
+  const leftBehind = terminate(child, 'SIGTERM')
+  if (killing && !leftBehind) clock.clearTimeout(killing)
+  const [stdout, stderr] = [endStdout(), endStderr()]
+  return {
+    ...ending,
+    stdout: stdout.text,
+    stderr: stderr.text,
+    redacted: stdout.redacted + stderr.redacted,
+    ...(timedOut ? { timedOut } : {}),
+  }
+}
+
+const endingOf = (child: ChildProcess, clock: Clock): Promise<Ending> =>
+  new Promise((resolve) => {
+    let closeWait: Timer | undefined
+    const finish = (exit: number | null, signal: string | null) => {
+      if (closeWait) clock.clearTimeout(closeWait)
+      resolve({ exit, ...(signal && { signal }) })
+    }
+    child.on('error', (error) => finish(null, codeOf(error)))
+    child.once('close', finish)
+    child.once('exit', (exit, signal) => {
+      closeWait = clock.setTimeout(() => finish(exit, signal), CLOSE_WAIT_MS)
+      closeWait.unref?.()
+    })
+  })
+
+/** Whether anything was left to get the signal. Windows may have given an ended child's id to another process. */
+const terminate = (child: ChildProcess, signal: NodeJS.Signals): boolean => {
+  const ended = child.exitCode !== null || child.signalCode !== null
+  return !(ended && process.platform === 'win32') && signalTree(child.pid, signal)
+}
+
+const codeOf = (error: unknown): string => String(fields(error).code ?? 'error')
+
+const notStarted = (signal: string): RunResult => ({
+  exit: null,
+  signal,
+  stdout: '',
+  stderr: '',
+  redacted: 0,
+})

@@ -1,0 +1,75 @@
+import { createHash } from 'node:crypto'
+import type { SecretValue } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { hashOf } from './bucket'
+import { SecretScanner } from './secret-scanner'
+import { StreamRedactor } from './stream-redactor'
+
+const text = (value: string, name = 'a'): SecretValue => ({ name, field: 'KEY', type: 'text', value })
+const file = (content: string | Buffer): SecretValue => ({
+  ...text(Buffer.from(content).toString('base64')),
+  type: 'file',
+})
+const redact = (output: string, ...values: SecretValue[]) => new SecretScanner(values).redact(output).text
+const MARKER = '[비밀:a.KEY]'
+
+test('the hash wraps at 32 bits', () => {
+  expect(hashOf('abc')).toBe(-1156378894)
+})
+
+test.each([
+  ['plain', 'p"w\n한?>?~~'],
+  ['base64', 'cCJ3Cu2VnD8+P35+'],
+  ['base64url', 'cCJ3Cu2VnD8-P35-'],
+  ['hex', '7022770aed959c3f3e3f7e7e'],
+  ['upper-case hex', '7022770AED959C3F3E3F7E7E'],
+  ['percent-encoded', 'p%22w%0A%ED%95%9C%3F%3E%3F~~'],
+  ['JSON', 'p\\"w\\n한?>?~~'],
+])('a text is hidden in its %s form', (_, form) => {
+  expect(redact(`${form} and ${form}`, text('p"w\n한?>?~~'))).toBe(`${MARKER} and ${MARKER}`)
+})
+
+test('a text is found from 8 characters on', () => {
+  expect(new SecretScanner([text('1234567')]).empty).toBe(true)
+  expect(redact('12345678 MTIzNDU2Nzg= MTIzNDU2Nzg', text('12345678'))).toBe(`${MARKER} ${MARKER} ${MARKER}`)
+})
+
+test('the longer of two values wins, and a shared one belongs to the first item', () => {
+  const scanner = new SecretScanner([text('abcdefgh'), text('xxabcdefghxx', 'b'), text('xxabcdefghxx', 'c')])
+  expect(scanner.find('abcdefgh xxabcdefghxx')).toEqual({ name: 'b', field: 'KEY' })
+  expect(scanner.find('abcdefg-h')).toBeNull()
+  expect(scanner.redact('abcdefghxxabcdefghxx.')).toEqual({ text: `${MARKER}[비밀:b.KEY].`, n: 2 })
+})
+
+test('the long lines of a text file are hidden, and a file of one line counts as a text', () => {
+  const lines = file('{\r\n  "id": 12345,\r\n  "key": "0123456789abc"  \r\n}')
+  expect(redact('"id": 12345, "key": "0123456789abc"', lines)).toBe(`"id": 12345, ${MARKER}`)
+  expect(redact('key=abcdef123456', file('\nabcdef123456\n'))).toBe(`key=${MARKER}`)
+})
+
+test('only the padding of an encoded file stays readable, whatever its size', () => {
+  for (let size = 6; size < 160; size++) {
+    const bytes = createHash('shake256', { outputLength: size }).update('seed').digest()
+    const forms = (['base64', 'base64url', 'hex'] as const).map((encoding) => bytes.toString(encoding))
+    for (const form of [...forms, bytes.toString('base64').replaceAll('=', '')]) {
+      expect(redact(`<${form}>`, file(bytes)).replaceAll('=', ''), `${size} bytes`).toBe(`<${MARKER}>`)
+    }
+  }
+})
+
+test('a stream hides its values wherever its chunks are cut', () => {
+  const scanner = new SecretScanner([text('s3cret-value')])
+  const output = `${'.'.repeat(30)}s3cret-value, czNjcmV0LXZhbHVl and 7333637265742d76616c7565`
+  for (let size = 1; size <= output.length; size++) {
+    const stream = new StreamRedactor(scanner)
+    let passed = ''
+    for (let at = 0; at < output.length; at += size) passed += stream.push(output.slice(at, at + size))
+    expect(passed + stream.end()).toBe(`${'.'.repeat(30)}${MARKER}, ${MARKER} and ${MARKER}`)
+    expect(stream.redacted).toBe(3)
+  }
+})
+
+test('without values a stream holds nothing back', () => {
+  const stream = new StreamRedactor(new SecretScanner([]))
+  expect([stream.push('abc'), stream.end()]).toEqual(['abc', ''])
+})
