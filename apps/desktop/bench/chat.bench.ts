@@ -1,4 +1,4 @@
-// What the person waits for in the window: a conversation that opens, the first word of an answer.
+// What the person waits for in the window: a conversation or the settings that open, the first word of an answer.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, realpathSync, rmSync } from 'node:fs'
@@ -87,6 +87,15 @@ const firstWord = async () => {
   )
 }
 
+const openingSettings = async () => {
+  const time = await page.evaluate<number>(
+    `timeUntil('아직 추가한 계정이 없어요', () => document.querySelector('[data-guide="settings"]').click())`,
+  )
+  await page.getByText('하네스 ·').waitFor() // the slowest section, whose probes would disturb what follows
+  await row('대화로 돌아가기').click()
+  return time
+}
+
 const program = spawn(
   claudeProgram(),
   ['--print', '--verbose', '--input-format', 'stream-json', '--output-format', 'stream-json'],
@@ -105,6 +114,8 @@ const firstWordOfProgram = async () => {
 }
 
 export default {
+  'opening the settings for the first time': { aim: 100, run: openingSettings },
+  'opening the settings again': { aim: 100, run: openingSettings },
   'opening a conversation of 10,000 messages, against one of 100': {
     aim: 1.5,
     run: opening('long'),

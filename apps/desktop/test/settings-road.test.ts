@@ -51,10 +51,11 @@ const open = async () => {
   })
   onTestFinished(async () => {
     application.killAll()
-    await application.ended
     screen.close()
     await model.close()
   })
+  // Runs first. After a kill the browser's helpers would still write into the folder while it is removed.
+  onTestFinished(async () => void (await application.end('SIGTERM')))
   const page = await application.page()
   page.setDefaultTimeout(30_000)
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })

@@ -175,7 +175,7 @@ test('the slim bar unfolds when a conversation leads into another project, and n
   await button('사이드바 접기').click()
   await button('사이드바 펼치기').waitFor()
   await page.reload()
-  await page.waitForFunction('globalThis.openNotice !== undefined')
+  await expect.poll(() => page.evaluate('globalThis.openNotice !== undefined')).toBe(true)
   await page.evaluate(`openNotice({ kind: 'session', key: 's1', projectId: 'shop' })`)
   const link = chat('가게').getByRole('button', { name: /시간표/ })
   await link.waitFor()

@@ -70,7 +70,8 @@ export const App = ({ client, shell }: Props) => {
         <main
           ref={main}
           data-screen-panel={inPanel ? '' : undefined}
-          className="flex min-w-0 flex-1 overflow-x-auto"
+          // Reaches into the window's margin, so that a screen may scroll up to the window's edge.
+          className="-my-2 flex min-w-0 flex-1 overflow-x-auto py-2"
         >
           <ScreenGuard key={screenKey} resetKey={route}>
             <Suspense>

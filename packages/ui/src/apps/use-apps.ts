@@ -21,7 +21,7 @@ export const appShown = (apps: Apps, id: AppId): boolean => {
 }
 
 /** One engine's list of apps, shared by all that show it and followed as long as one of them does. */
-const appsCache = (client: EngineClient) => {
+export const appsCache = (client: EngineClient) => {
   let value: Apps
   let at = 0
   let asking = false

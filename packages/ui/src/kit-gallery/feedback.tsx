@@ -16,7 +16,6 @@ export const Feedback = () => (
       <Badge tone="failed">연결 실패</Badge>
       <Badge tone="done">연결됨</Badge>
     </div>
-    <Asking />
     <div className="flex divide-x rounded-xl border">
       <EmptyState action={<Button>계정 더하기</Button>}>아직 계정이 없어요</EmptyState>
       <LoadingState />
@@ -24,6 +23,7 @@ export const Feedback = () => (
         불러오지 못했어요
       </FailedState>
     </div>
+    <Asking />
   </Sample>
 )
 

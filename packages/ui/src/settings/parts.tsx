@@ -17,7 +17,7 @@ export const Section = ({ id, title, lead, action, children }: SectionProps) => 
   <section id={id} aria-labelledby={headingId(id)} className={surfaceClass('flex flex-col gap-4 p-6')}>
     <header className="flex flex-col gap-1">
       <div className="flex h-6 items-center justify-between gap-3">
-        <h2 id={headingId(id)} tabIndex={-1} className="scroll-mt-6.5 text-lg font-semibold outline-none">
+        <h2 id={headingId(id)} tabIndex={-1} className="scroll-mt-8.5 text-lg font-semibold outline-none">
           {title}
         </h2>
         {action}

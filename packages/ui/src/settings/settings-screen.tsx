@@ -12,7 +12,10 @@ export const SettingsScreen = ({ client, shell, onRoute, projects }: ScreenProps
   return (
     <div className="flex min-w-0 flex-1 gap-2 max-md:flex-col">
       <SettingsMenu sections={sections} onBack={() => onRoute({ kind: 'zun' })} />
-      <ScrollArea label={SETTINGS_COPY.title} className="min-h-0 min-w-0 flex-1 [scrollbar-gutter:stable]">
+      <ScrollArea
+        label={SETTINGS_COPY.title}
+        className="-my-2 min-h-0 min-w-0 flex-1 py-2 max-md:mt-0 max-md:pt-0 [scrollbar-gutter:stable]"
+      >
         <div className="mx-auto flex max-w-180 flex-col gap-2">
           {sections.map(({ id, body: Body }) => (
             <Body key={id} client={client} shell={shell} onRoute={onRoute} projects={projects} />

@@ -47,7 +47,7 @@ const Usage = ({ account }: { account: AccountView }) => {
   const { status, usagePct } = account
   const limited = status === 'limited'
   return (
-    <div className="mr-2 flex w-56 flex-col gap-1.5 text-xs text-muted-foreground">
+    <div className="mr-2 flex w-60 flex-col gap-1.5 text-xs text-muted-foreground">
       <div className="flex min-h-4 gap-2">
         {status !== 'active' && (
           <Roll className={classes((limited || status === 'needs-check') && 'text-warning')}>
