@@ -22,7 +22,7 @@ import type {
   SessionMethods,
 } from './sessions/api'
 import type { ToolServerEvents, ToolServerMethods } from './tool-servers/api'
-import type { VaultEvents, VaultMethods } from './vault/api'
+import type { VaultEvents, VaultMethods, VaultStoreMethods } from './vault/api'
 
 /** Shown by the page bridge and sent with every remote call. Raised when pages and engine stop understanding each other. */
 export const CONTRACT_VERSION = 9
@@ -48,6 +48,7 @@ export interface EngineMethods
     SessionMethods,
     SetupMethods,
     ToolServerMethods,
+    VaultStoreMethods,
     VaultMethods {}
 
 /** Every engine event by type, with its fields. */

@@ -7,6 +7,7 @@ import { glanceArea } from '../glance/area'
 import { networkArea } from '../network/area'
 import { reapStubOrphans } from '../process'
 import type { SessionManager } from '../sessions'
+import { vaultArea } from '../vault/area'
 import type { AnswersEveryMethod } from './answered-methods'
 import { createAccounts } from './base/accounts'
 import { createAddedServers } from './base/added-servers'
@@ -48,6 +49,11 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
 
   // Stores, and the areas that need no conversation.
   const stores = createStores(core, world)
+  const vault = vaultArea(core, {
+    deps: world.vault,
+    secrets: stores.secrets,
+    forgetProviders: (): void => providers.status.forget(),
+  })
   const network = networkArea(world.network)
   const attachments = attachmentsArea(core)
   const apps = appsArea(core, { zunDir: world.zunDir })
@@ -55,7 +61,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   // Agents, their tools, and the conversations.
   const { teamGate } = network
   const claude = createClaude(core, { world, stores })
-  const providers = createProviders(core, { world, stores, teamGate })
+  const providers = createProviders(core, { world, stores, teamGate, vault })
   const approvals = createApprovals(core, { world, stores, contributions })
   const tools = createToolServers(core, { world, stores, contributions, getSessions, apps: apps.store })
   const jobs = createAgentJobs(core, { world, stores, claude, getSessions })
@@ -70,6 +76,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     providers,
     teamGate,
     tools,
+    vault: vault.store,
   })
   const { sessions } = conversations
 
@@ -83,6 +90,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const devServers = devServersArea()
 
   const areas = {
+    vault,
     network,
     attachments,
     apps,
@@ -108,6 +116,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     start: [
       () => reapOrphans(core),
       claude.start, // ends the agents of a killed engine before a new one starts
+      vault.start,
       tools.start,
       conversations.start,
       upkeep.start,
@@ -126,7 +135,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       tools.stop,
     ],
   })
-  return { ...engine, gateway: tools.gateway }
+  return { ...engine, gateway: tools.gateway, vaultCapture: vault.capture }
 }
 
 /** Runs in the background; only its log row can fail. */

@@ -3,11 +3,11 @@ import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { WaitNotice } from '@pelmoria/contract'
 import { codexLaunch, type GeminiLaunch, geminiLaunch, type LaunchOutcome, programFile } from '../agents'
-import type { VaultAccess } from '../approvals'
 import { type Clock, systemClock } from '../core'
 import { type Sites, sitesFrom } from '../harness'
 import type { NetworkPlaces } from '../network'
 import type { SessionManagerDeps } from '../sessions'
+import type { CardKeys, ImageKeys, VaultDeps } from '../vault'
 import type { Replacements } from './replacements'
 
 /** What the engine needs from outside. The desktop shell and tests replace what they must. */
@@ -47,8 +47,12 @@ export interface EngineWorld extends Replacements {
   handoffTuning?: SessionManagerDeps['handoffTuning']
   /** Updates the agents' tools unasked, as releases do. */
   harnessKeepCurrent?: boolean
-  /** The secret vault; without it agents have no tools for secrets. */
-  vault?: VaultAccess
+  /** The keychain and the clipboard; without them the vault is unavailable and agents have no tools for secrets. */
+  vault?: VaultDeps
+  /** The sealed keys of picture and video providers. */
+  imageKeys?: ImageKeys
+  /** The sealed key of the business-card reader. */
+  cardKeys?: CardKeys
   /** Opens a page in the person's browser. */
   openUrl(url: string): unknown
   /** Shows a notification of the system. */

@@ -1,5 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import type { Gateway } from '../tool-servers'
+import type { VaultCapture } from '../vault'
 import type { EngineWorld } from './engine-world'
 
 /** What `createEngine` is given. */
@@ -22,4 +23,6 @@ export interface Engine extends Pick<EngineClient, 'call' | 'onEvent'> {
   workingAlone(): boolean
   /** Starts the loopback tool gateway on first use; every later use gets the same start. */
   gateway(): Promise<Gateway>
+  /** For the browser's offer to save a sign-in; null without the vault's dependencies. */
+  vaultCapture: VaultCapture | null
 }

@@ -19,7 +19,10 @@ interface Assembly {
 }
 
 /** Joins the areas to one engine. */
-export const runAreas = ({ db, writes, log, pcId }: Core, assembly: Assembly): Omit<Engine, 'gateway'> => {
+export const runAreas = (
+  { db, writes, log, pcId }: Core,
+  assembly: Assembly,
+): Pick<Engine, 'call' | 'onEvent' | 'start' | 'stop' | 'workingAlone'> => {
   const { events, contributions, start, stop } = assembly
   checkOrders(assembly)
   const areas = Object.values(assembly.areas)

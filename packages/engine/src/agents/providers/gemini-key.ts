@@ -25,6 +25,8 @@ interface SecretItem {
 
 /** What the Gemini key needs of the secret vault. */
 export interface KeyVault {
+  /** Reaches the keychain, which the vault's first write needs. */
+  ready?(): Promise<void>
   /** Readable only in the state "ok". */
   list(): { state: string; secrets: SecretItem[] }
   put(item: { id?: string; name: string; kind: string; note?: string; fields: SecretField[] }): unknown
@@ -154,6 +156,7 @@ export const pickerGeminiKey = async (
   { vault, keychain }: Pick<GeminiKeyDeps, 'vault' | 'keychain'>,
   pasted?: string,
 ): Promise<{ why: 'need' | string | null; note?: string }> => {
+  await vault?.ready?.()
   const why = turnOnGeminiKey(vault, pasted)
   if (why !== null || pasted === undefined) return { why }
   const saved = await keychain.save(pasted.trim())
@@ -166,6 +169,7 @@ export const saveGeminiKey = async (deps: GeminiKeyDeps, key: string): Promise<K
   if (given !== '' && !geminiKeyOk(given)) return { ok: false, message: PROVIDER_COPY.geminiBadKey }
   const saved = await deps.keychain.save(given)
   if (!saved.ok || deps.envKey()) return saved
+  await deps.vault?.ready?.()
   const why = turnOnGeminiKey(deps.vault, given)
   await deps.changed()
   return why === null

@@ -3,6 +3,7 @@ import {
   type CheckedConversation,
   PermissionCheck,
   type PermissionDeps,
+  type VaultAccess,
   VaultHooks,
 } from '../../approvals'
 import type { Area, PermissionHooks } from '../../area'
@@ -12,6 +13,8 @@ import type { BaseNeeds } from './base-needs'
 
 interface ApprovalNeeds extends BaseNeeds {
   contributions: Pick<Contributions, 'permissionHooks'>
+  /** Without it agents have no tools for secrets. */
+  vaultAccess?: VaultAccess
 }
 
 export interface Approvals {
@@ -19,11 +22,11 @@ export interface Approvals {
 }
 
 /** What agents may do unasked, and the person's decision on everything else. */
-export const createApprovals = (core: Core, { world, stores, contributions }: ApprovalNeeds) => {
+export const createApprovals = (core: Core, { stores, contributions, vaultAccess }: ApprovalNeeds) => {
   const { emit } = core
   const { approvals, approvalSettings, secrets, projects } = stores
   const hooks = contributions.permissionHooks
-  const vault = world.vault && new VaultHooks(world.vault, emit)
+  const vault = vaultAccess && new VaultHooks(vaultAccess, emit)
   const checkDeps: PermissionDeps & Record<keyof PermissionHooks, unknown> = {
     approvals,
     approvalSettings,

@@ -18,6 +18,7 @@ import type { Core } from '../../core'
 import type { TeamGate } from '../../network'
 import { conversationSettings, createSessionManager, type SessionManager } from '../../sessions'
 import { asideMethods } from '../../side-questions'
+import type { VaultStore } from '../../vault'
 import type { Contributions } from '../contributions'
 import type { Jobs } from './agent-jobs'
 import type { Approvals } from './approvals'
@@ -37,6 +38,7 @@ interface ConversationNeeds extends BaseNeeds {
   providers: Providers
   teamGate: TeamGate
   tools: ToolServers
+  vault: VaultStore
 }
 
 /** The conversations, joined to everything that they need of the engine. */
@@ -54,7 +56,7 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
     })
 
   const startCodex = codexAgents({ ...world, teamGate })
-  const startGemini = geminiAgents({ core, world, status: providers.status, teamGate })
+  const startGemini = geminiAgents({ core, world, status: providers.status, teamGate, vault: needs.vault })
   /** These agents cannot host our tools themselves. */
   const withTools = (options: AgentChildOptions, key: string, appTools: boolean): AgentChildOptions =>
     appTools ? { ...options, gateway: tools.gatewayFor(key) } : options

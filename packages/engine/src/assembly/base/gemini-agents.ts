@@ -23,7 +23,6 @@ interface GeminiAgentsDeps {
   world: Pick<EngineWorld, 'geminiLaunch' | 'agyLaunch' | 'agentStepMs' | 'startGemini'>
   status: Pick<ProviderStatus, 'peek'>
   teamGate: TeamGate
-  /** The secret vault; there is none yet. */
   vault?: KeyVault & { noteGrantUse(name: string, grantId: string): void }
 }
 

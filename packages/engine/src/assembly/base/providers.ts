@@ -7,7 +7,6 @@ import {
   geminiKeyFromEnv,
   geminiProbe,
   geminiVaultKey,
-  type KeyVault,
   type ProviderStatus,
   probeCodex,
   providerMethods,
@@ -18,12 +17,12 @@ import {
 import type { Area } from '../../area'
 import type { Core } from '../../core'
 import type { TeamGate } from '../../network'
+import type { Vault } from '../../vault'
 import type { BaseNeeds } from './base-needs'
 
 interface ProviderNeeds extends BaseNeeds {
   teamGate: TeamGate
-  /** The secret vault; there is none yet. */
-  vault?: KeyVault
+  vault: Pick<Vault, 'store' | 'valuesChanged'>
 }
 
 /** Which AI can be used on this PC, and how the person signs in to each. */
@@ -34,7 +33,7 @@ export interface Providers {
 }
 
 export const createProviders = (
-  { clock, emit, dataDir }: Core,
+  { clock, dataDir }: Core,
   { world, stores, teamGate, vault }: ProviderNeeds,
 ) => {
   const { approvalSettings, harness } = stores
@@ -44,7 +43,7 @@ export const createProviders = (
       const launch = chooseGeminiLaunch(undefined, unasked, world.agyLaunch, world.geminiLaunch)
       return launch === 'agy-gated' ? 'not-installed' : launch
     },
-    apiKey: () => (geminiKeyFromEnv() ? null : geminiVaultKey(vault)),
+    apiKey: () => (geminiKeyFromEnv() ? null : geminiVaultKey(vault.store)),
     daemon: (env) => teamGate(env, { agent: 'gemini' }),
     api: world.geminiApi,
     dir: path.join(dataDir, 'gemini-probe'),
@@ -54,17 +53,15 @@ export const createProviders = (
     probeCodex({ launch: world.codexLaunch, daemon: teamGate, start: world.codexSpawn }, stopped)
   const probes = { codex, gemini }
   const status = world.providers ?? providerStatus({ clock, probe: (id, stopped) => probes[id](stopped) })
-  const vaultChanged = () => emit({ type: 'vault.changed' })
   const geminiKey: GeminiKeyDeps = {
-    vault,
+    vault: vault.store,
     keychain: {
       save: (key) => harness.gemini.setGeminiKey(key),
       clear: () => harness.gemini.clearGeminiKey(),
     },
     envKey: geminiKeyFromEnv,
     async changed() {
-      vaultChanged()
-      status.forget()
+      vault.valuesChanged()
       await status.all(true).catch(() => {}) // Whoever looks next asks again.
     },
   }
@@ -77,7 +74,7 @@ export const createProviders = (
         status,
         geminiKey,
         geminiKeyPage: world.geminiKeyPage,
-        vaultChanged,
+        vaultChanged: vault.valuesChanged,
         startCodexLogin: () => startCodexLogin(world.codexLaunch()),
       }),
     ],

@@ -1,0 +1,48 @@
+import type { SecretPaths } from '../approvals'
+import type { Area } from '../area'
+import { bounded, type Core } from '../core'
+import { vaultMethods } from './methods'
+import type { VaultDeps } from './sealer'
+import type { Vault } from './vault'
+import { vaultCapture } from './vault-capture'
+import { vaultFolder } from './vault-files'
+import { createVaultStore } from './vault-store'
+
+/** How long the start waits for a keychain that the person has yet to unlock. */
+const KEYCHAIN_WAIT_MS = 3_000
+
+interface VaultNeeds {
+  /** Without it the vault is unavailable. */
+  deps?: VaultDeps
+  secrets: Pick<SecretPaths, 'addVaultHome'>
+  /** Whether Gemini can be used depends on the vault's key for it. */
+  forgetProviders(): void
+}
+
+/** The person's logins and tokens, which agents may use and never see. */
+export const vaultArea = (core: Core, { deps, secrets, forgetProviders }: VaultNeeds) => {
+  const { emit, log, clock } = core
+  secrets.addVaultHome(vaultFolder(core.dataDir))
+  const store = createVaultStore({ ...core, sealer: deps?.sealer })
+  store.cleanTmp()
+
+  const changed = () => emit({ type: 'vault.changed' })
+  const grantsChanged = () => {
+    changed()
+    forgetProviders()
+  }
+  const valuesChanged = () => grantsChanged()
+  const opened = () => {}
+
+  // Stored values must be known before the first tool call is checked for them. Without any, the keychain is left alone.
+  const unlocked = store.hasKey() ? deps?.sealer.ready?.().then(valuesChanged) : undefined
+
+  return {
+    store,
+    capture: deps ? vaultCapture(store, { valuesChanged, changed }) : null,
+    valuesChanged,
+    methods: [vaultMethods({ store, log, copy: deps?.copy, opened, valuesChanged, grantsChanged, changed })],
+    // The vault stays closed until the keychain answers.
+    start: () => unlocked && bounded(unlocked, { ms: KEYCHAIN_WAIT_MS, clock }).catch(() => {}),
+  } satisfies Area & Vault
+}

@@ -1,0 +1,76 @@
+import { randomUUID } from 'node:crypto'
+import { lstatSync, readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import path from 'node:path'
+import {
+  LOGIN_TOTP,
+  loginOrigin,
+  parseTotp,
+  type SecretFieldInput,
+  type SecretInput,
+  VAULT_COPY,
+  VAULT_FILE_MAX_BYTES,
+  VAULT_TEXT_MAX,
+  type VaultField,
+  type VaultItem,
+} from '@pelmoria/contract'
+import { grantsStillValid } from './grant-rules'
+import { VAULT_STORE_COPY } from './texts'
+
+/** The item that a checked input makes of the stored one, if any. Reads the files that the input names. */
+export const buildItem = (input: SecretInput, old: VaultItem | undefined, now: number): VaultItem => {
+  const { name, kind, note, origins = [], fields } = input
+  const item: VaultItem = {
+    id: old?.id ?? randomUUID(),
+    name,
+    kind,
+    ...(note && { note }),
+    fields: fields.map((field) => buildField(field, kind === 'login', old)),
+    ...(kind === 'login' && {
+      origins: [...new Set(origins.flatMap((origin) => loginOrigin(origin) ?? []))],
+    }),
+    grants: old?.grants ?? [],
+    createdAt: old?.createdAt ?? now,
+    updatedAt: now,
+    ...(old?.lastUsedAt !== undefined && { lastUsedAt: old.lastUsedAt }),
+    ...(old?.lastUsedBy && { lastUsedBy: old.lastUsedBy }),
+    ...(old?.exposedAt !== undefined && !fields.some(({ value }) => value) && { exposedAt: old.exposedAt }),
+  }
+  return { ...item, grants: grantsStillValid(item, old?.name ?? name) }
+}
+
+const buildField = (input: SecretFieldInput, ofLogin: boolean, old?: VaultItem): VaultField => {
+  const { name, type, value, was = name } = input
+  const secret = !(ofLogin && name === 'username')
+  if (!value) {
+    // A login's fields keep their names: a password that became the username would be listed in the clear.
+    const kept = old?.fields.find((field) => field.name === (ofLogin ? name : was) && field.type === type)
+    if (!kept) throw new Error(VAULT_STORE_COPY.missing)
+    return { ...kept, name, secret }
+  }
+  if (type === 'file') {
+    const bytes = readSmallFile(value)
+    if (!bytes) throw new Error(VAULT_STORE_COPY.notFile(name))
+    return { name, type, secret, value: bytes.toString('base64') }
+  }
+  if (value.length > VAULT_TEXT_MAX) throw new Error(VAULT_STORE_COPY.tooBig(name))
+  if (value.includes('\0')) throw new Error(VAULT_STORE_COPY.nul(name))
+  if (!ofLogin || name !== LOGIN_TOTP) return { name, type, secret, value }
+  const spec = parseTotp(value)
+  if (!spec) throw new Error(VAULT_COPY.totp)
+  const { secret: seed, ...otp } = spec
+  return { name, type, secret, value: seed, otp }
+}
+
+/** The bytes of a regular file that is no link, not empty and not too large. */
+const readSmallFile = (given: string): Buffer | undefined => {
+  const file = given.startsWith('~/') ? path.join(homedir(), given.slice(2)) : given
+  try {
+    const stats = lstatSync(file)
+    if (!stats.isFile() || stats.size > VAULT_FILE_MAX_BYTES) return undefined
+    const bytes = readFileSync(file)
+    return bytes.length > 0 && bytes.length <= VAULT_FILE_MAX_BYTES ? bytes : undefined
+  } catch {
+    return undefined
+  }
+}

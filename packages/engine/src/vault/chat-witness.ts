@@ -1,0 +1,37 @@
+import { texts } from '@pelmoria/contract'
+import type { Settings } from '../core'
+import type { ChatGrant, VaultBody } from './vault-body'
+
+const KEY = 'vault.chatGrants'
+
+/** The ids of the chat grants that this PC made. A chat grant in the file holds only while its id is here too. */
+export class ChatWitness {
+  constructor(private readonly settings: Settings) {}
+
+  witnessed({ chatGrants = [] }: VaultBody): ChatGrant[] {
+    const ids = this.ids()
+    return chatGrants.filter(({ id }) => ids.includes(id))
+  }
+
+  add(id: string): void {
+    this.store([...this.ids(), id])
+  }
+
+  /** For grants that are gone from the file. */
+  remove(grants: readonly { id: string }[]): void {
+    if (grants.length === 0) return
+    try {
+      this.store(this.ids().filter((id) => !grants.some((grant) => grant.id === id)))
+    } catch {
+      // An id without its grant allows nothing.
+    }
+  }
+
+  private ids(): string[] {
+    return texts(this.settings.getJson(KEY))
+  }
+
+  private store(ids: string[]): void {
+    this.settings.set(KEY, JSON.stringify(ids.sort()))
+  }
+}

@@ -1,0 +1,114 @@
+import { randomUUID } from 'node:crypto'
+import type { GrantUse, ProviderId, RunUse, SecretUser, VaultGrant, VaultItem } from '@pelmoria/contract'
+import { chatValid, grantSummary, sameUse, useFits, withoutItem } from './grant-rules'
+import { textField } from './item-operations'
+import type { StoreParts } from './store-parts'
+import type { VaultBody } from './vault-body'
+
+const named = (body: VaultBody | undefined, name: string) => body?.items.find((item) => item.name === name)
+
+/** One of the item's own grants, or one of its chat grants. */
+const grantOf = (body: VaultBody, item: VaultItem, grantId: string): VaultGrant | undefined =>
+  item.grants.find(({ id }) => id === grantId) ??
+  body.chatGrants?.find((grant) => grant.id === grantId && grant.item === item.id)
+
+/** Adds, finds, counts and revokes the standing permissions. */
+export const grantOperations = ({ files, witness, clock, log }: StoreParts) => {
+  /** Saves when `change` says that it changed something. */
+  const count = (change: (body: VaultBody) => boolean): void => {
+    try {
+      const { body, save } = files.edit()
+      if (change(body)) save()
+    } catch {
+      // A use that cannot be counted has happened all the same.
+    }
+  }
+
+  return {
+    /** The new grant, or the one that exists for this use. Null when the item is gone or does not fit. */
+    addGrant(name: string, use: GrantUse): VaultGrant | null {
+      const { body, save } = files.edit()
+      const item = named(body, name)
+      if (!item || !useFits(use, item)) return null
+      const witnessed = witness.witnessed(body)
+      const own = [...item.grants, ...witnessed.filter((grant) => grant.item === item.id).map(withoutItem)]
+      const existing = own.find((grant) => sameUse(grant.use, use))
+      if (existing) return existing
+
+      const grant = { id: randomUUID(), use, createdAt: clock.now(), uses: 0 }
+      if (use.kind === 'chat') body.chatGrants = [...witnessed, { ...grant, item: item.id, use }]
+      else item.grants.push(grant)
+      save()
+      if (use.kind === 'chat') witness.add(grant.id)
+      log('secret.grant-added', { name, grant: grant.id, use: grantSummary(use) })
+      return grant
+    },
+
+    revokeGrant(id: string, grantId: string): boolean {
+      const { body, save } = files.edit()
+      const item = body.items.find((one) => one.id === id)
+      const grant = item && grantOf(body, item, grantId)
+      if (!item || !grant) return false
+      item.grants = item.grants.filter((one) => one !== grant)
+      body.chatGrants &&= body.chatGrants.filter((one) => one !== grant)
+      save()
+      if (grant.use.kind === 'chat') witness.remove([grant])
+      log('secret.grant-revoked', { name: item.name, grant: grantId, use: grantSummary(grant.use) })
+      return true
+    },
+
+    fillGrant(name: string, origin: string, field: string): VaultGrant | null {
+      const login = named(files.read(), name)
+      const grant = login?.grants.find(
+        ({ use }) =>
+          use.kind === 'fill' && use.origin === origin && use.fields.includes(field) && useFits(use, login),
+      )
+      return grant ?? null
+    },
+
+    /** The grants for exactly this run; null unless every named item has one. */
+    runGrants(names: readonly string[], use: RunUse): { name: string; id: string }[] | null {
+      const body = files.read()
+      const found = names.flatMap((name) => {
+        const grant = named(body, name)?.grants.find((one) => sameUse(one.use, use))
+        return grant ? [{ name, id: grant.id }] : []
+      })
+      return names.length > 0 && found.length === names.length ? found : null
+    },
+
+    /** The token that is lent to the provider's conversations. */
+    chatSecret(provider: ProviderId): { name: string; field: string; grantId: string; value: string } | null {
+      const body = files.read()
+      if (!body) return null
+      for (const grant of witness.witnessed(body)) {
+        const item = body.items.find(({ id }) => id === grant.item)
+        const field = textField(item, grant.use.field)
+        if (grant.use.provider === provider && field && chatValid(grant, item)) {
+          return { name: item.name, field: field.name, grantId: grant.id, value: field.value }
+        }
+      }
+      return null
+    },
+
+    /** Never fails. */
+    noteGrantUse(name: string, grantId: string): void {
+      count((body) => {
+        const item = named(body, name)
+        const grant = item && grantOf(body, item, grantId)
+        if (!grant) return false
+        grant.uses++
+        grant.lastUsedAt = clock.now()
+        return true
+      })
+    },
+
+    /** Never fails. */
+    markUsed(names: readonly string[], by: SecretUser): void {
+      count((body) => {
+        const used = body.items.filter(({ name }) => names.includes(name))
+        for (const item of used) Object.assign(item, { lastUsedAt: clock.now(), lastUsedBy: by })
+        return used.length > 0
+      })
+    },
+  }
+}

@@ -1,0 +1,43 @@
+import { realpathSync, statSync } from 'node:fs'
+import path from 'node:path'
+import type { InterpreterKind } from '@pelmoria/contract'
+import { runProcess } from '../process'
+import { resolveProgram } from './run/resolve-program'
+
+const REAL_NAME = { node: /^node$/, bash: /^bash$/, python3: /^python3(?:\.\d+)?$/ }
+const VERSION = { node: /^v\d+\.\d+\.\d+\s*$/, bash: /^GNU bash, version \d/, python3: /^Python 3\.\d/ }
+/** These shells cannot tell their version. */
+const SYSTEM_SHELLS = ['/bin/sh', '/usr/bin/sh', '/bin/dash', '/usr/bin/dash', '/bin/bash']
+const PROBE_MS = 5_000
+
+/** The answer for each state of a program's file. */
+const known = new Map<string, Promise<boolean>>()
+
+/** Whether the program at this real path is that interpreter. */
+export const isInterpreter = async (
+  kind: InterpreterKind,
+  program: string,
+  { PATH = '' }: NodeJS.ProcessEnv = process.env,
+): Promise<boolean> => {
+  if (kind === 'sh') return SYSTEM_SHELLS.includes(program)
+  if (!REAL_NAME[kind].test(path.basename(program))) return false
+  try {
+    // The probe runs before anybody is asked, so it must never start a file that an agent chose.
+    const own = resolveProgram(kind, path.dirname(program), { PATH })
+    if (!own || realpathSync(own) !== program) return false
+    const { size, ctimeMs } = statSync(program)
+    const state = JSON.stringify([kind, program, size, ctimeMs])
+    const answer = known.get(state) ?? tellsVersion(program, VERSION[kind], PATH)
+    known.set(state, answer)
+    return await answer
+  } catch {
+    return false
+  }
+}
+
+const tellsVersion = async (program: string, version: RegExp, PATH: string): Promise<boolean> => {
+  const options = { env: { PATH }, timeout: PROBE_MS, killSignal: 'SIGKILL' } as const
+  const { code, stdout, stderr } = await runProcess(program, ['--version'], options)
+  const [line = ''] = (stdout + stderr).trim().split(/\r?\n/)
+  return code === 0 && version.test(line)
+}

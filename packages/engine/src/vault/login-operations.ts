@@ -1,0 +1,145 @@
+import {
+  isLoginOrigin,
+  type SecretInput,
+  secretNameProblem,
+  suggestName,
+  VAULT_COPY,
+  type VaultItem,
+  type VaultItemView,
+} from '@pelmoria/contract'
+import { type itemOperations, textField } from './item-operations'
+import type { StoreParts } from './store-parts'
+import { VAULT_STORE_COPY } from './texts'
+import type { VaultBody } from './vault-body'
+
+const CLOSED_RETRY_MS = 30_000
+
+export interface NewLogin {
+  origin: string
+  username: string
+  password: string
+  name: string
+}
+
+/** A sign-in that the person typed in the application's browser. */
+export interface Capture extends NewLogin {
+  /** The stored login whose password it replaces. */
+  id?: string
+}
+
+export type CaptureOffer = { kind: 'update'; id: string; name: string } | { kind: 'new'; name: string }
+
+const loginsFor = ({ items }: VaultBody, origin: string, username: string): VaultItem[] =>
+  items.filter((item) => item.origins?.includes(origin) && textField(item, 'username')?.value === username)
+
+const namesIn = ({ items }: VaultBody) => new Set(items.map(({ name }) => name))
+
+const inputOf = ({ name, origin, username, password }: NewLogin): SecretInput => ({
+  name,
+  kind: 'login',
+  origins: [origin],
+  fields: [
+    { name: 'username', type: 'text', value: username },
+    { name: 'password', type: 'text', value: password },
+  ],
+})
+
+/** Logins that come from the browser: typed by the person, or with a password that was made for an agent's sign-up. */
+export const loginOperations = (
+  { files, clock, log }: StoreParts,
+  { put }: Pick<ReturnType<typeof itemOperations>, 'put'>,
+) => {
+  let known: { stamp: string; at: number; ok: boolean; never: Set<string> } | undefined
+
+  /** The keychain is reached while the person thinks about the offer or the card, since the save cannot wait for it. */
+  const expectSave = () => void files.ready()
+
+  const newLoginName = (
+    origin: string,
+    username: string,
+    name?: string,
+  ): { name: string } | { why: string } => {
+    if (!isLoginOrigin(origin)) return { why: VAULT_COPY.origin(origin) }
+    expectSave()
+    const body = files.read()
+    if (!body) return { why: VAULT_STORE_COPY.closed }
+    const [kept] = loginsFor(body, origin, username)
+    if (kept) return { why: VAULT_STORE_COPY.loginKept(kept.name) }
+    if (name === undefined) return { name: suggestName(origin, namesIn(body)) }
+    const why = secretNameProblem(name) ?? (namesIn(body).has(name) && VAULT_STORE_COPY.duplicate(name))
+    return why ? { why } : { name }
+  }
+
+  return {
+    /** Whether the browser should watch sign-ins on this site. Asked at every page load, so it seldom opens the vault. */
+    captureWanted(origin: string): boolean {
+      if (!isLoginOrigin(origin)) return false
+      const stamp = files.stamp()
+      const at = clock.now()
+      if (known?.stamp !== stamp || (!known.ok && at - known.at > CLOSED_RETRY_MS)) {
+        const body = files.read()
+        known = { stamp, at, ok: !!body, never: new Set(body?.neverSave) }
+      }
+      return known.ok && !known.never.has(origin)
+    },
+
+    /** Null when there is nothing to offer. */
+    captureCheck(origin: string, username: string, password: string): CaptureOffer | null {
+      const body = isLoginOrigin(origin) && username && password ? files.read() : undefined
+      if (!body || body.neverSave?.includes(origin)) return null
+      const logins = loginsFor(body, origin, username)
+      if (logins.some((login) => textField(login, 'password')?.value === password)) return null
+      expectSave()
+      const [kept] = logins
+      return kept
+        ? { kind: 'update', id: kept.id, name: kept.name }
+        : { kind: 'new', name: suggestName(origin, namesIn(body)) }
+    },
+
+    saveCaptured(capture: Capture): VaultItemView {
+      const { id, origin, username, password } = capture
+      if (!isLoginOrigin(origin)) throw new Error(VAULT_COPY.origin(origin))
+      if (!id) return put(inputOf(capture))
+      const body = files.read()
+      if (!body) throw new Error(VAULT_STORE_COPY.closed)
+      const kept = loginsFor(body, origin, username).find((login) => login.id === id)
+      if (!kept) throw new Error(VAULT_STORE_COPY.missing)
+      const fields = kept.fields.map(({ name, type }) => ({
+        name,
+        type,
+        ...(name === 'password' && { value: password }),
+      }))
+      return put({ id, name: kept.name, kind: 'login', note: kept.note, origins: kept.origins, fields })
+    },
+
+    /** Whether the site is on the never-save list now. */
+    neverSave(origin: string): boolean {
+      if (!isLoginOrigin(origin)) return false
+      const { body, save } = files.edit()
+      if (body.neverSave?.includes(origin)) return true
+      body.neverSave = [...(body.neverSave ?? []), origin].sort()
+      save()
+      log('secret.never-save', { origin })
+      return true
+    },
+
+    /** Whether the site was on the never-save list. */
+    askAgain(origin: string): boolean {
+      const { body, save } = files.edit()
+      if (!body.neverSave?.includes(origin)) return false
+      body.neverSave = body.neverSave.filter((one) => one !== origin)
+      save()
+      log('secret.ask-again', { origin })
+      return true
+    },
+
+    /** The given name, or a suggested one. A stored sign-in never gets a new password this way. */
+    newLoginName,
+
+    saveNewLogin(login: NewLogin, tool: string): VaultItemView {
+      const named = newLoginName(login.origin, login.username, login.name)
+      if ('why' in named) throw new Error(named.why)
+      return put(inputOf(login), { tool, origin: login.origin })
+    },
+  }
+}

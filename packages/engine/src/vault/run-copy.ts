@@ -1,0 +1,63 @@
+import { randomBytes } from 'node:crypto'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { RunUse } from '@pelmoria/contract'
+import { fileSha256, sha256 } from './sha256'
+import { RUN_GRANT_COPY } from './texts'
+
+const COPY_NAME = /^\.pmx-run-[0-9a-f]{32}\.(?:mjs|js|cjs|sh|py)$/
+
+export interface RunCopy {
+  path: string
+  remove(): void
+}
+
+/**
+ * A copy of exactly the granted bytes, so that a change after the check cannot change what runs. It lies beside the
+ * script, where its relative imports still work. Fails when the script or the interpreter has changed.
+ */
+export const verifiedCopy = async (use: RunUse, tmpRoot: string): Promise<RunCopy> => {
+  const { script } = use.at
+  const interpreterSha256 = await fileSha256(use.interpreter)
+  const bytes = readFileSync(script)
+  if (interpreterSha256 !== use.interpreterSha256 || sha256(bytes) !== use.sha256) {
+    throw new Error(RUN_GRANT_COPY.changed)
+  }
+
+  const name = `.pmx-run-${randomBytes(16).toString('hex')}${path.extname(script)}`
+  const copy = path.join(path.dirname(script), name)
+  const note = path.join(tmpRoot, 'copies', name)
+  writeFileSync(copy, bytes, { flag: 'wx', mode: 0o500 })
+  tryTo(() => {
+    mkdirSync(path.dirname(note), { recursive: true, mode: 0o700 })
+    writeFileSync(note, copy, { mode: 0o600 })
+  })
+  return {
+    path: copy,
+    remove: () =>
+      tryTo(() => {
+        rmSync(copy, { force: true })
+        rmSync(note, { force: true })
+      }),
+  }
+}
+
+/** Each copy has a note with its path, by which it is found after a crash. */
+export const removeLeftCopies = (tmpRoot: string): void =>
+  tryTo(() => {
+    const notes = path.join(tmpRoot, 'copies')
+    for (const name of readdirSync(notes).filter((one) => COPY_NAME.test(one))) {
+      tryTo(() => {
+        const copy = readFileSync(path.join(notes, name), 'utf8')
+        if (path.basename(copy) === name) rmSync(copy)
+      })
+    }
+  })
+
+const tryTo = (tidy: () => void): void => {
+  try {
+    tidy()
+  } catch {
+    // At worst a copy of the script stays behind, and it holds no secret.
+  }
+}

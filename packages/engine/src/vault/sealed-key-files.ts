@@ -1,0 +1,75 @@
+/** Small secrets of other features, each in a file of its own, sealed like the vault's key. They are no part of the vault. */
+import { rmSync } from 'node:fs'
+import { fields, parseJson } from '@pelmoria/contract'
+import { readIfPresent, readJson, writePrivateFile } from '../core'
+import type { Sealer } from './sealer'
+import { IMAGE_KEYS_COPY } from './texts'
+
+const UNAVAILABLE = 'keychain_unavailable'
+
+interface SealedFile<Value> {
+  /** Null also when it cannot be opened. */
+  get(): Value | null
+  set(value: Value): void
+  clear(): void
+}
+
+export type ImageKeys = ReturnType<typeof safeStorageVault>
+export type GithubToken = SealedFile<{ token: string; login: string }>
+export type CardKeys = SealedFile<{ invokeUrl: string; secret: string }>
+
+/** "image-keys.json": the keys of picture and video providers. */
+export const safeStorageVault = (file: string, sealer: Sealer) => {
+  /** Fails for a file that cannot be read, which must not lose the other providers' keys. */
+  const others = (provider: string) =>
+    Object.entries(fields(parseJson(readIfPresent(file)?.toString() ?? ''))).filter(
+      ([id, sealed]) => id !== provider && typeof sealed === 'string',
+    )
+  return {
+    get: (provider: string): string | null => open(sealer, fields(readJson(file))[provider]),
+    set(provider: string, key: string): void {
+      const sealed = seal(sealer, key, IMAGE_KEYS_COPY.unavailable)
+      write(file, Object.fromEntries([...others(provider), [provider, sealed]]))
+    },
+    clear: (provider: string): void => write(file, Object.fromEntries(others(provider))),
+  }
+}
+
+/** "github-oauth.json": the token of the team link. */
+export const safeStorageGithubToken = (file: string, sealer: Sealer): GithubToken => ({
+  get() {
+    const { token: sealed, login } = fields(readJson(file))
+    const token = open(sealer, sealed)
+    return token !== null && typeof login === 'string' ? { token, login } : null
+  },
+  set: ({ token, login }) => write(file, { token: seal(sealer, token, UNAVAILABLE), login }),
+  clear: () => rmSync(file, { force: true }),
+})
+
+/** "cards-ocr.json": the text recognition service of the business-card reader. */
+export const safeStorageCardKeys = (file: string, sealer: Sealer): CardKeys => ({
+  get() {
+    const { invokeUrl, secret } = fields(parseJson(open(sealer, fields(readJson(file)).sealed) ?? ''))
+    return typeof invokeUrl === 'string' && typeof secret === 'string' ? { invokeUrl, secret } : null
+  },
+  set: ({ invokeUrl, secret }) =>
+    write(file, { sealed: seal(sealer, JSON.stringify({ invokeUrl, secret }), UNAVAILABLE) }),
+  clear: () => rmSync(file, { force: true }),
+})
+
+const write = (file: string, record: object): void => writePrivateFile(file, JSON.stringify(record))
+
+const seal = (sealer: Sealer, text: string, refusal: string): string => {
+  if (!sealer.available()) throw new Error(refusal)
+  return sealer.seal(text).toString('base64')
+}
+
+const open = (sealer: Sealer, sealed: unknown): string | null => {
+  try {
+    return typeof sealed === 'string' && sealer.available()
+      ? sealer.open(Buffer.from(sealed, 'base64'))
+      : null
+  } catch {
+    return null // Sealed elsewhere.
+  }
+}

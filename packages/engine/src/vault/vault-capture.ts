@@ -1,0 +1,37 @@
+import type { Capture, CaptureOffer } from './login-operations'
+import type { VaultStore } from './vault-store'
+
+/** What the application's browser needs to offer to save a sign-in. Nothing here fails. */
+export interface VaultCapture {
+  wanted(origin: string): boolean
+  check(origin: string, username: string, password: string): CaptureOffer | null
+  save(capture: Capture): { ok: true } | { ok: false; why: string }
+  /** Whether the site is on the never-save list now. */
+  never(origin: string): boolean
+}
+
+export const vaultCapture = (
+  store: VaultStore,
+  { valuesChanged, changed }: { valuesChanged(): void; changed(): void },
+): VaultCapture => ({
+  wanted: store.captureWanted,
+  check: store.captureCheck,
+  save(capture) {
+    try {
+      store.saveCaptured(capture)
+    } catch (error) {
+      return { ok: false, why: (error as Error).message }
+    }
+    valuesChanged()
+    return { ok: true }
+  },
+  never(origin) {
+    try {
+      const listed = store.neverSave(origin)
+      if (listed) changed()
+      return listed
+    } catch {
+      return false // The vault cannot be written.
+    }
+  },
+})

@@ -1,0 +1,45 @@
+import path from 'node:path'
+import type { SecretInput } from '@pelmoria/contract'
+import { Settings } from '../src/core'
+import type { Sealer } from '../src/vault'
+import { createVaultStore } from '../src/vault/vault-store'
+import { FakeClock } from './fake-clock'
+import { tempDb, tempFolder } from './temp-db'
+import { testSealer } from './test-sealer'
+
+export const SITE = 'https://shop.example'
+
+const textFields = (values: Record<string, string>) =>
+  Object.entries(values).map(([name, value]) => ({ name, type: 'text' as const, value }))
+
+export const tokenInput = (name: string, values: Record<string, string>): SecretInput => ({
+  name,
+  kind: 'token',
+  fields: textFields(values),
+})
+
+export const loginInput = (name: string, values: Record<string, string> = {}): SecretInput => ({
+  name,
+  kind: 'login',
+  origins: [SITE],
+  fields: textFields({ username: 'me', password: 'correct horse', ...values }),
+})
+
+/** A real store in a folder of its own. `reopen` gives another one on the same files, as after a restart. */
+export const tempVault = () => {
+  const dataDir = tempFolder()
+  const settings = new Settings(tempDb())
+  const clock = new FakeClock()
+  const logged: [kind: string, detail: object][] = []
+  const reopen = (sealer: Sealer = testSealer()) =>
+    createVaultStore({
+      dataDir,
+      settings,
+      clock,
+      sealer,
+      log: (kind, _, detail) => logged.push([kind, detail]),
+    })
+  const folder = path.join(dataDir, 'vault')
+  const files = { folder, keyFile: path.join(folder, 'vault.key'), bodyFile: path.join(folder, 'vault.bin') }
+  return { store: reopen(), reopen, dataDir, settings, clock, logged, ...files }
+}
