@@ -96,6 +96,16 @@ test('the first to-dos open their tab, but only in an empty rail', async () => {
   await section('할 일').getByText('가격표 고치기').waitFor()
 })
 
+test('a narrow window scrolls to a tab that the person opens, not to one that opens by itself', async () => {
+  const page = await app.openConversation()
+  await page.getByRole('region', { name: '가게' }).waitFor()
+  await page.setViewportSize({ width: 560, height: 700 })
+  await tellTodos([TODO])
+  expect((await boxOf(section('할 일'))).right).toBeGreaterThan(560)
+  await toggle('파일')
+  expect((await boxOf(section('파일'))).right).toBeLessThan(560)
+})
+
 test('a new file opens its tab unless a wide tab is open; the files of the history do not', async () => {
   const createdFiles = ['/가게/old.md']
   const page = await app.openConversation({

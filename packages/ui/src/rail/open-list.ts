@@ -1,6 +1,9 @@
 import type { RailTab } from './rail-tab'
 
-type Tool = Pick<RailTab, 'id' | 'layout'>
+type Tool = Pick<RailTab, 'id' | 'layout'> & {
+  /** It opened by itself. */
+  unasked?: boolean
+}
 
 /** The open tabs from top to bottom. One that is not offered at the moment keeps its place. */
 export type OpenList = readonly Tool[]

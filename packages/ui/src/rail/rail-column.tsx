@@ -12,10 +12,12 @@ interface Props {
 
 export const RailColumn = ({ width, onResize, children }: Props) => {
   const column = useRef<HTMLElement>(null)
-  // A rail that outgrows the row keeps its buttons in sight; the chat scrolls away instead.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the edge moves with the width
+  const last = useRef(width)
+  // A rail that is resized beyond the row keeps its buttons in sight; the chat scrolls away instead.
   useLayoutEffect(() => {
-    column.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const resized = last.current !== width && last.current !== 'narrow' && width !== 'narrow'
+    last.current = width
+    if (resized) column.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [width])
   const draggable = typeof width === 'number'
   return (

@@ -4,19 +4,21 @@ import type { RailTab } from './rail-tab'
 
 interface Props {
   tab: RailTab
+  /** Scrolls it into sight. A tab that opens by itself must not take the chat out of sight. */
+  reveal: boolean
   /** The buttons of the header line. Without them there is none: the body draws its own. */
   actions?: ReactNode
   children: ReactNode
 }
 
-export const RailSection = ({ tab: { label, layout, ownHeader }, actions, children }: Props) => {
+export const RailSection = ({ tab: { label, layout, ownHeader }, reveal, actions, children }: Props) => {
   const section = useRef<HTMLElement>(null)
   useFocusReturn(section)
   // In a narrow window the row of chat and rail scrolls, and a tab just opened may lie outside it.
   useLayoutEffect(() => {
     // Newer browsers answer with a promise, which is no clean-up.
-    section.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [])
+    if (reveal) section.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [reveal])
   return (
     <section
       ref={section}

@@ -38,6 +38,7 @@ export interface PanelBodyProps {
 /** What keeps a tab from opening by itself: any open tab, a tab with a `layout`, or its own panel window. */
 export type Unless = 'any-open' | 'wide-open' | 'popped-out'
 
+/** Without a condition it counts as the person's wish, and a narrow window scrolls to the tab. */
 export type OpenTab = (unless?: Unless) => void
 
 /** One tool of a conversation. An area exports it from its `entry.ts`, and `app/rail-tabs.ts` lists it. */

@@ -27,7 +27,7 @@ export const Rail = ({ tabs, ...props }: Props) => {
     if (unless === 'popped-out' && popOut.isOut(tab)) return
     setOpen((now) => {
       const held = (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
-      return held ? now : withTool(now, tab)
+      return held ? now : withTool(now, { ...tab, unasked: unless !== undefined })
     })
   }
   const close = (tab: RailTab) => setOpen((now) => withoutTool(now, tab))
@@ -71,7 +71,12 @@ export const Rail = ({ tabs, ...props }: Props) => {
     const out = popOut.isOut(tab)
     const awaitsKey = tab.ownHeader && state.key === null
     return (
-      <RailSection key={tab.id} tab={tab} actions={tab.ownHeader && !out && !awaitsKey ? undefined : actions}>
+      <RailSection
+        key={tab.id}
+        tab={tab}
+        reveal={open.some(({ id, unasked }) => id === tab.id && !unasked)}
+        actions={tab.ownHeader && !out && !awaitsKey ? undefined : actions}
+      >
         {out && (
           <EmptyState action={<Button onClick={() => popOut.focus(tab)}>{PANEL_COPY.goThere}</Button>}>
             {PANEL_COPY.isOut}
