@@ -17,7 +17,8 @@ const noteOf = ({ ok, message, needKey }: MethodResult<'providers.login'>): Note
 /** The agents' tooling as the engine reports it, and the ways to change it. */
 export const useHarness = (client: EngineClient) => {
   const { answer: status, reload } = useAnswer(client, 'harness.status', {}, changes)
-  const providers = useAnswer(client, 'providers.status', {}, changes)
+  // Asked second: both answers start programs, which would hold up the other sections' answers.
+  const providers = useAnswer(client, 'providers.status', status ? {} : null, changes)
   const { busy, note, run } = useAction(() => Promise.all([reload(), providers.reload()]))
   const [consent, setConsent] = useState<Consent>()
   const [chatKeyAsked, setChatKeyAsked] = useState(false)
