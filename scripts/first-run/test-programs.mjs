@@ -16,6 +16,9 @@ export const TEST_PROGRAMS = {
   xprop: 'x11-utils',
   openssl: 'openssl',
   'dbus-daemon': 'dbus-x11',
+  'dbus-send': 'dbus-bin',
+  'gnome-keyring-daemon': 'gnome-keyring',
+  xclip: 'xclip',
 }
 
 /** @param {string} command */

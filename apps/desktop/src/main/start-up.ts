@@ -9,6 +9,7 @@ import { harnessDeps } from './harness-deps'
 import { startNotices } from './notices/notices'
 import type { Shell } from './shell'
 import { Updates } from './updater/updates'
+import { clipboardCopy } from './vault/clipboard-copy'
 import { createWindow } from './windows/main-window'
 import { registerPanelIpc } from './windows/panel-channels'
 import { createTray } from './windows/tray'
@@ -41,11 +42,13 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   browser.catch(() => {}) // awaited before the main window
 
   // Services that the engine depends on.
+  const { sealer, clipboard } = platform
+  const copier = clipboardCopy({ clipboard })
   const notices = startNotices({ platform, win, open, quiet: shell.background })
   const updates = new Updates({ shell, dataFolder })
 
   // The engine. Its code is loaded here, since a static import would keep the browser waiting.
-  const { createEngine, pcIdFor } = await import('@pelmoria/engine')
+  const { createEngine, pcIdFor, safeStorageCardKeys, safeStorageVault } = await import('@pelmoria/engine')
   const engine = createEngine({
     dataDir: dataFolder,
     pcId: pcIdFor(dataFolder),
@@ -53,6 +56,9 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       openUrl: (url) => platform.openExternal(url),
       notify: notices.notify,
       waiting: notices.waiting,
+      vault: { sealer, copy: copier.copy },
+      imageKeys: safeStorageVault(path.join(dataFolder, 'image-keys.json'), sealer),
+      cardKeys: safeStorageCardKeys(path.join(dataFolder, 'cards-ocr.json'), sealer),
       ...harnessDeps(platform),
       ...world,
     },

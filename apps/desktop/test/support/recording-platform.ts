@@ -1,3 +1,4 @@
+import { testSealer } from '@pelmoria/engine/testing/test-sealer'
 import { ChannelTable } from '../../src/main/platform/chromium/channel-table'
 import { wireFormat } from '../../src/main/platform/chromium/in-page/wire-format'
 import type {
@@ -143,7 +144,12 @@ export class RecordingPlatform implements DesktopPlatform {
     this.notices.push(options)
     return { close: () => options.close?.() }
   }
-  readonly clipboard = { write: async (text: string) => void this.copied.push(text) }
+  readonly clipboard = {
+    write: async (text: string) => void this.copied.push(text),
+    read: async () => this.copied.at(-1) ?? '',
+    clear: async () => void this.copied.push(''),
+  }
+  readonly sealer = testSealer()
   readonly ask = async (question: QuestionOptions): Promise<number> => {
     this.questions.push(question)
     return this.answer(question)

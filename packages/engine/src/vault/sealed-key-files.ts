@@ -8,6 +8,8 @@ import { IMAGE_KEYS_COPY } from './texts'
 const UNAVAILABLE = 'keychain_unavailable'
 
 interface SealedFile<Value> {
+  /** Reaches the keychain; await it before the first `get` or `set`. */
+  ready(): Promise<void>
   /** Null also when it cannot be opened. */
   get(): Value | null
   set(value: Value): void
@@ -26,6 +28,8 @@ export const safeStorageVault = (file: string, sealer: Sealer) => {
       ([id, sealed]) => id !== provider && typeof sealed === 'string',
     )
   return {
+    /** Reaches the keychain; await it before the first `get` or `set`. */
+    ready: async () => sealer.ready?.(),
     get: (provider: string): string | null => open(sealer, fields(readJson(file))[provider]),
     set(provider: string, key: string): void {
       const sealed = seal(sealer, key, IMAGE_KEYS_COPY.unavailable)
@@ -37,6 +41,7 @@ export const safeStorageVault = (file: string, sealer: Sealer) => {
 
 /** "github-oauth.json": the token of the team link. */
 export const safeStorageGithubToken = (file: string, sealer: Sealer): GithubToken => ({
+  ready: async () => sealer.ready?.(),
   get() {
     const { token: sealed, login } = fields(readJson(file))
     const token = open(sealer, sealed)
@@ -48,6 +53,7 @@ export const safeStorageGithubToken = (file: string, sealer: Sealer): GithubToke
 
 /** "cards-ocr.json": the text recognition service of the business-card reader. */
 export const safeStorageCardKeys = (file: string, sealer: Sealer): CardKeys => ({
+  ready: async () => sealer.ready?.(),
   get() {
     const { invokeUrl, secret } = fields(parseJson(open(sealer, fields(readJson(file)).sealed) ?? ''))
     return typeof invokeUrl === 'string' && typeof secret === 'string' ? { invokeUrl, secret } : null

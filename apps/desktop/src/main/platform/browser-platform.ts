@@ -19,6 +19,7 @@ import type {
 import { displayAtPixel, matchingDisplay, primaryDisplay } from './displays'
 import { Listeners } from './listeners'
 import { type InstanceLock, takeInstanceLock } from './os/instance-lock'
+import { keychainSealer } from './os/keychain-sealer'
 import { LinuxNotices } from './os/linux-notices'
 import { watchLinuxSleep } from './os/linux-power'
 import { linuxTray } from './os/linux-tray'
@@ -124,6 +125,12 @@ export function createDesktopPlatform<Data>(
     const [window] = windows
     if (!window) throw new Error('no window to show the notice')
     return pageNotices.show(window, options)
+  }
+
+  function clipboard() {
+    const [window] = windows
+    if (!window?.clipboard) throw new Error('no window to reach the clipboard')
+    return window.clipboard
   }
 
   function receive(window: BrowserWindow, message: FromPage, answer: (message: ToPage) => void): void {
@@ -233,12 +240,11 @@ export function createDesktopPlatform<Data>(
       return { close: () => shown.then((close) => close()).catch(() => {}) } // it was never there
     },
     clipboard: {
-      write: async (text) => {
-        const [window] = windows
-        if (!window) throw new Error('no window to copy from')
-        await window.copy(text)
-      },
+      write: async (text) => clipboard().write(text),
+      read: async () => clipboard().read(),
+      clear: async () => clipboard().write(''),
     },
+    sealer: keychainSealer(setup.name),
     ask: async (options) => {
       const up = await started?.then(
         () => true,

@@ -1,3 +1,5 @@
+import type { Sealer } from '@pelmoria/engine'
+
 /** Everything the shell knows about the browser program and the operating system. */
 export interface DesktopPlatform {
   /** How windows are made: as an installed app of the browser, or as its ordinary app windows. */
@@ -46,7 +48,10 @@ export interface DesktopPlatform {
 
   tray(options: TrayOptions): Tray
   notify(options: NoticeOptions): { close(): void }
-  clipboard: { write(text: string): Promise<void> }
+  /** Needs a window, which may be hidden. */
+  clipboard: { write(text: string): Promise<void>; read(): Promise<string>; clear(): Promise<void> }
+  /** The system's keychain. Without one nothing is sealed: there is no key in a file. */
+  sealer: Sealer
   /**
    * The number of the chosen button. Works before `start` and after it failed: then the question is written to
    * the console too, shown as a message where the system can, and counts as cancelled.

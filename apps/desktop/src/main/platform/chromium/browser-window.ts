@@ -205,8 +205,8 @@ export class BrowserWindow implements AppWindow {
     return (await this.link?.pathOf(file)) ?? null
   }
 
-  async copy(text: string): Promise<void> {
-    await this.link?.copy(text)
+  get clipboard() {
+    return this.link?.clipboard
   }
 
   /** The system's number for the window, where it has one. */

@@ -17,7 +17,7 @@ export const PAGE_HOSTS: Record<AppKind, string> = {
 const ID_FILES: Record<AppKind, string> = { framed: 'pelmoria-app-id', frameless: 'pelmoria-small-app-id' }
 
 /** Without these the browser asks the person. Frameless windows depend on "window-management". */
-const PERMISSIONS = ['notifications', 'clipboard-write', 'window-management']
+const PERMISSIONS = ['notifications', 'clipboard-read', 'clipboard-write', 'window-management']
 
 /** The pages as an installed app of the browser, with an origin and windows of its own. */
 export interface InstalledApp {
@@ -59,6 +59,7 @@ export function appDescription({ name, version, icon }: InstalledApp, kind: AppK
     // The browser keeps these as they were at the first start.
     permissions_policy: {
       'cross-origin-isolated': ['self'],
+      'clipboard-read': ['self'],
       'clipboard-write': ['self'],
       ...(kind === 'frameless' && { 'window-management': ['self'] }),
     },

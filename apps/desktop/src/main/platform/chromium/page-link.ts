@@ -2,6 +2,7 @@ import type { PageTarget } from './chromium-host'
 import type { FromPage, ToPage } from './in-page/messages'
 import { BINDING, RECEIVER } from './in-page/script'
 import { wireFormat } from './in-page/wire-format'
+import { pageClipboard } from './page-clipboard'
 
 const wire = wireFormat()
 const RECEIVE = `function (text) { ${RECEIVER}.receive(text) }`
@@ -91,13 +92,8 @@ export class PageLink {
     return path || null
   }
 
-  async copy(text: string): Promise<void> {
-    const { exceptionDetails } = await this.options.target.session.send('Runtime.evaluate', {
-      expression: `navigator.clipboard.writeText(${JSON.stringify(text)})`,
-      awaitPromise: true,
-      userGesture: true,
-    })
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  get clipboard() {
+    return pageClipboard(this.options.target.session)
   }
 
   /** The browser lets a page ask about closing only once the person has acted in it, or seems to have. */

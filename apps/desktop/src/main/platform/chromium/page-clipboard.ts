@@ -1,0 +1,27 @@
+import type { Session } from './devtools'
+
+/** The system's clipboard, reached through one of our pages. */
+export const pageClipboard = (session: Session) => {
+  const run = async (call: string): Promise<unknown> => {
+    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+      expression: `navigator.clipboard.${call}`,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value
+  }
+
+  /** The browser refuses a page without the focus, so that one is made to believe that it has it. */
+  const runInAnyState = (call: string) =>
+    run(call).catch(async () => {
+      await session.send('Emulation.setFocusEmulationEnabled', { enabled: true })
+      return run(call).finally(() => session.send('Emulation.setFocusEmulationEnabled', { enabled: false }))
+    })
+
+  return {
+    write: async (text: string) => void (await runInAnyState(`writeText(${JSON.stringify(text)})`)),
+    read: async () => String(await runInAnyState('readText()')),
+  }
+}

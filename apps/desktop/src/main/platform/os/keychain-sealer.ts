@@ -1,0 +1,66 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
+import type { Sealer } from '@pelmoria/engine'
+
+const KEY_BYTES = 32
+const NONCE_BYTES = 12
+const TAG_BYTES = 16
+
+/**
+ * Seals with one random key that the system's keychain keeps. The key is fetched once, by `ready`: the package's
+ * synchronous calls would block the whole process while a locked keychain waits for the person.
+ */
+export const keychainSealer = (service: string): Required<Sealer> => {
+  let key: Buffer | undefined
+  let fetching: Promise<void> | undefined
+  let failed = false
+
+  const fetchKey = async () => {
+    try {
+      key = await keyFromKeychain(service)
+      failed = false
+    } catch (error) {
+      if (!failed) console.error(`[pelmoria] the keychain cannot be used: ${(error as Error).message}`)
+      failed = true
+      fetching = undefined // The next use asks again.
+    }
+  }
+  const keyInHand = (): Buffer => {
+    if (!key) throw new Error('the keychain has not been reached')
+    return key
+  }
+
+  return {
+    ready: () => (fetching ??= fetchKey()),
+    // True until it was tried, so that a vault without any file opens as empty and leaves the keychain alone.
+    available: () => !failed,
+    seal(text) {
+      const nonce = randomBytes(NONCE_BYTES)
+      const cipher = createCipheriv('aes-256-gcm', keyInHand(), nonce)
+      return Buffer.concat([nonce, cipher.update(text, 'utf8'), cipher.final(), cipher.getAuthTag()])
+    },
+    open(bytes) {
+      const nonce = bytes.subarray(0, NONCE_BYTES)
+      const decipher = createDecipheriv('aes-256-gcm', keyInHand(), nonce, { authTagLength: TAG_BYTES })
+      decipher.setAuthTag(bytes.subarray(-TAG_BYTES))
+      return Buffer.concat([
+        decipher.update(bytes.subarray(NONCE_BYTES, -TAG_BYTES)),
+        decipher.final(),
+      ]).toString()
+    },
+  }
+}
+
+const keyFromKeychain = async (service: string): Promise<Buffer> => {
+  const { AsyncEntry } = await import('@napi-rs/keyring')
+  // Left to itself the package falls back to the kernel's keyring, which forgets everything at the next boot.
+  const entry = new AsyncEntry(service, 'sealing-key', { linux: { store: 'secret-service' } })
+  // `getSecret` rejects for a locked keychain, so a key that exists is never taken for a missing one and replaced.
+  let stored = await entry.getSecret()
+  if (!stored) {
+    await entry.setSecret(Buffer.from(randomBytes(KEY_BYTES).toString('base64'))) // some keychains hold only text
+    stored = await entry.getSecret()
+  }
+  const key = Buffer.from(Buffer.from(stored ?? []).toString(), 'base64')
+  if (key.length !== KEY_BYTES) throw new Error('its entry holds no key')
+  return key
+}

@@ -1,0 +1,59 @@
+import { createHash } from 'node:crypto'
+import type { DesktopPlatform } from '../platform'
+
+export const VAULT_CLEAR_MS = 30_000
+const TOUCH_ID_REASON = '비밀 보관함의 값을 복사해요'
+
+interface CopierDeps {
+  clipboard: DesktopPlatform['clipboard']
+  /** Where the system can ask for the person's fingerprint. `prompt` rejects when they refuse. */
+  touchId?: { canPrompt(): boolean; prompt(reason: string): Promise<void> }
+  later?(run: () => void, ms: number): void
+}
+
+const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex')
+
+/** Puts a secret on the clipboard and takes it off again after 30 seconds. It remembers only the value's hash. */
+export const clipboardCopy = ({
+  clipboard,
+  touchId,
+  later = (run, ms) => setTimeout(run, ms).unref(),
+}: CopierDeps) => {
+  let pending: string | undefined
+
+  const confirmed = async (): Promise<boolean> => {
+    try {
+      if (touchId?.canPrompt()) await touchId.prompt(TOUCH_ID_REASON)
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  const clear = async (hash: string): Promise<void> => {
+    if (pending !== hash) return
+    try {
+      // A clipboard that cannot be read may still hold the secret. Windows gives line breaks back as CR LF.
+      const held = await clipboard.read().catch(() => undefined)
+      const unchanged = held === undefined || [held, held.replaceAll('\r\n', '\n')].map(hashOf).includes(hash)
+      if (unchanged && pending === hash) await clipboard.clear()
+    } catch (error) {
+      console.error('[pelmoria] the clipboard could not be cleared', error)
+    }
+    if (pending === hash) pending = undefined
+  }
+
+  return {
+    /** False when the person refused. */
+    async copy(value: string): Promise<boolean> {
+      if (!(await confirmed())) return false
+      await clipboard.write(value)
+      const hash = hashOf(value)
+      pending = hash
+      later(() => void clear(hash), VAULT_CLEAR_MS)
+      return true
+    },
+    /** Whether a secret may still be on the clipboard. */
+    recent: (): boolean => pending !== undefined,
+  }
+}
