@@ -9,9 +9,10 @@ import type { PermissionDeps } from '../src/approvals/check/permission-deps'
 import { SecretPaths } from '../src/approvals/check/secret-paths'
 import { approvalMethods } from '../src/approvals/methods'
 import type { TurnOrigin } from '../src/approvals/turn-origin'
-import type { VaultAccess } from '../src/approvals/vault/vault-access'
-import { VaultHooks } from '../src/approvals/vault/vault-hooks'
-import { Settings } from '../src/core'
+import { type Log, Settings } from '../src/core'
+import type { VaultStore } from '../src/vault'
+import { vaultForAgents } from '../src/vault/for-agents'
+import { ScannerCache } from '../src/vault/scan/scanner-cache'
 import { FakeClock } from './fake-clock'
 import { tempDb, tempFolder } from './temp-db'
 
@@ -23,7 +24,7 @@ export interface Setup extends Partial<PermissionDeps> {
   tag?: string
   conversation?: Partial<CheckedConversation>
   platform?: NodeJS.Platform
-  store?: VaultAccess
+  store?: VaultStore
 }
 
 /** A conversation in the middle of a turn, in the mode that asks most. */
@@ -37,12 +38,30 @@ export const setUp = ({
   ...deps
 }: Setup = {}) => {
   const db = tempDb()
-  const approvals = new ApprovalStore(db, new FakeClock())
+  const clock = new FakeClock()
+  const approvals = new ApprovalStore(db, clock)
   const approvalSettings = new ApprovalSettings(new Settings(db))
   approvalSettings.setMode(mode)
+  const logged: [kind: string, detail: unknown][] = []
   const events: EngineEvent[] = []
-  const emit = (event: EngineEvent) => events.push(event)
-  const vault = store && new VaultHooks(store, emit)
+  const emit = (event: EngineEvent): void => {
+    events.push(event)
+    vault?.onEvent(event)
+  }
+  const log: Log = (kind, _, detail) => logged.push([kind, detail])
+  const agentsOf = (store: VaultStore) => {
+    const scanners = new ScannerCache(store, clock)
+    return vaultForAgents({
+      store,
+      scanners,
+      approvals,
+      clock,
+      emit,
+      log,
+      valuesChanged: () => scanners.drop(),
+    })
+  }
+  const vault = store && agentsOf(store)
   const turn = { network: origin, tag: tag ?? null, at: 0, interrupted: false }
   const checked: CheckedConversation & { turn: typeof turn | null } = {
     key: 'project:1',
@@ -56,7 +75,7 @@ export const setUp = ({
     knownAgents: new Set(),
     lacks: () => false,
     refuseInHandoff: () => null,
-    log: () => {},
+    log: (kind, detail) => log(kind, null, detail),
     refreshView: () => {},
     ...conversation,
     turn,
@@ -65,7 +84,7 @@ export const setUp = ({
     approvals,
     approvalSettings,
     secrets: new SecretPaths(new PcPaths(homedir(), platform), {}),
-    vault,
+    vault: vault?.hooks,
     emit,
     ...deps,
   })
@@ -85,9 +104,9 @@ export const setUp = ({
   const { 'approval.decide': decide } = approvalMethods({
     approvals,
     approvalSettings,
-    vault,
+    vault: vault?.hooks,
     emit,
-    log: () => {},
+    log,
   })
-  return { approvals, check, checked, turn, events, ask, agree, decide, vault }
+  return { approvals, check, checked, turn, events, logged, clock, ask, agree, decide, vault }
 }

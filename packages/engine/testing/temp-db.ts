@@ -2,14 +2,17 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { onTestFinished } from 'vitest'
-import { type Db, openDb } from '../src/core'
+import { checkoutOf, type Db, openDb } from '../src/core'
 
 /** An empty folder that goes when the test ends. */
-export const tempFolder = (): string => {
-  const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-'))
+export const tempFolder = (parent = tmpdir()): string => {
+  const folder = mkdtempSync(path.join(parent, 'pelmoria-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
   return folder
 }
+
+/** The same outside any git repository, since the usual place for temporary files may have an entry ".git". */
+export const tempFolderOutsideGit = (): string => tempFolder(checkoutOf(tmpdir()) ? '/var/tmp' : tmpdir())
 
 /** A real, current database in a folder of its own, closed when the test ends. */
 export const tempDb = (): Db => {

@@ -39,7 +39,7 @@ export const decideApproval = (
       log('secret.denied', sessionKey, { reason: decision === 'edit' ? 'edit' : 'device', tool })
       return { ok: false }
     }
-    vault?.settleOffers(id, decision === 'approve' && remember === true && !fromDevice)
+    vault?.settleOffer(id, decision === 'approve' && remember === true && !fromDevice)
   }
 
   const decided = approvals.decide(id, decision, updatedInput)

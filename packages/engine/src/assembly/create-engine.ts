@@ -51,6 +51,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const stores = createStores(core, world)
   const vault = vaultArea(core, {
     deps: world.vault,
+    approvals: stores.approvals,
     secrets: stores.secrets,
     forgetProviders: (): void => providers.status.forget(),
   })
@@ -62,7 +63,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const { teamGate } = network
   const claude = createClaude(core, { world, stores })
   const providers = createProviders(core, { world, stores, teamGate, vault })
-  const approvals = createApprovals(core, { world, stores, contributions })
+  const approvals = createApprovals(core, { world, stores, contributions, vault: vault.hooks })
   const tools = createToolServers(core, { world, stores, contributions, getSessions, apps: apps.store })
   const jobs = createAgentJobs(core, { world, stores, claude, getSessions })
   const conversations = createConversations(core, {
@@ -130,12 +131,13 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       providers.stop,
       claude.stop,
       () => stores.programs.stop(),
-      // These two stay last, since any area above may still use a conversation while it stops.
+      // These stay last, since any area above may still use a conversation while it stops.
       conversations.stop,
+      vault.stop, // after the agents, which would go on with the result of a stopped run
       tools.stop,
     ],
   })
-  return { ...engine, gateway: tools.gateway, vaultCapture: vault.capture }
+  return { ...engine, ...vault.browser, gateway: tools.gateway, vaultCapture: vault.capture }
 }
 
 /** Runs in the background; only its log row can fail. */

@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import type { Gateway } from '../tool-servers'
-import type { VaultCapture } from '../vault'
+import type { VaultBrowser, VaultCapture } from '../vault'
 import type { EngineWorld } from './engine-world'
 
 /** What `createEngine` is given. */
@@ -14,7 +14,7 @@ export interface EngineDeps {
 }
 
 /** The whole back end. It answers every caller alike: a page's bridge, a phone and the application's own windows. */
-export interface Engine extends Pick<EngineClient, 'call' | 'onEvent'> {
+export interface Engine extends Pick<EngineClient, 'call' | 'onEvent'>, VaultBrowser {
   /** Starts the services and takes up the work that the last end of the application cut short. */
   start(): Promise<void>
   /** Ends every agent and closes the database. */

@@ -1,8 +1,12 @@
-import type { SecretPaths } from '../approvals'
+import type { ApprovalStore, SecretPaths } from '../approvals'
 import type { Area } from '../area'
 import { bounded, type Core } from '../core'
+import { isOwn } from '../tool-servers'
+import { vaultForAgents } from './for-agents'
 import { vaultMethods } from './methods'
+import { ScannerCache } from './scan/scanner-cache'
 import type { VaultDeps } from './sealer'
+import { VAULT_SERVER } from './tools/vault-server'
 import type { Vault } from './vault'
 import { vaultCapture } from './vault-capture'
 import { vaultFolder } from './vault-files'
@@ -14,35 +18,49 @@ const KEYCHAIN_WAIT_MS = 3_000
 interface VaultNeeds {
   /** Without it the vault is unavailable. */
   deps?: VaultDeps
+  approvals: ApprovalStore
   secrets: Pick<SecretPaths, 'addVaultHome'>
   /** Whether Gemini can be used depends on the vault's key for it. */
   forgetProviders(): void
 }
 
 /** The person's logins and tokens, which agents may use and never see. */
-export const vaultArea = (core: Core, { deps, secrets, forgetProviders }: VaultNeeds) => {
+export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProviders }: VaultNeeds) => {
   const { emit, log, clock } = core
   secrets.addVaultHome(vaultFolder(core.dataDir))
   const store = createVaultStore({ ...core, sealer: deps?.sealer })
   store.cleanTmp()
+  const scanners = new ScannerCache(store, clock)
 
   const changed = () => emit({ type: 'vault.changed' })
   const grantsChanged = () => {
     changed()
     forgetProviders()
   }
-  const valuesChanged = () => grantsChanged()
-  const opened = () => {}
+  const valuesChanged = () => {
+    scanners.drop()
+    grantsChanged()
+  }
+  const opened = () => scanners.endBackOff()
+  const agents = vaultForAgents({ ...core, store, scanners, approvals, valuesChanged })
 
   // Stored values must be known before the first tool call is checked for them. Without any, the keychain is left alone.
   const unlocked = store.hasKey() ? deps?.sealer.ready?.().then(valuesChanged) : undefined
 
   return {
     store,
+    hooks: deps && agents.hooks,
+    browser: agents.browser,
     capture: deps ? vaultCapture(store, { valuesChanged, changed }) : null,
     valuesChanged,
-    methods: [vaultMethods({ store, log, copy: deps?.copy, opened, valuesChanged, grantsChanged, changed })],
+    methods: [
+      vaultMethods({ store, log, copy: deps?.copy, opened, valuesChanged, grantsChanged, changed }),
+      agents.methods,
+    ],
+    toolServers: [{ name: VAULT_SERVER, available: (kind) => !!deps && isOwn(kind), server: agents.server }],
+    onEvent: agents.onEvent,
     // The vault stays closed until the keychain answers.
     start: () => unlocked && bounded(unlocked, { ms: KEYCHAIN_WAIT_MS, clock }).catch(() => {}),
+    stop: agents.stop,
   } satisfies Area & Vault
 }

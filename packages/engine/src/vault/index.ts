@@ -1,6 +1,6 @@
 export { generatePassword } from './generate-password'
 export * from './sealed-key-files'
 export type { Sealer, VaultDeps } from './sealer'
-export type { Vault } from './vault'
+export type { Vault, VaultBrowser } from './vault'
 export type { VaultCapture } from './vault-capture'
 export type { VaultStore } from './vault-store'

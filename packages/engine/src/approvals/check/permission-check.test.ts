@@ -2,7 +2,7 @@ import { homedir } from 'node:os'
 import type { Approval } from '@pelmoria/contract'
 import { describe, expect, test } from 'vitest'
 import { type Setup, settled, setUp } from '../../../testing/check-fixture'
-import { memoryVault } from '../../../testing/memory-vault'
+import { withVault } from '../../../testing/vault-fixture'
 import type { BrowserGuard } from './permission-deps'
 
 const ALLOWED = { behavior: 'allow' }
@@ -233,16 +233,13 @@ describe('whatever the mode', () => {
   const CHECK = { conversation: { kind: 'check', key: 'check:1' } } as const
   const SAVE = 'mcp__pelmoria-automations__automation_save'
   const MODES = 'mcp__pelmoria-modes__session_modes'
-  const store = memoryVault({ site: { password: 'hunter2', origins: [] } })
+
+  test('it is refused that a stored secret leaves', async () => {
+    const { answer } = await withVault({ mode: 'all', ...CHECK }).ask('Read', { file_path: 'correct horse' })
+    expect(await answer).toEqual(refused(/보내지 않았어요 \(shop\.password\)$/))
+  })
 
   test.each([
-    [
-      'a stored secret leaves',
-      { store, ...CHECK },
-      'Read',
-      { file_path: 'hunter2' },
-      /보내지 않았어요 \(site\.password\)$/,
-    ],
     ['a check acts', CHECK, 'Bash', { command: 'ls' }, '제안만 해요'],
     ['a check reads a key', CHECK, 'Read', { file_path: '.env' }, '제안만 해요'],
     [

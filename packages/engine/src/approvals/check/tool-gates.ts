@@ -105,7 +105,7 @@ export class ToolGates {
   /** The first stored secret that would leave with the call. */
   protected vaultLeak(input: unknown): { name: string; field: string } | null {
     const { vault } = this.deps
-    return vault?.store.leak(typeof input === 'string' ? input : (JSON.stringify(input) ?? '')) ?? null
+    return vault?.leak(typeof input === 'string' ? input : (JSON.stringify(input) ?? '')) ?? null
   }
 
   /** Checks look around and propose; keys are none of their business. */

@@ -4,7 +4,6 @@ import type { CheckedConversation } from '../check/checked-conversation'
 import { REFUSALS } from '../check/permission-texts'
 import { textField } from '../check/tool-input'
 import type { TurnOrigin } from '../turn-origin'
-import { runKey } from './run-key'
 import { VAULT_COPY } from './texts'
 import type { VaultHooks } from './vault-hooks'
 import { BROWSER_FILLS, SECRET_LIST, SECRET_REQUEST, SECRET_RUN } from './vault-tools'
@@ -12,6 +11,7 @@ import { BROWSER_FILLS, SECRET_LIST, SECRET_REQUEST, SECRET_RUN } from './vault-
 interface VaultCall {
   tool: string
   input: unknown
+  signal?: AbortSignal
   /** It comes from one of the app's own tool servers: nothing but a card of its own covers it. */
   helper?: true
   /** Whom it acts for, with all background work counted in. */
@@ -49,10 +49,13 @@ export const vaultDecision = async (call: VaultCall, check: VaultCheck): Promise
   const { kind } = check.conversation
   if (kind !== 'zun' && kind !== 'project') return refuse(call, check, 'not-here', VAULT_COPY.notHere)
   if (caller === true) return refuse(call, check, 'network-origin', VAULT_COPY.network)
+  const { vault } = check
+  await vault?.ready()
+  // No tool would take the decision about a call that was stopped meanwhile.
+  if (call.signal?.aborted) return refuse(call, check, 'declined', REFUSALS.stopped)
   if (tool === SECRET_LIST) return ALLOW
   if (tool === BROWSER_FILLS.request) return helper ? NO_TOOL : ALLOW
 
-  const { vault } = check
   if (!vault) return NO_TOOL
   const open = { ...check, vault }
   switch (tool) {
@@ -72,18 +75,18 @@ export const vaultDecision = async (call: VaultCall, check: VaultCheck): Promise
 const fillDecision = async (call: VaultCall, check: Check): Promise<ToolDecision> => {
   const { tool, input, helper, ownTurn, front: origin } = call
   const { vault, conversation } = check
-  const card = vault.store.fillCard(input, origin)
+  const card = vault.fillCard(input, origin)
   if ('refuse' in card) return refuse(call, check, 'no-secret', card.refuse)
   if (origin === null) return NO_TOOL // The vault refuses a fill without a page.
 
   const fill = { name: textField(input, 'secret'), field: textField(input, 'field'), origin }
-  const allow = (how: 'auto' | 'card') => vault.fillDecided.add(conversation.key, { ...fill, how })
+  const allow = (how: 'auto' | 'card') => vault.allowFill(conversation.key, { ...fill, how })
   // A one-time code is asked for each time.
   if (helper || fill.field === 'totp') return consent(call, check, card.summary, () => allow('card'))
 
-  const grant = vault.store.fillGrant(fill.name, origin, fill.field)
+  const grant = vault.fillGrant(fill.name, origin, fill.field)
   if (grant) {
-    vault.fillDecided.add(conversation.key, { ...fill, how: 'grant', grantId: grant.id })
+    vault.allowFill(conversation.key, { ...fill, how: 'grant', grantId: grant.id })
     conversation.log('secret.grant-used', { tool, grant: grant.id })
     return ALLOW
   }
@@ -102,18 +105,19 @@ const runDecision = async (call: VaultCall, check: Check): Promise<ToolDecision>
   const { tool, input, helper } = call
   const { vault, conversation } = check
   const { key, cwd } = conversation
-  const card = vault.store.runCard(input, cwd)
+  const card = vault.runCard(input, cwd)
   if ('refuse' in card) return refuse(call, check, 'no-secret', card.refuse)
 
-  const allow = () => vault.runDecided.add(key, { how: 'card', input: runKey(input) })
-  if (helper) return consent(call, check, card.summary, allow)
-  const found = vault.store.runUse(input, cwd)
+  const found = await vault.runUse(input, cwd)
+  if (call.signal?.aborted) return refuse(call, check, 'declined', REFUSALS.stopped)
+  const allow = () => vault.allowRun(key, input, { how: 'card' })
   if ('why' in found) return consent(call, check, `${card.summary}\n${found.why}`, allow)
+  if (helper) return consent(call, check, card.summary, allow)
 
   const { use, names } = found
-  const grants = vault.store.runGrants(names, use)
+  const grants = vault.runGrants(names, use)
   if (grants) {
-    vault.runDecided.add(key, { how: 'grant', use, grants, input: runKey(input) })
+    vault.allowRun(key, input, { how: 'grant', use, grants })
     conversation.log('secret.grant-used', { tool, grants: grants.map(({ id }) => id) })
     return ALLOW
   }
@@ -125,17 +129,17 @@ const runDecision = async (call: VaultCall, check: Check): Promise<ToolDecision>
 
 const newPasswordDecision = async (call: VaultCall, check: Check): Promise<ToolDecision> => {
   const { vault, conversation } = check
-  const card = vault.store.newPasswordCard(call.input, call.front)
+  const card = vault.newPasswordCard(call.input, call.front)
   if ('refuse' in card) return refuse(call, check, 'no-secret', card.refuse)
   const { summary, origin, username, name } = card
   return consent(call, check, summary, () =>
-    vault.newPasswordDecided.add(conversation.key, { origin, username, name }),
+    vault.allowNewPassword(conversation.key, { origin, username, name }),
   )
 }
 
 /** The person types the values into the card, which stores them; nothing is handed on here. */
 const requestDecision = async (call: VaultCall, check: Check): Promise<ToolDecision> => {
-  const card = check.vault.store.requestCard(call.input)
+  const card = check.vault.requestCard(call.input)
   if ('refuse' in card) return refuse(call, check, 'no-secret', card.refuse)
   return consent(call, check, card.summary, () => {}, { noEdit: true })
 }

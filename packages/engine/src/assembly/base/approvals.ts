@@ -3,8 +3,7 @@ import {
   type CheckedConversation,
   PermissionCheck,
   type PermissionDeps,
-  type VaultAccess,
-  VaultHooks,
+  type VaultHooks,
 } from '../../approvals'
 import type { Area, PermissionHooks } from '../../area'
 import type { Core } from '../../core'
@@ -14,7 +13,7 @@ import type { BaseNeeds } from './base-needs'
 interface ApprovalNeeds extends BaseNeeds {
   contributions: Pick<Contributions, 'permissionHooks'>
   /** Without it agents have no tools for secrets. */
-  vaultAccess?: VaultAccess
+  vault?: VaultHooks
 }
 
 export interface Approvals {
@@ -22,11 +21,10 @@ export interface Approvals {
 }
 
 /** What agents may do unasked, and the person's decision on everything else. */
-export const createApprovals = (core: Core, { stores, contributions, vaultAccess }: ApprovalNeeds) => {
+export const createApprovals = (core: Core, { stores, contributions, vault }: ApprovalNeeds) => {
   const { emit } = core
   const { approvals, approvalSettings, secrets, projects } = stores
   const hooks = contributions.permissionHooks
-  const vault = vaultAccess && new VaultHooks(vaultAccess, emit)
   const checkDeps: PermissionDeps & Record<keyof PermissionHooks, unknown> = {
     approvals,
     approvalSettings,

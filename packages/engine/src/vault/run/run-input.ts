@@ -21,6 +21,11 @@ export interface RunInput {
 export const envName = (field: string): string =>
   field === 'username' || field === 'password' ? `VAULT_${field.toUpperCase()}` : field
 
+/** The distinct items that the entries name, in their order. */
+export const itemNames = (env: readonly string[]): string[] => [
+  ...new Set(env.map((entry) => splitEnvEntry(entry).name)),
+]
+
 /** Null for an input that breaks a rule. */
 export const runInput = (input: unknown): RunInput | null => {
   const { argv, env, cwd, timeoutSec } = fields(input)

@@ -1,0 +1,58 @@
+import type { VaultMethods } from '@pelmoria/contract'
+import type { ApprovalStore } from '../approvals'
+import type { Core, EventListener, Handlers } from '../core'
+import { browserFills } from './browser/browser-fills'
+import { GrantOffers } from './gate/grant-offers'
+import { vaultHooks } from './gate/hooks'
+import { VaultDecisions } from './gate/vault-decisions'
+import { SecretRequests } from './requests/secret-requests'
+import type { ScannerCache } from './scan/scanner-cache'
+import { type RunCaller, SecretRuns } from './tools/secret-runs'
+import { vaultMcpFor } from './tools/vault-server'
+import type { VaultBrowser } from './vault'
+import type { VaultStore } from './vault-store'
+
+interface AgentNeeds extends Pick<Core, 'clock' | 'emit' | 'log'> {
+  store: VaultStore
+  scanners: ScannerCache
+  approvals: ApprovalStore
+  /** Called after a value was stored. */
+  valuesChanged(): void
+}
+
+/** The agents' side of the vault: the gate leaves a decision, and a tool of the vault or the browser acts on it. */
+export const vaultForAgents = (needs: AgentNeeds) => {
+  const { store, scanners, emit } = needs
+  const decisions = new VaultDecisions()
+  const offers = new GrantOffers(store, () => {
+    scanners.drop()
+    emit({ type: 'vault.changed' })
+  })
+  const requests = new SecretRequests(needs)
+  const runs = new SecretRuns({ ...needs, takeRun: (sessionKey, key) => decisions.takeRun(sessionKey, key) })
+
+  const browser: VaultBrowser = {
+    ...browserFills({ ...needs, decisions }),
+    vaultRequestFill: (sessionKey, field, value, origin) => requests.fill(sessionKey, field, value, origin),
+  }
+  const methods: Handlers<VaultMethods> = {
+    'vault.answerRequest': ({ id, values }) => {
+      requests.answer(id, values)
+      return { ok: true }
+    },
+    'vault.requestFilled': ({ id }) => requests.fillsView(id),
+  }
+  const onEvent: EventListener = (event) => {
+    if (event.type !== 'approval.decided') return
+    offers.settle(event.approval.id, false) // still there when the card was closed unanswered
+    requests.prune()
+  }
+  return {
+    hooks: vaultHooks({ store, scanners, decisions, offers }),
+    server: (conversation: RunCaller) => vaultMcpFor(store, runs, conversation),
+    browser,
+    methods,
+    onEvent,
+    stop: () => runs.stop(),
+  }
+}

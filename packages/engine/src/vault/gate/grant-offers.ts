@@ -1,0 +1,57 @@
+import type { FillUse, RunUse } from '@pelmoria/contract'
+import type { FillOffer, RunOffer } from '../../approvals'
+import type { VaultStore } from '../vault-store'
+
+interface Offer {
+  names: string[]
+  use: FillUse | RunUse
+}
+
+/** The standing grants that pending cards offer, by approval id. */
+export class GrantOffers {
+  private readonly offers = new Map<string, Offer>()
+
+  constructor(
+    private readonly store: VaultStore,
+    private readonly granted: () => void,
+  ) {}
+
+  offerFill(approvalId: string, { name, field, origin }: FillOffer): void {
+    this.offers.set(approvalId, { names: [name], use: { kind: 'fill', origin, fields: [field] } })
+  }
+
+  offerRun(approvalId: string, offer: RunOffer): void {
+    this.offers.set(approvalId, offer)
+  }
+
+  /** Drops the card's offer; an accepted one becomes a grant. */
+  settle(approvalId: string, accepted: boolean): void {
+    const offer = this.offers.get(approvalId)
+    this.offers.delete(approvalId)
+    if (offer && accepted && this.grantAll(offer)) this.granted()
+  }
+
+  /** Every item gets the grant, or none does. */
+  private grantAll({ names, use }: Offer): boolean {
+    const made = names.flatMap((name) => {
+      const grant = unlessClosed(() => this.store.addGrant(name, use))
+      return grant ? { name, grant } : []
+    })
+    if (made.length === names.length) return true
+    const { secrets } = this.store.list()
+    for (const { name, grant } of made) {
+      const item = secrets.find((one) => one.name === name)
+      if (item) unlessClosed(() => this.store.revokeGrant(item.id, grant.id))
+    }
+    return false
+  }
+}
+
+/** A vault that cannot be written gives no grant. The approval still holds once, and the next call asks again. */
+const unlessClosed = <Answer>(write: () => Answer): Answer | null => {
+  try {
+    return write()
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,64 @@
+import type { FillDecision, NewPasswordDecision, RunDecision } from '../../approvals'
+import { runKey } from '../run/run-input'
+
+/** The decisions of each conversation, oldest first. */
+class Queues<Decision> {
+  private readonly byConversation = new Map<string, Decision[]>()
+
+  add(key: string, decision: Decision, replaces: (earlier: Decision) => boolean = () => false): void {
+    const kept = (this.byConversation.get(key) ?? []).filter((earlier) => !replaces(earlier))
+    this.byConversation.set(key, [...kept, decision])
+  }
+
+  take(key: string, fits: (decision: Decision) => boolean): Decision | null {
+    const decisions = this.byConversation.get(key) ?? []
+    const index = decisions.findIndex(fits)
+    return index < 0 ? null : (decisions.splice(index, 1)[0] ?? null)
+  }
+}
+
+/**
+ * Carries what the gate allowed to the tool that acts on it, once. A browser tool may refuse before it takes its
+ * decision, so a decision for another site replaces such a leftover.
+ */
+export class VaultDecisions {
+  private readonly fillDecided = new Queues<FillDecision>()
+  private readonly runDecided = new Queues<RunDecision & { input: string }>()
+  private readonly newPasswordDecided = new Queues<NewPasswordDecision>()
+
+  allowFill(key: string, fill: FillDecision): void {
+    this.fillDecided.add(
+      key,
+      fill,
+      ({ name, field, origin }) => name === fill.name && field === fill.field && origin !== fill.origin,
+    )
+  }
+
+  takeFill(key: string, name: string, field: string): FillDecision | null {
+    return this.fillDecided.take(key, (fill) => fill.name === name && fill.field === field)
+  }
+
+  allowRun(key: string, input: unknown, run: RunDecision): void {
+    this.runDecided.add(key, { ...run, input: runKey(input) })
+  }
+
+  /** `input` is the call's `runKey`. */
+  takeRun(key: string, input: string): RunDecision | null {
+    return this.runDecided.take(key, (run) => run.input === input)
+  }
+
+  allowNewPassword(key: string, login: NewPasswordDecision): void {
+    this.newPasswordDecided.add(
+      key,
+      login,
+      ({ username, origin }) => username === login.username && origin !== login.origin,
+    )
+  }
+
+  takeNewPassword(key: string, username: string, name?: string): NewPasswordDecision | null {
+    return this.newPasswordDecided.take(
+      key,
+      (login) => login.username === username && (name === undefined || login.name === name),
+    )
+  }
+}

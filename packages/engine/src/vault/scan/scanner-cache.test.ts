@@ -1,0 +1,20 @@
+import type { SecretValue } from '@pelmoria/contract'
+import { expect, test, vi } from 'vitest'
+import { FakeClock } from '../../../testing/fake-clock'
+import { ScannerCache } from './scanner-cache'
+
+test.each(['30 s', 'drop', 'endBackOff'] as const)('a closed vault is asked again after %s', async (what) => {
+  const secretValues = vi.fn<() => SecretValue[] | null>().mockReturnValueOnce(null)
+  secretValues.mockReturnValue([{ name: 'a', field: 'KEY', type: 'text', value: 'long-enough' }])
+  const clock = new FakeClock()
+  const cache = new ScannerCache({ secretValues }, clock)
+  const finds = () => cache.vaultScanner().find('long-enough') !== null
+
+  expect(finds()).toBe(false)
+  await clock.advance(29_999)
+  expect(finds()).toBe(false)
+  if (what === '30 s') await clock.advance(1)
+  else cache[what]()
+  expect([finds(), finds()]).toEqual([true, true])
+  expect(secretValues).toHaveBeenCalledTimes(2)
+})

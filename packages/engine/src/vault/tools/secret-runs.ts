@@ -1,0 +1,108 @@
+import type { RunUse } from '@pelmoria/contract'
+import type { RunDecision } from '../../approvals'
+import type { Core } from '../../core'
+import type { Conversation } from '../../sessions'
+import { toolText } from '../../tool-servers'
+import { sameUse } from '../grant-rules'
+import { type ResolvedRun, resolveRun } from '../run/resolve-run'
+import { itemNames, runKey } from '../run/run-input'
+import { type RunRequest, type RunResult, runWithSecrets } from '../run/run-with-secrets'
+import { RUN_COPY } from '../run/texts'
+import { verifiedCopy } from '../run-copy'
+import { runUseFor } from '../run-use'
+import { sha256 } from '../sha256'
+import { RUN_GRANT_COPY } from '../texts'
+import type { VaultStore } from '../vault-store'
+
+const DEFAULT_TIMEOUT_S = 900
+
+export type RunCaller = Pick<Conversation, 'key' | 'cwd' | 'title'>
+
+interface RunDeps extends Pick<Core, 'clock' | 'log'> {
+  store: VaultStore
+  /** Takes what the gate decided about the conversation's call with that `runKey`. */
+  takeRun(sessionKey: string, key: string): RunDecision | null
+}
+
+interface Launch extends Pick<RunRequest, 'program' | 'args' | 'cwd'> {
+  /** Removes what was made for it. */
+  remove?(): void
+}
+
+type Answer = ReturnType<typeof toolText>
+
+/** Carries out the calls of `secret_run`, and owns their programs while they run. */
+export class SecretRuns {
+  private readonly running = new Map<AbortController, Promise<Answer>>()
+
+  constructor(private readonly deps: RunDeps) {}
+
+  async run(caller: RunCaller, input: unknown, cancel: AbortSignal): Promise<Answer> {
+    const stopper = new AbortController()
+    const answer = this.carryOut(caller, input, AbortSignal.any([cancel, stopper.signal]))
+    this.running.set(stopper, answer)
+    return answer.finally(() => this.running.delete(stopper))
+  }
+
+  /** The programs lead process groups of their own, so they would outlive the engine with the secrets. */
+  async stop(): Promise<void> {
+    for (const stopper of this.running.keys()) stopper.abort()
+    await Promise.allSettled(this.running.values())
+  }
+
+  private async carryOut(caller: RunCaller, input: unknown, signal: AbortSignal): Promise<Answer> {
+    const { store, takeRun, clock, log } = this.deps
+    const run = resolveRun(store, input, caller.cwd)
+    if (typeof run === 'string') return toolText(run, true)
+    const decision = takeRun(caller.key, runKey(input))
+    if (!decision) return toolText(RUN_GRANT_COPY.undecided, true)
+    const { argv, env, timeoutSec = DEFAULT_TIMEOUT_S } = run.input
+    const launch =
+      decision.how === 'grant'
+        ? await this.grantedLaunch(run, decision.use, caller.cwd)
+        : { program: run.program, args: argv.slice(1), cwd: run.folder }
+    if (typeof launch === 'string') return toolText(launch, true)
+
+    const { how } = decision
+    const names = itemNames(env)
+    const grants = decision.how === 'grant' ? decision.grants : undefined
+    store.markUsed(names, { sessionKey: caller.key, title: caller.title ?? '', how })
+    for (const { name, id } of grants ?? []) store.noteGrantUse(name, id)
+
+    const scanFor = store.secretValues() ?? []
+    const request = { ...launch, fields: run.fields, scanFor, tmpRoot: store.tmpDir, timeoutSec, signal }
+    const result = await runWithSecrets(request, clock).finally(launch.remove)
+    log('secret.used', caller.key, {
+      names,
+      fields: env,
+      how,
+      grants: grants?.map(({ id }) => id),
+      tool: 'secret_run',
+      argv0: run.program,
+      argvSha256: sha256(Buffer.from(JSON.stringify(argv))),
+      exit: result.exit,
+    })
+    return toolText(answerOf(result, timeoutSec))
+  }
+
+  /** A grant covers certain bytes, so a verified copy of the script runs. A text says why it cannot. */
+  private async grantedLaunch(run: ResolvedRun, use: RunUse, base: string): Promise<Launch | string> {
+    const now = await runUseFor(run.input, base)
+    if ('why' in now || !sameUse(now.use, use)) return RUN_GRANT_COPY.changed
+    try {
+      const { path, remove } = await verifiedCopy(use, this.deps.store.tmpDir)
+      return { program: use.interpreter, args: [path, ...use.args], cwd: use.at.cwd, remove }
+    } catch (error) {
+      return (error as Error).message
+    }
+  }
+}
+
+const answerOf = ({ exit, signal, redacted, stdout, stderr, timedOut }: RunResult, seconds: number): string =>
+  [
+    redacted > 0 && RUN_COPY.redacted,
+    timedOut && RUN_COPY.timedOut(seconds),
+    JSON.stringify({ exit, signal, redacted, stdout, stderr }),
+  ]
+    .filter(Boolean)
+    .join('\n')

@@ -1,0 +1,53 @@
+import { secretRequestOf } from '@pelmoria/contract'
+import { toolServer, toolText } from '../../tool-servers'
+import { REQUEST_COPY } from '../requests/texts'
+import { MAX_ARGS, MAX_ENTRIES, RUN_TIMEOUT_MAX_S } from '../run/run-input'
+import type { VaultStore } from '../vault-store'
+import { secretListItem } from './secret-list'
+import type { RunCaller, SecretRuns } from './secret-runs'
+import { VAULT_MCP_COPY } from './texts'
+
+export const VAULT_SERVER = 'pelmoria-vault'
+
+/** One conversation's tools over the vault. They run only after the gate has allowed the call, and give no value. */
+export const vaultMcpFor = (store: VaultStore, runs: SecretRuns, conversation: RunCaller) =>
+  toolServer(VAULT_SERVER, VAULT_MCP_COPY.instructions, ({ tool, z }) => {
+    const request = {
+      name: z.string(),
+      kind: z.literal('token'),
+      fields: z.array(z.string()).min(1).max(8),
+      note: z.string().max(200).optional(),
+    }
+    const run = {
+      argv: z.array(z.string()).min(1).max(MAX_ARGS),
+      env: z.array(z.string()).min(1).max(MAX_ENTRIES),
+      cwd: z.string().optional(),
+      timeoutSec: z.number().int().min(1).max(RUN_TIMEOUT_MAX_S).optional(),
+    }
+    return [
+      tool('secret_list', VAULT_MCP_COPY.list, {}, async () => secretList(store)),
+      tool('secret_request', VAULT_MCP_COPY.request, request, async (input) => secretRequest(store, input)),
+      tool('secret_run', VAULT_MCP_COPY.run, run, (input, call) =>
+        runs.run(conversation, input, (call as { signal: AbortSignal }).signal),
+      ),
+    ]
+  })
+
+const secretList = (store: VaultStore) => {
+  const { state, secrets } = store.list()
+  if (state !== 'ok') return toolText(VAULT_MCP_COPY.closed(state), true)
+  const values = store.secretValues() ?? []
+  const items = secrets.map((item) => secretListItem(item, values))
+  return toolText(JSON.stringify(items, null, 1))
+}
+
+/** The card has stored the values by now; this only confirms it. */
+const secretRequest = (store: VaultStore, input: unknown) => {
+  const request = secretRequestOf(input)
+  if (!request) return toolText(REQUEST_COPY.bad, true)
+  const item = store.list().secrets.find(({ name }) => name === request.name)
+  const stored = item?.fields.map(({ name }) => name) ?? []
+  return request.fields.every((field) => stored.includes(field))
+    ? toolText(REQUEST_COPY.saved(request.name, stored))
+    : toolText(REQUEST_COPY.notSaved(request.name), true)
+}
