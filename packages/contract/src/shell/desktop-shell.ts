@@ -1,11 +1,15 @@
+import { BROWSER_CHANNELS } from './browser'
 import type { Channels } from './channels'
 import { FOLDERS_CHANNELS, type ShellFolders } from './folders'
+import { MEETING_TAB_CHANNELS } from './meeting-tab'
 import { NOTICES_CHANNELS } from './notices'
 import { PANEL_CHANNELS } from './panels'
 import { UPDATES_CHANNELS } from './updates'
 
 /** The groups of `pelmoriaShell`. A new group is a file beside this one and a line here. */
 const GROUPS = {
+  browser: BROWSER_CHANNELS,
+  meetingTab: MEETING_TAB_CHANNELS,
   notices: NOTICES_CHANNELS,
   panels: PANEL_CHANNELS,
   updates: UPDATES_CHANNELS,

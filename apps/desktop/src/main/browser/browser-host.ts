@@ -1,0 +1,304 @@
+import {
+  type BrowserState,
+  hasWebScheme,
+  isMeetCall,
+  type LoginSaveOffer,
+  originOf,
+  toBrowserUrl,
+} from '@pelmoria/contract'
+import type { PageHandle, Rect, WebView } from '../platform'
+import { type StripTab, TabStrip } from './tab-strip'
+
+const TABS_MAX = 12
+/** The longest wait for a page. It loads on afterwards. */
+const LOAD_MS = 15_000
+
+export interface BrowserHostDeps {
+  createView(): WebView
+  emit(state: BrowserState): void
+  /** Told of every new tab before anything loads in it. */
+  onTab?(key: string, page: PageHandle): void
+  saveOffer?(key: string, frontPage: PageHandle): LoginSaveOffer | null | undefined
+  micHeld?(page: PageHandle): boolean
+}
+
+/** The tabs of every conversation, which the person and the AI share. `key` is always a session key. */
+export class BrowserHost {
+  private readonly strips = new Map<string, TabStrip>()
+  private readonly ai = new Set<string>()
+  private readonly aiAt = new Map<string, number>()
+  private seq = 0
+  private quitting = false
+
+  constructor(private readonly deps: BrowserHostDeps) {}
+
+  async open(key: string, address?: string): Promise<BrowserState> {
+    await load(this.contents(key), address)
+    return this.state(key)
+  }
+
+  navigate(key: string, address: string): Promise<BrowserState> {
+    return this.open(key, address)
+  }
+
+  /** Loads in the AI's tab without bringing it to front. */
+  async aiNavigate(key: string, address: string): Promise<BrowserState> {
+    if (toBrowserUrl(address)) await load(this.aiContents(key), address)
+    return this.state(key)
+  }
+
+  /** At the limit no tab is made: the opener's, the AI's or the front tab is used. */
+  async newTab(
+    key: string,
+    address?: string,
+    { ai = false, opener }: { ai?: boolean; opener?: string } = {},
+  ): Promise<BrowserState> {
+    const before = this.strips.get(key)
+    const full = before && before.tabs.length >= TABS_MAX
+    const strip = full ? before : this.addTab(key, opener)
+    const tab = (full && strip.find(opener ?? (ai ? strip.ai : null))) || strip.front
+    if (ai) strip.ai = tab.id
+    this.show(key)
+    await load(tab.view.page, address)
+    return this.push(key)
+  }
+
+  selectTab(key: string, id: string, { ai = false }: { ai?: boolean } = {}): BrowserState | null {
+    const strip = this.strips.get(key)
+    const tab = strip?.find(id)
+    if (!strip || !tab) return null
+    strip.front = tab
+    if (ai) strip.ai = id
+    this.show(key)
+    if (!ai) tab.view.raise()
+    return this.push(key)
+  }
+
+  /** The last tab is replaced by a blank one. */
+  closeTab(key: string, id: string): BrowserState | null {
+    const strip = this.strips.get(key)
+    const tab = strip?.find(id)
+    if (!strip || !tab) return null
+    if (strip.tabs.length === 1) this.addTab(key)
+    strip.remove(tab)
+    tab.view.close()
+    this.show(key)
+    return this.push(key)
+  }
+
+  /** The conversation was removed: nobody could stop its pages any more. */
+  forget(key: string): void {
+    const strip = this.strips.get(key)
+    this.strips.delete(key)
+    this.ai.delete(key)
+    this.aiAt.delete(key)
+    if (!strip) return
+    for (const { view } of strip.tabs) view.close()
+    this.push(key)
+  }
+
+  back(key: string): void {
+    this.frontPage(key)?.back()
+  }
+
+  forward(key: string): void {
+    this.frontPage(key)?.forward()
+  }
+
+  reload(key: string): void {
+    this.frontPage(key)?.reload()
+  }
+
+  /** Answers a page's question, if it still stands. */
+  answer(key: string, id: number, yes: boolean, text?: string): void {
+    this.pages(key)
+      .find((page) => page.question()?.id === id)
+      ?.answer(yes, text)
+  }
+
+  setBounds(key: string, rect: Rect | null): void {
+    const strip = this.strips.get(key)
+    if (!strip) return
+    strip.bounds = rect && rect.width >= 1 && rect.height >= 1 ? rounded(rect) : null
+    this.show(key)
+  }
+
+  reset(): void {
+    for (const key of this.strips.keys()) this.setBounds(key, null)
+  }
+
+  state(key: string): BrowserState {
+    const strip = this.strips.get(key)
+    const front = this.frontPage(key)
+    const saveOffer = front && this.deps.saveOffer?.(key, front)
+    const question = [front, ...this.pages(key)].map((page) => page?.question()).find(Boolean)
+    return {
+      sessionKey: key,
+      tabs: (strip?.tabs ?? []).map(({ id, view }) => ({ id, ...shownOf(view.page) })),
+      activeTab: strip?.front.id ?? '',
+      aiTab: strip?.ai ?? '',
+      ...shownOf(front),
+      canGoBack: front?.canGoBack() ?? false,
+      canGoForward: front?.canGoForward() ?? false,
+      aiActive: this.ai.has(key),
+      mic: this.holdsMic(key),
+      ...(saveOffer && { saveOffer }),
+      ...(question && { question }),
+    }
+  }
+
+  emitState(key: string): void {
+    if (this.has(key)) this.push(key)
+  }
+
+  has(key: string): boolean {
+    return this.strips.has(key)
+  }
+
+  /** The front tab's page. Makes a tab when there is none. */
+  contents(key: string): PageHandle {
+    return this.stripOf(key).front.view.page
+  }
+
+  /** The page of the AI's tab. Without a tab of its own, the AI takes the front tab. */
+  aiContents(key: string): PageHandle {
+    const { view } = this.stripOf(key).takeAiTab()
+    this.show(key)
+    return view.page
+  }
+
+  aiOrigin(key: string): string | null {
+    return this.has(key) ? originOf(this.aiContents(key).url()) : null
+  }
+
+  keyOf(page: PageHandle): string | null {
+    return [...this.strips.keys()].find((key) => this.pages(key).includes(page)) ?? null
+  }
+
+  isFront(key: string, page: PageHandle): boolean {
+    return this.frontPage(key) === page
+  }
+
+  shown(key: string, page: PageHandle): boolean {
+    return this.pageSize(key) !== null && this.isFront(key, page)
+  }
+
+  pageSize(key: string): { width: number; height: number } | null {
+    const bounds = this.strips.get(key)?.bounds
+    return bounds ? { width: bounds.width, height: bounds.height } : null
+  }
+
+  /** Opens the rail's browser tab and widens the rail by `grow` pixels. */
+  askRail(key: string, grow: number): void {
+    this.stripOf(key)
+    this.deps.emit({ ...this.state(key), railGrow: Math.round(grow) })
+  }
+
+  setAi(key: string, on: boolean): void {
+    if (on) this.aiAt.set(key, Date.now())
+    if (on === this.ai.has(key)) return
+    if (on) this.ai.add(key)
+    else this.ai.delete(key)
+    this.show(key)
+    this.push(key)
+  }
+
+  aiRecently(key: string, ms: number): boolean {
+    return Date.now() - (this.aiAt.get(key) ?? Number.NEGATIVE_INFINITY) < ms
+  }
+
+  micKeys(): string[] {
+    return [...this.strips.keys()].filter((key) => this.holdsMic(key))
+  }
+
+  micChanged(page: PageHandle): void {
+    const key = this.keyOf(page)
+    if (key !== null) this.push(key)
+  }
+
+  /** The Google Meet call that is on screen, else the one in the newest tab. */
+  meetTab(): PageHandle | null {
+    const calls = [...this.strips].flatMap(([key, { tabs }]) =>
+      tabs
+        .filter(({ view }) => isMeetCall(view.page.url()))
+        .map(({ id, view: { page } }) => ({ page, number: +id.slice(1), shown: +this.shown(key, page) })),
+    )
+    return calls.sort((a, b) => b.shown - a.shown || b.number - a.number)[0]?.page ?? null
+  }
+
+  /** The pages end with the browser. */
+  shutdown(): void {
+    this.quitting = true
+    this.strips.clear()
+  }
+
+  private stripOf(key: string): TabStrip {
+    return this.strips.get(key) ?? this.addTab(key)
+  }
+
+  /** Puts a new tab in front, neither shown nor pushed. */
+  private addTab(key: string, opener?: string): TabStrip {
+    if (this.quitting) throw new Error('the application is quitting')
+    const tab: StripTab = { id: `t${++this.seq}`, view: this.deps.createView(), opener }
+    const { page } = tab.view
+    for (const event of ['committed', 'within-document', 'changed'] as const) {
+      page.on(event, () => this.emitState(key))
+    }
+    page.on('new-window', (url) => {
+      const strip = this.strips.get(key)
+      if (!strip || !hasWebScheme(url)) return
+      void this.newTab(key, url, { ai: strip.ai === tab.id, opener: tab.id })
+    })
+    page.on('gone', () => this.closeTab(key, tab.id))
+    this.deps.onTab?.(key, page)
+    const strip = this.strips.get(key)?.add(tab) ?? new TabStrip(tab)
+    this.strips.set(key, strip)
+    return strip
+  }
+
+  private show(key: string): void {
+    this.strips.get(key)?.show(this.ai.has(key))
+  }
+
+  private push(key: string): BrowserState {
+    const state = this.state(key)
+    this.deps.emit(state)
+    return state
+  }
+
+  private pages(key: string): PageHandle[] {
+    return this.strips.get(key)?.tabs.map(({ view }) => view.page) ?? []
+  }
+
+  private frontPage(key: string): PageHandle | undefined {
+    return this.strips.get(key)?.front.view.page
+  }
+
+  private holdsMic(key: string): boolean {
+    return this.pages(key).some((page) => this.deps.micHeld?.(page))
+  }
+}
+
+async function load(page: PageHandle, address = ''): Promise<void> {
+  const url = toBrowserUrl(address)
+  if (!url) return
+  let limit: NodeJS.Timeout | undefined
+  await new Promise<void>((resolve) => {
+    limit = setTimeout(resolve, LOAD_MS)
+    page.load(url).then(resolve, () => resolve()) // the state shows what the tab holds after a failure
+  })
+  clearTimeout(limit)
+}
+
+const shownOf = (page: PageHandle | undefined) => ({
+  url: page?.url() ?? '',
+  title: page?.title() ?? '',
+  loading: page?.loading() ?? false,
+})
+
+const rounded = ({ x, y, width, height }: Rect): Rect => ({
+  x: Math.round(x),
+  y: Math.round(y),
+  width: Math.round(width),
+  height: Math.round(height),
+})

@@ -1,0 +1,52 @@
+import type { Rect, WebView } from '../platform'
+
+export interface StripTab {
+  id: string
+  view: WebView
+  /** The tab whose page opened this one. */
+  opener?: string
+}
+
+/** The tabs of one conversation: never none. */
+export class TabStrip {
+  readonly tabs: StripTab[]
+  /** Id of the AI's own tab. */
+  ai: string | null = null
+  /** Null while the conversation's browser is not on screen. */
+  bounds: Rect | null = null
+
+  constructor(public front: StripTab) {
+    this.tabs = [front]
+  }
+
+  find(id: string | null | undefined): StripTab | undefined {
+    return this.tabs.find((tab) => tab.id === id)
+  }
+
+  add(tab: StripTab): this {
+    this.tabs.push(tab)
+    this.front = tab
+    return this
+  }
+
+  /** Not for the only tab. */
+  remove(tab: StripTab): void {
+    const place = this.tabs.indexOf(tab)
+    this.tabs.splice(place, 1)
+    if (this.front === tab) this.front = this.tabs[place] ?? this.tabs.at(-1) ?? tab
+    if (this.ai === tab.id) this.ai = this.find(tab.opener)?.id ?? null
+  }
+
+  takeAiTab(): StripTab {
+    const tab = this.find(this.ai) ?? this.front
+    this.ai = tab.id
+    return tab
+  }
+
+  show(aiActive: boolean): void {
+    for (const tab of this.tabs) {
+      tab.view.place(tab === this.front ? this.bounds : null)
+      tab.view.keepDrawn(aiActive && tab.id === this.ai)
+    }
+  }
+}

@@ -1,0 +1,3 @@
+export * from './address'
+export * from './meeting-pages'
+export * from './state'

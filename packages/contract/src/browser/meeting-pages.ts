@@ -1,0 +1,26 @@
+import { originOf, parseAddress, toBrowserUrl } from './address'
+
+export const MEET_HOST = 'meet.google.com'
+export const MEET_ORIGIN = `https://${MEET_HOST}`
+
+export const BROWSER_SERVER = 'pelmoria-browser'
+const TOOL = `mcp__${BROWSER_SERVER}__`
+
+const MEET_LOOK_TOOLS = ['browser_snapshot', 'browser_screenshot', 'browser_tabs'].map((name) => TOOL + name)
+
+/** Any page of Google Meet. The address may be as it was typed. */
+export const isMeetAddress = (address: string | null): boolean =>
+  parseAddress(toBrowserUrl(address ?? '') ?? '')?.hostname.replace(/\.$/, '') === MEET_HOST
+
+export const isMeetCall = (address: string): boolean =>
+  originOf(address) === MEET_ORIGIN &&
+  /^\/[a-z]{3}-[a-z]{4}-[a-z]{3}\/?$/.test(parseAddress(address)?.pathname ?? '')
+
+/** Joining and working a meeting is left to the person. `front` is the origin of the AI's tab. */
+export const browserMeetRefused = (toolName: string, input: unknown, front: string | null): boolean => {
+  if (!toolName.startsWith(TOOL)) return false
+  const { url, action } = (input ?? {}) as { url?: unknown; action?: unknown }
+  if (toolName === `${TOOL}browser_navigate` && typeof url === 'string' && isMeetAddress(url)) return true
+  if (!isMeetAddress(front) || MEET_LOOK_TOOLS.includes(toolName)) return false
+  return !(toolName === `${TOOL}browser_tab` && (action === 'new' || action === 'select'))
+}
