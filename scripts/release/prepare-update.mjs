@@ -25,6 +25,7 @@ function linkFile(from, to) {
 function linkFolder(from, to) {
   mkdirSync(to)
   for (const entry of readdirSync(from, { withFileTypes: true })) {
+    if (entry.name === '.first-run') continue // each version notes for itself that its packages fit
     const source = path.join(from, entry.name)
     const target = path.join(to, entry.name)
     if (entry.isDirectory()) linkFolder(source, target)

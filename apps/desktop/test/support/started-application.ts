@@ -70,6 +70,17 @@ export class StartedApplication {
     throw new Error(`The application has ended.\n${this.output}`)
   }
 
+  /** The page of the application that this one starts in its place. */
+  async successorPage(): Promise<Page> {
+    await this.ended
+    while (this.processes().length > 0) {
+      const page = await this.browser.page().catch(() => undefined) // the address of the browser that has ended
+      if (page) return page
+      await pause(20)
+    }
+    throw new Error(`Nothing took the application's place.\n${this.output}`)
+  }
+
   /** Takes a stand-in of `TOOLS` off the PC. */
   removeTool(name: string): void {
     rmSync(path.join(this.tools, name))

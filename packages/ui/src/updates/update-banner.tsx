@@ -37,6 +37,7 @@ type BarProps = { alert?: boolean; action?: { label: string; run(): void }; chil
 const Bar = ({ alert, action, children }: BarProps) => (
   <div
     role={alert ? 'alert' : 'status'}
+    data-update-banner
     className={classes(
       'mx-2 mt-2 flex min-h-10 shrink-0 items-center gap-3 rounded-xl border py-1 pr-1.5 pl-4 text-sm',
       alert ? 'border-danger/25 bg-danger/5 text-danger' : 'border-info/25 bg-info/5 text-info',
