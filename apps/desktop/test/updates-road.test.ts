@@ -9,10 +9,10 @@ import {
   watch,
   writeFileSync,
 } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { UpdateStatus } from '@pelmoria/contract'
-import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
@@ -49,7 +49,9 @@ afterAll(async () => {
 /** A PC with version 1.0.0. */
 const newPc = () => {
   feed.tamper = (_, bytes) => bytes
-  const home = tempFolder()
+  const home = mkdtempSync(path.join(tmpdir(), 'pelmoria-'))
+  // The helpers of a killed browser still write for a moment. Unlike `rmSync`, each retry also removes their new files.
+  onTestFinished(() => rm(home, { recursive: true, force: true, maxRetries: 10 }))
   const launcher = feed.install('1.0.0', path.join(home, '내 프로그램'))
   const installation = path.dirname(launcher)
   const programs = path.join(home, 'programs')
