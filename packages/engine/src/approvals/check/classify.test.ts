@@ -107,7 +107,18 @@ test.each<[tool: string, input: unknown, modes: string]>([
   ['Bash', { command: 'cd .claude && echo {} > settings.json' }, 'auto ask'],
   ['Bash', { command: 'echo x | tee -a .git/config' }, 'auto ask'],
   ['Bash', { command: 'cp a/.mcp.json .' }, 'auto ask'],
+  ['Bash', { command: 'curl -so .mcp.json example.com' }, 'auto ask'],
+  ['Bash', { command: 'git config --local core.fsmonitor mark' }, 'auto ask'],
+  ['Bash', { command: 'git config user.name me' }, 'ask'],
+  ['Bash', { command: 'git config --get core.hooksPath' }, ''],
   ['Bash', { command: 'cp .git/config copy' }, 'ask'],
+  ['Bash', { command: `jq -n 'import "app" as $a {search: "notes"}; $a'` }, 'ask'],
+  ['Bash', { command: 'ps axeww' }, 'ask'],
+  ['Bash', { command: 'ps -A -E' }, 'ask'],
+  ['Bash', { command: '"$(command -v git)" reset --hard' }, 'auto ask'],
+  ['Bash', { command: 'read x <<< -rf; rm $x a' }, 'auto ask'],
+  ['Bash', { command: 'set -- a -rf; rm $2 $1' }, 'auto ask'],
+  ['Bash', { command: '/bin/r? -rf a' }, 'auto ask'],
   ['Bash', { command: 'echo notes/app; cat $_' }, 'ask'],
   ['Bash', { command: 'cd - && cat app' }, 'ask'],
   ['Bash', { command: 'cat > a.md <<EOF\ncat .env\nEOF' }, 'ask'],
@@ -165,6 +176,11 @@ test.each([
   'diff --from-file=.env a.txt',
   'git diff --no-index /dev/null .env',
   'git show HEAD:.env',
+  'git log -L1,5:.env',
+  "git grep --no-index . -- '*.pem'",
+  'git grep . -- :/.env',
+  'du --files0-from .env',
+  'awk 1 .env',
   "cat vault.k''ey",
   'cat /proc/self/cwd/a.txt',
   'tr a b < .env',
@@ -189,8 +205,20 @@ test.each([
   'git log --grep secret -S .env origin/secrets',
   'cat a.txt | diff - /dev/stdin',
   'cd src && grep -r x',
+  "git diff -- . ':!*.pem'",
+  'ps -ef; ps -o etime -p $$; ps axo user',
+  "printf -- '---\\n'",
 ])('the shell looks around unasked: %s', (command) => {
   expect(asksIn('Bash', { command })).toBe('')
+})
+
+test.each<[what: string, command: string, modes: string]>([
+  ['commands', 'ls;'.repeat(13_000), 'all auto ask'],
+  ['words', `echo ${'a '.repeat(20_000)}`, 'all auto ask'],
+  ['commands for an inner shell', `bash <<EOF\n${'ls\n'.repeat(1500)}EOF`, 'all auto ask'],
+  ['lines of a document', `cat > a.ts <<EOF\n${'const a = one(two, three);\n'.repeat(1500)}EOF`, 'ask'],
+])('a line too long to be judged asks, but a long text does not: many %s', (_, command, modes) => {
+  expect(asksIn('Bash', { command })).toBe(modes)
 })
 
 test('a project that lies in a settings folder is written as any other', () => {

@@ -22,7 +22,9 @@ const STANDARD_STREAM = /^\/dev\/(?:std(?:in|out|err)|fd\/\d+)$/
 /** The files that one shell call names, judged as those of the reading and writing tools are. */
 export class ShellPaths {
   /** The line looks at a file that cannot be told from its text. */
-  unclear: boolean
+  unclear = false
+  /** All its commands were worked out; a line of too many asks. */
+  private readonly complete: boolean
   private readonly line: string
   /** Each command with the folders in which it may run. */
   private readonly commands: [Command, string[]][]
@@ -41,7 +43,7 @@ export class ShellPaths {
     const { commands, complete } = expandLine(this.line, (name) =>
       SHELL_VARIABLE.test(name) ? undefined : /^[?!$]$/.test(name) ? '0' : secrets.variable(name),
     )
-    this.unclear = !complete
+    this.complete = complete
     // Codex tells when it runs a command in another folder.
     const start = secrets.paths.resolve(cwd, textField(input, 'cwd'))
     this.commands = this.followFolders(commands, start)
@@ -50,7 +52,7 @@ export class ShellPaths {
   /** Whether the call names the vault's key, would show a key, or looks into the folders of the application's keys. */
   readsSecret(): boolean {
     const namesVaultKey = (text: string) => /vault\.key/i.test(text)
-    if (namesVaultKey(this.line)) return true
+    if (namesVaultKey(this.line) || !this.complete) return true
     const reaches = this.secrets.secretTest(this.cwd)
     const found = this.commands.some(
       ([command, folders]) =>

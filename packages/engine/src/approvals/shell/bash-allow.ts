@@ -67,8 +67,10 @@ const FORMAT_PART =
 
 /** zsh computes with a value that it is to print as a number. */
 const prints: Test = (args) => {
-  const [format, ...values] = args.map(({ text }) => text)
-  if (format === undefined || format.startsWith('-') || !args.every(({ final }) => final)) return false
+  const texts = args.map(({ text }) => text)
+  const [format, ...values] = texts[0] === '--' ? texts.slice(1) : texts
+  if (format === undefined || /^-(?!-$)/.test(texts[0] ?? '') || !args.every(({ final }) => final))
+    return false
   const parts = [...format.matchAll(FORMAT_PART)]
   const conversions = parts.flatMap(([, conversion]) => conversion ?? [])
   return (
@@ -140,6 +142,16 @@ const LSOF = harmless(
     [...operands, ...rest].every(({ text }) => /^(?!\+)|^\+(?:[Dd]|[cL]\d*)$/.test(text)),
 )
 
+const PS_TAKES_VALUE = /^-[aAefwx]*[oOCuUp]$|^[auxw]*o$|^--(?:sort|format|user|pid|ppid)$/
+
+/** "ps e" and "ps -E" show the environment of other programs, with their keys. With an "x", "-e" is read as "e". */
+const listsProcesses: Test = (args) =>
+  args.every(({ text, final }, index) => {
+    if (text.includes('environ')) return false
+    if (PS_TAKES_VALUE.test(args[index - 1]?.text ?? '')) return final || /^\$(?:[$!]|\w+)$/.test(text)
+    return final && !/^[a-zA-Z]*e|^-[a-zA-Z]*E|^-(?=[a-zA-Z]*x)[a-zA-Z]*e/.test(text)
+  })
+
 const GH_LOOK = 'view list status checks diff'
 const GH = harmless({
   options: `-R= -L= -s= -A= -a= -l= -S= -B= -H= -q= -t= -b= -u= -e= -j= -c -d -v --repo= --limit= --state= --status=
@@ -160,11 +172,12 @@ const version = (flags: string): Test => firstIs(flags, (args) => args.length ==
 const BASH_ALLOW = new Map<string, Test>([
   ...names(
     `ls dir pwd cat head tail wc echo which where diff stat du df whoami cd jq realpath dirname basename readlink
-    uname id ps true false cut tr nl column od type shasum md5 md5sum sha256sum`,
+    uname id true false cut tr nl column od type shasum md5 md5sum sha256sum`,
     always,
   ),
   ['printf', prints],
   ['test', compares],
+  ['ps', listsProcesses],
   ['lsof', LSOF],
   ['grep', greps],
   ['rg', harmless(readRg)],

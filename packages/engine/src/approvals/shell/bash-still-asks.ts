@@ -108,6 +108,15 @@ const commandAsks = (words: string[], after: string): boolean => {
   )
 }
 
+// A longer text asks unread, so that the engine does not stall.
+const LONGEST_TEXT = 64_000
+const MOST_OPERATORS = 2000
+
+/** A program that is named by the search for it: $(which git). */
+const LOOKED_UP = /(?:\$\(|`)(?:which|command -v|type -[pP]) +([\w.-]+)[)`]/g
+/** A program that is named by a pattern may be any. */
+const ANY_PROGRAM = /bin\/[^/]{0,32}[*?[]/
+
 /** The text cut at every operator and blank, quoted or not: it may be PowerShell, or hold a script for any program. */
 const textAsks = (text: string): boolean =>
   text
@@ -123,19 +132,21 @@ const USUAL_VARIABLES = new Map([
 
 /** Whether a command, of any shell, keeps asking in mode "auto": it destroys, sends out or takes control of the PC. */
 export const bashStillAsks = (command: string): boolean => {
-  const text = dropHarmlessRedirects(command.replace(/\\\r?\n/g, ''))
+  if (command.length > LONGEST_TEXT || command.split(/[;&|]/).length > MOST_OPERATORS) return true
+  const { commands, complete } = expandLine(command, (name) => USUAL_VARIABLES.get(name))
+  if (!complete) return true
+
+  const text = dropHarmlessRedirects(command.replace(/\\\r?\n/g, '')).replace(LOOKED_UP, '$1')
   // As written, since a path may need its backslashes, and without quotes: r\m "-rf" x.
   const readings = new Set([text, text.replace(/['"\\]/g, '')])
   if (SHELL_RUNS_OUTPUT.test(text) || [...readings].some(textAsks) || codexUnsafe(command)) return true
 
-  const { commands, complete } = expandLine(command, (name) => USUAL_VARIABLES.get(name))
-  return (
-    !complete ||
-    commands.some(({ args, after }) => {
-      const words = args.map(({ text }) => text)
-      return (
-        commandAsks(words, after) || (args.every(({ unknown }) => !unknown) && startsCodexUnsafely(words))
-      )
-    })
-  )
+  return commands.some(({ args, after }) => {
+    const words = args.map(({ text }) => text)
+    return (
+      commandAsks(words, after) ||
+      ANY_PROGRAM.test(unwrap(args)[0]?.text ?? '') ||
+      (args.every(({ unknown }) => !unknown) && startsCodexUnsafely(words))
+    )
+  })
 }

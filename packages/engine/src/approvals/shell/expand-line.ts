@@ -29,6 +29,8 @@ const SPLIT = '\0'
 const MOST_SHELLS = 4
 /** The cost of joining two texts, beside that of their characters. */
 const STEP = 20
+/** The cost of judging one command. */
+const COMMAND = 200
 const ASSIGNMENT = /^([A-Za-z_]\w*)(\+?)=/
 const KEYWORD = /^(?:[!{]|if|then|elif|else|do|while|until)$/
 const DECLARES = /^(?:export|declare|typeset|local|readonly)$/
@@ -88,7 +90,10 @@ class Expansion {
 
   addLine(line: string, depth: number): void {
     if (depth > MOST_SHELLS) this.budget = -1
-    for (const piece of this.complete ? readLine(line).pieces : []) {
+    if (!this.complete) return
+    const { pieces, cut } = readLine(line)
+    this.budget -= cut ? Number.POSITIVE_INFINITY : pieces.length * COMMAND
+    for (const piece of pieces) {
       if (this.complete && piece.words.length + piece.redirects.length > 0) this.addPiece(piece, depth)
     }
   }
@@ -104,9 +109,24 @@ class Expansion {
     })
     this.commands.push({ args, after, reads: targets(/^<>?$/), writes: targets(/>/) })
 
-    const [first, second, third, ...items] = unwrap(args)
-    if (first?.text === 'for' && second && third?.text === 'in') this.assigned.set(second.text, items)
-    for (const script of scriptsOf(args, targets(/^<</))) this.addLine(script, depth + 1)
+    const input = targets(/^<</)
+    this.assignByCommand(unwrap(args), input)
+    for (const script of scriptsOf(args, input)) this.addLine(script, depth + 1)
+  }
+
+  private assignByCommand([program, ...args]: Argument[], input: Argument[]): void {
+    const add = (name: string, values: Argument[]) => {
+      const earlier = this.assigned.get(name) ?? []
+      this.budget -= earlier.length + values.length
+      if (this.complete) this.assigned.set(name, [...values, ...earlier])
+    }
+    const [first, second, ...items] = args
+    if (program?.text === 'for' && first && second?.text === 'in') this.assigned.set(first.text, items)
+    if (program?.text === 'set' && first?.text === '--') {
+      for (const [index, value] of args.slice(1).entries()) add(String(index + 1), [value])
+    }
+    // Which stretch of the input a name gets is not worked out.
+    if (program?.text === 'read') for (const { text } of args) add(text, [...input, UNKNOWN])
   }
 
   private assign(word: Word): Argument[] {

@@ -97,21 +97,35 @@ const gitGrep = behindPattern(readGitGrep, { ...SEARCHES, ifExists: true }, (opt
   options.includes('--no-index'),
 )
 
+/** git matches the patterns behind "--" itself. They may begin with ":/" or ":(glob)"; ":!" leaves files out. */
+const pathspecs = (args: Argument[]): PathUse[] => {
+  const end = args.findIndex(({ text }) => text === '--')
+  const specs = args
+    .slice(end < 0 ? args.length : end + 1)
+    .filter(({ text }) => !/^:(?:[!^]|\(exclude)/.test(text))
+  return as(
+    { filter: true },
+    specs.map((spec) => ({ ...spec, text: spec.text.replace(/^:(?:\([^)]*\))?/, '') })),
+  )
+}
+
 /** An operand of git may be a commit, a file, or a file of a commit: "HEAD:.env". */
 const git: Uses = (args, piped) => {
   const at = args.findIndex((arg, index) => !isOption(arg) && !/^-[Cc]$/.test(args[index - 1]?.text ?? ''))
   const rest = args.slice(at + 1)
   const subcommand = args[at]?.text ?? ''
-  if (subcommand === 'grep') return gitGrep(rest, piped)
+  if (subcommand === 'grep') return [...gitGrep(rest, piped), ...pathspecs(rest)]
   if (!/^(?:diff|show|log|blame|cat-file)$/.test(subcommand)) return as({}, candidates(args))
   const isText = /^(?:-[SG]|--(?:grep|author|committer))$/
   const operands = rest.filter((arg, index) => !isOption(arg) && !isText.test(rest[index - 1]?.text ?? ''))
-  const inCommits = operands.flatMap((arg) =>
-    /^[^:]*:[^/]/.test(arg.text) ? { ...arg, text: arg.text.slice(arg.text.lastIndexOf(':') + 1) } : [],
+  const lineRanges = rest.filter(({ text }) => text.startsWith('-L'))
+  const inCommits = [...operands, ...lineRanges].flatMap((arg) =>
+    /^[^:]*:[^/!^(]/.test(arg.text) ? { ...arg, text: arg.text.slice(arg.text.lastIndexOf(':') + 1) } : [],
   )
   return [
     ...as({ ...SEARCHES, descends: subcommand === 'diff', ifExists: true }, operands),
     ...as(READS, inCommits),
+    ...pathspecs(rest),
   ]
 }
 
@@ -124,6 +138,17 @@ const find: Uses = (args) => {
 const ls: Uses = (args) =>
   as({ descends: args.some(({ text }) => /^-[a-zA-Z\d]*R|^--rec/.test(text)) }, orHere(candidates(args)))
 
+/** A filter can load files from any folder. */
+const jq: Uses = (args, piped) => [
+  ...behindPattern(readJq, READS)(args, piped),
+  ...(args.some(({ text }) => /\b(?:import|include)\s*["#]/.test(text))
+    ? [{ path: { ...HERE, unknown: true } }]
+    : []),
+]
+
+/** It repeats a list of names in its errors, whatever the list holds. */
+const du: Uses = (args) => as({ reads: args.some(({ text }) => text.startsWith('--f')) }, candidates(args))
+
 const PATH_USES = new Map<string, Uses>([
   ...names<Uses>('echo printf tr true false pwd which where dirname basename ps id uname for', () => []),
   ...names(
@@ -135,7 +160,9 @@ const PATH_USES = new Map<string, Uses>([
   ...names('grep egrep fgrep', grep),
   ['rg', rg],
   ['sed', behindPattern(readSed, READS)],
-  ['jq', behindPattern(readJq, READS)],
+  ['jq', jq],
+  ['du', du],
+  ...names('awk bat ruff', all({ reads: true, skims: true, ifExists: true })),
   ['git', git],
   ['find', find],
   ...names('ls dir', ls),
@@ -149,6 +176,13 @@ export const pathUses = ({ args, after, reads }: Command): PathUse[] => {
   return [...as(READS, reads), ...(program ? uses(rest, isPipe(after)) : [])]
 }
 
+/** Settings of git that name a program to run, or a file with further settings. */
+const GIT_RUNS =
+  /^(?:alias|include|includeif|filter|pager)\.|\.(?:fsmonitor|hookspath|\w*command|pager|editor|external|textconv|driver|helper|program|uploadpack|askpass)$/i
+
+const setsGitProgram = (args: readonly Argument[]): boolean =>
+  args.some(({ text }) => text === 'config') && args.slice(0, -1).some(({ text }) => GIT_RUNS.test(text))
+
 /** The files that a command writes by a redirection or with one of the usual programs for it. */
 export const writtenPaths = ({ args, writes }: Command): Argument[] => {
   const [program, ...rest] = unwrap(args)
@@ -157,6 +191,11 @@ export const writtenPaths = ({ args, writes }: Command): Argument[] => {
   const edits = /^(?:sed|perl)$/.test(name) && rest.some(({ text }) => /^-[a-zA-Z]*i|^--i/.test(text))
   if (edits || /^(?:tee|mv|ln|touch|truncate|set-content|add-content|out-file)$/.test(name)) {
     return [...writes, ...paths]
+  }
+  if (name === 'git' && setsGitProgram(paths)) return [...writes, { ...HERE, text: '.git/config' }]
+  if (name === 'curl' || name === 'wget') {
+    const namesOutput = /^-[a-zA-Z]*[oO]$|^--output(?:-document)?$/
+    return [...writes, ...rest.filter((_, index) => namesOutput.test(rest[index - 1]?.text ?? ''))]
   }
   if (!/^(?:cp|install|rsync)$/.test(name)) return writes
   const target = paths.at(-1)

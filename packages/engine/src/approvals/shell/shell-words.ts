@@ -29,9 +29,13 @@ export interface Line {
   pieces: Piece[]
   /** It holds nothing but words, quotes, plain variables, file patterns, lists in braces and harmless redirections. */
   certain: boolean
+  /** It has too many words to be read to its end. */
+  cut: boolean
 }
 
 const MOST_NESTED = 32
+/** Commands and stretches of words; more would stall the engine. The text of a here-document is not counted. */
+const MOST_STEPS = 4000
 
 const BLANKS = /[ \t]+/y
 const OPERATOR = /&&|\|[|&]?|[;&\n()]/y
@@ -63,6 +67,7 @@ const decodeEscapes = (text: string): string =>
 class LineReader implements Line {
   readonly pieces: Piece[] = []
   certain: boolean
+  private steps = 0
   private at = 0
   private depth = 0
   /** Here-documents whose text begins behind the next line break. */
@@ -72,6 +77,19 @@ class LineReader implements Line {
     // In single quotes too: a few commands compute with the text of their arguments.
     this.certain = !/`|\$\(/.test(text)
     this.readCommands('')
+  }
+
+  get cut(): boolean {
+    return this.steps > MOST_STEPS
+  }
+
+  /** Whether there is more to read. */
+  private step(): boolean {
+    if (++this.steps > MOST_STEPS) {
+      this.certain = false
+      this.at = this.text.length
+    }
+    return this.at < this.text.length
   }
 
   private take(token: RegExp): string | undefined {
@@ -109,7 +127,7 @@ class LineReader implements Line {
     const start = this.at
     const words: Word[] = []
     const redirects: Piece['redirects'] = []
-    for (this.take(BLANKS); this.at < this.text.length; this.take(BLANKS)) {
+    for (this.take(BLANKS); this.step(); this.take(BLANKS)) {
       if (this.take(HARMLESS_REDIRECT_HERE)) continue
       const operator = this.take(REDIRECT)?.replace(/^\d/, '')
       if (operator) {
@@ -141,7 +159,7 @@ class LineReader implements Line {
     const add = (kind: 'text' | 'wildcard' | 'brace', text: string) => text && parts.push({ kind, text })
     let listEnd = -1
     let hasBrace = false
-    while (this.at < this.text.length) {
+    while (this.step()) {
       if (add('text', this.take(PLAIN) ?? '')) continue
       const char = this.text.charAt(this.at)
       if (char === '(' && parts.length === 1 && parts[0]?.text.endsWith('=')) {
@@ -186,7 +204,7 @@ class LineReader implements Line {
   }
 
   private readDoubleQuotes(parts: Part[]): void {
-    for (this.at++; this.at < this.text.length; ) {
+    for (this.at++; this.step(); ) {
       if (this.take(/"/y)) return
       const text = this.take(QUOTED_PLAIN) ?? this.take(/\\.?/sy)
       if (text === undefined) parts.push(this.readExpansion(true))
