@@ -101,6 +101,17 @@ test('a message that does not fit is refused in Korean', async () => {
   expect(await stored()).toEqual(['user: 하나', 'user: 둘'])
 })
 
+test('a refused message can be sent again with its uploads', async () => {
+  const { call, fill, makeRoom } = await atWork()
+  const { id } = await call('upload.begin', { name: 'a.txt', mediaType: 'text/plain', size: 2 })
+  await call('upload.chunk', { id, offset: 0, data: btoa('hi') })
+  const send = () => call('zun.send', { text: LONG, uploads: [id] })
+  fill()
+  await expect(send()).rejects.toThrow(/^디스크가 가득/)
+  makeRoom()
+  expect(await send()).toMatchObject({ files: 1 })
+})
+
 test.each(['full', 'read-only'])('Stop reaches the agent when the database is %s', async (trouble) => {
   const { call, clock, agent, db, ask, fill } = await atWork()
   const quiet = vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -4,7 +4,7 @@ import { ATTACHMENT_COPY } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { FakeClock } from '../../testing/fake-clock'
 import { tempFolder } from '../../testing/temp-db'
-import { AttachmentStore } from './attachment-store'
+import { AttachmentStore, type StoredFile } from './attachment-store'
 import { filesNote } from './texts'
 
 const base64 = (text: string): string => Buffer.from(text).toString('base64')
@@ -23,6 +23,8 @@ const openStore = () => {
   }
   return { store, folder, clock, upload }
 }
+
+const asTaken = (files: StoredFile[]) => files
 
 test('pictures and files come back by their ids until they are removed', () => {
   const { store, folder } = openStore()
@@ -64,7 +66,7 @@ test('an upload takes its pieces in order, and a repeated one once', () => {
   }
   expect(piece(3, 'lo')).toEqual({ received: 5 })
 
-  const [file] = store.takeUploads([id])
+  const [file] = store.takeUploads([id], asTaken)
   expect(file?.ref).toMatchObject(hello)
   expect(readFileSync(String(file?.path), 'utf8')).toBe('hello')
   expect(() => piece(5, '')).toThrow(ATTACHMENT_COPY.uploadUnknown)
@@ -74,11 +76,11 @@ test('uploads are taken together or not at all', () => {
   const { store, upload } = openStore()
   const done = upload(hello, 'hello')
   const half = upload(hello, 'he')
-  expect(() => store.takeUploads([done, half])).toThrow(ATTACHMENT_COPY.uploadUnfinished)
-  expect(() => store.takeUploads([done, '../files'])).toThrow(ATTACHMENT_COPY.uploadUnknown)
+  expect(() => store.takeUploads([done, half], asTaken)).toThrow(ATTACHMENT_COPY.uploadUnfinished)
+  expect(() => store.takeUploads([done, '../files'], asTaken)).toThrow(ATTACHMENT_COPY.uploadUnknown)
   store.abortUpload('..')
   store.abortUpload(half)
-  expect(store.takeUploads([done])).toHaveLength(1)
+  expect(store.takeUploads([done], asTaken)).toHaveLength(1)
 })
 
 test('uploads are limited in size and number until the forgotten ones are swept', async () => {

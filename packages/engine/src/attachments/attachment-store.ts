@@ -145,19 +145,34 @@ export class AttachmentStore {
     if (isUuid(id)) rmSync(join(this.uploads, id), { recursive: true, force: true })
   }
 
-  /** Turns finished uploads into stored files: all of them, or none when one is missing or unfinished. */
-  takeUploads(ids: readonly string[]): StoredFile[] {
+  /**
+   * Turns finished uploads into stored files for `use`: all of them, or none when one is missing or unfinished. When
+   * `use` throws they are uploads again, so that the message can be sent once more.
+   */
+  takeUploads<Result>(ids: readonly string[], use: (files: StoredFile[]) => Result): Result {
     const uploads = ids.map((id) => ({ id, ...this.upload(id) }))
     const unfinished = uploads.some(({ size, received }) => received !== size)
     refuseIf(unfinished, ATTACHMENT_COPY.uploadUnfinished)
-    return uploads.map(({ id, name, mediaType, size }) => {
-      const ref = { id: randomUUID(), name, mediaType, size }
-      const path = this.pathOf(ref)
-      mkdirSync(join(this.files, ref.id), { recursive: true })
-      renameSync(this.uploadData(id), path)
-      this.abortUpload(id)
-      return { ref, path }
-    })
+    const taken = new Map<string, StoredFile>()
+    let result: Result
+    try {
+      for (const { id, name, mediaType, size } of uploads) {
+        const ref = { id: randomUUID(), name, mediaType, size }
+        const path = this.pathOf(ref)
+        mkdirSync(join(this.files, ref.id), { recursive: true })
+        renameSync(this.uploadData(id), path)
+        taken.set(id, { ref, path })
+      }
+      result = use([...taken.values()])
+    } catch (error) {
+      for (const [id, { ref, path }] of taken) {
+        renameSync(path, this.uploadData(id))
+        this.remove([ref.id])
+      }
+      throw error
+    }
+    for (const id of ids) this.abortUpload(id)
+    return result
   }
 
   remove(ids: readonly string[]): void {

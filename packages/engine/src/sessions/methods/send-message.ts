@@ -17,11 +17,10 @@ export const sendMessage = (
 ): MethodResult<'zun.send'> => {
   const { images, files, uploads } = checked(attached)
   const session = find()
-  const uploaded = attachments.takeUploads(uploads)
-  return {
+  return attachments.takeUploads(uploads, (uploaded) => ({
     messageId: session.send(text, { ...more, now: now === true, images, files, uploaded }),
     files: files.length + uploaded.length,
-  }
+  }))
 }
 
 const checked = (attached: MessageAttachments): Required<MessageAttachments> => {
