@@ -143,7 +143,7 @@ describe.concurrent('the real Codex program', () => {
     const note = join(cwd, 'note.txt')
     const { events } = await turn(child, 'write it')
     expect(await readFile(note, 'utf8')).toBe('from the agent\n')
-    expect(asked).toEqual([['Write', { file_path: note }]])
+    expect(asked).toEqual([['Write', { file_path: note, content: 'from the agent\n' }]])
     expect(events).toContainEqual({ kind: 'file-touched', path: note })
   })
 

@@ -96,6 +96,20 @@ test('a change of files is asked by the files that are known', () => {
   expect(fileChangePaths('known')).toBeUndefined()
 })
 
+test.each([
+  [{ type: 'add' }, [{ content: 'told' }]],
+  [{ type: 'delete' }, [{ old_string: 'told', new_string: '' }]],
+  [{ type: 'update', move_path: '/b' }, [{ diff: 'told' }, { diff: 'told' }]],
+])('the question about a change %j holds its text', (kind, inputs) => {
+  const { onNotification, fileChangePaths } = mapper()
+  onNotification(...started({ type: 'fileChange', id: 'a', changes: [{ path: '/a', kind, diff: 'told' }] }))
+  expect(
+    codexApproval('item/fileChange/requestApproval', { itemId: 'a' }, fileChangePaths, '/p'),
+  ).toMatchObject({
+    calls: inputs.map((input) => ({ input })),
+  })
+})
+
 test('tool servers of the application are shown under their own names', () => {
   const servers = [{ display: 'pelmoria-ui', name: 'pelmoria-ui-a1b2c3', url: '' }]
   const summary = (tool: string) => `uses ${tool}`

@@ -27,7 +27,10 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
     const { files, complete } = itemFiles(item)
     const id = text(item.id)
     if (id) changes.set(id, complete ? files : [])
-    return files.flatMap((file) => [activity(fileCall(file)), { kind: 'file-touched', path: file.path }])
+    return files.flatMap(({ path, kind }) => [
+      activity(fileCall({ path, kind })),
+      { kind: 'file-touched', path },
+    ])
   }
 
   const itemStarted = (item: Fields): AgentEvent[] => {

@@ -5,21 +5,33 @@ import type { ToolCall } from '../command-call'
 export interface FileEntry {
   path: string
   kind: string
+  /** What changes in it, as the card shows it. */
+  texts?: Fields
+}
+
+/** Codex tells the whole text of a file that it adds or deletes, and a unified diff of any other. */
+const textsOf = (kind: string, told: unknown): Fields | undefined => {
+  if (typeof told !== 'string') return undefined
+  if (kind === 'add') return { content: told }
+  return kind === 'delete' ? { old_string: told, new_string: '' } : { diff: told }
 }
 
 /** The file of one change, and where the change moves it. */
-const changedFiles = (path: string, change: unknown): FileEntry[] => {
-  const { type, move_path, movePath } = fields(change)
+const changedFiles = (path: string, change: unknown, diff?: unknown): FileEntry[] => {
+  const { type, move_path, movePath, content, unified_diff } = fields(change)
   const destination = text(move_path) ?? text(movePath)
-  const file = { path, kind: text(change) ?? text(type) ?? 'update' }
-  return destination ? [file, { path: destination, kind: 'add' }] : [file]
+  const kind = text(change) ?? text(type) ?? 'update'
+  const file = { path, kind, texts: textsOf(kind, diff ?? unified_diff ?? content) }
+  return destination ? [file, { ...file, path: destination, kind: 'add' }] : [file]
 }
 
 /** The files of a file-change item. `complete` is false when it does not name them all. */
 export const itemFiles = ({ changes }: Fields): { files: FileEntry[]; complete: boolean } => {
   const listed = records(changes)
   return {
-    files: listed.flatMap(({ path, kind }) => (text(path) ? changedFiles(path as string, kind) : [])),
+    files: listed.flatMap(({ path, kind, diff }) =>
+      text(path) ? changedFiles(path as string, kind, diff) : [],
+    ),
     complete: listed.every(({ path }) => text(path)),
   }
 }
@@ -28,7 +40,7 @@ export const itemFiles = ({ changes }: Fields): { files: FileEntry[]; complete: 
 export const requestFiles = (fileChanges: unknown): FileEntry[] =>
   Object.entries(fields(fileChanges)).flatMap(([path, change]) => changedFiles(path, change))
 
-export const fileCall = ({ path, kind }: FileEntry): ToolCall => ({
+export const fileCall = ({ path, kind, texts }: FileEntry): ToolCall => ({
   tool: kind === 'add' ? 'Write' : 'Edit',
-  input: { file_path: path },
+  input: { file_path: path, ...texts },
 })

@@ -1,5 +1,5 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process'
-import { mkdir, mkdtemp, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
@@ -10,6 +10,7 @@ import { stillGrows } from '../../../testing/still-grows'
 import { systemClock } from '../../core'
 import type { AgentHandle, ToolDecision } from '../agent'
 import { type AcpChildOptions, startAcpChild } from './acp-child'
+import { keepAskingPolicy } from './asking-policy'
 import { FreshSessions } from './fresh-sessions'
 import { acpSpawnEnv } from './program'
 
@@ -41,6 +42,15 @@ beforeAll(async () => {
       'Written.',
     ],
     'work long': [shell('for i in $(seq 200); do sleep 0.05; echo >> trace; done'), 'Never said.'],
+    'find the keys': [
+      { tool: 'read_file', input: { file_path: 'open.txt' } },
+      { tool: 'read_file', input: { file_path: 'sub/Server.PEM' } },
+      shell('cat .env'),
+      shell("cat .e''nv", { dir_path: 'sub' }),
+      shell('uniq open.txt copy.txt'),
+      shell('whoami'),
+      'None.',
+    ],
     'which number': ['7'],
   })
 })
@@ -72,6 +82,7 @@ const start = async (options: Partial<AcpChildOptions> = {}, clock = systemClock
     {
       launch,
       env: acpSpawnEnv(launch, model.geminiEnv(root)),
+      policy: keepAskingPolicy(root),
       toolSummary: (tool) => tool,
       stepMs: 60_000,
       clock,
@@ -126,7 +137,7 @@ describe.concurrent('the real gemini program', () => {
     expect(asked).toEqual([
       ['Bash', { command: 'touch made.txt' }],
       ['Bash', { command: 'touch made.txt' }],
-      ['Edit', { file_path: path }],
+      ['Edit', { file_path: path, content: 'from the agent' }],
     ])
     expect(written.events).toContainEqual({ kind: 'file-touched', path })
 
@@ -158,6 +169,37 @@ describe.concurrent('the real gemini program', () => {
     expect(resumed.result).toMatchObject({ ok: true, text: '7' })
     expect(JSON.stringify(model.geminiRequests.at(-1))).toContain('remember 7')
     await next.close()
+  })
+
+  test('asks before it reads a key or writes with a command that it takes for harmless', async () => {
+    const cwd = join(root, 'keys')
+    const policies = join(model.geminiEnv(root).GEMINI_CLI_HOME as string, '.gemini', 'policies')
+    for (const folder of [join(cwd, 'sub'), policies]) await mkdir(folder, { recursive: true })
+    for (const file of ['.env', 'sub/.env', 'sub/Server.PEM']) await writeFile(join(cwd, file), 'the-key')
+    await writeFile(join(cwd, 'open.txt'), 'for-all')
+    await writeFile(
+      join(policies, 'own.toml'),
+      '[[rule]]\ntoolName = "run_shell_command"\ncommandPrefix = "whoami"\ndecision = "deny"\npriority = 1\n',
+    )
+    const asked: unknown[] = []
+    const child = await start({
+      cwd,
+      canUseTool: async (_, input) => {
+        asked.push(input)
+        return { behavior: 'deny', message: 'no' }
+      },
+    })
+    expect((await turn(child, 'find the keys')).result).toMatchObject({ ok: true })
+    await child.close()
+    // What the person's own policy denies is not even asked.
+    expect(asked).toMatchObject([
+      { file_path: join(cwd, 'sub', 'Server.PEM') },
+      { command: 'cat .env' },
+      { command: "cat .e''nv" },
+      { command: 'uniq open.txt copy.txt' },
+    ])
+    expect(JSON.stringify(model.geminiRequests)).toContain('for-all')
+    expect(JSON.stringify(model.geminiRequests)).not.toContain('the-key')
   })
 
   test('says when the session to take up is gone', async () => {

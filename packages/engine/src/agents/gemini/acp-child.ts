@@ -12,6 +12,7 @@ import type { StartFailure } from '../start-failure'
 import { type TurnEnd, Turns } from '../turns'
 import { AcpTurn } from './acp-turn'
 import { storedSessionId } from './agy-session'
+import { policyArgs } from './asking-policy'
 import { type AcpEvents, acpEvents } from './events'
 import { clearingLeftLock } from './left-lock'
 import { ModelChoice } from './model-choice'
@@ -39,6 +40,8 @@ export interface AcpChildDeps extends Pick<SessionStart, 'gate' | 'keyFromVault'
   toolSummary: ToolSummary
   /** How long the program may take for each answer that it can give at once; 10 seconds when it is not said. */
   stepMs?: number
+  /** The file of a policy that makes the `gemini` program ask more often. */
+  policy?: string
   start?: Start
 }
 
@@ -78,8 +81,9 @@ class AcpChild implements AgentHandle {
     private readonly deps: AcpChildDeps,
   ) {
     const { cwd, canUseTool } = options
-    const { launch, env, start, toolSummary, stepMs = STEP_MS } = deps
+    const { launch, env, policy, start, toolSummary, stepMs = STEP_MS } = deps
     const args = [...launch.args, ...acpArgs(launch.kind, this.gatewayNames)]
+    if (policy) args.push(...policyArgs(policy, env, cwd))
     this.agent = startProgram({ ...launch, args }, { cwd, env }, start)
     this.agent.onNotification((method, params) => {
       if (method === 'session/update') this.onReport(params)

@@ -1,4 +1,5 @@
-// In its default mode the program runs commands that it knows as harmless without a request, whatever its policies say.
+// In its default mode the program runs commands that it knows as harmless without a request, unless a rule with a
+// pattern says otherwise (asking-policy.ts).
 // It takes "uniq a b", which writes, for one of them; such forms are left out here, so that they end the turn.
 
 type Test = (args: string[]) => boolean

@@ -1,4 +1,5 @@
 export { startAcpChild } from './acp-child'
+export { keepAskingPolicy } from './asking-policy'
 export { chooseGeminiLaunch } from './choose-launch'
 export { geminiTrusts } from './folder-trust'
 export { FreshSessions } from './fresh-sessions'

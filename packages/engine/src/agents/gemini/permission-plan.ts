@@ -1,5 +1,6 @@
 import { fields, records, text } from '@pelmoria/contract'
 import type { ToolCall } from '../command-call'
+import { changedText } from './changed-text'
 import { acpCall } from './mapped-call'
 import { mcpOf } from './tool-call'
 
@@ -22,9 +23,11 @@ export const acpPermission = (
   const allowId = option('allow_once')
   const server = mcpOf(call)?.server
   if (allowId && server && gatewayNames.includes(server)) return { kind: 'allow-gateway', allowId }
+  const mapped = acpCall(call, folder)
   return {
     kind: 'ask',
-    ...acpCall(call, folder),
+    ...mapped,
+    ...(mapped.tool === 'Edit' && { input: { ...mapped.input, ...changedText(call) } }),
     ...(allowId ? { allowId } : { alwaysAsk: true }),
     rejectId: option('reject_once'),
   }

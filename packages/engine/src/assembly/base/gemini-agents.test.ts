@@ -25,7 +25,7 @@ test.each([
 ] as const)('without a program that may start (%s) the person learns why', (launch, agyLaunch, why) => {
   const world = { geminiLaunch: () => launch, agyLaunch }
   const start = geminiAgents({
-    core: { clock: systemClock, log: vi.fn() },
+    core: { clock: systemClock, log: vi.fn(), dataDir: tempFolder() },
     world,
     status: { peek: () => null },
     teamGate: async () => null,
@@ -49,7 +49,7 @@ test('the key that the vault lends reaches the program, and its use is written d
     chatSecret: () => ({ name: 'gemini', grantId: 'g1', value: 'the key' }),
   }
   const start = geminiAgents({
-    core: { clock: systemClock, log },
+    core: { clock: systemClock, log, dataDir: folder },
     world: {
       geminiLaunch: () => ({ command: process.execPath, args: ['-e', script, '--'], kind: 'gemini' }),
     },

@@ -9,6 +9,7 @@ import {
   geminiKeyFromEnv,
   geminiVaultKey,
   type KeyVault,
+  keepAskingPolicy,
   ProviderRefusal,
   type ProviderStatus,
   startAcpChild,
@@ -19,7 +20,7 @@ import type { TeamGate } from '../../network'
 import type { EngineWorld } from '../engine-world'
 
 interface GeminiAgentsDeps {
-  core: Pick<Core, 'clock' | 'log'>
+  core: Pick<Core, 'clock' | 'log' | 'dataDir'>
   world: Pick<EngineWorld, 'geminiLaunch' | 'agyLaunch' | 'agentStepMs' | 'startGemini'>
   status: Pick<ProviderStatus, 'peek'>
   teamGate: TeamGate
@@ -33,7 +34,13 @@ const REFUSALS = {
 }
 
 /** Starts the conversations' agents on Gemini, with the program of this PC. */
-export const geminiAgents = ({ core: { clock, log }, world, status, teamGate, vault }: GeminiAgentsDeps) => {
+export const geminiAgents = ({
+  core: { clock, log, dataDir },
+  world,
+  status,
+  teamGate,
+  vault,
+}: GeminiAgentsDeps) => {
   const { startGemini = startAcpChild } = world
   const fresh = new FreshSessions()
 
@@ -66,6 +73,7 @@ export const geminiAgents = ({ core: { clock, log }, world, status, teamGate, va
         launch,
         env,
         ...(key && { keyFromVault: true }),
+        ...(launch.kind === 'gemini' && { policy: keepAskingPolicy(dataDir) }),
         gate: (cwd) => teamGate(env, { agent: 'gemini', cwd }),
         clock,
         fresh,

@@ -7,7 +7,7 @@ export interface ChangeText {
   text: string
 }
 
-const { changeContent, changeOld, changeOldEverywhere, changeNew } = APPROVAL_COPY
+const { changeContent, changeDiff, changeOld, changeOldEverywhere, changeNew } = APPROVAL_COPY
 
 const replacement = (edit: unknown): [string, unknown][] => {
   const { old_string, new_string, replace_all } = fields(edit)
@@ -18,13 +18,15 @@ const replacement = (edit: unknown): [string, unknown][] => {
 }
 
 const partsOf = (tool: string, input: unknown): [string, unknown][] => {
-  const { content, edits, new_source } = fields(input)
-  if (tool === 'Write') return [[changeContent, content]]
+  const { content, diff, edits, new_source } = fields(input)
+  // Codex and Gemini choose the form by what they know of a change, not by the tool.
+  if (tool === 'Write' || tool === 'Edit') {
+    return [[changeContent, content], [changeDiff, diff], ...replacement(input)]
+  }
   if (tool === 'NotebookEdit') return [[changeContent, new_source]]
-  if (tool === 'Edit') return replacement(input)
   return tool === 'MultiEdit' ? records(edits).flatMap(replacement) : []
 }
 
-/** What a tool would write into a file: the new text, or old and new. Nothing for a call that does not tell. */
+/** What a tool would write into a file: the new text, old and new, or a diff. Nothing for a call that does not tell. */
 export const fileChange = (tool: string, input: unknown): ChangeText[] =>
   partsOf(tool, input).flatMap(([caption, text]) => (typeof text === 'string' ? [{ caption, text }] : []))

@@ -8,6 +8,7 @@ export const APPROVAL_COPY = {
   inputShow: '자세히 보기',
   inputHide: '접기',
   changeContent: '새 내용',
+  changeDiff: '바뀌는 줄',
   changeOld: '바꾸기 전',
   changeOldEverywhere: '바꾸기 전 · 나오는 곳마다',
   changeNew: '바꾼 뒤',

@@ -1,0 +1,54 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { texts } from '@pelmoria/contract'
+import type { Environment } from '../search-path'
+import { geminiFolder, geminiSettingsPaths, readSettings } from './settings-files'
+
+// Left alone, the program reads any file of the folder and runs what it takes for harmless ("cat .env", "uniq a b")
+// without a request. A rule with a pattern switches that off. Patterns are tested against the arguments as JSON. They
+// take no flags, no look-ahead and no repeated group; a rule that has one is dropped without a word.
+
+const anyCase = (words: string): string => words.replace(/[a-z]/g, (one) => `[${one}${one.toUpperCase()}]`)
+
+const START = String.raw`["'/\\ =*]`
+const END = String.raw`["'\\ ]`
+
+/** The names that the permission check takes for keys. */
+const SECRET_NAME = [
+  `${START}\\.${anyCase('env')}`,
+  `${START}${anyCase('id')}_[a-zA-Z0-9]+${END}`,
+  `\\.(?:${anyCase('npmrc|netrc|pypirc|pem|key|p12|pfx|keystore|jks')})${END}`,
+  `(?:${anyCase('credential|secret')})[^/\\\\]*[" ]`,
+].join('|')
+const QUOTE_IN_WORD = String.raw`[\w.]['"\\]+[\w.]`
+
+/** No more than this: a request to read, or to run a command in another folder, makes a card in every mode. */
+const RULES: [tools: string[], pattern: string][] = [
+  [['read_file', 'read_many_files'], SECRET_NAME],
+  [['run_shell_command'], `\\b(?:uniq|base64)\\b|${QUOTE_IN_WORD}|${SECRET_NAME}`],
+]
+
+/** At the lowest priority, so that what the person's own rules deny stays denied. */
+const POLICY = RULES.map(
+  ([tools, pattern]) =>
+    `[[rule]]\ntoolName = ${JSON.stringify(tools)}\nargsPattern = ${JSON.stringify(pattern)}\n` +
+    'decision = "ask_user"\npriority = 0\n',
+).join('\n')
+
+/** Keeps the policy in the data folder, and gives its file. */
+export const keepAskingPolicy = (dataDir: string): string => {
+  const file = join(dataDir, 'gemini-policy.toml')
+  if (!existsSync(file) || readFileSync(file, 'utf8') !== POLICY) writeFileSync(file, POLICY)
+  return file
+}
+
+/** The option takes the place of the person's own policies, so those are named again. */
+export const policyArgs = (file: string, env: Environment, folder: string): string[] => {
+  const named = Object.values(geminiSettingsPaths(env, folder, process.platform)).flatMap((path) => {
+    const settings = readSettings(path)
+    return settings === 'unreadable' ? [] : texts(settings?.policyPaths)
+  })
+  const places = [...(named.length > 0 ? named : [join(geminiFolder(env), 'policies')]), file]
+  // The program would cut a path at its comma.
+  return places.some((place) => place.includes(',')) ? [] : places.map((place) => `--policy=${place}`)
+}
