@@ -138,6 +138,32 @@ const blockedByLongAnswer = async (): Promise<number> => {
   return inPage('blocked')
 }
 
+/** The time from the arrival of a long table until all its rows are there and the last has faded in. */
+const longTableShown = async (): Promise<number> => {
+  const { key } = await engine.call('zun.history', {})
+  const id = `long ${++longAnswers}`
+  const row = (_: unknown, n: number) => `| ${n} | **항목** ${n} | \`src/${n}.ts\` | 3~5초 |`
+  const rows = [
+    '| 번호 | 이름 | 파일 | 시간 |',
+    '|-|-|-|-|',
+    ...Array.from({ length: 1000 }, row),
+    `| ${id} |`,
+  ]
+  await inPage(`globalThis.shown = new Promise((resolve) => {
+    const start = performance.now()
+    requestAnimationFrame(function frame() {
+      const { rows = [] } = [...document.querySelectorAll('.chat-markdown table')].at(-1) ?? {}
+      const last = rows[${rows.length - 2}]
+      if (last?.textContent === '${id}' && last.getAnimations().length === 0) {
+        setTimeout(() => resolve(performance.now() - start))
+      } else requestAnimationFrame(frame)
+    })
+  }); 0`)
+  const message = { id, role: 'assistant', text: rows.join('\n'), ts: Date.now() }
+  window.send('engine:event', { type: 'message', sessionKey: key, message })
+  return inPage('shown')
+}
+
 export const close = async () => {
   await host?.close()
   rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
@@ -150,6 +176,7 @@ export default {
     against: protocolCalls,
   },
   'longest frame when an answer of 500 paragraphs arrives': { aim: 200, run: blockedByLongAnswer },
+  'a table of 1,000 rows is shown': { aim: 1000, run: longTableShown },
   'longest frame while somebody types and an agent tells 300 things a second': {
     aim: 50,
     run: longestFrameWhileTyping,

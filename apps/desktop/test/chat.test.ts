@@ -193,7 +193,7 @@ test('only an answer that comes while the person watches is revealed line by lin
 
 test.each([
   ['paragraphs', Array.from({ length: 500 }, (_, n) => `긴 대답의 문단 ${n}`).join('\n\n')],
-  ['rows', `|줄|\n|-|\n${'|칸|\n'.repeat(500)}`],
+  ['rows', `|줄|\n|-|\n${'|표의 긴 칸 하나 둘 셋|\n'.repeat(500)}`],
 ])('a long answer of many %s is whole within a second', async (_, text) => {
   const page = await open({ messages: [said('old', '옛 대답', 'assistant')] })
   await page.getByText('옛 대답').waitFor()
@@ -209,6 +209,7 @@ test.each([
   expect(lastEnd).toBeGreaterThan(0)
   expect(lastEnd).toBeLessThanOrEqual(1000)
   await expect.poll(() => page.locator('.chat-markdown').last().locator('p, td').count()).toBe(501)
+  expect(await page.locator('.chat-markdown th').count()).toBeLessThan(2)
 })
 
 test('the card for an edit unfolds the old and the new text', async () => {

@@ -1,8 +1,9 @@
 import './chat-markdown.css'
-import { memo, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { memo, type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
 import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown'
 import { CodeBlock, ScrollArea } from '../../kit'
 import { safeUrl } from './addresses'
+import type { LongTable } from './long-table'
 import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
 import { piecesOf } from './pieces'
@@ -25,8 +26,15 @@ export const ChatMarkdown = ({ text, reveal = false }: Props) => {
 
   return (
     <div ref={body} className="chat-markdown">
-      {/* biome-ignore lint/suspicious/noArrayIndexKey: a piece is known by its place */}
-      {pieces.map((piece, index) => index >= from && <Piece key={index} text={piece} />)}
+      {pieces.map((piece, place) => {
+        if (place < from) return null
+        const key = String(place)
+        return typeof piece === 'string' ? (
+          <Piece key={key} text={piece} />
+        ) : (
+          <TableInParts key={key} {...piece} />
+        )
+      })}
     </div>
   )
 }
@@ -42,12 +50,30 @@ const useFirstDrawn = (pieces: number) => {
   return from
 }
 
-const Piece = memo(({ text }: { text: string }) => (
+const TableInParts = ({ head, parts }: LongTable) => {
+  const from = useFirstDrawn(parts.length)
+  return (
+    <Table>
+      <Piece text={head} elements={TABLE_HEAD} />
+      {parts.map((rows, place) =>
+        place < from ? null : <Piece key={String(place)} text={head + rows} elements={TABLE_ROWS} />,
+      )}
+    </Table>
+  )
+}
+
+const Table = ({ children }: { children?: ReactNode }) => (
+  <ScrollArea label={MARKDOWN_COPY.table}>
+    <table>{children}</table>
+  </ScrollArea>
+)
+
+const Piece = memo(({ text, elements = ELEMENTS }: { text: string; elements?: Components }) => (
   <Markdown
     remarkPlugins={MARKDOWN_SYNTAX}
     remarkRehypeOptions={useFootnotes()}
     urlTransform={safeUrl}
-    components={ELEMENTS}
+    components={elements}
   >
     {text}
   </Markdown>
@@ -57,12 +83,10 @@ const ELEMENTS: Components = {
   a: ({ node, ...link }) => <MarkdownLink {...link} />,
   img: ({ src, alt }) => <MarkdownImage src={src} alt={alt} />,
   pre: ({ node }) => <CodeBlock code={codeOf(node)} />,
-  table: ({ children }) => (
-    <ScrollArea label={MARKDOWN_COPY.table}>
-      <table>{children}</table>
-    </ScrollArea>
-  ),
+  table: Table,
 }
+const TABLE_HEAD: Components = { ...ELEMENTS, table: ({ children }) => children }
+const TABLE_ROWS: Components = { ...TABLE_HEAD, thead: () => null }
 
 /** The text of a fenced block, which the parser gives as a `code` element in a `pre`. */
 const codeOf = (pre: ExtraProps['node']) => {

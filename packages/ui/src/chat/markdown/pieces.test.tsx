@@ -7,7 +7,11 @@ const draw = (text: string) =>
   renderToStaticMarkup(<ChatMarkdown text={text} />).replace(/^<div[^>]*>|<\/div>$|(?<=>)\n(?=<)/g, '')
 
 test.each<[markdown: string, pieces: number]>([
-  ['# 제목\n\n하나\n둘\n\n> 셋\n\n|a|\n|-|\n|b|', 4],
+  ['# 제목\n\n하나\n둘\n\n> 셋\n\n|a|\n|-|', 4],
+  ['|a|b|\n|-|\n|c|\n|d|', 1],
+  ['|a|\n|-|\n|b|\n|c|\n이어짐', 1],
+  ['- 목록\n|a|\n|-|\n|b|\n|c|', 1],
+  ['|a|\n|-|\n|[b]|\n|c|\n\n[b]: https://example.com', 1],
   ['하나\r\n\r\n둘', 2],
   ['1. 하나\n\n2. 둘\n\n   더\n\n끝', 2],
   ['````md\n```\n\n안\n```\n\n안\n````\n\n끝', 2],
@@ -20,5 +24,14 @@ test.each<[markdown: string, pieces: number]>([
 ])('%j reads the same in its %i pieces', (markdown, count) => {
   const pieces = piecesOf(markdown, 1)
   expect(pieces).toHaveLength(count)
-  expect(pieces.map(draw).join('')).toBe(draw(markdown))
+  expect(pieces.map((piece) => draw(piece as string)).join('')).toBe(draw(markdown))
+})
+
+test('a long table is cut between its rows', () => {
+  expect(piecesOf('앞\n\n## 표\n|a\\|b|\n|:-|\n|1|\n|2|\n|3|\n\n끝', 5)).toEqual([
+    '앞\n\n',
+    '## 표\n',
+    { head: '|a\\|b|\n|:-|\n', parts: ['|1|\n', '|2|\n|3|\n'] },
+    '\n끝',
+  ])
 })

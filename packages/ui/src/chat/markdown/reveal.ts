@@ -3,7 +3,8 @@ import { MORPH_MS, motionOk } from '../../kit'
 
 const LINE = 'p, li, h1, h2, h3, h4, h5, h6, .code-block, blockquote, tr, hr'
 const STEP_MS = 70
-const WHOLE_MS = 1000
+/** With the time to draw it, an answer is whole within a second. */
+const WHOLE_MS = 700
 /** More than a window holds. The view is at the end of a new answer, so earlier lines are simply there. */
 const MOST_LINES = 60
 
