@@ -43,8 +43,8 @@ const rove = (group: HTMLElement | null, chosen: string, move: Move) => {
   const markStop = () => {
     const all = controls()
     if (last?.focused && !last.control.isConnected && document.activeElement === document.body) {
-      const heir = all[last.place] ?? all.at(-1)
-      if (heir) return heir.focus()
+      const fallbackFocus = all[last.place] ?? all.at(-1)
+      if (fallbackFocus) return fallbackFocus.focus()
     }
     const visited = all.find((control) => control === last?.control)
     const stop = (last?.focused && visited) || all.find((one) => one.matches(chosen)) || visited || all[0]
