@@ -31,6 +31,13 @@ const HOSTILE_CARD = {
   js: `let offers = 0; setInterval(() => { trap.focus(); pelmoria.send('X' + ++offers) }, 30)`,
 }
 
+/** Grows when "z" is typed into it, which can be seen from outside. */
+const FIELD_CARD = {
+  title: '칸',
+  html: '<input id="field" style="width: 100%; height: 60px">',
+  js: `field.onkeyup = ({ key }) => { if (key === 'z') field.style.height = '400px' }`,
+}
+
 beforeAll(async () => {
   documents = await realpath(await mkdtemp(path.join(tmpdir(), 'pelmoria-문서-')))
   screen = await VirtualScreen.open()
@@ -42,6 +49,7 @@ beforeAll(async () => {
     이어서: ['이어서 했어요.'], // first, since the note with it has some of the other words
     인사: ['안녕하세요!'],
     카드: [{ tool: 'mcp__pelmoria-ui__show_ui', input: HOSTILE_CARD }, '카드를 보여 드려요.'],
+    입력칸: [{ tool: 'mcp__pelmoria-ui__show_ui', input: FIELD_CARD }, '칸을 보여 드려요.'],
     메모: [write('memo.txt'), '메모를 썼어요.'],
     비밀: [write('secret.txt'), '그럼 쓰지 않을게요.'],
     길게: [['옛날 옛날에 ', { pause: 60_000 }, '끝.']],
@@ -291,6 +299,27 @@ test('without a display it says so and ends', async () => {
   )
 })
 
+/** With the screen's own pointer. */
+const click = async (target: Locator) =>
+  screen.click(
+    ...(await target.evaluate((element): [number, number] => {
+      const { left, top } = element.getBoundingClientRect()
+      return [screenX + outerWidth - innerWidth + left + 40, screenY + outerHeight - innerHeight + top + 15]
+    })),
+  )
+
+test('the reload keys do nothing inside a card either', async () => {
+  const { page } = await open()
+  await say(page, '입력칸')
+  await page.getByText('칸을 보여 드려요.').waitFor()
+  const height = async () => (await page.locator('iframe').boundingBox())?.height
+  await expect.poll(height).toBeLessThan(200)
+  await click(page.locator('iframe'))
+  screen.press('F5', 'ctrl+r', 'a', 'b', 'c', 'z')
+  await expect.poll(height).toBeGreaterThan(300)
+  expect(screen.shows('pelmoria')).toBe(true)
+})
+
 test('a hostile card gets neither the keys nor the message of the person, only one offer for a click', async () => {
   const { page } = await open()
   const box = page.getByRole('textbox', { name: '메시지 입력' })
@@ -298,14 +327,6 @@ test('a hostile card gets neither the keys nor the message of the person, only o
   await page.getByText('카드를 보여 드려요.').waitFor()
   // Seen from outside, by its height: a look into the frame would count as a gesture in it.
   await expect.poll(async () => (await page.locator('iframe').boundingBox())?.height).toBeLessThan(240)
-  /** With the screen's own pointer. */
-  const click = async (target: Locator) =>
-    screen.click(
-      ...(await target.evaluate((element): [number, number] => {
-        const { left, top } = element.getBoundingClientRect()
-        return [screenX + outerWidth - innerWidth + left + 40, screenY + outerHeight - innerHeight + top + 15]
-      })),
-    )
 
   await click(box)
   screen.type('my own words\n')

@@ -1,6 +1,7 @@
 // The page in which the view of a tool server runs. It becomes that view, with no more of the web than its policy
 // names; from then on the view itself talks to the chat.
 
+import { guardKeys } from './guard-keys'
 import { reportActs } from './report-acts'
 
 // Peer connections would get past every policy.
@@ -25,6 +26,7 @@ addEventListener('message', ({ source, data }) => {
   written = true
   document.open()
   reportActs()
+  guardKeys()
   document.write(
     `<!doctype html><meta http-equiv="Content-Security-Policy" content="${csp}">${html.replace(LEADING, '')}`,
   )

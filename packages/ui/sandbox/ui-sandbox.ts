@@ -1,6 +1,7 @@
 // The page in which one card runs. It shows what the chat gives it first, and can only tell its height and offer
 // words for the message box.
 
+import { guardKeys } from './guard-keys'
 import { reportActs } from './report-acts'
 
 const FOLLOW_UP_MAX = 2000
@@ -96,4 +97,5 @@ addEventListener('message', ({ source, data }) => {
 })
 
 reportActs()
+guardKeys()
 tell({ type: 'ready' })

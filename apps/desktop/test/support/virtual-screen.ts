@@ -54,6 +54,10 @@ export class VirtualScreen {
     this.run('xdotool', 'type', '--delay', '120', text)
   }
 
+  press(...keys: string[]): void {
+    this.run('xdotool', 'key', '--delay', '120', ...keys)
+  }
+
   private run(program: string, ...args: string[]): boolean {
     const { status } = spawnSync(program, args, { env: { ...process.env, DISPLAY: this.display } })
     return status === 0

@@ -1,4 +1,5 @@
 export * from './base64'
+export * from './browser-keys'
 export * from './client-message-id'
 export * from './particle'
 export * from './reading'

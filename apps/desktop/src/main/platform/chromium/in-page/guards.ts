@@ -1,5 +1,6 @@
+import type { isBrowserKey, isReloadKey } from '@pelmoria/contract'
 import type { Tell } from './messages'
-import type { KeyPress, Page, PageEvent } from './page'
+import type { Page, PageEvent } from './page'
 
 /**
  * The page stays where it is: every other address goes to the process, which may open it elsewhere. Closing the
@@ -49,24 +50,5 @@ export function keepPageInPlace(
     'keydown',
     (event) => (isTaken(event) || isReload(event)) && event.preventDefault(),
     true,
-  )
-}
-
-/**
- * Keys with which the browser would open tabs and windows of its own, close ours or print it. The browser goes by
- * the key's code, which a Korean keyboard does not change.
- */
-export function isBrowserKey({ keyCode, ctrlKey, metaKey, altKey }: KeyPress): boolean {
-  return (ctrlKey || metaKey) && !altKey && ['N', 'T', 'W', 'P'].includes(String.fromCharCode(keyCode))
-}
-
-/** Keys with which the browser would reload the page, which holds the unsent drafts. */
-export function isReloadKey({ keyCode, ctrlKey, metaKey, altKey }: KeyPress): boolean {
-  const [f5, refreshKey] = [116, 168]
-  return (
-    !altKey &&
-    (keyCode === f5 ||
-      keyCode === refreshKey ||
-      ((ctrlKey || metaKey) && String.fromCharCode(keyCode) === 'R'))
   )
 }

@@ -1,3 +1,5 @@
+import type { KeyPress } from '@pelmoria/contract'
+
 /** The few things of a page's world that are touched here; the process is compiled without them. */
 export interface Page {
   document: PageDocument
@@ -49,13 +51,6 @@ interface NavigateEvent {
   destination: { url: string; sameDocument: boolean }
   downloadRequest: string | null
   preventDefault(): void
-}
-
-export interface KeyPress {
-  keyCode: number
-  ctrlKey: boolean
-  metaKey: boolean
-  altKey: boolean
 }
 
 export interface PageEvent extends KeyPress {

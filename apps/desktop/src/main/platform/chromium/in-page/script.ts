@@ -1,6 +1,7 @@
+import { isBrowserKey, isReloadKey } from '@pelmoria/contract'
 import type { PageBridge } from '../../desktop-platform'
 import { pageChannels } from './channels'
-import { isBrowserKey, isReloadKey, keepPageInPlace } from './guards'
+import { keepPageInPlace } from './guards'
 import { soundSwitch } from './sound'
 import { nameWindow, reportState } from './state'
 import { wireFormat } from './wire-format'

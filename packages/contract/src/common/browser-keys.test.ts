@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isBrowserKey, isReloadKey } from './guards'
+import { isBrowserKey, isReloadKey } from './browser-keys'
 
 const press = (keyCode: number, held = {}) => ({
   keyCode,

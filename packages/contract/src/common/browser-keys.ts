@@ -1,0 +1,27 @@
+// These functions are also sent to a page as text, so they use nothing but their argument.
+
+export interface KeyPress {
+  keyCode: number
+  ctrlKey: boolean
+  metaKey: boolean
+  altKey: boolean
+}
+
+/**
+ * Keys with which the browser would open tabs and windows of its own, close ours or print it. The browser goes by
+ * the key's code, which a Korean keyboard does not change.
+ */
+export function isBrowserKey({ keyCode, ctrlKey, metaKey, altKey }: KeyPress): boolean {
+  return (ctrlKey || metaKey) && !altKey && ['N', 'T', 'W', 'P'].includes(String.fromCharCode(keyCode))
+}
+
+/** Keys with which the browser would reload the page, which holds the unsent drafts. */
+export function isReloadKey({ keyCode, ctrlKey, metaKey, altKey }: KeyPress): boolean {
+  const [f5, refreshKey] = [116, 168]
+  return (
+    !altKey &&
+    (keyCode === f5 ||
+      keyCode === refreshKey ||
+      ((ctrlKey || metaKey) && String.fromCharCode(keyCode) === 'R'))
+  )
+}
