@@ -1,0 +1,22 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import Markdown from 'react-markdown'
+import { expect, test } from 'vitest'
+import { MARKDOWN_SYNTAX } from './syntax'
+
+/** A link is written as its address in brackets. */
+const draw = (text: string) =>
+  renderToStaticMarkup(<Markdown remarkPlugins={MARKDOWN_SYNTAX}>{text}</Markdown>)
+    .replace(/<a href="(.*?)">.*?<\/a>/g, (_, address) => `[${decodeURI(address)}]`)
+    .replace(/<\/?p>/g, '')
+
+test.each([
+  ['http://localhost:3000에서 보세요', '[http://localhost:3000]에서 보세요'],
+  ['주소는 www.example.com입니다.', '주소는 [http://www.example.com]입니다.'],
+  ['이제 **https://example.com**을 여세요', '이제 <strong>[https://example.com]</strong>을 여세요'],
+  ['문서(https://example.com/a)를', '문서([https://example.com/a])를'],
+  ['https://example.com/a_(b)를', '[https://example.com/a_(b)]를'],
+  ['https://example.com/wiki/고양이', '[https://example.com/wiki/고양이]'],
+  ['[글](https://example.com/a가)', '[https://example.com/a가]'],
+])('%s', (text, drawn) => {
+  expect(draw(text)).toBe(drawn)
+})
