@@ -6,10 +6,12 @@ import { registerIpc } from './bridge/engine-bridge'
 import { registerShellIpc } from './bridge/shell-channels'
 import { failStart } from './failures'
 import { harnessDeps } from './harness-deps'
-import { startNotices } from './notices/notices'
+import { startShellNotices } from './notices'
+import { installDaemon, openPopupSocket } from './popup-socket'
 import type { Shell } from './shell'
 import { Updates } from './updater/updates'
 import { clipboardCopy } from './vault/clipboard-copy'
+import { startHangWatch } from './watchdog'
 import { createWindow } from './windows/main-window'
 import { registerPanelIpc } from './windows/panel-channels'
 import { createTray } from './windows/tray'
@@ -42,14 +44,18 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   browser.catch(() => {}) // awaited before the main window
 
   // Services that the engine depends on.
+  startHangWatch(platform, dataFolder)
+  const daemonInstalled = installDaemon(platform)
+  openPopupSocket(platform)
   const { sealer, clipboard } = platform
   const copier = clipboardCopy({ clipboard })
-  const notices = startNotices({ platform, win, open, quiet: shell.background })
+  const notices = startShellNotices({ shell, dataDir: dataFolder, engine: () => engine })
   const updates = new Updates({ shell, dataFolder })
 
   // The engine. Its code is loaded here, since a static import would keep the browser waiting.
   const { createEngine, pcIdFor, safeStorageCardKeys, safeStorageVault } = await import('@pelmoria/engine')
-  const engine = createEngine({
+  await daemonInstalled
+  const engine: Engine = createEngine({
     dataDir: dataFolder,
     pcId: pcIdFor(dataFolder),
     deps: {
@@ -77,7 +83,9 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   // The tray and the main window.
   const tray = createTray({ platform, open, quit })
   await browser
-  await shell.openFirst(() => createWindow({ platform, tray, panels, quitting }))
+  await shell.openFirst(() =>
+    createWindow({ platform, tray, panels, quitting, onFocus: notices.popup.recheck }),
+  )
 
   // What the window should not wait for.
   if (quitting()) return engine

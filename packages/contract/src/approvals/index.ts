@@ -1,3 +1,4 @@
 export * from './api'
 export * from './approval'
 export * from './connector-tool'
+export * from './decide-params'

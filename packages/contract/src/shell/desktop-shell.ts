@@ -1,3 +1,4 @@
+import { APPROVAL_POPUP_CHANNELS } from './approval-popup'
 import { BROWSER_CHANNELS } from './browser'
 import type { Channels } from './channels'
 import { FOLDERS_CHANNELS, type ShellFolders } from './folders'
@@ -10,6 +11,7 @@ import { UPDATES_CHANNELS } from './updates'
 const GROUPS = {
   browser: BROWSER_CHANNELS,
   meetingTab: MEETING_TAB_CHANNELS,
+  approvalPopup: APPROVAL_POPUP_CHANNELS,
   notices: NOTICES_CHANNELS,
   panels: PANEL_CHANNELS,
   updates: UPDATES_CHANNELS,

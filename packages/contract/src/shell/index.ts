@@ -1,3 +1,4 @@
+export * from './approval-popup'
 export * from './browser'
 export * from './channels'
 export * from './desktop-shell'

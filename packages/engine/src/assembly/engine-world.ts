@@ -2,10 +2,10 @@ import { homedir } from 'node:os'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { WaitNotice } from '@pelmoria/contract'
-import { codexLaunch, type GeminiLaunch, geminiLaunch, type LaunchOutcome, programFile } from '../agents'
+import { codexLaunch, type GeminiLaunch, geminiLaunch, type LaunchOutcome } from '../agents'
 import { type Clock, systemClock } from '../core'
 import { type Sites, sitesFrom } from '../harness'
-import type { NetworkPlaces } from '../network'
+import { managedBin, type NetworkPlaces, networkHome } from '../network'
 import type { SessionManagerDeps } from '../sessions'
 import type { CardKeys, ImageKeys, VaultDeps } from '../vault'
 import type { Replacements } from './replacements'
@@ -80,10 +80,7 @@ export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
     sites: sitesFrom(process.env),
     harnessDir: defaultHarnessDir(),
     npmRegistry: process.env.PELMORIA_NPM_REGISTRY,
-    network: {
-      bin: path.join(homedir(), '.pelmoria', 'bin', programFile('pelmoria-network', process.platform)),
-      home: process.env.PELMORIA_NETWORK_HOME?.trim() || path.join(homedir(), '.pelmoria', 'network'),
-    },
+    network: { bin: managedBin(homedir(), process.platform), home: networkHome(homedir(), process.env) },
     openUrl: () => {}, // without a desktop there is nobody to show it to
     ...given,
   }

@@ -1,2 +1,3 @@
+export { managedBin, networkHome } from './daemon-places'
 export type { NetworkPlaces } from './network-daemon'
 export type { TeamGate } from './team-gate'

@@ -5,6 +5,7 @@ import { zunConnectionsSection } from './connections/connections-section'
 import { harnessSection } from './harness/harness-section'
 import { mcpServersSection } from './mcp-servers/mcp-servers-section'
 import { networkSection } from './network/network-section'
+import { noticesSection } from './notices/notices-section'
 import { projectToolsSection } from './project-tools/project-tools-section'
 import { sessionsSection } from './sessions/sessions-section'
 import type { SettingsSection } from './settings-section'
@@ -15,6 +16,7 @@ export const SECTIONS: readonly SettingsSection[] = [
   accountsSection,
   zunConnectionsSection,
   updateSection,
+  noticesSection,
   allowedSection,
   networkSection,
   harnessSection,

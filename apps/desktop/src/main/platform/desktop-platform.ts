@@ -186,6 +186,8 @@ export interface Tray {
 export interface NoticeOptions {
   title: string
   body: string
+  /** The system has shown it. */
+  show?(): void
   click?(): void
   close?(): void
   fail?(): void

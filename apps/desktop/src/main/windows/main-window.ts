@@ -6,6 +6,7 @@ interface MainWindowDeps {
   tray: Pick<Tray, 'shown'>
   panels: Pick<PanelWindows, 'closeAll'>
   quitting(): boolean
+  onFocus(): void
 }
 
 /** Makes the main window. It closes only when the application quits. */
@@ -14,6 +15,7 @@ export const createWindow = async ({
   tray,
   panels,
   quitting,
+  onFocus,
 }: MainWindowDeps): Promise<AppWindow> => {
   const window = await platform.openWindow({
     page: 'index.html',
@@ -28,5 +30,6 @@ export const createWindow = async ({
     // Without a tray icon, a hidden window could not be brought back.
     return tray.shown ? 'hide' : 'minimize'
   })
+  window.on('focus', onFocus)
   return window
 }

@@ -1,5 +1,4 @@
-import type { Approval, FilledFields } from '@pelmoria/contract'
-import type { CardDecision } from './decide-params'
+import type { Approval, CardDecision, FilledFields } from '@pelmoria/contract'
 
 export type CardProps = {
   approval: Approval

@@ -1,8 +1,7 @@
-import type { Approval, EngineClient } from '@pelmoria/contract'
+import { type Approval, decideParams, type EngineClient } from '@pelmoria/contract'
 import { useMemo } from 'react'
 import { ApprovalCard } from './approval-card'
 import type { CardProps, VaultFilled } from './card-props'
-import { decideParams } from './decide-params'
 
 /** A card of the open conversation, joined to the engine. */
 export const ChatApproval = ({

@@ -14,9 +14,10 @@ export class PageNotices {
     return () => window.tell({ type: 'endNotice', id })
   }
 
-  happened(id: number, event: 'click' | 'close' | 'error'): void {
+  happened(id: number, event: 'show' | 'click' | 'close' | 'error'): void {
     const notice = this.shown.get(id)
-    if (event !== 'click') this.shown.delete(id)
+    if (event === 'close' || event === 'error') this.shown.delete(id)
+    if (event === 'show') notice?.show?.()
     if (event === 'click') notice?.click?.()
     if (event === 'close') notice?.close?.()
     if (event === 'error') notice?.fail?.()

@@ -29,6 +29,7 @@ export class LinuxNotices {
       body: [name, 0, iconFile, options.title, body, ['default', ''], {}, -1],
     })
     this.shown.set(id, options)
+    options.show?.()
     return () => void bus.invoke({ ...call('CloseNotification', 'u'), body: [id] })
   }
 

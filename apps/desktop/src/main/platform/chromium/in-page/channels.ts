@@ -36,7 +36,7 @@ export function pageChannels(page: Page, tell: Tell, unpack: (text: string) => u
   const notify = (id: number, title: string, body: string) => {
     const notice = new page.Notification(title, { body })
     notices.set(id, notice)
-    for (const event of ['click', 'close', 'error'] as const) {
+    for (const event of ['show', 'click', 'close', 'error'] as const) {
       notice.addEventListener(event, () => tell({ type: 'notice', id, event }))
     }
   }

@@ -7,7 +7,7 @@ export type FromPage =
   | { type: 'message'; channel: string; args: unknown[] }
   | { type: 'request'; id: number; channel: string; args: unknown[] }
   | { type: 'path'; id: number }
-  | { type: 'notice'; id: number; event: 'click' | 'close' | 'error' }
+  | { type: 'notice'; id: number; event: 'show' | 'click' | 'close' | 'error' }
 
 /** What the process tells a page. */
 export type ToPage =

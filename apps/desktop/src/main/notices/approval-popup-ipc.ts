@@ -1,0 +1,37 @@
+import { APPROVAL_POPUP_CHANNELS } from '@pelmoria/contract'
+import { type Ipc, serve } from '../bridge/serve'
+import type { AppWindow } from '../platform'
+import type { ApprovalPopup } from './approval-popup'
+
+const APPROVAL_ID = /^[\w:.-]{1,160}$/
+
+const isId = (id: unknown): id is string => typeof id === 'string' && APPROVAL_ID.test(id)
+
+/** Answers the page of the pop-up window, and no other. */
+export const registerApprovalPopupIpc = (
+  ipc: Ipc,
+  popup: ApprovalPopup,
+  popupWin: () => AppWindow | null,
+): void =>
+  serve(
+    ipc,
+    APPROVAL_POPUP_CHANNELS,
+    { from: popupWin },
+    {
+      cards: { run: () => popup.cards(), refused: () => [] },
+      decide: {
+        run: (_, id, decision, updatedInput) =>
+          isId(id) ? popup.decide(id, decision, updatedInput) : { ok: false },
+        refused: () => ({ ok: false }),
+      },
+      open: { run: (_, id) => isId(id) && popup.open(id), refused: () => false },
+      close: {
+        run: () => {
+          popup.close()
+          return null
+        },
+        refused: () => null,
+      },
+      size: (_, height) => popup.fit(height),
+    },
+  )

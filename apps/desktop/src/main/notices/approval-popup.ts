@@ -1,0 +1,170 @@
+import {
+  APPROVAL_POPUP_CHANNELS,
+  type Approval,
+  type CardDecision,
+  DECISIONS,
+  decideParams,
+  type EngineEvent,
+  isQuestionCard,
+  type MethodParams,
+  type MethodResult,
+  type NoticeTarget,
+  type PopupCard,
+  type WaitNotice,
+} from '@pelmoria/contract'
+import type { PopupWindow } from '../windows/popup-window'
+import { keepLatest } from './latest'
+import { waitTarget } from './wait'
+
+const CARDS_MAX = 20
+const NOTICES_MAX = 5 * CARDS_MAX
+/** A double click must not also answer the card that moves into place. */
+const ANSWER_GAP_MS = 400
+const UNTITLED = '대화'
+
+type Answer = MethodResult<'approval.decide'>
+
+/** What the pop-up needs of the application around the notices. */
+export interface PopupDeps {
+  /** Makes the window. `dismissed` is called when the person closes it by the system's means. */
+  win(dismissed: () => void): PopupWindow
+  call(method: 'approval.decide', params: MethodParams<'approval.decide'>): Promise<Answer>
+  projectName(projectId: string): Promise<string | null>
+}
+
+interface ApprovalPopupOptions extends PopupDeps {
+  enabled(): boolean
+  looking(target: NoticeTarget): boolean
+  go(target: NoticeTarget): void
+  now?(): number
+}
+
+export const createApprovalPopup = (options: ApprovalPopupOptions): ApprovalPopup =>
+  new ApprovalPopup(options)
+
+/** The approvals that wait while the person looks elsewhere, as cards in a small window above all others. */
+export class ApprovalPopup {
+  private readonly shown = new Map<string, PopupCard & { target: NoticeTarget }>()
+  private readonly notices = new Map<string, WaitNotice>()
+  private readonly sending = new Set<string>()
+  private lastAnswer = Number.NEGATIVE_INFINITY
+  private window: PopupWindow | undefined
+
+  constructor(private readonly options: ApprovalPopupOptions) {}
+
+  /** Whether this wait gets a card, and so needs no system notification. */
+  takes(notice: WaitNotice): boolean {
+    return this.wants(waitTarget(notice))
+  }
+
+  /** The engine hands over an approval's notice just before its event. */
+  waiting(notice: WaitNotice): void {
+    keepLatest(this.notices.set(notice.approvalId, notice), NOTICES_MAX)
+  }
+
+  onEvent(event: EngineEvent): void {
+    if (event.type === 'approval.requested') void this.add(event.approval)
+    if (event.type === 'approval.decided') {
+      this.notices.delete(event.approval.id)
+      this.drop([event.approval.id])
+    }
+    // Making the window takes time and, for a moment, the focus. The least disturbing moment for that is when the
+    // person has just sent a message in the main window.
+    if (event.type === 'turn.started' && this.options.enabled() && this.options.looking({ kind: 'app' })) {
+      this.ensureWindow()
+    }
+  }
+
+  cards(): PopupCard[] {
+    return [...this.shown.values()]
+  }
+
+  async decide(id: string, decision: unknown, updatedInput?: unknown): Promise<Answer> {
+    const { call, now = Date.now } = this.options
+    const card = this.shown.get(id)
+    if (!card || !allows(card.approval, decision)) return { ok: false }
+    if (this.sending.has(id) || now() - this.lastAnswer < ANSWER_GAP_MS) return { ok: false }
+    this.lastAnswer = now()
+    this.sending.add(id)
+    try {
+      const answer = await call('approval.decide', decideParams(id, decision, updatedInput))
+      if (answer.ok) this.drop([id])
+      return answer
+    } finally {
+      this.sending.delete(id)
+    }
+  }
+
+  open(id: string): boolean {
+    const card = this.shown.get(id)
+    if (!card) return false
+    this.drop([id])
+    this.options.go(card.target)
+    return true
+  }
+
+  /** The approvals keep waiting in their conversations. */
+  close(): void {
+    this.shown.clear()
+    this.render()
+  }
+
+  /** Drops the cards that the person now sees in the main window, or all when the pop-up was switched off. */
+  readonly recheck = (): void => {
+    const unwanted = [...this.shown].filter(([, { target }]) => !this.wants(target))
+    this.drop(unwanted.map(([id]) => id))
+  }
+
+  fit(height: unknown): void {
+    if (typeof height === 'number' && Number.isFinite(height)) this.liveWindow()?.fit(Math.round(height))
+  }
+
+  private wants(target: NoticeTarget): boolean {
+    return this.options.enabled() && !this.options.looking(target)
+  }
+
+  private async add(approval: Approval): Promise<void> {
+    const { id, sessionKey, status } = approval
+    const notice = this.notices.get(id)
+    const target = waitTarget(notice ?? { sessionKey, projectId: null })
+    if (status !== 'pending' || this.shown.has(id) || !this.wants(target)) return
+    const card = { approval, where: { project: null, title: notice?.title || UNTITLED }, target }
+    keepLatest(this.shown.set(id, card), CARDS_MAX)
+    this.render()
+
+    if (!notice?.projectId) return
+    const project = await this.options.projectName(notice.projectId).catch(() => null) // the title is enough
+    if (!project || !this.shown.has(id)) return
+    this.shown.set(id, { ...card, where: { ...card.where, project } })
+    this.render()
+  }
+
+  private drop(ids: string[]): void {
+    if (ids.filter((id) => this.shown.delete(id)).length > 0) this.render()
+  }
+
+  private render(): void {
+    const cards = this.cards()
+    const window = cards.length > 0 ? this.ensureWindow() : this.liveWindow()
+    if (cards.length === 0) window?.hide()
+    // An empty list is sent too, or the next showing would begin with a card that is gone.
+    window?.send(APPROVAL_POPUP_CHANNELS.onCards[1], cards)
+    if (cards.length > 0) window?.showInactive()
+  }
+
+  private liveWindow(): PopupWindow | undefined {
+    return this.window?.isDestroyed() ? undefined : this.window
+  }
+
+  private ensureWindow(): PopupWindow {
+    this.window = this.liveWindow() ?? this.options.win(() => this.close())
+    return this.window
+  }
+}
+
+const allows = (approval: Approval, decision: unknown): decision is CardDecision => {
+  const { tool, rule, rememberPcOnly, grantOffer, noEdit } = approval
+  if (decision === 'always') return Boolean(rule || (rememberPcOnly && grantOffer))
+  if (decision === 'edit') return isQuestionCard(tool) && !noEdit
+  return DECISIONS.some((word) => word === decision)
+}

@@ -1,0 +1,41 @@
+import type { Engine } from '@pelmoria/engine'
+import type { Shell } from '../shell'
+import { makePopup, type PopupWindow } from '../windows/popup-window'
+import { registerApprovalPopupIpc } from './approval-popup-ipc'
+import { startNotices } from './notices'
+
+interface ShellNoticesOptions {
+  shell: Shell
+  dataDir: string
+  /** Asked only for a card, and so not before the engine is made. */
+  engine(): Pick<Engine, 'call'>
+}
+
+/** The notices of the application, with the pop-up's window and channels. */
+export const startShellNotices = ({ shell, dataDir, engine }: ShellNoticesOptions) => {
+  const { platform, win, open } = shell
+  const runningEngine = () => (shell.quitting() ? undefined : engine())
+  let popupWin: PopupWindow | undefined
+
+  const notices = startNotices({
+    platform,
+    dataDir,
+    win,
+    open,
+    quiet: shell.background,
+    pushSelf: () => Promise.reject(new Error('signed_out')), // there is no remote host to send through
+    popup: {
+      win: (dismissed) => {
+        popupWin = makePopup(platform, dismissed)
+        return popupWin
+      },
+      call: async (method, params) => runningEngine()?.call(method, params) ?? { ok: false },
+      projectName: async (id) => {
+        const list = await runningEngine()?.call('project.list', {})
+        return list?.projects.find((project) => project.id === id)?.name ?? null
+      },
+    },
+  })
+  registerApprovalPopupIpc(platform, notices.popup, () => popupWin?.window() ?? null)
+  return notices
+}

@@ -1,0 +1,19 @@
+/** Drops the oldest entries until at most `max` are left. */
+export const keepLatest = <Key>(entries: Set<Key> | Map<Key, unknown>, max: number): void => {
+  for (const key of entries.keys()) {
+    if (entries.size <= max) return
+    entries.delete(key)
+  }
+}
+
+const SEEN_MAX = 500
+
+/** Gives a test that is true the first time it sees an id. It remembers the latest 500. */
+export const firstSight = (): ((id: string) => boolean) => {
+  const seen = new Set<string>()
+  return (id) => {
+    if (seen.has(id)) return false
+    keepLatest(seen.add(id), SEEN_MAX)
+    return true
+  }
+}

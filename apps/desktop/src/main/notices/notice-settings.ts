@@ -1,0 +1,24 @@
+import path from 'node:path'
+import { fields, type NoticeKind, type NoticeSwitches } from '@pelmoria/contract'
+import { cut, readJson } from '@pelmoria/engine/basics'
+import { writeWhole } from '../write-whole'
+
+/** The three switches, kept in notices.json. A switch is on unless the file says false. */
+export const noticeSettings = (dataDir: string) => {
+  const file = path.join(dataDir, 'notices.json')
+  const { rooms, waits, popup } = fields(readJson(file))
+  let switches: NoticeSwitches = { rooms: rooms !== false, waits: waits !== false, popup: popup !== false }
+
+  return {
+    get: (): NoticeSwitches => switches,
+    /** The new value holds for this run also when it cannot be saved. */
+    set: (kind: NoticeKind, on: boolean): void => {
+      switches = { ...switches, [kind]: on }
+      try {
+        writeWhole(file, JSON.stringify(switches))
+      } catch (error) {
+        console.error(`[notices] not saved: ${cut(String(error), 200)}`)
+      }
+    },
+  }
+}

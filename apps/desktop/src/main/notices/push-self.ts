@@ -1,0 +1,147 @@
+import { randomUUID } from 'node:crypto'
+import { type ChatMessage, type EngineEvent, isUuid, type NoticeTarget } from '@pelmoria/contract'
+import { firstSight, keepLatest } from './latest'
+import type { OpenPush, PushStore } from './push-store'
+import { type PendingWait, waitTarget } from './wait'
+
+const OPEN_MAX = 200
+const CLOSE_RETRY_MS = 60_000
+const CLOSE_FOR_MS = 24 * 60 * 60_000
+const LONG_TURN_MS = 2 * 60_000
+
+/** Something waits for the person, a long turn has finished, or every account is at its limit. */
+type PushKind = 'wait' | 'done' | 'stuck'
+
+/** Sends one push to the person's phone; `closing` withdraws the push with that ref. */
+export type SendPush = (kind: PushKind, ref: string, closing: boolean) => Promise<unknown>
+
+interface PushSelfOptions {
+  send: SendPush
+  looking(target: NoticeTarget): boolean
+  now(): number
+  store: PushStore
+  newRef?(): string
+  later?(run: () => void, ms: number): unknown
+}
+
+export const createPushSelf = (options: PushSelfOptions): PushSelf => new PushSelf(options)
+
+/** Pushes short notices to the person's own phone, and withdraws that of an approval once it is decided. */
+class PushSelf {
+  private readonly open: Map<string, OpenPush>
+  private readonly isNew = firstSight()
+  private readonly turnStarts = new Map<string, number>()
+  /** The ids whose withdrawal is being sent. */
+  private readonly withdrawing = new Set<string>()
+  private lastPass = Number.NEGATIVE_INFINITY
+  private retrySet = false
+  private lastNudge: string | undefined
+  private queue: Promise<unknown> = Promise.resolve()
+
+  constructor(private readonly options: PushSelfOptions) {
+    const stored = options.store.load().filter(({ id }) => isUuid(id))
+    this.open = new Map(stored.slice(-OPEN_MAX).map((entry) => [entry.id, entry]))
+    if (this.closing().length > 0) void this.withdraw()
+  }
+
+  waiting({ id, target, tool }: PendingWait): void {
+    if (!isOwn(target) || tool === 'pelmoria_pm_ask' || !isUuid(id)) return
+    if (!this.isNew(id) || this.options.looking(target)) return
+    keepLatest(this.open.set(id, { id, at: this.options.now() }), OPEN_MAX)
+    this.save()
+    void this.push('wait', id, false)
+  }
+
+  /** A reminder of waiting decisions, in place of the previous one. */
+  nudge(): void {
+    if (this.lastNudge) void this.push('wait', this.lastNudge, true)
+    this.lastNudge = this.newRef()
+    void this.push('wait', this.lastNudge, false)
+  }
+
+  onEvent(event: EngineEvent): void {
+    const now = this.options.now()
+    if (event.type === 'approval.decided') this.decided(event.approval.id)
+    else if (now - this.lastPass >= CLOSE_RETRY_MS && this.closing().length > 0) void this.withdraw()
+
+    if (event.type === 'turn.started') this.turnStarts.set(event.sessionKey, now)
+    if (event.type === 'turn.ended') this.turnEnded(event.sessionKey, event.status === 'done', now)
+    if (event.type === 'message') this.posted(event.sessionKey, event.message)
+    if (event.type === 'session.removed') this.turnStarts.delete(event.key)
+  }
+
+  private decided(id: string): void {
+    const entry = this.open.get(id)
+    if (!entry || entry.closing) return
+    this.open.set(id, { ...entry, closing: true })
+    this.save()
+    void this.withdraw()
+  }
+
+  private turnEnded(sessionKey: string, done: boolean, now: number): void {
+    const started = this.turnStarts.get(sessionKey)
+    this.turnStarts.delete(sessionKey)
+    if (done && started !== undefined && now - started >= LONG_TURN_MS) this.tell('done', sessionKey)
+  }
+
+  private posted(sessionKey: string, { id, role, meta }: ChatMessage): void {
+    if (role === 'system' && meta?.kind === 'all-limited' && this.isNew(id)) this.tell('stuck', sessionKey)
+  }
+
+  private tell(kind: PushKind, sessionKey: string): void {
+    const target = waitTarget({ sessionKey, projectId: null })
+    if (isOwn(target) && !this.options.looking(target)) void this.push(kind, this.newRef(), false)
+  }
+
+  /** Sends the withdrawals that are due, and tries again later while some are left. */
+  private async withdraw(): Promise<void> {
+    const { now, later = unrefTimer } = this.options
+    this.lastPass = now()
+    const due = this.closing().filter(({ id }) => !this.withdrawing.has(id))
+    await Promise.all(
+      due.map(async ({ id, at }) => {
+        this.withdrawing.add(id)
+        if (now() - at > CLOSE_FOR_MS || (await this.push('wait', id, true))) {
+          this.open.delete(id)
+          this.save()
+        }
+        this.withdrawing.delete(id)
+      }),
+    )
+    if (this.retrySet || this.closing().length === 0) return
+    this.retrySet = true
+    later(() => {
+      this.retrySet = false
+      void this.withdraw()
+    }, CLOSE_RETRY_MS)
+  }
+
+  /** One at a time, so that a withdrawal never overtakes its push. False when it was not delivered. */
+  private push(kind: PushKind, ref: string, closing: boolean): Promise<boolean> {
+    const delivered = this.queue
+      .then(() => this.options.send(kind, ref, closing))
+      .then(
+        () => true,
+        () => false,
+      )
+    this.queue = delivered
+    return delivered
+  }
+
+  private closing(): OpenPush[] {
+    return [...this.open.values()].filter(({ closing }) => closing)
+  }
+
+  private newRef(): string {
+    return this.options.newRef?.() ?? randomUUID()
+  }
+
+  private save(): void {
+    this.options.store.save([...this.open.values()])
+  }
+}
+
+/** Every conversation but those of team rooms. */
+const isOwn = ({ kind }: NoticeTarget): boolean => kind === 'session' || kind === 'zun'
+
+const unrefTimer = (run: () => void, ms: number) => setTimeout(run, ms).unref()

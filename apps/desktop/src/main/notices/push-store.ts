@@ -1,0 +1,33 @@
+import { records } from '@pelmoria/contract'
+import { readJson } from '@pelmoria/engine/basics'
+import { writeWhole } from '../write-whole'
+
+/** An approval whose push is up on the phone. */
+export interface OpenPush {
+  id: string
+  /** When it was pushed. */
+  at: number
+  /** It is decided, and its withdrawal is still to be delivered. */
+  closing?: true
+}
+
+export interface PushStore {
+  load(): OpenPush[]
+  save(entries: OpenPush[]): void
+}
+
+export const openStoreFile = (path: string): PushStore => ({
+  load: () =>
+    records(readJson(path)).flatMap(({ id, at, closing }) =>
+      typeof id === 'string' && typeof at === 'number'
+        ? [{ id, at, ...(closing === true && { closing }) }]
+        : [],
+    ),
+  save: (entries) => {
+    try {
+      writeWhole(path, JSON.stringify(entries))
+    } catch {
+      // The entries stay in memory, and the next change writes them all.
+    }
+  },
+})

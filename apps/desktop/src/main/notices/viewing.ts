@@ -1,0 +1,34 @@
+import { isRecord, type NoticeTarget, texts } from '@pelmoria/contract'
+import type { AppWindow } from '../platform'
+
+const ON_SCREEN_MAX = 16
+const VIEW_ID = /^[\w:-]{1,128}$/
+
+/** What the main window's page shows. The assistant's conversation is "zun" among the sessions. */
+export interface Viewing {
+  rooms: readonly string[]
+  sessions: readonly string[]
+}
+
+export const readViewing = (value: unknown): Viewing | undefined =>
+  isRecord(value) ? { rooms: readIds(value.rooms), sessions: readIds(value.sessions) } : undefined
+
+const readIds = (list: unknown): string[] =>
+  texts(list)
+    .filter((id) => VIEW_ID.test(id))
+    .slice(0, ON_SCREEN_MAX)
+
+/** Whether the person is looking at the target in the main window. */
+export const onScreen = (window: AppWindow | null, viewing: Viewing, target: NoticeTarget): boolean => {
+  if (!window?.visible || window.minimized || !window.focused) return false
+  switch (target.kind) {
+    case 'app':
+      return true
+    case 'room':
+      return viewing.rooms.includes(target.roomId)
+    case 'zun':
+      return viewing.sessions.includes('zun')
+    case 'session':
+      return viewing.sessions.includes(target.key)
+  }
+}

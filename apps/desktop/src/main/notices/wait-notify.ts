@@ -1,0 +1,30 @@
+import type { NoticeTarget } from '@pelmoria/contract'
+import { firstSight } from './latest'
+import { cutText } from './notice-text'
+import type { Notice, ShownNotice } from './system-notices'
+import type { PendingWait } from './wait'
+
+const TITLE_MAX = 60
+
+interface WaitNotifyOptions {
+  enabled(): boolean
+  looking(target: NoticeTarget): boolean
+  show(notice: Notice): ShownNotice
+}
+
+/** Shows one system notification for each wait, and takes it back when the wait is over. */
+export const createWaitNotify = ({ enabled, looking, show }: WaitNotifyOptions) => {
+  const isNew = firstSight()
+  const shown = new Map<string, ShownNotice>()
+
+  return {
+    waiting: ({ id, title, body, target }: PendingWait): void => {
+      if (!isNew(id) || !enabled() || looking(target)) return
+      shown.set(id, show({ title: cutText(title, TITLE_MAX), body, target }))
+    },
+    done: (id: string): void => {
+      shown.get(id)?.close()
+      shown.delete(id)
+    },
+  }
+}

@@ -1,0 +1,18 @@
+export interface PopupAnswer {
+  /** Null when the person has not decided. */
+  approve: boolean | null
+  note?: string
+}
+
+/** The person's answer in the form that the daemon reads from the helper's output. */
+export const answerText = (
+  { approve, note = '' }: PopupAnswer,
+  request: string,
+  question: string,
+  platform: NodeJS.Platform,
+): string => {
+  if (approve === null) return ''
+  const counts =
+    platform === 'darwin' || platform === 'win32' ? [[...request].length, [...question].length] : []
+  return `${[approve ? 'approve' : 'deny', ...counts, note.replace(/\r\n|[\r\n]/g, ' ')].join('\n')}\n`
+}

@@ -1,0 +1,73 @@
+import { existsSync } from 'node:fs'
+import { chmod, copyFile, mkdir, readFile, rename, rm, stat } from 'node:fs/promises'
+import path from 'node:path'
+import { runProcess, spawnProcess } from '@pelmoria/engine/basics'
+
+const STOP_LIMIT_MS = 30_000
+
+interface InstallOptions {
+  destination: string
+  env: NodeJS.ProcessEnv
+  platform: NodeJS.Platform
+  restart?(program: string): Promise<void>
+}
+
+/**
+ * Brings the application's copy of the daemon program up to date; gives its path, or null when there is none. A
+ * running daemon is restarted from the new copy, which is not waited for.
+ */
+export const installManagedBinary = async (
+  shipped: string | undefined,
+  { destination, env, platform, restart = restartDaemon }: InstallOptions,
+): Promise<string | null> => {
+  const source = env.PELMORIA_NETWORK_DEV_BIN?.trim() || shipped
+  const existed = existsSync(destination)
+  try {
+    if (source && existsSync(source) && !(existed && (await haveSameBytes(source, destination)))) {
+      await replaceFile(source, destination, platform)
+      if (existed) void restart(destination)
+    }
+  } catch (error) {
+    console.error('[pelmoria] pelmoria-network not updated', error)
+  }
+  return existsSync(destination) ? destination : null
+}
+
+const haveSameBytes = async (one: string, other: string): Promise<boolean> =>
+  (await stat(one)).size === (await stat(other)).size && (await readFile(one)).equals(await readFile(other))
+
+export const replaceFile = async (
+  source: string,
+  destination: string,
+  platform: NodeJS.Platform,
+  move = rename,
+): Promise<void> => {
+  const fresh = `${destination}.new`
+  await mkdir(path.dirname(destination), { recursive: true })
+  await copyFile(source, fresh)
+  if (platform !== 'win32') await chmod(fresh, 0o755)
+  if (platform !== 'win32' || !existsSync(destination)) return move(fresh, destination)
+
+  // Windows lets a running program be moved, but not overwritten or removed.
+  const old = await rm(`${destination}.old`, { force: true }).then(
+    () => `${destination}.old`,
+    () => `${destination}.old-${Date.now()}`,
+  )
+  await move(destination, old)
+  try {
+    await move(fresh, destination)
+  } catch (error) {
+    await move(old, destination)
+    throw error
+  }
+  await rm(old).catch(() => {}) // it still runs
+}
+
+/** Stops the daemon and, if it was running, starts it again: any command does that. */
+export const restartDaemon = async (program: string): Promise<void> => {
+  const stop = await runProcess(program, ['stop'], { timeout: STOP_LIMIT_MS }).catch(() => undefined)
+  if (stop?.code !== 0 || /not running/i.test(stop.stdout + stop.stderr)) return
+  spawnProcess(program, ['who'], { detached: true, stdio: 'ignore' })
+    .on('error', () => {}) // the next use of the network starts it too
+    .unref()
+}

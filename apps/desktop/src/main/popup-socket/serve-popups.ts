@@ -1,0 +1,93 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { lstatSync, mkdirSync, rmSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { userInfo } from 'node:os'
+import path from 'node:path'
+import { networkHome } from '@pelmoria/engine/basics'
+import { writeWhole } from '../write-whole'
+import { HELPER } from './helper'
+import { type PopupUi, serveConnection } from './popup-connection'
+
+/** Node would cut a longer path short without a word; macOS has the lowest limit. */
+const SOCKET_PATH_MAX = 103
+
+export interface Machine {
+  /** The person's home folder. */
+  home: string
+  env: NodeJS.ProcessEnv
+  platform: NodeJS.Platform
+}
+
+interface ServeOptions extends Machine {
+  /** Hears why nothing was registered. */
+  onError(error: unknown): void
+  onReady?(): void
+}
+
+export const popupSocket = ({ home, env, platform }: Machine): string => {
+  const chosen = env.PELMORIA_APP_POPUP_SOCKET?.trim()
+  if (chosen) return chosen
+  if (platform !== 'win32') return path.join(home, '.pelmoria', 'app-popup.sock')
+  // Pipe names are shared by all users, so one that could be guessed could be taken first.
+  const person = createHash('sha256').update(personOf(home)).digest('hex').slice(0, 16)
+  return `\\\\.\\pipe\\pelmoria-app-popup-${person}-${randomBytes(16).toString('hex')}`
+}
+
+const personOf = (home: string): string => {
+  try {
+    return `${userInfo().username}|${home}`
+  } catch {
+    return home // an account without a name
+  }
+}
+
+/** Listens for the daemon's helper and registers its command in the daemon's app.json. The answer stops both. */
+export const servePopups = (ui: PopupUi, options: ServeOptions): (() => void) => {
+  const { home, env, platform, onError, onReady } = options
+  const place = popupSocket(options)
+  const key = randomBytes(32).toString('hex')
+  const registration = path.join(networkHome(home, env), 'app.json')
+  const server = createServer((socket) => serveConnection(socket, key, ui, platform))
+  let state: 'starting' | 'registered' | 'stopped' = 'starting'
+
+  const stop = () => {
+    const registered = state === 'registered'
+    state = 'stopped'
+    server.close() // removes the socket file too
+    if (registered) rmSync(registration, { force: true })
+  }
+  const fail = (error: unknown) => {
+    if (state !== 'starting') return
+    stop()
+    onError(error)
+  }
+  const register = () => {
+    if (state !== 'starting') return
+    try {
+      mkdirSync(path.dirname(registration), { recursive: true, mode: 0o700 })
+      const command = [process.execPath, '-e', HELPER]
+      const helperEnv = { PELMORIA_APP_POPUP_SOCKET: place, PELMORIA_APP_POPUP_SECRET: key }
+      writeWhole(registration, JSON.stringify({ pid: process.pid, command, env: helperEnv }))
+    } catch (error) {
+      return fail(error)
+    }
+    state = 'registered'
+    onReady?.()
+  }
+
+  try {
+    if (platform !== 'win32') clearPlace(place)
+    server.on('error', fail).listen(place, register)
+  } catch (error) {
+    fail(error)
+  }
+  return stop
+}
+
+/** Makes the socket's folder, and removes the socket of a run that crashed. */
+const clearPlace = (place: string): void => {
+  if (Buffer.byteLength(place) > SOCKET_PATH_MAX)
+    throw new Error(`the path is too long for a socket: ${place}`)
+  mkdirSync(path.dirname(place), { recursive: true })
+  if (lstatSync(place, { throwIfNoEntry: false })?.isSocket()) rmSync(place)
+}

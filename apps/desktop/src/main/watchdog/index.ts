@@ -1,0 +1,26 @@
+import { mkdirSync } from 'node:fs'
+import path from 'node:path'
+import type { DesktopPlatform } from '../platform'
+import { appendCapped, stamped } from './hang-log'
+import { watchHangs } from './watch-hangs'
+
+/** Keeps logs/hang.log of the data folder until the process ends. */
+export const startHangWatch = (platform: DesktopPlatform, dataDir: string): void => {
+  const file = path.join(dataDir, 'logs', 'hang.log')
+  try {
+    mkdirSync(path.dirname(file), { recursive: true })
+  } catch {
+    // The console still gets the main thread's lines.
+  }
+  const { stop } = watchHangs({
+    app: platform,
+    power: platform.power,
+    active: () => platform.focusedWindow() !== null,
+    watchdog: { file },
+    log: (message) => {
+      console.warn(`[pelmoria] hang: ${message}`)
+      appendCapped(file, stamped(message))
+    },
+  })
+  platform.onWillQuit(stop)
+}

@@ -1,0 +1,60 @@
+import { Worker } from 'node:worker_threads'
+import { appendCapped, BACKGROUND, HANG_LOG_MAX, stamped } from './hang-log'
+import { BEAT, STATE, STATES, TICK_MS } from './heartbeat'
+
+const SILENCE_MS = 4000
+const RULES = { BEAT, STATE, STATES, TICK_MS, BACKGROUND, HANG_LOG_MAX, REPEAT_MS: 30_000 }
+
+interface WatchdogData {
+  beat: BigInt64Array
+  file: string
+  afterMs: number
+  rules: typeof RULES
+}
+
+/** Starts the thread that reports a stuck main loop while it is still stuck. None when it cannot be started. */
+export const startWatchdog = (
+  beat: BigInt64Array,
+  file: string,
+  afterMs = SILENCE_MS,
+): Worker | undefined => {
+  const workerData: WatchdogData = { beat, file, afterMs, rules: RULES }
+  try {
+    const worker = new Worker(`(${watch})()`, { eval: true, workerData })
+    worker.on('error', (error) => appendCapped(file, stamped(`watchdog stopped: ${error}`), Infinity))
+    worker.unref()
+    return worker
+  } catch {
+    return undefined // the main thread still reports a stall once it is over
+  }
+}
+
+/** The thread's program. It is handed over as text, so it must use nothing but Node's globals. */
+function watch(): void {
+  const fs = process.getBuiltinModule('node:fs')
+  const { beat, file, afterMs, rules }: WatchdogData =
+    process.getBuiltinModule('node:worker_threads').workerData
+  /** How far behind the heartbeat was at the last report of this stall. */
+  let told = 0
+
+  setInterval(() => {
+    const behind = Math.round(
+      performance.timeOrigin + performance.now() - Number(Atomics.load(beat, rules.BEAT)),
+    )
+    const state = Atomics.load(beat, rules.STATE)
+    if (behind < afterMs || state === rules.STATES.asleep) {
+      told = 0
+      return
+    }
+    if (told !== 0 && behind - told < rules.REPEAT_MS) return
+    told = behind
+    const where = state === rules.STATES.background ? rules.BACKGROUND : ''
+    const line = `${new Date().toISOString()} main process not answering for ${behind}ms (still stuck)${where}\n`
+    try {
+      if ((fs.statSync(file, { throwIfNoEntry: false })?.size ?? 0) < rules.HANG_LOG_MAX)
+        fs.appendFileSync(file, line)
+    } catch {
+      // There is nowhere else to note it.
+    }
+  }, rules.TICK_MS)
+}

@@ -1,0 +1,105 @@
+import type { PopupCard } from '@pelmoria/contract'
+import type { AppWindow, DesktopPlatform, Rect } from '../platform'
+
+const POPUP = { width: 400, margin: 16, min: 120 }
+const FIRST_HEIGHT = 260
+const TITLE = '승인 요청 — pelmoria'
+
+type Platform = Pick<DesktopPlatform, 'openWindow' | 'displayAtPointer'>
+
+/** The bottom right corner of the work area. */
+export const popupBounds = (area: Rect, wantedHeight: number): Rect => {
+  const { width, margin, min } = POPUP
+  const height = Math.max(min, Math.min(wantedHeight, area.height - 2 * margin))
+  return { x: area.x + area.width - width - margin, y: area.y + area.height - height - margin, width, height }
+}
+
+/** Begins to make the approval pop-up's window, which stays hidden until `showInactive`. */
+export const makePopup = (platform: Platform, dismissed: () => void): PopupWindow =>
+  new PopupWindow(platform, dismissed)
+
+/** Takes its orders at once, and carries them out in order when the window is there. */
+export class PopupWindow {
+  private opened: AppWindow | null = null
+  private failed = false
+  private area: Rect = { x: 0, y: 0, width: 0, height: 0 }
+  private height = FIRST_HEIGHT
+  private wanted = false
+  private steps: Promise<void>
+
+  constructor(
+    private readonly platform: Platform,
+    dismissed: () => void,
+  ) {
+    this.steps = this.open(dismissed).catch((error) => {
+      this.failed = true
+      logFailure(error)
+    })
+  }
+
+  window(): AppWindow | null {
+    return this.opened
+  }
+
+  isDestroyed(): boolean {
+    return this.failed || this.opened?.destroyed === true
+  }
+
+  /** Shows it on the display under the pointer, and leaves the focus where it is. */
+  showInactive(): void {
+    this.wanted = true
+    this.next(async (window) => {
+      if (!this.wanted || window.visible) return
+      await window.setBounds(await this.boundsAtPointer())
+      await window.showInactive()
+    })
+  }
+
+  hide(): void {
+    this.wanted = false
+    this.next(async (window) => {
+      if (!this.wanted) await window.hide()
+    })
+  }
+
+  /** A page that is not there yet asks for the cards by itself. */
+  send(channel: string, cards: PopupCard[]): void {
+    this.opened?.send(channel, cards)
+  }
+
+  /** It stays on the display where it was last shown. */
+  fit(height: number): void {
+    this.height = height
+    this.next((window) => window.setBounds(popupBounds(this.area, this.height)))
+  }
+
+  private async open(dismissed: () => void): Promise<void> {
+    const window = await this.platform.openWindow({
+      page: 'popup.html',
+      title: TITLE,
+      background: '#ffffff',
+      floating: true,
+      ...(await this.boundsAtPointer()),
+    })
+    this.opened = window
+    // It is kept, since making another would take the focus.
+    window.onClose(() => {
+      dismissed()
+      return 'hide'
+    })
+    await window.loaded
+  }
+
+  private async boundsAtPointer(): Promise<Rect> {
+    this.area = (await this.platform.displayAtPointer()).workArea
+    return popupBounds(this.area, this.height)
+  }
+
+  private next(step: (window: AppWindow) => Promise<void>): void {
+    this.steps = this.steps
+      .then(() => (this.opened && !this.opened.destroyed ? step(this.opened) : undefined))
+      .catch(logFailure)
+  }
+}
+
+const logFailure = (error: unknown): void => console.error('[pelmoria] the approval pop-up failed', error)
