@@ -13,6 +13,7 @@ export const TEST_PROGRAMS = {
   openbox: 'openbox',
   xdotool: 'xdotool',
   wmctrl: 'wmctrl',
+  xev: 'x11-utils',
   xprop: 'x11-utils',
   openssl: 'openssl',
   'dbus-daemon': 'dbus-x11',

@@ -1,49 +1,23 @@
 // The panel's icon and the notices, with a session bus of our own and a desktop that the test plays.
 
-import { type ChildProcess, spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
-import type { Readable } from 'node:stream'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import dbus, { type MessageBus } from 'dbus-native'
 import { afterAll, beforeAll, expect, vi } from 'vitest'
 import { LinuxNotices } from '../src/main/platform/os/linux-notices'
 import { linuxTray } from '../src/main/platform/os/linux-tray'
+import { DESKTOP_NEEDS, type LinuxDesktop, startLinuxDesktop } from './support/linux-desktop'
 
-const test = testWith('dbus-daemon')
+const test = testWith(...DESKTOP_NEEDS)
 
-const WATCHER = 'org.kde.StatusNotifierWatcher'
 const icon = (name: string) => readFileSync(new URL(`../src/main/icons/${name}`, import.meta.url))
 
-let daemon: ChildProcess
-let env: NodeJS.ProcessEnv
-let desktop: MessageBus
-const registered: string[] = []
+let desktop: LinuxDesktop
 
 beforeAll(async () => {
-  daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
-    stdio: ['ignore', 'pipe', 'inherit'],
-  })
-  const [address] = await once(daemon.stdout as Readable, 'data')
-  env = { DBUS_SESSION_BUS_ADDRESS: String(address).trim() }
-  desktop = dbus.sessionBus({ plainValues: true, busAddress: env.DBUS_SESSION_BUS_ADDRESS })
-  const watcher = dbus.defineInterface({
-    name: WATCHER,
-    methods: {
-      RegisterStatusNotifierItem: {
-        in: { service: 's' },
-        handler: ({ service }) => void registered.push(service),
-      },
-    },
-    properties: { IsStatusNotifierHostRegistered: { type: 'b', access: 'read', value: true } },
-  })
-  await desktop.export('/StatusNotifierWatcher', watcher)
+  desktop = await startLinuxDesktop()
 })
 
-afterAll(async () => {
-  await desktop?.close()
-  daemon?.kill()
-})
+afterAll(() => desktop?.close())
 
 test('the icon appears once there is a panel, and its menu and clicks arrive', async () => {
   const [activate, open, quit] = [vi.fn(), vi.fn(), vi.fn()]
@@ -57,15 +31,22 @@ test('the icon appears once there is a panel, and its menu and clicks arrive', a
       ],
       activate,
     },
-    env,
+    desktop.env,
   )
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(tray.shown).toBe(false)
 
-  await desktop.requestName(WATCHER, 0)
+  await desktop.addPanel()
   await vi.waitFor(() => expect(tray.shown).toBe(true), 5000)
   const ask = (path: string, iface: string, member: string, signature: string, body: unknown[]) =>
-    desktop.invoke({ destination: registered[0], path, interface: iface, member, signature, body })
+    desktop.bus.invoke({
+      destination: desktop.registered[0],
+      path,
+      interface: iface,
+      member,
+      signature,
+      body,
+    })
 
   const [, pictures] = await ask('/StatusNotifierItem', 'org.freedesktop.DBus.Properties', 'GetAll', 's', [
     'org.kde.StatusNotifierItem',
@@ -87,51 +68,25 @@ test('the icon appears once there is a panel, and its menu and clicks arrive', a
   await ask('/StatusNotifierItem', 'org.kde.StatusNotifierItem', 'Activate', 'ii', [0, 0])
   expect([activate, open, quit].map((run) => run.mock.calls.length)).toEqual([1, 0, 1])
 
-  await desktop.releaseName(WATCHER)
+  await desktop.removePanel()
   await vi.waitFor(() => expect(tray.shown).toBe(false), 5000)
   tray.remove()
 })
 
 test('a notice is shown as plain text, and its click and end arrive; without a place for it, showing fails', async () => {
   const [click, close] = [vi.fn(), vi.fn()]
-  const notices = new LinuxNotices({ name: 'pelmoria', iconFile: '/icon.png' }, env)
+  const notices = new LinuxNotices({ name: 'pelmoria', iconFile: '/icon.png' }, desktop.env)
   const notice = { title: '끝났어요', body: 'a < b & <b>c</b>', click, close }
   await expect(notices.show(notice)).rejects.toThrow()
 
-  const name = 'org.freedesktop.Notifications'
-  const shown: unknown[] = []
-  const service = dbus.defineInterface({
-    name,
-    methods: {
-      GetCapabilities: { out: { abilities: 'as' }, handler: () => ['body', 'actions', 'body-markup'] },
-      Notify: {
-        in: {
-          app: 's',
-          replaces: 'u',
-          icon: 's',
-          title: 's',
-          body: 's',
-          actions: 'as',
-          hints: 'a{sv}',
-          time: 'i',
-        },
-        out: { id: 'u' },
-        handler: ({ app, icon, title, body }) => shown.push([app, icon, title, body]) + 6,
-      },
-      CloseNotification: { in: { id: 'u' }, handler: ({ id }) => service.emit.NotificationClosed?.(id, 3) },
-    },
-    signals: {
-      ActionInvoked: { args: { id: 'u', action: 's' } },
-      NotificationClosed: { args: { id: 'u', reason: 'u' } },
-    },
-  })
-  await desktop.export('/org/freedesktop/Notifications', service)
-  await desktop.requestName(name, 0)
+  await desktop.showNotices()
 
   const takeBack = await notices.show(notice)
-  expect(shown).toEqual([['pelmoria', '/icon.png', '끝났어요', 'a &#60; b &#38; &#60;b&#62;c&#60;/b&#62;']])
-  service.emit.ActionInvoked?.(8, 'default') // a notice of another program
-  service.emit.ActionInvoked?.(7, 'default')
+  expect(desktop.shown).toEqual([
+    ['pelmoria', '/icon.png', '끝났어요', 'a &#60; b &#38; &#60;b&#62;c&#60;/b&#62;'],
+  ])
+  desktop.pressNotice(8) // a notice of another program
+  desktop.pressNotice(7)
   takeBack()
   await vi.waitFor(() => expect(close).toHaveBeenCalledTimes(1))
   expect(click).toHaveBeenCalledTimes(1)

@@ -28,8 +28,7 @@ export class VirtualScreen {
   }
 
   hasFocus(title: string): boolean {
-    const env = { ...process.env, DISPLAY: this.display }
-    return String(spawnSync('xdotool', ['getactivewindow', 'getwindowname'], { env }).stdout).trim() === title
+    return this.focusedTitle() === title
   }
 
   activate(title: string): void {
@@ -39,6 +38,20 @@ export class VirtualScreen {
   /** Moves and resizes a window, as its frame does. */
   place(title: string, x: number, y: number, width: number, height: number): void {
     this.run('wmctrl', '-F', '-r', title, '-e', [0, x, y, width, height].join())
+  }
+
+  /** The title of the window that has the focus. */
+  focusedTitle(): string {
+    const asked = spawnSync('xdotool', ['getactivewindow', 'getwindowname'], {
+      env: this.env,
+      encoding: 'utf8',
+    })
+    return asked.stdout.trim()
+  }
+
+  /** Opens a window of another program, which takes the focus. It needs `xev`. */
+  openOtherWindow(title: string): void {
+    this.programs.unshift(spawn('xev', ['-name', title], { env: this.env, stdio: 'ignore' }))
   }
 
   pressCloseButton(title: string): void {
@@ -58,8 +71,12 @@ export class VirtualScreen {
     this.run('xdotool', 'key', '--delay', '120', ...keys)
   }
 
+  private get env(): NodeJS.ProcessEnv {
+    return { ...process.env, DISPLAY: this.display }
+  }
+
   private run(program: string, ...args: string[]): boolean {
-    const { status } = spawnSync(program, args, { env: { ...process.env, DISPLAY: this.display } })
+    const { status } = spawnSync(program, args, { env: this.env })
     return status === 0
   }
 

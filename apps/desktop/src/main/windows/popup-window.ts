@@ -49,7 +49,8 @@ export class PopupWindow {
   showInactive(): void {
     this.wanted = true
     this.next(async (window) => {
-      if (!this.wanted || window.visible) return
+      // The browser's own button can minimise it, and the task bar has no way back. Placing it restores it.
+      if (!this.wanted || (window.visible && !window.minimized)) return
       await window.setBounds(await this.boundsAtPointer())
       await window.showInactive()
     })

@@ -1,0 +1,83 @@
+// The page of the approval pop-up, with a shell that the test plays.
+import type { Approval, PopupCard } from '@pelmoria/contract'
+import { expect, test, vi } from 'vitest'
+import { builtPages } from './support/built-pages'
+
+const openBuilt = builtPages()
+
+const BRIDGE = `globalThis.pelmoriaShell = { approvalPopup: {
+  ...Object.fromEntries(['cards', 'decide', 'open', 'close', 'size'].map((name) => [name, (...args) => shell(name, args)])),
+  onCards: (listener) => ((globalThis.push = listener), () => {}),
+} }`
+
+const card = (id: string, more?: Partial<Approval>, project: string | null = '가게'): PopupCard => ({
+  approval: {
+    id,
+    sessionKey: 'project:1',
+    tool: 'Bash',
+    summary: `명령 ${id} 실행`,
+    input: { command: 'npm run build' },
+    status: 'pending',
+    ...more,
+  },
+  where: { project, title: '메뉴' },
+})
+
+const open = async (cards: PopupCard[]) => {
+  const shell = { cards: () => cards, decide: vi.fn(), open: vi.fn(), close: vi.fn(), size: vi.fn() }
+  const page = await openBuilt('popup.html', {
+    viewport: { width: 400, height: 700 },
+    prepare: async (page) => {
+      await page.exposeFunction('shell', (name: keyof typeof shell, args: []) => shell[name](...args))
+      await page.addInitScript(`globalThis.now = 0; performance.now = () => now; ${BRIDGE}`)
+    },
+  })
+  await page.getByRole('main', { name: '승인 요청' }).waitFor()
+  return {
+    page,
+    shell,
+    button: (name: string) => page.getByRole('button', { name, exact: true }),
+    push: (cards: PopupCard[]) => page.evaluate(`push(${JSON.stringify(cards)})`),
+    pass: (ms: number) => page.evaluate(`now += ${ms}`),
+  }
+}
+
+test('a card that has just appeared takes no answer, and a refused answer is told', async () => {
+  const { page, shell, button, push, pass } = await open([card('a'), card('b'), card('c', {}, null)])
+  await button('다음 요청').click()
+  await page.getByText('승인 요청 2 / 3').waitFor()
+  await pass(599)
+  await button('거절').click()
+  await pass(1)
+  shell.decide
+    .mockResolvedValueOnce({ ok: false })
+    .mockResolvedValueOnce({ ok: false, message: '이미 끝났어요' })
+  await button('올리기').click()
+  await page.getByText('답하지 못했어요. 대화에서 다시 해 주세요.').waitFor()
+  await button('올리기').click()
+  await page.getByText('이미 끝났어요').waitFor()
+
+  await push([card('a'), card('c', {}, null)])
+  await page.getByRole('heading', { name: '메뉴', exact: true }).waitFor()
+  await button('거절').click()
+  await button('대화 열기').click()
+  await expect.poll(() => shell.open.mock.calls).toEqual([['c']])
+  expect(shell.decide.mock.calls).toEqual(Array(2).fill(['b', 'approve', undefined]))
+  expect(await page.getByRole('alert').count()).toBe(0)
+})
+
+test('it offers a grant but no editing, and tells the shell how tall it is', async () => {
+  const { page, shell, button, push } = await open([card('a')])
+  await page.getByRole('heading', { name: '가게 · 메뉴' }).waitFor()
+  expect(await button('고쳐서 올리기').or(button('다음 요청')).count()).toBe(0)
+
+  const summary = `긴 글\n${'줄\n'.repeat(99)}`
+  await push([
+    card('b', { summary, input: { command: summary }, rememberPcOnly: true, grantOffer: '늘 허용' }),
+  ])
+  await button('늘 허용').waitFor()
+  await expect.poll(() => shell.size.mock.lastCall?.[0]).toBeGreaterThan(560)
+  expect(shell.size.mock.lastCall?.[0]).toBeLessThan(700)
+  await button('닫기 — 카드는 대화에 그대로 있어요').click()
+  await expect.poll(() => shell.close).toHaveBeenCalled()
+})
