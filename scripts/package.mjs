@@ -1,5 +1,5 @@
 // Makes a release in dist/: the archive, and the signed manifest by which installations find it. See the README.
-import { readFileSync, rmSync } from 'node:fs'
+import { copyFileSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { build } from './build.mjs'
 import { giveUp, root, say } from './first-run/run.mjs'
@@ -14,8 +14,23 @@ async function makeRelease() {
   const built = path.join(root, '.cache', 'release')
   rmSync(built, { recursive: true, force: true })
   await build({ folder: built })
+  shipDaemon(process.env.PELMORIA_NETWORK_PROGRAM, built)
   const { archive, manifest } = await pack(built, path.join(root, 'dist'), settings)
   say(`Publish these at ${settings.feed}, the manifest last:\n  ${archive}\n  ${manifest}`)
+}
+
+/**
+ * The team network's daemon is built elsewhere, for one system. The application installs it from its resources.
+ * @param {string | undefined} program
+ * @param {string} built
+ */
+function shipDaemon(program, built) {
+  if (!program)
+    return say('PELMORIA_NETWORK_PROGRAM names no daemon program: this release has no team network.')
+  copyFileSync(
+    program,
+    path.join(built, program.endsWith('.exe') ? 'pelmoria-network.exe' : 'pelmoria-network'),
+  )
 }
 
 await makeRelease().catch(giveUp)

@@ -1,4 +1,4 @@
-import { readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import {
   DECK_NAME,
@@ -11,6 +11,7 @@ import {
 } from '@pelmoria/contract'
 import { push } from '../bridge/serve'
 import { type AppWindow, type DesktopPlatform, primaryDisplay } from '../platform'
+import { writeWhole } from '../write-whole'
 import { bringUp } from './bring-up'
 import { audiencePlace, placeFor, readSavedPlaces, type SavedPlaces } from './panel-placement'
 
@@ -161,9 +162,7 @@ export class PanelWindows {
     try {
       const bounds = window.bounds()
       const { id: displayId } = await this.deps.platform.displayMatching(bounds)
-      const fresh = `${this.boundsFile}.tmp`
-      writeFileSync(fresh, JSON.stringify({ ...this.saved(), [tool]: { bounds, displayId } }))
-      renameSync(fresh, this.boundsFile)
+      writeWhole(this.boundsFile, JSON.stringify({ ...this.saved(), [tool]: { bounds, displayId } }))
     } catch {
       // The tool keeps its former place.
     }
