@@ -48,7 +48,8 @@ afterAll(async () => {
 
 /** A PC with version 1.0.0. */
 const newPc = () => {
-  feed.tamper = (_, bytes) => bytes
+  // No manifest is valid until a test says so: on a slow machine the first timed check could come before it.
+  feed.tamper = (_, bytes) => bytes.fill(' ')
   const home = mkdtempSync(path.join(tmpdir(), 'pelmoria-'))
   // The helpers of a killed browser still write for a moment. Unlike `rmSync`, each retry also removes their new files.
   onTestFinished(() => rm(home, { recursive: true, force: true, maxRetries: 10 }))
@@ -122,6 +123,7 @@ test('1.0.0 finds 1.0.1, waits for the running turn, and comes back as 1.0.1 wit
     .last()
     .click()
   await page.getByText('지금 버전 1.0.0').waitFor()
+  feed.tamper = (_, bytes) => bytes
   await page.getByRole('button', { name: '업데이트 확인' }).click()
   await page.getByText('새 버전 1.0.1이(가) 준비됐어요 — 일이 없을 때 알아서 바뀌어요').waitFor()
   expect(pc.log()).not.toContain('installing')
@@ -197,4 +199,5 @@ test('a newer release that the person starts takes the place of the running one'
   expect(await pc.launch(feed.install('1.0.1', path.join(pc.home, 'newer'))).ended).toBe(0)
   const next = await settled(await application.successorPage())
   expect((await status(next)).version).toBe('1.0.1')
+  expect(pc.log()).toContain('handing over 1.0.0')
 })
