@@ -138,8 +138,8 @@ const blockedByLongAnswer = async (): Promise<number> => {
   return inPage('blocked')
 }
 
-/** The time from the arrival of a long table until all its rows are there and the last has faded in. */
-const longTableShown = async (): Promise<number> => {
+/** The time from the arrival of a long table until so many of its last rows are there and have faded in. */
+const longTableShown = async (wanted: number): Promise<number> => {
   const { key } = await engine.call('zun.history', {})
   const id = `long ${++longAnswers}`
   const row = (_: unknown, n: number) => `| ${n} | **항목** ${n} | \`src/${n}.ts\` | 3~5초 |`
@@ -153,7 +153,7 @@ const longTableShown = async (): Promise<number> => {
     const start = performance.now()
     requestAnimationFrame(function frame() {
       const { rows = [] } = [...document.querySelectorAll('.chat-markdown table')].at(-1) ?? {}
-      const last = rows[${rows.length - 2}]
+      const last = rows.length >= ${wanted} ? rows[rows.length - 1] : undefined
       if (last?.textContent === '${id}' && last.getAnimations().length === 0) {
         setTimeout(() => resolve(performance.now() - start))
       } else requestAnimationFrame(frame)
@@ -176,9 +176,10 @@ export default {
     against: protocolCalls,
   },
   'longest frame when an answer of 500 paragraphs arrives': { aim: 200, run: blockedByLongAnswer },
-  'a table of 1,000 rows is shown': { aim: 1000, run: longTableShown },
   'longest frame while somebody types and an agent tells 300 things a second': {
     aim: 50,
     run: longestFrameWhileTyping,
   },
+  'a table of 1,000 rows: those in sight are shown': { aim: 1000, run: () => longTableShown(30) },
+  'a table of 1,000 rows: all are drawn': { aim: 1000, run: () => longTableShown(1002) },
 }
