@@ -79,6 +79,10 @@ export function browserFlags(
     '--disable-renderer-backgrounding',
     '--disable-backgrounding-occluded-windows',
     ...(headless ? ['--headless=new'] : []),
+    // The hash of the key of a site's own certificate, such as that of the demo's shop.
+    ...(env.PELMORIA_TRUSTED_KEY
+      ? [`--ignore-certificate-errors-spki-list=${env.PELMORIA_TRUSTED_KEY}`]
+      : []),
     // Windows can be hidden and placed only there, also on a Wayland desktop.
     ...(system === 'linux' && env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
     // Started by an administrator, the browser would start itself again without those rights, and without our pipes.

@@ -1,0 +1,1 @@
+export { SHOP_KEY, SHOP_LOGIN, type Shop, type ShopRequest, startShop } from './shop-server'

@@ -1,0 +1,149 @@
+import { randomUUID } from 'node:crypto'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { createServer } from 'node:https'
+import { createRequire } from 'node:module'
+import path from 'node:path'
+import { text } from 'node:stream/consumers'
+import { build } from 'esbuild'
+import { listen } from '../listen'
+import { loopbackCertificate } from './certificate'
+
+export const SHOP_LOGIN = { username: 'minji', password: 'salt bread!42' }
+/** Shown on "/keys". */
+export const SHOP_KEY = 'shop0key1for2tests3only4'
+
+export interface ShopRequest {
+  method: string
+  /** With its origin. */
+  url: string
+  body: string
+}
+
+export interface Shop {
+  url: string
+  /** The same server as another site. */
+  otherUrl: string
+  /** Makes the application's browser trust the shop's certificate. */
+  env: { PELMORIA_TRUSTED_KEY: string }
+  /** Oldest first. */
+  requests: ShopRequest[]
+  /** A test may add pages, by path: what stands in their body. */
+  pages: Record<string, string>
+  close(): Promise<void>
+}
+
+const STYLE = `body { font: 15px/1.6 system-ui, sans-serif; margin: 24px; background: #fffaf2; color: #2b2118 }
+h1 { font-size: 22px } h2 { font-size: 17px } a { color: #8a4b08; margin-right: 12px }
+label, select { display: block; margin: 8px 0 } input, select, button { font: inherit; padding: 4px 10px }
+button { margin: 8px 8px 16px 0 } iframe { display: block; width: 100%; height: 130px; margin-top: 16px; border: 1px solid #d9c9b2 }`
+
+const page = (body: string) => `<!doctype html><html lang="ko"><meta charset="utf-8"><title>재료 가게</title>
+<link rel="stylesheet" href="/style.css"><script src="/forms.js" defer></script>${body}</html>`
+
+const signInForm = (attributes: string) => `<form ${attributes}><h2>로그인</h2>
+<label>아이디 <input name="username"></label><label>비밀번호 <input name="password" type="password"></label>
+<button>로그인</button></form>`
+
+/** Found by the package's name, since this file may itself have been bundled. */
+const bundleForms = async (): Promise<string> => {
+  const folder = path.dirname(createRequire(import.meta.url).resolve('@pelmoria/stand-ins/shop'))
+  const { outputFiles } = await build({
+    entryPoints: [path.join(folder, 'forms.jsx')],
+    bundle: true,
+    minify: true,
+    jsx: 'automatic',
+    write: false,
+  })
+  return outputFiles[0]?.text ?? ''
+}
+
+/**
+ * An https shop on the loopback address, under a strict content policy. "/" has the sign-in, and after it the order
+ * form, which asks with `confirm`. "/prices.csv" is a download, and "/never" never answers.
+ */
+export const startShop = async (): Promise<Shop> => {
+  const { keyHash, ...certificate } = loopbackCertificate()
+  const server = createServer(certificate, (request, response) => {
+    answer(request, response).catch((error: Error) => response.destroy(error))
+  })
+  const url = (await listen(server)).replace('http', 'https')
+  const otherUrl = url.replace('127.0.0.1', 'localhost')
+  const cookie = `customer=${randomUUID()}`
+  const requests: ShopRequest[] = []
+  let forms: Promise<string> | undefined
+
+  const front = (main: string) => `<header><h1>재료 가게</h1>
+<nav><a href="/">처음</a><a href="/prices.csv">가격표 받기</a></nav></header>
+<main>${main}</main><iframe title="배송 안내" src="${otherUrl}/delivery"></iframe>`
+  const pages: Record<string, string> = {
+    '/delivery': '<p>오늘 주문하면 내일 새벽에 도착해요.</p><button>배송 조회</button>',
+    '/ordered': front('<p>주문을 받았어요.</p>'),
+    '/refused': front('<p>아이디나 비밀번호가 달라요.</p><div id="sign-in"></div>'),
+    '/login-elsewhere': signInForm(`method="post" action="${otherUrl}/collect"`),
+    '/login-get': signInForm('method="" action="/collect"'),
+    '/keys': `<p>API 키: ${SHOP_KEY}</p>`,
+  }
+
+  const answer = async (request: IncomingMessage, response: ServerResponse) => {
+    const { method = '', headers } = request
+    const address = new URL(request.url ?? '', `https://${headers.host}`)
+    const body = await text(request)
+    requests.push({ method, url: address.href, body })
+    const signedIn = headers.cookie?.includes(cookie)
+    const send = (type: string, content: string, more = {}) =>
+      response.writeHead(200, { 'content-type': `${type}; charset=utf-8`, ...more }).end(content)
+    const show = (content: string) =>
+      send('text/html', page(content), {
+        'content-security-policy': `default-src 'self'; frame-src 'self' ${otherUrl}; require-trusted-types-for 'script'`,
+      })
+    const goTo = (location: string, more = {}) => response.writeHead(303, { location, ...more }).end()
+
+    switch (`${method} ${address.pathname}`) {
+      case 'GET /':
+        return show(
+          front(
+            signedIn
+              ? `<p>${SHOP_LOGIN.username} 님, 어서 오세요.</p><div id="order"></div>`
+              : '<div id="sign-in"></div>',
+          ),
+        )
+      case 'POST /login': {
+        const given = new URLSearchParams(body)
+        return Object.entries(SHOP_LOGIN).every(([name, value]) => given.get(name) === value)
+          ? goTo('/', { 'set-cookie': `${cookie}; Secure; HttpOnly` })
+          : goTo('/refused')
+      }
+      case 'GET /logout':
+        return goTo('/', { 'set-cookie': 'customer=; Max-Age=0' })
+      case 'POST /order':
+        return goTo(signedIn ? '/ordered' : '/')
+      case 'GET /prices.csv':
+        return send('text/csv', '재료,가격\n밀가루,32000\n버터,58000\n', {
+          'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent('가격표.csv')}`,
+        })
+      case 'GET /style.css':
+        return send('text/css', STYLE)
+      case 'GET /forms.js':
+        forms ??= bundleForms()
+        return send('text/javascript', await forms)
+      case 'GET /never':
+        return undefined
+      default: {
+        const content = pages[address.pathname]
+        return content === undefined ? response.writeHead(404).end() : show(content)
+      }
+    }
+  }
+
+  return {
+    url,
+    otherUrl,
+    env: { PELMORIA_TRUSTED_KEY: keyHash },
+    requests,
+    pages,
+    async close() {
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
+    },
+  }
+}
