@@ -1,0 +1,164 @@
+// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+// biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
+
+/** Numbers the elements that can be acted on, from `start` + 1, and reads the text. */
+export function readSnapshot(start, cutText) {
+  const MAX_REF = 300
+  const ROLES =
+    'button link tab menuitem menuitemcheckbox menuitemradio option checkbox radio switch combobox textbox searchbox'
+  const CANDIDATES = [
+    'a[href], button, input, textarea, select, summary, [contenteditable="true"]',
+    ...ROLES.split(' ').map((role) => `[role="${role}"]`),
+  ].join()
+  const REGION_ROLES =
+    'navigation main complementary banner contentinfo form search dialog alertdialog region menu menubar tablist toolbar listbox tree grid'.split(
+      ' ',
+    )
+  const REGION_TAGS = new Map(
+    Object.entries({
+      nav: 'navigation',
+      main: 'main',
+      aside: 'complementary',
+      header: 'header',
+      footer: 'footer',
+      form: 'form',
+      dialog: 'dialog',
+      fieldset: 'group',
+    }),
+  )
+  const NAMED_BY_HEADING = ['dialog', 'alertdialog', 'form', 'group', 'region']
+
+  const clean = (text, max) => cutText(text.trim().replace(/\s+/g, ' '), max)
+  // The `innerText` of an element that is not rendered is its source, also that of a script.
+  const rendered = (element) => (element?.getClientRects().length ? (element.innerText ?? '').trim() : '')
+  const attribute = (element, name) => element?.getAttribute(name)?.trim() ?? ''
+
+  const ariaName = (element) =>
+    attribute(element, 'aria-label') ||
+    attribute(element, 'aria-labelledby')
+      .split(/\s+/)
+      .map((id) => id && document.getElementById(id))
+      .map((label) => (label ? rendered(label) || attribute(label, 'aria-label') : ''))
+      .join(' ')
+      .trim()
+
+  const buttonValue = (element) =>
+    element.localName === 'input' &&
+    ['submit', 'button', 'reset'].includes(element.type) &&
+    !element.hasAttribute('data-pmx-secret')
+      ? element.value.trim()
+      : ''
+
+  const nameOf = (element) =>
+    ariaName(element) ||
+    rendered(element) ||
+    buttonValue(element) ||
+    [...(element.labels ?? [])].map(rendered).join(' ').trim() ||
+    attribute(element, 'placeholder') ||
+    attribute(element, 'title') ||
+    attribute(element, 'href')
+
+  const roleOf = (element) =>
+    attribute(element, 'role') ||
+    element.localName + (typeof element.type === 'string' && element.type ? `:${element.type}` : '')
+
+  const regionKind = (element) => {
+    const role = attribute(element, 'role')
+    if (role) return REGION_ROLES.includes(role) ? role : ''
+    if (element.matches('section[aria-label], section[aria-labelledby]')) return 'region'
+    return REGION_TAGS.get(element.localName) ?? ''
+  }
+
+  const regionName = (element) => {
+    const kind = regionKind(element)
+    if (!kind) return ''
+    const heading = () =>
+      NAMED_BY_HEADING.includes(kind) ? rendered(element.querySelector('h1, h2, h3, h4, h5, h6, legend')) : ''
+    const name = clean(ariaName(element) || heading(), 40)
+    return name ? `${kind} "${name}"` : kind
+  }
+
+  const regions = new Map()
+  // A form's own member can be hidden by a field of that name, which would make the walk endless.
+  const parentOf = (element) => Reflect.get(Node.prototype, 'parentElement', element)
+  const pathOf = (element) => {
+    const names = []
+    for (let above = parentOf(element); above && names.length < 3; above = parentOf(above)) {
+      if (!regions.has(above)) regions.set(above, regionName(above))
+      if (regions.get(above)) names.unshift(regions.get(above))
+    }
+    return names.join(' > ')
+  }
+
+  const checkedState = (element) => {
+    if (element.localName === 'input' && ['checkbox', 'radio'].includes(element.type)) {
+      if (element.indeterminate) return 'mixed'
+      return element.checked ? 'checked' : 'unchecked'
+    }
+    const said = attribute(element, 'aria-checked')
+    if (said === 'true') return 'checked'
+    return said === 'mixed' ? said : said && 'unchecked'
+  }
+
+  const statesOf = (element) => {
+    const aria = (name, value = 'true') => element.getAttribute(`aria-${name}`) === value
+    const states = [
+      (element.disabled || aria('disabled')) && 'disabled',
+      checkedState(element),
+      aria('expanded') && 'expanded',
+      aria('expanded', 'false') && 'collapsed',
+      aria('selected') && 'selected',
+      aria('pressed') && 'pressed',
+      (element.required || aria('required')) && 'required',
+    ].filter(Boolean)
+    return states.length > 0 ? ` (${states.join(', ')})` : ''
+  }
+
+  const isVisible = (element) => {
+    const { width, height } = element.getBoundingClientRect()
+    if (width < 1 || height < 1) return false
+    const { visibility, display } = getComputedStyle(element)
+    return visibility !== 'hidden' && display !== 'none'
+  }
+
+  const numbered = []
+  const lines = []
+  let lastPath = ''
+  let indent = ''
+  for (const element of document.querySelectorAll(CANDIDATES)) {
+    if (start + numbered.length >= MAX_REF) break
+    if (!isVisible(element)) continue
+    const ref = start + numbered.push(element)
+    const path = pathOf(element)
+    if (path !== lastPath) {
+      lines.push(`${path || '(page)'}:`)
+      lastPath = path
+      indent = '  '
+    }
+    lines.push(`${indent}[${ref}] ${roleOf(element)} "${clean(nameOf(element), 80)}"${statesOf(element)}`)
+  }
+  const text = (document.body?.innerText ?? '').replace(/\n{3,}/g, '\n\n')
+  // Written last: a change between two measurements can make the page lay itself out again.
+  for (const [index, element] of numbered.entries()) element.setAttribute('data-pmx-ref', start + index + 1)
+
+  return {
+    title: document.title,
+    url: location.href,
+    origin: location.origin,
+    elements: lines.join('\n'),
+    text,
+    count: start + numbered.length,
+  }
+}
+
+export function removeRefs() {
+  for (const element of document.querySelectorAll('[data-pmx-ref]')) element.removeAttribute('data-pmx-ref')
+}
+
+/** All that a picture of the document could show in writing. */
+export function readKeyText() {
+  const fields = [...document.querySelectorAll('input, textarea')].filter(
+    ({ type }) => type !== 'password' && type !== 'hidden',
+  )
+  return [document.body?.innerText ?? '', ...fields.map(({ value }) => value)].join('\n')
+}

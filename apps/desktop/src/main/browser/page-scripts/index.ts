@@ -1,0 +1,116 @@
+// The texts of the scripts that run in pages of the embedded browser. The functions of `in-page` travel as text, so
+// they know nothing but their arguments and what every page has.
+import { type FillField, isSecretField } from '@pelmoria/contract'
+import { hideCursor, makeOverlay, showCursor } from './in-page/ai-cursor.js'
+import { fireChange, readValue, setValue, submitForm, typeInto } from './in-page/fields.js'
+import {
+  codeShown,
+  filledList,
+  filledShown,
+  focusOnSecret,
+  isCopied,
+  passwordShown,
+} from './in-page/filled-fields.js'
+import { fill } from './in-page/filler.js'
+import { readKeyText, readSnapshot, removeRefs } from './in-page/snapshot.js'
+import { cutText } from './key-words'
+
+/** The script world whose globals, setters and event types the page's own scripts cannot reach. */
+export const VAULT_WORLD = '4077'
+
+export interface PageReading {
+  title: string
+  url: string
+  origin: string
+  elements: string
+  text: string
+  /** The last ref that was given. */
+  count: number
+}
+
+/** "shown" comes only from the top page, "skip" only from a frame. */
+export type SnapshotResult = PageReading | { shown: true } | { skip: true }
+export type ValueResult = { ok: false } | { ok: true; secret?: true; value?: string }
+export type FillRefusal =
+  'no-element' | 'frame' | 'not-https' | 'origin' | 'field' | 'form-target' | 'form-get'
+export type CursorKind = 'click' | 'type'
+
+const literal = JSON.stringify
+
+export const refDigits = (ref: string): string => ref.replace(/\D/g, '')
+export const refSelector = (ref: string): string => `[data-pmx-ref="${refDigits(ref)}"]`
+export const noElement = (ref: string): string => `no element [${ref}]: take a new browser_snapshot`
+
+const elementJs = (ref: string) => `document.querySelector(${literal(refSelector(ref))})`
+const listJs = (name: '__pmxFilled' | '__pmxFilledCodes') => `(${filledList})('${name}')`
+
+/** A function of one element. */
+export const SECRET_FIELD_JS = `(${isSecretField})`
+const FIELD_HELPERS = `{
+  isSecretField: ${SECRET_FIELD_JS}, setValue: ${setValue}, fireChange: ${fireChange}, submitForm: ${submitForm}
+}`
+const SHOWN_FN = `(() => (${passwordShown})(${isCopied}))`
+const NO_SIZE = '(innerWidth < 1 || innerHeight < 1)'
+
+export const REMOVE_REFS_JS = `(${removeRefs})()`
+
+/** A refusal leaves the old refs, which the agent still holds. Marks in a frame are never the vault's own. */
+export const snapshotJs = (start: number, frame: boolean): string => `(() => {
+  ${frame ? `if (${NO_SIZE}) return { skip: true }` : `if (${SHOWN_FN}()) return { shown: true }`};
+  ${REMOVE_REFS_JS};
+  return (${readSnapshot})(${start}, ${cutText})
+})()`
+export const SNAPSHOT_JS = snapshotJs(0, false)
+
+export const KEY_TEXT_JS = `(${readKeyText})()`
+export const FRAME_KEY_TEXT_JS = `${NO_SIZE} ? '' : ${KEY_TEXT_JS}`
+
+/** `body` has the element as `element`. */
+const refJs = (ref: string, body: string): string => `((element) => {
+  if (!element) return ${literal(noElement(refDigits(ref)))};
+  ${body}
+})(${elementJs(ref)})`
+
+export const clickJs = (ref: string): string =>
+  refJs(
+    ref,
+    `element.scrollIntoView({ block: 'center', inline: 'center' });
+    if (element.click) element.click()
+    else element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true })) // part of a drawing
+    return 'clicked [${refDigits(ref)}]'`,
+  )
+
+/** Answers "typed", "secret", "not-taken", or that there is no such element. */
+export const typeJs = (ref: string, text: string, submit: boolean): string =>
+  refJs(ref, `return (${typeInto})(element, ${literal(text)}, ${submit}, ${FIELD_HELPERS})`)
+
+export const valueJs = (ref: string): string => `(${readValue})(${elementJs(ref)}, ${SECRET_FIELD_JS})`
+
+/** Answers "filled", "ok" to a dry run (a value of null), or a `FillRefusal`. */
+export const fillJs = (
+  ref: string,
+  value: string | null,
+  field: FillField,
+  origins: string[],
+  submit: boolean,
+): string => `(${fill})(${elementJs(ref)}, ${literal({ value, field, origins, submit })}, ${FIELD_HELPERS})`
+
+export const SECRET_SHOWN_ISO_JS = `(${filledShown})(${listJs('__pmxFilled')}, ${isCopied}) || ${SHOWN_FN}()`
+export const CODE_SHOWN_ISO_JS = `(${codeShown})(${listJs('__pmxFilledCodes')})`
+export const FOCUS_SECRET_JS = `(${focusOnSecret})([...${listJs('__pmxFilled')}, ...${listJs('__pmxFilledCodes')}])`
+
+const AI_CURSOR_ACCENT = '#c8f135'
+const AI_CURSOR_INK = '#111214'
+const AI_CURSOR_EASE = 'cubic-bezier(0.45, 0, 0.1, 1)'
+const AI_CURSOR_LABELS = { click: '누르기', type: '입력' }
+
+export const aiCursorJs = (selector: string, kind: CursorKind): string => {
+  const look = {
+    accent: AI_CURSOR_ACCENT,
+    ink: AI_CURSOR_INK,
+    ease: AI_CURSOR_EASE,
+    label: AI_CURSOR_LABELS[kind],
+  }
+  return `(${showCursor})(${literal(selector)}, ${kind === 'type'}, ${literal(look)}, ${makeOverlay})`
+}
+export const AI_CURSOR_HIDE_JS = `(${hideCursor})()`

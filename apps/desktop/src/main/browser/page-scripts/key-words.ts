@@ -1,0 +1,45 @@
+const WORD = /[\w+/=-]{20,}/g
+
+/** Addresses of documents on these hosts stay readable, although their ids look like keys. */
+const DOCUMENT_HOSTS = ['docs.google.com', 'drive.google.com']
+const USER = String.raw`(?:/u/\d)?`
+const ID = String.raw`(?:[\w-]{28}|[\w-]{33}|[\w-]{44})`
+const DOCUMENT_PATH = new RegExp(
+  `^/(?:(?:document|spreadsheets|presentation|forms|drawings|file)${USER}/d/${ID}` +
+    `|drive${USER}/folders/${ID}|forms${USER}/d/e/[\\w-]{56})` +
+    '(?:/(?:edit|view|preview|copy|pub|pubhtml|htmlview|viewform))?/?$',
+)
+
+export const isKeyLike = (word: string): boolean =>
+  (word.match(/[A-Za-z\d]{20,}/g) ?? []).some((run) => /\d/.test(run) && /[A-Za-z]/.test(run)) ||
+  (/^[A-Za-z\d+/=]{30,}$/.test(word) && [/[A-Z]/, /[a-z]/, /\d/].every((kind) => kind.test(word)))
+
+/** A full stop ends a word, so the word begins with the last label of the host. */
+const googleDoc = (before: string, word: string): boolean =>
+  DOCUMENT_HOSTS.some((host) => {
+    const cut = host.lastIndexOf('.') + 1
+    const label = host.slice(cut)
+    return (
+      ['http', 'https'].some((scheme) => before.endsWith(`${scheme}://${host.slice(0, cut)}`)) &&
+      word.startsWith(label) &&
+      DOCUMENT_PATH.test(word.slice(label.length))
+    )
+  })
+
+export function* keyWords(text: string): Generator<{ word: string; index: number }> {
+  for (const { 0: word, index } of text.matchAll(WORD)) {
+    if (isKeyLike(word) && !googleDoc(text.slice(Math.max(0, index - 30), index), word)) yield { word, index }
+  }
+}
+
+export const hasKeyLike = (text: string): boolean => !keyWords(text).next().done
+
+/** Never cuts inside a word, since half a key would no longer be known as one. Also sent into pages as text. */
+export const cutText = (text: string, max: number): string => {
+  if (text.length <= max) return text
+  const inWord = (index: number) => /[\w+/=-]/.test(text.charAt(index))
+  let end = max
+  if (inWord(end)) while (inWord(end - 1)) end--
+  // Nor between the halves of a character, which a model's service would refuse.
+  return text.slice(0, end).replace(/[\ud800-\udbff]$/, '')
+}

@@ -1,0 +1,40 @@
+import { keyWords } from './key-words'
+
+const MAX_KEYS = 200
+
+/** The key-like words that one conversation's pages have shown, under labels that the agent can name them by. */
+export class PageKeys {
+  /** Oldest first. */
+  private readonly byValue = new Map<string, { label: string; seenAt: Set<string> }>()
+  private n = 0
+
+  /** Without an origin a word gets no label, since nobody could tell where it came from. */
+  hide(text: string, origin: string | null): string {
+    let hidden = ''
+    let rest = 0
+    for (const { word, index } of keyWords(text)) {
+      hidden +=
+        text.slice(rest, index) + (origin ? `[hidden key ${this.label(word, origin)}]` : '[hidden key]')
+      rest = index + word.length
+    }
+    return hidden + text.slice(rest)
+  }
+
+  /** Takes "k1", "hidden key k1" and "[hidden key k1]". */
+  value(handle: string): { value: string; origins: string[] } | null {
+    const wanted = handle.trim().replace(/^\[?hidden key\s+|\]$/g, '')
+    for (const [value, { label, seenAt }] of this.byValue) {
+      if (label === wanted) return { value, origins: [...seenAt] }
+    }
+    return null
+  }
+
+  private label(word: string, origin: string): string {
+    const entry = this.byValue.get(word) ?? { label: `k${++this.n}`, seenAt: new Set<string>() }
+    entry.seenAt.add(origin)
+    this.byValue.set(word, entry)
+    const [oldest = ''] = this.byValue.keys()
+    if (this.byValue.size > MAX_KEYS) this.byValue.delete(oldest)
+    return entry.label
+  }
+}
