@@ -2,12 +2,13 @@
 import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { AppWindow, WindowOptions } from '../src/main/platform'
+import { WINDOW_MODES } from './support/debugged-browser'
 import { type RealPlatform, realPlatform } from './support/real-platform'
 import { VirtualScreen } from './support/virtual-screen'
 
 const until = (check: () => unknown) => vi.waitFor(check, 15_000)
 
-describe.each(['isolated'])('in %s mode', (mode) => {
+describe.each(WINDOW_MODES)('in %s mode', (mode) => {
   let screen: VirtualScreen
   let real: RealPlatform
   let main: AppWindow
@@ -20,7 +21,11 @@ describe.each(['isolated'])('in %s mode', (mode) => {
       .split('\n')
       .find((line) => line.endsWith(title))
       ?.split(/ +/)
-  const placeOf = (title: string) => listed(title)?.slice(2, 6).join(' ')
+  /** Without the window manager's own frame. */
+  const placeOf = (title: string) => {
+    const info = x('xwininfo', '-id', String(listed(title)?.[0]))
+    return [...info.matchAll(/(?:Absolute upper-left .|Width|Height): +(\S+)/g)].map(([, n]) => n).join(' ')
+  }
   const open = async (options: Partial<WindowOptions>) => {
     const opened = await real.open(options)
     onTestFinished(() => opened.window.destroy())
@@ -31,7 +36,7 @@ describe.each(['isolated'])('in %s mode', (mode) => {
     screen = await VirtualScreen.open()
     await until(() => x('wmctrl', '-m'))
     const pages = { 'index.html': '<!doctype html><meta charset="utf-8"><title>pelmoria</title><p>page</p>' }
-    real = await realPlatform(pages, { DISPLAY: screen.display, PELMORIA_WINDOWS: mode })
+    real = await realPlatform(pages, { env: { DISPLAY: screen.display }, mode })
     await real.platform.start({ headless: false })
   })
 
@@ -54,7 +59,7 @@ describe.each(['isolated'])('in %s mode', (mode) => {
     const { window, run } = await open({ title: 'panel', ...bounds, minWidth: 620, minHeight: 320 })
     await until(() => expect(placeOf('panel')).toBe('100 60 700 500'))
 
-    x('wmctrl', '-r', 'panel', '-e', '0,200,100,520,200')
+    x('wmctrl', '-r', 'panel', '-e', '10,200,100,520,200')
     await until(() => expect(placeOf('panel')).toBe('200 100 620 320'))
 
     await window.setFullscreen(true)
@@ -65,7 +70,7 @@ describe.each(['isolated'])('in %s mode', (mode) => {
     await run('document.title = "renamed"')
     await until(() => expect(window.title).toBe('renamed'))
     await until(() => expect(listed('renamed')).toBeDefined())
-    x('wmctrl', '-r', 'renamed', '-e', '0,300,150,-1,-1')
+    x('wmctrl', '-r', 'renamed', '-e', '10,300,150,-1,-1')
     await until(async () => expect(await run('screenX')).toBe(300))
     await window.close()
     await until(() => expect(window.destroyed).toBe(true))

@@ -2,6 +2,7 @@
 // names; from then on the view itself talks to the chat.
 
 import { guardKeys } from './guard-keys'
+import { hideBrowserMenu } from './hide-browser-menu'
 import { reportActs } from './report-acts'
 
 // Peer connections would get past every policy.
@@ -27,6 +28,7 @@ addEventListener('message', ({ source, data }) => {
   document.open()
   reportActs()
   guardKeys()
+  hideBrowserMenu()
   document.write(
     `<!doctype html><meta http-equiv="Content-Security-Policy" content="${csp}">${html.replace(LEADING, '')}`,
   )

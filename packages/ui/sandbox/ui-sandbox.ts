@@ -2,6 +2,7 @@
 // words for the message box.
 
 import { guardKeys } from './guard-keys'
+import { hideBrowserMenu } from './hide-browser-menu'
 import { reportActs } from './report-acts'
 
 const FOLLOW_UP_MAX = 2000
@@ -98,4 +99,5 @@ addEventListener('message', ({ source, data }) => {
 
 reportActs()
 guardKeys()
+hideBrowserMenu()
 tell({ type: 'ready' })

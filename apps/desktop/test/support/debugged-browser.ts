@@ -5,32 +5,47 @@ import { type ConnectOverCDPTransport, chromium, type Page } from 'playwright-co
 import { WebSocket } from 'ws'
 import { findBrowser } from '../../../../scripts/find-browser.mjs'
 
+export const WINDOW_MODES = ['isolated', 'plain'] as const
+export type WindowMode = (typeof WINDOW_MODES)[number]
+
+/** `PELMORIA_TEST_MODE=plain` runs any test of the started application in ordinary app windows. */
+const usualMode = (): WindowMode => (process.env.PELMORIA_TEST_MODE === 'plain' ? 'plain' : 'isolated')
+
+/** The application is never told its mode: it meets a browser with or without isolated apps. */
+const MODE_FLAGS = { isolated: '', plain: '--disable-features=IsolatedWebApps,IsolatedWebAppDevMode' }
+
 /** The browser of this PC with a door for tests into the application's window. */
 export class DebuggedBrowser {
   /** Starts it with the door open; the application takes it for any other browser. */
   readonly program: string
   private readonly log: string
 
-  constructor(folder: string) {
+  constructor(folder: string, mode = usualMode()) {
     this.program = path.join(folder, `browser-${randomUUID()}`)
     this.log = `${this.program}.log`
     const options = '--remote-debugging-port=0 --no-proxy-server'
     writeFileSync(this.log, '')
-    writeFileSync(this.program, `#!/bin/sh\nexec '${findBrowser()}' ${options} "$@" 2>'${this.log}'\n`, {
-      mode: 0o700,
-    })
+    writeFileSync(
+      this.program,
+      `#!/bin/sh\nexec '${findBrowser()}' ${options} "$@" ${MODE_FLAGS[mode]} 2>>'${this.log}'\n`,
+      {
+        mode: 0o700,
+      },
+    )
   }
 
   /** The page of the application's window; undefined until there is one. */
   async page(): Promise<Page | undefined> {
-    const address = /ws:\/\/127\S+/.exec(readFileSync(this.log, 'utf8'))?.[0]
+    const address = readFileSync(this.log, 'utf8')
+      .match(/ws:\/\/127\S+/g)
+      ?.at(-1)
     return address && (await hasWindow(address)) ? connect(address) : undefined
   }
 }
 
 const hasWindow = async (address: string): Promise<boolean> => {
   const answer = await fetch(new URL('/json/list', address.replace('ws', 'http')))
-  return ((await answer.json()) as { type: string }[]).some(({ type }) => type === 'app')
+  return ((await answer.json()) as { url: string }[]).some(({ url }) => url.endsWith('/index.html'))
 }
 
 const connect = async (address: string): Promise<Page | undefined> => {

@@ -4,11 +4,20 @@ import path from 'node:path'
 import { vi } from 'vitest'
 import { createDesktopPlatform, type WindowOptions } from '../../src/main/platform'
 import { ChromiumHost, type PageTarget } from '../../src/main/platform/chromium/chromium-host'
+import { DebuggedBrowser, type WindowMode } from './debugged-browser'
+
+interface Options {
+  env?: NodeJS.ProcessEnv
+  /** What the browser can do. */
+  mode?: WindowMode
+  /** The folder of an earlier start. */
+  reuse?: string
+}
 
 /** The platform on the real browser, with a folder of its own and these pages. It is not started yet. */
-export const realPlatform = async (pages: Record<string, string>, env: NodeJS.ProcessEnv) => {
-  const folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-platform-'))
-  await mkdir(path.join(folder, 'pages'))
+export const realPlatform = async (pages: Record<string, string>, { env, mode, reuse }: Options) => {
+  const folder = reuse ?? (await mkdtemp(path.join(tmpdir(), 'pelmoria-platform-')))
+  await mkdir(path.join(folder, 'pages'), { recursive: true })
   for (const [name, text] of Object.entries(pages)) await writeFile(path.join(folder, 'pages', name), text)
   const launch = vi.spyOn(ChromiumHost.prototype, 'launch')
   const exit = vi.fn()
@@ -24,7 +33,16 @@ export const realPlatform = async (pages: Record<string, string>, env: NodeJS.Pr
       bridge: (channels) => Object.assign(globalThis, { test: channels }),
     },
     // The browser would put the app into the menu of whoever runs the tests.
-    { env: { ...process.env, XDG_DATA_HOME: path.join(folder, 'share'), ...env }, exit },
+    {
+      env: {
+        ...process.env,
+        XDG_DATA_HOME: path.join(folder, 'share'),
+        PELMORIA_BROWSER: new DebuggedBrowser(folder, mode).program,
+        DBUS_SESSION_BUS_ADDRESS: undefined,
+        ...env,
+      },
+      exit,
+    },
   )
   const lastPage = (): PageTarget => launch.mock.settledResults.at(-1)?.value
 

@@ -118,7 +118,7 @@ export function createDesktopPlatform<Data>(
     if (isWebAddress(url)) openExternal(url).catch((error) => console.error('[pelmoria]', error))
   }
 
-  /** Through the desktop, which shows our name and icon; else through a page, under the name of its origin. */
+  /** Through the desktop, which shows our name and icon; else through a page. */
   async function notify(options: NoticeOptions): Promise<() => void> {
     const shown = await linuxNotices?.show(options).catch(() => undefined)
     if (shown) return shown
@@ -163,7 +163,9 @@ export function createDesktopPlatform<Data>(
   }
 
   return {
-    mode: 'isolated',
+    get mode() {
+      return host.mode
+    },
     paths: {
       data: setup.data,
       downloads: downloadsFolder({ env }),

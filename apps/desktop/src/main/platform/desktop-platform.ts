@@ -2,7 +2,10 @@ import type { Sealer } from '@pelmoria/engine'
 
 /** Everything the shell knows about the browser program and the operating system. */
 export interface DesktopPlatform {
-  /** How windows are made: as an installed app of the browser, or as its ordinary app windows. */
+  /**
+   * How windows are made: as an installed app of the browser or, where that fails, as its ordinary app windows, which
+   * always have a frame. Settled once the first window has opened.
+   */
   readonly mode: 'isolated' | 'plain'
   readonly paths: { data: string; downloads: string; home: string; temp: string; resources: string }
   readonly packaged: boolean

@@ -4,7 +4,6 @@ export const TEXTS = {
   noDisplay: '창을 띄울 화면이 없으니 데스크톱 환경에서 pelmoria를 다시 시작해 주세요.',
   browserBusy: 'pelmoria가 쓰던 브라우저가 아직 꺼지지 않았어요. 그 창을 닫은 다음 다시 시작해 주세요.',
   browserEnded: '브라우저가 시작하자마자 꺼졌어요.',
-  noAppMode: '이 브라우저에서는 pelmoria 창을 열 수 없어요. 브라우저를 업데이트한 다음 다시 시작해 주세요.',
   chooseFolder: '폴더 선택',
   noFolderChooser: '폴더 선택 창을 열 수 없어요. zenity를 설치한 다음 다시 시도해 주세요.',
   cannotOpen: '열 수 있는 프로그램을 찾지 못했어요.',

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import type { Readable, Writable } from 'node:stream'
 import { DevTools } from './devtools'
 import { PAGE_HOSTS } from './installed-app'
@@ -12,6 +13,8 @@ export interface BrowserOptions {
   env: NodeJS.ProcessEnv
 }
 
+const NOT_FOR_HAND_OVER = ['--remote-debugging-pipe', '--no-startup-window']
+
 /** The running browser program. It ends with this process, whose end closes the pipes. */
 export class BrowserProcess {
   readonly devtools: DevTools
@@ -20,7 +23,7 @@ export class BrowserProcess {
   private readonly child: ChildProcess
   private lastWords = ''
 
-  constructor(options: BrowserOptions) {
+  constructor(private readonly options: BrowserOptions) {
     this.child = spawn(options.program, browserFlags(options), {
       env: options.env,
       // Its own process group: Ctrl+C in the terminal must reach only this process, which then closes the browser.
@@ -49,6 +52,24 @@ export class BrowserProcess {
   /** What the browser last wrote to the console, for a start that failed. */
   get complaint(): string {
     return this.lastWords.trim()
+  }
+
+  /** An ordinary app window, without tabs and address bar. */
+  async openAppWindow(url: string): Promise<void> {
+    const { options, devtools } = this
+    if (options.headless)
+      return void (await devtools.browser.send('Target.createTarget', { url, newWindow: true }))
+    if (devtools.closed) throw new Error('the browser has gone')
+    // The protocol cannot open one. A second start of the program hands the address to the first, and ends.
+    const flags = browserFlags(options).filter((flag) => !NOT_FOR_HAND_OVER.includes(flag))
+    // Without "--test-type" the window begins with a bar that warns of our flags.
+    const second = spawn(options.program, [...flags, '--test-type', `--app=${url}`], {
+      env: options.env,
+      stdio: 'ignore',
+    })
+    // Without the first, it would stay as a browser of its own.
+    void this.ended.then(() => second.kill())
+    await once(second, 'exit')
   }
 
   async close(): Promise<void> {

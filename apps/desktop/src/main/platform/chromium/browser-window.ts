@@ -68,14 +68,21 @@ export class BrowserWindow implements AppWindow {
     return this.frame.minimized
   }
 
-  open(): Promise<void> {
-    return this.deps.screen.inTurn(
-      () => this.launch(),
-      () => this.findNative(),
-    )
+  async open(): Promise<void> {
+    const { host, screen } = this.deps
+    try {
+      await screen.inTurn(
+        () => host.withFallback(() => this.launch()),
+        () => this.findNative(),
+      )
+    } finally {
+      // Only now, since a first window that stayed blank is not the one that counts.
+      const { target } = this
+      void target?.closed.then(() => this.gone(target))
+    }
   }
 
-  private async launch(): Promise<void> {
+  private async launch(): Promise<PageLink> {
     const { host, bridge, bridgeData } = this.deps
     const { page, title, background, floating = false } = this.options
     const target = await host.launch(page, floating)
@@ -83,6 +90,7 @@ export class BrowserWindow implements AppWindow {
       target,
       script: pageScript(title, bridge, bridgeData),
       receive: (message, answer) => this.receive(message, answer),
+      onLoad: () => this.finishLoading(target),
     })
     this.target = target
     this.link = link
@@ -98,8 +106,6 @@ export class BrowserWindow implements AppWindow {
       this.listeners.emit('crashed')
       if (this.deps.mayReload()) target.session.send('Page.reload').catch(() => {}) // closed meanwhile
     })
-    target.session.on('Page.loadEventFired', this.noteLoaded)
-    void target.closed.then(() => this.gone(target))
     target.session
       .send('Emulation.setDefaultBackgroundColorOverride', { color: rgb(background) })
       .catch(() => {})
@@ -109,6 +115,15 @@ export class BrowserWindow implements AppWindow {
       if (floating && this.visible) await this.enterScreen(false)
     }
     await Promise.all([link.prepare(), takePlace()])
+    return link
+  }
+
+  private finishLoading(target: PageTarget): void {
+    if (this.options.floating && !target.frameless) {
+      this.change(() => this.frame.addTitleBar(target.session))
+        .catch(() => {}) // closed meanwhile
+        .then(this.noteLoaded)
+    } else this.noteLoaded()
   }
 
   /** Lets the page speak, what it has said so far first. */
@@ -314,14 +329,16 @@ export class BrowserWindow implements AppWindow {
     this.listeners.emit(focused ? 'focus' : 'blur')
   }
 
-  private gone(target: PageTarget): void {
+  private async gone(target: PageTarget): Promise<void> {
     if (target !== this.target) return
     this.target = undefined
     this.frame.detach()
     this.forgetNative()
     this.noteLoaded()
     this.setFocused(false)
-    const answer = this.decide()
+    let answer = this.decide()
+    const uninstalled = this.deps.host.endIfUninstalled(target)
+    if (answer !== 'close' && (await uninstalled)) answer = 'close'
     if (answer === 'close') {
       this.destroyed = true
       this.stopWatch?.()

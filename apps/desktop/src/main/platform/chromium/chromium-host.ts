@@ -1,8 +1,13 @@
-import { writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { findBrowser } from '../../../../../../scripts/find-browser.mjs'
-import { type Display, PlatformUnavailable, type ProcessGone } from '../desktop-platform'
+import {
+  type DesktopPlatform,
+  type Display,
+  PlatformUnavailable,
+  type ProcessGone,
+} from '../desktop-platform'
 import { hideMenuEntry } from '../os/menu-entry'
 import { TEXTS } from '../texts'
 import { type BrowserOptions, BrowserProcess } from './browser-process'
@@ -11,23 +16,24 @@ import {
   type AppKind,
   appDescription,
   ensureInstalled,
+  grantPermissions,
   type InstalledApp,
+  isInstalled,
   PAGE_HOSTS,
   readAppId,
 } from './installed-app'
+import { MissedStarts } from './missed-starts'
 import { type MadeFile, type PageServer, startPageServer } from './page-server'
 import { watchProcesses } from './process-watch'
 import { serveSandboxPages } from './sandbox-pages'
 import { readDisplays } from './screen-infos'
+import { type ArrivedPage, WindowArrivals } from './window-arrivals'
 
-export interface PageTarget {
-  id: string
-  session: Session
+export interface PageTarget extends ArrivedPage {
   url: string
   /** Only documents of this origin are ours. */
   origin: string
-  /** Resolves when the page has been closed, and not when the browser has gone. */
-  closed: Promise<void>
+  frameless: boolean
 }
 
 interface HostOptions {
@@ -37,17 +43,25 @@ interface HostOptions {
   /** The browser's own folder. */
   profile: string
   env: NodeJS.ProcessEnv
-  /** The browser ended without being asked: in good order when the person chose so in its menu, else by a crash. */
+  /** The browser ended without being asked: in good order when the person chose to quit or uninstall in its menu, else by a crash. */
   onEnd(inGoodOrder: boolean): void
   onProcessGone(process: ProcessGone): void
 }
 
-interface Opening {
-  url: string
-  arrived(page: Attached): void
+/** One run of the browser. */
+interface Running {
+  process: BrowserProcess
+  arrivals: WindowArrivals
+  missed: MissedStarts
+  /** The origins of the apps that have been asked for. */
+  apps: Partial<Record<AppKind, Promise<string>>>
+  pages: Set<Session>
 }
 
-type Attached = Omit<PageTarget, 'url' | 'origin'>
+const PLAIN_ORIGIN = `http://${PAGE_HOSTS.framed}`
+
+/** A browser that has lost its isolated apps shows a blank window for ever, and says nothing. */
+const FIRST_PAGE_MS = 15_000
 
 /**
  * How the browser ends when another one has its folder, with and without windows. That can only be the one of our
@@ -58,16 +72,21 @@ const LEFT_TO_ANOTHER: (number | null)[] = [0, 21]
 /** What the browser writes when a display is named but does not answer. */
 const DISPLAY_UNREACHABLE = /Missing X server|Failed to connect to Wayland display/
 
-/** The browser program, the server of its pages, and the app that is installed in it. */
+/**
+ * The browser program and the server of its pages. Windows belong to an app that is installed in the browser or, where
+ * that does not work, are its ordinary app windows.
+ */
 export class ChromiumHost {
+  mode: DesktopPlatform['mode'] = 'isolated'
   /** Pages that are made here and do not lie in the folder. */
   readonly made: Map<string, MadeFile>
   private server: PageServer | undefined
-  private process: BrowserProcess | undefined
-  private origin = ''
-  private framelessOrigin: Promise<string> | undefined
-  private readonly pages = new Set<Session>()
-  private readonly openings = new Set<Opening>()
+  private current: Running | undefined
+  private headless = false
+  /** A window of the installed app has shown its page. */
+  private proven = false
+  private uninstalled = false
+  private closed = false
 
   constructor(private readonly options: HostOptions) {
     this.made = appDescription(options.app, 'framed')
@@ -79,16 +98,16 @@ export class ChromiumHost {
   }
 
   get browser(): Session {
-    return this.running.devtools.browser
-  }
-
-  private get running(): BrowserProcess {
-    if (!this.process) throw new Error('the browser has not been started')
-    return this.process
+    return this.running.process.devtools.browser
   }
 
   get processId(): number {
-    return this.process?.id ?? 0
+    return this.current?.process.id ?? 0
+  }
+
+  private get running(): Running {
+    if (!this.current) throw new Error('the browser has not been started')
+    return this.current
   }
 
   async start(headless: boolean): Promise<void> {
@@ -102,41 +121,30 @@ export class ChromiumHost {
       [PAGE_HOSTS.framed, this.made],
       [PAGE_HOSTS.frameless, appDescription(app, 'frameless')],
     ])
-    this.pages.clear()
-    this.framelessOrigin = undefined
-    const [id, server] = await Promise.all([
-      readAppId(profile, 'framed'),
-      // It listens before the browser starts, so that no other program can take the port and serve our pages.
-      this.server ?? startPageServer({ folder: pages, hosts }),
-    ])
-    this.origin = `isolated-app://${id}`
+    this.headless = headless
+    // It listens before the browser starts, so that no other program can take the port and serve our pages.
+    this.server ??= await startPageServer({ folder: pages, hosts })
+    const running = await this.bringUp({ program, profile, headless, port: this.server.port, env })
+    if (this.closed) return running.process.close()
+    this.current = running
     writeFile(this.iconFile, app.icon).catch(() => {}) // notices do without
-    this.server = server
-    const started = await this.bringUp({ program, profile, headless, port: server.port, env })
-    this.process = started
-    watchProcesses(this.browser, started.ended, this.options.onProcessGone)
-    void started.ended.then((code) => {
-      if (this.process !== started) return
-      if (code !== 0)
-        this.options.onProcessGone({
-          name: 'browser',
-          reason: code === null ? 'killed' : 'crashed',
-          exitCode: code,
-        })
-      this.options.onEnd(code === 0)
-    })
+    this.watchEnd(running)
+
+    grantPermissions(this.browser, PLAIN_ORIGIN)
+    if (running.missed.tooMany) this.mode = 'plain'
+    if (this.mode === 'isolated') await this.originOf('framed').catch((error) => this.fallBack(error))
   }
 
-  private async bringUp(options: BrowserOptions): Promise<BrowserProcess> {
+  private async bringUp(options: BrowserOptions): Promise<Running> {
     const limit = Date.now() + 10_000
     for (;;) {
       const browser = new BrowserProcess(options)
       const { devtools } = browser
-      this.watchWindows(devtools.browser, (session) => devtools.session(session))
+      const arrivals = new WindowArrivals(devtools)
       try {
-        const installed = await ensureInstalled(devtools.browser, this.origin, 'framed')
-        if (installed) void hideMenuEntry(options.profile, options.env)
-        return browser
+        const { product } = await devtools.browser.send('Browser.getVersion')
+        const missed = await MissedStarts.read(options.profile, product)
+        return { process: browser, arrivals, missed, apps: {}, pages: new Set() }
       } catch (error) {
         if (!devtools.closed) {
           await browser.close()
@@ -151,78 +159,110 @@ export class ChromiumHost {
     }
   }
 
-  /** Opens a window with this page. The connection to it is there before its document. */
-  async launch(page: string, frameless: boolean): Promise<PageTarget> {
-    const origin = frameless ? await this.framelessApp() : this.origin
-    const url = new URL(path.posix.join('/', page), `${origin}/`).href
-    const target = await new Promise<Attached>((resolve, reject) => {
-      const opening: Opening = { url, arrived: resolve }
-      this.openings.add(opening)
-      this.browser.send('PWA.launch', { manifestId: origin, url }).catch((error) => {
-        this.openings.delete(opening)
-        reject(error)
-      })
+  private watchEnd(running: Running): void {
+    const { onProcessGone, onEnd } = this.options
+    const { devtools, ended } = running.process
+    watchProcesses(devtools.browser, ended, onProcessGone)
+    void ended.then((exitCode) => {
+      if (this.current !== running) return
+      if (exitCode !== 0)
+        onProcessGone({ name: 'browser', reason: exitCode === null ? 'killed' : 'crashed', exitCode })
+      onEnd(exitCode === 0)
     })
-    serveSandboxPages(target.session, this.options.pages).catch(() => {}) // closed again already
-    this.pages.add(target.session)
-    void target.closed.then(() => this.pages.delete(target.session))
-    return { ...target, url, origin }
   }
 
-  displays(): Promise<Display[]> {
-    const [page = this.browser] = this.pages
+  /**
+   * Runs `open`, which makes a window and gives the arrival of its page. The first window tries the installed app out:
+   * when its page does not come, `open` runs again for an ordinary app window.
+   */
+  async withFallback(open: () => Promise<{ arrived: Promise<void> }>): Promise<void> {
+    if (this.mode === 'isolated' && !this.proven) {
+      const { running } = this
+      const late = pause(FIRST_PAGE_MS, undefined, { ref: false }).then(() => {
+        throw new Error('its first page did not come in time')
+      })
+      try {
+        await Promise.race([open().then(({ arrived }) => arrived), late])
+        this.proven = true
+        return void running.missed.note(false)
+      } catch (error) {
+        if (this.current !== running) throw error
+        await running.missed.note(true)
+        await this.fallBack(error, true)
+      }
+    }
+    await open()
+  }
+
+  /** A browser that kept us waiting may hang in other things too, so it is started anew. */
+  private async fallBack(cause: unknown, restart = String(cause).includes('no answer')): Promise<void> {
+    const { process } = this.running
+    if (process.devtools.closed) throw cause
+    console.warn(`[pelmoria] ordinary app windows are used, since the installed app failed: ${cause}`)
+    this.mode = 'plain'
+    if (!restart) return
+    this.current = undefined
+    await process.close()
+    if (!this.closed) await this.start(this.headless)
+  }
+
+  /** Opens a window with this page. The connection to it is there before its document. */
+  async launch(page: string, floating: boolean): Promise<PageTarget> {
+    const { browser, mode } = this
+    const { process, arrivals, pages } = this.running
+    // Where the frameless app cannot be had, a window with a frame is better than none.
+    const frameless =
+      floating && mode === 'isolated' && (await this.originOf('frameless').then(Boolean, () => false))
+    const origin = mode === 'plain' ? PLAIN_ORIGIN : await this.originOf(frameless ? 'frameless' : 'framed')
+    const url = new URL(path.posix.join('/', page), `${origin}/`).href
+    const target = await arrivals.expect(url, () =>
+      mode === 'plain' ? process.openAppWindow(url) : browser.send('PWA.launch', { manifestId: origin, url }),
+    )
+    if (mode !== this.mode) throw new Error('the window came too late')
+    serveSandboxPages(target.session, this.options.pages, this.options.app.icon).catch(() => {}) // closed again already
+    pages.add(target.session)
+    void target.closed.then(() => pages.delete(target.session))
+    return { ...target, url, origin, frameless }
+  }
+
+  /**
+   * Asked when a window has closed by itself. "Uninstall" in the browser's menu closes the windows without a question;
+   * the application then ends.
+   */
+  async endIfUninstalled({ origin, frameless }: PageTarget): Promise<boolean> {
+    if (this.mode === 'plain' || frameless || !this.current) return false
+    if (await isInstalled(this.browser, origin).catch(() => true)) return false // the browser is ending
+    this.uninstalled = true
+    this.options.onEnd(true)
+    return true
+  }
+
+  async displays(): Promise<Display[]> {
+    const [page = this.browser] = this.running.pages
     return readDisplays(page)
   }
 
-  /** Installed when its first window is needed. */
-  private framelessApp(): Promise<string> {
+  /** Each app is installed when it is first needed. */
+  private originOf(kind: AppKind): Promise<string> {
     const { profile, env } = this.options
-    const kind: AppKind = 'frameless'
-    this.framelessOrigin ??= readAppId(profile, kind).then(async (id) => {
+    const { browser, running } = this
+    running.apps[kind] ??= readAppId(profile, kind).then(async (id) => {
       const origin = `isolated-app://${id}`
-      if (await ensureInstalled(this.browser, origin, kind)) void hideMenuEntry(profile, env)
+      grantPermissions(browser, origin)
+      if (await ensureInstalled(browser, origin, kind)) void hideMenuEntry(profile, env)
       return origin
     })
-    return this.framelessOrigin
+    return running.apps[kind]
   }
 
   async close(): Promise<void> {
-    const { process, server } = this
-    this.process = undefined
+    const { current, server } = this
+    this.closed = true
+    this.current = undefined
     this.server = undefined
-    await process?.close()
+    await current?.process.close()
     await server?.close()
-  }
-
-  private watchWindows(browser: Session, session: (id: string) => Session): void {
-    const attach = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }
-    // Tabs are there before their page begins to load, which leaves time to prepare it.
-    browser.on('Target.attachedToTarget', (tab) => {
-      const tabSession = session(tab.sessionId)
-      tabSession.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-        if (targetInfo.subtype === 'prerender') return
-        const closed = new Promise<void>((resolve) => {
-          tabSession.on('Target.detachedFromTarget', (gone) => gone.sessionId === sessionId && resolve())
-        })
-        const page = { id: targetInfo.targetId, session: session(sessionId), closed }
-        // A page that another one opens stands still, and its opener with it, until it is told to go on.
-        page.session.send('Runtime.runIfWaitingForDebugger').catch(() => {}) // closed again already
-        this.sort(browser, page, targetInfo.url)
-      })
-      tabSession.send('Target.setAutoAttach', attach).catch(() => {}) // closed again already
-    })
-    // A browser that ends at once is met by the installation.
-    browser.send('Target.setAutoAttach', { ...attach, filter: [{ type: 'tab' }] }).catch(() => {})
-  }
-
-  /** Closes the windows that are neither ours nor the browser's own tools. */
-  private sort(browser: Session, page: Attached, url: string): void {
-    const opening = [...this.openings].find((one) => one.url === url)
-    if (opening) {
-      this.openings.delete(opening)
-      opening.arrived(page)
-    } else if (!/^devtools:|\.top-chrome\//.test(url)) {
-      browser.send('Target.closeTarget', { targetId: page.id }).catch(() => {}) // closed itself
-    }
+    // The browser has deleted the app's storage, and with what is left its next installation would never answer.
+    if (this.uninstalled) await rm(this.options.profile, { recursive: true, force: true, maxRetries: 5 })
   }
 }

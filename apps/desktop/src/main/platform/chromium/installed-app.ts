@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { TEXTS } from '../texts'
 import type { Session } from './devtools'
+import { NOTICE_ORIGIN } from './notice-page'
 import type { MadeFile } from './page-server'
 
 /** The browser gives all windows of an app the same kind of frame, so floating windows have an app of their own. */
@@ -53,7 +53,7 @@ export function appDescription({ name, version, icon }: InstalledApp, kind: AppK
     scope: '/',
     display: 'standalone',
     ...(kind === 'frameless' && { display_override: ['unframed'] }),
-    theme_color: '#ffffff',
+    theme_color: '#f5f5f5',
     background_color: '#ffffff',
     icons: [{ src: '/.well-known/icon.png', sizes: '256x256', type: 'image/png' }],
     // The browser keeps these as they were at the first start.
@@ -69,33 +69,39 @@ export function appDescription({ name, version, icon }: InstalledApp, kind: AppK
       '/.well-known/manifest.webmanifest',
       { type: 'application/manifest+json', body: JSON.stringify(manifest) },
     ],
+    // Ordinary app windows take their icon from here.
+    ['/favicon.ico', { type: 'image/png', body: icon }],
     ['/.well-known/icon.png', { type: 'image/png', body: icon }],
   ])
 }
 
-/** Resolves when the app's windows can be opened; true when this was the first start, which installs it. */
-export async function ensureInstalled(browser: Session, origin: string, kind: AppKind): Promise<boolean> {
-  for (const name of PERMISSIONS) {
+/** Settles the questions that the browser would put to the person. Call it before the origin's first window. */
+export function grantPermissions(browser: Session, origin: string): void {
+  const grant = (name: string, embeddedOrigin?: string) =>
     browser
-      .send('Browser.setPermission', { origin, permission: { name }, setting: 'granted' })
-      .catch(() => {})
-  }
-  const known = await browser.send('PWA.getOsAppState', { manifestId: origin }).then(
+      .send('Browser.setPermission', { origin, embeddedOrigin, permission: { name }, setting: 'granted' })
+      .catch(() => {}) // then the browser asks
+  for (const name of PERMISSIONS) void grant(name)
+  void grant('notifications', NOTICE_ORIGIN)
+}
+
+/** Fails in a browser that knows no installed apps. */
+export function isInstalled(browser: Session, origin: string): Promise<boolean> {
+  return browser.send('PWA.getOsAppState', { manifestId: origin }).then(
     () => true,
     (error: Error) => {
       if (error.message.includes('Unknown web-app')) return false
       throw error
     },
   )
-  if (known) return false
-  try {
-    await browser.send(
-      'PWA.install',
-      { manifestId: origin, installUrlOrBundleUrl: `http://${PAGE_HOSTS[kind]}` },
-      60_000,
-    )
-    return true
-  } catch (error) {
-    throw new Error(TEXTS.noAppMode, { cause: error })
-  }
+}
+
+/** Resolves when the app's windows can be opened; true when it had to be installed for that. */
+export async function ensureInstalled(browser: Session, origin: string, kind: AppKind): Promise<boolean> {
+  if (await isInstalled(browser, origin)) return false
+  await browser.send('PWA.install', {
+    manifestId: origin,
+    installUrlOrBundleUrl: `http://${PAGE_HOSTS[kind]}`,
+  })
+  return true
 }

@@ -10,6 +10,8 @@ const RECEIVE = `function (text) { ${RECEIVER}.receive(text) }`
 interface PageLinkOptions {
   target: PageTarget
   script: string
+  /** One of our documents has loaded. */
+  onLoad(): void
   /** `answer` reaches the document that spoke, and never one that has replaced it. */
   receive(message: FromPage, answer: (message: ToPage) => void): void
 }
@@ -27,8 +29,17 @@ export class PageLink {
   /** Pushes wait here until the page has loaded. */
   private held: ToPage[] | undefined = []
 
+  /** Resolves when our document is there; fails when the window closes before that. */
+  readonly arrived: Promise<void>
+
   constructor(private readonly options: PageLinkOptions) {
     const { session, id, origin } = options.target
+    let noteArrived = () => {}
+    this.arrived = new Promise((resolve, reject) => {
+      noteArrived = resolve
+      void options.target.closed.then(() => reject(new Error('the window closed without its page')))
+    })
+    this.arrived.catch(() => {}) // only the first window is waited for
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean }
       if (frameId === id && isDefault) this.world = context.origin === origin ? context : undefined
@@ -38,7 +49,10 @@ export class PageLink {
       // Frames inside the page can get hold of the binding too.
       if (name !== BINDING || !world || executionContextId !== world.id) return
       const message = wire.unpack(payload) as FromPage
-      if (message.type === 'document') this.greet(world)
+      if (message.type === 'document') {
+        this.greet(world)
+        noteArrived()
+      }
       options.receive(message, (answer) => this.send(world, answer))
     })
     session.on('Page.loadEventFired', () => {
@@ -46,6 +60,7 @@ export class PageLink {
       if (!world) return
       this.held = undefined
       for (const message of held ?? []) this.send(world, message)
+      options.onLoad()
     })
   }
 

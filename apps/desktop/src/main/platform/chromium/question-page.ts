@@ -10,6 +10,8 @@ export function questionPage({ title, message, detail, buttons, defaultId }: Que
   return `<!doctype html>
 <html lang="ko">
 <meta charset="utf-8">
+<meta name="theme-color" content="#17181b" media="(prefers-color-scheme: dark)">
+<meta name="theme-color" content="#ffffff">
 <title>${escaped(title)}</title>
 <style>
   :root { color-scheme: light dark; }

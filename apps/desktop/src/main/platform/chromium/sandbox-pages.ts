@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Session } from './devtools'
+import { NOTICE_ORIGIN, noticePage } from './notice-page'
 import { fileOf } from './page-server'
 
 /** Exists only in our windows: nobody is asked for it on the network. */
@@ -14,20 +15,26 @@ const headers = Object.entries({
 
 /**
  * Gives a window the pages for its sandboxed frames. They run scripts that no page of the application may, and so must
- * not belong to it.
+ * not belong to it. The frame that shows notices comes the same way.
  */
-export async function serveSandboxPages(session: Session, folder: string): Promise<void> {
+export async function serveSandboxPages(session: Session, folder: string, icon: Uint8Array): Promise<void> {
   session.on('Fetch.requestPaused', ({ requestId, request }) => {
-    answer(folder, new URL(request.url))
+    answer(folder, icon, new URL(request.url))
       .then((page) => session.send('Fetch.fulfillRequest', { requestId, ...page }))
       .catch(() => {}) // the frame has gone
   })
-  await session.send('Fetch.enable', { patterns: [{ urlPattern: `${ORIGIN}/*` }] })
+  await session.send('Fetch.enable', {
+    patterns: [ORIGIN, NOTICE_ORIGIN].map((origin) => ({ urlPattern: `${origin}/*` })),
+  })
 }
 
-async function answer(folder: string, { pathname }: URL) {
-  const file = fileOf(folder, pathname)
-  const page = file?.endsWith('.html') ? await readFile(file).catch(() => undefined) : undefined
+async function answer(folder: string, icon: Uint8Array, { origin, pathname }: URL) {
+  const page = origin === NOTICE_ORIGIN ? Buffer.from(noticePage(icon)) : await readPage(folder, pathname)
   if (!page) return { responseCode: 404 }
   return { responseCode: 200, responseHeaders: headers, body: page.toString('base64') }
+}
+
+async function readPage(folder: string, pathname: string): Promise<Buffer | undefined> {
+  const file = fileOf(folder, pathname)
+  return file?.endsWith('.html') ? readFile(file).catch(() => undefined) : undefined
 }

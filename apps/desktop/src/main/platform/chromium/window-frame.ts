@@ -12,6 +12,8 @@ export class WindowFrame {
   private stateBefore: WindowState = 'normal'
   private last: Rect
   private placed: boolean
+  /** How far the window reaches above its bounds. */
+  private titleBar = 0
   private window: { browser: Session; windowId: number } | undefined
 
   constructor(private readonly options: WindowOptions) {
@@ -62,7 +64,16 @@ export class WindowFrame {
     this.placed = true
     if (this.state !== 'normal') await this.set({ windowState: 'normal' })
     this.state = 'normal'
-    await this.set(bounds)
+    await this.set({ ...bounds, top: bounds.top - this.titleBar, height: bounds.height + this.titleBar })
+  }
+
+  /** A window that should have been frameless gets its title bar on top of its bounds, so that its page keeps its room. */
+  async addTitleBar(page: Session): Promise<void> {
+    // The border is as thick above and below as at the sides.
+    const expression = 'outerHeight - innerHeight - (outerWidth - innerWidth)'
+    const { result } = await page.send('Runtime.evaluate', { expression })
+    this.titleBar = Math.max(0, Number(result.value) || 0)
+    await this.setBounds({})
   }
 
   async setState(windowState: WindowState): Promise<void> {
@@ -85,7 +96,8 @@ export class WindowFrame {
     const { left: x = 0, top: y = 0, width = 0, height = 0, windowState = 'normal' } = bounds
     this.state = windowState
     if (windowState !== 'minimized') this.stateBefore = windowState
-    if (windowState === 'normal') this.last = { x, y, width, height }
+    if (windowState === 'normal')
+      this.last = { x, y: y + this.titleBar, width, height: height - this.titleBar }
   }
 
   /** The browser knows no least size, so a window that the person made too small grows again. */

@@ -1,13 +1,17 @@
 import type { PageChannels } from '../../desktop-platform'
-import type { Tell, ToPage } from './messages'
-import type { Notice, Page } from './page'
+import type { NoticeOrder, Tell, ToPage } from './messages'
+import type { Page } from './page'
 
 /** The page's end of the channels: what its bridge is given, and what the process calls. */
-export function pageChannels(page: Page, tell: Tell, unpack: (text: string) => unknown) {
+export function pageChannels(
+  page: Page,
+  tell: Tell,
+  unpack: (text: string) => unknown,
+  notify: (order: NoticeOrder) => void,
+) {
   let lastId = 0
   const waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>()
   const files = new Map<number, unknown>()
-  const notices = new Map<number, Notice>()
   const listeners = new Map<string, Set<{ run(...args: unknown[]): void }>>()
 
   const ask = (question: (id: number) => void) =>
@@ -30,14 +34,6 @@ export function pageChannels(page: Page, tell: Tell, unpack: (text: string) => u
       } catch (error) {
         page.reportError(error)
       }
-    }
-  }
-
-  const notify = (id: number, title: string, body: string) => {
-    const notice = new page.Notification(title, { body })
-    notices.set(id, notice)
-    for (const event of ['show', 'click', 'close', 'error'] as const) {
-      notice.addEventListener(event, () => tell({ type: 'notice', id, event }))
     }
   }
 
@@ -64,8 +60,7 @@ export function pageChannels(page: Page, tell: Tell, unpack: (text: string) => u
       if (message.type === 'push') hear(message.channel, message.args)
       if (message.type === 'answer') settle(message.id)?.resolve(message.result)
       if (message.type === 'failure') settle(message.id)?.reject(new Error(message.message))
-      if (message.type === 'notice') notify(message.id, message.title, message.body)
-      if (message.type === 'endNotice') notices.get(message.id)?.close()
+      if (message.type === 'notice' || message.type === 'endNotice') notify(message)
     },
     /** Hands over the file of a `pathForFile`, whose path only the process can read. */
     takeFile: (id: number): unknown => {

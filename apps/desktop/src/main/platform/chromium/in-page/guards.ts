@@ -52,3 +52,14 @@ export function keepPageInPlace(
     true,
   )
 }
+
+/** The browser's menu on a right click stays only where it edits or copies text. */
+export function hideBrowserMenu(page: Page): void {
+  const fields = ':read-write, textarea, input:is(:not([type]), [type="text"], [type="password"])'
+  page.addEventListener('contextmenu', (event) => {
+    const [target] = event.composedPath()
+    const selection = page.getSelection()
+    const selected = selection?.isCollapsed === false && selection.containsNode(target, true)
+    if (!selected && !target?.matches?.(fields)) event.preventDefault()
+  })
+}

@@ -14,7 +14,9 @@ export type ToPage =
   | { type: 'push'; channel: string; args: unknown[] }
   | { type: 'answer'; id: number; result: unknown }
   | { type: 'failure'; id: number; message: string }
-  | { type: 'notice'; id: number; title: string; body: string }
-  | { type: 'endNotice'; id: number }
+  | NoticeOrder
+
+export type NoticeOrder =
+  { type: 'notice'; id: number; title: string; body: string } | { type: 'endNotice'; id: number }
 
 export type Tell = (message: FromPage) => void

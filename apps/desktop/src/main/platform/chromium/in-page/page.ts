@@ -1,11 +1,14 @@
 import type { KeyPress } from '@pelmoria/contract'
+import type { FromPage } from './messages'
 
 /** The few things of a page's world that are touched here; the process is compiled without them. */
 export interface Page {
   document: PageDocument
   location: { href: string }
   navigation: { addEventListener(event: 'navigate', run: (event: NavigateEvent) => void): void }
-  Notification: new (title: string, options: { body: string }) => Notice
+  Notification: new (title: string, options: { body: string; icon?: string }) => Notice
+  MessageChannel: new () => { port1: Port; port2: Port }
+  getSelection(): { isCollapsed: boolean; containsNode(node: unknown, partly: boolean): boolean } | null
   HTMLMediaElement: { prototype: { play(this: Media): Promise<void> } }
   AudioNode: {
     prototype: Record<'connect' | 'disconnect', (this: { context: Sound }, ...args: unknown[]) => unknown>
@@ -21,9 +24,20 @@ export interface PageDocument {
   visibilityState: string
   activeElement: { tagName: string } | null
   head: { append(element: object): void }
-  createElement(name: string): object
+  body: { append(element: object): void }
+  createElement(name: string): PageElement
   hasFocus(): boolean
   addEventListener(event: string, run: () => void): void
+}
+
+interface PageElement {
+  contentWindow: { postMessage(message: unknown, origin: string, ports: Port[]): void }
+  attachShadow(options: { mode: 'closed' }): { append(element: object): void }
+}
+
+interface Port {
+  onmessage(event: { data: boolean | FromPage }): void
+  postMessage(message: unknown): void
 }
 
 export interface Media {
@@ -58,6 +72,6 @@ export interface PageEvent extends KeyPress {
   button: number
   shiftKey: boolean
   defaultPrevented: boolean
-  composedPath(): { tagName?: string; href?: unknown; target?: string }[]
+  composedPath(): { tagName?: string; href?: unknown; target?: string; matches?(selector: string): boolean }[]
   preventDefault(): void
 }

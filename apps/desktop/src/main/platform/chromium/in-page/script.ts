@@ -1,7 +1,9 @@
 import { isBrowserKey, isReloadKey } from '@pelmoria/contract'
 import type { PageBridge } from '../../desktop-platform'
+import { NOTICE_ORIGIN } from '../notice-page'
 import { pageChannels } from './channels'
-import { keepPageInPlace } from './guards'
+import { hideBrowserMenu, keepPageInPlace } from './guards'
+import { noticesThroughFrame, showNotices } from './notices'
 import { soundSwitch } from './sound'
 import { nameWindow, reportState } from './state'
 import { wireFormat } from './wire-format'
@@ -19,11 +21,13 @@ export function pageScript(title: string, bridge: PageBridge<never>, bridgeData:
   return `{
     const port = globalThis.${BINDING}
     delete globalThis.${BINDING}
+    ;(${hideBrowserMenu})(globalThis)
     if (globalThis.top === globalThis) { // frames inside the page have no way out
       const { pack, unpack } = (${wireFormat})()
       const tell = (message) => port(pack(message))
       tell({ type: 'document' })
-      const { channels, ...receiver } = (${pageChannels})(globalThis, tell, unpack)
+      const notify = (${noticesThroughFrame})(globalThis, tell, '${NOTICE_ORIGIN}', ${showNotices})
+      const { channels, ...receiver } = (${pageChannels})(globalThis, tell, unpack, notify)
       const tellState = (${reportState})(globalThis, tell)
       const setMuted = (${soundSwitch})(globalThis)
       Object.defineProperty(globalThis, '${RECEIVER}', { value: Object.freeze({ ...receiver, tellState, setMuted }) });

@@ -1,0 +1,53 @@
+import type { NoticeOrder, Tell } from './messages'
+import type { Notice, Page } from './page'
+
+type Order = { data: NoticeOrder }
+
+/** Shows and ends the notices of one document. */
+export function showNotices(
+  Notification: Page['Notification'],
+  tell: Tell,
+  icon?: string,
+): (order: Order) => void {
+  const notices = new Map<number, Notice>()
+  return ({ data }) => {
+    const { id } = data
+    if (data.type === 'endNotice') return notices.get(id)?.close()
+    const notice = new Notification(data.title, { body: data.body, icon })
+    notices.set(id, notice)
+    notice.addEventListener('close', () => notices.delete(id))
+    for (const event of ['show', 'click', 'close', 'error'] as const) {
+      notice.addEventListener(event, () => tell({ type: 'notice', id, event }))
+    }
+  }
+}
+
+/** Hands notices to a hidden frame of this origin, made for the first one. Where that fails, the page shows them. */
+export function noticesThroughFrame(page: Page, tell: Tell, origin: string, show: typeof showNotices) {
+  let way: Promise<(order: Order) => void> | undefined
+
+  const openFrame = () =>
+    new Promise<(order: Order) => void>((resolve) => {
+      const giveUp = () => resolve(show(page.Notification, tell))
+      setTimeout(giveUp, 5000)
+      const { port1, port2 } = new page.MessageChannel()
+      port1.onmessage = ({ data }) => {
+        if (data === true) resolve((order) => port1.postMessage(order.data))
+        else if (data === false) giveUp()
+        else tell(data)
+      }
+      const frame = Object.assign(page.document.createElement('iframe'), {
+        src: `${origin}/`,
+        onload: () => frame.contentWindow.postMessage(null, origin, [port2]),
+      })
+      // Out of the sight of the page and of its other frames.
+      const holder = Object.assign(page.document.createElement('div'), { hidden: true })
+      holder.attachShadow({ mode: 'closed' }).append(frame)
+      page.document.body.append(holder)
+    })
+
+  return (data: NoticeOrder): void => {
+    way ??= openFrame()
+    way.then((pass) => pass({ data })).catch(() => tell({ type: 'notice', id: data.id, event: 'error' }))
+  }
+}

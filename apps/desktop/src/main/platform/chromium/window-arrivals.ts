@@ -1,0 +1,63 @@
+import type { DevTools, Session } from './devtools'
+
+export interface ArrivedPage {
+  id: string
+  session: Session
+  /** Resolves when the page has been closed, and not when the browser has gone. */
+  closed: Promise<void>
+}
+
+interface Opening {
+  url: string
+  arrived(page: ArrivedPage): void
+}
+
+const ARRIVES_WITHIN_MS = 30_000
+
+/** Meets every window of the browser: an expected one is handed over, a stray one is closed. */
+export class WindowArrivals {
+  private readonly openings = new Set<Opening>()
+
+  constructor(private readonly devtools: DevTools) {
+    const attach = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }
+    // Tabs are there before their page begins to load, which leaves time to prepare it.
+    devtools.browser.on('Target.attachedToTarget', (tab) => {
+      const tabSession = devtools.session(tab.sessionId)
+      tabSession.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+        if (targetInfo.subtype === 'prerender') return
+        const closed = new Promise<void>((resolve) => {
+          tabSession.on('Target.detachedFromTarget', (gone) => gone.sessionId === sessionId && resolve())
+        })
+        const page = { id: targetInfo.targetId, session: devtools.session(sessionId), closed }
+        // A page that another one opens stands still, and its opener with it, until it is told to go on.
+        page.session.send('Runtime.runIfWaitingForDebugger').catch(() => {}) // closed again already
+        this.sort(page, targetInfo.url)
+      })
+      tabSession.send('Target.setAutoAttach', attach).catch(() => {}) // closed again already
+    })
+    // A browser that ends at once is met by the first question to it.
+    devtools.browser.send('Target.setAutoAttach', { ...attach, filter: [{ type: 'tab' }] }).catch(() => {})
+  }
+
+  /** The page of the window that `open` makes for this address. */
+  expect(url: string, open: () => Promise<unknown>): Promise<ArrivedPage> {
+    return new Promise((resolve, reject) => {
+      const opening: Opening = { url, arrived: resolve }
+      const fail = (error: unknown) => this.openings.delete(opening) && reject(error)
+      this.openings.add(opening)
+      setTimeout(() => fail(new Error('the window did not come')), ARRIVES_WITHIN_MS).unref()
+      open().catch(fail)
+    })
+  }
+
+  /** Closes the windows that are neither ours nor the browser's own tools. */
+  private sort(page: ArrivedPage, url: string): void {
+    const opening = [...this.openings].find((one) => one.url === url)
+    if (opening) {
+      this.openings.delete(opening)
+      opening.arrived(page)
+    } else if (!/^devtools:|\.top-chrome\//.test(url)) {
+      this.devtools.browser.send('Target.closeTarget', { targetId: page.id }).catch(() => {}) // closed itself
+    }
+  }
+}

@@ -1,0 +1,89 @@
+// The browser behind the windows: what happens when it fails us, and that it does not show through.
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { afterAll, beforeAll, expect, onTestFinished, vi } from 'vitest'
+import type { WindowMode } from './support/debugged-browser'
+import { realPlatform } from './support/real-platform'
+import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+
+const test = testWith(...SCREEN_NEEDS)
+const PAGES = {
+  'index.html':
+    '<!doctype html><title>pelmoria</title><p>words</p><button>button</button><textarea></textarea>',
+}
+
+let screen: VirtualScreen
+beforeAll(async () => {
+  screen = await VirtualScreen.open()
+})
+afterAll(() => screen?.close())
+
+const start = async (
+  mode: WindowMode,
+  { reuse = undefined as string | undefined, headless = false } = {},
+) => {
+  const real = await realPlatform(PAGES, { env: { DISPLAY: screen.display }, mode, reuse })
+  onTestFinished(real.remove)
+  real.platform.handle('echo', (_sender, text) => text)
+  await real.platform.start({ headless })
+  return real
+}
+
+test('a browser that has lost its isolated apps gets ordinary windows, in the end without the wait', async () => {
+  const first = await start('isolated')
+  await first.open({})
+  expect(first.platform.mode).toBe('isolated')
+  await first.platform.quit()
+
+  for (const atStart of ['isolated', 'isolated', 'plain']) {
+    const { platform, open, exit } = await start('plain', { reuse: first.folder })
+    expect(platform.mode).toBe(atStart)
+    const { window, run } = await open({})
+    expect(platform.mode).toBe('plain')
+    expect(await run(`test.request('echo', '가')`)).toBe('가')
+    expect(window.destroyed).toBe(false)
+    expect(exit).not.toHaveBeenCalled()
+    await platform.quit()
+  }
+}, 180_000)
+
+test('ordinary windows also work in a background launch', async () => {
+  const { platform, open } = await start('plain', { headless: true })
+  expect(await (await open({})).run(`test.request('echo', 1)`)).toBe(1)
+  expect(platform.mode).toBe('plain')
+})
+
+test('uninstalled in the browser, the application ends, and the next start installs it again', async () => {
+  const first = await start('isolated')
+  const { window } = await first.open({})
+  window.onClose(() => 'hide')
+  const manifestId = first.lastPage().origin
+  first
+    .host()
+    .browser.send('PWA.uninstall', { manifestId })
+    .catch(() => {}) // the browser may end before it answers
+  await vi.waitFor(() => expect(first.exit).toHaveBeenCalled(), 30_000)
+
+  const next = await start('isolated', { reuse: first.folder })
+  await next.open({})
+  expect(next.platform.mode).toBe('isolated')
+}, 120_000)
+
+test('a right click brings the browser’s menu only in text, and notices carry our name', async () => {
+  const { platform, open, host } = await start('isolated', { headless: true })
+  const { run } = await open({})
+  const menus = () =>
+    run(`['p', 'button', 'textarea'].filter((name) => document.querySelector(name)
+      .dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true })))`)
+  expect(await menus()).toEqual(['textarea'])
+  await run(`getSelection().selectAllChildren(document.querySelector('p'))`)
+  expect(await menus()).toEqual(['p', 'textarea'])
+
+  // The page's own would be headed with the app's id.
+  await run(`globalThis.Notification = function () { throw new Error('shown by the page') }; 0`)
+  const [close, fail] = [vi.fn(), vi.fn()]
+  platform.notify({ title: '끝났어요', body: '', close, fail }).close()
+  await vi.waitFor(() => expect(close).toHaveBeenCalled(), 15_000)
+  expect(fail).not.toHaveBeenCalled()
+  const { targetInfos } = await host().browser.send('Target.getTargets')
+  expect(targetInfos.map(({ url }) => url)).toContain('https://pelmoria/')
+})
