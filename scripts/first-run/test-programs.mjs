@@ -15,6 +15,7 @@ export const TEST_PROGRAMS = {
   wmctrl: 'wmctrl',
   xev: 'x11-utils',
   xprop: 'x11-utils',
+  xwininfo: 'x11-utils',
   openssl: 'openssl',
   'dbus-daemon': 'dbus-x11',
   'dbus-send': 'dbus-bin',

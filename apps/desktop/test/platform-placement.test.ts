@@ -1,11 +1,13 @@
 // Further windows on a virtual screen: their places, floating above others, sound, and pages in trouble.
 import { execFileSync } from 'node:child_process'
-import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { afterAll, beforeAll, describe, expect, onTestFinished, vi } from 'vitest'
 import type { AppWindow, WindowOptions } from '../src/main/platform'
 import { WINDOW_MODES } from './support/debugged-browser'
 import { type RealPlatform, realPlatform } from './support/real-platform'
-import { VirtualScreen } from './support/virtual-screen'
+import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
+const test = testWith(...SCREEN_NEEDS, 'xprop', 'xwininfo')
 const until = (check: () => unknown) => vi.waitFor(check, 15_000)
 
 describe.each(WINDOW_MODES)('in %s mode', (mode) => {
@@ -14,7 +16,11 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
   let main: AppWindow
 
   const x = (program: string, ...args: string[]) =>
-    execFileSync(program, args, { env: { ...process.env, DISPLAY: screen.display }, encoding: 'utf8' }).trim()
+    execFileSync(program, args, {
+      env: { ...process.env, DISPLAY: screen.display },
+      encoding: 'utf8',
+      stdio: 'pipe',
+    }).trim()
   /** The window's line in the window manager's list: number, workspace, place and size. */
   const listed = (title: string) =>
     x('wmctrl', '-lG')

@@ -7,6 +7,7 @@ import { desktopShell, ipcClient } from './boot/bridge'
 import { followSystemTheme } from './boot/follow-system-theme'
 import { NotConnected } from './boot/not-connected'
 import { SetupGate } from './boot/setup/setup-gate'
+import { FolderListLayer } from './folder-list/entry'
 import { lazyComponent, TooltipLayer } from './kit'
 import { panelSelf } from './rail'
 
@@ -23,7 +24,7 @@ const pageOf = (panel: PanelSelf | null) => {
   if (!client) return <NotConnected />
   if (panel) return <PanelPage client={client} shell={shell} {...panel} />
   return (
-    <SetupGate client={client}>
+    <SetupGate client={client} shell={shell}>
       <App client={client} shell={shell} />
     </SetupGate>
   )
@@ -35,6 +36,7 @@ void panelSelf(shell).then((panel) =>
     createRoot(root).render(
       <StrictMode>
         {pageOf(panel)}
+        {shell?.folderList && <FolderListLayer folders={shell.folderList} />}
         <TooltipLayer />
       </StrictMode>,
     ),

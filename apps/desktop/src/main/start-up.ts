@@ -81,7 +81,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
 
   // The tray and the main window.
-  const tray = createTray({ platform, open, quit })
+  const tray = createTray({ platform, win, open, quit })
   await browser
   await shell.openFirst(() =>
     createWindow({ platform, tray, panels, quitting, onFocus: notices.popup.recheck }),

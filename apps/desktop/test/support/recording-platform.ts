@@ -34,7 +34,7 @@ export class RecordingPlatform implements DesktopPlatform {
 
   /** What the person answers and chooses, and what the desktop can do. */
   answer: (question: QuestionOptions) => number = ({ cancelId }) => cancelId
-  chosenFolder: string | null = null
+  chosenFolder: string | null | undefined = null
   screens: Display[] = [
     {
       id: 1,
@@ -154,7 +154,7 @@ export class RecordingPlatform implements DesktopPlatform {
     this.questions.push(question)
     return this.answer(question)
   }
-  readonly pickFolder = async (): Promise<string | null> => this.chosenFolder
+  readonly pickFolder = async () => this.chosenFolder
   readonly openExternal = async (url: string): Promise<void> => void this.opened.push(url)
   readonly openPath = async (path: string): Promise<void> => void this.opened.push(path)
   readonly showInFolder = async (path: string): Promise<void> => void this.shownInFolder.push(path)

@@ -1,6 +1,8 @@
+import { APPLICATION_CHANNELS } from './application'
 import { APPROVAL_POPUP_CHANNELS } from './approval-popup'
 import { BROWSER_CHANNELS } from './browser'
 import type { Channels } from './channels'
+import { FOLDER_LIST_CHANNELS } from './folder-list'
 import { FOLDERS_CHANNELS, type ShellFolders } from './folders'
 import { MEETING_TAB_CHANNELS } from './meeting-tab'
 import { NOTICES_CHANNELS } from './notices'
@@ -12,6 +14,8 @@ const GROUPS = {
   browser: BROWSER_CHANNELS,
   meetingTab: MEETING_TAB_CHANNELS,
   approvalPopup: APPROVAL_POPUP_CHANNELS,
+  application: APPLICATION_CHANNELS,
+  folderList: FOLDER_LIST_CHANNELS,
   notices: NOTICES_CHANNELS,
   panels: PANEL_CHANNELS,
   updates: UPDATES_CHANNELS,

@@ -1,4 +1,5 @@
 export const BOOT_COPY = {
+  quit: '끝내기',
   checking: '필요한 것을 확인하고 있어요…',
 
   notConnected: 'pelmoria 앱과 연결되지 않은 창이에요',

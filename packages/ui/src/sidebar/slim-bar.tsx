@@ -1,5 +1,6 @@
 import type { ProjectView } from '@pelmoria/contract'
 import type { ComponentProps } from 'react'
+import { QuitButton } from '../boot/quit-button'
 import { CHAT_COPY } from '../chat'
 import { ChevronRightIcon, classes, rovingList, SettingsIcon, tooltip } from '../kit'
 import { mainConversationId } from '../routes/route'
@@ -73,6 +74,7 @@ export const SlimBar = ({ client, shell, route, onRoute, cells, projects, onUnfo
         >
           <SettingsIcon size={18} />
         </RoundButton>
+        <QuitButton shell={shell} className="size-10" />
       </div>
     </div>
   )

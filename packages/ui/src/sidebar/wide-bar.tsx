@@ -1,5 +1,6 @@
 import type { ProjectView } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
+import { QuitButton } from '../boot/quit-button'
 import { GithubImportSheet } from '../github/entry'
 import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, rovingList, Segments } from '../kit'
 import { mainConversationId } from '../routes/route'
@@ -110,7 +111,10 @@ export const WideBar = ({
             ))}
         </div>
       </div>
-      <div className="border-t p-2">{footer}</div>
+      <div className="flex items-center border-t p-2">
+        <div className="min-w-0 flex-1">{footer}</div>
+        <QuitButton shell={shell} />
+      </div>
       {importing && (
         <GithubImportSheet
           client={client}

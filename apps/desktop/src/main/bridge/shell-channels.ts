@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises'
 import { FOLDERS_CHANNELS } from '@pelmoria/contract'
 import type { AppWindow, DesktopPlatform, Sender } from '../platform'
+import { registerFolderList } from './folder-list'
 import { serve } from './serve'
 
 interface ShellChannels {
@@ -15,9 +16,11 @@ const WEB_ADDRESS = /^https?:\/\//i
 
 /** The folders and links that a page reaches through the desktop. */
 export const registerShellIpc = ({ platform, windows, projectsFolder }: ShellChannels): void => {
+  const askPage = registerFolderList(platform)
   const pickFolder = async (sender: Sender) => {
     await mkdir(projectsFolder, { recursive: true }).catch(() => {}) // the chooser then opens elsewhere
-    return platform.pickFolder({ start: projectsFolder, parent: sender.window })
+    const chosen = await platform.pickFolder({ start: projectsFolder, parent: sender.window })
+    return chosen === undefined ? askPage(sender.window, projectsFolder) : chosen
   }
 
   serve(

@@ -14,7 +14,6 @@ import type {
   ProcessGone,
   Sender,
   Tray,
-  TrayOptions,
 } from './desktop-platform'
 import { displayAtPixel, matchingDisplay, primaryDisplay } from './displays'
 import { Listeners } from './listeners'
@@ -23,11 +22,14 @@ import { keychainSealer } from './os/keychain-sealer'
 import { LinuxNotices } from './os/linux-notices'
 import { watchLinuxSleep } from './os/linux-power'
 import { linuxTray } from './os/linux-tray'
+import { setMacApplicationHidden } from './os/mac-application'
 import { NativeWindows, windowSystem } from './os/native-windows'
 import { openExternal, openPath, showInFolder } from './os/openers'
 import { downloadsFolder } from './os/person-folders'
 import { startSuccessor, waitForPredecessor } from './os/relaunch'
+import { scriptTray } from './os/script-tray'
 import { chooseFolder } from './os/system-dialogs'
+import { trayScript } from './os/tray-scripts'
 import { QuitSequence } from './quit-sequence'
 import { isWebAddress } from './web-address'
 
@@ -53,6 +55,7 @@ export function createDesktopPlatform<Data>(
   let started: Promise<void> | undefined
   let headless = false
   let lock: InstanceLock | undefined
+  let tray: Tray | undefined
   let successor: [string, string[]] | undefined
   let crashes: number[] = []
 
@@ -76,6 +79,7 @@ export function createDesktopPlatform<Data>(
   const quitSequence = new QuitSequence(
     async () => {
       lock?.leave()
+      tray?.remove()
       for (const window of windows) window.onClose(() => 'close')
       await host.close()
     },
@@ -179,6 +183,9 @@ export function createDesktopPlatform<Data>(
     start: (options) => {
       headless = options.headless
       screen.system = headless ? undefined : windowSystem(env)
+      if (process.platform === 'darwin' && !headless) {
+        screen.setAllHidden = (hidden) => setMacApplicationHidden(hidden, host.processId, setup.name)
+      }
       started = host.start(headless)
       if (process.platform === 'linux') {
         started.then(() => watchLinuxSleep(env, sleepListeners.emit)).catch(() => {}) // no login service
@@ -235,7 +242,13 @@ export function createDesktopPlatform<Data>(
     handle: channels.handle,
     on: channels.on,
 
-    tray: (options) => (process.platform === 'linux' ? linuxTray(options, env) : noTray(options)),
+    tray: (options) => {
+      tray =
+        process.platform === 'linux'
+          ? linuxTray(options, env)
+          : scriptTray(trayScript(process.platform), options, { env, onSleep: sleepListeners.emit })
+      return tray
+    },
     notify: (options) => {
       const shown = notify(options)
       shown.catch(() => options.fail?.())
@@ -267,6 +280,3 @@ export function createDesktopPlatform<Data>(
     showInFolder,
   }
 }
-
-/** macOS and Windows: the shell then minimises instead of hiding. */
-const noTray = (_options: TrayOptions): Tray => ({ shown: false, remove: () => {} })

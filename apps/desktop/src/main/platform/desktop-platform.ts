@@ -42,6 +42,7 @@ export interface DesktopPlatform {
   displayMatching(rect: Rect): Promise<Display>
   /** The primary one where the pointer is unknown. */
   displayAtPointer(): Promise<Display>
+  /** On Windows and macOS these come only while there is a tray icon. */
   power: { onSuspend(run: () => void): void; onResume(run: () => void): void }
 
   /** Answers the page's `request` on this channel; a thrown error fails the request with the same message. */
@@ -60,7 +61,8 @@ export interface DesktopPlatform {
    * the console too, shown as a message where the system can, and counts as cancelled.
    */
   ask(options: QuestionOptions): Promise<number>
-  pickFolder(options: { start: string; parent?: AppWindow }): Promise<string | null>
+  /** Null when the person cancels; undefined where the desktop has no folder chooser. */
+  pickFolder(options: { start: string; parent?: AppWindow }): Promise<string | null | undefined>
   openExternal(url: string): Promise<void>
   openPath(path: string): Promise<void>
   showInFolder(path: string): Promise<void>
@@ -170,6 +172,8 @@ export interface TrayOptions {
   tip: string
   menu: { label: string; run(): void }[]
   activate(): void
+  /** Hears every change of the tray's `shown`. */
+  onShown?(shown: boolean): void
 }
 
 /** The same drawing as RGBA PNG files of 16 × 16 and 32 × 32. */

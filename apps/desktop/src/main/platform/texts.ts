@@ -5,6 +5,5 @@ export const TEXTS = {
   browserBusy: 'pelmoria가 쓰던 브라우저가 아직 꺼지지 않았어요. 그 창을 닫은 다음 다시 시작해 주세요.',
   browserEnded: '브라우저가 시작하자마자 꺼졌어요.',
   chooseFolder: '폴더 선택',
-  noFolderChooser: '폴더 선택 창을 열 수 없어요. zenity를 설치한 다음 다시 시도해 주세요.',
   cannotOpen: '열 수 있는 프로그램을 찾지 못했어요.',
 }

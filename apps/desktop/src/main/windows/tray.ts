@@ -1,16 +1,20 @@
+import { APPLICATION_CHANNELS } from '@pelmoria/contract'
+import { push, serve } from '../bridge/serve'
 import { trayIcon } from '../icons'
-import type { DesktopPlatform, Tray } from '../platform'
+import type { AppWindow, DesktopPlatform, Tray } from '../platform'
 
 const TEXTS = { open: '열기', quit: '끝내기' }
 
 interface TrayDeps {
-  platform: Pick<DesktopPlatform, 'tray'>
+  platform: Pick<DesktopPlatform, 'tray' | 'handle' | 'on'>
+  win(): AppWindow | null
   open(): void
   quit(): void
 }
 
-export const createTray = ({ platform, open, quit }: TrayDeps): Tray =>
-  platform.tray({
+/** The tray icon. Where the desktop shows none, the main window offers to quit instead. */
+export const createTray = ({ platform, win, open, quit }: TrayDeps): Tray => {
+  const tray = platform.tray({
     icon: trayIcon(process.platform),
     tip: 'pelmoria',
     menu: [
@@ -18,4 +22,8 @@ export const createTray = ({ platform, open, quit }: TrayDeps): Tray =>
       { label: TEXTS.quit, run: quit },
     ],
     activate: open,
+    onShown: (shown) => push(win(), APPLICATION_CHANNELS, 'onTray', shown),
   })
+  serve(platform, APPLICATION_CHANNELS, { from: win }, { hasTray: () => tray.shown, quit: () => quit() })
+  return tray
+}

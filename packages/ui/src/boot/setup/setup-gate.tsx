@@ -1,6 +1,7 @@
-import type { EngineClient, SetupStatus } from '@pelmoria/contract'
+import type { DesktopShell, EngineClient, SetupStatus } from '@pelmoria/contract'
 import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { LoadingState } from '../../kit'
+import { QuitButton } from '../quit-button'
 import { BOOT_COPY } from '../texts'
 
 const SetupScreen = lazy(() => import('./setup-screen').then(({ SetupScreen }) => ({ default: SetupScreen })))
@@ -11,10 +12,10 @@ const SetupScreen = lazy(() => import('./setup-screen').then(({ SetupScreen }) =
  */
 const PATIENCE_MS = 45_000
 
-type Props = { client: EngineClient; children: ReactNode }
+type Props = { client: EngineClient; shell?: DesktopShell; children: ReactNode }
 
 /** Asks at every start whether this PC has what it needs, and stands before the application until it has. */
-export const SetupGate = ({ client, children }: Props) => {
+export const SetupGate = ({ client, shell, children }: Props) => {
   const [open, setOpen] = useState(false)
   const [status, setStatus] = useState<SetupStatus | null>(null)
 
@@ -41,6 +42,7 @@ export const SetupGate = ({ client, children }: Props) => {
   return (
     <Suspense fallback={checking}>
       <SetupScreen client={client} first={status} onStatus={onAnswer} onSkip={() => setOpen(true)} />
+      <QuitButton shell={shell} className="fixed bottom-4 left-4" />
     </Suspense>
   )
 }

@@ -85,6 +85,7 @@ export class BrowserWindow implements AppWindow {
   private async launch(): Promise<PageLink> {
     const { host, bridge, bridgeData } = this.deps
     const { page, title, background, floating = false } = this.options
+    await this.deps.screen.noteVisible(this.id, true)
     const target = await host.launch(page, floating)
     const link = new PageLink({
       target,
@@ -283,6 +284,7 @@ export class BrowserWindow implements AppWindow {
   private async enterScreen(withFocus: boolean): Promise<void> {
     const { floating = false } = this.options
     const native = await this.findNative()
+    await this.deps.screen.noteVisible(this.id, true)
     if (!native) await this.frame.restore()
     if (floating || !withFocus) await native?.showInactive(floating)
     if (withFocus) await native?.show()
@@ -293,6 +295,7 @@ export class BrowserWindow implements AppWindow {
     if (!this.options.floating) await this.frame.read()
     const native = await this.findNative()
     await (native ? native.hide() : this.frame.setState('minimized'))
+    await this.deps.screen.noteVisible(this.id, false)
   }
 
   private findNative(): Promise<NativeWindow | undefined> {
@@ -308,10 +311,11 @@ export class BrowserWindow implements AppWindow {
   /** Among several new windows, this one needs a title of its own to be found. */
   private async lookUpNative(): Promise<NativeWindow | undefined> {
     const { host, screen } = this.deps
-    const { session } = this.target ?? {}
-    if (!session || !screen.system) return undefined
-    const newest = await screen.newest(host.processId)
-    if (newest) return newest
+    const { target } = this
+    if (!target || !screen.system) return undefined
+    const newest = await screen.newest(host.processId, () => this.target === target)
+    if (newest || this.target !== target) return newest
+    const { session } = target
     const { result } = await session.send('Runtime.evaluate', { expression: 'document.title' })
     const name = (title: unknown) =>
       session.send('Runtime.evaluate', { expression: `document.title = ${JSON.stringify(title)}` })
@@ -333,6 +337,7 @@ export class BrowserWindow implements AppWindow {
     if (target !== this.target) return
     this.target = undefined
     this.frame.detach()
+    void this.deps.screen.noteVisible(this.id, false)
     this.forgetNative()
     this.noteLoaded()
     this.setFocused(false)

@@ -26,6 +26,7 @@ interface World {
 export class PageLink {
   /** The world of the top frame's document, while that document is ours. */
   private world: World | undefined
+  private greeted: World | undefined
   /** Pushes wait here until the page has loaded. */
   private held: ToPage[] | undefined = []
 
@@ -50,6 +51,7 @@ export class PageLink {
       if (name !== BINDING || !world || executionContextId !== world.id) return
       const message = wire.unpack(payload) as FromPage
       if (message.type === 'document') {
+        this.greeted = world
         this.greet(world)
         noteArrived()
       }
@@ -57,7 +59,7 @@ export class PageLink {
     })
     session.on('Page.loadEventFired', () => {
       const { held, world } = this
-      if (!world) return
+      if (!world || world !== this.greeted) return // a document without our script is about to be replaced
       this.held = undefined
       for (const message of held ?? []) this.send(world, message)
       options.onLoad()

@@ -11,12 +11,18 @@ export function linuxTray(options: TrayOptions, env: NodeJS.ProcessEnv): Tray {
   let shown = false
   let bus: MessageBus | undefined
 
+  function setShown(now: boolean): void {
+    if (shown === now) return
+    shown = now
+    options.onShown?.(now)
+  }
+
   async function appear(): Promise<void> {
     const { default: dbus } = await import('dbus-native')
     const session = dbus.sessionBus({ plainValues: true, busAddress: env.DBUS_SESSION_BUS_ADDRESS })
     bus = session
     session.connection.on('error', () => {
-      shown = false
+      setShown(false)
     })
     await session.export(ITEM_PATH, dbus.defineInterface(trayItem(options)))
     await session.export(MENU_PATH, dbus.defineInterface(trayMenu(options)))
@@ -38,15 +44,16 @@ export function linuxTray(options: TrayOptions, env: NodeJS.ProcessEnv): Tray {
         signature: 's',
         body: [session.name],
       })
-      shown = await session.invoke<boolean>({
+      const hosted = await session.invoke<boolean>({
         ...call,
         interface: 'org.freedesktop.DBus.Properties',
         member: 'Get',
         signature: 'ss',
         body: [WATCHER, 'IsStatusNotifierHostRegistered'],
       })
+      setShown(hosted)
     } catch {
-      shown = false // this desktop has no place for icons
+      setShown(false) // this desktop has no place for icons
     }
   }
 
@@ -56,7 +63,7 @@ export function linuxTray(options: TrayOptions, env: NodeJS.ProcessEnv): Tray {
       return shown
     },
     remove: () => {
-      shown = false
+      setShown(false)
       void bus?.close()
     },
   }

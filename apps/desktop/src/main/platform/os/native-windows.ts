@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import { Win32Windows } from './win32-windows'
 import type { SystemWindow, WindowSystem } from './window-system'
 import { X11Windows } from './x11-windows'
 
@@ -14,6 +15,7 @@ export interface NativeWindow {
 const LISTED_WITHIN_MS = 3000
 
 export function windowSystem(env: NodeJS.ProcessEnv): WindowSystem | undefined {
+  if (process.platform === 'win32') return new Win32Windows()
   return process.platform === 'linux' && env.DISPLAY ? new X11Windows(env.DISPLAY) : undefined
 }
 
@@ -24,6 +26,10 @@ export function windowSystem(env: NodeJS.ProcessEnv): WindowSystem | undefined {
 export class NativeWindows {
   /** Absent where there is no screen, or one whose windows are out of reach. */
   system: WindowSystem | undefined
+  /** For a system that can hide only all of the application's windows at once. */
+  setAllHidden: ((hidden: boolean) => Promise<void>) | undefined
+  private readonly visible = new Set<string>()
+  private allHidden = false
   private readonly found = new Set<number>()
   private lastOpened: Promise<(() => Promise<unknown>) | undefined> = Promise.resolve(undefined)
 
@@ -38,9 +44,10 @@ export class NativeWindows {
   }
 
   /** The window of this process that was not found before; undefined when there are several. */
-  async newest(process: number): Promise<NativeWindow | undefined> {
+  async newest(process: number, stillOpen: () => boolean): Promise<NativeWindow | undefined> {
     const [only, ...others] = await this.waitFor(
       (one) => one.process === process && !this.found.has(one.id) && !one.title.startsWith('DevTools'),
+      stillOpen,
     )
     return others.length === 0 ? this.take(only) : undefined
   }
@@ -50,15 +57,29 @@ export class NativeWindows {
     return this.take((await this.waitFor(({ title }) => title.includes(text)))[0])
   }
 
+  /** Call it before a window comes on the screen, and after it has left. */
+  async noteVisible(window: string, visible: boolean): Promise<void> {
+    if (visible) this.visible.add(window)
+    else this.visible.delete(window)
+    const allHidden = this.visible.size === 0
+    if (allHidden === this.allHidden) return
+    this.allHidden = allHidden
+    await this.setAllHidden?.(allHidden).catch(() => {}) // they are minimised all the same
+  }
+
   /** The system gives the number of a closed window to a later one. */
   forget({ id }: NativeWindow): void {
     this.found.delete(id)
   }
 
-  private async waitFor(wanted: (window: SystemWindow) => boolean): Promise<SystemWindow[]> {
+  private async waitFor(
+    wanted: (window: SystemWindow) => boolean,
+    stillOpen = () => true,
+  ): Promise<SystemWindow[]> {
     for (const limit = Date.now() + LISTED_WITHIN_MS; ; await pause(10)) {
       const windows = (await this.system?.list())?.filter(wanted)
-      if (!windows || windows.length > 0 || Date.now() > limit) return windows ?? []
+      if (!windows || !stillOpen()) return []
+      if (windows.length > 0 || Date.now() > limit) return windows
     }
   }
 

@@ -1,10 +1,11 @@
 import { TEXTS } from '../texts'
+import { appleScript, powerShell, quoted } from './scripts'
 import { type Command, runFirst } from './system-programs'
 
-/** The operating system's own folder chooser. Null when the person cancels. */
-export async function chooseFolder(start: string, parent?: number): Promise<string | null> {
+/** The operating system's own folder chooser. Null when the person cancels, undefined when there is none. */
+export async function chooseFolder(start: string, parent?: number): Promise<string | null | undefined> {
   const result = await runFirst(folderChoosers(process.platform, start, parent))
-  if (!result) throw new Error(TEXTS.noFolderChooser)
+  if (!result) return undefined
   return result.code === 0 ? result.output.replace(/\r?\n$/, '') || null : null
 }
 
@@ -52,23 +53,3 @@ function messageBoxes(platform: NodeJS.Platform, title: string, message: string)
     ['kdialog', '--title', title, '--msgbox', message],
   ]
 }
-
-const appleScript = (line: string, ...args: string[]): Command => [
-  'osascript',
-  ...['on run argv', line, 'end run'].flatMap((part) => ['-e', part]),
-  ...args,
-]
-
-const powerShell = (script: string): Command => {
-  const whole = `[Console]::OutputEncoding = [Text.Encoding]::UTF8; Add-Type -AssemblyName System.Windows.Forms; ${script}`
-  return [
-    'powershell.exe',
-    '-NoProfile',
-    '-STA',
-    '-EncodedCommand',
-    Buffer.from(whole, 'utf16le').toString('base64'),
-  ]
-}
-
-/** PowerShell takes typographic quotation marks for plain ones. */
-const quoted = (text: string): string => `'${text.replace(/['\u2018-\u201b]/g, '$&$&')}'`

@@ -1,0 +1,65 @@
+// The application on a desktop without a tray and without a folder chooser.
+import { mkdir, mkdtemp, readdir, realpath, rm, symlink } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { expect, onTestFinished } from 'vitest'
+import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
+import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+
+const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
+
+/** A search path with the system's programs but the choosers. */
+const withoutChoosers = async (folder: string): Promise<string> => {
+  const bin = path.join(folder, '.bin')
+  await mkdir(bin)
+  const names = (await readdir('/usr/bin')).filter((name) => !['zenity', 'kdialog'].includes(name))
+  await Promise.all(names.map((name) => symlink(path.join('/usr/bin', name), path.join(bin, name))))
+  return bin
+}
+
+test('a project is added from our own folder list, and the window quits the application', async () => {
+  const home = await realpath(await mkdtemp(path.join(tmpdir(), 'pelmoria-bare-')))
+  await mkdir(path.join(home, 'pelmoria', '가게'), { recursive: true })
+  const screen = await VirtualScreen.open()
+  const application = new StartedApplication(home, {
+    HOME: home,
+    DISPLAY: screen.display,
+    PATH: await withoutChoosers(home),
+  })
+  onTestFinished(async () => {
+    application.killAll()
+    await application.ended
+    screen.close()
+    await rm(home, { recursive: true, force: true, maxRetries: 5 })
+  })
+  const page = await application.page()
+  const dialog = page.getByRole('dialog', { name: '폴더 선택' })
+  const press = (name: string) => dialog.getByRole('button', { name, exact: true }).click()
+  const openList = async () => {
+    await page.getByRole('button', { name: '프로젝트 추가' }).click()
+    await page.getByRole('menuitem').first().click()
+    await dialog.getByText('이 안에는 폴더가 없어요').waitFor()
+  }
+
+  await openList()
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+
+  await openList()
+  await dialog.getByRole('textbox').fill('/없는 곳')
+  await press('이 폴더 선택')
+  await dialog.getByText('이 폴더를 열 수 없어요.').waitFor()
+  await press('상위 폴더')
+  await press('가게')
+  await dialog.getByText('이 안에는 폴더가 없어요').waitFor()
+  await press('새 폴더')
+  await page.keyboard.type('장부\n')
+  const dir = path.join(home, 'pelmoria', '가게', '장부')
+  await expect.poll(() => dialog.getByRole('textbox', { name: '폴더 위치' }).inputValue()).toBe(dir)
+  await press('이 폴더 선택')
+  await page.getByRole('region', { name: '장부', exact: true }).waitFor()
+
+  await page.getByRole('button', { name: '끝내기' }).click({ noWaitAfter: true })
+  expect(await application.ended).toBe(0)
+})

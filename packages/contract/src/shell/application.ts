@@ -1,0 +1,14 @@
+import type { Channels } from './channels'
+
+/** The way to quit on a desktop that shows no tray icon, where closing the window only minimises it. */
+export interface ShellApplication {
+  hasTray(): Promise<boolean>
+  onTray(listener: (shown: boolean) => void): () => void
+  quit(): void
+}
+
+export const APPLICATION_CHANNELS: Channels<ShellApplication> = {
+  hasTray: ['request', 'application:hasTray'],
+  onTray: ['push', 'application:tray'],
+  quit: ['message', 'application:quit'],
+}
