@@ -27,9 +27,14 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
       .split('\n')
       .find((line) => line.endsWith(title))
       ?.split(/ +/)
+  const idOf = (title: string) => {
+    const id = listed(title)?.[0]
+    if (!id) throw new Error(`no window "${title}"`) // the tools would wait for a click instead
+    return id
+  }
   /** Without the window manager's own frame. */
   const placeOf = (title: string) => {
-    const info = x('xwininfo', '-id', String(listed(title)?.[0]))
+    const info = x('xwininfo', '-id', idOf(title))
     return [...info.matchAll(/(?:Absolute upper-left .|Width|Height): +(\S+)/g)].map(([, n]) => n).join(' ')
   }
   const open = async (options: Partial<WindowOptions>) => {
@@ -83,9 +88,7 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
     expect(window.bounds()).toEqual({ x: 300, y: 150, width: 620, height: 320 })
 
     await open({ title: 'audience', x: 0, y: 0, width: 1440, height: 900, fullscreen: true })
-    await until(() =>
-      expect(x('xprop', '-id', String(listed('audience')?.[0]))).toContain('STATE_FULLSCREEN'),
-    )
+    await until(() => expect(x('xprop', '-id', idOf('audience'))).toContain('STATE_FULLSCREEN'))
   })
 
   test('a floating window comes and goes above the others, and the focus stays where it is', async () => {
