@@ -61,7 +61,7 @@ interface Running {
 const PLAIN_ORIGIN = `http://${PAGE_HOSTS.framed}`
 
 /** A browser that has lost its isolated apps shows a blank window for ever, and says nothing. */
-const FIRST_PAGE_MS = 15_000
+const FIRST_PAGE_MS = 20_000
 
 /**
  * How the browser ends when another one has its folder, with and without windows. That can only be the one of our

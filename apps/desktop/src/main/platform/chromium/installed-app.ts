@@ -99,9 +99,13 @@ export function isInstalled(browser: Session, origin: string): Promise<boolean> 
 /** Resolves when the app's windows can be opened; true when it had to be installed for that. */
 export async function ensureInstalled(browser: Session, origin: string, kind: AppKind): Promise<boolean> {
   if (await isInstalled(browser, origin)) return false
-  await browser.send('PWA.install', {
-    manifestId: origin,
-    installUrlOrBundleUrl: `http://${PAGE_HOSTS[kind]}`,
-  })
+  await browser.send(
+    'PWA.install',
+    {
+      manifestId: origin,
+      installUrlOrBundleUrl: `http://${PAGE_HOSTS[kind]}`,
+    },
+    60_000,
+  )
   return true
 }
