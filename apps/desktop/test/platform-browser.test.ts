@@ -69,7 +69,7 @@ test('uninstalled in the browser, the application ends, and the next start insta
 }, 120_000)
 
 test('a right click brings the browser’s menu only in text, and notices carry our name', async () => {
-  const { platform, open, host } = await start('isolated', { headless: true })
+  const { platform, open } = await start('isolated')
   const { run } = await open({})
   const menus = () =>
     run(`['p', 'button', 'textarea'].filter((name) => document.querySelector(name)
@@ -80,10 +80,14 @@ test('a right click brings the browser’s menu only in text, and notices carry 
 
   // The page's own would be headed with the app's id.
   await run(`globalThis.Notification = function () { throw new Error('shown by the page') }; 0`)
-  const [close, fail] = [vi.fn(), vi.fn()]
-  platform.notify({ title: '끝났어요', body: '', close, fail }).close()
-  await vi.waitFor(() => expect(close).toHaveBeenCalled(), 15_000)
-  expect(fail).not.toHaveBeenCalled()
-  const { targetInfos } = await host().browser.send('Target.getTargets')
-  expect(targetInfos.map(({ url }) => url)).toContain('https://pelmoria/')
+  const click = vi.fn()
+  platform.notify({ title: '끝났어요', body: '본문', click })
+  let tries = 0
+  await vi.waitFor(
+    () => {
+      screen.click(1250 + 5 * (tries++ % 2), 860) // the browser's own place for notices
+      expect(click).toHaveBeenCalled()
+    },
+    { timeout: 30_000, interval: 500 },
+  )
 })

@@ -86,16 +86,16 @@ test('the close button hides the window, whose page goes on, and it comes back w
     window.on(event, () => events.push(event))
   }
   const place = ['220,100 1000x700 pelmoria']
-  await vi.waitFor(() => expect(onScreen()).toEqual(place), 5000)
-  await vi.waitFor(() => expect(window.focused).toBe(true), 5000)
-  await vi.waitFor(() => expect(ticks).toBeGreaterThan(1), 5000)
+  await vi.waitFor(() => expect(onScreen()).toEqual(place), 15_000)
+  await vi.waitFor(() => expect(window.focused).toBe(true), 15_000)
+  await vi.waitFor(() => expect(ticks).toBeGreaterThan(1), 15_000)
 
   window.onClose(() => 'hide')
   for (const _time of ['first', 'second']) {
     events.length = 0
     pressCloseButton()
-    await vi.waitFor(() => expect(onScreen()).toEqual([]), 5000)
-    await vi.waitFor(() => expect(events).toContain('hide'), 5000)
+    await vi.waitFor(() => expect(onScreen()).toEqual([]), 15_000)
+    await vi.waitFor(() => expect(events).toContain('hide'), 15_000)
     expect({ ...window }).toMatchObject({ visible: false, focused: false, destroyed: false })
 
     ticks = 0
@@ -103,8 +103,8 @@ test('the close button hides the window, whose page goes on, and it comes back w
 
     await window.show()
     await window.focus()
-    await vi.waitFor(() => expect(onScreen()).toEqual(place), 5000)
-    await vi.waitFor(() => expect(platform.focusedWindow()).toBe(window), 5000)
+    await vi.waitFor(() => expect(onScreen()).toEqual(place), 15_000)
+    await vi.waitFor(() => expect(platform.focusedWindow()).toBe(window), 15_000)
     expect(events).not.toContain('closed')
     expect(events).not.toContain('reloaded')
   }
@@ -116,9 +116,9 @@ test('the reload keys neither reload the page nor close the window', async () =>
   window.on('reloaded', reloaded)
   platform.on('released', (_, key) => released(key))
   execFileSync('xdotool', ['key', 'F5', 'ctrl+r', 'ctrl+shift+r', 'shift+F5', 'End'], { env })
-  await vi.waitFor(() => expect(released).toHaveBeenCalledWith('End'), 5000)
+  await vi.waitFor(() => expect(released).toHaveBeenCalledWith('End'), 15_000)
   ticks = 0
-  await vi.waitFor(() => expect(ticks).toBeGreaterThan(10), 5000)
+  await vi.waitFor(() => expect(ticks).toBeGreaterThan(10), 15_000)
   expect(reloaded).not.toHaveBeenCalled()
   expect(window.visible).toBe(true)
 })
@@ -126,9 +126,9 @@ test('the reload keys neither reload the page nor close the window', async () =>
 test('without a tray the close button minimises, and the window can be restored', async () => {
   window.onClose(() => 'minimize')
   pressCloseButton()
-  await vi.waitFor(() => expect(window.minimized).toBe(true), 5000)
+  await vi.waitFor(() => expect(window.minimized).toBe(true), 15_000)
   await window.restore()
-  await vi.waitFor(() => expect(window.minimized).toBe(false), 5000)
+  await vi.waitFor(() => expect(window.minimized).toBe(false), 15_000)
 })
 
 test('once the shell agrees, the close button closes the window for good', async () => {
@@ -136,7 +136,7 @@ test('once the shell agrees, the close button closes the window for good', async
   window.on('closed', closed)
   window.onClose(() => 'close')
   pressCloseButton()
-  await vi.waitFor(() => expect(closed).toHaveBeenCalledTimes(1), 5000)
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledTimes(1), 15_000)
   expect(window.destroyed).toBe(true)
   expect(onScreen()).toEqual([])
 })

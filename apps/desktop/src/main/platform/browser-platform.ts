@@ -108,6 +108,7 @@ export function createDesktopPlatform<Data>(
   async function recover(): Promise<void> {
     try {
       if (!mayRecover('the browser')) throw new Error('it crashes again and again')
+      screen.forgetAll()
       await host.start(headless)
       for (const window of windows) await window.open()
     } catch (error) {

@@ -95,7 +95,7 @@ export class BrowserWindow implements AppWindow {
     })
     this.target = target
     this.link = link
-    this.forgetNative()
+    this.native = undefined
     target.session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') {
         this.answerClosing(target).catch((error) =>
@@ -303,11 +303,6 @@ export class BrowserWindow implements AppWindow {
     return this.native
   }
 
-  private forgetNative(): void {
-    void this.native?.then((native) => native && this.deps.screen.forget(native))
-    this.native = undefined
-  }
-
   /** Among several new windows, this one needs a title of its own to be found. */
   private async lookUpNative(): Promise<NativeWindow | undefined> {
     const { host, screen } = this.deps
@@ -316,14 +311,14 @@ export class BrowserWindow implements AppWindow {
     const newest = await screen.newest(host.processId, () => this.target === target)
     if (newest || this.target !== target) return newest
     const { session } = target
-    const { result } = await session.send('Runtime.evaluate', { expression: 'document.title' })
-    const name = (title: unknown) =>
+    const { title: own } = this
+    const name = (title: string) =>
       session.send('Runtime.evaluate', { expression: `document.title = ${JSON.stringify(title)}` })
     await name(this.id)
     try {
       return await screen.titled(this.id)
     } finally {
-      await name(result.value)
+      await name(own)
     }
   }
 
@@ -338,7 +333,7 @@ export class BrowserWindow implements AppWindow {
     this.target = undefined
     this.frame.detach()
     void this.deps.screen.noteVisible(this.id, false)
-    this.forgetNative()
+    this.native = undefined
     this.noteLoaded()
     this.setFocused(false)
     let answer = this.decide()

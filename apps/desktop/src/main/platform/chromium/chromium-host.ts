@@ -85,6 +85,8 @@ export class ChromiumHost {
   private headless = false
   /** A window of the installed app has shown its page. */
   private proven = false
+  /** Resolves when the ordinary window that is opening may have its page. */
+  private prepared: Promise<unknown> = Promise.resolve()
   private uninstalled = false
   private closed = false
 
@@ -123,7 +125,7 @@ export class ChromiumHost {
     ])
     this.headless = headless
     // It listens before the browser starts, so that no other program can take the port and serve our pages.
-    this.server ??= await startPageServer({ folder: pages, hosts })
+    this.server ??= await startPageServer({ folder: pages, hosts, beforePage: () => this.prepared })
     const running = await this.bringUp({ program, profile, headless, port: this.server.port, env })
     if (this.closed) return running.process.close()
     this.current = running
@@ -215,9 +217,17 @@ export class ChromiumHost {
       floating && mode === 'isolated' && (await this.originOf('frameless').then(Boolean, () => false))
     const origin = mode === 'plain' ? PLAIN_ORIGIN : await this.originOf(frameless ? 'frameless' : 'framed')
     const url = new URL(path.posix.join('/', page), `${origin}/`).href
-    const target = await arrivals.expect(url, () =>
+    const arrival = arrivals.expect(url, () =>
       mode === 'plain' ? process.openAppWindow(url) : browser.send('PWA.launch', { manifestId: origin, url }),
     )
+    // An ordinary window would have its page before our script. The caller sends that at once, and the browser has
+    // taken it in when it has answered a later call.
+    if (mode === 'plain')
+      this.prepared = arrival
+        .then(() => pause(0))
+        .then(() => browser.send('Browser.getVersion'))
+        .catch(() => {}) // told below
+    const target = await arrival
     if (mode !== this.mode) throw new Error('the window came too late')
     serveSandboxPages(target.session, this.options.pages, this.options.app.icon).catch(() => {}) // closed again already
     pages.add(target.session)

@@ -41,6 +41,8 @@ interface Served {
   folder: string
   /** The host names that are answered, each with the files that it has besides those of the folder. */
   hosts: ReadonlyMap<string, ReadonlyMap<string, MadeFile>>
+  /** Awaited before a page is served. */
+  beforePage?(): Promise<unknown>
 }
 
 /** Serves the built pages to this computer under our host names, and nothing else. */
@@ -72,7 +74,7 @@ function listen(server: Server): Promise<void> {
 async function answer(
   request: IncomingMessage,
   response: ServerResponse,
-  { folder, hosts }: Served,
+  { folder, hosts, beforePage }: Served,
 ): Promise<void> {
   // Any website can make the browser ask 127.0.0.1, but only under the website's own host name.
   const { host = '' } = request.headers
@@ -80,6 +82,7 @@ async function answer(
   if (!made) return end(response, 403)
   if (request.method !== 'GET') return end(response, 405, { allow: 'GET' })
   const { pathname } = new URL(request.url ?? '/', `http://${host}`)
+  if (pathname.endsWith('.html')) await beforePage?.()
 
   const ready = made.get(pathname)
   if (ready) return end(response, 200, headers(ready.type, Buffer.byteLength(ready.body)), ready.body)

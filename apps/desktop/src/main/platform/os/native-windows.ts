@@ -21,7 +21,7 @@ export function windowSystem(env: NodeJS.ProcessEnv): WindowSystem | undefined {
 
 /**
  * Finds the browser's windows among the system's. The browser does not tell which is which, so windows open one
- * after the other, and each is the only one that was not found before.
+ * after the other, and each is the only new one.
  */
 export class NativeWindows {
   /** Absent where there is no screen, or one whose windows are out of reach. */
@@ -30,12 +30,27 @@ export class NativeWindows {
   setAllHidden: ((hidden: boolean) => Promise<void>) | undefined
   private readonly visible = new Set<string>()
   private allHidden = false
-  private readonly found = new Set<number>()
+  /** The windows that were there before the one that opened last. */
+  private earlier = new Set<number>()
+  /** Windows that have been hidden: they may be listed again at any time. */
+  private readonly hidden = new Set<number>()
   private lastOpened: Promise<(() => Promise<unknown>) | undefined> = Promise.resolve(undefined)
+
+  /** A browser that was started anew gives the old numbers to other windows. */
+  forgetAll(): void {
+    this.hidden.clear()
+  }
 
   /** Opens a window once the one before it has been found, by its `find`. */
   inTurn(open: () => Promise<void>, find: () => Promise<unknown>): Promise<void> {
-    const opened = this.lastOpened.then((findLast) => findLast?.()).then(open)
+    const opened = this.lastOpened.then(async (findLast) => {
+      if (findLast) {
+        await findLast()
+        const listed = await this.system?.list().catch(() => undefined) // then none will be found
+        this.earlier = new Set([...this.hidden, ...(listed ?? []).map(({ id }) => id)])
+      }
+      await open()
+    })
     this.lastOpened = opened.then(
       () => find,
       () => undefined,
@@ -43,10 +58,10 @@ export class NativeWindows {
     return opened
   }
 
-  /** The window of this process that was not found before; undefined when there are several. */
+  /** The window of this process that opened last; undefined when there are several. */
   async newest(process: number, stillOpen: () => boolean): Promise<NativeWindow | undefined> {
     const [only, ...others] = await this.waitFor(
-      (one) => one.process === process && !this.found.has(one.id) && !one.title.startsWith('DevTools'),
+      (one) => one.process === process && !this.earlier.has(one.id) && !one.title.startsWith('DevTools'),
       stillOpen,
     )
     return others.length === 0 ? this.take(only) : undefined
@@ -67,11 +82,6 @@ export class NativeWindows {
     await this.setAllHidden?.(allHidden).catch(() => {}) // they are minimised all the same
   }
 
-  /** The system gives the number of a closed window to a later one. */
-  forget({ id }: NativeWindow): void {
-    this.found.delete(id)
-  }
-
   private async waitFor(
     wanted: (window: SystemWindow) => boolean,
     stillOpen = () => true,
@@ -87,10 +97,12 @@ export class NativeWindows {
     const { system } = this
     if (!window || !system) return undefined
     const { id } = window
-    this.found.add(id)
     return {
       id,
-      hide: () => system.hide(id),
+      hide: () => {
+        this.hidden.add(id)
+        return system.hide(id)
+      },
       show: () => system.show(id),
       showInactive: (floating) => system.showInactive(id, floating),
     }
