@@ -45,7 +45,9 @@ export class DebuggedBrowser {
 
 const hasWindow = async (address: string): Promise<boolean> => {
   const answer = await fetch(new URL('/json/list', address.replace('ws', 'http')))
-  return ((await answer.json()) as { url: string }[]).some(({ url }) => url.endsWith('/index.html'))
+  return ((await answer.json()) as { url: string }[]).some(({ url }) =>
+    /^(isolated-app|http):.*\.html$/.test(url),
+  )
 }
 
 const connect = async (address: string): Promise<Page | undefined> => {
