@@ -7,15 +7,20 @@ const RUN_TAIL = 64 * 1024
 /** Keeps the end of a program's output, with every value hidden. The returned function gives it after the run. */
 export const outputTail = (stream: Readable | null, scanner: SecretScanner) => {
   const redactor = new StreamRedactor(scanner)
-  let tail = ''
+  // Two halves that take turns, since cutting one text after every chunk would copy it each time.
+  let older = ''
+  let newer = ''
   const keep = (text: string) => {
-    tail = (tail + text).slice(-RUN_TAIL)
+    newer += text
+    if (newer.length < RUN_TAIL) return
+    older = newer
+    newer = ''
   }
   stream?.setEncoding('utf8').on('data', (chunk: string) => keep(redactor.push(chunk)))
   stream?.on('error', () => {}) // The stream closes after it.
   return (): { text: string; redacted: number } => {
     stream?.destroy()
     keep(redactor.end())
-    return { text: tail, redacted: redactor.redacted }
+    return { text: (older + newer).slice(-RUN_TAIL), redacted: redactor.redacted }
   }
 }

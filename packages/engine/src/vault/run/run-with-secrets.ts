@@ -26,6 +26,8 @@ export interface RunRequest {
   timeoutSec: number
   signal?: AbortSignal
   baseEnv?: NodeJS.ProcessEnv
+  /** For a caller that may have the scanner for these values already. */
+  scannerOf?(values: readonly SecretValue[]): SecretScanner
 }
 
 interface Ending {
@@ -45,7 +47,8 @@ export interface RunResult extends Ending {
 
 /** Runs a program with vault fields in its environment. Fails only when a file field cannot be written. */
 export const runWithSecrets = async (request: RunRequest, clock: Clock = systemClock): Promise<RunResult> => {
-  const scanner = new SecretScanner([...request.scanFor, ...request.fields])
+  const hidden = valuesToHide(request)
+  const scanner = request.scannerOf?.(hidden) ?? new SecretScanner(hidden)
   const folder = path.join(request.tmpRoot, randomBytes(8).toString('hex'))
   try {
     const env = { ...(request.baseEnv ?? process.env), ...(await variablesOf(request.fields, folder)) }
@@ -56,6 +59,11 @@ export const runWithSecrets = async (request: RunRequest, clock: Clock = systemC
     await rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
   }
 }
+
+const valuesToHide = ({ scanFor, fields }: RunRequest): SecretValue[] => [
+  ...scanFor,
+  ...fields.filter((own) => !scanFor.some(({ type, value }) => type === own.type && value === own.value)),
+]
 
 const variablesOf = async (values: readonly SecretValue[], folder: string) => {
   const variables: Record<string, string> = {}

@@ -1,6 +1,7 @@
 /** The multiplier of the rolling hash. All arithmetic wraps at 32 bits. */
 const B = 1000003
 
+/** The hash of the text's first characters. */
 export const hashOf = (text: string, length = text.length): number => {
   let hash = 0
   for (let at = 0; at < length; at++) hash = (Math.imul(hash, B) + text.charCodeAt(at)) | 0
@@ -14,44 +15,47 @@ const topWeight = (len: number): number => {
   return weight
 }
 
-/** Texts of one length, each with a value. One pass over another text finds all of them. */
-export class Bucket<Value> {
+/** A text's UTF-16 code units, which a loop reads several times faster than the text itself. */
+export const codesOf = (text: string): Uint16Array => {
+  const { buffer, byteOffset } = Buffer.from(text, 'utf16le')
+  return new Uint16Array(buffer, byteOffset, text.length)
+}
+
+/** Entries under the hashes of texts of one length. One pass over another text finds every window with such a hash. */
+export class Bucket<Entry> {
   private readonly top: number
   /** One bit for each value of a hash's low 16 bits; it rejects almost every window before a lookup. */
   private readonly bits = new Uint8Array(8192)
-  private readonly byHash = new Map<number, { form: string; value: Value }[]>()
+  private readonly byHash = new Map<number, Entry[]>()
 
   constructor(readonly len: number) {
     this.top = topWeight(len)
   }
 
-  /** Returns the value that the form has now: a form that is known already keeps its first one. */
-  add(form: string, value: Value): Value {
-    const hash = hashOf(form)
+  /** Files the entry under the text's first characters, unless the same one is there already. */
+  add(text: string, entry: Entry, isSame: (known: Entry) => boolean): void {
+    const hash = hashOf(text, this.len)
     const entries = this.byHash.get(hash)
-    const known = entries?.find((entry) => entry.form === form)
-    if (known) return known.value
-    if (entries) entries.push({ form, value })
-    else this.byHash.set(hash, [{ form, value }])
+    if (!entries) this.byHash.set(hash, [entry])
+    else if (!entries.some(isSame)) entries.push(entry)
     const byte = (hash & 0xffff) >>> 3
     this.bits[byte] = (this.bits[byte] ?? 0) | (1 << (hash & 7))
-    return value
   }
 
-  /** Reports each occurrence from left to right, until `visit` returns true. */
-  scan(text: string, visit: (start: number, value: Value) => unknown): void {
+  /** Reports the windows from left to right, until `visit` returns true. A hash may fit by chance. */
+  scan(codes: Uint16Array, visit: (start: number, entries: Entry[]) => boolean): void {
     const { len, top, bits, byHash } = this
-    const last = text.length - len
+    const last = codes.length - len
     if (last < 0) return
-    let hash = hashOf(text, len)
+    let hash = 0
+    for (let at = 0; at < len; at++) hash = (Math.imul(hash, B) + (codes[at] ?? 0)) | 0
     for (let at = 0; ; at++) {
       if ((bits[(hash & 0xffff) >>> 3] ?? 0) & (1 << (hash & 7))) {
-        for (const { form, value } of byHash.get(hash) ?? []) {
-          if (text.startsWith(form, at) && visit(at, value) === true) return
-        }
+        const entries = byHash.get(hash)
+        if (entries && visit(at, entries)) return
       }
       if (at === last) return
-      hash = (Math.imul(hash - Math.imul(text.charCodeAt(at), top), B) + text.charCodeAt(at + len)) | 0
+      hash = (Math.imul(hash - Math.imul(codes[at] ?? 0, top), B) + (codes[at + len] ?? 0)) | 0
     }
   }
 }

@@ -3,6 +3,17 @@ import { expect, test, vi } from 'vitest'
 import { FakeClock } from '../../../testing/fake-clock'
 import { ScannerCache } from './scanner-cache'
 
+test('after a drop the scanner is built anew only when a value has changed', () => {
+  const stored: SecretValue = { name: 'a', field: 'KEY', type: 'text', value: 'the-old-value' }
+  const cache = new ScannerCache({ secretValues: () => [{ ...stored }] }, new FakeClock())
+  const first = cache.vaultScanner()
+  cache.drop()
+  expect(cache.vaultScanner()).toBe(first)
+  stored.value = 'the-new-value'
+  cache.drop()
+  expect(cache.vaultScanner().redact('the-old-value the-new-value').text).toBe('the-old-value [비밀:a.KEY]')
+})
+
 test.each(['30 s', 'drop', 'endBackOff'] as const)('a closed vault is asked again after %s', async (what) => {
   const secretValues = vi.fn<() => SecretValue[] | null>().mockReturnValueOnce(null)
   secretValues.mockReturnValue([{ name: 'a', field: 'KEY', type: 'text', value: 'long-enough' }])

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { SecretValue } from '@pelmoria/contract'
 import type { Clock } from '../../core'
 import { SecretScanner } from './secret-scanner'
@@ -9,6 +10,8 @@ const NO_SCAN = new SecretScanner([])
 /** Keeps the scanner of the leak check until the vault changes. */
 export class ScannerCache {
   private vaultScan: SecretScanner | null = null
+  /** The last one that was built, which outlives a drop: most writes change no value. */
+  private built = { values: [] as readonly SecretValue[], scanner: NO_SCAN }
   private vaultClosedAt = Number.NEGATIVE_INFINITY
 
   constructor(
@@ -21,9 +24,16 @@ export class ScannerCache {
     if (this.vaultScan) return this.vaultScan
     if (this.clock.now() - this.vaultClosedAt < BACK_OFF_MS) return NO_SCAN
     const values = this.store.secretValues()
-    if (values) this.vaultScan = new SecretScanner(values)
+    if (values) this.vaultScan = this.scannerOf(values)
     else this.vaultClosedAt = this.clock.now()
     return this.vaultScan ?? NO_SCAN
+  }
+
+  /** Building takes long for many or large values, so it is done only when they differ from the last ones. */
+  scannerOf(values: readonly SecretValue[]): SecretScanner {
+    if (!isDeepStrictEqual(values, this.built.values))
+      this.built = { values, scanner: new SecretScanner(values) }
+    return this.built.scanner
   }
 
   /** The vault was written. */

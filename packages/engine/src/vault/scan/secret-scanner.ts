@@ -1,5 +1,5 @@
 import type { SecretValue } from '@pelmoria/contract'
-import { Bucket } from './bucket'
+import { Bucket, codesOf } from './bucket'
 import { formsOf, MIN_FORM } from './secret-forms'
 
 export type Found = Pick<SecretValue, 'name' | 'field'>
@@ -17,22 +17,24 @@ interface Redacted {
   n: number
 }
 
+type FormBucket = Bucket<{ form: string; found: Found }>
+
 /** Finds the vault's values in a text, plain or encoded. */
 export class SecretScanner {
   /** The length of the longest form. */
   readonly longest: number
   /** The first characters of all forms. One pass over them tells which lengths are worth a pass of their own. */
-  private readonly heads = new Bucket<Set<Bucket<Found>>>(MIN_FORM)
+  private readonly heads = new Bucket<FormBucket>(MIN_FORM)
 
   constructor(values: readonly SecretValue[]) {
-    const buckets = new Map<number, Bucket<Found>>()
+    const buckets = new Map<number, FormBucket>()
     for (const value of values) {
       const found = { name: value.name, field: value.field }
       for (const form of formsOf(value)) {
-        const bucket = buckets.get(form.length) ?? new Bucket<Found>(form.length)
+        const bucket: FormBucket = buckets.get(form.length) ?? new Bucket(form.length)
         buckets.set(form.length, bucket)
-        bucket.add(form, found)
-        this.heads.add(form.slice(0, MIN_FORM), new Set()).add(bucket)
+        bucket.add(form, { form, found }, (known) => known.form === form)
+        this.heads.add(form, bucket, (known) => known === bucket)
       }
     }
     this.longest = Math.max(0, ...buckets.keys())
@@ -45,31 +47,25 @@ export class SecretScanner {
   /** The leftmost of the longest forms that occur. */
   find(text: string): Found | null {
     let first: Found | null = null
-    for (const bucket of this.bucketsFor(text)) {
-      bucket.scan(text, (_, found) => {
-        first = found
-        return true
-      })
-      if (first) break
-    }
+    this.scan(text, ({ found }) => {
+      first = found
+      return true
+    })
     return first
   }
 
   /** All matches in the order of the text. Of two that overlap the longer one wins, then the left one. */
   matches(text: string): Match[] {
-    const buckets = this.bucketsFor(text)
-    if (buckets.length === 0) return []
     const matches: Match[] = []
     const taken = new Uint8Array(text.length)
-    for (const bucket of buckets) {
-      bucket.scan(text, (start, found) => {
-        const end = start + bucket.len
-        // No earlier match is shorter, so one that overlaps covers an end of this one.
-        if (taken[start] || taken[end - 1]) return
-        taken.fill(1, start, end)
-        matches.push({ start, end, found })
-      })
-    }
+    this.scan(text, (match) => {
+      // No earlier match is shorter, so one that overlaps covers an end of this one.
+      if (!taken[match.start] && !taken[match.end - 1]) {
+        taken.fill(1, match.start, match.end)
+        matches.push(match)
+      }
+      return false
+    })
     return matches.sort((a, b) => a.start - b.start)
   }
 
@@ -93,12 +89,24 @@ export class SecretScanner {
     return result
   }
 
-  /** The buckets that can have a match in the text, longest first. */
-  private bucketsFor(text: string): Bucket<Found>[] {
-    if (this.empty) return []
-    const groups = new Set<Set<Bucket<Found>>>()
-    this.heads.scan(text, (_, group) => groups.add(group))
-    return [...new Set([...groups].flatMap((group) => [...group]))].sort((a, b) => b.len - a.len)
+  /** Reports every occurrence, the longest forms first and each length from the left, until `visit` returns true. */
+  private scan(text: string, visit: (match: Match) => boolean): void {
+    if (this.empty) return
+    const codes = codesOf(text)
+    const candidates = new Set<FormBucket[]>()
+    this.heads.scan(codes, (_, buckets) => {
+      candidates.add(buckets)
+      return false
+    })
+    let done = false
+    for (const bucket of [...new Set([...candidates].flat())].sort((a, b) => b.len - a.len)) {
+      bucket.scan(codes, (start, entries) => {
+        const entry = entries.find(({ form }) => text.startsWith(form, start))
+        done = !!entry && visit({ start, end: start + bucket.len, found: entry.found })
+        return done
+      })
+      if (done) return
+    }
   }
 }
 

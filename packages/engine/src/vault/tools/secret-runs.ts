@@ -10,6 +10,7 @@ import { type RunRequest, type RunResult, runWithSecrets } from '../run/run-with
 import { RUN_COPY } from '../run/texts'
 import { verifiedCopy } from '../run-copy'
 import { runUseFor } from '../run-use'
+import type { ScannerCache } from '../scan/scanner-cache'
 import { sha256 } from '../sha256'
 import { RUN_GRANT_COPY } from '../texts'
 import type { VaultStore } from '../vault-store'
@@ -20,6 +21,7 @@ export type RunCaller = Pick<Conversation, 'key' | 'cwd' | 'title'>
 
 interface RunDeps extends Pick<Core, 'clock' | 'log'> {
   store: VaultStore
+  scanners: Pick<ScannerCache, 'scannerOf'>
   /** Takes what the gate decided about the conversation's call with that `runKey`. */
   takeRun(sessionKey: string, key: string): RunDecision | null
 }
@@ -51,7 +53,7 @@ export class SecretRuns {
   }
 
   private async carryOut(caller: RunCaller, input: unknown, signal: AbortSignal): Promise<Answer> {
-    const { store, takeRun, clock, log } = this.deps
+    const { store, scanners, takeRun, clock, log } = this.deps
     const run = resolveRun(store, input, caller.cwd)
     if (typeof run === 'string') return toolText(run, true)
     const decision = takeRun(caller.key, runKey(input))
@@ -69,8 +71,15 @@ export class SecretRuns {
     store.markUsed(names, { sessionKey: caller.key, title: caller.title ?? '', how })
     for (const { name, id } of grants ?? []) store.noteGrantUse(name, id)
 
-    const scanFor = store.secretValues() ?? []
-    const request = { ...launch, fields: run.fields, scanFor, tmpRoot: store.tmpDir, timeoutSec, signal }
+    const request: RunRequest = {
+      ...launch,
+      fields: run.fields,
+      scanFor: store.secretValues() ?? [],
+      scannerOf: (values) => scanners.scannerOf(values),
+      tmpRoot: store.tmpDir,
+      timeoutSec,
+      signal,
+    }
     const result = await runWithSecrets(request, clock).finally(launch.remove)
     log('secret.used', caller.key, {
       names,
