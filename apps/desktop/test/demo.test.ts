@@ -53,10 +53,14 @@ test('every sentence of the demo works, and nothing of the person is touched or 
   await page.getByRole('region', { name: '동네 빵집', exact: true }).waitFor()
   const approve = page
     .getByRole('region', { name: /^승인 요청/ })
-    .getByRole('button', { name: '올리기', exact: true })
-  for (const { sentence, expected } of SCENES) {
+    .getByRole('button', { name: /^(올리기|실행)$/ })
+  for (const { sentence, secret, expected } of SCENES) {
     expect(demo.output).toContain(sentence)
     await say(sentence)
+    if (secret) {
+      await page.getByLabel(secret.field, { exact: true }).fill(secret.value)
+      await button('보관함에 저장').click()
+    }
     const end = page.getByText(expected).first()
     while (!(await end.isVisible())) {
       await end.or(approve).first().waitFor()

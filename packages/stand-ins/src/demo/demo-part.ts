@@ -20,6 +20,8 @@ export interface Scene {
   steps: Step[]
   /** The steps for other prompts that the scene causes, such as a sub-agent's task. */
   prompts?: Record<string, Step[]>
+  /** What the road test types into the card on which the agent asks for a secret. */
+  secret?: { field: string; value: string }
   /** A text that the window shows once the scene has worked. The road test approves every card until then. */
   expected: string
 }

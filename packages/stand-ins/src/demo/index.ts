@@ -1,8 +1,9 @@
 import type { DemoPart } from './demo-part'
 import { conversations } from './parts/conversations'
 import { programs } from './parts/programs'
+import { vault } from './parts/vault'
 
 /** A subsystem joins the demo with one entry here. */
-export const DEMO_PARTS: readonly DemoPart[] = [programs, conversations]
+export const DEMO_PARTS: readonly DemoPart[] = [programs, conversations, vault]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

@@ -1,0 +1,39 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { pathToFileURL } from 'node:url'
+
+/** What the application uses of the keychain package, and the module hook that puts this in the package's place. */
+const KEYRING = `import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+
+export class AsyncEntry {
+  constructor(service, account) {
+    this.file = new URL(Buffer.from(service + '/' + account).toString('hex'), import.meta.url)
+  }
+  async getSecret() {
+    return existsSync(this.file) ? readFileSync(this.file) : undefined
+  }
+  async setSecret(secret) {
+    writeFileSync(this.file, secret, { mode: 0o600 })
+  }
+}
+
+export const resolve = (name, context, next) =>
+  name === '@napi-rs/keyring' ? { url: import.meta.url, shortCircuit: true } : next(name, context)
+`
+
+const REGISTER = `import { register } from 'node:module'
+
+register('./keyring.mjs', import.meta.url)
+`
+
+/**
+ * A keychain of plain files in the folder. A Node.js program that starts with the returned variables gets it instead
+ * of the system's, on every platform; the product itself has no such switch.
+ */
+export const keychainIn = async (folder: string): Promise<{ NODE_OPTIONS: string }> => {
+  const register = path.join(folder, 'register.mjs')
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await writeFile(path.join(folder, 'keyring.mjs'), KEYRING)
+  await writeFile(register, REGISTER)
+  return { NODE_OPTIONS: `--import=${pathToFileURL(register)}` }
+}
