@@ -1,5 +1,6 @@
 import { appsCell } from '../apps/entry'
 import type { ScreenCell } from '../routes/screen-cell'
+import { vaultCell } from '../vault/entry'
 
 /** The screens that the sidebar leads to, in its order. */
-export const SCREEN_CELLS: readonly ScreenCell[] = [appsCell]
+export const SCREEN_CELLS: readonly ScreenCell[] = [appsCell, vaultCell]

@@ -2,6 +2,7 @@ import { appsScreen } from '../apps/entry'
 import { subagentScreen } from '../chat/subagent/entry'
 import type { Screens } from '../routes/screen'
 import { settingsScreen } from '../settings/entry'
+import { vaultScreen } from '../vault/entry'
 import { MainChat } from './main-chat'
 
 /** The screen of each route. All but the chats come from their area's `entry.ts` and load on first use. */
@@ -12,4 +13,5 @@ export const SCREENS: Screens = {
   subagent: subagentScreen,
   settings: settingsScreen,
   apps: appsScreen,
+  vault: vaultScreen,
 }

@@ -10,6 +10,7 @@ import { projectToolsSection } from './project-tools/project-tools-section'
 import { sessionsSection } from './sessions/sessions-section'
 import type { SettingsSection } from './settings-section'
 import { updateSection } from './update/update-section'
+import { vaultPointer } from './vault-pointer'
 
 /** The cards of the settings, from top to bottom. */
 export const SECTIONS: readonly SettingsSection[] = [
@@ -18,6 +19,7 @@ export const SECTIONS: readonly SettingsSection[] = [
   updateSection,
   noticesSection,
   allowedSection,
+  vaultPointer,
   networkSection,
   harnessSection,
   sessionsSection,

@@ -2,6 +2,8 @@ export const SETTINGS_COPY = {
   title: '설정',
   menu: '설정 메뉴',
   back: '대화로 돌아가기',
+  vaultMoved: '사이트 로그인과 API 키는 왼쪽 목록의 비밀 보관함에서 다뤄요.',
+  openVault: '비밀 보관함 열기',
   appsLink: 'ImagePelmoria·VideoPelmoria',
   appsTitle: 'ImagePelmoria · VideoPelmoria',
   appsMoved: '설치와 설정(모델 키, 지출 한도, 로컬 GPU 워커, ffmpeg)은 앱 화면에서 해요.',

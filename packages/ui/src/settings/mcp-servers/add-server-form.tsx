@@ -1,6 +1,7 @@
 import type { MethodParams, ProjectView } from '@pelmoria/contract'
-import { type FormEvent, type ReactNode, useState } from 'react'
-import { Button, classes, fieldClass } from '../../kit'
+import { type FormEvent, useState } from 'react'
+import { Button, fieldClass } from '../../kit'
+import { Labelled } from '../parts'
 import { MCP_UI } from './texts'
 
 type Props = {
@@ -64,21 +65,3 @@ export const AddServerForm = ({ projects, busy, adding, onAdd }: Props) => {
     </form>
   )
 }
-
-const Labelled = ({
-  label,
-  className,
-  children,
-}: {
-  label: string
-  className?: string
-  children: ReactNode
-}) => (
-  // biome-ignore lint/a11y/noLabelWithoutControl: the control is the child
-  <label
-    className={classes('flex min-w-0 flex-col gap-1 text-xs font-medium text-muted-foreground', className)}
-  >
-    {label}
-    {children}
-  </label>
-)

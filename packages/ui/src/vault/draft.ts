@@ -1,0 +1,65 @@
+import {
+  LOGIN_FIELDS,
+  LOGIN_TOTP,
+  type SecretFieldInput,
+  type SecretInput,
+  type SecretKind,
+  type VaultItemView,
+} from '@pelmoria/contract'
+
+export interface DraftField extends SecretFieldInput {
+  /** Keeps rows apart while their names change. */
+  key: number
+}
+
+/** What the form holds. */
+export interface Draft {
+  id?: string
+  kind: SecretKind
+  name: string
+  note: string
+  /** One on each line. */
+  origins: string
+  fields: DraftField[]
+}
+
+export const KNOWN_LOGINS = [
+  { label: 'Partner Center', name: 'partner-center', origins: ['https://login.microsoftonline.com'] },
+]
+
+let keys = 0
+
+export const blankField = (name = ''): DraftField => ({ key: keys++, name, type: 'text' })
+
+export const blankDraft = (kind: SecretKind): Draft => ({
+  kind,
+  name: '',
+  note: '',
+  origins: '',
+  fields: kind === 'login' ? LOGIN_FIELDS.map(blankField) : [blankField()],
+})
+
+export const draftOf = ({ id, kind, name, note = '', origins = [], fields }: VaultItemView): Draft => ({
+  id,
+  kind,
+  name,
+  note,
+  origins: origins.join('\n'),
+  fields: fields.map(({ name, type }) => ({ ...blankField(name), type, was: name })),
+})
+
+export const inputOf = ({ id, kind, name, note, origins, fields }: Draft): SecretInput => ({
+  ...(id && { id }),
+  name: name.trim(),
+  kind,
+  ...(note.trim() && { note: note.trim() }),
+  ...(kind === 'login' && { origins: origins.split('\n').flatMap((line) => line.trim() || []) }),
+  fields: fields
+    .filter(({ name, value, was }) => kind !== 'login' || name !== LOGIN_TOTP || value || was)
+    .map(({ name, type, value, was }) => ({
+      name: name.trim(),
+      type,
+      ...(value && { value }),
+      ...(was && { was }),
+    })),
+})

@@ -1,0 +1,85 @@
+import type { EngineClient, SecretInput } from '@pelmoria/contract'
+import { useState } from 'react'
+import { useAnswer } from '../client/use-answer'
+import { useAction } from '../settings/use-action'
+import type { Draft } from './draft'
+import type { ImportRow } from './import/plan-import'
+import { type ImportFailure, readImport, saveImport } from './import/save-import'
+import { VAULT_UI } from './texts'
+
+/** Each saved row announces a change, and a long list is not read again for every one of them. */
+const ROWS_BETWEEN_RELOADS = 50
+
+/** A planned import. Its rows hold the passwords, which go with it. */
+export interface Importing {
+  rows: ImportRow[]
+  /** How many rows are done, once it is being saved. */
+  done?: number
+}
+
+/** The state of the vault's screen, and what its buttons do. */
+export const useVault = (client: EngineClient) => {
+  const [form, setForm] = useState<{ opened: number; draft?: Draft }>({ opened: 0 })
+  const [importing, setImporting] = useState<Importing>()
+  const [failures, setFailures] = useState<ImportFailure[]>([])
+  const { busy, note, run } = useAction()
+  const { answer, problem, reload } = useAnswer(
+    client,
+    'vault.list',
+    {},
+    ({ type }) => type === 'vault.changed' && (importing?.done ?? 0) % ROWS_BETWEEN_RELOADS === 0,
+  )
+  const secrets = answer?.secrets ?? []
+  const setDraft = (draft?: Draft) => setForm((now) => ({ ...now, draft }))
+  /** A failure is told in the status line. */
+  const change = (call: Promise<unknown>) => run('change', () => call.then(reload).then(() => undefined))
+
+  return {
+    listing: problem === undefined ? answer : undefined,
+    note,
+    form,
+    importing,
+    failures,
+    setDraft,
+    openForm: (draft: Draft) => setForm(({ opened }) => ({ opened: opened + 1, draft })),
+    save: (secret: SecretInput) =>
+      busy !== 'save' &&
+      run('save', async () => {
+        await client.call('vault.put', { secret })
+        setDraft(undefined)
+        void reload()
+        return { tone: 'done', children: VAULT_UI.saved }
+      }),
+    copy: (id: string, field: string) =>
+      run(
+        'copy',
+        async () =>
+          (await client.call('vault.copy', { id, field })).ok
+            ? { tone: 'done', children: VAULT_UI.copied }
+            : { tone: 'failed', children: VAULT_UI.notCopied },
+        () => VAULT_UI.notCopied,
+      ),
+    revoke: (id: string, grant: string) => change(client.call('vault.revokeGrant', { id, grant })),
+    remove: (id: string) => change(client.call('vault.remove', { id })),
+    askAgain: (origin: string) => void client.call('vault.askAgain', { origin }).then(reload, reload),
+
+    planImport: (file: File) =>
+      run('plan', async () => {
+        setFailures([])
+        const plan = await readImport(file, secrets)
+        if ('why' in plan) return { tone: 'failed', children: plan.why }
+        setImporting(plan)
+      }),
+    cancelImport: () => setImporting(undefined),
+    saveImport: ({ rows }: Importing) =>
+      run('import', async () => {
+        const { saved, failed } = await saveImport(client, rows, secrets, (done) =>
+          setImporting({ rows, done }),
+        )
+        setImporting(undefined)
+        setFailures(failed)
+        void reload()
+        return { tone: 'done', children: VAULT_UI.importDone(saved, failed.length) }
+      }),
+  }
+}
