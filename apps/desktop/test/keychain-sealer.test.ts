@@ -1,6 +1,6 @@
 // The sealer with the real Linux secret service. The package keeps the first bus that it sees, so this is one test.
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import { expect, vi } from 'vitest'
+import { expect, onTestFinished, vi } from 'vitest'
 import { keychainSealer } from '../src/main/platform/os/keychain-sealer'
 import { KEYCHAIN_NEEDS, sessionBus } from './support/secret-service'
 
@@ -16,6 +16,7 @@ test('a secret is sealed only with a keychain, and survives a time in which that
   const bus = await sessionBus()
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', bus.env.DBUS_SESSION_BUS_ADDRESS)
   vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => void vi.unstubAllEnvs().restoreAllMocks())
 
   const sealer = await reached()
   expect(sealer.available()).toBe(false)

@@ -4,7 +4,7 @@ import { Settings } from '../src/core'
 import type { Sealer } from '../src/vault'
 import { createVaultStore } from '../src/vault/vault-store'
 import { FakeClock } from './fake-clock'
-import { tempDb, tempFolder } from './temp-db'
+import { tempDb } from './temp-db'
 import { testSealer } from './test-sealer'
 
 export const SITE = 'https://shop.example'
@@ -27,8 +27,9 @@ export const loginInput = (name: string, values: Record<string, string> = {}): S
 
 /** A real store in a folder of its own. `reopen` gives another one on the same files, as after a restart. */
 export const tempVault = () => {
-  const dataDir = tempFolder()
-  const settings = new Settings(tempDb())
+  const db = tempDb()
+  const dataDir = path.dirname(db.name)
+  const settings = new Settings(db)
   const clock = new FakeClock()
   const logged: [kind: string, detail: object][] = []
   const reopen = (sealer: Sealer = testSealer()) =>
