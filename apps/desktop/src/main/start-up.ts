@@ -4,6 +4,7 @@ import type { Engine, EngineWorld } from '@pelmoria/engine'
 import { withEarlySetupStatus } from './bridge/early-setup-status'
 import { registerIpc } from './bridge/engine-bridge'
 import { registerShellIpc } from './bridge/shell-channels'
+import { startDesktopControl } from './desktop-control'
 import { failStart } from './failures'
 import { harnessDeps } from './harness-deps'
 import { startShellNotices } from './notices'
@@ -49,6 +50,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   openPopupSocket(platform)
   const { sealer, clipboard } = platform
   const copier = clipboardCopy({ clipboard })
+  startDesktopControl({ platform })
   const notices = startShellNotices({ shell, dataDir: dataFolder, engine: () => engine })
   const updates = new Updates({ shell, dataFolder })
 

@@ -74,7 +74,8 @@ export function createDesktopPlatform<Data>(
     process.platform === 'linux'
       ? new LinuxNotices({ name: setup.name, iconFile: host.iconFile }, env)
       : undefined
-  const questions = new Questions({ host, screen })
+  const dialogPids = new Set<number>()
+  const questions = new Questions({ host, screen }, dialogPids)
 
   const quitSequence = new QuitSequence(
     async () => {
@@ -225,6 +226,7 @@ export function createDesktopPlatform<Data>(
     focusedWindow: () => [...windows].find((window) => window.focused) ?? null,
     onWindow: windowListeners.add,
     onProcessGone: processListeners.add,
+    processIds: async () => new Set([process.pid, ...(await host.processIds()), ...dialogPids]),
 
     displays: () => host.displays(),
     displayMatching: async (rect) => matchingDisplay(await host.displays(), rect),
@@ -274,7 +276,7 @@ export function createDesktopPlatform<Data>(
     },
     pickFolder: async ({ start, parent }) => {
       const window = [...windows].find((one) => one === parent)
-      return chooseFolder(start, await window?.systemNumber())
+      return chooseFolder(dialogPids, start, await window?.systemNumber())
     },
     openExternal,
     openPath,

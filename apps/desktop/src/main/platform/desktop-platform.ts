@@ -35,6 +35,8 @@ export interface DesktopPlatform {
   onWindow(run: (window: AppWindow) => void): void
   /** Hears when a page, the browser or one of its helpers ends without having been asked to. */
   onProcessGone(run: (process: ProcessGone) => void): void
+  /** This process, every process of the browser, and the system's programs that show a dialog of ours right now. */
+  processIds(): Promise<Set<number>>
 
   /** At least one, and one of them is the primary. */
   displays(): Promise<Display[]>

@@ -107,6 +107,12 @@ export class ChromiumHost {
     return this.current?.process.id ?? 0
   }
 
+  async processIds(): Promise<number[]> {
+    if (!this.current) return []
+    const { processInfo } = await this.browser.send('SystemInfo.getProcessInfo')
+    return [this.processId, ...processInfo.map(({ id }) => id)]
+  }
+
   private get running(): Running {
     if (!this.current) throw new Error('the browser has not been started')
     return this.current

@@ -8,7 +8,10 @@ import { answerOf, cancelOnEscape, questionPage } from './question-page'
 
 /** Questions to the person, each in a small window of its own. */
 export class Questions {
-  constructor(private readonly deps: { host: ChromiumHost; screen: NativeWindows }) {}
+  constructor(
+    private readonly deps: { host: ChromiumHost; screen: NativeWindows },
+    private readonly dialogPids: Set<number>,
+  ) {}
 
   async ask(options: QuestionOptions): Promise<number> {
     const { host } = this.deps
@@ -41,7 +44,7 @@ export class Questions {
   async askWithoutWindow(options: QuestionOptions, mayShow: boolean): Promise<number> {
     const text = [options.message, options.detail].filter(Boolean).join('\n\n')
     console.error(`[pelmoria] ${text}`)
-    if (mayShow) await showMessage(options.title, text)
+    if (mayShow) await showMessage(this.dialogPids, options.title, text)
     return options.cancelId
   }
 }

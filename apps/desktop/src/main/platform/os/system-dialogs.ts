@@ -3,15 +3,19 @@ import { appleScript, powerShell, quoted } from './scripts'
 import { type Command, runFirst } from './system-programs'
 
 /** The operating system's own folder chooser. Null when the person cancels, undefined when there is none. */
-export async function chooseFolder(start: string, parent?: number): Promise<string | null | undefined> {
-  const result = await runFirst(folderChoosers(process.platform, start, parent))
+export async function chooseFolder(
+  running: Set<number>,
+  start: string,
+  parent?: number,
+): Promise<string | null | undefined> {
+  const result = await runFirst(folderChoosers(process.platform, start, parent), { running })
   if (!result) return undefined
   return result.code === 0 ? result.output.replace(/\r?\n$/, '') || null : null
 }
 
 /** A message box of the operating system, for when there is no window to say it in. False: there is none either. */
-export async function showMessage(title: string, message: string): Promise<boolean> {
-  return (await runFirst(messageBoxes(process.platform, title, message))) !== undefined
+export async function showMessage(running: Set<number>, title: string, message: string): Promise<boolean> {
+  return (await runFirst(messageBoxes(process.platform, title, message), { running })) !== undefined
 }
 
 function folderChoosers(platform: NodeJS.Platform, start: string, parent?: number): Command[] {

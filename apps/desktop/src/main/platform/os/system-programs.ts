@@ -3,7 +3,10 @@ import { type SpawnOptions, spawn } from 'node:child_process'
 /** A program with its arguments. Nothing passes through a shell, so that texts and paths stay what they are. */
 export type Command = [program: string, ...args: string[]]
 
-type RunOptions = Pick<SpawnOptions, 'windowsVerbatimArguments'>
+interface RunOptions extends Pick<SpawnOptions, 'windowsVerbatimArguments'> {
+  /** Holds the program's process id while it runs. */
+  running?: Set<number>
+}
 
 /** The output of the first of these programs that is installed; undefined when none is. */
 export async function runFirst(
@@ -19,10 +22,15 @@ export async function runFirst(
 
 function run(
   [program, ...args]: Command,
-  options: RunOptions,
+  { running, ...options }: RunOptions,
 ): Promise<{ code: number; output: string } | undefined> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, { ...options, stdio: ['ignore', 'pipe', 'ignore'] })
+    const { pid } = child
+    if (pid !== undefined) {
+      running?.add(pid)
+      child.once('exit', () => running?.delete(pid))
+    }
     let output = ''
     child.stdout.setEncoding('utf8').on('data', (text: string) => {
       output += text
