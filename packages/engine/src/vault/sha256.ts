@@ -1,11 +1,20 @@
 import { createHash } from 'node:crypto'
-import { createReadStream } from 'node:fs'
+import { open } from 'node:fs/promises'
 
 export const sha256 = (bytes: Uint8Array): string => createHash('sha256').update(bytes).digest('hex')
 
-/** Reads in pieces: an interpreter may have 100 MB. */
+/** Reads in pieces through one buffer: an interpreter may have 100 MB, and so much garbage would stall the engine. */
 export const fileSha256 = async (file: string): Promise<string> => {
   const hash = createHash('sha256')
-  for await (const piece of createReadStream(file, { highWaterMark: 512 * 1024 })) hash.update(piece)
-  return hash.digest('hex')
+  const buffer = Buffer.alloc(512 * 1024)
+  const handle = await open(file)
+  try {
+    for (;;) {
+      const { bytesRead } = await handle.read(buffer, 0, buffer.length)
+      if (bytesRead === 0) return hash.digest('hex')
+      hash.update(buffer.subarray(0, bytesRead))
+    }
+  } finally {
+    await handle.close()
+  }
 }

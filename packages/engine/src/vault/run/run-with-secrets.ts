@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import { randomBytes } from 'node:crypto'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { fields, type SecretValue } from '@pelmoria/contract'
 import { type Clock, systemClock, type Timer } from '../../core'
 import { signalTree, spawnProcess } from '../../process'
@@ -52,6 +53,7 @@ export const runWithSecrets = async (request: RunRequest, clock: Clock = systemC
   const folder = path.join(request.tmpRoot, randomBytes(8).toString('hex'))
   try {
     const env = { ...(request.baseEnv ?? process.env), ...(await variablesOf(request.fields, folder)) }
+    await setImmediate() // Starting a program holds the engine up, and so has the work before it.
     if (request.signal?.aborted) return notStarted('ABORT_ERR')
     return await runChild(request, env, scanner, clock)
   } finally {
