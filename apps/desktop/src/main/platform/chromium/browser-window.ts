@@ -120,6 +120,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   private finishLoading(target: PageTarget): void {
+    this.link?.askState() // a window that had the focus before its page raises no event in it
     if (this.options.floating && !target.frameless) {
       this.change(() => this.frame.addTitleBar(target.session))
         .catch(() => {}) // closed meanwhile
