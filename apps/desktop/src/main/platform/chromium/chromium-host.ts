@@ -22,6 +22,7 @@ import {
   PAGE_HOSTS,
   readAppId,
 } from './installed-app'
+import { endLeftoverBrowser, noteBrowser } from './leftover-browser'
 import { MissedStarts } from './missed-starts'
 import { type MadeFile, type PageServer, startPageServer } from './page-server'
 import { watchProcesses } from './process-watch'
@@ -145,12 +146,14 @@ export class ChromiumHost {
 
   private async bringUp(options: BrowserOptions): Promise<Running> {
     const limit = Date.now() + 10_000
+    const leftoverLimit = Date.now() + 3000
     for (;;) {
       const browser = new BrowserProcess(options)
       const { devtools } = browser
       const arrivals = new WindowArrivals(devtools)
       try {
         const { product } = await devtools.browser.send('Browser.getVersion')
+        void noteBrowser(options.profile, browser.id)
         const missed = await MissedStarts.read(options.profile, product)
         return { process: browser, arrivals, missed, apps: {}, pages: new Set() }
       } catch (error) {
@@ -162,7 +165,8 @@ export class ChromiumHost {
       const code = await browser.ended
       if (DISPLAY_UNREACHABLE.test(browser.complaint)) throw new PlatformUnavailable(TEXTS.noDisplay)
       if (!LEFT_TO_ANOTHER.includes(code)) throw new Error(`${TEXTS.browserEnded}\n${browser.complaint}`)
-      if (Date.now() > limit) throw new Error(TEXTS.browserBusy)
+      const ended = Date.now() > leftoverLimit && (await endLeftoverBrowser(options.profile))
+      if (!ended && Date.now() > limit) throw new Error(TEXTS.browserBusy)
       await pause(200)
     }
   }
