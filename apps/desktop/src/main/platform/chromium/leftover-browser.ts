@@ -1,4 +1,4 @@
-// A browser that loses its application while it installs an app never finishes its own shutdown, and keeps the profile.
+// The browser of a killed application can hang in its own shutdown, and then keeps the profile for ever.
 import { readFile, readlink, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 
