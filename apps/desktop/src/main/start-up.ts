@@ -4,6 +4,7 @@ import type { Engine, EngineWorld } from '@pelmoria/engine'
 import { withEarlySetupStatus } from './bridge/early-setup-status'
 import { registerIpc } from './bridge/engine-bridge'
 import { registerShellIpc } from './bridge/shell-channels'
+import { registerBrowser } from './browser/register-browser'
 import { startDesktopControl } from './desktop-control'
 import { failStart } from './failures'
 import { harnessDeps } from './harness-deps'
@@ -52,6 +53,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   const copier = clipboardCopy({ clipboard })
   startDesktopControl({ platform })
   const notices = startShellNotices({ shell, dataDir: dataFolder, engine: () => engine })
+  const browserHost = registerBrowser({ platform, win, windows })
   const updates = new Updates({ shell, dataFolder })
 
   // The engine. Its code is loaded here, since a static import would keep the browser waiting.
@@ -74,6 +76,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   shell.onStop(() => engine.stop())
   engine.onEvent(notices.onEvent)
   engine.onEvent(updates.onEvent)
+  engine.onEvent((event) => event.type === 'session.removed' && browserHost.forget(event.key))
 
   // Channels: all are registered before the first page loads.
   // In the background the window may open much later, when an early answer would be out of date.

@@ -23,7 +23,7 @@ export class DebuggedBrowser {
   constructor(folder: string, mode = usualMode()) {
     this.program = path.join(folder, `browser-${randomUUID()}`)
     this.log = `${this.program}.log`
-    const options = '--remote-debugging-port=0 --no-proxy-server'
+    const options = '--remote-debugging-port=0 --no-proxy-server --use-fake-device-for-media-stream'
     writeFileSync(this.log, '')
     writeFileSync(
       this.program,

@@ -17,6 +17,7 @@ import type {
 import { displayAtPixel, matchingDisplay } from '../../src/main/platform/displays'
 import { Listeners } from '../../src/main/platform/listeners'
 import { QuitSequence } from '../../src/main/platform/quit-sequence'
+import { ScriptedView } from './scripted-view'
 
 const wire = wireFormat()
 /** What is left of a value on its way between page and process. */
@@ -136,6 +137,8 @@ export class RecordingPlatform implements DesktopPlatform {
   readonly power = { onSuspend: this.suspendListeners.add, onResume: this.resumeListeners.add }
   readonly handle = this.channels.handle
   readonly on = this.channels.on
+
+  readonly webViews = () => ({ create: () => new ScriptedView() })
 
   readonly tray = (options: TrayOptions) => {
     this.icon = options

@@ -42,6 +42,7 @@ export class ScriptedPage implements PageHandle {
 
 export class ScriptedView implements WebView {
   readonly page = new ScriptedPage()
+  readonly ownWindow = false
   rect: Rect | null = null
   drawn = false
 

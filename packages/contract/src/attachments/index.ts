@@ -1,2 +1,3 @@
 export * from './api'
 export * from './attachment'
+export * from './safe-file-name'

@@ -1,3 +1,5 @@
+import { parseUrl } from '../vault'
+
 export const SEARCH_ORIGIN = 'https://www.google.com'
 
 const BLOCKED = /^(?:file|chrome|devtools|javascript|data|view-source|about):/i
@@ -24,16 +26,8 @@ export const toBrowserUrl = (input: string): string | null => {
   return `${SEARCH_ORIGIN}/search?q=${encodeURIComponent(text.replace(/\p{Cs}/gu, '\uFFFD'))}`
 }
 
-export const parseAddress = (address: string): URL | null => {
-  try {
-    return new URL(address)
-  } catch {
-    return null
-  }
-}
-
 /** Scheme, host and port; null for what is no address or belongs to no site. */
 export const originOf = (address: string): string | null => {
-  const origin = parseAddress(address)?.origin
+  const origin = parseUrl(address)?.origin
   return origin && origin !== 'null' ? origin : null
 }

@@ -1,4 +1,5 @@
-import { originOf, parseAddress, toBrowserUrl } from './address'
+import { parseUrl } from '../vault'
+import { originOf, toBrowserUrl } from './address'
 
 export const MEET_HOST = 'meet.google.com'
 export const MEET_ORIGIN = `https://${MEET_HOST}`
@@ -10,11 +11,11 @@ const MEET_LOOK_TOOLS = ['browser_snapshot', 'browser_screenshot', 'browser_tabs
 
 /** Any page of Google Meet. The address may be as it was typed. */
 export const isMeetAddress = (address: string | null): boolean =>
-  parseAddress(toBrowserUrl(address ?? '') ?? '')?.hostname.replace(/\.$/, '') === MEET_HOST
+  parseUrl(toBrowserUrl(address ?? '') ?? '')?.hostname.replace(/\.$/, '') === MEET_HOST
 
 export const isMeetCall = (address: string): boolean =>
   originOf(address) === MEET_ORIGIN &&
-  /^\/[a-z]{3}-[a-z]{4}-[a-z]{3}\/?$/.test(parseAddress(address)?.pathname ?? '')
+  /^\/[a-z]{3}-[a-z]{4}-[a-z]{3}\/?$/.test(parseUrl(address)?.pathname ?? '')
 
 /** Joining and working a meeting is left to the person. `front` is the origin of the AI's tab. */
 export const browserMeetRefused = (toolName: string, input: unknown, front: string | null): boolean => {

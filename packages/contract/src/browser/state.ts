@@ -14,6 +14,8 @@ export interface BrowserState {
   /** One of the tabs may use the microphone. */
   mic: boolean
   saveOffer?: LoginSaveOffer
+  /** The front tab's page is in a window of its own, since this browser program cannot embed it. */
+  ownWindow?: true
   /** A page stands still until this is answered. */
   question?: PageQuestion
   /** Only in the push that asks the rail to open: pixels by which it is to grow, or to shrink when negative. */

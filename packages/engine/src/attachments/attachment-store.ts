@@ -18,10 +18,10 @@ import {
   type ImageInput,
   type ImageRef,
   isUuid,
+  safeFileName,
   UPLOAD_MAX_BYTES,
 } from '@pelmoria/contract'
 import type { Clock } from '../core'
-import { safeFileName } from './safe-file-name'
 
 const EXTENSIONS: Record<string, string> = {
   'image/png': 'png',

@@ -1,3 +1,4 @@
+import { browserTab } from '../browser/entry'
 import type { RailTab } from '../rail'
 import { backgroundTab } from '../rail/background/entry'
 import { filesTab } from '../rail/files/entry'
@@ -6,4 +7,4 @@ import { sideTab } from '../rail/side/entry'
 import { todosTab } from '../rail/todos/entry'
 
 /** The tools beside a conversation, in the order of their buttons. */
-export const RAIL_TABS: readonly RailTab[] = [todosTab, filesTab, sideTab, backgroundTab, infoTab]
+export const RAIL_TABS: readonly RailTab[] = [todosTab, filesTab, browserTab, sideTab, backgroundTab, infoTab]

@@ -1,5 +1,5 @@
 import type { EngineClient, SessionView } from '@pelmoria/contract'
-import { type ReactNode, useCallback, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
 import { UI } from '../texts'
 import { ApprovalCards } from './approvals/approval-cards'
@@ -14,6 +14,7 @@ import type { DropPlaces } from './composer/use-drops'
 import { ConversationLength } from './handoff/conversation-length'
 import { lacks } from './lacks'
 import { LoginLink } from './login/login-link'
+import { OpenLinkContext, openLinkInRail } from './markdown/open-link'
 import { MessageSurroundings } from './messages/message-surroundings'
 import type { OpenSession } from './messages/open-session-context'
 import { BetaToggle } from './modes/beta-toggle'
@@ -37,6 +38,8 @@ export interface ChatContext {
   toolbarSlot: HTMLElement | null
   /** Puts words into the composer: in place of its text, or with `keep` after it. */
   followUp: (text: string, keep?: boolean) => void
+  /** Interrupts the running turn. */
+  onStopAi: () => void
   /** Absent where no other conversation can be opened. */
   openSession?: OpenSession
 }
@@ -114,13 +117,19 @@ const ChatWithRail = ({
     [draftKey],
   )
 
+  const { key } = state
+  const openLink = useMemo(
+    () => (canRun && key !== null ? (url: string) => openLinkInRail(key, url) : null),
+    [canRun, key],
+  )
+
   const startOverAndWrite = () => {
     composer.current?.focus() // The button goes with the messages.
     void startOver()
   }
 
   return (
-    <>
+    <OpenLinkContext value={openLink}>
       <section
         // Several panels may belong to one project.
         aria-label={side && subtitle ? `${title} · ${subtitle}` : title}
@@ -210,7 +219,7 @@ const ChatWithRail = ({
           }
         />
       </section>
-      {rail?.({ state, view, toolbarSlot, followUp, openSession: onOpenSession })}
-    </>
+      {rail?.({ state, view, toolbarSlot, followUp, onStopAi: stop, openSession: onOpenSession })}
+    </OpenLinkContext>
   )
 }

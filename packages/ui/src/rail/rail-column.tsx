@@ -1,24 +1,31 @@
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
+import {
+  type KeyboardEvent,
+  type PointerEvent,
+  type ReactNode,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+} from 'react'
 import { classes } from '../kit'
 import { LEAST_WIDTH, railWidth } from './rail-width'
 import { RAIL_COPY } from './texts'
 
 interface Props {
+  ref: RefObject<HTMLElement | null>
   /** A number of pixels is one that the person can drag. */
   width: 'narrow' | 'wider' | number
   onResize: (width: number) => void
   children: ReactNode
 }
 
-export const RailColumn = ({ width, onResize, children }: Props) => {
-  const column = useRef<HTMLElement>(null)
+export const RailColumn = ({ ref: column, width, onResize, children }: Props) => {
   const last = useRef(width)
   // A rail that is resized beyond the row keeps its buttons in sight; the chat scrolls away instead.
   useLayoutEffect(() => {
     const resized = last.current !== width && last.current !== 'narrow' && width !== 'narrow'
     last.current = width
     if (resized) column.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [width])
+  }, [width, column])
   const draggable = typeof width === 'number'
   return (
     <aside

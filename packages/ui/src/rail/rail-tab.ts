@@ -53,8 +53,11 @@ export interface RailTab {
   layout?: 'wide' | 'bottom'
   /** The body draws the header, with its `actions`. It is shown only once the conversation has a key. */
   ownHeader?: boolean
-  /** A hook that runs also while the tab is closed. It may ask the engine, and call `open` from an effect. */
-  useStatus(rail: RailProps, open: OpenTab): RailTabStatus
+  /**
+   * A hook that runs also while the tab is closed. It may ask the engine, and call `open` from an effect. `grow` widens
+   * the rail by so many pixels, if it is on screen.
+   */
+  useStatus(rail: RailProps, open: OpenTab, grow: (pixels: number) => void): RailTabStatus
   /** A `lazyComponent` for all but the smallest. */
   body: FunctionComponent<TabBodyProps>
   /** What its panel window shows. With it the tab can pop out; its id must then be one of `PANEL_TOOLS`. */

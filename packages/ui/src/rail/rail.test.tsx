@@ -6,7 +6,13 @@ import { filesTab } from './files/entry'
 import { Rail } from './rail'
 
 test('without a place in the header, the buttons stand upright beside the chat', () => {
-  const chat = { state: emptyChat({ kind: 'zun' }), view: null, toolbarSlot: null, followUp: () => {} }
+  const chat = {
+    state: emptyChat({ kind: 'zun' }),
+    view: null,
+    toolbarSlot: null,
+    followUp: () => {},
+    onStopAi: () => {},
+  }
   const html = renderToStaticMarkup(<Rail tabs={[filesTab]} client={{} as EngineClient} chat={chat} />)
   expect(html).toMatch(/role="tablist".*aria-orientation="vertical".*aria-label="파일"/)
 })

@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react'
+import { Suspense, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { Button, EmptyState, ExternalIcon, IconButton, MaximizeIcon, MinimizeIcon, XIcon } from '../kit'
 import { UI } from '../texts'
@@ -8,7 +8,7 @@ import { RailColumn } from './rail-column'
 import { RailSection } from './rail-section'
 import { RailStrip } from './rail-strip'
 import type { OfferedTab, RailProps, RailTab, Unless } from './rail-tab'
-import { FIRST_WIDTH } from './rail-width'
+import { FIRST_WIDTH, railWidth } from './rail-width'
 import { PANEL_COPY, RAIL_COPY } from './texts'
 
 type Props = RailProps & {
@@ -22,6 +22,7 @@ export const Rail = ({ tabs, ...props }: Props) => {
   const [open, setOpen] = useState<OpenList>([])
   const [width, setWidth] = useState(FIRST_WIDTH)
   const [wider, setWider] = useState(false)
+  const column = useRef<HTMLElement>(null)
 
   const add = (tab: RailTab, unless?: Unless) => {
     if (unless === 'popped-out' && popOut.isOut(tab)) return
@@ -31,11 +32,16 @@ export const Rail = ({ tabs, ...props }: Props) => {
     })
   }
   const close = (tab: RailTab) => setOpen((now) => withoutTool(now, tab))
+  const grow = (pixels: number) => {
+    if (!column.current) return
+    setWider(false)
+    setWidth(railWidth(column.current.offsetWidth + pixels))
+  }
   const popOut = usePopOut(props, tabs, { onLeave: close, onReturn: add })
 
   const offered = tabs
     // biome-ignore lint/correctness/useHookAtTopLevel: the list is constant, and so is the order of the hooks
-    .map((tab) => ({ ...tab, ...tab.useStatus(props, (unless) => add(tab, unless)) }))
+    .map((tab) => ({ ...tab, ...tab.useStatus(props, (unless) => add(tab, unless), grow) }))
     .filter((tab) => tab.offered)
   const shown = open.flatMap(({ id }) => offered.filter((tab) => tab.id === id))
   const wide = state.key !== null && hasWideTool(shown)
@@ -102,7 +108,7 @@ export const Rail = ({ tabs, ...props }: Props) => {
   return (
     <>
       {shown.length > 0 && (
-        <RailColumn width={!wide ? 'narrow' : wider ? 'wider' : width} onResize={setWidth}>
+        <RailColumn ref={column} width={!wide ? 'narrow' : wider ? 'wider' : width} onResize={setWidth}>
           {shown.map(sectionOf)}
         </RailColumn>
       )}

@@ -31,6 +31,7 @@ export const PANEL_COPY = {
 export const RAIL_LABEL = {
   todos: TODO_COPY.tab,
   files: '파일',
+  browser: '브라우저',
   side: '곁질문',
   tasks: '백그라운드',
   info: '정보',

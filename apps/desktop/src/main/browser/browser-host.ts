@@ -143,6 +143,7 @@ export class BrowserHost {
       aiActive: this.ai.has(key),
       mic: this.holdsMic(key),
       ...(saveOffer && { saveOffer }),
+      ...(strip?.front.view.ownWindow && { ownWindow: true }),
       ...(question && { question }),
     }
   }

@@ -6,6 +6,7 @@ import { ChromiumHost } from './chromium/chromium-host'
 import type { FromPage, ToPage } from './chromium/in-page/messages'
 import { PageNotices } from './chromium/page-notices'
 import { Questions } from './chromium/questions'
+import { createWebViews } from './chromium/web-views/create-web-views'
 import type {
   AppWindow,
   DesktopPlatform,
@@ -244,6 +245,12 @@ export function createDesktopPlatform<Data>(
 
     handle: channels.handle,
     on: channels.on,
+
+    webViews: (window, options) =>
+      createWebViews(
+        { host, screen, window, waitingFolder: path.join(setup.data, 'waiting-downloads') },
+        options,
+      ),
 
     tray: (options) => {
       tray =

@@ -1,4 +1,6 @@
 import type { Sealer } from '@pelmoria/engine'
+import type { Rect } from './rect'
+import type { WebViewOptions, WebViews } from './web-views'
 
 /** Everything the shell knows about the browser program and the operating system. */
 export interface DesktopPlatform {
@@ -52,6 +54,9 @@ export interface DesktopPlatform {
   /** Hears the page's `message` on this channel; a failure of `run` is logged. */
   on(channel: string, run: (sender: Sender, ...args: unknown[]) => unknown): void
 
+  /** Pages of any site, laid over the page of the window that `host` gives at the time. Call it once. */
+  webViews(host: () => AppWindow | null, options: WebViewOptions): WebViews
+
   tray(options: TrayOptions): Tray
   notify(options: NoticeOptions): { close(): void }
   /** Needs a window, which may be hidden. */
@@ -70,13 +75,7 @@ export interface DesktopPlatform {
   showInFolder(path: string): Promise<void>
 }
 
-/** Device-independent pixels. */
-export interface Rect {
-  x: number
-  y: number
-  width: number
-  height: number
-}
+export type { Rect }
 
 export interface Display {
   id: number

@@ -1,11 +1,9 @@
 import type { PageQuestion } from '@pelmoria/contract'
-import type { AppWindow, Rect } from './desktop-platform'
+import type { Rect } from './rect'
 
 export interface WebViewOptions {
   /** Names the cookies and storage. With "persist:" in front they outlast the application. */
   partition: string
-  /** The window that the views lie in, asked at each use. */
-  host(): AppWindow | null
   /** Whether a page gets what it asks for. */
   permit(page: PageHandle, request: PermissionRequest): Promise<boolean>
   /** A page began a download. Nothing of it reaches the person's folders before `saveAs`. */
@@ -20,6 +18,8 @@ export interface WebViews {
 
 export interface WebView {
   readonly page: PageHandle
+  /** Known once it has a page. */
+  readonly ownWindow: boolean
   /** In CSS pixels of the host's page; null hides it. Without embedded views, the page has a window of its own. */
   place(rect: Rect | null): void
   /** While hidden it goes on drawing, as pictures and keys need. */

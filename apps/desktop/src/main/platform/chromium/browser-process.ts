@@ -95,6 +95,8 @@ export function browserFlags(
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
+    // With the pipe, every site would be told that a program browses, also while the person does.
+    '--disable-blink-features=AutomationControlled',
     // A hidden window goes on working.
     '--disable-background-timer-throttling',
     '--disable-renderer-backgrounding',

@@ -11,6 +11,7 @@ import { Listeners } from '../listeners'
 import type { NativeWindow, NativeWindows } from '../os/native-windows'
 import { watchAnswers } from './answer-watch'
 import type { ChromiumHost, PageTarget } from './chromium-host'
+import { FOR_EVER_MS } from './devtools'
 import type { FromPage, ToPage } from './in-page/messages'
 import { pageScript } from './in-page/script'
 import { PageLink } from './page-link'
@@ -26,9 +27,6 @@ interface BrowserWindowDeps {
   receive(message: FromPage, answer: (message: ToPage) => void): void
 }
 
-/** The longest wait that a timer can hold. */
-const FOR_EVER_MS = 2 ** 31 - 1
-
 /** A window of the browser with one of our pages. It outlives its browser: `open` then gives it a new page. */
 export class BrowserWindow implements AppWindow {
   readonly id = randomUUID()
@@ -38,7 +36,8 @@ export class BrowserWindow implements AppWindow {
   destroyed = false
   readonly loaded: Promise<void>
   private noteLoaded: () => void = () => {}
-  private target: PageTarget | undefined
+  /** Its page in the browser, while it has one. */
+  target: PageTarget | undefined
   private link: PageLink | undefined
   private documents = 0
   private muted = false

@@ -11,7 +11,7 @@ import {
 import { hideMenuEntry } from '../os/menu-entry'
 import { TEXTS } from '../texts'
 import { type BrowserOptions, BrowserProcess } from './browser-process'
-import type { Session } from './devtools'
+import type { DevTools, Session } from './devtools'
 import {
   type AppKind,
   appDescription,
@@ -100,8 +100,12 @@ export class ChromiumHost {
     return path.join(this.options.profile, 'pelmoria-icon.png')
   }
 
+  get devtools(): DevTools {
+    return this.running.process.devtools
+  }
+
   get browser(): Session {
-    return this.running.process.devtools.browser
+    return this.devtools.browser
   }
 
   get processId(): number {
@@ -243,6 +247,13 @@ export class ChromiumHost {
     pages.add(target.session)
     void target.closed.then(() => pages.delete(target.session))
     return { ...target, url, origin, frameless }
+  }
+
+  /** Opens an ordinary app window in either mode, for a page that gets no script of ours. */
+  openPlainWindow(page: string): Promise<ArrivedPage> {
+    const { process, arrivals } = this.running
+    const url = `${PLAIN_ORIGIN}/${page}`
+    return arrivals.expect(url, () => process.openAppWindow(url))
   }
 
   /**

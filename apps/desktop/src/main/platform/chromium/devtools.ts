@@ -23,6 +23,9 @@ interface Message {
   sessionId?: string
 }
 
+/** The longest wait that a timer can hold. */
+export const FOR_EVER_MS = 2 ** 31 - 1
+
 /** One attached target, or the browser itself. */
 export interface Session {
   /** Some calls never answer when a page is not drawn, hence a limit for each. */

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { MEET_ORIGIN } from '@pelmoria/contract'
 import type { Session } from './devtools'
 import { NOTICE_ORIGIN } from './notice-page'
 import type { MadeFile } from './page-server'
@@ -60,7 +61,9 @@ export function appDescription({ name, version, icon }: InstalledApp, kind: AppK
     permissions_policy: {
       'cross-origin-isolated': ['self'],
       'clipboard-read': ['self'],
-      'clipboard-write': ['self'],
+      // What is not listed is refused to embedded sites without a question.
+      'clipboard-write': ['self', '*'],
+      ...(kind === 'framed' && { 'controlled-frame': ['self'], microphone: ['self', MEET_ORIGIN] }),
       ...(kind === 'frameless' && { 'window-management': ['self'] }),
     },
   }

@@ -14,6 +14,9 @@ interface Opening {
 
 const ARRIVES_WITHIN_MS = 30_000
 
+/** A view inside a page counts as a tab too. It begins with the first type and gets the second. */
+const EMBEDDED = ['other', 'webview']
+
 /** Meets every window of the browser: an expected one is handed over, a stray one is closed. */
 export class WindowArrivals {
   private readonly openings = new Set<Opening>()
@@ -22,6 +25,7 @@ export class WindowArrivals {
     const attach = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }
     // Tabs are there before their page begins to load, which leaves time to prepare it.
     devtools.browser.on('Target.attachedToTarget', (tab) => {
+      if (tab.targetInfo.type !== 'tab') return // an embedded view, to which we attached ourselves
       const tabSession = devtools.session(tab.sessionId)
       tabSession.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
         if (targetInfo.subtype === 'prerender') return
@@ -31,7 +35,7 @@ export class WindowArrivals {
         const page = { id: targetInfo.targetId, session: devtools.session(sessionId), closed }
         // A page that another one opens stands still, and its opener with it, until it is told to go on.
         page.session.send('Runtime.runIfWaitingForDebugger').catch(() => {}) // closed again already
-        this.sort(page, targetInfo.url)
+        this.sort(page, targetInfo)
       })
       tabSession.send('Target.setAutoAttach', attach).catch(() => {}) // closed again already
     })
@@ -51,12 +55,12 @@ export class WindowArrivals {
   }
 
   /** Closes the windows that are neither ours nor the browser's own tools. */
-  private sort(page: ArrivedPage, url: string): void {
+  private sort(page: ArrivedPage, { url, type }: { url: string; type: string }): void {
     const opening = [...this.openings].find((one) => one.url === url)
     if (opening) {
       this.openings.delete(opening)
       opening.arrived(page)
-    } else if (!/^devtools:|\.top-chrome\//.test(url)) {
+    } else if (!EMBEDDED.includes(type) && !/^devtools:|\.top-chrome\//.test(url)) {
       this.devtools.browser.send('Target.closeTarget', { targetId: page.id }).catch(() => {}) // closed itself
     }
   }

@@ -42,14 +42,14 @@ export class NativeWindows {
   }
 
   /** Opens a window once the one before it has been found, by its `find`. */
-  inTurn(open: () => Promise<void>, find: () => Promise<unknown>): Promise<void> {
+  inTurn<T>(open: () => Promise<T>, find: () => Promise<unknown>): Promise<T> {
     const opened = this.lastOpened.then(async (findLast) => {
       if (findLast) {
         await findLast()
         const listed = await this.system?.list().catch(() => undefined) // then none will be found
         this.earlier = new Set([...this.hidden, ...(listed ?? []).map(({ id }) => id)])
       }
-      await open()
+      return open()
     })
     this.lastOpened = opened.then(
       () => find,

@@ -9,7 +9,7 @@ export function reportState(page: Page, tell: Tell): () => void {
     clearInterval(frameWatch)
     const focused = document.hasFocus() && document.visibilityState === 'visible'
     // While a frame inside the page has the focus, the page is not told when the window loses it.
-    if (focused && document.activeElement?.tagName === 'IFRAME') {
+    if (focused && ['IFRAME', 'CONTROLLEDFRAME'].includes(document.activeElement?.tagName ?? '')) {
       frameWatch = setInterval(() => document.hasFocus() || tellState(), 500)
     }
     tell({ type: 'state', focused })

@@ -13,7 +13,7 @@ test.each([
   ['', 'file'],
   [`${'a'.repeat(130)}.txt`, `${'a'.repeat(116)}.txt`],
   // Fewer letters than that would still be too many bytes.
-  [`${'가'.repeat(119)}.txt`, `${'가'.repeat(83)}.txt`],
+  [`${'가'.repeat(119)}.txt`, `${'가'.repeat(81)}.txt`],
 ])('%j is stored as %j', (name, safe) => {
   expect(safeFileName(name)).toBe(safe)
 })

@@ -1,6 +1,6 @@
 const NAME_MAX = 120
-/** What Linux takes, with room for one more letter in front; the other systems count letters and take more. */
-const BYTES_MAX = 254
+/** What Linux takes, with room for " (999)"; the other systems count letters and take more. */
+const BYTES_MAX = 249
 const FORBIDDEN = /[\p{Cc}<>:"|?*]/gu
 /** Names that stand for devices on Windows. */
 const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
@@ -9,8 +9,8 @@ const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
 export const safeFileName = (name: string): string => {
   const last = name.split(/[/\\]/).at(-1) ?? ''
   const letters = [...last.replace(FORBIDDEN, '_').replace(/^[.\s]+|[.\s]+$/g, '')].slice(-NAME_MAX)
+  const safe = () => letters.join('').replace(DEVICE, '_$&')
   // The end is kept, since the extension stands there.
-  while (Buffer.byteLength(letters.join('')) > BYTES_MAX) letters.shift()
-  const safe = letters.join('')
-  return DEVICE.test(safe) ? `_${safe}` : safe || 'file'
+  while (new TextEncoder().encode(safe()).length > BYTES_MAX) letters.shift()
+  return safe() || 'file'
 }

@@ -1,0 +1,65 @@
+import path from 'node:path'
+import { hasWebScheme, originOf, safeFileName } from '@pelmoria/contract'
+import type { Download, PageHandle } from '../platform'
+
+/** The answers that save. */
+const ONE = 1
+const ALL = 2
+
+interface DownloadGateDeps {
+  /** `site` is given when all of its files can be allowed. */
+  ask(fileName: string, site: string | null): Promise<number>
+  conversationOf(page: PageHandle): string | null
+  dir(): string
+  exists(path: string): boolean
+}
+
+/** "name (1).ext" and so on when the name is taken. Throws when all are. */
+export function freePath(dir: string, name: string, exists: (path: string) => boolean): string {
+  const { name: stem, ext } = path.parse(name)
+  for (let n = 0; n <= 999; n++) {
+    const free = path.join(dir, n === 0 ? name : `${stem} (${n})${ext}`)
+    if (!exists(free)) return free
+  }
+  throw new Error('every name for the file is taken')
+}
+
+/** Gives the handler of downloads: it saves what the person allows, and fails when that file cannot be saved. */
+export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateDeps) {
+  /** A conversation's key and a site, joined by a line feed. */
+  const allowances = new Set<string>()
+  const reserved = new Set<string>()
+  /** One question at a time: its answer may settle those behind it, and a page cannot fill the screen with them. */
+  let lastQuestion: Promise<unknown> = Promise.resolve()
+
+  function mayHave({ page, origin, name }: Download): Promise<boolean> | true {
+    const key = page && conversationOf(page)
+    const site = key && origin && hasWebScheme(origin) && originOf(page.url()) === origin ? origin : null
+    const allowance = `${key}\n${site}`
+    if (allowances.has(allowance)) return true
+    const allowed = lastQuestion.then(async () => {
+      if (allowances.has(allowance)) return true
+      const answer = await ask(name, site).catch(() => 0) // a question that failed allowed nothing
+      if (answer !== ALL || !site) return answer === ONE
+      allowances.add(allowance)
+      return true
+    })
+    lastQuestion = allowed
+    return allowed
+  }
+
+  return async (download: Download): Promise<void> => {
+    if (!(await mayHave(download))) return download.cancel()
+    let target = ''
+    try {
+      target = freePath(dir(), safeFileName(download.name), (one) => reserved.has(one) || exists(one))
+      reserved.add(target)
+      await download.saveAs(target)
+    } catch (error) {
+      download.cancel()
+      throw error
+    } finally {
+      reserved.delete(target)
+    }
+  }
+}

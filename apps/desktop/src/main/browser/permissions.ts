@@ -1,0 +1,55 @@
+import { MEET_ORIGIN, originOf } from '@pelmoria/contract'
+import type { PageHandle, PermissionRequest } from '../platform'
+
+const HARMLESS = new Set(['clipboard-sanitized-write'])
+
+interface PermissionDeps {
+  askMic?(address: string): Promise<boolean>
+  onMicChange(page: PageHandle): void
+}
+
+const onMeet = (address: string) => originOf(address) === MEET_ORIGIN
+
+const isMeetMicrophone = ({ kind, url, mainFrame, mediaTypes }: PermissionRequest) =>
+  kind === 'media' &&
+  onMeet(url) &&
+  mainFrame &&
+  mediaTypes.length > 0 &&
+  mediaTypes.every((type) => type === 'audio')
+
+/** Sites get nothing, except Google Meet the microphone: when the person allows it, and while the tab stays there. */
+export function denyPermissions({ askMic, onMicChange }: PermissionDeps) {
+  const held = new WeakSet<PageHandle>()
+  const watched = new WeakSet<PageHandle>()
+  const questions = new WeakMap<PageHandle, Promise<boolean>>()
+
+  function grant(page: PageHandle): void {
+    held.add(page)
+    onMicChange(page)
+    if (watched.has(page)) return
+    watched.add(page)
+    const revoke = () => held.delete(page) && onMicChange(page)
+    page.on('committed', (url) => onMeet(url) || revoke())
+    page.on('gone', revoke)
+  }
+
+  async function decide(page: PageHandle, answer: Promise<boolean>): Promise<boolean> {
+    const yes = await answer.catch(() => false) // a question that failed allowed nothing
+    questions.delete(page)
+    if (!yes || page.destroyed || !onMeet(page.url())) return false
+    grant(page)
+    return true
+  }
+
+  return {
+    micHeld: (page: PageHandle): boolean => held.has(page),
+    permit: async (page: PageHandle, request: PermissionRequest): Promise<boolean> => {
+      if (HARMLESS.has(request.kind)) return true
+      if (!askMic || !isMeetMicrophone(request)) return false
+      if (held.has(page)) return true
+      const question = questions.get(page) ?? decide(page, askMic(request.url))
+      questions.set(page, question)
+      return question
+    },
+  }
+}

@@ -1,0 +1,50 @@
+import { existsSync } from 'node:fs'
+import { BROWSER_CHANNELS } from '@pelmoria/contract'
+import { push } from '../bridge/serve'
+import type { AppWindow, DesktopPlatform, Download } from '../platform'
+import { registerBrowserChannels } from './browser-channels'
+import { BrowserHost } from './browser-host'
+import { downloadGate } from './download-gate'
+import { registerMeetingTab } from './meeting-tab'
+import { denyPermissions } from './permissions'
+import { askDownload, askMic, tellDownloadFailed } from './questions'
+
+/** One for all conversations. Its cookies and sign-ins outlast the application. */
+const PARTITION = 'persist:pelmoria-browser'
+
+interface BrowserDeps {
+  platform: DesktopPlatform
+  win(): AppWindow | null
+  windows(): readonly AppWindow[]
+}
+
+/** Makes the embedded browser with its guards and channels. Nothing runs in it before the first page is opened. */
+export function registerBrowser({ platform, win, windows }: BrowserDeps): BrowserHost {
+  const { permit, micHeld } = denyPermissions({
+    askMic: (url) => askMic(platform, url),
+    onMicChange: (page) => host.micChanged(page),
+  })
+  const gate = downloadGate({
+    ask: (name, site) => askDownload(platform, name, site),
+    conversationOf: (page) => host.keyOf(page),
+    dir: () => platform.paths.downloads,
+    exists: existsSync,
+  })
+  const onDownload = (download: Download) =>
+    gate(download).catch((error: unknown) => {
+      console.error('[pelmoria] a download failed:', error)
+      return tellDownloadFailed(platform, download.name)
+    })
+  const views = platform.webViews(win, { partition: PARTITION, permit, onDownload })
+
+  const host: BrowserHost = new BrowserHost({
+    createView: () => views.create(),
+    emit: (state) => push(win(), BROWSER_CHANNELS, 'onState', state),
+    micHeld,
+  })
+  registerBrowserChannels({ ipc: platform, host, win, windows })
+  registerMeetingTab(platform, win, () => host.meetTab())
+  // Before the windows close, or each tab that goes with them would be replaced.
+  platform.onBeforeQuit(() => host.shutdown())
+  return host
+}

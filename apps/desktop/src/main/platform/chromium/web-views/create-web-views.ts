@@ -1,0 +1,118 @@
+import type { AppWindow } from '../../desktop-platform'
+import type { NativeWindows } from '../../os/native-windows'
+import type { WebViewOptions, WebViews } from '../../web-views'
+import { BrowserWindow } from '../browser-window'
+import type { ChromiumHost } from '../chromium-host'
+import type { DevTools } from '../devtools'
+import { catchDownloads } from './downloads'
+import { EmbeddedSurfaces } from './embedded-surfaces'
+import { settleWindowPermissions } from './site-permissions'
+import { SiteView } from './site-view'
+import type { Look, Surface, SurfaceEvents } from './surface'
+import { openWindowSurface } from './window-surface'
+
+interface WebViewsDeps {
+  host: ChromiumHost
+  screen: NativeWindows
+  window(): AppWindow | null
+  /** Where downloads wait for the person's answer. */
+  waitingFolder: string
+}
+
+/** Views are elements of the host window's page or, where the browser cannot do that, windows of their own. */
+export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): WebViews {
+  const { host } = deps
+  const views = new Set<SiteView>()
+  const prepared = new WeakMap<DevTools, Promise<void>>()
+  const watched = new WeakSet<AppWindow>()
+  /** Of the host's present document. */
+  let embedded: Promise<EmbeddedSurfaces | undefined> | undefined
+  /** For each surface: whether it has gone with the host's last document. */
+  const opened = new Map<SurfaceEvents, () => boolean>()
+
+  /** Once for each run of the browser. */
+  function prepare(devtools: DevTools): Promise<void> {
+    const ready =
+      prepared.get(devtools) ??
+      catchDownloads(devtools.browser, deps.waitingFolder, (frameId, download) => {
+        for (const page of views) {
+          const began = page.beganDownload(frameId)
+          if (began) return options.onDownload({ ...download, ...began, page })
+        }
+        options.onDownload({ ...download, page: null, origin: null })
+      })
+    prepared.set(devtools, ready)
+    return ready
+  }
+
+  /** The host also gets a new document when the browser was started again. */
+  function watch(window: AppWindow): void {
+    if (watched.has(window)) return
+    watched.add(window)
+    window.on('reloaded', () => {
+      embedded = undefined
+      for (const [events, isLost] of [...opened]) {
+        if (!isLost()) continue
+        opened.delete(events)
+        events.lost()
+      }
+    })
+  }
+
+  async function embeddedIn(window: BrowserWindow): Promise<EmbeddedSurfaces | undefined> {
+    await window.loaded
+    const { target } = window
+    if (!target) throw new Error('the main window is not open')
+    if (host.mode === 'plain') return undefined
+    // A view gets the microphone only when its host has it.
+    const { origin, session } = target
+    await host.browser.send('Browser.setPermission', {
+      origin,
+      permission: { name: 'microphone' },
+      setting: 'granted',
+    })
+    return EmbeddedSurfaces.inPage(host.devtools, session)
+  }
+
+  async function openSurface(events: SurfaceEvents, look: Look): Promise<Surface> {
+    const window = deps.window()
+    if (!(window instanceof BrowserWindow)) throw new Error('the main window is not open')
+    const { devtools } = host
+    watch(window)
+    let ownWindow = false
+    opened.set(events, () => !ownWindow || devtools.closed)
+    embedded ??= embeddedIn(window)
+    const asked = embedded
+    asked.catch(() => {
+      if (asked === embedded) embedded = undefined // the next view tries again
+    })
+    const [surfaces] = await Promise.all([asked, prepare(devtools)])
+    ownWindow = !surfaces
+    const surface = await (surfaces?.open(options.partition, events) ?? openOwnWindow(window, events, look))
+    return {
+      ...surface,
+      close: () => {
+        opened.delete(events)
+        return surface.close()
+      },
+    }
+  }
+
+  async function openOwnWindow(main: AppWindow, events: SurfaceEvents, { drawn }: Look): Promise<Surface> {
+    const { focused } = main
+    await settleWindowPermissions(host.browser)
+    const surface = await openWindowSurface(deps, events)
+    // It opened for the AI: what the person is typing must not go to the site.
+    if (drawn && focused) await main.focus()
+    return surface
+  }
+
+  return {
+    create: () => {
+      const view = new SiteView({ openSurface, permit: options.permit, devtools: () => host.devtools })
+      views.add(view)
+      view.on('gone', () => views.delete(view))
+      return view
+    },
+  }
+}

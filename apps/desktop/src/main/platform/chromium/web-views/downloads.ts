@@ -1,0 +1,51 @@
+import { constants } from 'node:fs'
+import { copyFile, link, mkdir, rm } from 'node:fs/promises'
+import path from 'node:path'
+import type { Download } from '../../web-views'
+import type { Session } from '../devtools'
+
+type Arriving = Pick<Download, 'name' | 'saveAs' | 'cancel'>
+
+/** The browser cannot hold a download back, so every file arrives in a private folder and waits there. */
+export async function catchDownloads(
+  browser: Session,
+  folder: string,
+  begun: (frameId: string, download: Arriving) => void,
+): Promise<void> {
+  const running = new Map<string, (complete: boolean) => void>()
+  browser.on('Browser.downloadProgress', ({ guid, state }) => {
+    if (state === 'inProgress') return
+    running.get(guid)?.(state === 'completed')
+    running.delete(guid)
+  })
+  browser.on('Browser.downloadWillBegin', ({ frameId, guid, suggestedFilename }) => {
+    const file = path.join(folder, guid)
+    const ended = new Promise<boolean>((resolve) => running.set(guid, resolve))
+    const remove = () => rm(file, { force: true }).catch(() => {}) // then it goes at the next start
+    begun(frameId, {
+      name: suggestedFilename,
+      saveAs: async (target) => {
+        try {
+          if (!(await ended)) throw new Error('the download broke off')
+          await mkdir(path.dirname(target), { recursive: true })
+          // Neither replaces a file. A link is refused between two disks.
+          await link(file, target).catch(() => copyFile(file, target, constants.COPYFILE_EXCL))
+        } finally {
+          await remove()
+        }
+      },
+      cancel: () => {
+        browser.send('Browser.cancelDownload', { guid }).catch(() => {}) // it has ended already
+        void ended.then(remove)
+      },
+    })
+  })
+  // What an earlier run left was never allowed.
+  await rm(folder, { recursive: true, force: true })
+  await mkdir(folder, { recursive: true, mode: 0o700 })
+  await browser.send('Browser.setDownloadBehavior', {
+    behavior: 'allowAndName',
+    downloadPath: folder,
+    eventsEnabled: true,
+  })
+}

@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto'
+import type { DevTools, Session } from '../devtools'
+import { evaluate } from './evaluate'
+import type { Surface, SurfaceEvents } from './surface'
+import { ELEMENTS, type ElementEvent, VIEW_ELEMENTS_JS, type ViewElements } from './view-elements'
+
+const NO_FOCUS = 'The key was not pressed: the person is typing or has a dialog open. Try again in a moment.'
+
+/** The views that are elements of one document of ours. They end with it. */
+export class EmbeddedSurfaces {
+  private readonly views = new Map<string, SurfaceEvents>()
+  /** The focus is lent to one view at a time. */
+  private lastKey: Promise<unknown> = Promise.resolve()
+
+  private constructor(
+    private readonly devtools: DevTools,
+    private readonly host: Session,
+  ) {}
+
+  /** Undefined where the page may not have views. */
+  static async inPage(devtools: DevTools, host: Session): Promise<EmbeddedSurfaces | undefined> {
+    if (!(await evaluate(host, VIEW_ELEMENTS_JS))) return undefined
+    const surfaces = new EmbeddedSurfaces(devtools, host)
+    surfaces.listen().catch(() => {}) // ends with the document
+    return surfaces
+  }
+
+  async open(partition: string, events: SurfaceEvents): Promise<Surface> {
+    const { browser } = this.devtools
+    const id = randomUUID()
+    this.views.set(id, events)
+    const close = () => {
+      this.views.delete(id)
+      return this.call('remove', id)
+    }
+    try {
+      await this.call('create', id, partition)
+      const { targetInfos } = await browser.send('Target.getTargets')
+      const { targetId } = targetInfos.find(({ url }) => url === `about:blank#${id}`) ?? {}
+      if (!targetId) throw new Error('the tab got no page')
+      const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+      return {
+        id: targetId,
+        session: this.devtools.session(sessionId),
+        ownWindow: false,
+        show: (look) => this.call('show', id, look),
+        raise: async () => {},
+        // The protocol's own reload would be that of our page.
+        reload: () => this.call('reload', id),
+        withKeys: (press) => this.withKeys(id, press),
+        close,
+      }
+    } catch (error) {
+      close().catch(() => {}) // gone with the document
+      throw error
+    }
+  }
+
+  /** The browser gives a key to whatever has the focus in the window, whichever page it was sent to. */
+  private withKeys(id: string, press: () => Promise<void>): Promise<void> {
+    const pressed = this.lastKey.then(async () => {
+      let arrived = false
+      try {
+        if (!(await this.call('lendFocus', id))) throw new Error(NO_FOCUS)
+        await press()
+      } finally {
+        arrived = await this.call('takeFocusBack')
+      }
+      if (!arrived) throw new Error(NO_FOCUS)
+    })
+    this.lastKey = pressed.catch(() => {}) // its caller is told
+    return pressed
+  }
+
+  private async listen(): Promise<never> {
+    for (;;) for (const event of await this.call('events')) this.hear(event)
+  }
+
+  private hear(event: ElementEvent): void {
+    const view = this.views.get(event.id)
+    if (event.type === 'close') view?.closed()
+    if (event.type === 'newwindow') view?.newWindow(event.url)
+    if (event.type !== 'permission') return
+    // The person is asked about a download once it has a name.
+    const allowed =
+      event.kind === 'download' || view?.permit(PERMISSION_NAMES[event.kind] ?? event.kind, event.url)
+    Promise.resolve(allowed)
+      .then((allow = false) => this.call('decide', event.request, allow))
+      .catch(() => {}) // the view has gone
+  }
+
+  private call<M extends keyof ViewElements>(
+    method: M,
+    ...args: Parameters<ViewElements[M]>
+  ): Promise<ReturnType<ViewElements[M]>> {
+    return evaluate(this.host, `${ELEMENTS}.${method}(...${JSON.stringify(args)})`)
+  }
+}
+
+const PERMISSION_NAMES: Record<string, string> = { clipboardSanitizedWrite: 'clipboard-sanitized-write' }

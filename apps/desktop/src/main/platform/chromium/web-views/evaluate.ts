@@ -1,0 +1,16 @@
+import { FOR_EVER_MS, type Session } from '../devtools'
+
+/** The awaited value of an expression. Fails with what the script threw. */
+export async function evaluate<T>(
+  session: Session,
+  expression: string,
+  options: { uniqueContextId?: string; userGesture?: boolean } = {},
+): Promise<T> {
+  const { result, exceptionDetails } = await session.send(
+    'Runtime.evaluate',
+    { expression, awaitPromise: true, returnByValue: true, ...options },
+    FOR_EVER_MS,
+  )
+  if (!exceptionDetails) return result.value
+  throw new Error(exceptionDetails.exception?.description?.split('\n', 1)[0] ?? exceptionDetails.text)
+}

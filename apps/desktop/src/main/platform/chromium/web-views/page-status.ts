@@ -1,0 +1,108 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { originOf, type PageQuestion } from '@pelmoria/contract'
+import { Listeners } from '../../listeners'
+import type { PageEvent } from '../../web-views'
+import { PAGE_HOSTS } from '../installed-app'
+import { TITLE_BINDING } from './site-guard'
+import type { Surface } from './surface'
+
+/** The page that a surface begins with. */
+const isBlank = (url: string) =>
+  url.startsWith('about:blank') || url.startsWith(`http://${PAGE_HOSTS.framed}/`)
+
+/** Questions are told apart across all pages. */
+let lastQuestion = 0
+
+/** What a view's page shows, kept from the browser's events so that it can be read at once. */
+export class PageStatus {
+  url = ''
+  title = ''
+  loading = false
+  /** Entries of the history. */
+  previous: number | undefined
+  next: number | undefined
+  question: PageQuestion | null = null
+  readonly events = new Listeners<[PageEvent, url: string]>()
+  private followed: Surface | undefined
+
+  follow(surface: Surface): void {
+    this.followed = surface
+    const { id, session } = surface
+    let fresh = true
+    const on: typeof session.on = (event, run) =>
+      session.on(event, (params) => this.followed === surface && run(params))
+    const moved = (event: PageEvent, url: string) => {
+      this.url = isBlank(url) ? '' : url
+      this.tell(event)
+      void this.readHistory()
+    }
+
+    on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+      if (frameId === id && !/sameDocument$/i.test(navigationType)) this.tell('started', url)
+    })
+    on('Page.frameNavigated', ({ frame, type }) => {
+      if (frame.id !== id || (fresh && isBlank(frame.url))) return
+      fresh = false
+      if (type === 'Navigation') this.title = ''
+      moved('committed', frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? ''))
+      if (type === 'Navigation') return
+      this.tell('dom-ready')
+      this.tell('loaded')
+    })
+    on('Page.navigatedWithinDocument', ({ frameId, url }) => frameId === id && moved('within-document', url))
+    on('Page.domContentEventFired', () => fresh || this.tell('dom-ready'))
+    on('Page.loadEventFired', () => fresh || this.tell('loaded'))
+    on('Page.frameStartedLoading', ({ frameId }) => frameId === id && this.change({ loading: true }))
+    on('Page.frameStoppedLoading', ({ frameId }) => frameId === id && this.change({ loading: false }))
+    on(
+      'Runtime.bindingCalled',
+      ({ name, payload }) => name === TITLE_BINDING && this.change({ title: payload }),
+    )
+    on('Page.javascriptDialogOpening', ({ type, url, message, defaultPrompt = '' }) => {
+      const site = originOf(url) ?? ''
+      this.change({ question: { id: ++lastQuestion, kind: type, site, message, suggested: defaultPrompt } })
+    })
+    on('Page.javascriptDialogClosed', () => this.change({ question: null }))
+  }
+
+  /** Address and title stay, for the page that takes its place. */
+  unfollow(): void {
+    this.followed = undefined
+    this.change({ loading: false, previous: undefined, next: undefined, question: null })
+  }
+
+  change(to: Partial<Pick<PageStatus, 'title' | 'loading' | 'previous' | 'next' | 'question'>>): void {
+    if (Object.entries(to).every(([name, value]) => this[name as keyof typeof to] === value)) return
+    Object.assign(this, to)
+    this.tell('changed')
+  }
+
+  tell(event: PageEvent, url = this.url): void {
+    this.events.emit(event, url)
+  }
+
+  /** Resolves when nothing loads any more. */
+  async settled(): Promise<void> {
+    while (this.loading) {
+      await new Promise<void>((resolve) => {
+        const stop = this.events.add(() => resolve(stop()))
+      })
+    }
+    await this.readHistory()
+  }
+
+  private async readHistory(): Promise<void> {
+    const { followed } = this
+    // The browser refuses for a moment while one document replaces another.
+    for (let tries = 0; followed && followed === this.followed && tries < 40; tries++) {
+      const history = await followed.session.send('Page.getNavigationHistory').catch(() => pause(25))
+      if (!history || followed !== this.followed) continue
+      const { entries, currentIndex } = history
+      const [previous, next] = [entries[currentIndex - 1], entries[currentIndex + 1]]
+      const first = previous && isBlank(previous.url)
+      // A page may close itself only when it is the first of its history. Refused: it stays open.
+      if (first && entries.length === 2) followed.session.send('Page.resetNavigationHistory').catch(() => {})
+      return this.change({ previous: first ? undefined : previous?.id, next: next?.id })
+    }
+  }
+}

@@ -1,0 +1,84 @@
+import { hasWebScheme, isBrowserKey, isReloadKey, parseUrl } from '@pelmoria/contract'
+import type { Session } from '../devtools'
+
+/** A script world that the site cannot reach. */
+export const GUARD_WORLD = 'pelmoria-guard'
+export const TITLE_BINDING = 'pelmoriaTitle'
+
+/**
+ * Runs in every document of a site. Unguarded, a mail link starts another program, and keys that the site leaves
+ * alone would reload or close our own window.
+ */
+const GUARD_JS = `{
+  const onTop = top === window
+  const allowed = onTop ? /^(?:https?|javascript):/i : /^(?:https?|javascript|about|blob|data):/i
+  const mayOpen = (url, download) => allowed.test(url) || (download && /^(?:blob|data):/i.test(url))
+  const linkOf = (event) => event.composedPath().find((node) => node.matches?.('a[href], area[href]'))
+
+  navigation.addEventListener('navigate', (event) => {
+    const { url, sameDocument } = event.destination
+    if (!sameDocument && !mayOpen(url, event.downloadRequest !== null)) event.preventDefault()
+  })
+  for (const type of ['click', 'auxclick']) {
+    addEventListener(type, (event) => {
+      const link = linkOf(event)
+      if (typeof link?.href === 'string' && !mayOpen(link.href, link.hasAttribute('download'))) event.preventDefault()
+    }, true)
+    // The browser tells nobody of a tab that it opens for such a click.
+    addEventListener(type, (event) => {
+      const link = linkOf(event)
+      const elsewhere = event.button === 1 || (event.button === 0 && (event.ctrlKey || event.metaKey || event.shiftKey))
+      if (!elsewhere || event.defaultPrevented || !/^https?:/i.test(link?.href)) return
+      event.preventDefault()
+      open(link.href, '_blank', 'noopener')
+    })
+  }
+  addEventListener('keydown', (event) => {
+    if ((${isBrowserKey})(event)) event.preventDefault()
+    if (!(${isReloadKey})(event)) return
+    event.preventDefault()
+    if (event.isTrusted) location.reload()
+  }, true)
+
+  if (onTop) {
+    let told
+    const tellTitle = () => {
+      if (told !== document.title) ${TITLE_BINDING}((told = document.title).slice(0, 4096))
+    }
+    const changes = new MutationObserver(tellTitle)
+    const all = { subtree: true, childList: true, characterData: true }
+    changes.observe(document, all)
+    addEventListener('DOMContentLoaded', () => {
+      tellTitle()
+      changes.disconnect()
+      changes.observe(document.head ?? document, all)
+    })
+    addEventListener('pageshow', () => {
+      told = undefined
+      tellTitle()
+    })
+  }
+}`
+
+/** Guards every document that this page or frame gets from now on. */
+export async function guardSite(session: Session): Promise<void> {
+  // No script hears of a server's redirect.
+  session.on(
+    'Fetch.requestPaused',
+    ({ requestId, request, responseStatusCode = 0, responseHeaders = [] }) => {
+      const location = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value ?? ''
+      const redirect = responseStatusCode >= 300 && responseStatusCode < 400
+      const next = (redirect && parseUrl(location)?.href) || request.url
+      const answered =
+        redirect && !hasWebScheme(next)
+          ? session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+          : session.send('Fetch.continueRequest', { requestId })
+      answered.catch(() => {}) // the page went elsewhere meanwhile
+    },
+  )
+  await Promise.all([
+    session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] }),
+    session.send('Runtime.addBinding', { name: TITLE_BINDING, executionContextName: GUARD_WORLD }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: GUARD_JS, worldName: GUARD_WORLD }),
+  ])
+}

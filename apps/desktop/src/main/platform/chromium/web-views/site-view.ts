@@ -1,0 +1,241 @@
+import { originOf, type PageQuestion } from '@pelmoria/contract'
+import type { Rect } from '../../desktop-platform'
+import type {
+  CaptureOptions,
+  FrameHandle,
+  PageEvent,
+  PageHandle,
+  RunOptions,
+  WebView,
+  WebViewOptions,
+} from '../../web-views'
+import { type DevTools, FOR_EVER_MS } from '../devtools'
+import { evaluate } from './evaluate'
+import { keyNamed, pressKey } from './key-press'
+import { PageFrames } from './page-frames'
+import { takePicture } from './page-picture'
+import { PageStatus } from './page-status'
+import type { Look, Surface, SurfaceEvents } from './surface'
+
+interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
+  openSurface(events: SurfaceEvents, look: Look): Promise<Surface>
+  devtools(): DevTools
+}
+
+const CLOSED = 'the tab has been closed'
+
+interface Connection {
+  surface: Surface
+  frames: PageFrames
+}
+
+/** A view and the handle of its page. The page is made when it is first needed, so a blank tab costs nothing. */
+export class SiteView implements WebView, PageHandle {
+  readonly page: PageHandle = this
+  destroyed = false
+  private readonly status = new PageStatus()
+  private connecting: Promise<Connection> | undefined
+  private connection: Connection | undefined
+  private rect: Rect | null = null
+  private keptDrawn = false
+  /** Pictures and keys under way. */
+  private drawnFor = 0
+  /** The navigation under way is ours, and not the page's. */
+  private ownLoad = false
+
+  constructor(private readonly deps: SiteViewDeps) {}
+
+  get ownWindow(): boolean {
+    return this.connection?.surface.ownWindow ?? false
+  }
+
+  place(rect: Rect | null): void {
+    if (this.rect === rect) return
+    this.rect = rect
+    void this.show()
+  }
+
+  keepDrawn(on: boolean): void {
+    if (this.keptDrawn === on) return
+    this.keptDrawn = on
+    void this.show()
+  }
+
+  raise(): void {
+    this.ifThere((surface) => surface.raise())
+  }
+
+  close(): void {
+    if (this.destroyed) return
+    this.destroyed = true
+    this.ifThere((surface) => surface.close())
+    this.disconnect()
+    this.status.tell('gone')
+  }
+
+  readonly url = (): string => this.status.url
+  readonly title = (): string => this.status.title
+  readonly loading = (): boolean => this.status.loading
+  readonly canGoBack = (): boolean => this.status.previous !== undefined
+  readonly canGoForward = (): boolean => this.status.next !== undefined
+  readonly question = (): PageQuestion | null => this.status.question
+
+  async load(url: string): Promise<void> {
+    if (!this.connection && !this.destroyed) this.status.change({ loading: true })
+    const { surface } = await this.connect()
+    if (this.status.question) this.answer(false)
+    this.ownLoad = true
+    await surface.session.send('Page.navigate', { url }, FOR_EVER_MS).catch((error: unknown) => {
+      if (this.connection?.surface === surface) this.status.change({ loading: false })
+      throw error
+    })
+    await this.status.settled()
+  }
+
+  back(): void {
+    this.goTo(this.status.previous)
+  }
+
+  forward(): void {
+    this.goTo(this.status.next)
+  }
+
+  reload(): void {
+    if (this.status.url) this.ifThere((surface) => surface.reload())
+  }
+
+  async run<T>(code: string, { world, gesture }: RunOptions = {}): Promise<T> {
+    const { surface, frames } = await this.connect()
+    const uniqueContextId = world === undefined ? undefined : await frames.topWorld(world)
+    return evaluate(surface.session, code, { uniqueContextId, userGesture: gesture })
+  }
+
+  async frames(): Promise<FrameHandle[]> {
+    return this.connection?.frames.below() ?? []
+  }
+
+  capture(options: CaptureOptions = {}): Promise<Buffer | null> {
+    return this.whileDrawn(({ session }) => takePicture(session, options))
+  }
+
+  async key(name: string): Promise<void> {
+    const key = keyNamed(name)
+    await this.whileDrawn((surface) =>
+      surface.withKeys(() => this.untilQuestion(pressKey(surface.session, key))),
+    )
+  }
+
+  answer(yes: boolean, text?: string): void {
+    this.ifThere(({ session }) =>
+      session.send('Page.handleJavaScriptDialog', { accept: yes, promptText: text }),
+    )
+  }
+
+  on(event: PageEvent, run: (url: string) => void): () => void {
+    return this.status.events.add((happened, url) => happened === event && run(url))
+  }
+
+  /** Who began a download in this frame; undefined when it is no frame of this page. */
+  beganDownload(frameId: string): { origin: string | null } | undefined {
+    const { connection, ownLoad } = this
+    if (!connection?.frames.has(frameId)) return undefined
+    this.ownLoad = false
+    return { origin: ownLoad ? null : connection.frames.originOf(frameId) }
+  }
+
+  private connect(): Promise<Connection> {
+    if (this.destroyed) return Promise.reject(new Error(CLOSED))
+    if (this.connecting) return this.connecting
+    const connecting = this.open(() => this.connecting === connecting)
+    this.connecting = connecting
+    connecting.catch(() => this.connecting === connecting && this.disconnect()) // the next use tries again
+    return connecting
+  }
+
+  private async open(current: () => boolean): Promise<Connection> {
+    const events: SurfaceEvents = {
+      newWindow: (url) => this.status.tell('new-window', url),
+      // The browser has refused the camera, and the microphone of other sites, before it asks us.
+      permit: (kind, url) =>
+        this.deps.permit(this, {
+          kind,
+          url: originOf(url) === originOf(this.url()) ? this.url() : url,
+          mainFrame: originOf(url) === originOf(this.url()),
+          mediaTypes: kind === 'media' ? ['audio'] : [],
+        }),
+      closed: () => current() && this.close(),
+      lost: () => current() && this.makeAnew(),
+    }
+    const surface = await this.deps.openSurface(events, this.look)
+    const { session } = surface
+    const connection = { surface, frames: new PageFrames(this.deps.devtools(), surface) }
+    session.on('Inspector.targetCrashed', events.closed)
+    session.on('Page.frameRequestedNavigation', () => (this.ownLoad = false))
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === surface.id) this.ownLoad = false
+    })
+    try {
+      await connection.frames.follow()
+      if (!current()) throw new Error(CLOSED)
+    } catch (error) {
+      surface.close().catch(() => {}) // gone already
+      throw error
+    }
+    this.connection = connection
+    this.status.follow(surface)
+    await this.show()
+    return connection
+  }
+
+  private disconnect(): void {
+    this.connection?.frames.clear()
+    this.connecting = undefined
+    this.connection = undefined
+    this.status.unfollow()
+  }
+
+  private makeAnew(): void {
+    this.disconnect()
+    if (!this.status.url) return
+    this.load(this.status.url).catch((error) =>
+      console.error('[pelmoria] a tab was not loaded again:', error),
+    )
+  }
+
+  private get look(): Look {
+    return { rect: this.rect, drawn: this.keptDrawn || this.drawnFor > 0 }
+  }
+
+  private async show(): Promise<void> {
+    await this.connection?.surface.show(this.look).catch(() => {}) // gone, and its successor is told anew
+  }
+
+  private async whileDrawn<T>(run: (surface: Surface) => Promise<T>): Promise<T> {
+    const { surface } = await this.connect()
+    this.drawnFor++
+    try {
+      await this.show()
+      return await run(surface)
+    } finally {
+      this.drawnFor--
+      void this.show()
+    }
+  }
+
+  /** A key that makes the page ask something is not acknowledged before the answer. */
+  private untilQuestion(pressed: Promise<void>): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const stop = this.on('changed', () => this.status.question && resolve())
+      pressed.then(resolve, reject).finally(stop)
+    })
+  }
+
+  private goTo(entryId: number | undefined): void {
+    if (entryId === undefined) return
+    this.ifThere(({ session }) => session.send('Page.navigateToHistoryEntry', { entryId }))
+  }
+
+  private ifThere(run: (surface: Surface) => Promise<unknown>): void {
+    if (this.connection) run(this.connection.surface).catch(() => {}) // the page has gone or moved on
+  }
+}

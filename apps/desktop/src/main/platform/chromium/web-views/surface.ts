@@ -1,0 +1,31 @@
+import type { Rect } from '../../desktop-platform'
+import type { Session } from '../devtools'
+
+/** What a view's page is drawn on: an element of our own page, or a window. It begins with a blank page. */
+export interface Surface {
+  /** The page's target, whose id is also that of its top frame. */
+  id: string
+  session: Session
+  ownWindow: boolean
+  show(look: Look): Promise<unknown>
+  raise(): Promise<unknown>
+  reload(): Promise<unknown>
+  /** Runs `press` while keys reach this page and no other. */
+  withKeys(press: () => Promise<void>): Promise<void>
+  close(): Promise<unknown>
+}
+
+export interface Look {
+  rect: Rect | null
+  /** Also without a rectangle. */
+  drawn: boolean
+}
+
+export interface SurfaceEvents {
+  newWindow(url: string): void
+  permit(kind: string, url: string): Promise<boolean>
+  /** The page closed itself, or the person its window. */
+  closed(): void
+  /** It went with our own page or with the browser, and another one can be made now. */
+  lost(): void
+}

@@ -1,0 +1,153 @@
+import type { Look } from './surface'
+
+export type ElementEvent =
+  | { id: string; type: 'newwindow'; url: string }
+  | { id: string; type: 'close' }
+  | { id: string; type: 'permission'; request: number; kind: string; url: string }
+
+/** What `VIEW_ELEMENTS_JS` defines in our own page. */
+export interface ViewElements {
+  /** Resolves when its blank page, "about:blank#" and the id, is there. */
+  create(id: string, partition: string): void
+  show(id: string, look: Look): void
+  reload(id: string): void
+  remove(id: string): void
+  /** Waits until something has happened. */
+  events(): ElementEvent[]
+  decide(request: number, allow: boolean): void
+  /** False when the view did not get it. */
+  lendFocus(id: string): boolean
+  /** False when a key came to our page meanwhile. It did nothing there. */
+  takeFocusBack(): boolean
+}
+
+export const ELEMENTS = 'pelmoriaViews'
+
+/** How long the person must have left the keys alone, and how long that is waited for. */
+const QUIET_MS = 1500
+const QUIET_WITHIN_MS = 10_000
+
+/**
+ * Gives false where the page may not have views. They all lie in one container, since a view that is moved in the
+ * document loses its page.
+ */
+export const VIEW_ELEMENTS_JS = `(async () => {
+  if (!globalThis.HTMLControlledFrameElement) return false
+  if (globalThis.${ELEMENTS}) return true
+  if (!document.body) await new Promise((ready) => addEventListener('DOMContentLoaded', ready))
+  const container = document.body.appendChild(document.createElement('div'))
+  container.dataset.webViews = ''
+  const views = new Map()
+  const requests = new Map()
+  let lastRequest = 0
+  let lastSize = { width: 1280, height: 800 }
+  let happened = []
+  let wake = () => {}
+  const tell = (event) => {
+    happened.push(event)
+    wake()
+  }
+
+  // The person may have been typing just before this ran.
+  let typedAt = document.activeElement?.matches(':read-write') ? performance.now() : -Infinity
+  let lent
+  // Catches a Tab that leaves a view: a field of ours would select its text on getting the focus so.
+  const fence = Object.assign(document.createElement('span'), { tabIndex: 0 })
+  fence.style.position = 'fixed'
+  for (const type of ['keydown', 'keypress', 'keyup', 'beforeinput', 'compositionupdate']) {
+    addEventListener(type, (event) => {
+      if (!lent) return void (typedAt = performance.now())
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      // After a Tab that left the view, only its release arrives here.
+      if (type === 'keydown') lent.strayed = true
+    }, true)
+  }
+
+  globalThis.${ELEMENTS} = {
+    create: (id, partition) => new Promise((created) => {
+      const view = document.createElement('controlledframe')
+      view.setAttribute('partition', partition)
+      view.setAttribute('src', 'about:blank#' + id)
+      view.addEventListener('loadstop', () => created(), { once: true })
+      view.addEventListener('close', () => tell({ id, type: 'close' }))
+      view.addEventListener('newwindow', (event) => {
+        event.preventDefault()
+        const asked = event.newWindow ?? event
+        // The opener stands still until the new page has been told to go on, and for ever if that is gone before.
+        setTimeout(() => asked.window.discard(), 5000)
+        tell({ id, type: 'newwindow', url: asked.targetUrl })
+      })
+      // A question that is not taken, or not held on to, is answered "no". The process answers it.
+      view.addEventListener('dialog', (event) => {
+        event.preventDefault()
+        view.question = event
+      })
+      view.addEventListener('permissionrequest', (event) => {
+        event.preventDefault()
+        const { permission, request } = event.permissionRequest ?? event
+        requests.set(++lastRequest, request)
+        tell({ id, type: 'permission', request: lastRequest, kind: permission, url: request.url ?? '' })
+      })
+      views.set(id, view)
+      ${ELEMENTS}.show(id, { rect: null, drawn: true })
+      container.append(view)
+    }),
+    show(id, { rect, drawn }) {
+      const view = views.get(id)
+      if (rect) view.size = lastSize = rect
+      const { width, height } = (view.size ??= lastSize)
+      view.tabIndex = rect ? 0 : -1
+      view.ariaHidden = rect ? null : 'true'
+      if (!rect && !lent && document.activeElement === view) view.blur()
+      Object.assign(view.style, {
+        position: 'fixed',
+        left: (rect?.x ?? 0) + 'px',
+        top: (rect?.y ?? 0) + 'px',
+        width: width + 'px',
+        height: height + 'px',
+        // What sites without a background of their own expect.
+        background: 'white',
+        opacity: rect ? '' : '0',
+        pointerEvents: rect ? '' : 'none',
+        visibility: rect || drawn ? '' : 'hidden',
+      })
+    },
+    reload: (id) => void views.get(id).reload(),
+    remove(id) {
+      views.get(id)?.remove()
+      views.delete(id)
+    },
+    async events() {
+      if (happened.length === 0) await new Promise((resolve) => (wake = resolve))
+      return happened.splice(0)
+    },
+    decide(number, allow) {
+      const request = requests.get(number)
+      requests.delete(number)
+      allow ? request.allow() : request.deny()
+    },
+    async lendFocus(id) {
+      const limit = performance.now() + ${QUIET_WITHIN_MS}
+      while (performance.now() - typedAt < ${QUIET_MS}) {
+        if (performance.now() > limit) return false
+        await new Promise((resolve) => setTimeout(resolve, 100))
+      }
+      const view = views.get(id)
+      lent = { from: document.activeElement, strayed: false }
+      view.after(fence)
+      view.focus({ preventScroll: true })
+      return document.activeElement === view
+    },
+    takeFocusBack() {
+      if (!lent) return true
+      const { from, strayed } = lent
+      lent = undefined
+      if (from === document.body) document.activeElement.blur()
+      else if (from !== document.activeElement) from?.focus({ preventScroll: true })
+      fence.remove()
+      return !strayed
+    },
+  }
+  return true
+})()`

@@ -1,0 +1,7 @@
+/** Device-independent pixels. */
+export interface Rect {
+  x: number
+  y: number
+  width: number
+  height: number
+}

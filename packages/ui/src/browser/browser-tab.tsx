@@ -1,0 +1,91 @@
+import type { DesktopShell, EngineClient } from '@pelmoria/contract'
+import type { ReactNode } from 'react'
+import { BusyDot, Button, EmptyState } from '../kit'
+import type { TabBodyProps } from '../rail'
+import { AddressForm } from './address-form'
+import { Band } from './band'
+import { EmptyView } from './empty-view'
+import { PageAnchor } from './page-anchor'
+import { PageQuestionCard } from './page-question'
+import { TabStrip } from './tab-strip'
+import { BROWSER_COPY } from './texts'
+import { useBrowserState } from './use-browser-state'
+
+/** The conversation's browser. The page itself is not drawn here: the shell lays it over the anchor. */
+export const BrowserTab = ({ client, shell, chat, actions }: TabBodyProps) => {
+  const { key } = chat.state
+  if (!shell || key === null) return <EmptyState>{BROWSER_COPY.noShell}</EmptyState>
+  return (
+    <Browser
+      key={key}
+      client={client}
+      shell={shell}
+      sessionKey={key}
+      actions={actions}
+      onStopAi={chat.onStopAi}
+    />
+  )
+}
+
+interface Props {
+  client: EngineClient
+  shell: DesktopShell
+  sessionKey: string
+  actions: ReactNode
+  onStopAi(): void
+}
+
+const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
+  const { browser } = shell
+  const [state, take] = useBrowserState(browser, sessionKey)
+  const navigate = (address: string) => take(browser.navigate(sessionKey, address))
+  const select = (id: string) => take(browser.selectTab(sessionKey, id))
+  const question = state?.question
+  return (
+    <>
+      <TabStrip
+        tabs={state?.tabs ?? []}
+        front={state?.activeTab}
+        onSelect={select}
+        onClose={(id) => take(browser.closeTab(sessionKey, id))}
+        onNew={() => take(browser.newTab(sessionKey))}
+      >
+        {actions}
+      </TabStrip>
+      <AddressForm browser={browser} sessionKey={sessionKey} state={state} onNavigate={navigate} />
+      {state?.mic && (
+        <Band aria-label={BROWSER_COPY.mic}>
+          <span className="size-2 shrink-0 rounded-full bg-danger" />
+          {BROWSER_COPY.mic}
+        </Band>
+      )}
+      {state?.aiActive && (
+        <Band>
+          <BusyDot />
+          <span className="flex-1">{BROWSER_COPY.ai}</span>
+          <Button variant="ghost" onClick={onStopAi}>
+            {BROWSER_COPY.stop}
+          </Button>
+        </Band>
+      )}
+      {question && (
+        <PageQuestionCard
+          key={question.id}
+          question={question}
+          onAnswer={(yes, text) => browser.answer(sessionKey, question.id, yes, text)}
+        />
+      )}
+      <div className="flex min-h-0 flex-1 flex-col border-t border-border">
+        {state?.url === '' && <EmptyView client={client} onNavigate={navigate} />}
+        {state?.url && state.ownWindow && (
+          <EmptyState
+            action={<Button onClick={() => select(state.activeTab)}>{BROWSER_COPY.showWindow}</Button>}
+          >
+            {BROWSER_COPY.ownWindow}
+          </EmptyState>
+        )}
+        {state?.url && !state.ownWindow && <PageAnchor browser={browser} sessionKey={sessionKey} />}
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,91 @@
+import type { BrowserTabState } from '@pelmoria/contract'
+import type { ReactNode } from 'react'
+import { classes, IconButton, PlusIcon, rovingStrip, tooltip, XIcon } from '../kit'
+import { BROWSER_COPY } from './texts'
+
+interface Props {
+  tabs: readonly BrowserTabState[]
+  /** Id of the tab in front. */
+  front: string | undefined
+  onSelect(id: string): void
+  onClose(id: string): void
+  onNew(): void
+  /** The buttons at its end. */
+  children: ReactNode
+}
+
+const nameOf = ({ title, url }: BrowserTabState) =>
+  title || url.replace(/^https?:\/\//, '') || BROWSER_COPY.newTab
+
+export const TabStrip = ({ tabs, front, onSelect, onClose, onNew, children }: Props) => (
+  <header className="flex h-14 shrink-0 items-center gap-1 px-3">
+    <div
+      ref={rovingStrip}
+      role="tablist"
+      aria-label={BROWSER_COPY.tabs}
+      className="-m-1 flex min-w-0 gap-1 overflow-x-auto p-1 [scrollbar-width:thin]"
+    >
+      {tabs.map((tab) => (
+        <StripTab
+          key={tab.id}
+          name={nameOf(tab)}
+          hint={tab.url}
+          loading={tab.loading}
+          selected={tab.id === front}
+          onSelect={() => onSelect(tab.id)}
+          onClose={() => onClose(tab.id)}
+        />
+      ))}
+    </div>
+    <IconButton label={BROWSER_COPY.newTab} onClick={onNew} className="mr-auto shrink-0">
+      <PlusIcon size={16} />
+    </IconButton>
+    {children}
+  </header>
+)
+
+interface TabProps {
+  name: string
+  hint: string
+  loading: boolean
+  selected: boolean
+  onSelect(): void
+  onClose(): void
+}
+
+const keepInSight = (tab: HTMLElement | null) => {
+  const strip = tab?.parentElement
+  if (!tab || !strip) return
+  // Only the strip scrolls: the row of chat and rail stays where it is.
+  const [own, around] = [tab.getBoundingClientRect(), strip.getBoundingClientRect()]
+  strip.scrollLeft += Math.max(0, own.right - around.right) + Math.min(0, own.left - around.left)
+}
+
+const StripTab = ({ name, hint, loading, selected, onSelect, onClose }: TabProps) => (
+  <div
+    ref={selected ? keepInSight : undefined}
+    className={classes(
+      'flex h-8 w-40 min-w-18 items-center rounded-full pr-1.5 text-sm',
+      selected ? 'bg-selected font-medium' : 'text-muted-foreground hover:bg-muted',
+    )}
+  >
+    <button
+      type="button"
+      role="tab"
+      aria-selected={selected}
+      {...tooltip(hint || name)}
+      onClick={onSelect}
+      className="h-full min-w-0 flex-1 truncate rounded-full pl-3 text-left"
+    >
+      {loading ? `… ${name}` : name}
+    </button>
+    <button
+      type="button"
+      aria-label={BROWSER_COPY.closeTab(name)}
+      onClick={onClose}
+      className="grid size-5 shrink-0 place-items-center rounded-full text-muted-foreground hover:bg-border hover:text-foreground"
+    >
+      <XIcon size={12} />
+    </button>
+  </div>
+)

@@ -1,0 +1,39 @@
+import type { BrowserState, ShellBrowser } from '@pelmoria/contract'
+import { useEffect, useEffectEvent } from 'react'
+import { onOpenLink } from '../chat'
+import type { OpenTab } from '../rail'
+
+/** Opens the browser tab when the AI works in it or asks for room, and for the conversation's links. */
+export const useBrowserRules = (
+  browser: ShellBrowser | undefined,
+  key: string | null,
+  rail: { open: OpenTab; grow(pixels: number): void },
+) => {
+  const follow = useEffectEvent(({ aiActive, railGrow }: BrowserState) => {
+    if (railGrow) rail.grow(railGrow)
+    if (aiActive || railGrow !== undefined) rail.open('popped-out')
+  })
+  const open = useEffectEvent(() => rail.open())
+
+  useEffect(() => {
+    if (!browser || key === null) return
+    let aiBrowsing = false
+    const stopStates = browser.onState((state) => {
+      if (state.sessionKey !== key) return
+      aiBrowsing = state.aiActive
+      follow(state)
+    })
+    const stopLinks = onOpenLink((from, url) => {
+      if (from !== key) return false
+      open()
+      // The AI's own tab is left alone.
+      const opened = aiBrowsing ? browser.newTab(key, url) : browser.navigate(key, url)
+      opened.catch(() => {}) // the tab shows what it holds
+      return true
+    })
+    return () => {
+      stopStates()
+      stopLinks()
+    }
+  }, [browser, key])
+}
