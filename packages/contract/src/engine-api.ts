@@ -21,6 +21,7 @@ import type {
   SessionEvents,
   SessionMethods,
 } from './sessions/api'
+import type { TerminalEvents, TerminalMethods } from './terminal/api'
 import type { ToolServerEvents, ToolServerMethods } from './tool-servers/api'
 import type { VaultEvents, VaultMethods, VaultStoreMethods } from './vault/api'
 
@@ -47,6 +48,7 @@ export interface EngineMethods
     SessionControlMethods,
     SessionMethods,
     SetupMethods,
+    TerminalMethods,
     ToolServerMethods,
     VaultStoreMethods,
     VaultMethods {}
@@ -59,6 +61,7 @@ export interface EngineEvents
     GlanceEvents,
     ProjectEvents,
     SessionEvents,
+    TerminalEvents,
     ToolServerEvents,
     VaultEvents {}
 

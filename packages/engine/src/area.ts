@@ -55,5 +55,5 @@ export interface SessionHooks {
 
 export type PermissionHooks = Pick<
   PermissionDeps,
-  'browser' | 'desktopTargets' | 'automation' | 'toolEstimate'
+  'browser' | 'desktopTargets' | 'automation' | 'toolEstimate' | 'terminalFolders'
 >

@@ -9,6 +9,7 @@ import { startDesktopControl } from './desktop-control'
 import { failStart } from './failures'
 import { harnessDeps } from './harness-deps'
 import { startShellNotices } from './notices'
+import { spawnPty } from './platform'
 import { installDaemon, openPopupSocket } from './popup-socket'
 import type { Shell } from './shell'
 import { Updates } from './updater/updates'
@@ -64,6 +65,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
     pcId: pcIdFor(dataFolder),
     deps: {
       openUrl: (url) => platform.openExternal(url),
+      spawnPty,
       notify: notices.notify,
       waiting: notices.waiting,
       vault: { sealer, copy: copier.copy },

@@ -7,6 +7,7 @@ import { glanceArea } from '../glance/area'
 import { networkArea } from '../network/area'
 import { reapStubOrphans } from '../process'
 import type { SessionManager } from '../sessions'
+import { terminalArea } from '../terminal/area'
 import { vaultArea } from '../vault/area'
 import type { AnswersEveryMethod } from './answered-methods'
 import { createAccounts } from './base/accounts'
@@ -89,6 +90,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const setup = createSetup(core, { world, stores, claude, addProject: projects.addProject })
   const addedServers = createAddedServers(core, { world, stores, claude, sessions })
   const devServers = devServersArea()
+  const terminal = terminalArea(core, { sessions, spawnPty: world.spawnPty })
 
   const areas = {
     vault,
@@ -108,6 +110,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     setup,
     addedServers,
     devServers,
+    terminal,
   }
 
   const engine = runAreas(core, {
@@ -124,6 +127,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     ],
     stop: [
       accounts.stop,
+      terminal.stop,
       upkeep.stop,
       jobs.stop,
       network.stop,

@@ -7,6 +7,7 @@ import { type Clock, systemClock } from '../core'
 import { type Sites, sitesFrom } from '../harness'
 import { managedBin, type NetworkPlaces, networkHome } from '../network'
 import type { SessionManagerDeps } from '../sessions'
+import type { SpawnPty } from '../terminal'
 import type { CardKeys, ImageKeys, VaultDeps } from '../vault'
 import type { Replacements } from './replacements'
 
@@ -53,6 +54,8 @@ export interface EngineWorld extends Replacements {
   imageKeys?: ImageKeys
   /** The sealed key of the business-card reader. */
   cardKeys?: CardKeys
+  /** Starts a program on a pseudo-terminal; without it there are no terminals. */
+  spawnPty?: SpawnPty
   /** Opens a page in the person's browser. */
   openUrl(url: string): unknown
   /** Shows a notification of the system. */

@@ -143,6 +143,18 @@ describe('the terminal', () => {
     expect((await ask(...typed('ls', true))).card).toBeDefined()
   })
 
+  test.each([
+    ['an earlier line may have left it in', ['cd ~'], []],
+    ['two earlier lines may have left it in', ['cd /', `cd .${homedir()}`], []],
+    ['the system reports', [], [homedir()]],
+  ])('judges a path in the folder that %s', async (_, before, folders) => {
+    const readKey = typed('cat .pelmoria/keys/pc', true)
+    expect((await setUp().ask(...readKey)).card).toBeUndefined()
+    const { ask } = setUp({ terminalFolders: async () => folders })
+    for (const line of [...before, 'ls']) expect((await ask(...typed(line, true))).card).toBeUndefined()
+    expect((await ask(...readKey)).card).toBeDefined()
+  })
+
   test('asks as long as typed text waits for its Enter, however the person answers', async () => {
     const { approvals, ask, agree } = setUp()
     await agree(...typed('rm -rf x '))

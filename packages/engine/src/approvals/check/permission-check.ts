@@ -7,6 +7,7 @@ import { isVaultGated } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
 import { consentQuestion, DESKTOP_TOOL } from './consent-question'
 import { REFUSALS } from './permission-texts'
+import { TerminalFolders } from './terminal-folders'
 import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
 import { ToolGates } from './tool-gates'
 import { TERMINAL_TOOLS } from './tool-names'
@@ -39,6 +40,7 @@ export class PermissionCheck extends ToolGates {
   private readonly approvedKinds = new Set<string>()
   /** The terminal's line holds typed text that no Enter has ended. */
   private terminalUnfinished = false
+  private readonly terminalFolders = new TerminalFolders()
 
   canUseTool(
     tool: string,
@@ -93,7 +95,7 @@ export class PermissionCheck extends ToolGates {
     }
     if (network && desktop) return this.refuse(REFUSALS.networkDesktop, 'network.tool-refused', { tool })
     if (desktop && !this.deps.desktopTargets) return deny(REFUSALS.noDesktop)
-    if (TERMINAL_TOOLS.includes(tool) && this.typesUnasked(call, from)) {
+    if (TERMINAL_TOOLS.includes(tool) && (await this.typesUnasked(call, from))) {
       this.conversation.log('terminal.auto', { tool })
       return ALLOW
     }
@@ -138,14 +140,21 @@ export class PermissionCheck extends ToolGates {
   }
 
   /** In the person's own turn, a harmless line that the shell gets exactly as shown runs without a card. */
-  private typesUnasked({ tool, input, agentId, helper, alwaysAsk }: ToolCall, from: TurnOrigin): boolean {
+  private async typesUnasked(call: ToolCall, from: TurnOrigin): Promise<boolean> {
+    const { tool, input, agentId, helper, alwaysAsk } = call
+    const { conversation, deps } = this
+    const trusted =
+      !helper && !alwaysAsk && conversation.kind !== 'room' && personTurnNow(conversation, agentId)
+    if (tool === TERMINAL_READ) return trusted
+
     const continuesLine = this.terminalUnfinished
-    if (tool === TERMINAL_TYPE && !endsLine(input)) this.terminalUnfinished = true
-    const { kind } = this.conversation
-    if (helper || alwaysAsk || kind === 'room' || !personTurnNow(this.conversation, agentId)) return false
-    if (tool === TERMINAL_READ) return true
-    if (continuesLine || !isWholeLine(input, this.deps.secrets.paths.platform)) return false
-    return this.classifyCall('Bash', { command: typedText(input) }, from).decision === 'auto'
+    if (!endsLine(input)) this.terminalUnfinished = true
+    const command = typedText(input)
+    const known = (await deps.terminalFolders?.(conversation.key)) ?? []
+    const folders = this.terminalFolders.follow(command, known, conversation.cwd, deps.secrets)
+    if (!trusted || continuesLine || !folders || !isWholeLine(input, deps.secrets.paths.platform))
+      return false
+    return folders.every((cwd) => this.classifyCall('Bash', { command, cwd }, from).decision === 'auto')
   }
 
   /** Lets the call run when the rules or earlier consent cover it, and asks the person otherwise. */

@@ -19,6 +19,8 @@ export interface PermissionDeps {
   browser?: BrowserGuard
   /** Without it there are no desktop tools. */
   desktopTargets?(key: string, tool: string, input: unknown): Promise<DesktopTargets | null>
+  /** Where the conversation's main shell is now, as far as the system tells. */
+  terminalFolders?(key: string): Promise<string[]>
   automation?(id: string): SavedAutomation | null
   toolEstimate?(key: string, cwd: string, tool: string, input: unknown): ImageEstimate | null
 }

@@ -23,6 +23,8 @@ const STANDARD_STREAM = /^\/dev\/(?:std(?:in|out|err)|fd\/\d+)$/
 export class ShellPaths {
   /** The line looks at a file that cannot be told from its text. */
   unclear = false
+  /** Every folder in which the line may leave the shell. */
+  readonly visited = new Set<string>()
   /** All its commands were worked out; a line of too many asks. */
   private readonly complete: boolean
   private readonly line: string
@@ -140,7 +142,7 @@ export class ShellPaths {
 
   /** A "cd" may fail or be skipped, so only the commands chained to it by "&&" are sure to run in its folder. */
   private followFolders(commands: readonly Command[], start: string): [Command, string[]][] {
-    const visited = new Set([this.cwd, start])
+    const visited = this.visited.add(this.cwd).add(start)
     let current = [...visited]
     return commands.map((command) => {
       if (command.after !== '&&' && command.after !== '|') current = [...visited]

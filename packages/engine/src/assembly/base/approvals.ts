@@ -42,6 +42,9 @@ export const createApprovals = (core: Core, { stores, contributions, vault }: Ap
     get automation() {
       return hooks.automation
     },
+    get terminalFolders() {
+      return hooks.terminalFolders
+    },
     get toolEstimate() {
       return hooks.toolEstimate
     },

@@ -1,0 +1,33 @@
+import { chmod, stat } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import type { SpawnPty } from '@pelmoria/engine'
+
+const require = createRequire(import.meta.url)
+
+/** Starts a program on a pseudo-terminal. */
+export const spawnPty: SpawnPty = async (program, args, options) => {
+  if (process.platform === 'darwin') await allowLauncher().catch(() => {}) // the start then says what is wrong
+  // Unlike `import`, this tries again after a failed load.
+  const { spawn }: typeof import('@lydell/node-pty') = require('@lydell/node-pty')
+  const pty = spawn(program, args, { name: 'xterm-256color', ...options })
+  return {
+    get pid() {
+      return pty.pid
+    },
+    onData: (listener) => pty.onData(listener),
+    // The package reports code 0 for a program that a signal has ended; shells write that as 128 and the signal.
+    onExit: (listener) =>
+      pty.onExit(({ exitCode, signal }) => listener({ exitCode: signal ? 128 + signal : exitCode })),
+    write: (data) => pty.write(data),
+    resize: (cols, rows) => pty.resize(cols, rows),
+    pause: () => pty.pause(),
+    resume: () => pty.resume(),
+    kill: (signal) => pty.kill(process.platform === 'win32' ? undefined : signal), // Windows has no signals
+  }
+}
+
+/** On macOS the package starts programs through a launcher, which an installation may leave without its execute bits. */
+const allowLauncher = async (): Promise<void> => {
+  const launcher = require.resolve(`@lydell/node-pty-darwin-${process.arch}/spawn-helper`)
+  if (((await stat(launcher)).mode & 0o111) === 0) await chmod(launcher, 0o755)
+}

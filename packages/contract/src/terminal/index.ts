@@ -1,0 +1,3 @@
+export * from './api'
+export * from './run-langs'
+export * from './terminal-view'

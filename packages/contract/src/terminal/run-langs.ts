@@ -1,0 +1,23 @@
+export type Runner = 'sh' | 'ps' | 'cmd'
+
+/** The languages whose code blocks get a run button. */
+export const RUN_LANGS: Readonly<Record<string, Runner>> = {
+  bash: 'sh',
+  sh: 'sh',
+  shell: 'sh',
+  zsh: 'sh',
+  console: 'sh',
+  shellscript: 'sh',
+  powershell: 'ps',
+  pwsh: 'ps',
+  ps1: 'ps',
+  ps: 'ps',
+  cmd: 'cmd',
+  bat: 'cmd',
+  batch: 'cmd',
+}
+
+export const runLang = (lang: string): Runner | undefined => {
+  const name = lang.toLowerCase()
+  return Object.hasOwn(RUN_LANGS, name) ? RUN_LANGS[name] : undefined
+}

@@ -1,0 +1,32 @@
+import type { Area } from '../area'
+import type { Core } from '../core'
+import type { SessionManager } from '../sessions'
+import { isOwn } from '../tool-servers'
+import { terminalMethods } from './methods'
+import type { SpawnPty } from './pty'
+import { TerminalShells } from './terminal-shells'
+import { TERMINAL_SERVER, terminalMcpFor } from './tools'
+
+interface TerminalNeeds {
+  sessions: Pick<SessionManager, 'existing'>
+  spawnPty?: SpawnPty
+}
+
+/** The interactive shells beside a conversation, which the person and the agent share. */
+export const terminalArea = ({ emit, clock }: Core, { sessions, spawnPty }: TerminalNeeds) => {
+  const shells = new TerminalShells({ emit, clock, spawnPty })
+  return {
+    methods: [terminalMethods(shells, (key) => sessions.existing(key).cwd)],
+    toolServers: [
+      {
+        name: TERMINAL_SERVER,
+        tool: 'terminal',
+        available: (kind) => isOwn(kind) && spawnPty !== undefined,
+        server: (conversation) => terminalMcpFor(shells, conversation.key, () => conversation.cwd),
+      },
+    ],
+    sessionHooks: { forgetConversation: (key) => shells.close(key) },
+    permissionHooks: { terminalFolders: (key) => shells.folders(key) },
+    stop: () => shells.stopAll(),
+  } satisfies Area
+}

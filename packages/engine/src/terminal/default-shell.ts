@@ -1,0 +1,23 @@
+import { existsSync } from 'node:fs'
+
+export interface ShellProgram {
+  program: string
+  args: string[]
+}
+
+/** The person's own shell, as a login shell. */
+export const defaultShell = ({ SHELL } = process.env, platform = process.platform): ShellProgram => {
+  if (platform === 'win32') return { program: 'powershell.exe', args: ['-NoLogo'] }
+  const usual = platform === 'darwin' ? '/bin/zsh' : '/bin/bash'
+  return { program: SHELL && existsSync(SHELL) ? SHELL : usual, args: ['-l'] }
+}
+
+/** The application's environment, without what it sets for its own processes. */
+export const shellEnv = (own = process.env): Record<string, string> => {
+  const env: Record<string, string> = {}
+  for (const [name, value] of Object.entries(own)) {
+    if (value && !name.startsWith('PELMORIA_')) env[name] = value
+  }
+  if (!env.LANG && !env.LC_ALL && !env.LC_CTYPE) env.LANG = 'ko_KR.UTF-8'
+  return { ...env, TERM: 'xterm-256color', COLORTERM: 'truecolor' }
+}

@@ -1,0 +1,1 @@
+export type { Pty, SpawnPty } from './pty'

@@ -1,0 +1,19 @@
+/** A program on a pseudo-terminal. */
+export interface Pty {
+  readonly pid: number
+  onData(listener: (data: string) => void): void
+  onExit(listener: (end: { exitCode?: number }) => void): void
+  write(data: string): void
+  resize(cols: number, rows: number): void
+  /** Stops reading output, so that the program waits as it does for a slow screen. */
+  pause(): void
+  resume(): void
+  /** Hangs up, or sends the signal. Never fails. */
+  kill(signal?: 'SIGKILL'): void
+}
+
+export type SpawnPty = (
+  program: string,
+  args: string[],
+  options: { cwd: string; cols: number; rows: number; env: Record<string, string> },
+) => Promise<Pty>

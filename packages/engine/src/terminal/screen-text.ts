@@ -1,0 +1,53 @@
+import { READ_COPY } from './texts'
+
+const ESCAPE = [
+  /\[[0-?]*[ -/]*[@-~]/.source, // control sequence
+  // A string also ends its search at the next one's start, or many unended ones would take quadratic time.
+  String.raw`\](?:(?!\x1b\]).)*?(?:\x07|\x1b\\)`, // operating-system command
+  String.raw`[PX^_](?:(?!\x1b[PX^_]).)*?\x1b\\`, // device control and other strings
+  /[()*+]./.source, // character set
+  '.?',
+].join('|')
+
+/** An escape sequence, or one character. */
+const TOKEN = new RegExp(`\\x1b(?:${ESCAPE})|.`, 'gsu')
+const ERASE_RIGHT = ['\x1b[K', '\x1b[0K', '\x1b[J', '\x1b[0J']
+
+const WIDE =
+  /[\u1100-\u115f\u2e80-\u303e\u3041-\u33ff\u3400-\u4dbf\u4e00-\u9fff\ua000-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6\u{1f300}-\u{1f64f}\u{1f900}-\u{1f9ff}\u{20000}-\u{3fffd}]/u
+
+/** The cell that the right half of a wide character takes. */
+const CONTINUATION = ''
+
+/** How a line of terminal output looks in the end, as plain text. */
+export const screenLine = (line: string): string => {
+  const cells: string[] = []
+  let cursor = 0
+  const write = (character: string) => {
+    const written = WIDE.test(character) ? [character, CONTINUATION] : [character]
+    if (cells[cursor] === CONTINUATION) cells[cursor - 1] = ' '
+    for (const cell of written) cells[cursor++] = cell
+    if (cells[cursor] === CONTINUATION) cells[cursor] = ' '
+  }
+
+  for (const token of line.match(TOKEN) ?? []) {
+    if (token === '\t' || (token >= ' ' && token !== '\x7f')) write(token)
+    else if (token === '\r') cursor = 0
+    else if (token === '\b') cursor = Math.max(0, cursor - 1)
+    else if (ERASE_RIGHT.includes(token)) cells.length = Math.min(cells.length, cursor)
+  }
+  return Array.from(cells, (cell) => cell ?? ' ')
+    .join('')
+    .trimEnd()
+}
+
+export const screenText = (scrollback: string): string => scrollback.split('\n').map(screenLine).join('\n')
+
+export const lastLines = (text: string, lines: number, maxChars: number): string => {
+  const all = text.split('\n')
+  while (all.at(-1) === '') all.pop()
+  const last = all.slice(-Math.max(1, Math.floor(lines))).join('\n')
+  // Not from the middle of a surrogate pair, which a model's service would refuse.
+  const tail = last.slice(-maxChars).replace(/^[\udc00-\udfff]/, '')
+  return last.length > maxChars ? `${READ_COPY.cut}\n${tail}` : tail
+}

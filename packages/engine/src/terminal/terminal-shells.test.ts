@@ -1,0 +1,156 @@
+import { type EngineEvent, TERMINAL_SCROLLBACK_MAX } from '@pelmoria/contract'
+import { expect, test, vi } from 'vitest'
+import { FakeClock } from '../../testing/fake-clock'
+import { connectTo } from '../../testing/tool-client'
+import type { Pty, SpawnPty } from './pty'
+import { FLUSH_MS, PENDING_MAX } from './shell-entry'
+import { TerminalShells } from './terminal-shells'
+import { terminalMcpFor } from './tools'
+
+class ScriptedPty implements Pty {
+  readonly pid = 0
+  typed = ''
+  paused = false
+  signals: string[] = []
+  endsAt = 'SIGHUP'
+  print: (data: string) => void = () => {}
+  exit: (end: { exitCode?: number }) => void = () => {}
+  constructor(public size: number[]) {}
+  onData = (listener: ScriptedPty['print']) => (this.print = listener)
+  onExit = (listener: ScriptedPty['exit']) => (this.exit = listener)
+  write = (data: string) => (this.typed += data)
+  resize = (...size: number[]) => (this.size = size)
+  pause = () => (this.paused = true)
+  resume = () => (this.paused = false)
+  kill(signal = 'SIGHUP') {
+    this.signals.push(signal)
+    if (signal === this.endsAt) this.exit({ exitCode: 129 })
+  }
+}
+
+const setUp = ({ withPty = true } = {}) => {
+  const clock = new FakeClock()
+  const events: EngineEvent[] = []
+  const ptys: ScriptedPty[] = []
+  const spawnPty: SpawnPty = async (_program, _args, { cols, rows }) => {
+    ptys.push(new ScriptedPty([cols, rows]))
+    return pty()
+  }
+  const pty = () => ptys.at(-1) as ScriptedPty
+  const shells = new TerminalShells({
+    clock,
+    emit: (event) => events.push(event),
+    ...(withPty && { spawnPty }),
+  })
+  const open = (slot?: number, key = 'k') => shells.open(key, '/shop', 80, 24, slot)
+  const tools = async () => {
+    const agent = await connectTo(await terminalMcpFor(shells, 'k', () => '/shop'))
+    return async (name: string, input = {}) => {
+      const { content, isError } = await agent.callTool({ name: `terminal_${name}`, arguments: input })
+      return `${isError ? 'error: ' : ''}${(content as { text: string }[])[0]?.text}`
+    }
+  }
+  return { clock, events, ptys, pty, shells, open, tools }
+}
+
+test('output goes out in batches, and a second open repeats none of it in later events', async () => {
+  const { clock, events, pty, open } = setUp()
+  const { id } = await open()
+  pty().print('a')
+  await clock.advance(FLUSH_MS - 1)
+  pty().print('b')
+  await clock.advance(1)
+  pty().print('c')
+  expect(await open()).toMatchObject({ id, scrollback: 'abc' })
+  expect(events).toMatchObject([{ data: 'ab' }, { data: 'c' }])
+  expect(clock.waiting).toBe(0)
+})
+
+test('a flood waits for each flush, and only its end is kept', async () => {
+  const { clock, pty, shells, open } = setUp()
+  await open()
+  for (const letter of 'abcde') {
+    pty().print(letter.repeat(PENDING_MAX))
+    expect(pty().paused).toBe(true)
+    await clock.advance(FLUSH_MS)
+    expect(pty().paused).toBe(false)
+  }
+  expect(shells.screen('k')?.scrollback).toHaveLength(TERMINAL_SCROLLBACK_MAX)
+  expect(shells.screen('k')?.scrollback).toMatch(/^b+c+d+e+$/)
+})
+
+test('odd slots are the main one, and odd sizes are made usable', async () => {
+  const { pty, shells, open } = setUp()
+  const { id } = await open()
+  for (const slot of [8, -1, 2.5, '3' as never]) expect(await open(slot)).toMatchObject({ id, slot: 0 })
+  shells.resize(id, 5000, 0)
+  expect(pty().size).toEqual([1000, 1])
+  expect(await shells.open('k', '/', Number.NaN, 600.5, 7)).toMatchObject({ slot: 7 })
+  expect(pty().size).toEqual([1, 500])
+})
+
+test('code and typed text reach one shell with Returns for their line breaks', async () => {
+  const { events, ptys, shells } = setUp()
+  await Promise.all([
+    shells.run('k', '/', 'ls\n'),
+    shells.run('k', '/', 'a\r\nb'),
+    shells.type('k', '/', 'y\nn', false),
+  ])
+  expect(ptys).toMatchObject([{ typed: 'ls\ra\rb\ry\rn', size: [100, 30] }])
+  expect(events).toEqual(Array(3).fill({ type: 'terminal.ran', sessionKey: 'k' }))
+})
+
+test('a killed shell says nothing more, also one that was still starting', async () => {
+  const { clock, events, ptys, pty, shells, open } = setUp()
+  await open(0, 'other')
+  const { id } = await open(1)
+  pty().print('pending')
+  const starting = open(2)
+  shells.close('k')
+  expect(await starting).toMatchObject({ exited: true })
+  await clock.advance(FLUSH_MS)
+  expect(ptys.map(({ signals }) => signals)).toEqual([[], ['SIGHUP'], ['SIGHUP']])
+  expect(events).toEqual([])
+  expect(() => shells.input(id, 'x')).toThrow('이 터미널은 이미 닫혔어요')
+})
+
+test('the stop waits for a shell that ignores the hang-up, and no shell starts after it', async () => {
+  const { clock, pty, shells, open } = setUp()
+  await open()
+  pty().endsAt = 'SIGKILL'
+  const stopped = vi.fn()
+  void shells.stopAll().then(stopped)
+  await clock.advance(0)
+  expect(stopped).not.toHaveBeenCalled()
+  await clock.advance(2000)
+  expect(stopped).toHaveBeenCalled()
+  expect(clock.waiting).toBe(0)
+  expect(await open()).toMatchObject({ exited: true })
+})
+
+test('an agent types, reads, and is told when the shell has ended', async () => {
+  const { events, ptys, pty, tools } = setUp()
+  const call = await tools()
+  expect(await call('read')).toMatch(/^No terminal is open/)
+  expect(await call('type', { text: 'y' })).toBe('Typed.')
+  expect(await call('read')).toBe('(the terminal is empty)')
+  pty().print(Array.from({ length: 300 }, (_, n) => `\x1b[1m${n}\r\n`).join(''))
+  expect(await call('read')).toMatch(/^100\n.*\n299$/s)
+  expect(await call('read', { lines: 2001 })).toMatch(/^error: /)
+
+  pty().exit({ exitCode: 0 })
+  expect(events.slice(-2)).toMatchObject([{ type: 'terminal.data' }, { type: 'terminal.exit', exitCode: 0 }])
+  expect(await call('read', { lines: 1 })).toBe(
+    '[셸이 끝났어요 · 코드 0] 다시 열면 새로 시작해요\n[the shell has ended: terminal_type starts a new one]',
+  )
+  expect(await call('type', { text: 'ls', enter: true })).toMatch(/^Typed, then pressed Return/)
+  expect(ptys).toMatchObject([{ typed: 'y', signals: [] }, { typed: 'ls\r' }])
+})
+
+test('a shell that cannot start is an ended view with the reason', async () => {
+  const { events, open, tools } = setUp({ withPty: false })
+  const why = '터미널을 열지 못했어요 · 이 앱에서는 터미널을 열 수 없어요'
+  expect(await open()).toMatchObject({ exited: true, scrollback: `\r\n${why}\r\n` })
+  expect(await (await tools())('type', { text: 'ls' })).toBe(`error: The terminal could not start: ${why}`)
+  expect(events).toEqual([{ type: 'terminal.ran', sessionKey: 'k' }])
+})

@@ -1,0 +1,36 @@
+import { toolServer, toolText } from '../tool-servers'
+import { lastLines, screenText } from './screen-text'
+import type { TerminalShells } from './terminal-shells'
+import { READ_COPY, TERMINAL_INSTRUCTIONS, TYPE_COPY } from './texts'
+
+export const TERMINAL_SERVER = 'pelmoria-terminal'
+
+const DEFAULT_LINES = 200
+const MOST_LINES = 2000
+const MOST_CHARS = 12_000
+
+/** The tool server through which an agent reads and types into its conversation's main shell. */
+export const terminalMcpFor = (shells: TerminalShells, sessionKey: string, cwd: () => string) => {
+  const read = async ({ lines = DEFAULT_LINES }: { lines?: number }) => {
+    const screen = shells.screen(sessionKey)
+    if (!screen) return toolText(READ_COPY.none)
+    const text = lastLines(screenText(screen.scrollback), lines, MOST_CHARS) || READ_COPY.empty
+    return toolText(screen.exited ? `${text}\n${READ_COPY.ended}` : text)
+  }
+
+  const type = async ({ text, enter = false }: { text: string; enter?: boolean }) => {
+    const { exited, scrollback } = await shells.type(sessionKey, cwd(), text, enter)
+    if (exited) return toolText(TYPE_COPY.failed(scrollback.trim()), true)
+    return toolText(enter ? TYPE_COPY.entered : TYPE_COPY.typed)
+  }
+
+  return toolServer(TERMINAL_SERVER, TERMINAL_INSTRUCTIONS, ({ tool, z }) => {
+    const lines = z.number().int().min(1).max(MOST_LINES).optional().describe(READ_COPY.lines(DEFAULT_LINES))
+    const text = z.string().describe(TYPE_COPY.text)
+    const enter = z.boolean().optional().describe(TYPE_COPY.enter)
+    return [
+      tool('terminal_read', READ_COPY.description, { lines }, read),
+      tool('terminal_type', TYPE_COPY.description, { text, enter }, type),
+    ]
+  })
+}
