@@ -1,5 +1,5 @@
 export { type ChatContext, ChatScreen, type ChatScreenProps } from './chat-screen'
-export { startFileDrag } from './composer/drags'
+export { startFileDrag, startSnippetDrag } from './composer/drags'
 export { useDraftCleanup } from './composer/use-draft-cleanup'
 export { lacks } from './lacks'
 export { ACCOUNT_COPY } from './login/texts'

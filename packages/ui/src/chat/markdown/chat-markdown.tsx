@@ -1,8 +1,9 @@
 import './chat-markdown.css'
 import { memo, type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
-import Markdown, { type Components, type ExtraProps, type Options } from 'react-markdown'
-import { CodeBlock, ScrollArea } from '../../kit'
+import Markdown, { type Components, type Options } from 'react-markdown'
+import { ScrollArea } from '../../kit'
 import { safeUrl } from './addresses'
+import { FencedCode } from './fenced-code'
 import type { LongTable } from './long-table'
 import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
@@ -82,18 +83,11 @@ const Piece = memo(({ text, elements = ELEMENTS }: { text: string; elements?: Co
 const ELEMENTS: Components = {
   a: ({ node, ...link }) => <MarkdownLink {...link} />,
   img: ({ src, alt }) => <MarkdownImage src={src} alt={alt} />,
-  pre: ({ node }) => <CodeBlock code={codeOf(node)} />,
+  pre: ({ node }) => <FencedCode pre={node} />,
   table: Table,
 }
 const TABLE_HEAD: Components = { ...ELEMENTS, table: ({ children }) => children }
 const TABLE_ROWS: Components = { ...TABLE_HEAD, thead: () => null }
-
-/** The text of a fenced block, which the parser gives as a `code` element in a `pre`. */
-const codeOf = (pre: ExtraProps['node']) => {
-  const [code] = pre?.children ?? []
-  const [text] = code?.type === 'element' ? code.children : []
-  return text?.type === 'text' ? text.value.replace(/\n$/, '') : ''
-}
 
 /** Footnotes of each text lead to their own notes, not to those of an earlier message. */
 const useFootnotes = (): Options['remarkRehypeOptions'] => {

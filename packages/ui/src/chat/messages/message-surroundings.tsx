@@ -1,6 +1,7 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { type ReactNode, useMemo } from 'react'
 import { AppHostContext } from '../app-views/app-host-context'
+import { RunCodeContext } from '../markdown/run-button'
 import { AttachmentContext } from './attachment-context'
 import { FollowUpContext } from './follow-up-context'
 import { type OpenSession, OpenSessionContext } from './open-session-context'
@@ -9,19 +10,35 @@ type Props = {
   client: EngineClient
   /** Null until it is known. */
   sessionKey: string | null
+  /** The page runs at the PC itself. */
+  canRun?: boolean
   followUp: (text: string) => void
   openSession?: OpenSession
   children: ReactNode
 }
 
 /** Gives the messages of an open conversation what they can reach beyond themselves. */
-export const MessageSurroundings = ({ client, sessionKey, followUp, openSession, children }: Props) => {
+export const MessageSurroundings = ({
+  client,
+  sessionKey,
+  canRun,
+  followUp,
+  openSession,
+  children,
+}: Props) => {
   const appHost = useMemo(() => (sessionKey === null ? null : { client, sessionKey }), [client, sessionKey])
+  const runCode = useMemo(() => {
+    if (!canRun || sessionKey === null) return null
+    // A shell that cannot start says so in the terminal itself.
+    return (code: string) => void client.call('terminal.run', { sessionKey, code }).catch(() => {})
+  }, [client, sessionKey, canRun])
   return (
     <AttachmentContext value={client}>
       <AppHostContext value={appHost}>
         <FollowUpContext value={followUp}>
-          <OpenSessionContext value={openSession}>{children}</OpenSessionContext>
+          <OpenSessionContext value={openSession}>
+            <RunCodeContext value={runCode}>{children}</RunCodeContext>
+          </OpenSessionContext>
         </FollowUpContext>
       </AppHostContext>
     </AttachmentContext>

@@ -1,0 +1,29 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import { ChatMarkdown } from './chat-markdown'
+import { type RunCode, RunCodeContext } from './run-button'
+
+const hasButton = (lang: string, code: string, run: RunCode | null = () => {}) =>
+  renderToStaticMarkup(
+    <RunCodeContext value={run}>
+      <ChatMarkdown text={`\`\`\`${lang}\n${code}\n\`\`\``} />
+    </RunCodeContext>,
+  ).includes('터미널에서 실행')
+
+test.each([
+  ['PowerShell', '# 목록', true],
+  ['python', 'ls', false],
+  ['constructor', 'ls', false],
+  ['', '  $ npm test\n\n./run.sh --all', true],
+  ['', 'ls\n'.repeat(6), false],
+  ['', 'echo 안녕', false],
+  ['', 'All done.', false],
+  ['', 'f(x)', false],
+  ['', ' ', false],
+])('a block of %j with %j can be run: %s', (lang, code, runs) => {
+  expect(hasButton(lang, code)).toBe(runs)
+})
+
+test('nothing can be run away from the PC', () => {
+  expect(hasButton('sh', 'ls', null)).toBe(false)
+})

@@ -1,0 +1,79 @@
+import type { EngineClient, TerminalView } from '@pelmoria/contract'
+import type { TermView } from './term-view'
+
+export interface Attachment {
+  client: EngineClient
+  sessionKey: string
+  slot: number
+  onOpened(terminal: TerminalView): void
+  onExit(): void
+  /** The selected text; empty when it is only white space. */
+  onPicked(text: string): void
+}
+
+const loadTermView = async () => (await import('./term-view')).openTermView
+
+/** Shows a slot's shell in the element. The answer undoes it; the shell runs on. */
+export const attach = (element: HTMLElement, attachment: Attachment): (() => void) => {
+  let undone = false
+  let undo = () => {}
+  void loadTermView().then((openTermView) => {
+    if (!undone) undo = connect(openTermView(element), element, attachment)
+  })
+  return () => {
+    undone = true
+    undo()
+  }
+}
+
+/** A shell that has ended takes no keys and no size, and the tab already says so. */
+const ignore = () => {}
+
+const connect = (view: TermView, element: HTMLElement, attachment: Attachment): (() => void) => {
+  const { client, sessionKey, slot, onOpened, onExit, onPicked } = attachment
+  let id: string | undefined
+  /** Old output holds the program's questions to the terminal, which must not be answered again. */
+  let replayed = false
+  let undone = false
+
+  const asked = { cols: view.cols, rows: view.rows }
+  const sendSize = () => {
+    if (id) client.call('terminal.resize', { id, cols: view.cols, rows: view.rows }).catch(ignore)
+  }
+  const size = new ResizeObserver(() => view.fit() && sendSize())
+  size.observe(element)
+
+  const subscriptions = [
+    client.onEvent((event) => {
+      if (event.type === 'terminal.data' && event.id === id) view.write(event.data)
+      if (event.type === 'terminal.exit' && event.id === id) onExit()
+    }),
+    view.onInput((data) => {
+      if (id && replayed) client.call('terminal.input', { id, data }).catch(ignore)
+    }),
+    view.onSelection((text) => onPicked(text.trim() ? text : '')),
+  ]
+
+  client.call('terminal.open', { sessionKey, ...asked, ...(slot !== 0 && { slot }) }).then(
+    ({ terminal }) => {
+      if (undone) return
+      id = terminal.id
+      onOpened(terminal)
+      if (view.cols !== asked.cols || view.rows !== asked.rows) sendSize()
+      view.write(terminal.scrollback, () => {
+        replayed = true
+      })
+      // An agent opens the tab too, and the rest of a half-written message must not run in the shell.
+      if (!document.activeElement?.matches('input, textarea, [contenteditable]')) view.focus()
+    },
+    (error: Error) => view.write(`\r\n${error.message}\r\n`),
+  )
+
+  return () => {
+    undone = true
+    size.disconnect()
+    for (const stop of subscriptions) stop()
+    onPicked('')
+    view.dispose()
+  }
+}

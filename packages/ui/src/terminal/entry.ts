@@ -1,0 +1,17 @@
+import { lazyComponent, TerminalIcon } from '../kit'
+import type { RailTab } from '../rail'
+import { RAIL_LABEL } from '../rail/texts'
+import { useTerminalRan } from './use-terminal-ran'
+
+export const terminalTab: RailTab = {
+  id: 'terminal',
+  label: RAIL_LABEL.terminal,
+  icon: TerminalIcon,
+  layout: 'bottom',
+  ownHeader: true,
+  useStatus({ client, shell, chat }, open) {
+    useTerminalRan(client, chat.state.key, () => open('popped-out'))
+    return { offered: shell !== undefined }
+  },
+  body: lazyComponent(async () => (await import('./terminal-tab')).TerminalBody),
+}

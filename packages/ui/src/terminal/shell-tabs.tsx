@@ -1,0 +1,51 @@
+import { classes, IconButton, PlusIcon, rovingStrip, XIcon } from '../kit'
+import { TERMINAL_TAB_COPY as COPY } from './texts'
+import type { Shells } from './use-shells'
+
+/** Takes the shown tab into sight when the row is too long for the rail. */
+const reveal = (tab: HTMLElement | null) => {
+  const row = tab?.parentElement
+  if (tab && row) row.scrollLeft = tab.offsetLeft + (tab.offsetWidth - row.clientWidth) / 2
+}
+
+export const ShellTabs = ({ slots, slot, show, close, canAdd, add }: Shells) => (
+  <div className="flex min-w-0 flex-1 items-center">
+    <div
+      ref={rovingStrip}
+      role="tablist"
+      aria-label={COPY.tabs}
+      className="relative flex gap-1 overflow-x-auto p-1 [scrollbar-width:thin]"
+    >
+      {slots.map((one, index) => (
+        <div
+          key={one}
+          ref={one === slot ? reveal : undefined}
+          className={classes(
+            'flex shrink-0 items-center rounded-full',
+            one === slot ? 'bg-selected' : 'text-muted-foreground hover:bg-muted',
+          )}
+        >
+          <button
+            type="button"
+            role="tab"
+            aria-selected={one === slot}
+            onClick={() => show(one)}
+            className="h-7 rounded-full px-3 text-xs font-medium not-only:pr-0"
+          >
+            {COPY.tab(index + 1)}
+          </button>
+          {slots.length > 1 && (
+            <IconButton size="sm" label={COPY.closeTab(index + 1)} onClick={() => close(one)}>
+              <XIcon size={12} />
+            </IconButton>
+          )}
+        </div>
+      ))}
+    </div>
+    {canAdd && (
+      <IconButton size="sm" label={COPY.add} onClick={add} className="shrink-0">
+        <PlusIcon size={14} />
+      </IconButton>
+    )}
+  </div>
+)

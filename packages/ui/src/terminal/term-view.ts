@@ -1,0 +1,104 @@
+import '@xterm/xterm/css/xterm.css'
+import { FitAddon } from '@xterm/addon-fit'
+import { type IDisposable, Terminal } from '@xterm/xterm'
+import { motionOk } from '../kit'
+import { clipAction } from './clip-action'
+import { pacedWriter, type Write } from './paced-writer'
+import { onThemeChange, themeNow } from './theme'
+
+export interface TermView {
+  readonly cols: number
+  readonly rows: number
+  write: Write
+  /** What the terminal sends: typed keys, pasted text, and its answers to the program's questions. */
+  onInput(listener: (data: string) => void): () => void
+  onSelection(listener: (text: string) => void): () => void
+  /** Follows the element's size; true when the columns or rows changed. */
+  fit(): boolean
+  focus(): void
+  clear(): void
+  dispose(): void
+}
+
+export const openTermView = (element: HTMLElement): TermView => {
+  const term = new Terminal({
+    fontFamily: 'ui-monospace, SFMono-Regular, Menlo, Consolas, "D2Coding", monospace',
+    fontSize: 12.5,
+    lineHeight: 1.2,
+    cursorBlink: motionOk(),
+    scrollback: 5000,
+    macOptionIsMeta: true,
+    rightClickSelectsWord: false, // or on macOS a right click could never paste
+    minimumContrastRatio: 4.5, // programs choose their colours for a black screen
+    theme: themeNow(),
+  })
+  const fitter = new FitAddon()
+  term.loadAddon(fitter)
+  term.open(element)
+  wireClipboard(term)
+  const stopTheme = onThemeChange(() => {
+    term.options.theme = themeNow()
+  })
+
+  const fit = () => {
+    const { cols, rows } = term
+    try {
+      fitter.fit()
+    } catch {
+      // An element without a size; the next change fits it.
+    }
+    return term.cols !== cols || term.rows !== rows
+  }
+  fit()
+
+  let disposed = false
+  return {
+    get cols() {
+      return term.cols
+    },
+    get rows() {
+      return term.rows
+    },
+    write: pacedWriter((data, done) => disposed || term.write(data, done)),
+    onInput: (listener) => stopOf(term.onData(listener)),
+    onSelection: (listener) => stopOf(term.onSelectionChange(() => listener(term.getSelection()))),
+    fit,
+    focus: () => term.focus(),
+    clear: () => term.reset(),
+    dispose() {
+      disposed = true
+      stopTheme()
+      term.dispose()
+    },
+  }
+}
+
+const stopOf = (subscription: IDisposable) => () => subscription.dispose()
+
+/** Copy and paste by key and by right click. Without access to the clipboard nothing happens. */
+const wireClipboard = (term: Terminal) => {
+  const isMac = navigator.platform.startsWith('Mac')
+  const copy = (keepSelection: boolean) => {
+    if (term.hasSelection()) navigator.clipboard?.writeText(term.getSelection()).catch(() => {})
+    if (!keepSelection) term.clearSelection()
+  }
+  const paste = () =>
+    navigator.clipboard?.readText().then(
+      (text) => text && term.paste(text),
+      () => {},
+    )
+
+  term.attachCustomKeyEventHandler((event) => {
+    const action = event.type === 'keydown' && clipAction(event, term.hasSelection(), isMac)
+    if (!action) return true
+    event.preventDefault()
+    if (action === 'copy') copy(isMac)
+    else paste()
+    return false
+  })
+  term.element?.addEventListener('contextmenu', (event) => {
+    event.preventDefault()
+    if (term.hasSelection()) copy(false)
+    else paste()
+  })
+}

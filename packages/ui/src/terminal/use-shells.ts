@@ -1,0 +1,80 @@
+import { type EngineClient, MAX_SHELLS } from '@pelmoria/contract'
+import { useEffect, useRef, useState } from 'react'
+import { attach } from './attach'
+import { useTerminalRan } from './use-terminal-ran'
+
+const ALL_SLOTS = Array.from({ length: MAX_SHELLS }, (_, slot) => slot)
+
+/** The shells in a terminal tab, with the shown one attached to the element `screen`. */
+export const useShells = (client: EngineClient, sessionKey: string) => {
+  const screen = useRef<HTMLDivElement>(null)
+  const [slots, setSlots] = useState([0])
+  const [slot, show] = useState(0)
+  const [cwd, setCwd] = useState<string>()
+  const [exited, setExited] = useState(false)
+  const [generation, setGeneration] = useState(0)
+  const [picked, setPicked] = useState('')
+  /** The id of each slot's shell, unless it is known to have ended. */
+  const [ids] = useState(() => new Map<number, string>())
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new generation attaches afresh
+  useEffect(() => {
+    if (!screen.current) return
+    setExited(false)
+    const onExit = () => {
+      ids.delete(slot)
+      setExited(true)
+    }
+    return attach(screen.current, {
+      client,
+      sessionKey,
+      slot,
+      onOpened(terminal) {
+        ids.set(slot, terminal.id)
+        setCwd(terminal.cwd)
+        if (terminal.exited) onExit()
+      },
+      onExit,
+      onPicked: setPicked,
+    })
+  }, [client, sessionKey, slot, generation, ids])
+
+  const attachAfresh = () => setGeneration((now) => now + 1)
+  // The typing has started a new main shell in place of the ended one.
+  useTerminalRan(client, sessionKey, () => slot === 0 && exited && attachAfresh())
+
+  const kill = (which: number) => {
+    const id = ids.get(which)
+    ids.delete(which)
+    if (id) client.call('terminal.kill', { id }).catch(() => {}) // it ends with its conversation at the latest
+  }
+  const free = ALL_SLOTS.find((one) => !slots.includes(one))
+
+  return {
+    screen,
+    slots,
+    slot,
+    cwd,
+    exited,
+    picked,
+    show,
+    canAdd: free !== undefined,
+    add() {
+      if (free === undefined) return
+      setSlots([...slots, free])
+      show(free)
+    },
+    close(which: number) {
+      kill(which)
+      const rest = slots.filter((one) => one !== which)
+      setSlots(rest)
+      if (which === slot) show(rest[0] ?? 0)
+    },
+    restart() {
+      kill(slot)
+      attachAfresh()
+    },
+  }
+}
+
+export type Shells = ReturnType<typeof useShells>
