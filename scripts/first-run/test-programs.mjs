@@ -21,6 +21,8 @@ export const TEST_PROGRAMS = {
   'dbus-send': 'dbus-bin',
   'gnome-keyring-daemon': 'gnome-keyring',
   xclip: 'xclip',
+  vim: 'vim',
+  top: 'procps',
 }
 
 /** @param {string} command */

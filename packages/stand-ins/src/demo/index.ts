@@ -1,9 +1,10 @@
 import type { DemoPart } from './demo-part'
 import { conversations } from './parts/conversations'
 import { programs } from './parts/programs'
+import { terminal } from './parts/terminal'
 import { vault } from './parts/vault'
 
 /** A subsystem joins the demo with one entry here. */
-export const DEMO_PARTS: readonly DemoPart[] = [programs, conversations, vault]
+export const DEMO_PARTS: readonly DemoPart[] = [programs, conversations, vault, terminal]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

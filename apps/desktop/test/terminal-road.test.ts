@@ -1,0 +1,182 @@
+// The terminal as a person has it: the started application in its own window, with a real shell and real programs.
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { tempFolder } from '@pelmoria/engine/testing/temp-db'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
+import { startModelServer } from '@pelmoria/stand-ins/model'
+import { expect, onTestFinished } from 'vitest'
+import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
+import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+
+const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, '/bin/bash', 'vim', 'top')
+
+const PATIENT = { timeout: 20_000 }
+
+const start = async () => {
+  const home = tempFolder()
+  const work = path.join(home, 'pelmoria')
+  mkdirSync(work)
+  writeFileSync(path.join(work, '메뉴.md'), '')
+  writeFileSync(path.join(home, '.bash_profile'), "PS1='ready> '\n")
+  const screen = await VirtualScreen.open()
+  const model = await startModelServer({
+    목록: [
+      { tool: 'mcp__pelmoria-terminal__terminal_type', input: { text: 'ls', enter: true } },
+      '해 보세요.\n\n```bash\necho run-$((6 * 7))\n```',
+    ],
+  })
+  const application = new StartedApplication(home, {
+    ...model.claudeEnv(home),
+    HOME: home,
+    SHELL: '/bin/bash',
+    LANG: 'C.UTF-8',
+    DISPLAY: screen.display,
+    PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
+  })
+  onTestFinished(async () => {
+    await application.end('SIGTERM')
+    application.killAll()
+    screen.close()
+    await model.close()
+  })
+  const page = await application.page()
+  page.setDefaultTimeout(PATIENT.timeout)
+  const rail = page.getByRole('region', { name: '터미널', exact: true })
+  const text = async () => (await rail.locator('.xterm-rows').innerText()).replaceAll('\u00a0', ' ').trim()
+  const shows = (wanted: string | RegExp) => expect.poll(text, PATIENT).toMatch(wanted)
+  /** Waits until the shell takes keys. */
+  const atPrompt = () => shows(/ready>$/)
+  return {
+    page,
+    screen,
+    work,
+    rail,
+    text,
+    shows,
+    atPrompt,
+    composer: page.getByRole('textbox', { name: '메시지 입력' }),
+    toggle: () => page.getByRole('tab', { name: '터미널', exact: true }).click(),
+    button: (name: string) => page.getByRole('button', { name, exact: true }),
+    enter: (line: string) => page.keyboard.type(`${line}\n`),
+  }
+}
+
+test('vim takes composed Korean, top follows the rail’s size, and a reopened tab is as it was', async () => {
+  const { page, screen, work, rail, text, shows, atPrompt, toggle, button, enter } = await start()
+  await toggle()
+  await atPrompt()
+  await enter('vim -u NONE -N 글.txt')
+  await shows('[New]')
+  await page.keyboard.press('i')
+  const inputMethod = await page.context().newCDPSession(page)
+  for (const steps of ['ㅎ하한', 'ㄱ그글']) {
+    for (const text of steps) {
+      await inputMethod.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+    }
+    await inputMethod.send('Input.insertText', { text: steps.slice(-1) })
+    await shows(new RegExp(`^한?${steps.slice(-1)}`))
+  }
+  await page.keyboard.press('Escape')
+  await enter(':wq')
+  await atPrompt()
+  expect(readFileSync(path.join(work, '글.txt'), 'utf8')).toBe('한글\n')
+
+  await enter('top -d 0.2')
+  await shows('load average')
+  expect(await text()).not.toContain('COMMAND')
+  await button('넓게').click()
+  await shows('COMMAND')
+  await rail.locator('.xterm-screen').click()
+  await page.keyboard.press('q')
+  await atPrompt()
+
+  // The output asks who the terminal is; only the live question may be answered.
+  await enter(String.raw`clear; printf '\e[c'; read -rsd c; seq 3`)
+  await shows(/^1\s+2\s+3\s+ready>$/)
+  await toggle()
+  await toggle()
+  await shows(/^1\s+2\s+3\s+ready>$/)
+  // Keys that a browser would take for itself reach the shell.
+  screen.type('echo one two')
+  screen.press('ctrl+w', 'Return', 'ctrl+r')
+  await shows(/3\s+ready> echo one\s+one\s+\(reverse-i-search\)/)
+  screen.press('ctrl+c')
+  await atPrompt()
+
+  const background = () =>
+    rail.locator('.xterm-scrollable-element').evaluate((view) => view.getAttribute('style'))
+  expect(await background()).toContain('rgb(255, 255, 255)')
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await expect.poll(background, PATIENT).toContain('rgb(23, 24, 27)')
+  await page.evaluate(`document.documentElement.dataset.theme = 'light'`)
+  await expect.poll(background, PATIENT).toContain('rgb(255, 255, 255)')
+
+  // Reopened in the middle of output, nothing is lost or doubled.
+  await enter('clear; for n in $(seq 150); do printf "$n,"; sleep 0.02; done; echo')
+  for (let times = 0; times < 6; times++) await toggle()
+  await shows(/150,\s+ready>$/)
+  expect((await text()).replace(/\s/g, '')).toBe(`${Array.from({ length: 150 }, (_, n) => n + 1)},ready>`)
+})
+
+test('the agent and a run button type into the main shell, also after it was killed', async () => {
+  const { page, rail, shows, atPrompt, composer, button, enter } = await start()
+  await composer.fill('목록')
+  await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
+  await page.keyboard.press('Enter')
+  await shows('메뉴.md')
+  await button('터미널에서 실행').waitFor()
+  await page.keyboard.type('writing on')
+  expect(await composer.inputValue()).toBe('writing on')
+
+  await rail.locator('.xterm-screen').click()
+  await enter('kill -9 $$')
+  await shows('[셸이 끝났어요 · 코드 137]')
+  expect(await rail.getByRole('status').innerText()).toBe('셸이 끝났어요')
+  await button('터미널에서 실행').click()
+  await shows(/^run-42$/m)
+
+  await atPrompt()
+  await enter('clear; echo picked')
+  await shows(/^picked\s+ready>$/)
+  const select = () => rail.locator('.xterm-screen').dblclick({ position: { x: 10, y: 8 } })
+  await select()
+  await rail.getByText('입력창으로 끌기').dragTo(composer)
+  expect(await composer.inputValue()).toContain('```text\npicked\n```')
+  await select()
+  await page.keyboard.press('Control+c')
+  await rail.getByText('입력창으로 끌기').waitFor({ state: 'detached' })
+  await page.keyboard.press('Control+Shift+v')
+  await shows(/ready> picked$/)
+})
+
+test('up to eight shells stand side by side; closing or restarting one ends it', async () => {
+  const { rail, text, shows, atPrompt, toggle, button, enter } = await start()
+  const mark = async (name: string) => {
+    await shows(/^ready>$/)
+    await enter(`: ${name}`)
+    await shows(new RegExp(`${name}\\s+ready>$`))
+  }
+  await toggle()
+  await mark('first')
+  expect(await button('터미널 1 닫기').count()).toBe(0)
+  for (const name of ['second', 'third']) {
+    await button('새 터미널').click()
+    await mark(name)
+  }
+  await button('터미널 2 닫기').click()
+  await button('새 터미널').click()
+  await mark('fourth')
+  await rail.getByRole('tab', { name: '터미널 2' }).click()
+  await shows('third')
+  await button('터미널 2 닫기').click()
+  await shows('first')
+  await button('새로 시작').click()
+  await shows(/^ready>$/)
+
+  for (let tabs = 2; tabs < 8; tabs++) await button('새 터미널').click()
+  await atPrompt()
+  expect(await text()).toBe('ready>')
+  expect(await rail.getByRole('tab').count()).toBe(8)
+  expect(await button('새 터미널').count()).toBe(0)
+})
