@@ -15,6 +15,8 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             { name: 'react', test: /node_modules\/(react|react-dom|scheduler)\// },
+            // Apart from the other packages, which the approval pop-up does not need.
+            { name: 'icons', test: /node_modules\/lucide-react\//, tags: ['$initial'] },
             // Only what the first screen needs: a package of a lazy screen loads with that screen.
             { name: 'packages', test: /node_modules/, tags: ['$initial'] },
           ],
