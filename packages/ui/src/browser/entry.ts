@@ -11,7 +11,7 @@ export const browserTab: RailTab = {
   ownHeader: true,
   useStatus({ shell, chat }, open, grow) {
     useBrowserRules(shell?.browser, chat.state.key, { open, grow })
-    return { offered: shell !== undefined }
+    return { offered: shell?.browser !== undefined }
   },
   body: lazyComponent(async () => (await import('./browser-tab')).BrowserTab),
 }

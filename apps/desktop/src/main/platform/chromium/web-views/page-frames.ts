@@ -38,6 +38,8 @@ export class PageFrames {
       'Page.frameDetached',
       ({ frameId, reason }) => reason === 'remove' && this.parents.delete(frameId),
     )
+    // Its process stands still for the new page until it is told to go on, and a refused page cannot be told.
+    session.on('Page.windowOpen', () => session.send('Runtime.runIfWaitingForDebugger').catch(() => {}))
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const frame = this.devtools.session(sessionId)
       session.on('Target.detachedFromTarget', (gone) => gone.sessionId === sessionId && this.forget(frame))

@@ -74,8 +74,7 @@ export const VIEW_ELEMENTS_JS = `(async () => {
       view.addEventListener('newwindow', (event) => {
         event.preventDefault()
         const asked = event.newWindow ?? event
-        // The opener stands still until the new page has been told to go on, and for ever if that is gone before.
-        setTimeout(() => asked.window.discard(), 5000)
+        asked.window.discard()
         tell({ id, type: 'newwindow', url: asked.targetUrl })
       })
       // A question that is not taken, or not held on to, is answered "no". The process answers it.
@@ -106,9 +105,14 @@ export const VIEW_ELEMENTS_JS = `(async () => {
         top: (rect?.y ?? 0) + 'px',
         width: width + 'px',
         height: height + 'px',
+        // What lies outside the window would be missing from its pictures.
+        maxWidth: '100vw',
+        maxHeight: '100vh',
         // What sites without a background of their own expect.
         background: 'white',
-        opacity: rect ? '' : '0',
+        // Not quite 0, at which the browser would draw it only once a second.
+        opacity: rect ? '' : '0.001',
+        zIndex: rect ? '' : '-1',
         pointerEvents: rect ? '' : 'none',
         visibility: rect || drawn ? '' : 'hidden',
       })

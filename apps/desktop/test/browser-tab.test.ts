@@ -1,0 +1,117 @@
+// The rail's browser tab and its rules, with a shell that the test plays.
+import type { BrowserState } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { type Answers, ApplicationPage } from './support/application-page'
+import { conversation, message, sessionView } from './support/records'
+
+const { key } = sessionView()
+const BLANK: BrowserState = {
+  sessionKey: key,
+  tabs: [{ id: 't1', url: '', title: '', loading: false }],
+  activeTab: 't1',
+  aiTab: '',
+  url: '',
+  title: '',
+  loading: false,
+  canGoBack: false,
+  canGoForward: false,
+  aiActive: false,
+  mic: false,
+}
+
+const BROWSER = `{
+  const listeners = new Set()
+  globalThis.asked = []
+  globalThis.pushState = (state) => listeners.forEach((listener) => listener(state))
+  const record = (name) => async (...args) => (asked.push([name, ...args]), null)
+  pelmoriaShell.browser = {
+    ...Object.fromEntries(['navigate', 'newTab', 'setBounds', 'answer'].map((name) => [name, record(name)])),
+    open: async () => (${JSON.stringify(BLANK)}),
+    onState: (listener) => (listeners.add(listener), () => listeners.delete(listener)),
+  }
+}`
+
+const app = new ApplicationPage()
+const rail = () => app.page.getByRole('region', { name: '브라우저' })
+const railWidth = async () => (await rail().boundingBox())?.width
+const push = (change: Partial<BrowserState>) =>
+  app.page.evaluate(`pushState(${JSON.stringify({ ...BLANK, ...change })})`)
+const asked = (name: string) =>
+  app.page.evaluate<unknown[][]>(`asked.filter(([name]) => name === '${name}').map((call) => call.slice(1))`)
+
+const open = async (answers: Answers = {}) => {
+  const history = conversation({ key, messages: [message({ text: '[가게 열기](https://shop.example/)' })] })
+  const page = await app.open({ 'session.history': () => history, ...answers })
+  await page.evaluate(BROWSER)
+  await app.button('가게').click()
+  await app.button(/^메뉴( |$)/).click()
+  const link = page.getByRole('link', { name: '가게 열기' })
+  await link.waitFor()
+  return { page, link }
+}
+
+test('a link opens in the rail, and in a new tab while the AI browses, which the person can stop', async () => {
+  const { link } = await open({ 'session.interrupt': () => ({ ok: true }) })
+  await link.click()
+  await rail().getByText('AI와 함께 브라우징하기').waitFor()
+  await push({ aiActive: true })
+  await link.click()
+  const call = [key, 'https://shop.example/']
+  expect([await asked('navigate'), await asked('newTab')]).toEqual([[call], [call]])
+  await rail().getByRole('button', { name: '멈추기' }).click()
+  await expect.poll(() => app.called('session.interrupt')).toEqual([{ key }])
+})
+
+test('the AI opens the tab of its own conversation, and changes the width once it is on screen', async () => {
+  await open()
+  await push({ sessionKey: 'another', aiActive: true, railGrow: 0 })
+  await push({})
+  expect(await rail().count()).toBe(0)
+  await push({ railGrow: 200 })
+  await expect.poll(railWidth).toBe(520)
+  await push({ railGrow: -100 })
+  await expect.poll(railWidth).toBe(420)
+  await app.button('넓게').click()
+  await push({ railGrow: -96 })
+  await expect.poll(railWidth).toBe(800)
+  await app.button('레일 닫기').click()
+  await push({ aiActive: true })
+  await rail().waitFor()
+})
+
+test('the visible part of the anchor is sent when it changes, and withdrawn with the tab', async () => {
+  const { page, link } = await open()
+  await link.click()
+  await rail().getByText('AI와 함께 브라우징하기').waitFor()
+  await push({ url: 'https://shop.example/' })
+  const anchor = page.locator('[data-page-anchor]')
+  const last = async () => (await asked('setBounds')).at(-1)?.[1] as { x: number; width: number } | null
+  const whole = await anchor.boundingBox()
+  await expect.poll(() => asked('setBounds')).toEqual([[key, whole]])
+  await page.setViewportSize({ width: 700, height: 720 })
+  await expect.poll(async () => (await last())?.width).toBeLessThan(300)
+  await app.button('레일 닫기').click()
+  await expect.poll(last).toBe(null)
+})
+
+test('a blank tab finds development servers, and a prompt is answered with its text', async () => {
+  const { page } = await open()
+  await page.getByRole('tab', { name: '브라우저' }).click()
+  const address = rail().getByRole('textbox', { name: '주소' })
+  await address.fill('  ')
+  await address.press('Enter')
+  await app.button('개발 서버 감지').click()
+  await rail().getByText('켜진 개발 서버가 없어요').waitFor()
+  app.answers['dev.servers'] = () => ({ urls: ['http://localhost:5173'] })
+  await app.button('개발 서버 감지').click()
+  await app.button('localhost:5173').click()
+  expect(await asked('navigate')).toEqual([[key, 'http://localhost:5173']])
+
+  await push({
+    question: { id: 7, kind: 'prompt', site: 'https://shop.example', message: '이름', suggested: '김' },
+  })
+  const name = rail().getByRole('textbox', { name: '이름' })
+  await name.press('End')
+  await name.pressSequentially('밥\n')
+  expect(await asked('answer')).toEqual([[key, 7, true, '김밥']])
+})

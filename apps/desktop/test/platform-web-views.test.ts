@@ -1,0 +1,313 @@
+// Web views and their page handles in the real browser, embedded and in windows of their own.
+import { readdir, readFile, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { MEET_ORIGIN } from '@pelmoria/contract'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { afterAll, afterEach, beforeAll, describe, expect, vi } from 'vitest'
+import { listenToMeeting } from '../src/main/browser/meeting-sound'
+import type { Download, PageEvent, PageHandle, WebView, WebViewOptions, WebViews } from '../src/main/platform'
+import { WINDOW_MODES } from './support/debugged-browser'
+import { type RealPlatform, realPlatform } from './support/real-platform'
+import { attachment, NEVER, startTestSite, type TestSite } from './support/test-site'
+import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+
+const test = testWith(...SCREEN_NEEDS, '/bin/sh')
+const poll = <T>(read: () => T) => expect.poll(read, { timeout: 20_000 })
+
+const HOST_PAGE = `<!doctype html><form><input id="chat"></form>`
+const PAGES = {
+  '/one': '<title>하나</title><a id="next" href="/two">next</a>',
+  '/two': '<title>둘</title>',
+  '/form': '<form action="/sent"><input id="q" name="q" value="x" autofocus></form>',
+  '/frames': '<iframe src="/nested"></iframe><iframe sandbox="allow-scripts" srcdoc="boxed"></iframe>',
+  '/nested': 'same<iframe src="OTHER_SITE/two"></iframe>',
+  '/tall':
+    '<body style="margin:0;height:3000px"><div style="height:1000px"></div><div style="height:100px;background:red">',
+  '/never': NEVER,
+  '/file': attachment('보고서.txt', 'content'),
+  '/to-mail': (response) => response.writeHead(302, { location: 'mailto:kim@example.com' }).end(),
+} satisfies Parameters<typeof startTestSite>[0]
+
+describe.each(WINDOW_MODES)('%s windows', (mode) => {
+  let screen: VirtualScreen
+  let site: TestSite
+  let real: RealPlatform
+  let host: Awaited<ReturnType<RealPlatform['open']>>
+  let views: WebViews
+  let made: WebView[] = []
+  const downloads: Download[] = []
+  const permit = vi.fn<WebViewOptions['permit']>(async () => false)
+
+  // Only for tests that run: without their programs they are skipped.
+  let started: Promise<void> | undefined
+  const start = async () => {
+    screen = await VirtualScreen.open()
+    real = await realPlatform({ 'index.html': HOST_PAGE }, { mode, env: { DISPLAY: screen.display } })
+    await real.platform.start({ headless: false })
+    host = await real.open({})
+    const onDownload = (download: Download) => void downloads.push(download)
+    views = real.platform.webViews(() => host.window, { partition: 'persist:test', permit, onDownload })
+  }
+  beforeAll(async () => {
+    site = await startTestSite(PAGES)
+  })
+  afterEach(() => {
+    for (const view of made) view.close()
+    made = []
+  })
+  afterAll(async () => {
+    await real?.remove()
+    screen?.close()
+    site.close()
+  })
+
+  const open = async (page: string, { shown = true } = {}) => {
+    started ??= start()
+    await started
+    const view = views.create()
+    made.push(view)
+    if (shown) view.place({ x: 300, y: 40, width: 500, height: 400 })
+    await view.page.load(site.origin + page)
+    return view.page
+  }
+  const record = (page: PageHandle, ...events: PageEvent[]) => {
+    const heard: string[] = []
+    for (const event of events)
+      page.on(event, (url) => heard.push(`${event} ${url.replace(site.origin, '')}`))
+    return heard
+  }
+  const click = (page: PageHandle, link: string) =>
+    page.run(`document.body.innerHTML = ${JSON.stringify(link)}; document.querySelector('a').click()`, {
+      gesture: true,
+    })
+
+  test('a page loads, tells its state, and goes back and forward', async () => {
+    const page = await open('/one')
+    const state = () => [
+      page.url().replace(site.origin, ''),
+      page.title(),
+      page.canGoBack(),
+      page.canGoForward(),
+    ]
+    expect([...state(), page.loading(), made[0]?.ownWindow]).toEqual([
+      '/one',
+      '하나',
+      false,
+      false,
+      false,
+      mode === 'plain',
+    ])
+    expect(await page.run('[typeof test, navigator.webdriver, top === window]')).toEqual([
+      'undefined',
+      false,
+      true,
+    ])
+
+    const heard = record(page, 'started', 'committed', 'within-document', 'dom-ready', 'loaded')
+    await page.run('next.click()', { gesture: true })
+    await poll(() => heard).toEqual(['started /two', 'committed /two', 'dom-ready /two', 'loaded /two'])
+    await poll(state).toEqual(['/two', '둘', true, false])
+    page.back()
+    await poll(state).toEqual(['/one', '하나', false, true])
+    page.forward()
+    await poll(state).toEqual(['/two', '둘', true, false])
+    await page.run(`location.hash = 'a'; document.title = '셋'; globalThis.mark = 1`)
+    await poll(state).toEqual(['/two#a', '셋', true, false])
+
+    await host.run('globalThis.mark = 1')
+    page.reload()
+    await poll(page.title).toBe('둘')
+    expect([await page.run('typeof mark'), await host.run('mark')]).toEqual(['undefined', 1])
+
+    await page.load('http://127.0.0.1:1/')
+    expect([page.url(), page.loading()]).toEqual(['http://127.0.0.1:1/', false])
+  })
+
+  test('a separate world keeps its globals for one document, and a waiting script ends with it', async () => {
+    const page = await open('/one')
+    await page.run('globalThis.secret = 7', { world: 'vault' })
+    expect([await page.run('secret', { world: 'vault' }), await page.run('typeof secret')]).toEqual([
+      7,
+      'undefined',
+    ])
+    await expect(page.run('nothing.here')).rejects.toThrow('ReferenceError: nothing is not defined')
+    for (const next of [`${site.origin}/two`, `${site.otherOrigin}/two`]) {
+      const waiting = page
+        .run('new Promise((end) => (globalThis.secret = end))', { world: 'vault' })
+        .catch(() => 'ended')
+      await poll(() => page.run('typeof secret', { world: 'vault' })).toBe('function')
+      await page.load(next)
+      expect([await waiting, await page.run('typeof secret', { world: 'vault' })]).toEqual([
+        'ended',
+        'undefined',
+      ])
+    }
+  })
+
+  test('frames of any site are listed in order, until their document goes', async () => {
+    const page = await open('/frames')
+    const frames = await page.frames()
+    expect(frames.map(({ origin }) => origin)).toEqual([site.origin, site.otherOrigin, 'null'])
+    expect(await frames[1]?.run('document.title')).toBe('둘')
+    await page.run(`document.querySelector('iframe').remove()`)
+    await poll(() => frames.map(({ detached }) => detached)).toEqual([true, true, false])
+    await page.load(`${site.origin}/one`)
+    expect([await page.frames(), frames[2]?.detached]).toEqual([[], true])
+  })
+
+  test('a hidden page is pictured, whole or in part', async () => {
+    const page = await open('/tall', { shown: false })
+    const size = (png: Buffer | null) => png && [png.readUInt32BE(16), png.readUInt32BE(20)]
+    await poll(async () => size(await page.capture())).toEqual(await page.run('[innerWidth, innerHeight]'))
+    await page.run('scrollTo(0, 950)')
+    const clip = { x: 0, y: 50, width: 200, height: 100 }
+    await poll(async () => size(await page.capture({ clip, longestSide: 100 }))).toEqual([100, 50])
+    const part = await vi.waitUntil(() => page.capture({ clip }), 20_000)
+    const colour = `createImageBitmap(new Blob([Uint8Array.fromBase64('${part.toString('base64')}')]))
+      .then((picture) => { const drawing = new OffscreenCanvas(200, 100).getContext('2d'); drawing.drawImage(picture, 0, 0)
+        return [1, 98].map((y) => drawing.getImageData(5, y, 1, 1).data.join()) })`
+    expect(await page.run(colour)).toEqual(['255,0,0,255', '255,0,0,255'])
+  })
+
+  test('neither a key for a page nor its wish for the focus disturbs the message box', async () => {
+    await open('/one')
+    await host.window.focus()
+    await host.run(
+      `chat.value = ''; chat.focus(); chat.form.onsubmit = () => { globalThis.sent = true; return false }`,
+    )
+    await poll(() => host.window.focused).toBe(true)
+    screen.type('a')
+    const view = views.create()
+    made.push(view)
+    view.keepDrawn(true)
+    const { page } = view
+    await page.load(`${site.origin}/form`)
+    await page.run('q.blur(); q.focus()')
+    await poll(() => host.window.focused).toBe(true)
+    screen.type('b')
+    await page.key('End')
+    await page.key('Backspace')
+    await page.key('Enter')
+    await poll(page.url).toBe(`${site.origin}/sent?q=`)
+    await page.key('Tab')
+    await expect(page.key('Ctrl+A')).rejects.toThrow('unknown key')
+    screen.type('c')
+    await poll(() => host.run('[chat.value, globalThis.sent]')).toEqual(['abc', null])
+  })
+
+  test('a question waits for its answer', async () => {
+    const page = await open('/one')
+    const answer = page.run(`[confirm('주문할까요?'), prompt('이름', '김'), confirm('또?')]`)
+    await poll(page.question).toMatchObject({ kind: 'confirm', site: site.origin, message: '주문할까요?' })
+    page.answer(true)
+    await poll(page.question).toMatchObject({ kind: 'prompt', suggested: '김' })
+    page.answer(true, '이')
+    await poll(page.question).toMatchObject({ message: '또?' })
+    page.answer(false)
+    expect(await answer).toEqual([true, '이', false])
+
+    // Neither a key nor another address waits for the person.
+    await page.run(`onkeydown = () => alert('key')`)
+    await page.key('a')
+    expect(page.question()?.message).toBe('key')
+    await page.load(`${site.origin}/two`)
+    expect([page.title(), page.question()]).toEqual(['둘', null])
+  })
+
+  test('a page opens no window and no other program, and may close itself', async () => {
+    const page = await open('/one')
+    const heard = record(page, 'new-window', 'committed', 'gone')
+    for (const address of ['mailto:kim@example.com', 'kakaotalk://open', '/to-mail']) {
+      await click(page, `<a href="${address}">link</a>`)
+      await page.run(`location.href = '${address}'`, { gesture: true })
+    }
+    await poll(() => site.asked).toContain('/to-mail')
+    await poll(page.loading).toBe(false)
+    await click(page, '<a href="/two" target="_blank">link</a>')
+    await page.run(`void open('/one')`, { gesture: true })
+    await poll(() => heard).toEqual(['new-window /two', 'new-window /one'])
+    await page.run('setTimeout(close)')
+    await poll(() => page.destroyed).toBe(true)
+    await expect(page.run('1')).rejects.toThrow('closed')
+  })
+
+  test('a download waits outside the folders of the person, and replaces no file', async () => {
+    const page = await open('/one')
+    const next = async (begin: Promise<unknown>) => {
+      await begin
+      return vi.waitUntil(() => downloads.shift(), 20_000)
+    }
+    const [taken, free] = [path.join(real.folder, 'taken'), path.join(real.folder, 'new', 'free')]
+    await writeFile(taken, 'mine')
+
+    const linked = await next(click(page, '<a href="/file">link</a>'))
+    expect([linked.page === page, linked.origin, linked.name]).toEqual([true, site.origin, '보고서.txt'])
+    await expect(linked.saveAs(taken)).rejects.toThrow('EEXIST')
+    const typed = await next(page.load(`${site.otherOrigin}/file`))
+    expect(typed.origin).toBe(null)
+    typed.cancel()
+    const own = await next(click(page, '<a href="data:text/csv,a;b" download="표.csv">link</a>'))
+    await own.saveAs(free)
+
+    expect([await readFile(taken, 'utf8'), await readFile(free, 'utf8')]).toEqual(['mine', 'a;b'])
+    await poll(() => readdir(path.join(real.folder, 'data', 'waiting-downloads'))).toEqual([])
+    expect(page.url()).toBe(`${site.origin}/one`)
+  })
+
+  test('a site is refused the place, notices and the microphone without a question', async () => {
+    const page = await open('/one')
+    const wishes = `Promise.all([
+      new Promise((end) => navigator.geolocation.getCurrentPosition(end, ({ code }) => end(code))),
+      Notification.requestPermission(),
+      navigator.mediaDevices.getUserMedia({ audio: true }).catch(({ name }) => name),
+    ])`
+    expect(await page.run(wishes, { gesture: true })).toEqual([1, 'denied', 'NotAllowedError'])
+  })
+
+  test('the sound of a call is heard until its page goes', async () => {
+    const page = await open('/one')
+    const call = `{ const context = new AudioContext(), tone = context.createOscillator(), line = context.createMediaStreamDestination()
+      tone.connect(line); tone.start()
+      Object.assign(document.body.appendChild(new Audio()), { srcObject: line.stream }).play(); 0 }`
+    let loudest: number | null = 0
+    await listenToMeeting(page, (block) => {
+      loudest = block && Math.max(...block.samples)
+    })
+    await page.run(call, { gesture: true })
+    await poll(() => loudest).toBeGreaterThan(0.9)
+    await page.load(`${site.origin}/two`)
+    await poll(() => loudest).toBe(null)
+  })
+
+  if (mode === 'isolated') {
+    test('Google Meet may ask for the microphone, and never for the camera', async () => {
+      const page = await open('/one')
+      const { devtools, browser } = real.host()
+      const { targetInfos } = await browser.send('Target.getTargets')
+      const targetId = targetInfos.find(({ url }) => url === page.url())?.targetId ?? ''
+      const session = devtools.session(
+        (await browser.send('Target.attachToTarget', { targetId, flatten: true })).sessionId,
+      )
+      session.on('Fetch.requestPaused', ({ requestId }) =>
+        session.send('Fetch.fulfillRequest', { requestId, responseCode: 200, body: btoa('<p>call') }),
+      )
+      await session.send('Fetch.enable', { patterns: [{ urlPattern: `${MEET_ORIGIN}/*` }] })
+      const url = `${MEET_ORIGIN}/abc-defg-hij`
+      await page.load(url)
+      const ask = (what: string) =>
+        page.run(`navigator.mediaDevices.getUserMedia(${what}).then(() => 'got', ({ name }) => name)`)
+
+      permit.mockClear()
+      expect(await ask('{ audio: true }')).toBe('NotAllowedError')
+      expect(permit.mock.calls.map(([, request]) => request)).toEqual([
+        { kind: 'media', url, mainFrame: true, mediaTypes: ['audio'] },
+      ])
+      permit.mockResolvedValue(true)
+      expect([await ask('{ audio: true }'), await ask('{ audio: true, video: true }')]).toEqual([
+        'got',
+        'NotAllowedError',
+      ])
+      permit.mockResolvedValue(false)
+    })
+  }
+})
