@@ -49,7 +49,6 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   // Services that the engine depends on.
   startHangWatch(platform, dataFolder)
   const daemonInstalled = installDaemon(platform)
-  openPopupSocket(platform)
   const { sealer, clipboard } = platform
   const copier = clipboardCopy({ clipboard })
   startDesktopControl({ platform })
@@ -59,6 +58,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
 
   // The engine. Its code is loaded here, since a static import would keep the browser waiting.
   const { createEngine, pcIdFor, safeStorageCardKeys, safeStorageVault } = await import('@pelmoria/engine')
+  openPopupSocket(platform) // only now, while the browser starts, since it writes to the disk
   await daemonInstalled
   const engine: Engine = createEngine({
     dataDir: dataFolder,
