@@ -45,6 +45,8 @@ export interface SessionHooks {
   turnEnded(conversation: Conversation, end: TurnEnd): void
   /** What the area keeps for a conversation now belongs to its successor. */
   handedOver(from: string, to: string): void
+  /** The assistant's conversation began anew under the same key. */
+  startedOver(key: string): void
   /** The conversation was removed. */
   forgetConversation(key: string): void
   /** True from any area keeps the conversation from being archived or handed over. */

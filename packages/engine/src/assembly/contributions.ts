@@ -21,6 +21,7 @@ export class Contributions {
   readonly sessionHooks: SessionHooks = {
     turnEnded: (conversation, end) => this.callEach((hooks) => hooks.turnEnded?.(conversation, end)),
     handedOver: (from, to) => this.callEach((hooks) => hooks.handedOver?.(from, to)),
+    startedOver: (key) => this.callEach((hooks) => hooks.startedOver?.(key)),
     forgetConversation: (key) => this.callEach((hooks) => hooks.forgetConversation?.(key)),
     threadsBusy: (key) => this.hooks.some((hooks) => hooks.threadsBusy?.(key)),
     forAi: (original, conversation) =>

@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { appsArea } from '../apps/area'
 import { attachmentsArea } from '../attachments/area'
+import { browserArea } from '../browser/area'
 import { type Core, createCore, EventHub } from '../core'
 import { devServersArea } from '../dev-servers/area'
 import { glanceArea } from '../glance/area'
@@ -84,6 +85,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
 
   // The areas that use conversations.
   const glance = glanceArea(core, { approvals: stores.approvals, sessions, waiting: world.waiting })
+  const browser = browserArea({ browser: world.browser, sessions })
   const accounts = createAccounts(core, { world, stores, claude, sessions })
   const projects = createProjects(core, { world, stores, tools, sessions })
   const upkeep = createUpkeep(core, { world, stores, claude, providers })
@@ -104,6 +106,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     jobs,
     conversations,
     glance,
+    browser,
     accounts,
     projects,
     upkeep,

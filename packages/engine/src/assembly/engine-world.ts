@@ -3,6 +3,7 @@ import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { WaitNotice } from '@pelmoria/contract'
 import { codexLaunch, type GeminiLaunch, geminiLaunch, type LaunchOutcome } from '../agents'
+import type { EngineBrowser } from '../browser'
 import { type Clock, systemClock } from '../core'
 import { type Sites, sitesFrom } from '../harness'
 import { managedBin, type NetworkPlaces, networkHome } from '../network'
@@ -56,6 +57,8 @@ export interface EngineWorld extends Replacements {
   cardKeys?: CardKeys
   /** Starts a program on a pseudo-terminal; without it there are no terminals. */
   spawnPty?: SpawnPty
+  /** The embedded browser; without it agents have no browser tools. */
+  browser?: EngineBrowser
   /** Opens a page in the person's browser. */
   openUrl(url: string): unknown
   /** Shows a notification of the system. */

@@ -4,7 +4,7 @@ import { type Fields, isRecord, text } from '@pelmoria/contract'
 import type { GatewayGrant, ToolDecision } from '../agents'
 import { type Access, GatewayAccess } from './gateway-access'
 import { readMessage } from './read-message'
-import { Refusal, RPC_INVALID_PARAMS, RPC_INVALID_REQUEST, RPC_NO_METHOD, rpcError } from './refusal'
+import { Refusal, RPC_INVALID_PARAMS, RPC_INVALID_REQUEST, RPC_NO_METHOD, refuse, rpcError } from './refusal'
 import { serveMessage, toolNames } from './serve-message'
 import { type ToolServer, toolText } from './tool-server'
 
@@ -148,18 +148,6 @@ export class Gateway {
 }
 
 const nameFor = ({ suffix }: Access, display: string): string => `${display}-${suffix}`
-
-const refuse = (request: IncomingMessage, response: ServerResponse, error: unknown): void => {
-  const { status, body, drop } = error instanceof Refusal ? error : new Refusal(500, { error: 'failed' })
-  if (response.headersSent) {
-    response.end()
-    return
-  }
-  response.writeHead(status, { 'content-type': 'application/json', ...(drop && { connection: 'close' }) })
-  response.end(JSON.stringify(body), () => {
-    if (drop) request.destroy()
-  })
-}
 
 export const startGateway = async (options: GatewayOptions): Promise<Gateway> => {
   const gateway = new Gateway(options)

@@ -1,4 +1,6 @@
-/** An answer that ends a request to the gateway before a tool server has seen it. */
+import type { IncomingMessage, ServerResponse } from 'node:http'
+
+/** An answer that ends a request before a tool server has seen it. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -20,3 +22,16 @@ export const rpcError = (code: number, message: string, id: unknown = null): obj
   id,
   error: { code, message },
 })
+
+/** Answers a request that failed, with its `Refusal` if it has one. */
+export const refuse = (request: IncomingMessage, response: ServerResponse, error: unknown): void => {
+  const { status, body, drop } = error instanceof Refusal ? error : new Refusal(500, { error: 'failed' })
+  if (response.headersSent) {
+    response.end()
+    return
+  }
+  response.writeHead(status, { 'content-type': 'application/json', ...(drop && { connection: 'close' }) })
+  response.end(JSON.stringify(body), () => {
+    if (drop) request.destroy()
+  })
+}

@@ -1,6 +1,8 @@
+import { BROWSER_SERVER } from '@pelmoria/contract'
 import { type AgentChildOptions, TODO_ENV } from '../../agents'
 import { classify } from '../../approvals'
 import type { AppStore } from '../../apps'
+import { browserEnv } from '../../browser'
 import type { Settings } from '../../core'
 import { checkRunners } from '../../harness'
 import type { Conversation } from '../../sessions'
@@ -45,6 +47,8 @@ export const claudeChildExtras = ({ world, stores, settings, servers, apps }: Ch
       own.map(({ name }) => name),
     )
     const off = [...servers.switchedOff(conversation), ...(connectorsOff ? ['connectors'] : [])]
+    const endpoint =
+      isOwn(conversation.kind) && own.some(({ name }) => name === BROWSER_SERVER) && world.browser?.external
     const { deniedSkills } = apps
     const plugin = harness.childOptions(checkRunners((command) => runsUnasked(conversation, command)))
     return {
@@ -55,6 +59,7 @@ export const claudeChildExtras = ({ world, stores, settings, servers, apps }: Ch
       ...(connectorsOff && { settings: connectorsOff }),
       env: {
         ...plugin.env,
+        ...(endpoint && browserEnv(endpoint, conversation.key)),
         ...(isOwn(conversation.kind) && { [TODO_ENV]: '1' }),
         PELMORIA_TOOLS_OFF: off.join(','),
       },

@@ -27,6 +27,8 @@ export interface SessionManagerDeps
   handoffScript?(): string | null
   /** What another service keeps for the conversation now belongs to the one that carries it on. */
   handedOver?(from: string, to: string): void
+  /** The assistant's conversation began anew under the same key. */
+  startedOver?(key: string): void
   /** Releases what other services hold for a conversation that goes. */
   forgetConversation?(key: string): void
 }

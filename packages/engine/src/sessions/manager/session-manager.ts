@@ -173,8 +173,10 @@ export class SessionManager {
   }
 
   /** Gives the assistant an empty conversation; the old one stays stored. False while it is busy. */
-  startOver(): Promise<boolean> {
-    return this.zun.startOver(`zun-old:${randomUUID()}`)
+  async startOver(): Promise<boolean> {
+    const done = await this.zun.startOver(`zun-old:${randomUUID()}`)
+    if (done) this.deps.startedOver?.(this.zun.key)
+    return done
   }
 
   /** Takes up what the end of the application cut short. */

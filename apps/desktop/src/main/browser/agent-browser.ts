@@ -1,0 +1,39 @@
+import { type Engine, type EngineBrowser, startBrowserEndpoint } from '@pelmoria/engine'
+import type { BrowserHost } from './browser-host'
+import type { BrowserTools } from './tools/browser-tools'
+import type { FilledSecrets } from './tools/filled-secrets'
+import type { BrowserToolOptions } from './tools/vault-fills'
+
+interface AgentBrowserDeps {
+  host: BrowserHost
+  filled: FilledSecrets
+  /** Nothing until the engine is made, which needs this first. */
+  engine(): Engine | undefined
+}
+
+/** The embedded browser as the engine lends it to agents. Resolves when the endpoint for their helpers listens. */
+export const startAgentBrowser = async ({
+  host,
+  filled,
+  engine,
+}: AgentBrowserDeps): Promise<EngineBrowser> => {
+  const vault: Required<BrowserToolOptions> = {
+    login: (...call) => engine()?.vaultLogin(...call) ?? null,
+    newPassword: (...call) => engine()?.vaultNewPassword(...call) ?? null,
+    requestFill: (...call) =>
+      engine()?.vaultRequestFill(...call) ?? { ok: false, why: 'the engine is not running' },
+  }
+  const { login, newPassword } = vault
+
+  let tools: Promise<BrowserTools> | undefined
+  const serverFor = async (key: string, options: BrowserToolOptions) => {
+    tools ??= import('./tools/browser-tools').then(({ BrowserTools }) => new BrowserTools(host, filled))
+    return (await tools).browserMcpFor(key, options)
+  }
+
+  return {
+    mcp: (key) => serverFor(key, vault),
+    origin: (key) => host.aiOrigin(key),
+    external: await startBrowserEndpoint((key) => serverFor(key, { login, newPassword })),
+  }
+}

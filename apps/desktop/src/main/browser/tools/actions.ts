@@ -1,0 +1,41 @@
+// The tools that act in the page.
+import { isMeetAddress, toBrowserUrl } from '@pelmoria/contract'
+import { clickJs, FOCUS_SECRET_JS, typeJs } from '../page-scripts'
+import { type AiTab, Refused } from './ai-tab'
+import { FILL_COPY, MEET_REFUSED, PAGE_COPY, PASSWORD_REFUSED } from './texts'
+
+export const navigate = async (tab: AiTab, { url }: { url: string }) => {
+  const address = toBrowserUrl(url)
+  if (!address) throw new Refused(PAGE_COPY.blocked)
+  tab.refuseMeet()
+  if (isMeetAddress(address)) throw new Refused(MEET_REFUSED)
+  await tab.host.aiNavigate(tab.sessionKey, address)
+  return tab.say(`Opened ${tab.where}`)
+}
+
+export const click = async (tab: AiTab, { ref }: { ref: string }) => {
+  tab.refuseMeet()
+  await tab.point(ref, 'click')
+  const answer = await tab.runAt(ref, clickJs(ref))
+  return tab.say(`${answer} · ${tab.where}`)
+}
+
+export const typeText = async (
+  tab: AiTab,
+  { ref, text, submit = false }: { ref: string; text: string; submit?: boolean },
+) => {
+  tab.refuseMeet()
+  await tab.point(ref, 'type')
+  const answer = await tab.runAt(ref, typeJs(ref, text, submit))
+  if (answer === 'secret') throw new Refused(PASSWORD_REFUSED)
+  if (answer === 'not-taken') throw new Refused(PAGE_COPY.notTaken)
+  return tab.say(`${answer} · ${tab.where}`)
+}
+
+export const pressKey = async (tab: AiTab, { key }: { key: string }) => {
+  tab.refuseMeet()
+  const leavesField = key === 'Enter' || key === 'Tab'
+  if (!leavesField && (await tab.vaultTest(FOCUS_SECRET_JS))) throw new Refused(FILL_COPY.key)
+  await tab.page.key(key)
+  return tab.say(`pressed ${key} · ${tab.where}`)
+}

@@ -1,0 +1,131 @@
+import { isMeetAddress, originOf } from '@pelmoria/contract'
+import { bounded, TimedOut, toolText } from '@pelmoria/engine'
+import type { FrameHandle, PageHandle } from '../../platform'
+import type { BrowserHost } from '../browser-host'
+import { aiCursorJs, type CursorKind, refDigits, refSelector, VAULT_WORLD } from '../page-scripts'
+import { PageKeys } from '../page-scripts/page-keys'
+import type { FilledSecrets } from './filled-secrets'
+import { FILL_COPY, MEET_REFUSED, PAGE_COPY } from './texts'
+
+export const SCRIPT_MS = 15_000
+const AI_IDLE_MS = 8000
+const CURSOR_MS = 500
+
+/** Ends a tool call; the agent gets its message as an error answer. */
+export class Refused extends Error {}
+
+/** The refs that one frame got in a snapshot. */
+export interface FrameRange {
+  from: number
+  to: number
+  frame: FrameHandle
+}
+
+const inTime = <T>(script: Promise<T>): Promise<T> =>
+  bounded(script, { ms: SCRIPT_MS }).catch((error: unknown) => {
+    throw error instanceof TimedOut ? new Refused(PAGE_COPY.slow) : error
+  })
+
+/**
+ * The AI's tab in one conversation, with the steps that the tools share and what outlives a call. All tool servers of
+ * the conversation use the same one.
+ */
+export class AiTab {
+  readonly keys = new PageKeys()
+  private frameRefs: { contents: PageHandle; ranges: FrameRange[] } | undefined
+  private idle: NodeJS.Timeout | undefined
+
+  constructor(
+    readonly host: BrowserHost,
+    readonly sessionKey: string,
+    readonly filled: FilledSecrets,
+  ) {}
+
+  /** Asked at every step, since the tab may change while a call waits. */
+  get page(): PageHandle {
+    return this.host.aiContents(this.sessionKey)
+  }
+
+  get origin(): string | null {
+    return originOf(this.page.url())
+  }
+
+  /** The page as answers name it. */
+  get where(): string {
+    return `${this.page.title()} — ${this.page.url()}`
+  }
+
+  /** Whether the page may hold something that the vault filled. */
+  get mayHoldSecret(): boolean {
+    return this.filled.filledIn(this.sessionKey) && this.page.url() !== ''
+  }
+
+  busy(): void {
+    this.host.setAi(this.sessionKey, true)
+    clearTimeout(this.idle)
+    this.idle = setTimeout(() => this.host.setAi(this.sessionKey, false), AI_IDLE_MS).unref()
+  }
+
+  refuseMeet(): void {
+    if (isMeetAddress(this.page.url())) throw new Refused(MEET_REFUSED)
+  }
+
+  holdsFilledSecret(text: string): boolean {
+    return this.filled.holdsFilledSecret(this.sessionKey, text)
+  }
+
+  say(text: string) {
+    if (this.holdsFilledSecret(text)) throw new Refused(FILL_COPY.shown)
+    return toolText(this.keys.hide(text, null))
+  }
+
+  async run<T>(code: string, world?: string): Promise<T> {
+    const { page } = this
+    if (!page.url()) throw new Refused(PAGE_COPY.blank)
+    return inTime(page.run<T>(code, { world }))
+  }
+
+  runIso<T>(code: string): Promise<T> {
+    return this.run<T>(code, VAULT_WORLD)
+  }
+
+  /** Asks the page about what the vault filled. No answer counts as a yes. */
+  async vaultTest(code: string): Promise<boolean> {
+    return this.mayHoldSecret && (await this.runIso(code).catch(() => true)) !== false
+  }
+
+  /** Runs the script of an element in the document that the element lies in. */
+  async runAt(ref: string, code: string): Promise<string> {
+    const frame = this.frameOf(ref)
+    if (!frame) return this.run(code)
+    if (frame.detached) throw new Refused(PAGE_COPY.frameGone)
+    if (!this.origin) throw new Refused(PAGE_COPY.blank)
+    if (frame.origin !== this.origin) throw new Refused(PAGE_COPY.otherSite)
+    return inTime(frame.run<string>(code).catch(() => Promise.reject(new Refused(PAGE_COPY.frameGone))))
+  }
+
+  /** For scripts whose failure changes nothing. */
+  async attempt(code: string, ms: number): Promise<void> {
+    await bounded(this.page.run(code), { ms }).catch(() => {})
+  }
+
+  /** Shows the person where the AI is about to act. The page may change meanwhile, so it is tested again. */
+  async point(ref: string, kind: CursorKind): Promise<void> {
+    const { page } = this
+    if (page.url() && this.host.shown(this.sessionKey, page) && !this.frameOf(ref)) {
+      await this.attempt(aiCursorJs(refSelector(ref), kind), CURSOR_MS)
+    }
+    this.refuseMeet()
+  }
+
+  /** Nothing for a ref of the top page. */
+  frameOf(ref: string): FrameHandle | undefined {
+    if (this.frameRefs?.contents !== this.page) return undefined
+    const number = Number(refDigits(ref))
+    return this.frameRefs.ranges.find(({ from, to }) => from <= number && number <= to)?.frame
+  }
+
+  setFrameRefs(contents: PageHandle, ranges: FrameRange[]): void {
+    this.frameRefs = { contents, ranges }
+  }
+}

@@ -1,0 +1,40 @@
+import { bounded } from '@pelmoria/engine'
+import {
+  AI_CURSOR_HIDE_JS,
+  CODE_SHOWN_ISO_JS,
+  FRAME_KEY_TEXT_JS,
+  KEY_TEXT_JS,
+  SECRET_SHOWN_ISO_JS,
+} from '../page-scripts'
+import { hasKeyLike } from '../page-scripts/key-words'
+import { type AiTab, Refused, SCRIPT_MS } from './ai-tab'
+import { settle } from './snapshot'
+import { FILL_COPY, SHOT_COPY, SHOT_EMPTY } from './texts'
+
+const HIDE_MAX_MS = 300
+
+export const screenshot = async (tab: AiTab) => {
+  await settle(tab)
+  // The picture is of the page that was tested, also when a new window has become the AI's tab meanwhile.
+  const { page } = tab
+  if (await tab.vaultTest(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)
+  if (await tab.vaultTest(CODE_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.code)
+  if (page.url()) {
+    await tab.attempt(AI_CURSOR_HIDE_JS, HIDE_MAX_MS)
+    await refuseKeys(tab, page.run(KEY_TEXT_JS))
+    for (const frame of await answerOf(page.frames())) await refuseKeys(tab, frame.run(FRAME_KEY_TEXT_JS))
+  }
+  const picture = await page.capture()
+  if (!picture?.length) throw new Refused(SHOT_EMPTY)
+  return { content: [{ type: 'image' as const, data: picture.toString('base64'), mimeType: 'image/png' }] }
+}
+
+const answerOf = <T>(question: Promise<T>): Promise<T> =>
+  bounded(question, { ms: SCRIPT_MS }).catch(() => Promise.reject(new Refused(SHOT_COPY.unknown)))
+
+const refuseKeys = async (tab: AiTab, reading: Promise<unknown>): Promise<void> => {
+  const text = await answerOf(reading)
+  if (typeof text !== 'string') throw new Refused(SHOT_COPY.unknown)
+  if (tab.holdsFilledSecret(text)) throw new Refused(FILL_COPY.shown)
+  if (hasKeyLike(text)) throw new Refused(SHOT_COPY.keys)
+}

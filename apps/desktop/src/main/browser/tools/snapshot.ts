@@ -1,0 +1,99 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { originOf } from '@pelmoria/contract'
+import { bounded } from '@pelmoria/engine'
+import type { PageHandle } from '../../platform'
+import {
+  type PageReading,
+  REMOVE_REFS_JS,
+  SECRET_SHOWN_ISO_JS,
+  SNAPSHOT_JS,
+  snapshotJs,
+} from '../page-scripts'
+import { cutText } from '../page-scripts/key-words'
+import { type AiTab, type FrameRange, Refused, SCRIPT_MS } from './ai-tab'
+import { FILL_COPY } from './texts'
+
+const FRAME_MS = 3000
+const SETTLE_MS = 3000
+const MAX_TEXT = 12_000
+
+/** What one frame gives to a snapshot. */
+interface FramePart {
+  origin: string | null
+  elements: string
+  text: string
+  note?: string
+}
+
+export const snapshot = async (tab: AiTab) => {
+  await settle(tab)
+  if (await tab.vaultTest(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)
+  const { page } = tab
+  const top = await tab.run<PageReading | { shown: true }>(SNAPSHOT_JS)
+  if ('shown' in top) throw new Refused(FILL_COPY.shown)
+  const { parts, ranges } = await readFrames(page, top.count)
+  tab.setFrameRefs(page, ranges)
+
+  try {
+    // Before hiding and cutting, either of which could leave a part of a password that the search no longer knows.
+    const read = [top.title, top.url, ...[top, ...parts].flatMap(({ elements, text }) => [elements, text])]
+    if (read.some((text) => tab.holdsFilledSecret(text))) throw new Refused(FILL_COPY.shown)
+    return tab.say(write(tab, top, parts))
+  } catch (error) {
+    // The agent still holds the old refs, which would now name other elements.
+    tab.setFrameRefs(page, [])
+    const documents = [page, ...ranges.map(({ frame }) => frame)]
+    await Promise.allSettled(documents.map((one) => bounded(one.run(REMOVE_REFS_JS), { ms: FRAME_MS })))
+    throw error
+  }
+}
+
+/** A click often starts a load. Its page gets a moment to arrive, and is read as it is after that. */
+export const settle = async (tab: AiTab): Promise<void> => {
+  const end = Date.now() + SETTLE_MS
+  while (tab.page.loading() && Date.now() < end) await pause(25)
+}
+
+/** One after another, since each goes on with the numbers of the one before. */
+const readFrames = async (page: PageHandle, lastRef: number) => {
+  const parts: FramePart[] = []
+  const ranges: FrameRange[] = []
+  const deadline = Date.now() + SCRIPT_MS
+  let next = lastRef
+  for (const frame of await bounded(page.frames(), { ms: SCRIPT_MS })) {
+    const unread = (note: string) =>
+      parts.push({ origin: originOf(frame.origin), elements: '', text: '', note })
+    const ms = Math.min(FRAME_MS, deadline - Date.now())
+    if (ms <= 0) {
+      unread('not read (out of time)')
+      continue
+    }
+    const reading = frame.run<PageReading | { skip: true }>(snapshotJs(next, true))
+    const read = await bounded(reading, { ms }).catch(() => undefined)
+    if (!read) unread('did not answer')
+    if (!read || 'skip' in read) continue
+    if (read.count > next) {
+      ranges.push({ from: next + 1, to: read.count, frame })
+      next = read.count
+    }
+    parts.push({ origin: originOf(read.origin), elements: read.elements, text: read.text })
+  }
+  return { parts, ranges }
+}
+
+const write = ({ keys, origin: topOrigin }: AiTab, top: PageReading, parts: FramePart[]): string => {
+  const head = ({ origin, note }: FramePart) => {
+    const remark = note ? `: ${note}` : origin === topOrigin ? '' : ' — another site: read only'
+    return `[frame ${origin ?? '(no site)'}${remark}]`
+  }
+  const site = originOf(top.url)
+  const texts = [keys.hide(top.text, site)]
+  const elements = [keys.hide(top.elements, site) || '(none)']
+  for (const part of parts) {
+    if (part.note || part.text) texts.push(`${head(part)}\n${keys.hide(part.text, part.origin)}`)
+    if (part.elements) elements.push(`${head(part)}\n${keys.hide(part.elements, part.origin)}`)
+  }
+  const whole = texts.join('\n\n')
+  const text = whole.length > MAX_TEXT ? `${cutText(whole, MAX_TEXT)}\n…(cut)` : whole
+  return `${top.title} — ${top.url}\n\nElements:\n${elements.join('\n')}\n\nText:\n${text}`
+}

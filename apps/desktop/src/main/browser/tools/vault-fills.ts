@@ -1,0 +1,108 @@
+// The tools that move a secret between the vault and a page without the agent seeing it.
+import type { FillField } from '@pelmoria/contract'
+import { toolText, type VaultBrowser } from '@pelmoria/engine'
+import { type FillRefusal, fillJs, noElement, refDigits, type ValueResult, valueJs } from '../page-scripts'
+import { type AiTab, Refused } from './ai-tab'
+import { FILL_COPY, NEW_PASSWORD_COPY, PAGE_COPY, REQUEST_FILL_COPY } from './texts'
+
+/** A tool whose operations are missing is not offered. */
+export interface BrowserToolOptions {
+  login?: VaultBrowser['vaultLogin']
+  newPassword?: VaultBrowser['vaultNewPassword']
+  requestFill?: VaultBrowser['vaultRequestFill']
+}
+type Operations = Required<BrowserToolOptions>
+
+export const fillSecret = async (
+  tab: AiTab,
+  { ref, secret, field, submit = false }: { ref: string; secret: string; field: FillField; submit?: boolean },
+  login: Operations['login'],
+) => {
+  // Taken first: a decision that a refusal left over would be used for the next fill.
+  const grant = login(tab.sessionKey, secret, field)
+  tab.refuseMeet()
+  refuseFrame(tab, ref)
+  if (!grant) throw new Refused(FILL_COPY.noVault)
+  await tab.point(ref, 'type')
+  const origin = grant.origins.find((allowed) => allowed === tab.origin)
+  if (!origin) throw new Refused(FILL_COPY.refused.origin)
+
+  tab.filled.add(tab.sessionKey, field, grant.value)
+  await runFiller(tab, fillJs(ref, grant.value, field, grant.origins, submit), FILL_COPY.failed)
+  grant.used(origin)
+  return tab.say(`filled ${secret}.${field} · ${tab.where}`)
+}
+
+export const fillNewPassword = async (
+  tab: AiTab,
+  { ref, confirmRef, username, name }: { ref: string; confirmRef?: string; username: string; name?: string },
+  newPassword: Operations['newPassword'],
+) => {
+  const login = newPassword(tab.sessionKey, username, name)
+  if (!login) throw new Refused(NEW_PASSWORD_COPY.undecided)
+  tab.refuseMeet()
+  if (confirmRef && refDigits(confirmRef) === refDigits(ref)) throw new Refused(NEW_PASSWORD_COPY.sameField)
+  const fields = confirmRef ? [ref, confirmRef] : [ref]
+  for (const field of fields) refuseFrame(tab, field)
+  await tab.point(ref, 'type')
+  if (tab.origin !== login.origin) throw new Refused(FILL_COPY.refused.origin)
+
+  const fillAll = async (value: string | null, failure: string) => {
+    for (const field of fields)
+      await runFiller(tab, fillJs(field, value, 'password', [login.origin], false), failure)
+  }
+  await fillAll(null, FILL_COPY.silent)
+  const saved = login.save()
+  if (!saved.ok) throw new Refused(saved.why)
+  tab.filled.add(tab.sessionKey, 'password', saved.value)
+  await fillAll(saved.value, `${FILL_COPY.failed}.`).catch(({ message }: Refused) => {
+    throw new Refused(NEW_PASSWORD_COPY.notFilled(login.name, message))
+  })
+  return tab.say(`${NEW_PASSWORD_COPY.done(login.name, fields.length > 1)} · ${tab.where}`)
+}
+
+export const fillRequest = async (
+  tab: AiTab,
+  { field, key = '', ref = '' }: { field: string; key?: string; ref?: string },
+  requestFill: Operations['requestFill'],
+) => {
+  if (!field || !key === !ref) throw new Refused(REQUEST_FILL_COPY.bad)
+  tab.refuseMeet()
+  const { value, site } = key ? hiddenKey(tab, key) : await fieldValue(tab, ref)
+  if (tab.holdsFilledSecret(value)) throw new Refused(REQUEST_FILL_COPY.secret)
+  if (!site) throw new Refused(PAGE_COPY.blank)
+  const card = requestFill(tab.sessionKey, field, value, site)
+  if (!card.ok) throw new Refused(card.why)
+  return toolText(REQUEST_FILL_COPY.done(field, card.name, card.missing))
+}
+
+const hiddenKey = (tab: AiTab, handle: string) => {
+  const key = tab.keys.value(handle)
+  if (!key) throw new Refused(REQUEST_FILL_COPY.noKey(handle))
+  if (key.origins.length > 1) throw new Refused(REQUEST_FILL_COPY.manySites(key.origins))
+  return { value: key.value, site: key.origins[0] }
+}
+
+const fieldValue = async (tab: AiTab, ref: string) => {
+  refuseFrame(tab, ref)
+  const site = tab.origin
+  const read = await runInVault<ValueResult>(tab, valueJs(ref), FILL_COPY.silent)
+  if (!read.ok) throw new Refused(noElement(ref))
+  if (read.secret) throw new Refused(REQUEST_FILL_COPY.secret)
+  return { value: read.value ?? '', site }
+}
+
+const refuseFrame = (tab: AiTab, ref: string): void => {
+  if (tab.frameOf(ref)) throw new Refused(FILL_COPY.refused.frame)
+}
+
+/** The script's own error is never passed on, since it could quote the script and the secret in it. */
+const runInVault = <T>(tab: AiTab, code: string, failure: string): Promise<T> =>
+  tab.runIso<T>(code).catch((error: unknown) => {
+    throw error instanceof Refused ? error : new Refused(failure)
+  })
+
+const runFiller = async (tab: AiTab, code: string, failure: string): Promise<void> => {
+  const answer = await runInVault<FillRefusal | 'filled' | 'ok'>(tab, code, failure)
+  if (answer !== 'filled' && answer !== 'ok') throw new Refused(FILL_COPY.refused[answer] ?? 'not filled')
+}

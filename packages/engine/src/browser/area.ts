@@ -1,0 +1,36 @@
+import { BROWSER_SERVER, browserMeetRefused, originOf, toBrowserUrl } from '@pelmoria/contract'
+import type { Area } from '../area'
+import { SESSION_TEXTS, type SessionManager } from '../sessions'
+import type { EngineBrowser } from './engine-browser'
+
+interface BrowserNeeds {
+  browser?: EngineBrowser
+  sessions: Pick<SessionManager, 'get'>
+}
+
+/** Offers the shell's browser to agents, and puts the permission check in front of it. */
+export const browserArea = ({ browser, sessions }: BrowserNeeds) => {
+  browser?.external?.setGate(
+    async (key, tool, input) =>
+      sessions.get(key)?.decideFor(tool, input) ?? { allow: false, message: SESSION_TEXTS.notFound },
+  )
+  return {
+    toolServers: browser && [
+      {
+        name: BROWSER_SERVER,
+        tool: 'browser',
+        available: (kind) => kind !== 'check',
+        server: ({ key }) => browser.mcp(key),
+      },
+    ],
+    permissionHooks: {
+      browser: browser && {
+        browserOrigin: async (key) => browser.origin(key),
+        addressOrigin: (address) => originOf(toBrowserUrl(address) ?? ''),
+        browserMeetRefused,
+      },
+    },
+    // A program of the old conversation must no longer drive the browser.
+    sessionHooks: { startedOver: (key) => browser?.external?.rotate(key) },
+  } satisfies Area
+}

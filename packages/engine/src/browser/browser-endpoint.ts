@@ -1,0 +1,121 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { BROWSER_SERVER, type Fields, isRecord, text } from '@pelmoria/contract'
+import type { PermissionCheck } from '../approvals'
+import {
+  type Access,
+  GatewayAccess,
+  Refusal,
+  RPC_INVALID_REQUEST,
+  RPC_PARSE_ERROR,
+  refuse,
+  rpcError,
+  serveMessage,
+  type ToolServer,
+  toolText,
+} from '../tool-servers'
+
+const MAX_BODY = 1_000_000
+
+type Gate = (sessionKey: string, tool: string, input: unknown) => ReturnType<PermissionCheck['decideFor']>
+
+/** Lends a conversation's browser tools to the programs that its agent starts. The token names the conversation. */
+export interface BrowserEndpoint {
+  url: string
+  tokenFor(sessionKey: string): string
+  /** The old token is refused from now on. */
+  rotate(sessionKey: string): void
+  setGate(gate: Gate): void
+  close(): Promise<void>
+}
+
+export const startBrowserEndpoint = async (
+  serverFor: (sessionKey: string) => Promise<ToolServer>,
+): Promise<BrowserEndpoint> => {
+  const tokens = new GatewayAccess()
+  let gate: Gate = async () => ({ allow: false, message: 'not ready' })
+
+  const admit = ({ headers, method, url = '' }: IncomingMessage): Access => {
+    if (headers.host !== host || url.split('?')[0] !== '/mcp') throw new Refusal(404, { error: 'not found' })
+    if (method !== 'POST') throw new Refusal(405, { error: 'POST only' })
+    const access = tokens.find(/^Bearer (.*)$/s.exec(headers.authorization ?? '')?.[1] ?? '')
+    if (!access) throw unknownToken()
+    return access
+  }
+
+  /** Gives the call as it may run. */
+  const consent = async ({ sessionKey }: Access, call: Fields): Promise<Fields> => {
+    const params = isRecord(call.params) ? call.params : {}
+    const decision = await gate(
+      sessionKey,
+      `mcp__${BROWSER_SERVER}__${text(params.name)}`,
+      params.arguments ?? {},
+    )
+    if (!decision.allow) {
+      throw new Refusal(200, {
+        jsonrpc: '2.0',
+        id: call.id ?? null,
+        result: toolText(decision.message, true),
+      })
+    }
+    return 'input' in decision ? { ...call, params: { ...params, arguments: decision.input } } : call
+  }
+
+  const answer = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    const access = admit(request)
+    const message = await readMessage(request)
+    const allowed = message.method === 'tools/call' ? await consent(access, message) : message
+    // The decision may have taken hours.
+    if (!tokens.holds(access)) throw unknownToken()
+    if (!response.destroyed)
+      await serveMessage(await serverFor(access.sessionKey), request, response, allowed)
+  }
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch((error: unknown) => refuse(request, response, error))
+  })
+  await once(server.listen(0, '127.0.0.1').unref(), 'listening') // it ends with the process
+  const host = `127.0.0.1:${(server.address() as AddressInfo).port}`
+
+  return {
+    url: `http://${host}/mcp`,
+    tokenFor: (sessionKey) => tokens.of(sessionKey).token,
+    rotate: (sessionKey) => tokens.forget(sessionKey),
+    setGate(next) {
+      gate = next
+    },
+    async close() {
+      server.close().closeAllConnections()
+      await once(server, 'close')
+    },
+  }
+}
+
+const unknownToken = () => new Refusal(401, { error: 'unknown token' })
+
+const readMessage = async (request: IncomingMessage): Promise<Fields> => {
+  const chunks: Buffer[] = []
+  let size = 0
+  for await (const chunk of request) {
+    size += chunk.length
+    if (size > MAX_BODY) {
+      request.socket.destroy()
+      throw new Error('the request is too large')
+    }
+    chunks.push(chunk)
+  }
+  const message = parse(Buffer.concat(chunks).toString())
+  if (Array.isArray(message))
+    throw new Refusal(400, rpcError(RPC_INVALID_REQUEST, 'batches are not accepted'))
+  if (!isRecord(message)) throw new Refusal(400, rpcError(RPC_INVALID_REQUEST, 'Invalid Request'))
+  return message
+}
+
+const parse = (body: string): unknown => {
+  try {
+    return JSON.parse(body)
+  } catch {
+    throw new Refusal(400, rpcError(RPC_PARSE_ERROR, 'Parse error'))
+  }
+}
