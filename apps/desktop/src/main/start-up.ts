@@ -5,6 +5,7 @@ import { withEarlySetupStatus } from './bridge/early-setup-status'
 import { registerIpc } from './bridge/engine-bridge'
 import { registerShellIpc } from './bridge/shell-channels'
 import { registerBrowser } from './browser/register-browser'
+import { FilledSecrets } from './browser/tools/filled-secrets'
 import { startDesktopControl } from './desktop-control'
 import { failStart } from './failures'
 import { harnessDeps } from './harness-deps'
@@ -53,12 +54,15 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   const copier = clipboardCopy({ clipboard })
   startDesktopControl({ platform })
   const notices = startShellNotices({ shell, dataDir: dataFolder, engine: () => engine })
+  const filled = new FilledSecrets()
   const browserHost = registerBrowser({ platform, win, windows })
   const updates = new Updates({ shell, dataFolder })
 
   // The engine. Its code is loaded here, since a static import would keep the browser waiting.
   const { createEngine, pcIdFor, safeStorageCardKeys, safeStorageVault } = await import('@pelmoria/engine')
   openPopupSocket(platform) // only now, while the browser starts, since it writes to the disk
+  const { startAgentBrowser } = await import('./browser/agent-browser')
+  const agentBrowser = await startAgentBrowser({ host: browserHost, filled, engine: () => engine })
   await daemonInstalled
   const engine: Engine = createEngine({
     dataDir: dataFolder,
@@ -69,6 +73,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       notify: notices.notify,
       waiting: notices.waiting,
       vault: { sealer, copy: copier.copy },
+      browser: agentBrowser,
       imageKeys: safeStorageVault(path.join(dataFolder, 'image-keys.json'), sealer),
       cardKeys: safeStorageCardKeys(path.join(dataFolder, 'cards-ocr.json'), sealer),
       ...harnessDeps(platform),

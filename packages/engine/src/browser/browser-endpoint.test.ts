@@ -101,7 +101,7 @@ test("a helper finds the endpoint in its agent's environment, and its calls pass
   const first = open('a.example')
   const card = await vi.waitUntil(async () => (await call('session.history', { key })).approvals[0], 10_000)
   expect(JSON.stringify(card)).toContain('https://a.example에서 열기할까요?')
-  await call('approval.decide', { id: card.id, decision: 'edited', updatedInput: { url: 'a.example/edited' } })
+  await call('approval.decide', { id: card.id, decision: 'edit', updatedInput: { url: 'a.example/edited' } })
   expect(await first).toEqual(toolText(`${key} opens a.example/edited`))
   expect(await open('a.example/more')).toEqual(toolText(`${key} opens a.example/more`))
   expect(await open('meet.google.com')).toEqual(

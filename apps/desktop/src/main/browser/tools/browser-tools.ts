@@ -4,6 +4,7 @@ import type { BrowserHost } from '../browser-host'
 import { click, navigate, pressKey, typeText } from './actions'
 import { AiTab, Refused } from './ai-tab'
 import type { FilledSecrets } from './filled-secrets'
+import { onceLoaded } from './once-loaded'
 import { screenshot } from './screenshot'
 import { snapshot } from './snapshot'
 import { changeTab, listTabs, resize, TAB_ACTIONS } from './tabs'
@@ -43,8 +44,8 @@ const serverFor = (tab: AiTab, { login, newPassword, requestFill }: BrowserToolO
     const submit = z.boolean().optional()
     return [
       define('browser_navigate', { url: text }, navigate),
-      define('browser_snapshot', {}, snapshot),
-      define('browser_screenshot', {}, screenshot),
+      define('browser_snapshot', {}, onceLoaded(snapshot)),
+      define('browser_screenshot', {}, onceLoaded(screenshot)),
       define('browser_resize', { width: z.int().min(320).max(4000) }, resize),
       define('browser_click', { ref: text }, click),
       define('browser_type', { ref: text, text, submit }, typeText),

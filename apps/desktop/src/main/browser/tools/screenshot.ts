@@ -8,13 +8,11 @@ import {
 } from '../page-scripts'
 import { hasKeyLike } from '../page-scripts/key-words'
 import { type AiTab, Refused, SCRIPT_MS } from './ai-tab'
-import { settle } from './snapshot'
 import { FILL_COPY, SHOT_COPY, SHOT_EMPTY } from './texts'
 
 const HIDE_MAX_MS = 300
 
 export const screenshot = async (tab: AiTab) => {
-  await settle(tab)
   // The picture is of the page that was tested, also when a new window has become the AI's tab meanwhile.
   const { page } = tab
   if (await tab.vaultTest(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)

@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import { originOf } from '@pelmoria/contract'
 import { bounded } from '@pelmoria/engine'
 import type { PageHandle } from '../../platform'
@@ -14,7 +13,6 @@ import { type AiTab, type FrameRange, Refused, SCRIPT_MS } from './ai-tab'
 import { FILL_COPY } from './texts'
 
 const FRAME_MS = 3000
-const SETTLE_MS = 3000
 const MAX_TEXT = 12_000
 
 /** What one frame gives to a snapshot. */
@@ -26,7 +24,6 @@ interface FramePart {
 }
 
 export const snapshot = async (tab: AiTab) => {
-  await settle(tab)
   if (await tab.vaultTest(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)
   const { page } = tab
   const top = await tab.run<PageReading | { shown: true }>(SNAPSHOT_JS)
@@ -46,12 +43,6 @@ export const snapshot = async (tab: AiTab) => {
     await Promise.allSettled(documents.map((one) => bounded(one.run(REMOVE_REFS_JS), { ms: FRAME_MS })))
     throw error
   }
-}
-
-/** A click often starts a load. Its page gets a moment to arrive, and is read as it is after that. */
-export const settle = async (tab: AiTab): Promise<void> => {
-  const end = Date.now() + SETTLE_MS
-  while (tab.page.loading() && Date.now() < end) await pause(25)
 }
 
 /** One after another, since each goes on with the numbers of the one before. */

@@ -31,7 +31,9 @@ export function readSnapshot(start, cutText) {
   const clean = (text, max) => cutText(text.trim().replace(/\s+/g, ' '), max)
   // The `innerText` of an element that is not rendered is its source, also that of a script.
   const rendered = (element) => (element?.getClientRects().length ? (element.innerText ?? '').trim() : '')
-  const attribute = (element, name) => element?.getAttribute(name)?.trim() ?? ''
+  // Through the prototype, since a field named like a member of its form hides that member.
+  const attribute = (element, name) => Element.prototype.getAttribute.call(element, name)?.trim() ?? ''
+  const parentOf = (element) => Reflect.get(Node.prototype, 'parentElement', element)
 
   const ariaName = (element) =>
     attribute(element, 'aria-label') ||
@@ -65,7 +67,7 @@ export function readSnapshot(start, cutText) {
   const regionKind = (element) => {
     const role = attribute(element, 'role')
     if (role) return REGION_ROLES.includes(role) ? role : ''
-    if (element.matches('section[aria-label], section[aria-labelledby]')) return 'region'
+    if (element.localName === 'section' && element.matches('[aria-label], [aria-labelledby]')) return 'region'
     return REGION_TAGS.get(element.localName) ?? ''
   }
 
@@ -79,8 +81,6 @@ export function readSnapshot(start, cutText) {
   }
 
   const regions = new Map()
-  // A form's own member can be hidden by a field of that name, which would make the walk endless.
-  const parentOf = (element) => Reflect.get(Node.prototype, 'parentElement', element)
   const pathOf = (element) => {
     const names = []
     for (let above = parentOf(element); above && names.length < 3; above = parentOf(above)) {

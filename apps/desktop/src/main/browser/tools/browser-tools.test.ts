@@ -1,0 +1,158 @@
+import { connectTo } from '@pelmoria/engine/testing/tool-client'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { type ScriptedPage, ScriptedView } from '../../../../test/support/scripted-view'
+import { BrowserHost } from '../browser-host'
+import { BrowserTools } from './browser-tools'
+import { FilledSecrets } from './filled-secrets'
+import { FILL_COPY, MEET_REFUSED, PAGE_COPY, RESIZE_COPY, SHOT_COPY, SHOT_EMPTY } from './texts'
+import type { BrowserToolOptions } from './vault-fills'
+
+const never = () => new Promise<never>(() => {})
+
+/** The rail is 500 px wide once it is asked for, and goes from 360 to 900. */
+const setUp = async (options: BrowserToolOptions = {}) => {
+  const host: BrowserHost = new BrowserHost({
+    createView: () => new ScriptedView(),
+    emit: ({ railGrow }) => {
+      if (railGrow === undefined) return
+      const width = Math.min(900, Math.max(360, (host.pageSize('a')?.width ?? 500) + railGrow))
+      host.setBounds('a', { x: 0, y: 0, width, height: 700 })
+    },
+  })
+  const tools = new BrowserTools(host, new FilledSecrets())
+  /** Each call has a server of its own, as calls through the gateway have. */
+  const connect = async () => connectTo(await tools.browserMcpFor('a', options))
+  const call = async (name: string, input = {}) => {
+    const client = await connect()
+    const { content, isError } = await client.callTool({ name: `browser_${name}`, arguments: input })
+    await client.close()
+    return `${isError ? '! ' : ''}${(content as { text: string }[])[0]?.text}`
+  }
+  await connect() // loads the kit in real time
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  /** The answer, after as much time as it takes. */
+  const slowCall = async (name: string, input = {}) => {
+    let answer: string | undefined
+    void call(name, input).then((text) => {
+      answer = text
+    })
+    while (answer === undefined) await vi.advanceTimersByTimeAsync(50)
+    return answer
+  }
+  return { host, connect, call, slowCall, page: () => host.aiContents('a') as ScriptedPage }
+}
+
+test('a vault tool is offered only with its operations', async () => {
+  const fills = async (options: BrowserToolOptions) => {
+    vi.useRealTimers()
+    const { tools } = await (await (await setUp(options)).connect()).listTools()
+    return tools.map(({ name }) => name).filter((name) => name.includes('fill'))
+  }
+  expect(await fills({ newPassword: () => null })).toEqual([])
+  expect(await fills({ login: () => null, newPassword: () => null })).toEqual([
+    'browser_fill_secret',
+    'browser_fill_new_password',
+  ])
+})
+
+test('the AI counts as active until 8 s after its last call, whichever server took it', async () => {
+  const { host, call } = await setUp()
+  await call('tabs')
+  vi.advanceTimersByTime(5000)
+  await call('tabs')
+  vi.advanceTimersByTime(7999)
+  expect(host.state('a').aiActive).toBe(true)
+  vi.advanceTimersByTime(1)
+  expect(host.state('a').aiActive).toBe(false)
+})
+
+test("the tab list tells the AI's tab from the one that the person looks at", async () => {
+  const { host, call } = await setUp()
+  expect(await call('snapshot')).toBe(`! ${PAGE_COPY.blank}`)
+  expect(await call('navigate', { url: 'file:///etc/passwd' })).toBe(`! ${PAGE_COPY.blocked}`)
+  expect(await call('navigate', { url: `a.example/?key=${'a1'.repeat(10)}` })).toMatch(
+    /a\.example\/\?\[hidden key\]$/,
+  )
+  await call('navigate', { url: 'a.example' })
+  await host.newTab('a')
+  expect(await call('tabs')).toBe(
+    '* 1. (blank) — https://a.example\n  2. (blank) — about:blank  (your user is looking at this one)',
+  )
+  expect(await call('tab', { action: 'select', tab: 0 })).toBe('! no tab 0: see browser_tabs')
+  expect(await call('tab', { action: 'close' })).toBe('! no tab (missing): see browser_tabs')
+  expect(await call('tab', { action: 'close', tab: 1 })).toBe('* 1. (blank) — about:blank')
+  expect(await call('tab', { action: 'new' })).toMatch(/^ {2}1\..*\n\* 2\./)
+})
+
+test('a meeting is left to the person, and a fill that is refused there still uses up its decision', async () => {
+  const login = vi.fn(() => null)
+  const { host, call } = await setUp({ login })
+  expect(await call('navigate', { url: 'meet.google.com' })).toBe(`! ${MEET_REFUSED}`)
+  await host.open('a', 'https://meet.google.com/abc-defg-hij')
+  const input = {
+    url: 'a.example',
+    ref: '1',
+    text: '',
+    key: 'a',
+    action: 'close',
+    tab: 1,
+    secret: 's',
+    field: 'totp',
+  }
+  for (const tool of ['navigate', 'click', 'type', 'key', 'tab', 'fill_secret']) {
+    expect(await call(tool, input)).toBe(`! ${MEET_REFUSED}`)
+  }
+  expect(login).toHaveBeenCalledOnce()
+})
+
+test('pages and frames that do not answer cost their time and no more', async () => {
+  const { call, slowCall, page } = await setUp()
+  await call('navigate', { url: 'a.example' })
+  page().run = async () => '' as never
+  expect(await call('screenshot')).toBe(`! ${SHOT_EMPTY}`)
+  page().frames = async () => Array(6).fill({ origin: 'null', detached: false, run: never })
+  expect(await slowCall('screenshot')).toBe(`! ${SHOT_COPY.unknown}`)
+
+  page().run = async () => ({ title: '', url: '', elements: '', text: '', count: 0 }) as never
+  expect((await slowCall('snapshot')).match(/(?<=\(no site\): ).*(?=\])/g)).toEqual([
+    ...Array(5).fill('did not answer'),
+    'not read (out of time)',
+  ])
+  page().run = never
+  expect(await slowCall('click', { ref: '1' })).toBe(`! ${PAGE_COPY.slow}`)
+})
+
+test('after a fill, a page that fails the test for a shown password is not read', async () => {
+  const login = () => ({ value: 'secret', origins: ['https://a.example'], used: vi.fn() })
+  const { call, page } = await setUp({ login })
+  await call('navigate', { url: 'a.example' })
+  page().run = async (code) => Promise.reject(new Error(code))
+  expect(await call('fill_secret', { ref: '1', secret: 's', field: 'password' })).toBe(
+    `! ${FILL_COPY.failed}`,
+  )
+  expect(await call('snapshot')).toBe(`! ${FILL_COPY.shown}`)
+})
+
+test('a page that is left while it is read is read again', async () => {
+  const { call, page } = await setUp()
+  await call('navigate', { url: 'a.example' })
+  page().run = async () => {
+    page().run = async () => ({ title: '다음', url: '', elements: '', text: '', count: 0 }) as never
+    page().emit('committed')
+    throw new Error('the document has gone')
+  }
+  expect(await call('snapshot')).toMatch(/^다음/)
+})
+
+test('a resize answers the size that the page got, and why it got no more', async () => {
+  const { call } = await setUp()
+  vi.useRealTimers()
+  await call('navigate', { url: 'a.example' })
+  const now = (width: number, remark = '') => `The page is now ${width}×700 px.${remark}`
+  expect(await call('resize', { width: 502 })).toBe(now(500))
+  expect(await call('resize', { width: 800 })).toBe(now(800))
+  expect(await call('resize', { width: 320 })).toBe(now(360, RESIZE_COPY.narrowest))
+  expect(await call('resize', { width: 1200 })).toBe(now(900, RESIZE_COPY.widest))
+  expect(await call('resize', { width: 1200 })).toBe(now(900, RESIZE_COPY.stuck))
+})
