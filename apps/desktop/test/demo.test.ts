@@ -53,7 +53,8 @@ test('every sentence of the demo works, and nothing of the person is touched or 
   await page.getByRole('region', { name: '동네 빵집', exact: true }).waitFor()
   const approve = page
     .getByRole('region', { name: /^승인 요청/ })
-    .getByRole('button', { name: /^(올리기|실행)$/ })
+    .getByRole('button', { name: /^(올리기|실행|만들어 채우기)$/ })
+    .or(page.getByRole('alertdialog').getByRole('button', { name: '확인' }))
   for (const { sentence, secret, expected } of SCENES) {
     expect(demo.output).toContain(sentence)
     await say(sentence)

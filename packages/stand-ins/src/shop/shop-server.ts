@@ -68,15 +68,21 @@ export const startShop = async (): Promise<Shop> => {
   })
   const url = (await listen(server)).replace('http', 'https')
   const otherUrl = url.replace('127.0.0.1', 'localhost')
-  const cookie = `customer=${randomUUID()}`
+  const accounts = new Map([[SHOP_LOGIN.username, SHOP_LOGIN.password]])
+  /** The customer of each cookie. */
+  const sessions = new Map<string | undefined, string>()
   const requests: ShopRequest[] = []
   let forms: Promise<string> | undefined
 
   const front = (main: string) => `<header><h1>재료 가게</h1>
-<nav><a href="/">처음</a><a href="/prices.csv">가격표 받기</a></nav></header>
+<nav><a href="/">처음</a><a href="/join">회원 가입</a><a href="/logout">로그아웃</a><a href="/prices.csv">가격표 받기</a></nav></header>
 <main>${main}</main><iframe title="배송 안내" src="${otherUrl}/delivery"></iframe>`
   const pages: Record<string, string> = {
     '/delivery': '<p>오늘 주문하면 내일 새벽에 도착해요.</p><button>배송 조회</button>',
+    '/join':
+      front(`<form method="post" action="/join"><h2>회원 가입</h2><label>아이디 <input name="username"></label>
+<label>비밀번호 <input name="password" type="password"></label>
+<label>비밀번호 확인 <input name="again" type="password"></label><button>가입하기</button></form>`),
     '/ordered': front('<p>주문을 받았어요.</p>'),
     '/refused': front('<p>아이디나 비밀번호가 달라요.</p><div id="sign-in"></div>'),
     '/login-elsewhere': signInForm(`method="post" action="${otherUrl}/collect"`),
@@ -89,7 +95,9 @@ export const startShop = async (): Promise<Shop> => {
     const address = new URL(request.url ?? '', `https://${headers.host}`)
     const body = await text(request)
     requests.push({ method, url: address.href, body })
-    const signedIn = headers.cookie?.includes(cookie)
+    const customer = sessions.get(/customer=([\w-]+)/.exec(headers.cookie ?? '')?.[1])
+    const form = new URLSearchParams(body)
+    const [username, password] = [form.get('username') ?? '', form.get('password') ?? '']
     const send = (type: string, content: string, more = {}) =>
       response.writeHead(200, { 'content-type': `${type}; charset=utf-8`, ...more }).end(content)
     const show = (content: string) =>
@@ -97,26 +105,31 @@ export const startShop = async (): Promise<Shop> => {
         'content-security-policy': `default-src 'self'; frame-src 'self' ${otherUrl}; require-trusted-types-for 'script'`,
       })
     const goTo = (location: string, more = {}) => response.writeHead(303, { location, ...more }).end()
+    const signIn = () => {
+      const session = randomUUID()
+      sessions.set(session, username.replace(/[<&]/g, ''))
+      return goTo('/', { 'set-cookie': `customer=${session}; Secure; HttpOnly` })
+    }
 
     switch (`${method} ${address.pathname}`) {
       case 'GET /':
         return show(
           front(
-            signedIn
-              ? `<p>${SHOP_LOGIN.username} 님, 어서 오세요.</p><div id="order"></div>`
+            customer
+              ? `<p>${customer} 님, 어서 오세요.</p><div id="order"></div>`
               : '<div id="sign-in"></div>',
           ),
         )
-      case 'POST /login': {
-        const given = new URLSearchParams(body)
-        return Object.entries(SHOP_LOGIN).every(([name, value]) => given.get(name) === value)
-          ? goTo('/', { 'set-cookie': `${cookie}; Secure; HttpOnly` })
-          : goTo('/refused')
-      }
+      case 'POST /join':
+        if (!password || password !== form.get('again')) return goTo('/join')
+        accounts.set(username, password)
+        return signIn()
+      case 'POST /login':
+        return accounts.get(username) === password ? signIn() : goTo('/refused')
       case 'GET /logout':
         return goTo('/', { 'set-cookie': 'customer=; Max-Age=0' })
       case 'POST /order':
-        return goTo(signedIn ? '/ordered' : '/')
+        return goTo(customer ? '/ordered' : '/')
       case 'GET /prices.csv':
         return send('text/csv', '재료,가격\n밀가루,32000\n버터,58000\n', {
           'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent('가격표.csv')}`,

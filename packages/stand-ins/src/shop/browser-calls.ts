@@ -1,0 +1,23 @@
+/** The ref that a snapshot gave to the element of this name. */
+export const refOf = (snapshot: string, name: string): string =>
+  snapshot
+    .split('\n')
+    .find((line) => /^\s*\[\d+\] /.test(line) && line.includes(` "${name}"`))
+    ?.match(/\d+/)?.[0] ?? ''
+
+/**
+ * A step of a scripted model: a call of a browser tool. `ref` and `confirmRef` are given as the names of elements, and
+ * looked up in the newest snapshot.
+ */
+export const browserCall =
+  (name: string, input: Record<string, unknown> = {}) =>
+  ({ results }: { results: string[] }) => {
+    const snapshot = results.findLast((result) => result.includes('\nElements:\n')) ?? ''
+    const refs = ['ref', 'confirmRef']
+      .filter((key) => key in input)
+      .map((key) => [key, refOf(snapshot, `${input[key]}`)])
+    return {
+      tool: `mcp__pelmoria-browser__browser_${name}`,
+      input: { ...input, ...Object.fromEntries(refs) },
+    }
+  }
