@@ -1,0 +1,308 @@
+// The agents' browser tools and their page scripts, on real pages under a strict content policy.
+import { randomUUID } from 'node:crypto'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { connectTo } from '@pelmoria/engine/testing/tool-client'
+import { refOf, SHOP_KEY, type Shop, startShop } from '@pelmoria/stand-ins/shop'
+import { afterAll, expect, onTestFinished, vi } from 'vitest'
+import { BrowserHost } from '../src/main/browser/browser-host'
+import { BrowserTools } from '../src/main/browser/tools/browser-tools'
+import { FilledSecrets } from '../src/main/browser/tools/filled-secrets'
+import {
+  FILL_COPY,
+  NEW_PASSWORD_COPY,
+  PAGE_COPY,
+  PASSWORD_REFUSED,
+  REQUEST_FILL_COPY,
+  SHOT_COPY,
+} from '../src/main/browser/tools/texts'
+import type { WebViews } from '../src/main/platform'
+import { type RealPlatform, realPlatform } from './support/real-platform'
+import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+
+const test = testWith(...SCREEN_NEEDS, '/bin/sh')
+
+const VALUES: Record<string, string> = { username: 'minji', password: 'salt bread!42', totp: '482913' }
+const NEW_PASSWORD = 'new password!7'
+
+let screen: VirtualScreen
+let shop: Shop
+let real: RealPlatform
+let views: WebViews
+let started: Promise<void> | undefined
+
+const start = async () => {
+  screen = await VirtualScreen.open()
+  shop = await startShop()
+  real = await realPlatform(
+    { 'index.html': '<!doctype html>' },
+    { env: { ...shop.env, DISPLAY: screen.display } },
+  )
+  await real.platform.start({ headless: false })
+  const { window } = await real.open({})
+  views = real.platform.webViews(() => window, {
+    partition: 'test',
+    permit: async () => false,
+    onDownload: () => {},
+  })
+}
+
+afterAll(async () => {
+  await real?.remove()
+  await shop?.close()
+  screen?.close()
+})
+
+/** A conversation whose tab shows this body. A vault that allows everything for the shop stands behind it. */
+const open = async (body: string | (() => string)) => {
+  started ??= start()
+  await started
+  const host = new BrowserHost({ createView: () => views.create(), emit: () => {} })
+  onTestFinished(() => host.forget('a'))
+  const vault = {
+    used: vi.fn(),
+    save: vi.fn(() => ({ ok: true as const, value: NEW_PASSWORD })),
+    requestFill: vi.fn(() => ({ ok: true as const, name: 'shop', missing: ['OTHER'] })),
+  }
+  const client = await connectTo(
+    await new BrowserTools(host, new FilledSecrets()).browserMcpFor('a', {
+      login: (_key, _name, field) => ({ value: VALUES[field] ?? '', origins: [shop.url], used: vault.used }),
+      newPassword: () => ({ origin: shop.url, name: 'shop', save: vault.save }),
+      requestFill: vault.requestFill,
+    }),
+  )
+  /** The text of the answer, with "! " before an error. */
+  const call = async (name: string, input = {}) => {
+    const { content, isError } = await client.callTool({ name: `browser_${name}`, arguments: input })
+    const [{ type, text }] = content as [{ type: string; text?: string }]
+    return `${isError ? '! ' : ''}${text ?? type}`
+  }
+  const page = `/${randomUUID().slice(0, 8)}`
+  shop.pages[page] = typeof body === 'string' ? body : body()
+  await call('navigate', { url: shop.url + page })
+  const snapshot = await call('snapshot')
+  return {
+    ...vault,
+    host,
+    call,
+    snapshot,
+    url: shop.url + page,
+    run: (code: string) => host.aiContents('a').run(code),
+    fill: (field: string, { ref = '1', submit = false } = {}) =>
+      call('fill_secret', { ref, secret: 'shop', field, submit }),
+  }
+}
+
+test('a snapshot names the elements by region, then those of the frames, and hides keys', async () => {
+  const { snapshot, url, call } = await open(
+    () => `<input type="submit" value="보내기"><button hidden>숨김</button>
+    <header><nav aria-label="메뉴"><a href="/x"></a><a href="/x" aria-expanded="false">열기</a></nav></header>
+    <form><h2>가입</h2><label>이름 <input name="parentElement" value="쓴 글" required disabled></label>
+    <input type="checkbox" aria-labelledby="agree source" checked><span id="agree">동의</span><script id="source" type="x">x</script></form>
+    <div role="button">abc ${'k1'.repeat(50)}</div>
+    <iframe src="/keys"></iframe><div hidden><iframe src="/delivery"></iframe></div><iframe src="${shop.otherUrl}/delivery"></iframe>`,
+  )
+  const other = `[frame ${shop.otherUrl} — another site: read only]`
+  const [head, elements, text] = snapshot.split(/\n\n(?:Elements|Text):\n/)
+  expect(head).toBe(`재료 가게 — ${url}`)
+  expect(elements?.split('\n')).toEqual([
+    '[1] input:submit "보내기"',
+    'header > navigation "메뉴":',
+    '  [2] a "열기" (collapsed)',
+    'form "가입":',
+    '  [3] input:text "이름" (disabled, required)',
+    '  [4] input:checkbox "동의" (checked)',
+    '(page):',
+    '  [5] button "abc "',
+    other,
+    '[6] button:submit "배송 조회"',
+  ])
+  expect(text).toContain(`abc [hidden key k1]`)
+  expect(text).toContain(`\n\n[frame ${shop.url}]\nAPI 키: [hidden key k2]\n\n${other}\n오늘 주문하면`)
+  expect(snapshot).not.toContain('쓴 글')
+
+  expect(await call('click', { ref: '[6]' })).toBe(`! ${PAGE_COPY.otherSite}`)
+  expect(await call('click', { ref: '9"]' })).toBe(`no element [9]: take a new browser_snapshot · ${head}`)
+})
+
+test('a snapshot stops at 300 elements and 12,000 characters', async () => {
+  const { snapshot } = await open(`${'<button>누름</button>'.repeat(400)}<p>${'word '.repeat(3000)}`)
+  expect(snapshot).toContain('[300] button:submit "누름"\n\nText:')
+  expect(snapshot).toMatch(/ (word)?\n…\(cut\)$/)
+})
+
+test("the agent acts in a frame of the page's own site until that frame goes", async () => {
+  const { call, run, fill } = await open('<iframe src="/login-get"></iframe>')
+  expect(await call('type', { ref: '1', text: '민지' })).toMatch(/^typed/)
+  expect(await run('frames[0].document.forms[0].username.value')).toBe('민지')
+  expect(await fill('password', { ref: '2' })).toBe(`! ${FILL_COPY.refused.frame}`)
+  await run(`document.querySelector('iframe').remove()`)
+  await expect.poll(() => call('click', { ref: '1' })).toBe(`! ${PAGE_COPY.frameGone}`)
+})
+
+const SELECT = '<select id="f"><option value="b">부산<option value="s">서울</select>'
+
+test.for([
+  ['<textarea id="f"></textarea>', '"a"\n`${b}`', 'typed', '"a"\n`${b}`'],
+  ['<div id="f" contenteditable="true">옛 글</div>', '<새 글>', 'typed', '<새 글>'],
+  [SELECT, 's', 'typed', 's'],
+  [SELECT, '서울', 'typed', 's'],
+  [SELECT, '대구', `! ${PAGE_COPY.notTaken}`, 'b'],
+  ['<input id="f" type="date" value="2026-01-01">', '2026. 2. 3.', `! ${PAGE_COPY.notTaken}`, '2026-01-01'],
+  ['<input id="f" type="number" value="1">', '1,000', `! ${PAGE_COPY.notTaken}`, '1'],
+  ['<input id="f" type="password">', 'x', `! ${PASSWORD_REFUSED}`, ''],
+  ['<input id="f" autocomplete="New-Password">', 'x', `! ${PASSWORD_REFUSED}`, ''],
+] as const)('typing into %s: %s', async ([field, text, answer, value]) => {
+  const { call, run } = await open(field)
+  await run(
+    `heard = []; for (const type of ['input', 'change']) addEventListener(type, () => heard.push(type))`,
+  )
+  expect((await call('type', { ref: '1', text })).split(' · ')[0]).toBe(answer)
+  expect(await run('[f.value ?? f.innerText, heard]')).toEqual([
+    value,
+    answer === 'typed' ? ['input', 'change'] : [],
+  ])
+})
+
+const PASSWORD = '<input id="f" type="password">'
+
+test.for([
+  ['<input id="f">', 'password', false, 'field'],
+  ['<input id="f" type="password" autocomplete="username">', 'username', false, 'field'],
+  [
+    `<form method="post" action="//a.example">${PASSWORD}<input name="getAttribute"></form>`,
+    'password',
+    false,
+    'form-target',
+  ],
+  [
+    `<base href="https://a.example"><form method="post" action="x">${PASSWORD}</form>`,
+    'password',
+    false,
+    'form-target',
+  ],
+  [
+    `<form id="a" method="post">${PASSWORD}</form><input type="image" form="a" formaction="https://[">`,
+    'password',
+    false,
+    'form-target',
+  ],
+  [`<form>${PASSWORD}</form>`, 'password', true, 'form-get'],
+  [`<form method="put">${PASSWORD}</form>`, 'password', true, 'form-get'],
+  ['<form><input id="f"></form>', 'totp', false, 'form-get'],
+] as const)('%s gets no %s', async ([body, field, submit, code]) => {
+  const { fill, run, used } = await open(body)
+  expect(await fill(field, { submit })).toBe(`! ${FILL_COPY.refused[code]}`)
+  expect([await run('f.value'), used.mock.calls]).toEqual(['', []])
+})
+
+test("a fill submits a form whose fields hide its members, and only on the login's site", async () => {
+  const hiding =
+    '<input name="action"><input name="method"><input name="requestSubmit"><input id="__pmxFilled">'
+  const { fill, call, used, url } = await open(
+    `<form method="POST" action="/sent"><input type="password" name="p">${hiding}</form>`,
+  )
+  expect(await fill('password', { submit: true })).toMatch(/^filled shop.password · /)
+  await expect
+    .poll(() => shop.requests.find(({ url }) => url.endsWith('/sent'))?.body)
+    .toContain('p=salt+bread%2142')
+  expect(used.mock.calls).toEqual([[shop.url]])
+  await call('navigate', { url: url.replace(shop.url, shop.otherUrl) })
+  await call('snapshot')
+  expect(await fill('password')).toBe(`! ${FILL_COPY.refused.origin}`)
+})
+
+test.for([
+  `f.type = 'text'`,
+  `f.removeAttribute('data-pmx-secret'); f.type = 'text'`,
+  'copy.value = f.value',
+  'document.body.append(f.value)',
+  'document.body.append(encodeURIComponent(f.value))',
+  'frames[0].document.body.append(f.value)',
+  'f.remove()',
+])('a filled password is neither read nor pictured after %s', async (change) => {
+  const { fill, call, run } = await open(`${PASSWORD}<input id="copy"><iframe src="/delivery"></iframe>`)
+  await fill('password')
+  expect([await call('snapshot'), await call('screenshot')]).toEqual([
+    expect.not.stringContaining('salt'),
+    'image',
+  ])
+  await run(change)
+  expect([await call('snapshot'), await call('screenshot')]).toEqual(Array(2).fill(`! ${FILL_COPY.shown}`))
+})
+
+test('a refused snapshot never gives an old ref to another element', async () => {
+  const { fill, call, run } = await open(`${PASSWORD}<button>보기</button>`)
+  await fill('password')
+  await run(`document.body.prepend(document.createElement('input')); f.type = 'text'`)
+  await call('snapshot')
+  expect(await run(`document.querySelector('[data-pmx-ref="2"]').textContent`)).toBe('보기')
+  await run(`f.type = 'password'; document.body.append(encodeURIComponent(f.value))`)
+  await call('snapshot')
+  expect(await call('click', { ref: '2' })).toMatch(/^no element \[2\]/)
+})
+
+test('no answer holds a filled password, not even the error of a page', async () => {
+  const { fill, call, run } = await open(`${PASSWORD}<button id="b">b</button>`)
+  await fill('password')
+  await run('b.click = () => { throw new Error(f.value) }; 0')
+  expect(await call('click', { ref: '2' })).toBe(`! ${FILL_COPY.shown}`)
+  await run(`history.replaceState(0, '', '?' + new URLSearchParams({ p: f.value }))`)
+  await expect.poll(() => call('tabs')).toBe(`! ${FILL_COPY.shown}`)
+})
+
+test('a filled code takes only Enter and Tab, and is not pictured in its field', async () => {
+  const { fill, call, run } = await open('<input id="f"><input>')
+  await fill('totp')
+  expect(await call('key', { key: 'a' })).toBe(`! ${FILL_COPY.key}`)
+  expect(await call('screenshot')).toBe(`! ${FILL_COPY.code}`)
+  expect(await call('key', { key: 'Tab' })).toMatch(/^pressed Tab/)
+  expect(await call('key', { key: 'a' })).toMatch(/^pressed a/)
+  await run(`f.value = ''`)
+  expect(await call('screenshot')).toBe('image')
+})
+
+test('a new password is stored only when both fields can take it', async () => {
+  const { call, run, save } = await open(`${PASSWORD}<input id="again" type="password"><input>`)
+  const make = (confirmRef: string) => call('fill_new_password', { ref: '1', confirmRef, username: 'minji' })
+  expect(await make('[1]')).toBe(`! ${NEW_PASSWORD_COPY.sameField}`)
+  expect(await make('3')).toBe(`! ${FILL_COPY.refused.field}`)
+  expect(save).not.toHaveBeenCalled()
+  expect(await make('2')).toContain('filled the password field and its confirmation.')
+  expect(await run('[f.value, again.value]')).toEqual([NEW_PASSWORD, NEW_PASSWORD])
+  expect(await call('snapshot')).toContain('[2] input:password')
+
+  await run('f.oninput = () => again.remove(); 0')
+  expect(await make('2')).toBe(`! ${NEW_PASSWORD_COPY.notFilled('shop', FILL_COPY.refused['no-element'])}`)
+})
+
+test('a key goes from the page to the card without being read or pictured', async () => {
+  const { call, requestFill, url } = await open(`<p>${SHOP_KEY}</p><input value=" typed key ">${PASSWORD}`)
+  const put = (input: object) => call('fill_vault_request', { field: 'KEY', ...input })
+  expect(await call('screenshot')).toBe(`! ${SHOT_COPY.keys}`)
+  expect(await put({ key: '[hidden key k1]' })).toBe(
+    'filled KEY on the shop card (you never see it). Still empty: OTHER.',
+  )
+  await put({ ref: '1' })
+  expect(await put({ ref: '2' })).toBe(`! ${REQUEST_FILL_COPY.secret}`)
+  expect(await put({ ref: '1', key: 'k1' })).toBe(`! ${REQUEST_FILL_COPY.bad}`)
+  await call('navigate', { url: url.replace(shop.url, shop.otherUrl) })
+  await call('snapshot')
+  expect(await put({ key: 'k1' })).toBe(`! ${REQUEST_FILL_COPY.manySites([shop.url, shop.otherUrl])}`)
+  expect(requestFill.mock.calls).toEqual([
+    ['a', 'KEY', SHOP_KEY, shop.url],
+    ['a', 'KEY', 'typed key', shop.url],
+  ])
+})
+
+test('the cursor frames the element while the person looks, and is gone from a picture', async () => {
+  const { host, call, run, snapshot } = await open('<button>하나</button><button>둘</button>')
+  const click = () => call('click', { ref: refOf(snapshot, '둘') })
+  const overlay = `document.querySelector('pmx-ai-cursor') && getComputedStyle(__pmxAiCursor.host).position`
+  await click()
+  expect(await run(overlay)).toBe(null)
+  host.setBounds('a', { x: 0, y: 0, width: 600, height: 400 })
+  await click()
+  const box = `(({ box }) => [box.textContent, Math.round(box.offsetWidth - document.querySelector('button + button').offsetWidth)])(__pmxAiCursor)`
+  expect([await run(overlay), await run(box)]).toEqual(['fixed', ['누르기', 6]])
+  expect([await call('screenshot'), await run(overlay)]).toEqual(['image', null])
+})
