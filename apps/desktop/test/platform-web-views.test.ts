@@ -42,7 +42,10 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
   let started: Promise<void> | undefined
   const start = async () => {
     screen = await VirtualScreen.open()
-    real = await realPlatform({ 'index.html': HOST_PAGE }, { mode, env: { DISPLAY: screen.display } })
+    real = await realPlatform(
+      { 'index.html': HOST_PAGE },
+      { mode, env: { DISPLAY: screen.display, LANG: 'C.UTF-8' } },
+    )
     await real.platform.start({ headless: false })
     host = await real.open({})
     const onDownload = (download: Download) => void downloads.push(download)
@@ -310,4 +313,20 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       permit.mockResolvedValue(false)
     })
   }
+
+  // Last, since the test's own connection to the host goes too.
+  test('a view comes back after a crash of its host or of the browser', async () => {
+    const page = await open('/one')
+    const crashes = [
+      () => void host.session.send('Page.crash').catch(() => {}), // it never answers
+      () => process.kill(real.host().processId, 'SIGKILL'),
+    ]
+    for (const crash of crashes) {
+      const reloaded = new Promise<void>((resolve) => host.window.on('reloaded', resolve))
+      crash()
+      await reloaded
+      await poll(() => page.run('document.title')).toBe('하나')
+      expect([page.destroyed, page.url()]).toEqual([false, `${site.origin}/one`])
+    }
+  })
 })

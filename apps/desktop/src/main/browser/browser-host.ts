@@ -181,7 +181,8 @@ export class BrowserHost {
   }
 
   shown(key: string, page: PageHandle): boolean {
-    return this.pageSize(key) !== null && this.isFront(key, page)
+    const strip = this.strips.get(key)
+    return strip?.front.view.page === page && (strip.bounds !== null || strip.front.view.ownWindow)
   }
 
   pageSize(key: string): { width: number; height: number } | null {

@@ -17,8 +17,11 @@ export const PAGE_HOSTS: Record<AppKind, string> = {
 
 const ID_FILES: Record<AppKind, string> = { framed: 'pelmoria-app-id', frameless: 'pelmoria-small-app-id' }
 
-/** Without these the browser asks the person. Frameless windows depend on "window-management". */
-const PERMISSIONS = ['notifications', 'clipboard-read', 'clipboard-write', 'window-management']
+/**
+ * Without these the browser asks the person. Frameless windows depend on "window-management", and a view
+ * gets the microphone only when its host has it.
+ */
+const PERMISSIONS = ['microphone', 'notifications', 'clipboard-read', 'clipboard-write', 'window-management']
 
 /** The pages as an installed app of the browser, with an origin and windows of its own. */
 export interface InstalledApp {

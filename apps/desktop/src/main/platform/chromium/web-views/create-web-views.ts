@@ -63,15 +63,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     await window.loaded
     const { target } = window
     if (!target) throw new Error('the main window is not open')
-    if (host.mode === 'plain') return undefined
-    // A view gets the microphone only when its host has it.
-    const { origin, session } = target
-    await host.browser.send('Browser.setPermission', {
-      origin,
-      permission: { name: 'microphone' },
-      setting: 'granted',
-    })
-    return EmbeddedSurfaces.inPage(host.devtools, session)
+    return host.mode === 'plain' ? undefined : EmbeddedSurfaces.inPage(host.devtools, target.session)
   }
 
   async function openSurface(events: SurfaceEvents, look: Look): Promise<Surface> {
