@@ -21,7 +21,7 @@ const programs = {
 /** Copied as they are: the plug-in for the Claude program, and the marketplace file that offers it. */
 const resources = ['plugins', '.claude-plugin']
 
-const pages = ['index.html', 'popup.html']
+const pages = ['index.html', 'popup.html', 'band.html']
 const developerPages = ['kit.html']
 /** For frames that reach nothing of the application. Each has its script beside it. */
 const sandboxPages = ['ui-sandbox.html', 'app-sandbox.html']

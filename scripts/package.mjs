@@ -1,5 +1,5 @@
 // Makes a release in dist/: the archive, and the signed manifest by which installations find it. See the README.
-import { copyFileSync, readFileSync, rmSync } from 'node:fs'
+import { copyFileSync, cpSync, existsSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { build } from './build.mjs'
 import { giveUp, root, say } from './first-run/run.mjs'
@@ -15,6 +15,7 @@ async function makeRelease() {
   rmSync(built, { recursive: true, force: true })
   await build({ folder: built })
   shipDaemon(process.env.PELMORIA_NETWORK_PROGRAM, built)
+  shipDesktopControl(built)
   const { archive, manifest } = await pack(built, path.join(root, 'dist'), settings)
   say(`Publish these at ${settings.feed}, the manifest last:\n  ${archive}\n  ${manifest}`)
 }
@@ -31,6 +32,17 @@ function shipDaemon(program, built) {
     program,
     path.join(built, program.endsWith('.exe') ? 'pelmoria-network.exe' : 'pelmoria-network'),
   )
+}
+
+/**
+ * The control program is built elsewhere too. A release carries the one that a development build would use.
+ * @param {string} built
+ */
+function shipDesktopControl(built) {
+  const folder = path.join('apps/desktop/build/bin', `${process.platform}-${process.arch}`, 'agent-desktop')
+  if (!existsSync(path.join(root, folder)))
+    return say(`There is no ${folder}: this release has no desktop control.`)
+  cpSync(path.join(root, folder), path.join(built, 'agent-desktop'), { recursive: true })
 }
 
 await makeRelease().catch(giveUp)

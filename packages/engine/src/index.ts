@@ -1,9 +1,19 @@
+export {
+  batchSteps,
+  commandReads,
+  type DesktopTarget,
+  type DesktopTargets,
+  dangerousKeys,
+  desktopCommand,
+  keyCombo,
+} from './approvals'
 export { createEngine } from './assembly/create-engine'
 export type { Engine } from './assembly/engine'
 export type { EngineWorld } from './assembly/engine-world'
 export { pcIdFor } from './assembly/pc-id'
 export { type EngineBrowser, startBrowserEndpoint } from './browser'
 export { bounded, TimedOut } from './core'
+export type { EngineDesktop, LeasePair, LeaseRefusal } from './desktop'
 export type { SpawnPty } from './terminal'
 export { type ToolServer, toolServer, toolText } from './tool-servers'
 export type { VaultBrowser } from './vault'

@@ -52,7 +52,11 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   const daemonInstalled = installDaemon(platform)
   const { sealer, clipboard } = platform
   const copier = clipboardCopy({ clipboard })
-  startDesktopControl({ platform })
+  const desktopControl = startDesktopControl({
+    platform,
+    secretOnClipboard: copier.recent,
+    engine: () => engine,
+  })
   const notices = startShellNotices({ shell, dataDir: dataFolder, engine: () => engine })
   const filled = new FilledSecrets()
   const browserHost = registerBrowser({ platform, win, windows })
@@ -76,6 +80,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       browser: agentBrowser,
       imageKeys: safeStorageVault(path.join(dataFolder, 'image-keys.json'), sealer),
       cardKeys: safeStorageCardKeys(path.join(dataFolder, 'cards-ocr.json'), sealer),
+      desktop: desktopControl.desktop,
       ...harnessDeps(platform),
       ...world,
     },
@@ -84,6 +89,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   engine.onEvent(notices.onEvent)
   engine.onEvent(updates.onEvent)
   engine.onEvent((event) => event.type === 'session.removed' && browserHost.forget(event.key))
+  engine.onEvent(desktopControl.onEvent)
 
   // Channels: all are registered before the first page loads.
   // In the background the window may open much later, when an early answer would be out of date.
@@ -101,6 +107,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
 
   // What the window should not wait for.
   if (quitting()) return engine
+  void desktopControl.loadTools()
   await engine.start().catch((error: unknown) => console.error('[pelmoria] engine start failed', error))
   await updates
     .start(() => engine.workingAlone())

@@ -130,6 +130,7 @@ export class RecordingPlatform implements DesktopPlatform {
   readonly focusedWindow = (): AppWindow | null => this.windows.find((window) => window.focused) ?? null
   readonly onWindow = this.windowListeners.add
   readonly onProcessGone = this.processListeners.add
+  canFloat = true
   readonly processIds = async () => new Set([process.pid])
   readonly displays = async (): Promise<Display[]> => this.screens
   readonly displayMatching = async (rect: Rect): Promise<Display> => matchingDisplay(this.screens, rect)

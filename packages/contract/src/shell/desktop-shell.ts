@@ -1,5 +1,6 @@
 import { APPLICATION_CHANNELS } from './application'
 import { APPROVAL_POPUP_CHANNELS } from './approval-popup'
+import { BAND_CHANNELS } from './band'
 import { BROWSER_CHANNELS } from './browser'
 import type { Channels } from './channels'
 import { FOLDER_LIST_CHANNELS } from './folder-list'
@@ -14,6 +15,7 @@ const GROUPS = {
   browser: BROWSER_CHANNELS,
   meetingTab: MEETING_TAB_CHANNELS,
   approvalPopup: APPROVAL_POPUP_CHANNELS,
+  band: BAND_CHANNELS,
   application: APPLICATION_CHANNELS,
   folderList: FOLDER_LIST_CHANNELS,
   notices: NOTICES_CHANNELS,

@@ -1,5 +1,6 @@
 export * from './application'
 export * from './approval-popup'
+export * from './band'
 export * from './browser'
 export * from './channels'
 export * from './desktop-shell'

@@ -3,6 +3,7 @@ import { appsArea } from '../apps/area'
 import { attachmentsArea } from '../attachments/area'
 import { browserArea } from '../browser/area'
 import { type Core, createCore, EventHub } from '../core'
+import { desktopArea } from '../desktop/area'
 import { devServersArea } from '../dev-servers/area'
 import { glanceArea } from '../glance/area'
 import { networkArea } from '../network/area'
@@ -86,6 +87,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   // The areas that use conversations.
   const glance = glanceArea(core, { approvals: stores.approvals, sessions, waiting: world.waiting })
   const browser = browserArea({ browser: world.browser, sessions })
+  const desktop = desktopArea(core, { desktop: world.desktop, sessions })
   const accounts = createAccounts(core, { world, stores, claude, sessions })
   const projects = createProjects(core, { world, stores, tools, sessions })
   const upkeep = createUpkeep(core, { world, stores, claude, providers })
@@ -107,6 +109,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     conversations,
     glance,
     browser,
+    desktop,
     accounts,
     projects,
     upkeep,

@@ -5,6 +5,7 @@ import type { WaitNotice } from '@pelmoria/contract'
 import { codexLaunch, type GeminiLaunch, geminiLaunch, type LaunchOutcome } from '../agents'
 import type { EngineBrowser } from '../browser'
 import { type Clock, systemClock } from '../core'
+import type { EngineDesktop } from '../desktop'
 import { type Sites, sitesFrom } from '../harness'
 import { managedBin, type NetworkPlaces, networkHome } from '../network'
 import type { SessionManagerDeps } from '../sessions'
@@ -59,6 +60,8 @@ export interface EngineWorld extends Replacements {
   spawnPty?: SpawnPty
   /** The embedded browser; without it agents have no browser tools. */
   browser?: EngineBrowser
+  /** Operates the person's other applications; without it agents have no desktop tools. */
+  desktop?: EngineDesktop
   /** Opens a page in the person's browser. */
   openUrl(url: string): unknown
   /** Shows a notification of the system. */

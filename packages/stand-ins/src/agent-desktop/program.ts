@@ -38,6 +38,7 @@ export const startAgentDesktop = async (parent = tmpdir()) => {
   const calls: { command: string; args: Args; headed: boolean }[] = []
   const answers: Record<string, ((args: Args) => unknown) | undefined> = {}
   const instances = new Set<Socket>()
+  let listed = false
 
   const call = async (command: string, args: Args, headed: boolean) => {
     calls.push({ command, args, headed })
@@ -57,6 +58,7 @@ export const startAgentDesktop = async (parent = tmpdir()) => {
     if (method === 'tools/list') {
       const from = Number(params.cursor ?? 0)
       const to = from + TOOLS_PER_PAGE
+      listed ||= to >= TOOLS.length
       return { tools: TOOLS.slice(from, to), ...(to < TOOLS.length && { nextCursor: String(to) }) }
     }
     if (method !== 'tools/call') return {}
@@ -93,6 +95,8 @@ export const startAgentDesktop = async (parent = tmpdir()) => {
     calls,
     /** By command: runs first, and may wait, throw, or give the answer's `data` in place of the desktop's. */
     answers,
+    /** Whether its whole list of tools has been read. */
+    listed: () => listed,
     running: () => instances.size,
     /** Ends the instances that run now, as a crash would. */
     kill,

@@ -1,11 +1,12 @@
 import type { DemoPart } from './demo-part'
 import { browser } from './parts/browser'
 import { conversations } from './parts/conversations'
+import { desktop } from './parts/desktop'
 import { programs } from './parts/programs'
 import { terminal } from './parts/terminal'
 import { vault } from './parts/vault'
 
 /** A subsystem joins the demo with one entry here. */
-export const DEMO_PARTS: readonly DemoPart[] = [programs, conversations, vault, terminal, browser]
+export const DEMO_PARTS: readonly DemoPart[] = [programs, conversations, vault, terminal, browser, desktop]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

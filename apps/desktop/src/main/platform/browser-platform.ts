@@ -170,6 +170,9 @@ export function createDesktopPlatform<Data>(
   }
 
   return {
+    get canFloat() {
+      return host.mode === 'isolated' && screen.system !== undefined
+    },
     get mode() {
       return host.mode
     },

@@ -9,6 +9,8 @@ export interface DesktopPlatform {
    * always have a frame. Settled once the first window has opened.
    */
   readonly mode: 'isolated' | 'plain'
+  /** Whether a `floating` window is frameless, stays above the others and shows without taking the focus. */
+  readonly canFloat: boolean
   readonly paths: { data: string; downloads: string; home: string; temp: string; resources: string }
   readonly packaged: boolean
   readonly version: string

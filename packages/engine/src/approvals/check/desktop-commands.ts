@@ -32,7 +32,7 @@ export const batchSteps = (input: unknown): DesktopStep[] | null => {
 }
 
 /** Whether a desktop command only looks at the screen and changes nothing. */
-const commandReads = (command: string, args: unknown): boolean => {
+export const commandReads = (command: string, args: unknown): boolean => {
   if (command === 'batch') {
     const steps = batchSteps(args)
     return steps?.every((step) => step.command !== 'batch' && commandReads(step.command, step.args)) ?? false
@@ -48,11 +48,16 @@ export const desktopReads = (tool: string, input: unknown): boolean => {
   return command !== null && commandReads(command, input)
 }
 
-/** Keys that confirm, delete, or close an application. */
-export const dangerousKeys = (combo: string): boolean => {
+/** The key of a combination such as "ctrl+v", and the modifiers held with it. */
+export const keyCombo = (combo: string) => {
   const modifiers = combo.toLowerCase().replace(/\s/g, '').split('+')
   const key = modifiers.pop() ?? ''
-  const has = (...names: string[]) => names.some((name) => modifiers.includes(name))
+  return { key, modifiers, has: (...names: string[]) => names.some((name) => modifiers.includes(name)) }
+}
+
+/** Keys that confirm, delete, or close an application. */
+export const dangerousKeys = (combo: string): boolean => {
+  const { key, has } = keyCombo(combo)
   return (
     ['return', 'enter'].includes(key) ||
     (['q', 'delete', 'backspace'].includes(key) && has('cmd', 'command', 'meta')) ||

@@ -35,4 +35,4 @@ export interface BrowserGuard {
 }
 
 /** Where a desktop call would act, or why it cannot. */
-type DesktopTargets = { ok: true; targets: DesktopTarget[] } | { ok: false; message: string }
+export type DesktopTargets = { ok: true; targets: DesktopTarget[] } | { ok: false; message: string }

@@ -1,0 +1,64 @@
+import type { Rect } from '../platform'
+
+export const BAND_SIZE = { width: 380, height: 36 }
+const TOP_MARGIN = 8
+
+/** The top centre of the work area. */
+export const bandBounds = (area: Rect): Rect => ({
+  x: Math.round(area.x + (area.width - BAND_SIZE.width) / 2),
+  y: area.y + TOP_MARGIN,
+  ...BAND_SIZE,
+})
+
+/** Where the band is shown: its window, or a notification. */
+export interface BandSurface {
+  readonly destroyed: boolean
+  /** Takes no focus. `app` is null until an application is known. */
+  show(app: string | null, bounds: Rect): Promise<void>
+  hide(): Promise<void>
+}
+
+interface BandHooks {
+  make(onStop: () => void, bounds: Rect): Promise<BandSurface>
+  /** The work area of the primary display. */
+  area(): Promise<Rect>
+  stop(key: string): void
+}
+
+/** Tells the person that a conversation operates the desktop, and lets them stop it. */
+export const createBand = ({ make, area, stop }: BandHooks) => {
+  let surface: BandSurface | undefined
+  let holder: string | null = null
+  let app: string | null = null
+  let rendered = Promise.resolve()
+
+  const onStop = () => {
+    if (holder !== null) stop(holder)
+  }
+
+  const draw = async () => {
+    if (holder === null) return surface?.hide()
+    const bounds = bandBounds(await area())
+    if (!surface || surface.destroyed) surface = await make(onStop, bounds)
+    if (holder !== null) await surface.show(app, bounds)
+  }
+
+  const render = () => {
+    rendered = rendered.then(draw).catch((error) => console.error('[pelmoria] the band failed', error))
+  }
+
+  return {
+    holder(key: string | null): void {
+      if (key !== holder) app = null
+      holder = key
+      render()
+    },
+    acting(key: string, appName: string): void {
+      if (key !== holder || appName === app) return
+      app = appName
+      render()
+    },
+    /** Resolves when all changes so far have been drawn, or have failed. */
+    rendered: () => rendered,
+  }
+}

@@ -1,0 +1,82 @@
+// What is known about the control program's commands.
+import type { Fields } from '@pelmoria/contract'
+import type { DesktopTarget } from '@pelmoria/engine'
+import { SYSTEM_LABELS } from './texts'
+
+type SystemArea = keyof typeof SYSTEM_LABELS
+
+const setOf = (words: string) => new Set(words.split(' '))
+
+const NOTIFICATION_COMMANDS = 'dismiss_notification dismiss_all_notifications notification_action'
+
+const PHYSICAL = setOf(
+  `double_click triple_click hover drag mouse_move mouse_click mouse_down mouse_up mouse_wheel ${NOTIFICATION_COMMANDS}`,
+)
+const PHYSICAL_ON_WINDOWS = setOf('type right_click focus open_system_surface')
+
+const NEED_TARGET = setOf(
+  'press key_down key_up snapshot find list_surfaces focus_window resize_window move_window minimize maximize restore close_app',
+)
+const WAIT_CONDITIONS = ['text', 'element', 'menu', 'menu_closed', 'value', 'predicate', 'count', 'action']
+const NAMING_FIELDS = ['app', 'window_id', 'ref_id', 'root', 'element', 'title', 'screen']
+
+export const CLICK_LIKE = setOf(
+  'click double_click triple_click select toggle check uncheck notification_action',
+)
+
+const SYSTEM_COMMANDS: [SystemArea, Set<string>][] = [
+  ['clipboard', setOf('clipboard_get clipboard_set clipboard_clear')],
+  ['notifications', setOf(NOTIFICATION_COMMANDS)],
+  ['surface', setOf('open_system_surface')],
+  [
+    'agent-desktop',
+    setOf(
+      'permissions session_start session_end session_gc cursor_overlay_enable cursor_overlay_disable trace_export',
+    ),
+  ],
+]
+
+export const given = (value: unknown): boolean => value !== undefined && value !== null
+
+/** Whether the command needs physical input, which only the headed instance gives. */
+export const headedFor = (command: string, platform: NodeJS.Platform): boolean =>
+  PHYSICAL.has(command) || (platform === 'win32' && PHYSICAL_ON_WINDOWS.has(command))
+
+export const takesWholeDisplay = (command: string, args: Fields): boolean =>
+  command === 'screenshot' && given(args.screen)
+
+/** Whether the command goes to the focused window when it names no other. */
+export const needsTarget = (command: string, args: Fields): boolean => {
+  if (command === 'screenshot') return !given(args.screen)
+  if (command === 'wait') return WAIT_CONDITIONS.some((field) => given(args[field]))
+  return NEED_TARGET.has(command)
+}
+
+export const namesTarget = (args: Fields): boolean =>
+  NAMING_FIELDS.map((field) => args[field]).some((value) =>
+    typeof value === 'string' ? value.trim() !== '' : given(value),
+  )
+
+export const writesFile = (command: string, args: Fields): boolean =>
+  command === 'screenshot'
+    ? given(args.output_path)
+    : ['trace_export', 'clipboard_get'].includes(command) && given(args.out)
+
+/** Whether a launch brings more than the application's name, with which it could run anything. */
+export const launchesWithExtras = (command: string, { args, env, cwd, cdp }: Fields): boolean =>
+  command === 'launch' &&
+  ([args, env].some((list) => Array.isArray(list) && list.length > 0) || given(cwd) || given(cdp))
+
+/** The keys that the command presses, if it presses any. */
+export const comboOf = (command: string, { combo }: Fields): string | undefined =>
+  (command === 'press' || command === 'key_down') && typeof combo === 'string' ? combo : undefined
+
+export const systemTarget = (area: SystemArea): DesktopTarget => ({
+  key: `system:${area}`,
+  label: SYSTEM_LABELS[area],
+})
+
+export const systemTargetOf = (command: string): DesktopTarget | undefined => {
+  const [area] = SYSTEM_COMMANDS.find(([, commands]) => commands.has(command)) ?? []
+  return area && systemTarget(area)
+}

@@ -1,0 +1,193 @@
+import type { CallToolResult, Tool } from '@modelcontextprotocol/sdk/types.js'
+import { type Fields, fields, records, text } from '@pelmoria/contract'
+import {
+  batchSteps,
+  bounded,
+  commandReads,
+  type DesktopTarget,
+  type DesktopTargets,
+  desktopCommand,
+  type LeasePair,
+  type ToolServer,
+  toolServer,
+  toolText,
+} from '@pelmoria/engine'
+import type { AgentDesktopUpstream } from './agent-desktop-upstream'
+import { headedFor } from './commands'
+import { isApp } from './desktop-view'
+import { inputShape } from './input-shape'
+import { Listing } from './listing'
+import { SnapshotMemory } from './snapshot-memory'
+import { Refusal, TargetResolver } from './target-resolver'
+import { INSTRUCTIONS, LEASE_REFUSALS, REFUSALS } from './texts'
+import { envelopeOf } from './upstream-results'
+
+const DESKTOP_SERVER = 'pelmoria-desktop'
+const PREFIX = 'desktop_'
+const BAND_MS = 20_000
+
+export interface DesktopControlOptions {
+  selfPids(): Promise<ReadonlySet<number>>
+  onActing(key: string, appName: string): void
+  /** Resolves once the band is up. Its window has the focus while it opens, and would get the keys of an action. */
+  bandShown(): Promise<void>
+  secretOnClipboard(): boolean
+  now?(): number
+  platform?: NodeJS.Platform
+}
+
+interface Caller {
+  key: string
+  lease?: LeasePair
+}
+
+/** Offers the control program's tools to conversations, and guards every call. */
+export class DesktopControl {
+  private tools: Tool[] = []
+  private readonly snapshots = new SnapshotMemory()
+  private readonly listing: Listing
+  private readonly resolver: TargetResolver
+  /** The targets that the approval check was told, by conversation and call. */
+  private readonly asked = new Map<string, Map<string, DesktopTarget[]>>()
+
+  constructor(
+    private readonly up: Pick<AgentDesktopUpstream, 'list' | 'call'>,
+    private readonly options: DesktopControlOptions,
+  ) {
+    const { selfPids, now = Date.now, secretOnClipboard } = options
+    this.listing = new Listing(up, selfPids, now)
+    this.resolver = new TargetResolver({
+      up,
+      listing: this.listing,
+      snapshots: this.snapshots,
+      secretOnClipboard,
+    })
+  }
+
+  async start(): Promise<void> {
+    this.tools = (await this.up.list()).filter(({ name }) => name.startsWith(PREFIX))
+  }
+
+  mcpFor(key: string, lease?: LeasePair): Promise<ToolServer> | undefined {
+    if (this.tools.length === 0) return undefined
+    return toolServer(DESKTOP_SERVER, INSTRUCTIONS, ({ tool, z }) =>
+      this.tools.map(({ name, description, inputSchema }) =>
+        tool(name, description || name, inputShape(z, inputSchema), (input, extra) =>
+          this.handle(name, input, (extra as { signal?: AbortSignal }).signal, { key, lease }),
+        ),
+      ),
+    )
+  }
+
+  /** For the approval check. */
+  async targets(key: string, tool: string, input: unknown): Promise<DesktopTargets> {
+    const command = desktopCommand(tool)
+    if (command === null) return { ok: false, message: REFUSALS.notDesktopTool(tool) }
+    try {
+      const targets = await this.resolver.resolve(command, fields(input))
+      const asked = this.asked.get(key) ?? new Map()
+      this.asked.set(key, asked.set(this.callId(command, fields(input)), targets))
+      return { ok: true, targets }
+    } catch (error) {
+      return { ok: false, message: (error as Error).message }
+    }
+  }
+
+  /** Its approvals have been used or have lapsed. */
+  turnEnded(key: string): void {
+    this.asked.delete(key)
+  }
+
+  async handle(
+    name: string,
+    input: Fields,
+    signal: AbortSignal | undefined,
+    who: Caller,
+  ): Promise<CallToolResult> {
+    const command = name.slice(PREFIX.length)
+    const lease = commandReads(command, input) ? undefined : who.lease
+    const refused = lease?.begin()
+    if (refused) return toolText(LEASE_REFUSALS[refused], true)
+    try {
+      const { targets, result } = await this.run(command, input, signal, { key: who.key, lease }).finally(
+        () => lease?.end(),
+      )
+      if (!result.isError) await this.examine(command, input, targets, envelopeOf(result).data)
+      return result
+    } catch (error) {
+      if (error instanceof Refusal) return toolText(error.message, true)
+      throw error
+    }
+  }
+
+  /** `lease` is given for a call that acts. */
+  private async run(command: string, input: Fields, signal: AbortSignal | undefined, { key, lease }: Caller) {
+    const { onActing, bandShown, platform = process.platform } = this.options
+    // A band that is stuck must not hold the action up for ever; a stopped call fails below.
+    if (lease) await bounded(bandShown(), { signal, ms: BAND_MS }).catch(() => {})
+    void this.listing.renew()
+    const targets = await this.resolver.resolve(command, input)
+    if (targets.some(({ self }) => self)) throw new Refusal(REFUSALS.self)
+
+    // Another application may have come to the front while the card was waiting.
+    const apps = targets.filter(isApp)
+    const approved = this.asked.get(key)?.get(this.callId(command, input))
+    const other = approved && apps.find((app) => !approved.some((target) => target.key === app.key))
+    if (other) throw new Refusal(REFUSALS.notApproved(other.label))
+
+    const steps = (command === 'batch' && batchSteps(input)) || [{ command }]
+    const headed = steps.some((step) => headedFor(step.command, platform))
+    if (lease && apps[0]) onActing(key, apps[0].label)
+    return { targets, result: await this.up.call(PREFIX + command, input, headed, signal) }
+  }
+
+  /** Remembers the snapshots in a result, and withholds one that shows this application. */
+  private async examine(
+    command: string,
+    input: Fields,
+    targets: DesktopTarget[],
+    data: unknown,
+  ): Promise<void> {
+    const { results } = fields(data)
+    if (command !== 'batch' || !Array.isArray(results)) return this.noteShown(fields(data), targets)
+    const steps = batchSteps(input) ?? []
+    for (const [index, result] of records(results).entries()) {
+      const step = steps[index]
+      const own =
+        step &&
+        this.resolver
+          .resolve(step.command, step.args)
+          .catch((error) => (error instanceof Refusal ? [] : targets))
+      await this.noteShown(fields(result.data), (await own) ?? [])
+    }
+  }
+
+  private async noteShown(data: Fields, targets: DesktopTarget[]): Promise<void> {
+    const id = text(data.snapshot_id)
+    if (!id && !data.window && !text(data.app)) return
+    // The call has been done: reported as failed for a listing's sake, it would be repeated.
+    const shown = (await this.shownIn(data, targets).catch(() => undefined)) ?? targets.find(isApp)
+    if (shown?.self) throw new Refusal(REFUSALS.self)
+    if (id && shown) this.snapshots.remember(id, shown, data)
+  }
+
+  private async shownIn(data: Fields, targets: DesktopTarget[]): Promise<DesktopTarget | undefined> {
+    const windowId = text(fields(data.window).id)
+    const ofWindow = windowId && (await this.listing.view({ force: true })).ofWindowId(windowId)
+    const app = text(data.app)
+    if (ofWindow || !app) return ofWindow || undefined
+    const named = (await this.listing.view()).appNamed(app)
+    // The person's browser may share its name with ours; the call's own target tells them apart.
+    return targets.find(({ key }) => key === named.key) ?? named
+  }
+
+  /**
+   * The same for the input that the approval check sees and the one that the tool gets, from which the schema checker
+   * has dropped unknown fields. Lists and records name no application.
+   */
+  private callId(command: string, input: Fields): string {
+    const schema = this.tools.find(({ name }) => name === PREFIX + command)?.inputSchema
+    const values = Object.keys(schema?.properties ?? {}).map((field) => input[field])
+    return JSON.stringify([command, values.map((value) => (typeof value === 'object' ? null : value))])
+  }
+}

@@ -1,0 +1,52 @@
+import type { AgentDesktopUpstream } from './agent-desktop-upstream'
+import { DesktopView } from './desktop-view'
+import { listingFailed } from './texts'
+import {
+  appsIn,
+  type DesktopApp,
+  type DesktopWindow,
+  envelopeOf,
+  failed,
+  windowsIn,
+} from './upstream-results'
+
+const LIST_MS = 1500
+
+type Lists = Promise<[DesktopApp[], DesktopWindow[]]>
+
+/** The latest listing of applications and windows, which callers share for a moment. */
+export class Listing {
+  private latest: { time: number; lists: Lists } | undefined
+
+  constructor(
+    private readonly up: Pick<AgentDesktopUpstream, 'call'>,
+    private readonly selfPids: () => Promise<ReadonlySet<number>>,
+    private readonly now: () => number,
+  ) {}
+
+  /** Begins a new listing. Its failure reaches only those who wait for it. */
+  renew(): Lists {
+    const lists = Promise.all([
+      this.list('desktop_list_apps').then(appsIn),
+      this.list('desktop_list_windows').then(windowsIn),
+    ])
+    lists.catch(() => {})
+    this.latest = { time: this.now(), lists }
+    return lists
+  }
+
+  async view({ force = false } = {}): Promise<DesktopView> {
+    const { latest } = this
+    const recent = !force && latest && this.now() - latest.time <= LIST_MS
+    const [apps, windows] = await (recent ? latest.lists : this.renew())
+    return new DesktopView(apps, windows, await this.selfPids())
+  }
+
+  /** An error must not pass for an empty desktop, on which no window would be known as ours. */
+  private async list(tool: string) {
+    const result = await this.up.call(tool, {}, false)
+    if (failed(result))
+      throw new Error(listingFailed(tool, JSON.stringify(envelopeOf(result).error ?? result.content)))
+    return result
+  }
+}

@@ -1,0 +1,206 @@
+import { type Fields, fields, text, texts } from '@pelmoria/contract'
+import { batchSteps, commandReads, type DesktopTarget, dangerousKeys } from '@pelmoria/engine'
+import type { AgentDesktopUpstream } from './agent-desktop-upstream'
+import {
+  CLICK_LIKE,
+  comboOf,
+  given,
+  launchesWithExtras,
+  namesTarget,
+  needsTarget,
+  systemTarget,
+  systemTargetOf,
+  takesWholeDisplay,
+  writesFile,
+} from './commands'
+import { isApp } from './desktop-view'
+import type { Listing } from './listing'
+import { dangerousName, isTerminalApp, pasteName, pastes, typesChars, typesText } from './risks'
+import { type SnapshotMemory, snapshotIdOf } from './snapshot-memory'
+import { NOTES, REFUSALS } from './texts'
+import { envelopeOf } from './upstream-results'
+
+const REF_FIELDS = ['ref_id', 'root', 'from', 'to', 'element']
+const POINT = /^\s*(-?\d+(?:\.\d+)?)\s*,\s*(-?\d+(?:\.\d+)?)\s*$/
+
+/** The call may not run. The message is for the agent. */
+export class Refusal extends Error {}
+
+interface ResolverDeps {
+  up: Pick<AgentDesktopUpstream, 'call'>
+  listing: Listing
+  snapshots: SnapshotMemory
+  secretOnClipboard(): boolean
+}
+
+/** Finds out what a command would act on. */
+export class TargetResolver {
+  constructor(private readonly deps: ResolverDeps) {}
+
+  /** Throws a `Refusal` for a command that may not run, whoever approves it. */
+  async resolve(command: string, args: Fields): Promise<DesktopTarget[]> {
+    if (command === 'batch') return this.ofBatch(args)
+    if (command === 'clipboard_get') this.guardClipboard()
+
+    const named = [...(await this.ofRefs(command, args)), ...(await this.ofNames(command, args))]
+    const targets = launchesWithExtras(command, args) ? named.map((target) => everyTime(target)) : named
+    targets.push(...(await this.ofPoints(command, args)))
+    if (takesWholeDisplay(command, args)) {
+      const own = (await this.deps.listing.view()).ownVisible()
+      if (own) return [own]
+      targets.push(systemTarget('screen'))
+    }
+    if (writesFile(command, args)) targets.push(everyTime(systemTarget('files')))
+    const system = systemTargetOf(command)
+    if (system && (targets.length === 0 || /^clipboard_|notification/.test(command))) targets.push(system)
+    if (targets.length === 0 && needsTarget(command, args)) targets.push(await this.focused(command))
+
+    const combo = comboOf(command, args) ?? ''
+    if (typesChars(combo)) throw new Refusal(REFUSALS.useType)
+    if (pastes(combo)) await this.guardPaste(targets.find(isApp))
+    return dedupe(targets.map((target) => withNote(target, command, args)))
+  }
+
+  private async ofBatch(input: Fields): Promise<DesktopTarget[]> {
+    const steps = batchSteps(input)
+    if (steps?.some(({ command }) => command === 'clipboard_get')) this.guardClipboard()
+    if (!steps || steps.some(({ command }) => command === 'batch')) throw new Refusal(REFUSALS.badBatch)
+    const targets: DesktopTarget[] = []
+    for (const { command, args } of steps) {
+      // An earlier step can move the focus, so nothing may depend on where it is now.
+      if (needsTarget(command, args) && !namesTarget(args)) throw new Refusal(REFUSALS.batchUnnamed(command))
+      const clicked = CLICK_LIKE.has(command) ? this.deps.snapshots.find(text(args.ref_id) ?? '') : undefined
+      if (typesText(comboOf(command, args) ?? '') || pasteName(clicked?.element?.name)) {
+        throw new Refusal(REFUSALS.batchTyping)
+      }
+      if (takesWholeDisplay(command, args)) throw new Refusal(REFUSALS.batchScreen)
+      targets.push(...(await this.resolve(command, args)))
+    }
+    return dedupe(targets)
+  }
+
+  private async ofRefs(command: string, args: Fields): Promise<DesktopTarget[]> {
+    const targets: DesktopTarget[] = []
+    for (const field of REF_FIELDS) {
+      const ref = text(args[field])
+      if (ref === undefined) continue
+      if (!snapshotIdOf(ref)) throw new Refusal(REFUSALS.badRef(ref))
+      const found = this.deps.snapshots.find(ref)
+      if (!found) throw new Refusal(REFUSALS.unknownRef(ref))
+      const { target, element } = found
+      if (field === 'ref_id' && (command === 'type' || command === 'set_value')) {
+        if (!element) throw new Refusal(REFUSALS.unknownRef(ref))
+        if (element.secure) throw new Refusal(REFUSALS.secure)
+      }
+      const clicks = field === 'ref_id' && CLICK_LIKE.has(command)
+      if (clicks && pasteName(element?.name)) await this.guardPaste(target)
+      const name = (command === 'select' && text(args.value)) || element?.name
+      targets.push(
+        clicks && (!element || dangerousName(name)) ? everyTime(target, NOTES.danger(name)) : target,
+      )
+    }
+    return targets
+  }
+
+  /** The applications named by a window's id, a window's title, or their own name. */
+  private async ofNames(command: string, args: Fields): Promise<DesktopTarget[]> {
+    const id = text(args.window_id)
+    const title = (command === 'focus_window' && text(args.title)) || ''
+    const wanted = title.trim().toLowerCase()
+    const app = text(args.app)?.trim()
+    if (!id && !wanted && !app) return []
+
+    const view = await this.deps.listing.view()
+    const targets: DesktopTarget[] = []
+    if (id) {
+      const target = view.ofWindowId(id)
+      if (!target) throw new Refusal(REFUSALS.noWindow(id))
+      targets.push(target)
+    }
+    if (wanted) {
+      const titled = view.windows.filter((window) => window.title.toLowerCase().includes(wanted))
+      if (titled.length === 0) throw new Refusal(REFUSALS.noTitle(title))
+      targets.push(...titled.map((window) => view.ofWindow(window)))
+    }
+    if (app) targets.push(view.appNamed(app))
+    return targets
+  }
+
+  private async ofPoints(command: string, { xy, from_xy, to_xy, x, y }: Fields): Promise<DesktopTarget[]> {
+    const wheel = command === 'mouse_wheel' && given(x) && given(y) ? `${x},${y}` : undefined
+    const targets: DesktopTarget[] = []
+    for (const point of texts([xy, from_xy, to_xy, wheel])) {
+      const numbers = POINT.exec(point)
+      if (!numbers) throw new Refusal(REFUSALS.badPoint(point))
+      targets.push((await this.deps.listing.view()).atPoint(Number(numbers[1]), Number(numbers[2])))
+    }
+    return targets
+  }
+
+  private async focused(command: string): Promise<DesktopTarget> {
+    const view = await this.deps.listing.view()
+    const window = view.windows.find(({ focused }) => focused)
+    const target = window && view.ofWindow(window)
+    if (!target || target.self) throw new Refusal(REFUSALS.noTarget(command))
+    return target
+  }
+
+  private guardClipboard(): void {
+    if (this.deps.secretOnClipboard()) throw new Refusal(REFUSALS.secretClipboard)
+  }
+
+  /** Refuses unless it is certain that no window of the application has the focus in a password field. */
+  private async guardPaste(target: DesktopTarget | undefined): Promise<void> {
+    this.guardClipboard() // a snapshot could read the pasted secret
+    if (!target) throw new Refusal(REFUSALS.focusUnknown)
+    if (target.self) throw new Refusal(REFUSALS.self)
+    const view = await this.deps.listing.view({ force: true })
+    const apps = view.apps.filter((app) => {
+      const { key, self } = view.targetOf(app)
+      return key === target.key && !self
+    })
+    if (!apps[0]) throw new Refusal(REFUSALS.focusUnknown)
+
+    const windows = view.windows.filter(
+      ({ pid, accessible }) => accessible && apps.some((app) => app.pid === pid),
+    )
+    const scopes = windows.length > 0 ? windows.map(({ id }) => ({ window_id: id })) : [{ app: apps[0].name }]
+    for (const scope of scopes) {
+      const result = await this.deps.up.call(
+        'desktop_find',
+        { ...scope, states: ['focused'], first: true },
+        false,
+      )
+      const { ok, data } = envelopeOf(result)
+      if (result.isError || ok !== true) throw new Refusal(REFUSALS.focusUnknown)
+      if (texts(fields(fields(data).match).states).includes('secure'))
+        throw new Refusal(REFUSALS.secureFocused)
+    }
+  }
+}
+
+/** The target, with an approval that is never remembered. */
+const everyTime = (target: DesktopTarget, note = target.note): DesktopTarget => ({
+  ...target,
+  once: true,
+  ...(note && { note }),
+})
+
+const withNote = (target: DesktopTarget, command: string, args: Fields): DesktopTarget => {
+  const combo = comboOf(command, args) ?? ''
+  const action = text(args.action)
+  if (dangerousKeys(combo)) return everyTime(target, NOTES.key(combo))
+  if (command === 'close_app' && args.force === true) return everyTime(target, NOTES.force)
+  if (command === 'notification_action' && dangerousName(action))
+    return everyTime(target, NOTES.danger(action))
+  if (isTerminalApp(target) && !commandReads(command, args)) return everyTime(target, NOTES.terminal)
+  return target
+}
+
+/** One target for each key, with the marks of all of them and the first note. */
+const dedupe = (targets: DesktopTarget[]): DesktopTarget[] => {
+  const byKey = new Map<string, DesktopTarget>()
+  // A mark or note that a target lacks is absent, so it hides none of the other's.
+  for (const target of targets) byKey.set(target.key, { ...target, ...byKey.get(target.key) })
+  return [...byKey.values()]
+}

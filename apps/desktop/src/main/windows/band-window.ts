@@ -1,0 +1,58 @@
+import { BAND_CHANNELS } from '@pelmoria/contract'
+import { push, serve } from '../bridge/serve'
+import type { BandSurface } from '../desktop-control/band'
+import type { AppWindow, DesktopPlatform, Rect } from '../platform'
+import { bandNotice } from './band-notice'
+
+const TITLE = 'AI 조작 중 — pelmoria'
+
+/** Answers the band's page, and gives the maker of its window. */
+export const bandMaker = (platform: DesktopPlatform) => {
+  let current: { window: AppWindow; app: string | null; onStop(): void } | undefined
+  const bandWin = () => current?.window ?? null
+  serve(
+    platform,
+    BAND_CHANNELS,
+    { from: bandWin },
+    { app: () => current?.app ?? null, stop: () => current?.onStop() },
+  )
+
+  const open = async (onStop: () => void, bounds: Rect): Promise<BandSurface> => {
+    const window = await platform.openWindow({
+      page: 'band.html',
+      title: TITLE,
+      background: '#17181b',
+      floating: true,
+      ...bounds,
+    })
+    const band: typeof current = { window, app: null, onStop }
+    current = band
+    // The browser draws a close button of its own. The AI must not go on unseen.
+    window.onClose(() => {
+      onStop()
+      return 'hide'
+    })
+    await window.loaded
+    return {
+      get destroyed() {
+        return window.destroyed
+      },
+      async show(app, bounds) {
+        band.app = app
+        push(window, BAND_CHANNELS, 'onApp', app)
+        await window.setBounds(bounds)
+        await window.showInactive()
+      },
+      hide: () => window.hide(),
+    }
+  }
+
+  return async (onStop: () => void, bounds: Rect): Promise<BandSurface> => {
+    try {
+      if (platform.canFloat) return await open(onStop, bounds)
+    } catch (error) {
+      console.error("[pelmoria] the band's window could not be opened", error)
+    }
+    return bandNotice(platform, onStop)
+  }
+}

@@ -1,0 +1,68 @@
+import type { Clock, Timer } from '../core'
+
+/** How long a holder with no action in flight keeps the lease. */
+export const IDLE_MS = 60_000
+
+export type LeaseRefusal = 'no-turn' | 'busy' | 'one-at-a-time'
+
+interface LeaseDeps {
+  /** Whether the conversation has a running turn. */
+  running(key: string): boolean
+  changed?(holder: string | null): void
+  clock: Clock
+}
+
+/** Which conversation may operate the desktop: one at a time, and only during its turn. */
+export class DesktopLease {
+  private holder: string | null = null
+  private readonly acting = new Set<string>()
+  private idle: Timer | undefined
+
+  constructor(private readonly deps: LeaseDeps) {}
+
+  get current(): string | null {
+    return this.holder
+  }
+
+  /** Null grants the lease for one action, after which `end` must be called. */
+  begin(key: string): LeaseRefusal | null {
+    if (!this.deps.running(key)) return 'no-turn'
+    if (this.holder !== null && this.holder !== key) return 'busy'
+    if (this.acting.has(key)) return 'one-at-a-time'
+    this.acting.add(key)
+    this.hold(key)
+    return null
+  }
+
+  end(key: string): void {
+    this.acting.delete(key)
+    if (key !== this.holder) return
+    if (this.deps.running(key)) {
+      this.cancelIdle()
+      this.idle = this.deps.clock.setTimeout(() => this.hold(null), IDLE_MS)
+      this.idle.unref?.()
+    } else this.hold(null)
+  }
+
+  /** With an action in flight, its `end` releases the lease. */
+  turnEnded(key: string): void {
+    if (key === this.holder && !this.acting.has(key)) this.hold(null)
+  }
+
+  private hold(holder: string | null): void {
+    this.cancelIdle()
+    if (holder === this.holder) return
+    this.holder = holder
+    try {
+      this.deps.changed?.(holder)
+    } catch (error) {
+      // Thrown on, it would leave an action begun that nobody ends.
+      console.error('[pelmoria] the change of the desktop lease could not be shown', error)
+    }
+  }
+
+  private cancelIdle(): void {
+    if (this.idle) this.deps.clock.clearTimeout(this.idle)
+    this.idle = undefined
+  }
+}

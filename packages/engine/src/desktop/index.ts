@@ -1,0 +1,2 @@
+export type { LeaseRefusal } from './desktop-lease'
+export type { EngineDesktop, LeasePair } from './engine-desktop'
