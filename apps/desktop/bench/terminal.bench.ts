@@ -43,7 +43,7 @@ const openBareTerminal = async () => {
   await wire.send('Runtime.addBinding', { name: 'toBarePty' })
   wire.on('Runtime.bindingCalled', ({ name, payload }) => name === 'toBarePty' && barePty.write(payload))
   await page.evaluate(`${outputFiles[0]?.text}
-    document.body.insertAdjacentHTML('beforeend', '<div id="bare" style="position: fixed; top: 0"></div>')
+    document.body.append(Object.assign(document.createElement('div'), { id: 'bare', style: 'position: fixed; top: 0' }))
     globalThis.bareView = new BareTerminal()
     bareView.open(document.querySelector('${BARE}'))
     void bareView.onData(toBarePty)`)

@@ -2,7 +2,7 @@ import { classes, IconButton, PlusIcon, rovingStrip, XIcon } from '../kit'
 import { TERMINAL_TAB_COPY as COPY } from './texts'
 import type { Shells } from './use-shells'
 
-/** Takes the shown tab into sight when the row is too long for the rail. */
+/** Centres the shown tab in a row that is too long for the rail, which also brings its neighbours into reach. */
 const reveal = (tab: HTMLElement | null) => {
   const row = tab?.parentElement
   if (tab && row) row.scrollLeft = tab.offsetLeft + (tab.offsetWidth - row.clientWidth) / 2
@@ -14,7 +14,7 @@ export const ShellTabs = ({ slots, slot, show, close, canAdd, add }: Shells) => 
       ref={rovingStrip}
       role="tablist"
       aria-label={COPY.tabs}
-      className="relative flex gap-1 overflow-x-auto p-1 [scrollbar-width:thin]"
+      className="relative flex gap-1 overflow-x-auto p-1 [scrollbar-width:none]"
     >
       {slots.map((one, index) => (
         <div
