@@ -7,7 +7,7 @@ import { TERMINAL_COPY } from './texts'
 /** Output is gathered for this long into one event. */
 export const FLUSH_MS = 12
 /** With this much gathered the shell waits for the flush, so that a flood cannot outrun the pages. */
-export const PENDING_MAX = 64_000
+export const PENDING_MAX = 32_000
 /** How long a shell may take to end after the hang-up. */
 const HANG_UP_MS = 2000
 

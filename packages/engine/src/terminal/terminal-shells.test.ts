@@ -69,14 +69,14 @@ test('output goes out in batches, and a second open repeats none of it in later 
 test('a flood waits for each flush, and only its end is kept', async () => {
   const { clock, pty, shells, open } = setUp()
   await open()
-  for (const letter of 'abcde') {
+  for (const letter of 'abcdefgh') {
     pty().print(letter.repeat(PENDING_MAX))
     expect(pty().paused).toBe(true)
     await clock.advance(FLUSH_MS)
     expect(pty().paused).toBe(false)
   }
   expect(shells.screen('k')?.scrollback).toHaveLength(TERMINAL_SCROLLBACK_MAX)
-  expect(shells.screen('k')?.scrollback).toMatch(/^b+c+d+e+$/)
+  expect(shells.screen('k')?.scrollback).toMatch(/^b+c+d+e+f+g+h+$/)
 })
 
 test('odd slots are the main one, and odd sizes are made usable', async () => {
