@@ -2,7 +2,7 @@
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { browserCall, SHOP_LOGIN } from '@pelmoria/stand-ins/shop'
 import { expect } from 'vitest'
-import { FILL_COPY, PAGE_COPY } from '../src/main/browser/tools/texts'
+import { FILL_COPY, PAGE_COPY, SHOT_EMPTY } from '../src/main/browser/tools/texts'
 import { startShopVisit } from './support/shop-visit'
 import { APPLICATION_NEEDS } from './support/started-application'
 import { SCREEN_NEEDS } from './support/virtual-screen'
@@ -45,7 +45,7 @@ test.for([
       return { x: screenX + border + x, y: screenY + outerHeight - innerHeight - border + y }
     })
     screen.click(view.x + field.x + 20, view.y + field.y + field.height / 2)
-    await expect.poll(() => run('document.activeElement.name')).toBe('note')
+    await expect.poll(() => run('document.hasFocus() && document.activeElement.name')).toBe('note')
     screen.type('early')
     await expect.poll(() => run('document.activeElement.value')).toBe('early')
 
@@ -90,6 +90,7 @@ test('a password leaves for no other site and in no address, and a key never lan
     await expect.poll(collected).toContain(`${shop.url}/collect?username=${text}&password=`)
     await page.keyboard.type('!')
     expect(await messageBox.inputValue()).toBe('쓰다 만 글!')
+    expect((await work(screenshot))[0]).not.toBe(SHOT_EMPTY)
   }
 })
 
