@@ -34,6 +34,8 @@ test.for([
     expect(signIn[10]).toContain('minji 님, 어서 오세요.')
     expect(cards[0]).toContain(`${shop.url}에서 열기할까요?`)
     expect(cards).toHaveLength(1 + fillCards)
+    // The page moves up when this goes.
+    await page.getByText('AI가 이 브라우저를 쓰고 있어요').waitFor({ state: 'detached' })
 
     // The person has seen the cursor, and writes into the same form.
     const { run } = await tab()
@@ -71,7 +73,10 @@ test('a password leaves for no other site and in no address, and a key never lan
     ...[open(`${shop.url}/login-elsewhere`), snapshot, fill('비밀번호', 'password', true)],
     ...[open(`${shop.url}/login-get`), snapshot, fill('비밀번호', 'password', true)],
   )
-  expect([fills[2], fills[5]]).toEqual([FILL_COPY.refused['form-target'], FILL_COPY.refused['form-get']])
+  expect([fills[2], fills[5]], fills.join('\n')).toEqual([
+    FILL_COPY.refused['form-target'],
+    FILL_COPY.refused['form-get'],
+  ])
   const collected = () => shop.requests.filter(({ url }) => url.includes('/collect')).map(({ url }) => url)
   expect(collected()).toEqual([])
 

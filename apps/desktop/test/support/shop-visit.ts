@@ -1,5 +1,6 @@
 import { mkdirSync, symlinkSync } from 'node:fs'
 import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { EngineClient, ProviderId } from '@pelmoria/contract'
 import { codexProgram } from '@pelmoria/engine/testing/codex-program'
 import { tempFolderOutsideGit } from '@pelmoria/engine/testing/temp-db'
@@ -8,7 +9,7 @@ import { keychainIn } from '@pelmoria/stand-ins/keychain'
 import { type Piece, startModelServer } from '@pelmoria/stand-ins/model'
 import { type browserCall, SHOP_LOGIN, startShop } from '@pelmoria/stand-ins/shop'
 import type { CDPSession, Page } from 'playwright-core'
-import { onTestFinished, vi } from 'vitest'
+import { onTestFinished } from 'vitest'
 import { StartedApplication } from './started-application'
 import { VirtualScreen } from './virtual-screen'
 
@@ -53,9 +54,9 @@ export const startShopVisit = async (provider: Extract<ProviderId, 'claude' | 'c
     PATH: [programs, path.dirname(claudeProgram()), process.env.PATH].join(path.delimiter),
   })
   onTestFinished(async () => {
+    // A browser that is killed goes on writing into the folder while that is removed.
+    await Promise.race([application.end('SIGTERM'), pause(8000, undefined, { ref: false })])
     application.killAll()
-    await application.ended
-    await vi.waitUntil(() => application.running().length === 0, 10_000) // else they write into the folder while it goes
     screen.close()
     await Promise.all([model.close(), shop.close()])
   })
