@@ -194,6 +194,7 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await poll(page.url).toBe(`${site.origin}/sent?q=`)
     await page.key('Tab')
     await expect(page.key('Ctrl+A')).rejects.toThrow('unknown key')
+    await poll(() => screen.hasFocus('pelmoria')).toBe(true)
     screen.type('c')
     await poll(() => host.run('[chat.value, globalThis.sent]')).toEqual(['abc', null])
   })

@@ -19,6 +19,9 @@ interface WebViewsDeps {
   waitingFolder: string
 }
 
+/** Our page may take this long to report that it has the focus again. */
+const FOCUS_TOLD_MS = 1000
+
 /** Views are elements of the host window's page or, where the browser cannot do that, windows of their own. */
 export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): WebViews {
   const { host } = deps
@@ -94,9 +97,21 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
     const { focused } = main
     await settleWindowPermissions(host.browser)
     const surface = await openWindowSurface(deps, events)
-    // It opened for the AI: what the person is typing must not go to the site.
-    if (drawn && focused) await main.focus()
-    return surface
+    // A window takes the focus when it opens and when it gets a key. What the person types must not go to the site.
+    let givenBackAt = 0
+    const giveBack = async () => {
+      await main.focus()
+      givenBackAt = Date.now()
+    }
+    if (drawn && focused) await giveBack()
+    return {
+      ...surface,
+      withKeys: async (press) => {
+        const wasOurs = main.focused || Date.now() - givenBackAt < FOCUS_TOLD_MS
+        await surface.withKeys(press)
+        if (wasOurs) await giveBack()
+      },
+    }
   }
 
   return {
