@@ -54,9 +54,10 @@ export class SecretRuns {
 
   private async carryOut(caller: RunCaller, input: unknown, signal: AbortSignal): Promise<Answer> {
     const { store, scanners, takeRun, clock, log } = this.deps
+    // Taken also by a call that cannot run: a leftover would decide the next call, with or without pinned bytes.
+    const decision = takeRun(caller.key, runKey(input))
     const run = resolveRun(store, input, caller.cwd)
     if (typeof run === 'string') return toolText(run, true)
-    const decision = takeRun(caller.key, runKey(input))
     if (!decision) return toolText(RUN_GRANT_COPY.undecided, true)
     const { argv, env, timeoutSec = DEFAULT_TIMEOUT_S } = run.input
     const launch =

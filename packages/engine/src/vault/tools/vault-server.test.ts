@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
 import { stillGrows } from '../../../testing/still-grows'
@@ -76,6 +76,18 @@ describe.skipIf(process.platform === 'win32')('a run', () => {
     expect(await call('secret_run', RUN)).toBe(`error: ${RUN_GRANT_COPY.changed}`)
     expect(readdirSync(cwd)).toEqual(['a.sh'])
     expect(item('api')?.grants).toMatchObject([{ uses: 1 }])
+  })
+
+  test('that cannot start leaves no decision for a later call', async () => {
+    const { call, agree, cwd } = await connected()
+    const folder = path.join(cwd, 'sub')
+    const run = { ...RUN, cwd: 'sub' }
+    mkdirSync(folder)
+    await agree(SECRET_RUN, run)
+    rmdirSync(folder)
+    expect(await call('secret_run', run)).toContain('그 폴더가 없어요')
+    mkdirSync(folder)
+    expect(await call('secret_run', run)).toBe(`error: ${RUN_GRANT_COPY.undecided}`)
   })
 
   const started = async () => {
