@@ -100,6 +100,22 @@ const longestStall = async () => {
   return delay.max / 1e6
 }
 
+/** From the moment when a file of 1 MiB is stored to the check of the next call. */
+const stallAfterLargeFile = async () => {
+  const file = path.join(dir, 'keys.txt')
+  writeFileSync(file, randomBytes(770_000).toString('base64').replace(/.{64}/g, '$&\n'))
+  const fields = [{ name: 'KEYS', type: 'file' as const, value: file }]
+  const { secret } = await engine.call('vault.put', { secret: { name: 'large', kind: 'token', fields } })
+  const delay = monitorEventLoopDelay({ resolution: 1 })
+  delay.enable()
+  await pause(4000)
+  agent.askTool('Read', { file_path: file })
+  await pause(10)
+  delay.disable()
+  await engine.call('vault.remove', { id: secret.id })
+  return delay.max / 1e6
+}
+
 /** Each 100 KB of the output hold the secret once. */
 const maskOutput = async (megabytes: number) => {
   const script = `const block = crypto.randomBytes(75_000).toString('base64') + process.env.KEY
@@ -137,4 +153,5 @@ export default {
   'the longest stall while a run is granted and used': { aim: 50, run: longestStall },
   'masking 50 MB of output': { aim: 2500, run: timeToMask },
   'more memory while masking another 250 MB': { aim: 25, unit: 'MB', run: memoryGrowth },
+  'the longest stall after a file of 1 MiB was stored': { aim: 50, run: stallAfterLargeFile },
 }

@@ -31,6 +31,7 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
   const store = createVaultStore({ ...core, sealer: deps?.sealer })
   store.cleanTmp()
   const scanners = new ScannerCache(store, clock)
+  let stopped = false
 
   const changed = () => emit({ type: 'vault.changed' })
   const grantsChanged = () => {
@@ -39,6 +40,7 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
   }
   const valuesChanged = () => {
     scanners.drop()
+    if (!stopped) scanners.prepare()
     grantsChanged()
   }
   const opened = () => scanners.endBackOff()
@@ -61,6 +63,10 @@ export const vaultArea = (core: Core, { deps, approvals, secrets, forgetProvider
     onEvent: agents.onEvent,
     // The vault stays closed until the keychain answers.
     start: () => unlocked && bounded(unlocked, { ms: KEYCHAIN_WAIT_MS, clock }).catch(() => {}),
-    stop: agents.stop,
+    stop: () => {
+      stopped = true // The keychain may still answer after this.
+      scanners.stop()
+      return agents.stop()
+    },
   } satisfies Area & Vault
 }

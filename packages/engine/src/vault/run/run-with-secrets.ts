@@ -50,6 +50,7 @@ export interface RunResult extends Ending {
 export const runWithSecrets = async (request: RunRequest, clock: Clock = systemClock): Promise<RunResult> => {
   const hidden = valuesToHide(request)
   const scanner = request.scannerOf?.(hidden) ?? new SecretScanner(hidden)
+  await scanner.prepare(request.signal)
   const folder = path.join(request.tmpRoot, randomBytes(8).toString('hex'))
   try {
     const env = { ...(request.baseEnv ?? process.env), ...(await variablesOf(request.fields, folder)) }

@@ -14,6 +14,16 @@ test('after a drop the scanner is built anew only when a value has changed', () 
   expect(cache.vaultScanner().redact('the-old-value the-new-value').text).toBe('the-old-value [비밀:a.KEY]')
 })
 
+test("a run's own values do not displace the vault's scanner", () => {
+  const stored: SecretValue = { name: 'a', field: 'password', type: 'text', value: 'the-password' }
+  const cache = new ScannerCache({ secretValues: () => [stored] }, new FakeClock())
+  const scanner = cache.vaultScanner()
+  const withUser = () => cache.scannerOf([stored, { ...stored, field: 'username', value: 'the-username' }])
+  const forRun = withUser()
+  expect(cache.scannerOf([stored])).toBe(scanner)
+  expect(withUser()).toBe(forRun)
+})
+
 test.each(['30 s', 'drop', 'endBackOff'] as const)('a closed vault is asked again after %s', async (what) => {
   const secretValues = vi.fn<() => SecretValue[] | null>().mockReturnValueOnce(null)
   secretValues.mockReturnValue([{ name: 'a', field: 'KEY', type: 'text', value: 'long-enough' }])

@@ -1,5 +1,5 @@
 import { isUtf8 } from 'node:buffer'
-import type { SecretValue } from '@pelmoria/contract'
+import { type SecretValue, VAULT_TEXT_MAX } from '@pelmoria/contract'
 
 /** Anything shorter would turn up in harmless text. */
 export const MIN_FORM = 8
@@ -7,16 +7,27 @@ const MIN_FILE_LINE = 16
 const MAX_FILE_LINE = 4096
 const CHUNK = 48
 
-/** Every way in which a program or an agent is likely to write the value. */
-export const formsOf = ({ type, value }: Pick<SecretValue, 'type' | 'value'>): string[] => {
-  const forms = type === 'text' ? textForms(value) : fileForms(Buffer.from(value, 'base64'))
-  return forms.filter((form) => form.length >= MIN_FORM)
+/** Where the usual programs break their lines: `base64`, `openssl base64` and `xxd -p`. */
+const LINE_WIDTHS = [
+  ['base64', 76],
+  ['base64', 64],
+  ['hex', 60],
+] as const
+
+/** Every way in which a program or an agent is likely to write the value. A large file has some 100,000. */
+export function* formsOf({ type, value }: Pick<SecretValue, 'type' | 'value'>): Generator<string> {
+  if (type === 'text') return yield* textForms(value)
+  const bytes = Buffer.from(value, 'base64')
+  for (const line of fileLines(bytes)) yield* textForms(line)
+  for (const encoded of encodings(bytes)) yield* chunks(encoded, CHUNK)
+  for (const [encoding, width] of LINE_WIDTHS) {
+    const encoded = bytes.toString(encoding)
+    if (encoded.length > width) yield* chunks(wrapped(encoded, width), width + 1)
+  }
 }
 
-const textForms = (text: string): string[] =>
-  text.length < MIN_FORM ? [] : bytesSpellings(Buffer.from(text))
-
-const fileForms = (bytes: Buffer): string[] => [...fileLines(bytes).flatMap(textForms), ...fileChunks(bytes)]
+const textForms = (text: string): Iterable<string> =>
+  text.length < MIN_FORM ? [] : new Set(bytesSpellings(Buffer.from(text)))
 
 const encodings = (bytes: Buffer): string[] => {
   const base64 = bytes.toString('base64')
@@ -28,7 +39,19 @@ const encodings = (bytes: Buffer): string[] => {
 
 const bytesSpellings = (bytes: Buffer): string[] => {
   const text = bytes.toString()
-  return [...encodings(bytes), text, encodeURIComponent(text), JSON.stringify(text).slice(1, -1)]
+  return [
+    ...encodings(bytes),
+    ...LINE_WIDTHS.map(([encoding, width]) => wrapped(bytes.toString(encoding), width)),
+    text,
+    encodeURIComponent(text),
+    JSON.stringify(text).slice(1, -1),
+  ]
+}
+
+const wrapped = (text: string, width: number): string => {
+  const lines: string[] = []
+  for (let at = 0; at < text.length; at += width) lines.push(text.slice(at, at + width))
+  return lines.join('\n')
 }
 
 /** Short lines among others are mostly syntax, but a file's only line is its secret. */
@@ -39,15 +62,21 @@ const fileLines = (bytes: Buffer): string[] => {
     .split('\n')
     .map((line) => line.trim())
     .filter(Boolean)
-  if (lines.length === 1) return lines
-  return [...new Set(lines)].filter(({ length }) => length >= MIN_FILE_LINE && length <= MAX_FILE_LINE)
+  if (lines.length === 1) return lines.flatMap(linePieces)
+  return lines.filter(({ length }) => length >= MIN_FILE_LINE && length <= MAX_FILE_LINE)
 }
 
-const fileChunks = (bytes: Buffer): string[] => encodings(bytes).flatMap(chunks)
+/** A stream holds back and scans again as much as its longest form, so a line longer than any text value is cut up. */
+const linePieces = (line: string): string[] => {
+  if (line.length <= VAULT_TEXT_MAX) return [line]
+  const pieces = line.match(new RegExp(`.{1,${MAX_FILE_LINE}}`, 'gsu')) ?? []
+  return [...pieces, pieces.slice(-2).join('')] // The last one may be too short to count.
+}
 
 /** The full chunks, and one form from the last of them to the end, so that no remainder stays readable. */
-const chunks = (text: string): string[] => {
-  const count = Math.floor(text.length / CHUNK)
-  const full = Array.from({ length: count }, (_, index) => text.slice(index * CHUNK, (index + 1) * CHUNK))
-  return [...full, text.slice(Math.max(0, count - 1) * CHUNK)]
+function* chunks(text: string, size: number): Generator<string> {
+  if (text.length < MIN_FORM) return
+  const count = Math.floor(text.length / size)
+  for (let index = 0; index < count; index++) yield text.slice(index * size, (index + 1) * size)
+  yield text.slice(Math.max(0, count - 1) * size)
 }

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { setImmediate } from 'node:timers/promises'
 import type { SecretValue } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { hashOf } from './bucket'
@@ -11,6 +12,7 @@ const file = (content: string | Buffer): SecretValue => ({
   type: 'file',
 })
 const redact = (output: string, ...values: SecretValue[]) => new SecretScanner(values).redact(output).text
+const noise = (size: number) => createHash('shake256', { outputLength: size }).update('seed').digest()
 const MARKER = '[비밀:a.KEY]'
 
 test('the hash wraps at 32 bits', () => {
@@ -49,12 +51,78 @@ test('the long lines of a text file are hidden, and a file of one line counts as
 
 test('only the padding of an encoded file stays readable, whatever its size', () => {
   for (let size = 6; size < 160; size++) {
-    const bytes = createHash('shake256', { outputLength: size }).update('seed').digest()
+    const bytes = noise(size)
     const forms = (['base64', 'base64url', 'hex'] as const).map((encoding) => bytes.toString(encoding))
     for (const form of [...forms, bytes.toString('base64').replaceAll('=', '')]) {
       expect(redact(`<${form}>`, file(bytes)).replaceAll('=', ''), `${size} bytes`).toBe(`<${MARKER}>`)
     }
   }
+})
+
+/** The output of a stream that gets the text in chunks of that size, without markers and padding. */
+const leftReadable = (output: string, scanner: SecretScanner, size: number) => {
+  const stream = new StreamRedactor(scanner)
+  let passed = ''
+  for (let at = 0; at < output.length; at += size) passed += stream.push(output.slice(at, at + size))
+  return (passed + stream.end()).replaceAll(MARKER, '').replaceAll('=', '')
+}
+
+test.each([
+  ['base64', 76],
+  ['base64', 64],
+  ['hex', 60],
+] as const)('%s is hidden in lines of %i characters', (encoding, width) => {
+  for (let size = 8; size < 200; size++) {
+    const bytes = noise(size)
+    const token = bytes.toString('base64').slice(0, size)
+    for (const [value, content] of [
+      [text(token), Buffer.from(token)],
+      [file(bytes), bytes],
+    ] as const) {
+      const lines = content.toString(encoding).match(new RegExp(`.{1,${width}}`, 'g')) ?? []
+      const left = leftReadable(`<${lines.join('\n')}\n>`, new SecretScanner([value]), 50)
+      expect(left, `a ${value.type} of ${size} bytes`).toBe('<\n>')
+    }
+  }
+})
+
+test.each(['base64', 'hex'] as const)(
+  "a text file's lines leave no gaps in the %s of the whole",
+  (encoding) => {
+    const lines =
+      noise(600)
+        .toString('base64')
+        .match(/.{1,64}/g) ?? []
+    const content = Buffer.from(
+      ['-----BEGIN KEY-----', ...lines, 'pin: 4711', '-----END KEY-----'].join('\n'),
+    )
+    const scanner = new SecretScanner([file(content)])
+    for (const size of [1, 7, 100, 333, 10_000]) {
+      expect(leftReadable(`<${content.toString(encoding)}>`, scanner, size), `chunks of ${size}`).toBe('<>')
+    }
+  },
+)
+
+test('a file of one very long line is hidden without holding all of it back', () => {
+  const line = noise(60_000)
+    .toString('hex')
+    .slice(0, 4096 * 20 + 3)
+  const scanner = new SecretScanner([file(line)])
+  expect(scanner.longest).toBeLessThan(20_000)
+  expect(leftReadable(`<${line}>`, scanner, 10_000)).toBe('<>')
+})
+
+test('a large file is prepared in slices, and is found also before that is done', async () => {
+  const bytes = noise(300_000)
+  const scanner = new SecretScanner([file(bytes)])
+  let prepared = false
+  const preparing = scanner.prepare().then(() => {
+    prepared = true
+  })
+  await setImmediate()
+  expect(prepared).toBe(false)
+  expect(scanner.find(bytes.subarray(-100).toString('hex').toUpperCase())).not.toBeNull()
+  await preparing
 })
 
 test('a stream hides its values wherever its chunks are cut', () => {

@@ -1,6 +1,10 @@
+import { setImmediate } from 'node:timers/promises'
 import type { SecretValue } from '@pelmoria/contract'
 import { Bucket, codesOf } from './bucket'
 import { formsOf, MIN_FORM } from './secret-forms'
+
+/** How long building may hold the engine up at a time. */
+const SLICE_MS = 5
 
 export type Found = Pick<SecretValue, 'name' | 'field'>
 
@@ -19,25 +23,28 @@ interface Redacted {
 
 type FormBucket = Bucket<{ form: string; found: Found }>
 
-/** Finds the vault's values in a text, plain or encoded. */
+/**
+ * Finds the vault's values in a text, plain or encoded. Building it takes up to a second for a large file: `prepare`
+ * does that in slices, and a search first does whatever is left of it.
+ */
 export class SecretScanner {
-  /** The length of the longest form. */
-  readonly longest: number
+  private readonly buckets = new Map<number, FormBucket>()
   /** The first characters of all forms. One pass over them tells which lengths are worth a pass of their own. */
   private readonly heads = new Bucket<FormBucket>(MIN_FORM)
+  private readonly building = this.build()
+  private longestForm = 0
 
-  constructor(values: readonly SecretValue[]) {
-    const buckets = new Map<number, FormBucket>()
-    for (const value of values) {
-      const found = { name: value.name, field: value.field }
-      for (const form of formsOf(value)) {
-        const bucket: FormBucket = buckets.get(form.length) ?? new Bucket(form.length)
-        buckets.set(form.length, bucket)
-        bucket.add(form, { form, found }, (known) => known.form === form)
-        this.heads.add(form, bucket, (known) => known === bucket)
-      }
-    }
-    this.longest = Math.max(0, ...buckets.keys())
+  constructor(readonly values: readonly SecretValue[]) {}
+
+  async prepare(signal?: AbortSignal): Promise<void> {
+    do await setImmediate()
+    while (!signal?.aborted && !this.buildFor(SLICE_MS))
+  }
+
+  /** The length of the longest form. */
+  get longest(): number {
+    this.buildFor(Number.POSITIVE_INFINITY)
+    return this.longestForm
   }
 
   get empty(): boolean {
@@ -54,39 +61,60 @@ export class SecretScanner {
     return first
   }
 
-  /** All matches in the order of the text. Of two that overlap the longer one wins, then the left one. */
+  /**
+   * All matches in the order of the text. Of two values that overlap the longer form wins, then the left one. Forms of
+   * one value that touch or overlap, such as the lines and chunks of a file, become one match.
+   */
   matches(text: string): Match[] {
-    const matches: Match[] = []
-    const taken = new Uint8Array(text.length)
-    this.scan(text, (match) => {
+    const pieces: Match[] = []
+    /** For each character the number of the piece that covers it, counted from 1. */
+    const taken = new Uint32Array(text.length)
+    const foundAt = (at: number) => pieces[(taken[at] ?? 0) - 1]?.found
+    this.scan(text, ({ start, end, found }) => {
       // No earlier match is shorter, so one that overlaps covers an end of this one.
-      if (!taken[match.start] && !taken[match.end - 1]) {
-        taken.fill(1, match.start, match.end)
-        matches.push(match)
-      }
+      if ([start, end - 1].some((at) => taken[at] && foundAt(at) !== found)) return false
+      while (start < end && taken[start]) start++
+      while (start < end && taken[end - 1]) end--
+      if (start < end) taken.fill(pieces.push({ start, end, found }), start, end)
       return false
     })
-    return matches.sort((a, b) => a.start - b.start)
+    return joined(pieces.sort((a, b) => a.start - b.start))
   }
 
   redact(text: string): Redacted {
     return this.replace(text, this.matches(text))
   }
 
-  /** Adjacent pieces of one value, such as the chunks of a file, share one marker. */
   replace(text: string, matches: readonly Match[]): Redacted {
-    const result = { text: '', n: 0 }
-    let previous: Match | undefined
-    for (const match of matches) {
-      const marker = markerOf(match.found)
-      if (previous?.end !== match.start || markerOf(previous.found) !== marker) {
-        result.text += text.slice(previous?.end ?? 0, match.start) + marker
-        result.n++
-      }
-      previous = match
+    let masked = ''
+    let from = 0
+    for (const { start, end, found } of matches) {
+      masked += text.slice(from, start) + markerOf(found)
+      from = end
     }
-    result.text += text.slice(previous?.end ?? 0)
-    return result
+    return { text: masked + text.slice(from), n: matches.length }
+  }
+
+  /** Whether the scanner is complete. */
+  private buildFor(ms: number): boolean {
+    const until = performance.now() + ms
+    while (!this.building.next().done) if (performance.now() > until) return false
+    return true
+  }
+
+  /** Adds one form with each step. */
+  private *build(): Generator<void> {
+    for (const value of this.values) {
+      const found = { name: value.name, field: value.field }
+      for (const form of formsOf(value)) {
+        const bucket: FormBucket = this.buckets.get(form.length) ?? new Bucket(form.length)
+        this.buckets.set(form.length, bucket)
+        bucket.add(form, { form, found }, (known) => known.form === form)
+        this.heads.add(form, bucket, (known) => known === bucket)
+        this.longestForm = Math.max(this.longestForm, form.length)
+        yield
+      }
+    }
   }
 
   /** Reports every occurrence, the longest forms first and each length from the left, until `visit` returns true. */
@@ -108,6 +136,16 @@ export class SecretScanner {
       if (done) return
     }
   }
+}
+
+const joined = (pieces: readonly Match[]): Match[] => {
+  const matches: Match[] = []
+  for (const piece of pieces) {
+    const last = matches.at(-1)
+    if (last?.end === piece.start && last.found === piece.found) last.end = piece.end
+    else matches.push(piece)
+  }
+  return matches
 }
 
 const markerOf = ({ name, field }: Found): string => `[비밀:${name}.${field}]`
