@@ -1,6 +1,7 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
 import type { Engine, EngineWorld } from '@pelmoria/engine'
+import { startAppMirror } from './app-mirror'
 import { withEarlySetupStatus } from './bridge/early-setup-status'
 import { registerIpc } from './bridge/engine-bridge'
 import { registerShellIpc } from './bridge/shell-channels'
@@ -97,6 +98,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   registerIpc({ ipc: platform, engine: forPages, windows })
   registerPanelIpc({ ipc: platform, panels, win, windows })
   registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
+  startAppMirror({ platform, upstream: desktopControl.upstream, win })
 
   // The tray and the main window.
   const tray = createTray({ platform, win, open, quit })

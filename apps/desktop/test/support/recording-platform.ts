@@ -245,6 +245,9 @@ export class RecordingWindow implements AppWindow {
   bounds(): Rect {
     return { ...this.place }
   }
+  async contentOrigin() {
+    return this.destroyed ? null : { x: this.place.x, y: this.place.y, zoom: 1 }
+  }
   async setBounds(bounds: Partial<Rect>): Promise<void> {
     this.place = { ...this.place, ...bounds }
   }

@@ -1,3 +1,4 @@
+import { APP_MIRROR_CHANNELS } from './app-mirror'
 import { APPLICATION_CHANNELS } from './application'
 import { APPROVAL_POPUP_CHANNELS } from './approval-popup'
 import { BAND_CHANNELS } from './band'
@@ -14,6 +15,7 @@ import { UPDATES_CHANNELS } from './updates'
 const GROUPS = {
   browser: BROWSER_CHANNELS,
   meetingTab: MEETING_TAB_CHANNELS,
+  appMirror: APP_MIRROR_CHANNELS,
   approvalPopup: APPROVAL_POPUP_CHANNELS,
   band: BAND_CHANNELS,
   application: APPLICATION_CHANNELS,

@@ -1,3 +1,4 @@
+export * from './app-mirror'
 export * from './application'
 export * from './approval-popup'
 export * from './band'

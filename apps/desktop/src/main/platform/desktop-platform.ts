@@ -79,6 +79,13 @@ export interface DesktopPlatform {
 
 export type { Rect }
 
+/** The top left corner of a window's page on the screen, and the page's zoom factor. */
+export interface ContentOrigin {
+  x: number
+  y: number
+  zoom: number
+}
+
 export interface Display {
   id: number
   bounds: Rect
@@ -145,6 +152,8 @@ export interface AppWindow {
   destroy(): Promise<void>
   /** The last known ones, also after closing. */
   bounds(): Rect
+  /** Null while it has no page. */
+  contentOrigin(): Promise<ContentOrigin | null>
   /** Also while it is hidden. */
   setBounds(bounds: Partial<Rect>): Promise<void>
   setFullscreen(on: boolean): Promise<void>

@@ -1,6 +1,6 @@
 export { createDesktopPlatform } from './browser-platform'
 export * from './desktop-platform'
-export { centred, overlap, primaryDisplay } from './displays'
+export { centred, matchingDisplay, overlap, primaryDisplay } from './displays'
 export { applicationDataFolder } from './os/person-folders'
 export { spawnPty } from './os/spawn-pty'
 export * from './updates/installation'

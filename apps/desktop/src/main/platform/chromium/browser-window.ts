@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type {
   AppWindow,
   CloseAnswer,
+  ContentOrigin,
   PageBridge,
   Rect,
   WindowEvent,
@@ -11,6 +12,7 @@ import { Listeners } from '../listeners'
 import type { NativeWindow, NativeWindows } from '../os/native-windows'
 import { watchAnswers } from './answer-watch'
 import type { ChromiumHost, PageTarget } from './chromium-host'
+import { readContentOrigin } from './content-origin'
 import { FOR_EVER_MS } from './devtools'
 import type { FromPage, ToPage } from './in-page/messages'
 import { pageScript } from './in-page/script'
@@ -178,6 +180,10 @@ export class BrowserWindow implements AppWindow {
 
   bounds(): Rect {
     return this.frame.bounds
+  }
+
+  async contentOrigin(): Promise<ContentOrigin | null> {
+    return this.target ? readContentOrigin(this.target.session) : null
   }
 
   setBounds(bounds: Partial<Rect>): Promise<void> {

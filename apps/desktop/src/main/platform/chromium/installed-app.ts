@@ -64,6 +64,7 @@ export function appDescription({ name, version, icon }: InstalledApp, kind: AppK
     permissions_policy: {
       'cross-origin-isolated': ['self'],
       'clipboard-read': ['self'],
+      'display-capture': ['self'],
       // What is not listed is refused to embedded sites without a question.
       'clipboard-write': ['self', '*'],
       ...(kind === 'framed' && { 'controlled-frame': ['self'], microphone: ['self', MEET_ORIGIN] }),

@@ -1,0 +1,146 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import {
+  type Fields,
+  fields,
+  type MirrorInput,
+  type MirrorStatus,
+  type ShellAppMirror,
+} from '@pelmoria/contract'
+import {
+  type AgentDesktopUpstream,
+  type DesktopWindow,
+  envelopeOf,
+  failed,
+  isOwnApp,
+  windowsIn,
+} from '../desktop-control'
+import type { ContentOrigin, Rect } from '../platform'
+import { elementsOf } from './elements-of'
+import { placeFor, pointIn, scaled } from './geometry'
+
+export const WINDOW_ID = /^w-\d+$/
+
+const SNAPSHOT = { include_bounds: true, max_depth: 40, timeout_ms: 5000 }
+const FRONT_CHECKS = 4
+const FRONT_PAUSE_MS = 150
+
+export interface AppMirrorDeps {
+  platform: NodeJS.Platform
+  /** Undefined without the control program. */
+  upstream: Pick<AgentDesktopUpstream, 'call'> | undefined
+  selfPids(): Promise<ReadonlySet<number>>
+  screenAccess(): MirrorStatus['screen']
+  openSettings(): Promise<void>
+  /** Null without a main window. */
+  origin(): Promise<ContentOrigin | null>
+  /** From device-independent pixels to the control program's coordinates. */
+  toDevice(rect: Rect): Promise<Rect>
+  /** Of the display that holds the rectangle; both are in the control program's coordinates. */
+  workArea(rect: Rect): Promise<Rect>
+}
+
+type Listed = DesktopWindow & { own: boolean }
+
+/** Lists, docks and operates windows of other applications for the person, through the control program. */
+export function createAppMirror(deps: AppMirrorDeps): ShellAppMirror {
+  const { platform, upstream } = deps
+  const supported = platform === 'darwin' || platform === 'win32'
+
+  // A dock must never come between the focus and the click of an input.
+  let last: Promise<unknown> = Promise.resolve()
+  function queued<T>(run: () => Promise<T>): Promise<T> {
+    const done = last.then(run)
+    last = done.catch(() => {}) // its caller is told
+    return done
+  }
+
+  async function call(name: string, args: Fields, headed = false) {
+    if (!upstream) throw new Error('mirror_no_input')
+    return upstream.call(name, args, headed)
+  }
+
+  async function all(): Promise<Listed[]> {
+    const [result, pids] = await Promise.all([call('desktop_list_windows', {}), deps.selfPids()])
+    return windowsIn(result).map((window) => ({
+      ...window,
+      own: isOwnApp({ name: window.appName, pid: window.pid }, pids),
+    }))
+  }
+
+  const mirrorable = ({ id, own, visible, bounds, minimized }: Listed) =>
+    WINDOW_ID.test(id) && !own && visible && bounds !== undefined && !(platform === 'win32' && minimized)
+
+  async function findBounds(id: string): Promise<Rect> {
+    const bounds = (await all()).find((window) => window.id === id && mirrorable(window))?.bounds
+    if (!bounds) throw new Error('mirror_no_window')
+    return bounds
+  }
+
+  async function toScreen(rect: Rect): Promise<Rect> {
+    const origin = await deps.origin()
+    if (!origin) throw new Error('mirror_no_window')
+    const zoomed = scaled(rect, origin.zoom)
+    return deps.toDevice({ ...zoomed, x: origin.x + zoomed.x, y: origin.y + zoomed.y })
+  }
+
+  async function place(id: string, rect: Rect): Promise<void> {
+    await findBounds(id)
+    const slot = await toScreen(rect)
+    const area = await deps.workArea(slot)
+    await call('desktop_move_window', { window_id: id, ...placeFor(slot, slot, area) })
+    const size = { width: Math.round(slot.width), height: Math.round(slot.height) }
+    await call('desktop_resize_window', { window_id: id, ...size })
+
+    // The application may have refused the size.
+    const actual = await findBounds(id)
+    const spot = placeFor(slot, actual, area)
+    if (spot.x !== Math.round(actual.x) || spot.y !== Math.round(actual.y)) {
+      await call('desktop_move_window', { window_id: id, ...spot })
+    }
+  }
+
+  /** The window's bounds once it is in front. While one of ours is, a click would land in it. */
+  async function focused(id: string): Promise<Rect> {
+    for (let check = 0; check < FRONT_CHECKS; check++) {
+      if (check > 0) await pause(FRONT_PAUSE_MS)
+      const front = (await all()).filter((window) => window.focused)
+      const bounds = front.find((window) => window.id === id)?.bounds
+      if (bounds && !front.some(({ own }) => own)) return bounds
+    }
+    throw new Error('mirror_not_front')
+  }
+
+  async function forward(id: string, input: MirrorInput, rect?: Rect): Promise<void> {
+    await (rect ? place(id, rect) : findBounds(id))
+    await call('desktop_focus_window', { window_id: id }).catch(() => {}) // the checks tell whether it worked
+    const { x, y } = pointIn(await focused(id), input)
+    const result = await (input.kind === 'click'
+      ? call('desktop_mouse_click', { xy: `${x},${y}`, button: input.button }, true)
+      : call('desktop_mouse_wheel', { x, y, dy: input.dy }, true))
+    if (failed(result)) throw new Error('mirror_input_failed')
+  }
+
+  async function readElements(id: string) {
+    const window = await findBounds(id)
+    const result = await call('desktop_snapshot', { window_id: id, ...SNAPSHOT })
+    if (failed(result)) throw new Error('mirror_no_elements')
+    return { window, elements: elementsOf(fields(envelopeOf(result).data).tree) }
+  }
+
+  return {
+    status: async () => ({
+      supported,
+      screen: supported ? deps.screenAccess() : 'unknown',
+      input: upstream !== undefined,
+    }),
+    windows: async () =>
+      (supported && upstream ? await all() : [])
+        .filter(mirrorable)
+        .map(({ id, appName, title }) => ({ id, source: `window:${id.slice(2)}:0`, app: appName, title }))
+        .sort((a, b) => a.app.localeCompare(b.app)),
+    settings: deps.openSettings,
+    elements: (id) => queued(() => readElements(id)),
+    dock: (id, rect) => queued(() => place(id, rect)),
+    input: (id, input, rect) => queued(() => forward(id, input, rect)),
+  }
+}

@@ -1,0 +1,1 @@
+export { startAppMirror } from './start-app-mirror'

@@ -1,0 +1,70 @@
+import type { Channels } from './channels'
+
+/** A window of another application that can be shown in the rail. */
+export interface MirrorWindow {
+  /** "w-" and digits, as the control program names it. */
+  id: string
+  /** What a capture of this window gives as its `deviceId`. */
+  source: string
+  app: string
+  title: string
+}
+
+export interface MirrorStatus {
+  supported: boolean
+  /** The permission to capture the screen. */
+  screen: 'granted' | 'denied' | 'unknown'
+  /** Whether the control program is there. */
+  input: boolean
+}
+
+export interface MirrorRect {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export interface MirrorElement {
+  role: string
+  name: string
+  bounds: MirrorRect
+  /** Roles and names from the outside in, joined by " > ". */
+  path: string
+}
+
+/** All bounds are in the control program's screen coordinates. */
+export interface MirrorElements {
+  window: MirrorRect
+  elements: MirrorElement[]
+}
+
+export type MirrorGesture = { kind: 'click'; button: 'left' | 'right' } | { kind: 'wheel'; dy: number }
+
+/** `x` and `y` are fractions of the window's width and height. */
+export type MirrorInput = MirrorGesture & { x: number; y: number }
+
+/** The least width and height of a rectangle to dock at. */
+export const MIRROR_MIN_SIDE = 40
+
+/** A `rect` is in CSS pixels of the main window's page. */
+export interface ShellAppMirror {
+  status(): Promise<MirrorStatus>
+  windows(): Promise<MirrorWindow[]>
+  /** Opens the system's settings at the screen-recording permission. */
+  settings(): Promise<void>
+  elements(id: string): Promise<MirrorElements>
+  /** Moves the real window over the rectangle. */
+  dock(id: string, rect: MirrorRect): Promise<void>
+  /** Brings the real window to the front and clicks or scrolls there; with a rectangle it is docked first. */
+  input(id: string, input: MirrorInput, rect?: MirrorRect): Promise<void>
+}
+
+export const APP_MIRROR_CHANNELS: Channels<ShellAppMirror> = {
+  status: ['request', 'appMirror:status'],
+  windows: ['request', 'appMirror:windows'],
+  settings: ['request', 'appMirror:settings'],
+  elements: ['request', 'appMirror:elements'],
+  dock: ['request', 'appMirror:dock'],
+  input: ['request', 'appMirror:input'],
+}
