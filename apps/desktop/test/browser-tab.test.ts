@@ -24,6 +24,7 @@ const BROWSER = `{
   globalThis.asked = []
   globalThis.pushState = (state) => listeners.forEach((listener) => listener(state))
   const record = (name) => async (...args) => (asked.push([name, ...args]), null)
+  pelmoriaShell.appMirror = { status: async () => ({ supported: true, screen: 'granted' }), windows: async () => [] }
   pelmoriaShell.browser = {
     ...Object.fromEntries(['navigate', 'newTab', 'setBounds', 'answer'].map((name) => [name, record(name)])),
     open: async () => (${JSON.stringify(BLANK)}),
@@ -114,4 +115,18 @@ test('a blank tab finds development servers, and a prompt is answered with its t
   await name.press('End')
   await name.pressSequentially('밥\n')
   expect(await asked('answer')).toEqual([[key, 7, true, '김밥']])
+})
+
+test('another view hides the page, and gives way when the AI begins to browse', async () => {
+  const { link } = await open()
+  await link.click()
+  await rail().getByText('AI와 함께 브라우징하기').waitFor()
+  const url = 'https://shop.example/'
+  await push({ url })
+  await expect.poll(() => asked('setBounds')).not.toEqual([])
+  await app.button('앱 창 띄우기').click()
+  await rail().getByText('어느 앱을 띄울까요?').waitFor()
+  expect((await asked('setBounds')).at(-1)).toEqual([key, null])
+  await push({ url, aiActive: true })
+  await rail().getByText('AI가 이 브라우저를 쓰고 있어요').waitFor()
 })

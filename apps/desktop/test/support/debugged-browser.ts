@@ -20,14 +20,14 @@ export class DebuggedBrowser {
   readonly program: string
   private readonly log: string
 
-  constructor(folder: string, mode = usualMode()) {
+  constructor(folder: string, mode = usualMode(), flags = '') {
     this.program = path.join(folder, `browser-${randomUUID()}`)
     this.log = `${this.program}.log`
     const options = '--remote-debugging-port=0 --no-proxy-server --use-fake-device-for-media-stream'
     writeFileSync(this.log, '')
     writeFileSync(
       this.program,
-      `#!/bin/sh\nexec '${findBrowser()}' ${options} "$@" ${MODE_FLAGS[mode]} 2>>'${this.log}'\n`,
+      `#!/bin/sh\nexec '${findBrowser()}' ${options} ${flags} "$@" ${MODE_FLAGS[mode]} 2>>'${this.log}'\n`,
       {
         mode: 0o700,
       },

@@ -19,6 +19,8 @@ const TOOL = `#!/bin/sh\necho '1.0.0 {"loggedIn": true}'\n`
 interface Options {
   /** A script that starts the application, whose script it gets as its argument. */
   launcher?: string
+  /** More flags for its browser, as a shell reads them. */
+  browserFlags?: string
 }
 
 /** The built application in a process of its own, as a person starts it. */
@@ -33,8 +35,8 @@ export class StartedApplication {
   private readonly mark = randomUUID()
 
   /** All that it keeps, with its browser, lies in the folder. */
-  constructor(folder: string, env: NodeJS.ProcessEnv, { launcher }: Options = {}) {
-    this.browser = new DebuggedBrowser(folder)
+  constructor(folder: string, env: NodeJS.ProcessEnv, { launcher, browserFlags }: Options = {}) {
+    this.browser = new DebuggedBrowser(folder, undefined, browserFlags)
     this.tools = path.join(folder, `tools-${this.mark}`)
     mkdirSync(this.tools)
     for (const name of TOOLS) {

@@ -54,6 +54,14 @@ export class VirtualScreen {
     this.programs.unshift(spawn('xev', ['-name', title], { env: this.env, stdio: 'ignore' }))
   }
 
+  /** Opens a window of another program with a black frame from 10, 10 to 68, 68 on white; gives its number. It needs `xev`. */
+  openPatternWindow(title: string, width: number, height: number): number {
+    const options = ['-name', title, '-geometry', `${width}x${height}`]
+    this.programs.unshift(spawn('xev', options, { env: this.env, stdio: 'ignore' }))
+    const search = ['search', '--sync', '--onlyvisible', '--name', `^${title}$`]
+    return Number(spawnSync('xdotool', search, { env: this.env, encoding: 'utf8', timeout: 20_000 }).stdout)
+  }
+
   pressCloseButton(title: string): void {
     this.run('wmctrl', '-F', '-c', title)
   }

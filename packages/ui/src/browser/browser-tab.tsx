@@ -1,8 +1,9 @@
 import type { DesktopShell, EngineClient } from '@pelmoria/contract'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { BusyDot, Button, EmptyState } from '../kit'
 import type { TabBodyProps } from '../rail'
 import { AddressForm } from './address-form'
+import { AppStripButton, AppStripTabs, AppView, OpenAppButton, useAppTabs } from './app-mirror'
 import { Band } from './band'
 import { EmptyView } from './empty-view'
 import { PageAnchor } from './page-anchor'
@@ -41,17 +42,44 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
   const navigate = (address: string) => take(browser.navigate(sessionKey, address))
   const select = (id: string) => take(browser.selectTab(sessionKey, id))
   const question = state?.question
+
+  const apps = useAppTabs(shell.appMirror)
+  const { showBrowser } = apps
+  const aiAt = state?.aiActive ? state.url : null
+  useEffect(() => {
+    if (aiAt !== null) showBrowser()
+  }, [aiAt, showBrowser])
+
+  const strip = (
+    <TabStrip
+      tabs={state?.tabs ?? []}
+      front={apps.inFront ? undefined : state?.activeTab}
+      onSelect={(id) => {
+        showBrowser()
+        select(id)
+      }}
+      onClose={(id) => take(browser.closeTab(sessionKey, id))}
+      onNew={() => {
+        showBrowser()
+        take(browser.newTab(sessionKey))
+      }}
+      moreTabs={<AppStripTabs apps={apps} />}
+      moreButtons={<AppStripButton apps={apps} />}
+    >
+      {actions}
+    </TabStrip>
+  )
+  if (apps.inFront) {
+    return (
+      <>
+        {strip}
+        <AppView apps={apps} />
+      </>
+    )
+  }
   return (
     <>
-      <TabStrip
-        tabs={state?.tabs ?? []}
-        front={state?.activeTab}
-        onSelect={select}
-        onClose={(id) => take(browser.closeTab(sessionKey, id))}
-        onNew={() => take(browser.newTab(sessionKey))}
-      >
-        {actions}
-      </TabStrip>
+      {strip}
       <AddressForm browser={browser} sessionKey={sessionKey} state={state} onNavigate={navigate} />
       {state?.mic && (
         <Band aria-label={BROWSER_COPY.mic}>
@@ -76,7 +104,11 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
         />
       )}
       <div className="flex min-h-0 flex-1 flex-col border-t border-border">
-        {state?.url === '' && <EmptyView client={client} onNavigate={navigate} />}
+        {state?.url === '' && (
+          <EmptyView client={client} onNavigate={navigate}>
+            <OpenAppButton apps={apps} />
+          </EmptyView>
+        )}
         {state?.url && state.ownWindow && (
           <EmptyState
             action={<Button onClick={() => select(state.activeTab)}>{BROWSER_COPY.showWindow}</Button>}

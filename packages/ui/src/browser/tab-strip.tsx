@@ -1,5 +1,5 @@
 import type { BrowserTabState } from '@pelmoria/contract'
-import type { ReactNode } from 'react'
+import type { ComponentType, ReactNode } from 'react'
 import { classes, IconButton, PlusIcon, rovingStrip, tooltip, XIcon } from '../kit'
 import { BROWSER_COPY } from './texts'
 
@@ -10,6 +10,10 @@ interface Props {
   onSelect(id: string): void
   onClose(id: string): void
   onNew(): void
+  /** Tabs after the browser's own. */
+  moreTabs: ReactNode
+  /** Buttons after the one for a new tab. */
+  moreButtons: ReactNode
   /** The buttons at its end. */
   children: ReactNode
 }
@@ -17,7 +21,16 @@ interface Props {
 const nameOf = ({ title, url }: BrowserTabState) =>
   title || url.replace(/^https?:\/\//, '') || BROWSER_COPY.newTab
 
-export const TabStrip = ({ tabs, front, onSelect, onClose, onNew, children }: Props) => (
+export const TabStrip = ({
+  tabs,
+  front,
+  onSelect,
+  onClose,
+  onNew,
+  moreTabs,
+  moreButtons,
+  children,
+}: Props) => (
   <header className="flex h-14 shrink-0 items-center gap-1 px-3">
     <div
       ref={rovingStrip}
@@ -36,21 +49,26 @@ export const TabStrip = ({ tabs, front, onSelect, onClose, onNew, children }: Pr
           onClose={() => onClose(tab.id)}
         />
       ))}
+      {moreTabs}
     </div>
-    <IconButton label={BROWSER_COPY.newTab} onClick={onNew} className="mr-auto shrink-0">
-      <PlusIcon size={16} />
-    </IconButton>
+    <div className="mr-auto flex shrink-0">
+      <IconButton label={BROWSER_COPY.newTab} onClick={onNew}>
+        <PlusIcon size={16} />
+      </IconButton>
+      {moreButtons}
+    </div>
     {children}
   </header>
 )
 
 interface TabProps {
   name: string
-  hint: string
-  loading: boolean
+  icon?: ComponentType<{ size: number; className: string }>
+  hint?: string
+  loading?: boolean
   selected: boolean
-  onSelect(): void
-  onClose(): void
+  onSelect?(): void
+  onClose?(): void
 }
 
 const keepInSight = (tab: HTMLElement | null) => {
@@ -61,7 +79,7 @@ const keepInSight = (tab: HTMLElement | null) => {
   strip.scrollLeft += Math.max(0, own.right - around.right) + Math.min(0, own.left - around.left)
 }
 
-const StripTab = ({ name, hint, loading, selected, onSelect, onClose }: TabProps) => (
+export const StripTab = ({ name, icon: Icon, hint, loading, selected, onSelect, onClose }: TabProps) => (
   <div
     ref={selected ? keepInSight : undefined}
     className={classes(
@@ -77,15 +95,18 @@ const StripTab = ({ name, hint, loading, selected, onSelect, onClose }: TabProps
       onClick={onSelect}
       className="h-full min-w-0 flex-1 truncate rounded-full pl-3 text-left"
     >
+      {Icon && <Icon size={14} className="mr-1.5 inline align-[-2px]" />}
       {loading ? `… ${name}` : name}
     </button>
-    <button
-      type="button"
-      aria-label={BROWSER_COPY.closeTab(name)}
-      onClick={onClose}
-      className="grid size-5 shrink-0 place-items-center rounded-full text-muted-foreground hover:bg-border hover:text-foreground"
-    >
-      <XIcon size={12} />
-    </button>
+    {onClose && (
+      <button
+        type="button"
+        aria-label={BROWSER_COPY.closeTab(name)}
+        onClick={onClose}
+        className="grid size-5 shrink-0 place-items-center rounded-full text-muted-foreground hover:bg-border hover:text-foreground"
+      >
+        <XIcon size={12} />
+      </button>
+    )}
   </div>
 )

@@ -17,6 +17,7 @@ export const BROWSER_COPY = {
   cancel: '취소',
   tabs: '브라우저 탭',
   newTab: '새 탭',
+  openApp: '앱 창 띄우기',
   closeTab: (name: string) => `${name} 탭 닫기`,
   ownWindow: '이 페이지는 따로 뜬 창에 열려 있어요',
   showWindow: '그 창으로 가기',

@@ -1,0 +1,140 @@
+import type {
+  MirrorElement,
+  MirrorElements,
+  MirrorInput,
+  PickedElement,
+  ShellAppMirror,
+} from '@pelmoria/contract'
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { Button, classes, IconButton, isComposing, PointerIcon, Switch } from '../../kit'
+import { appPicked, shot } from './app-picked'
+import { Note, PermissionNote } from './note'
+import { FRESH_PANE, type PaneState, statusLine } from './pane-state'
+import { Picture } from './picture'
+import { APP_COPY } from './texts'
+import type { AppTab } from './use-app-tabs'
+import { slotOf, useDocking } from './use-docking'
+import type { NoPicture } from './window-capture'
+import { fullName, shortName } from './window-names'
+
+interface Props {
+  mirror: ShellAppMirror
+  tab: AppTab
+  /** Without it no element can be picked. */
+  onPick?(element: PickedElement): void
+}
+
+/** The pane of one app tab. Make it anew for each window. */
+export const AppPane = ({ mirror, tab, onPick }: Props) => {
+  const { window: win, capture } = tab
+  const [state, setState] = useState(FRESH_PANE)
+  const change = useCallback((part: Partial<PaneState>) => setState((now) => ({ ...now, ...part })), [])
+  const { input, pick } = state
+
+  useEffect(() => {
+    mirror.status().then(
+      ({ input }) => change({ input }),
+      () => {}, // an input will tell whether it is possible
+    )
+  }, [mirror, change])
+
+  const picture = useSyncExternalStore(capture.subscribe, capture.state)
+  useEffect(() => capture.start(), [capture])
+  const live = picture instanceof MediaStream
+  if (pick && !live) change({ pick: null })
+
+  const box = useRef<HTMLDivElement>(null)
+  const [docking, setDocking] = useState(true)
+  useDocking(mirror, win.id, box, docking)
+
+  const forward = (gesture: MirrorInput) => {
+    if (!input) return
+    change({ error: '' })
+    mirror
+      .input(win.id, gesture, docking ? slotOf(box.current) : undefined)
+      .catch(() => change({ error: APP_COPY.failed }))
+  }
+
+  const startPick = () => {
+    change({ pick: 'reading', picked: false, error: '' })
+    const finish = (part: Partial<PaneState>) =>
+      setState((now) => (now.pick === 'reading' ? { ...now, ...part } : now))
+    mirror.elements(win.id).then(
+      (answer) => finish({ pick: answer }),
+      () => finish({ pick: null, error: APP_COPY.noElements }),
+    )
+  }
+  const endPick = useCallback(() => change({ pick: null, error: '' }), [change])
+  useEscape(pick !== null, endPick)
+  const choose = (element: MirrorElement | null, answer: MirrorElements, video: HTMLVideoElement) => {
+    if (!element) return change({ error: APP_COPY.nothingHere })
+    onPick?.(appPicked(win, answer, element, shot(video, answer.window, element.bounds)))
+    change({ pick: null, picked: true, error: '' })
+  }
+
+  const line = statusLine(state)
+  return (
+    <>
+      <div className="flex shrink-0 items-center gap-2 px-3 pb-2 text-sm">
+        {onPick && (
+          <IconButton
+            label={APP_COPY.pick}
+            variant={pick ? 'primary' : 'ghost'}
+            aria-pressed={pick !== null}
+            disabled={!live}
+            onClick={pick ? endPick : startPick}
+          >
+            <PointerIcon size={16} />
+          </IconButton>
+        )}
+        <h3 className="min-w-0 flex-1 truncate">{fullName(win)}</h3>
+        <Switch checked={docking} onChange={({ target }) => setDocking(target.checked)} className="shrink-0">
+          {APP_COPY.dock}
+        </Switch>
+      </div>
+      <div ref={box} className="relative flex min-h-0 flex-1 flex-col overflow-hidden">
+        {live ? (
+          <Picture stream={picture} name={fullName(win)} pick={pick} onInput={forward} onChoose={choose} />
+        ) : (
+          <NoPictureNote mirror={mirror} tab={tab} reason={picture} />
+        )}
+      </div>
+      {/* Its height is fixed: a change of the box would dock the window again, and move its elements. */}
+      <div className="flex h-12 shrink-0 items-center gap-2 pr-2 pl-4">
+        <p role="status" className={classes('line-clamp-2 flex-1 text-xs break-keep', line.tone)}>
+          {live && line.text}
+        </p>
+        {pick && (
+          <Button variant="ghost" onClick={endPick}>
+            {APP_COPY.cancel}
+          </Button>
+        )}
+      </div>
+    </>
+  )
+}
+
+const NoPictureNote = ({ mirror, tab, reason }: Omit<Props, 'onPick'> & { reason: NoPicture }) => {
+  if (reason === 'refused') return <PermissionNote mirror={mirror} onRecheck={tab.capture.start} />
+  return (
+    <Note
+      title={APP_COPY[reason]}
+      body={reason === 'gone' ? undefined : APP_COPY.chooseWindow(shortName(tab.window))}
+    >
+      {reason !== 'asking' && <Button onClick={tab.capture.start}>{APP_COPY.chooseAgain}</Button>}
+    </Note>
+  )
+}
+
+/** Takes Escape before the message box does, where it would stop the AI's turn. */
+const useEscape = (on: boolean, run: () => void) =>
+  useEffect(() => {
+    if (!on) return
+    const pressed = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || isComposing(event)) return
+      event.stopPropagation()
+      run()
+    }
+    window.addEventListener('keydown', pressed, true)
+    return () => window.removeEventListener('keydown', pressed, true)
+  }, [on, run])

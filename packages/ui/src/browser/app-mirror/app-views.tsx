@@ -1,0 +1,62 @@
+// What the app mirror adds to the browser's rail tab.
+import type { PickedElement } from '@pelmoria/contract'
+import { Button, IconButton, MonitorIcon } from '../../kit'
+import { StripTab } from '../tab-strip'
+import { BROWSER_COPY } from '../texts'
+import { AppPane } from './app-pane'
+import { AppWindowPicker } from './app-window-picker'
+import { APP_COPY } from './texts'
+import type { AppTabs } from './use-app-tabs'
+import { fullName, shortName } from './window-names'
+
+type Props = { apps: AppTabs }
+
+export const AppStripTabs = ({ apps }: Props) => (
+  <>
+    {apps.tabs.map((tab) => (
+      <StripTab
+        key={tab.window.id}
+        icon={MonitorIcon}
+        name={shortName(tab.window)}
+        hint={fullName(tab.window)}
+        selected={tab === apps.frontTab}
+        onSelect={() => apps.select(tab)}
+        onClose={() => apps.close(tab)}
+      />
+    ))}
+    {apps.pickerOpen && <StripTab icon={MonitorIcon} name={APP_COPY.open} selected />}
+  </>
+)
+
+export const AppStripButton = ({ apps }: Props) => (
+  <IconButton
+    label={BROWSER_COPY.openApp}
+    variant={apps.pickerOpen ? 'secondary' : 'ghost'}
+    aria-pressed={apps.pickerOpen}
+    onClick={apps.togglePicker}
+  >
+    <MonitorIcon size={16} />
+  </IconButton>
+)
+
+export const OpenAppButton = ({ apps }: Props) => (
+  <Button onClick={apps.togglePicker} className="mt-2">
+    <MonitorIcon size={16} />
+    {BROWSER_COPY.openApp}
+  </Button>
+)
+
+/** The view in front of the browser. */
+export const AppView = ({ apps, onPick }: Props & { onPick?(element: PickedElement): void }) => {
+  const { mirror, frontTab: tab } = apps
+  return tab ? (
+    <AppPane key={tab.window.id} mirror={mirror} tab={tab} onPick={onPick} />
+  ) : (
+    <AppWindowPicker
+      mirror={mirror}
+      refused={apps.refused}
+      onRecheck={apps.forgetRefusal}
+      onChoose={apps.open}
+    />
+  )
+}

@@ -1,0 +1,108 @@
+import type { MirrorElement, MirrorElements, MirrorGesture, MirrorInput } from '@pelmoria/contract'
+import { type MouseEvent, useEffect, useRef, useState, type WheelEvent } from 'react'
+import { classes } from '../../kit'
+import type { PaneState } from './pane-state'
+import { elementAt, outlineOn, pictureIn, pointOn } from './picture-geometry'
+
+const WHEEL_PAUSE_MS = 800
+const WHEEL_LINES = 3
+const LABEL_CHARS = 30
+/** The room that the outline's label needs above it. */
+const LABEL_HEIGHT = 24
+
+type OnVideo = MouseEvent<HTMLVideoElement>
+
+const frameSize = (video: HTMLVideoElement) => ({ width: video.videoWidth, height: video.videoHeight })
+
+const pointOf = ({ currentTarget: video, clientX, clientY }: OnVideo) =>
+  pointOn(video.getBoundingClientRect(), frameSize(video), clientX, clientY)
+
+const elementUnder = (event: OnVideo, { window, elements }: MirrorElements) => {
+  const point = pointOf(event)
+  return point && elementAt(elements, window.x + point.fx * window.width, window.y + point.fy * window.height)
+}
+
+interface Props {
+  stream: MediaStream
+  name: string
+  pick: PaneState['pick']
+  onInput(input: MirrorInput): void
+  /** A press in pick mode; null where there is no element. */
+  onChoose(element: MirrorElement | null, answer: MirrorElements, video: HTMLVideoElement): void
+}
+
+/** The live picture. It turns the mouse into input for the real window, or in pick mode into a choice. */
+export const Picture = ({ stream, name, pick, onInput, onChoose }: Props) => {
+  const video = useRef<HTMLVideoElement>(null)
+  useEffect(() => {
+    if (video.current) video.current.srcObject = stream
+  }, [stream])
+  const answer = pick === 'reading' ? null : pick
+  const [hover, setHover] = useState<MirrorElement | null>(null)
+  if (hover && !answer) setHover(null)
+  const lastWheel = useRef(Number.NEGATIVE_INFINITY)
+
+  const send = (event: OnVideo, gesture: MirrorGesture) => {
+    const point = pointOf(event)
+    if (point) onInput({ ...gesture, x: point.fx, y: point.fy })
+  }
+  const press = (event: OnVideo) => {
+    event.preventDefault()
+    if (answer) onChoose(elementUnder(event, answer), answer, event.currentTarget)
+    if (!pick) send(event, { kind: 'click', button: event.button === 2 ? 'right' : 'left' })
+  }
+  // The first turn brings the real window up, which takes the further ones itself.
+  const turn = (event: WheelEvent<HTMLVideoElement>) => {
+    if (pick || event.deltaY === 0 || event.timeStamp - lastWheel.current < WHEEL_PAUSE_MS) return
+    lastWheel.current = event.timeStamp
+    send(event, { kind: 'wheel', dy: event.deltaY > 0 ? -WHEEL_LINES : WHEEL_LINES })
+  }
+
+  return (
+    <>
+      <video
+        ref={video}
+        muted
+        autoPlay
+        disablePictureInPicture
+        aria-label={name}
+        onMouseDown={press}
+        onWheel={turn}
+        onContextMenu={(event) => event.preventDefault()}
+        onMouseMove={answer ? (event) => setHover(elementUnder(event, answer)) : undefined}
+        onMouseLeave={() => setHover(null)}
+        className={classes(
+          'absolute inset-0 size-full bg-muted object-contain',
+          answer && 'cursor-crosshair',
+        )}
+      />
+      {answer && hover && video.current && <Outline video={video.current} answer={answer} element={hover} />}
+    </>
+  )
+}
+
+interface OutlineProps {
+  video: HTMLVideoElement
+  answer: MirrorElements
+  element: MirrorElement
+}
+
+const Outline = ({ video, answer, element: { role, name, bounds } }: OutlineProps) => {
+  const box = { left: 0, top: 0, width: video.clientWidth, height: video.clientHeight }
+  const picture = pictureIn(box, frameSize(video))
+  if (!picture) return null
+  const place = outlineOn(picture, answer.window, bounds)
+  return (
+    <div style={place} className="pointer-events-none absolute bg-info/15 outline-2 outline-info">
+      <span
+        className={classes(
+          'absolute rounded-lg bg-info px-1.5 text-xs whitespace-nowrap text-background',
+          place.top < LABEL_HEIGHT ? 'top-1' : 'bottom-full mb-1',
+          place.left > box.width / 2 ? 'right-0' : 'left-0',
+        )}
+      >
+        {name ? `${role} "${[...name].slice(0, LABEL_CHARS).join('')}"` : role}
+      </span>
+    </div>
+  )
+}

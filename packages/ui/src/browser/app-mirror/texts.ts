@@ -1,0 +1,33 @@
+export const APP_COPY = {
+  open: '앱 창',
+  pickTitle: '어느 앱을 띄울까요?',
+  pickBody:
+    'tauri dev 등으로 띄운 앱 창을 고르세요. 화면을 누르면 실제 창이 이 자리에 떠서 그대로 조작할 수 있어요.',
+  none: '띄울 수 있는 창이 없어요',
+  refresh: '창 목록 새로고침',
+  dock: '레일에 맞추기',
+  hint: '누르면 실제 앱이 이 자리에 떠요 · 대화를 누르면 다시 여기로 돌아와요',
+  gone: '창이 닫혔어요',
+  noInput: '이 PC에는 조작 도구(agent-desktop)가 없어 보기만 돼요',
+  unsupported: '앱 창은 지금 macOS와 Windows에서만 띄울 수 있어요',
+  needScreen: '화면 기록 권한이 필요해요',
+  needScreenBody:
+    '시스템 설정 › 개인정보 보호 및 보안 › 화면 기록에서 pelmoria를 켜 주세요. 켠 뒤에는 pelmoria를 다시 시작해야 해요.',
+  needScreenName: '목록에는 pelmoria가 쓰는 브라우저의 이름으로 보여요.',
+  allow: '화면 기록 허용',
+  recheck: '다시 확인',
+  failed:
+    '실제 창을 앞으로 가져오지 못했어요 — 창이 다른 데스크톱에 있거나 최소화돼 있지 않은지 확인해 주세요',
+  pick: '요소 선택',
+  reading: '창의 요소를 읽는 중…',
+  picking: '화면에서 요소를 눌러 고르세요 · Esc로 취소',
+  picked: '골랐어요 — 메시지와 함께 보내져요',
+  noElements: '이 창의 요소를 읽지 못했어요',
+  nothingHere: '이 자리는 요소를 읽지 못했어요',
+  cancel: '취소',
+  asking: '공유할 창을 고르는 중…',
+  cancelled: '공유할 창을 고르지 않았어요',
+  otherWindow: '다른 창을 골라서 공유를 멈췄어요',
+  chooseWindow: (name: string) => `공유할 창을 물으면 ‘${name}’ 창을 골라 주세요.`,
+  chooseAgain: '다시 고르기',
+}

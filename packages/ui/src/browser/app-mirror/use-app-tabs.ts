@@ -1,0 +1,78 @@
+import type { MirrorWindow, ShellAppMirror } from '@pelmoria/contract'
+import { useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { againOf, type Remembered, rememberedTabs, rememberTabs, sameEntry } from './remembered-tabs'
+import { WindowCapture } from './window-capture'
+
+export interface AppTab {
+  window: MirrorWindow
+  /** Every remembered entry that stands for the window; closing the tab forgets them all. */
+  entries: Remembered[]
+  capture: WindowCapture
+}
+
+export type AppTabs = ReturnType<typeof useAppTabs>
+
+const listedWindows = async (mirror: ShellAppMirror) => {
+  const { supported, screen } = await mirror.status()
+  return supported && screen === 'granted' ? mirror.windows() : []
+}
+
+/** The app tabs of the browser's strip, and which view stands in front of the browser. */
+export const useAppTabs = (mirror: ShellAppMirror) => {
+  const [tabs, setTabs] = useState<AppTab[]>([])
+  /** "picker", a window's id, or null for the browser. */
+  const [front, setFront] = useState<string | null>(null)
+  /** The system refused the last capture. The permission cannot be read in any other way. */
+  const [refused, setRefused] = useState(false)
+
+  const add = (window: MirrorWindow, entry: Remembered) => {
+    const added = { window, entries: [entry], capture: new WindowCapture(window.source, setRefused) }
+    const isIt = (tab: AppTab) => tab.window.id === window.id
+    setTabs((open) =>
+      open.some(isIt)
+        ? open.map((tab) => (isIt(tab) ? { ...tab, entries: [...tab.entries, entry] } : tab))
+        : [...open, added],
+    )
+  }
+
+  const restore = useEffectEvent((windows: MirrorWindow[]) => {
+    for (const entry of rememberedTabs()) {
+      const window = againOf(windows, entry)
+      if (window) add(window, entry)
+    }
+  })
+  const stopCaptures = useEffectEvent(() => {
+    for (const { capture } of tabs) capture.stop()
+  })
+  useEffect(() => {
+    if (rememberedTabs().length > 0) listedWindows(mirror).then(restore, () => {}) // the browser's tabs are still there
+    return () => stopCaptures()
+  }, [mirror])
+
+  return {
+    mirror,
+    tabs,
+    pickerOpen: front === 'picker',
+    frontTab: tabs.find((tab) => tab.window.id === front),
+    /** Whether another view than the browser is in front. */
+    inFront: front !== null,
+    refused,
+    forgetRefusal: () => setRefused(false),
+    showBrowser: useCallback(() => setFront(null), []),
+    togglePicker: () => setFront(front === 'picker' ? null : 'picker'),
+    select: ({ window }: AppTab) => setFront(window.id),
+    open(window: MirrorWindow) {
+      const remembered = rememberedTabs()
+      if (!remembered.some((entry) => sameEntry(entry, window))) rememberTabs([...remembered, window])
+      add(window, window)
+      setFront(window.id)
+    },
+    close({ window, entries, capture }: AppTab) {
+      capture.stop()
+      const own = [window, ...entries]
+      rememberTabs(rememberedTabs().filter((entry) => !own.some((one) => sameEntry(one, entry))))
+      setTabs((open) => open.filter((tab) => tab.window.id !== window.id))
+      if (front === window.id) setFront(null)
+    },
+  }
+}

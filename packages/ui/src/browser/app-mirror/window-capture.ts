@@ -1,0 +1,92 @@
+/** Why there is no picture. "refused" is the system's answer, "cancelled" the person's. */
+export type NoPicture = 'asking' | 'cancelled' | 'otherWindow' | 'refused' | 'gone'
+
+const REQUEST = {
+  video: { displaySurface: 'window', frameRate: { max: 30 } },
+  audio: false,
+  monitorTypeSurfaces: 'exclude',
+  selfBrowserSurface: 'exclude',
+  surfaceSwitching: 'exclude',
+}
+
+declare const CaptureController: new () => { setFocusBehavior(behavior: 'no-focus-change'): void }
+
+const askForWindow = async (): Promise<MediaStream> => {
+  // Left to itself, the browser puts the chosen window in front of ours.
+  const controller = new CaptureController()
+  controller.setFocusBehavior('no-focus-change')
+  const options = { ...REQUEST, controller }
+  return navigator.mediaDevices.getDisplayMedia(options)
+}
+
+const reasonOf = (error: unknown): NoPicture => {
+  if (!(error instanceof DOMException) || error.name !== 'NotAllowedError') return 'gone'
+  return /system/i.test(error.message) ? 'refused' : 'cancelled'
+}
+
+const stopTracks = (stream: MediaStream) => {
+  for (const track of stream.getTracks()) track.stop()
+}
+
+/**
+ * The live picture of one window. A page cannot ask for a given window: the person picks it in the browser's chooser,
+ * so the capture is kept for as long as its tab is open.
+ */
+export class WindowCapture {
+  private current: MediaStream | NoPicture = 'asking'
+  /** The request that the chooser has yet to answer. */
+  private request: Promise<MediaStream> | undefined
+  private readonly listeners = new Set<() => void>()
+
+  constructor(
+    private readonly source: string,
+    private readonly onRefused: (refused: boolean) => void,
+  ) {}
+
+  readonly state = () => this.current
+
+  readonly subscribe = (listener: () => void) => {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+
+  /** Opens the chooser, unless it is open or there is a picture. The browser allows it only just after a click or key. */
+  readonly start = (): void => {
+    if (this.request || this.current instanceof MediaStream) return
+    const request = askForWindow()
+    this.request = request
+    this.set('asking')
+    request.then(
+      (stream) => (this.request === request ? this.settle(this.accept(stream)) : stopTracks(stream)),
+      (error) => this.request === request && this.settle(reasonOf(error)),
+    )
+  }
+
+  stop(): void {
+    this.request = undefined
+    if (this.current instanceof MediaStream) stopTracks(this.current)
+    this.set('gone')
+  }
+
+  private accept(stream: MediaStream): MediaStream | NoPicture {
+    const [track] = stream.getVideoTracks()
+    // A click on the picture of another window would go to this one unseen.
+    if (track?.getSettings().deviceId !== this.source) {
+      stopTracks(stream)
+      return 'otherWindow'
+    }
+    track.addEventListener('ended', () => this.stop())
+    return stream
+  }
+
+  private settle(answer: MediaStream | NoPicture): void {
+    this.request = undefined
+    this.onRefused(answer === 'refused')
+    this.set(answer)
+  }
+
+  private set(state: MediaStream | NoPicture): void {
+    this.current = state
+    for (const listener of this.listeners) listener()
+  }
+}
