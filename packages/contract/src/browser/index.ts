@@ -1,4 +1,5 @@
 export * from './address'
 export * from './meeting-pages'
+export * from './picked-markup'
 export * from './secret-field'
 export * from './state'

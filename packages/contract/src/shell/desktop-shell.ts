@@ -9,6 +9,7 @@ import { FOLDERS_CHANNELS, type ShellFolders } from './folders'
 import { MEETING_TAB_CHANNELS } from './meeting-tab'
 import { NOTICES_CHANNELS } from './notices'
 import { PANEL_CHANNELS } from './panels'
+import { SELF_PICK_CHANNELS } from './self-pick'
 import { UPDATES_CHANNELS } from './updates'
 
 /** The groups of `pelmoriaShell`. A new group is a file beside this one and a line here. */
@@ -22,6 +23,7 @@ const GROUPS = {
   folderList: FOLDER_LIST_CHANNELS,
   notices: NOTICES_CHANNELS,
   panels: PANEL_CHANNELS,
+  selfPick: SELF_PICK_CHANNELS,
   updates: UPDATES_CHANNELS,
 }
 

@@ -1,6 +1,7 @@
 import type { EngineClient, SessionView } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
+import { PickedList, pickedOf, useAttachments } from '../picked'
 import { UI } from '../texts'
 import { ApprovalCards } from './approvals/approval-cards'
 import { ChatHeader } from './chat-header'
@@ -102,7 +103,8 @@ const ChatWithRail = ({
   const state = useSession(client, target)
   const view = useSessionView(client, target.kind === 'session' ? target.key : undefined, projectId)
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
-  const { send, stop, takeBack, startOver, problem, setProblem } = useChatActions(client, target)
+  const { send, stop, takeBack, startOver, problem, setProblem } = useChatActions(client, target, state.key)
+  const hasPicked = useAttachments((picks) => pickedOf(picks, state.key).length > 0)
   const controls = view && { client, view, onProblem: setProblem }
   const composer = useRef<HTMLTextAreaElement>(null)
   const draftKey = identityOf(target)
@@ -181,6 +183,7 @@ const ChatWithRail = ({
           ref={composer}
           draftKey={draftKey}
           attachments={attachmentsOf(draftKey, client)}
+          canSendEmpty={hasPicked}
           folder={folder}
           pathOf={pathOf}
           draft={draft}
@@ -215,6 +218,9 @@ const ChatWithRail = ({
                 <Notice tone="failed" className="px-4 pb-2">
                   {problem}
                 </Notice>
+              )}
+              {state.key !== null && (
+                <PickedList sessionKey={state.key} onRemoved={() => composer.current?.focus()} />
               )}
             </>
           }

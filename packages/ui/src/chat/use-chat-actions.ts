@@ -1,6 +1,7 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
 import { olderPc } from '../client/older-pc'
+import { editorContextOf, pickStore, withPicked } from '../picked'
 import { UI } from '../texts'
 import { type ChatTarget, interrupt, sendMessage } from './chat-target'
 import type { OutgoingMessage } from './composer/composer'
@@ -8,18 +9,21 @@ import type { OutgoingMessage } from './composer/composer'
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** What the person does in a conversation, and the latest problem there. */
-export const useChatActions = (client: EngineClient, target: ChatTarget) => {
+export const useChatActions = (client: EngineClient, target: ChatTarget, key: string | null) => {
   const [problem, setProblem] = useState<string | null>(null)
 
   const send = async (message: OutgoingMessage) => {
     setProblem(null)
+    const picked = key === null ? [] : pickStore.take(key)
+    const whole = withPicked(message, picked, editorContextOf(pickStore.state(), key))
     try {
-      const { files } = await sendMessage(client, target, message)
+      const { files } = await sendMessage(client, target, whole)
       // An engine from before there were files says nothing of them.
       if (files === undefined && (message.files || message.uploads)) setProblem(UI.filesDropped)
       return true
     } catch (error) {
       setProblem(messageOf(error))
+      if (key !== null) pickStore.giveBack(key, picked)
       return false
     }
   }

@@ -1,6 +1,16 @@
 import { Suspense, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { Button, EmptyState, ExternalIcon, IconButton, MaximizeIcon, MinimizeIcon, XIcon } from '../kit'
+import {
+  Button,
+  classes,
+  EmptyState,
+  ExternalIcon,
+  IconButton,
+  MaximizeIcon,
+  MinimizeIcon,
+  XIcon,
+} from '../kit'
+import { SelfPickButton } from '../picked'
 import { UI } from '../texts'
 import { hasWideTool, type OpenList, toggleTool, withoutTool, withTool } from './open-list'
 import { usePopOut } from './panel/use-pop-out'
@@ -98,12 +108,17 @@ export const Rail = ({ tabs, ...props }: Props) => {
   }
 
   const strip = (
-    <RailStrip
-      offered={offered}
-      shown={shown}
-      upright={!toolbarSlot}
-      onToggle={(tab) => setOpen((now) => toggleTool(now, tab))}
-    />
+    <div className={classes('flex gap-1', !toolbarSlot && 'shrink-0 flex-col')}>
+      <RailStrip
+        offered={offered}
+        shown={shown}
+        upright={!toolbarSlot}
+        onToggle={(tab) => setOpen((now) => toggleTool(now, tab))}
+      />
+      {props.shell?.selfPick && state.key !== null && (
+        <SelfPickButton shell={props.shell} sessionKey={state.key} />
+      )}
+    </div>
   )
   return (
     <>

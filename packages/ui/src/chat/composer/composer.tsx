@@ -44,6 +44,8 @@ type Props = DropPlaces & {
   compact?: boolean
   /** The files that go with the message. */
   attachments: Attachments
+  /** Something else waits to be sent, so a message needs neither words nor files. */
+  canSendEmpty?: boolean
   placeholder?: string
   /** Absent while the agent rests. */
   work?: Work
@@ -61,6 +63,7 @@ export const Composer = ({
   draft,
   compact = false,
   attachments,
+  canSendEmpty = false,
   placeholder = UI.composerPlaceholder,
   work,
   above,
@@ -80,7 +83,7 @@ export const Composer = ({
 
   const send = async () => {
     const empty = !text.trim() && images.length + files.length + uploads.length === 0
-    if (empty || !attachments.ready) return
+    if ((empty && !canSendEmpty) || !attachments.ready) return
     const attached = attachments.take()
     drafts.set(draftKey, '')
     box.current?.focus()

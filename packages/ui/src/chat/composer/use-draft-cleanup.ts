@@ -1,9 +1,10 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useEffect } from 'react'
+import { pickStore } from '../../picked'
 import { discardAttachmentsOf } from './attachments'
 import { drafts } from './drafts'
 
-/** Forgets the unsent words and files of a conversation that is deleted, whether or not it is on screen. */
+/** Forgets the unsent words, files and picks of a conversation that is deleted, whether or not it is on screen. */
 export const useDraftCleanup = (client: EngineClient) =>
   useEffect(
     () =>
@@ -11,6 +12,7 @@ export const useDraftCleanup = (client: EngineClient) =>
         if (event.type !== 'session.removed') return
         drafts.set(event.key, '')
         discardAttachmentsOf(event.key)
+        pickStore.take(event.key)
       }),
     [client],
   )

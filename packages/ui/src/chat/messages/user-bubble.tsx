@@ -2,6 +2,7 @@ import { anchorOf } from './anchor'
 import type { BlockProps } from './block'
 import { SentFile } from './sent-file'
 import { SentImage } from './sent-image'
+import { UserText } from './user-text'
 
 export const UserBubble = ({ message: { id, text, meta = {} } }: BlockProps) => {
   const { images = [], files = [] } = meta
@@ -21,11 +22,7 @@ export const UserBubble = ({ message: { id, text, meta = {} } }: BlockProps) => 
           ))}
         </div>
       )}
-      {text && (
-        <div className="rounded-2xl bg-muted px-4 py-2.5 leading-relaxed wrap-anywhere whitespace-pre-wrap">
-          {text}
-        </div>
-      )}
+      {text && <UserText text={text} />}
     </div>
   )
 }

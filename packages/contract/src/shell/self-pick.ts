@@ -1,0 +1,15 @@
+import type { PickedElement } from '../browser'
+import type { BrowserBounds } from './browser'
+import type { Channels } from './channels'
+
+/** Pictures of the main window's own page, for the accounts that may pick elements of it. */
+export interface ShellSelfPick {
+  allowed(): Promise<boolean>
+  /** Fails with "forbidden" where it is not allowed. */
+  capture(rect: BrowserBounds): Promise<PickedElement['image']>
+}
+
+export const SELF_PICK_CHANNELS: Channels<ShellSelfPick> = {
+  allowed: ['request', 'selfPick:allowed'],
+  capture: ['request', 'selfPick:capture'],
+}

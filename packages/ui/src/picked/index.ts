@@ -1,0 +1,7 @@
+export { splitPicked } from './message-text'
+export { editorContextOf, pickedOf, pickStore, useAttachments } from './pick-store'
+export { APP_URL, CANVAS_URL, type EditorContext, REGION_TAG } from './picked-element'
+export { PickedList } from './picked-list'
+export { SelfPickButton } from './self-pick-button'
+export { PICKED_COPY } from './texts'
+export { withPicked } from './with-picked'

@@ -1,0 +1,83 @@
+import { useSyncExternalStore } from 'react'
+import type { EditorContext, NotedElement, WaitingElement } from './picked-element'
+
+const KEPT_MAX = 12
+const NONE: readonly WaitingElement[] = []
+
+/** All by session key. */
+interface State {
+  bySession: Record<string, readonly WaitingElement[] | undefined>
+  context: Record<string, { key: string; ctx: EditorContext } | undefined>
+  /** The key of the editor context that the person took out of messages. */
+  dismissed: Record<string, string | undefined>
+}
+
+let state: State = { bySession: {}, context: {}, dismissed: {} }
+let lastId = 0
+const listeners = new Set<() => void>()
+
+const subscribe = (changed: () => void) => {
+  listeners.add(changed)
+  return () => {
+    listeners.delete(changed)
+  }
+}
+
+const set = <Table extends keyof State>(table: Table, key: string, value: State[Table][string]) => {
+  if (state[table][key] === value) return
+  state = { ...state, [table]: { ...state[table], [key]: value } }
+  for (const changed of listeners) changed()
+}
+
+const keep = (key: string, elements: readonly WaitingElement[]) =>
+  set('bySession', key, elements.length > 0 ? elements.slice(-KEPT_MAX) : undefined)
+
+const contextKey = ({ deck, slide, elements }: EditorContext) =>
+  JSON.stringify([deck, slide, elements.map(({ at }) => at)])
+
+export const pickedOf = ({ bySession }: State, key: string | null) => (key && bySession[key]) || NONE
+
+export const editorContextOf = ({ context, dismissed }: State, key: string | null): EditorContext | null =>
+  key && context[key] && context[key].key !== dismissed[key] ? context[key].ctx : null
+
+/** What waits for each conversation's next message, kept until the page is loaded anew. */
+export const pickStore = {
+  state: () => state,
+
+  add(key: string, element: NotedElement) {
+    keep(key, [...pickedOf(state, key), { ...element, id: `a${++lastId}` }])
+  },
+
+  remove(key: string, id: string) {
+    const others = pickedOf(state, key).filter((element) => element.id !== id)
+    keep(key, others)
+  },
+
+  take(key: string) {
+    const elements = pickedOf(state, key)
+    keep(key, NONE)
+    return elements
+  },
+
+  /** Takes back what could not be sent, before what was picked since. */
+  giveBack(key: string, elements: readonly WaitingElement[]) {
+    keep(key, [...elements, ...pickedOf(state, key)])
+  },
+
+  setContext(key: string, ctx: EditorContext | null) {
+    const next = ctx ? { key: contextKey(ctx), ctx } : undefined
+    if (next?.key === state.context[key]?.key) return
+    set('context', key, next)
+    set('dismissed', key, undefined)
+  },
+
+  /** Keeps the editor's place out of messages until it reports another one. */
+  dropContext(key: string) {
+    set('dismissed', key, state.context[key]?.key)
+  },
+}
+
+export const useAttachments = <Part>(select: (state: State) => Part): Part => {
+  const read = () => select(state)
+  return useSyncExternalStore(subscribe, read, read)
+}

@@ -1,0 +1,32 @@
+import type { PickedElement } from '@pelmoria/contract'
+
+/** Followed by a frame's file name. */
+export const CANVAS_URL = 'canvas:'
+/** Followed by the name of a mirrored application. */
+export const APP_URL = 'app:'
+export const SELF_URL = 'pelmoria:'
+/** The tag of a region that was drawn on a canvas frame. */
+export const REGION_TAG = '#region'
+
+export type NotedElement = PickedElement & { note?: string }
+export type WaitingElement = NotedElement & { id: string }
+
+/** What the slide editor shows. */
+export interface EditorContext {
+  deck: string
+  /** Null while the deck has none. */
+  slide: string | null
+  /** `at` is where the start tag begins in the slide's file, `head` the beginning of its markup. */
+  elements: { at: number; tag: string; head: string }[]
+}
+
+/** Where an element was picked. `name` is the frame's file, the application, or the page's address. */
+export const sourceOf = ({ url }: PickedElement) => {
+  if (url.startsWith(CANVAS_URL)) return { kind: 'canvas', name: url.slice(CANVAS_URL.length) } as const
+  if (url.startsWith(APP_URL)) return { kind: 'app', name: url.slice(APP_URL.length) } as const
+  return { kind: url === SELF_URL ? 'self' : 'page', name: url } as const
+}
+
+export const cut = (text: string, max: number) => (text.length > max ? `${text.slice(0, max)}…` : text)
+
+export const withQuoted = (words: string, text: string) => (text ? `${words} "${text}"` : words)

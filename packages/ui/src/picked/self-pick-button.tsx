@@ -1,0 +1,38 @@
+import type { DesktopShell } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import { IconButton, lazyComponent, PointerIcon } from '../kit'
+import { SELF_PICK_COPY } from './texts'
+
+const SelfPick = lazyComponent(() => import('./self-pick').then(({ SelfPick }) => SelfPick))
+
+/** Starts a pick in the application's own window. Only the accounts that the shell allows see it. */
+export const SelfPickButton = ({ shell, sessionKey }: { shell: DesktopShell; sessionKey: string }) => {
+  const [allowed, setAllowed] = useState(false)
+  const [picking, setPicking] = useState(false)
+
+  useEffect(() => {
+    let current = true
+    shell.selfPick
+      .allowed()
+      .catch(() => false)
+      .then((answer) => current && setAllowed(answer === true))
+    return () => {
+      current = false
+    }
+  }, [shell])
+
+  if (!allowed) return null
+  return (
+    <>
+      <IconButton
+        label={SELF_PICK_COPY.button}
+        aria-pressed={picking}
+        onClick={() => setPicking(!picking)}
+        className="aria-pressed:bg-selected aria-pressed:text-foreground"
+      >
+        <PointerIcon size={17} />
+      </IconButton>
+      {picking && <SelfPick shell={shell} sessionKey={sessionKey} onDone={() => setPicking(false)} />}
+    </>
+  )
+}

@@ -1,0 +1,82 @@
+import type { DesktopShell } from '@pelmoria/contract'
+import { type PointerEvent, useEffect, useState } from 'react'
+import { createPortal, flushSync } from 'react-dom'
+import { classes, isComposing } from '../kit'
+import { describe, elementAt, OWN, selectorStep, visiblePart } from './own-element'
+import { pickStore } from './pick-store'
+import { SELF_PICK_COPY } from './texts'
+
+interface Props {
+  shell: DesktopShell
+  sessionKey: string
+  onDone(): void
+}
+
+/** In the browser's top layer it is above menus and embedded pages too. */
+const raise = (overlay: HTMLElement | null) => overlay?.showPopover()
+
+/** An overlay on which the person picks one element of the application's own window for the next message. */
+export const SelfPick = ({ shell, sessionKey, onDone }: Props) => {
+  const [hovered, setHovered] = useState<Element>()
+  const [finishing, setFinishing] = useState(false)
+
+  useEffect(() => {
+    const cancel = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || isComposing(event)) return
+      event.stopPropagation() // in the composer it would stop the agent
+      onDone()
+    }
+    addEventListener('keydown', cancel, true)
+    return () => removeEventListener('keydown', cancel, true)
+  }, [onDone])
+
+  const pick = async (event: PointerEvent) => {
+    event.preventDefault()
+    event.stopPropagation()
+    const element = elementAt(event.clientX, event.clientY)
+    if (finishing || !element) return
+    flushSync(() => setFinishing(true))
+    await new Promise(requestAnimationFrame)
+    const image = await shell.selfPick.capture(visiblePart(element)).catch(() => null) // it goes without one
+    pickStore.add(sessionKey, { ...describe(element), image })
+    onDone()
+  }
+
+  return createPortal(
+    <div
+      {...{ [OWN]: '' }}
+      ref={raise}
+      popover="manual"
+      role="dialog"
+      aria-label={SELF_PICK_COPY.button}
+      onPointerMove={({ clientX, clientY }) => setHovered(elementAt(clientX, clientY))}
+      onPointerDown={pick}
+      className="fixed inset-0 size-full cursor-crosshair overflow-hidden bg-transparent select-none"
+    >
+      {!finishing && hovered && <Outline element={hovered} />}
+      {!finishing && (
+        <p className="absolute top-3 left-1/2 w-max -translate-x-1/2 rounded-full bg-foreground px-4 py-1.5 text-sm text-background">
+          {SELF_PICK_COPY.picking}
+        </p>
+      )}
+    </div>,
+    document.body,
+  )
+}
+
+const Outline = ({ element }: { element: Element }) => {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  return (
+    <div style={{ left, top, width, height }} className="absolute border-2 border-info bg-info/10">
+      <span
+        className={classes(
+          'absolute max-w-96 truncate rounded-lg bg-info px-1.5 text-xs text-background',
+          top < 24 ? 'top-0' : 'bottom-full mb-1',
+          left > innerWidth / 2 ? '-right-0.5' : '-left-0.5',
+        )}
+      >
+        {selectorStep(element)}
+      </span>
+    </div>
+  )
+}
