@@ -16,3 +16,8 @@ export const MIC_COPY = {
   decline: '거절',
   allow: '허용',
 } as const
+
+export const SAVE_OFFER_COPY = {
+  ended: '이 제안은 이미 끝났어요',
+  noVault: '비밀 보관함을 쓸 수 없어서 저장하지 않았어요',
+} as const

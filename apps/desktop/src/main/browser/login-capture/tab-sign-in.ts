@@ -1,0 +1,106 @@
+import type { PageHandle } from '../../platform'
+import { VAULT_WORLD } from '../page-scripts'
+import { FORM_AGAIN_JS } from '../page-scripts/capture'
+import type { TypedLogin } from './captured-login'
+
+const CONFIRM_MS = 20_000
+const SETTLE_MS = 1000
+/** A navigation that starts this long before or after a report belongs to it. */
+const TIE_MS = 3000
+/** A navigation that starts this soon after the next page has loaded is a redirect of the same sign-in. */
+const REDIRECT_MS = 1000
+const FIRST_STEP_MS = 300_000
+
+interface ProvisionalLogin {
+  login: TypedLogin
+  at: number
+  /** How far its navigation has come. */
+  stage: 'none' | 'started' | 'committed'
+  loadedAt?: number
+  life: NodeJS.Timeout
+  settle?: NodeJS.Timeout
+}
+
+/** Follows a sent form in one tab to the next page. A sign-in form drawn there again means that it failed. */
+export class TabSignIn {
+  private readonly navigation = { startedAt: 0, committed: false, count: 0 }
+  private firstStep: { origin: string; username: string; at: number } | undefined
+  private provisional: ProvisionalLogin | undefined
+
+  constructor(
+    private readonly page: PageHandle,
+    private readonly now: () => number,
+    private readonly succeeded: (login: TypedLogin) => void,
+  ) {
+    page.on('started', () => this.started())
+    page.on('committed', () => this.committed())
+    page.on('loaded', () => this.loaded())
+    page.on('gone', () => this.drop())
+  }
+
+  noteFirstStep(origin: string, username: string): void {
+    this.firstStep = { origin, username, at: this.now() }
+  }
+
+  /** The username that was sent alone a moment ago; else the empty text. */
+  firstUsername(origin: string): string {
+    const step = this.firstStep
+    return step?.origin === origin && this.now() - step.at < FIRST_STEP_MS ? step.username : ''
+  }
+
+  submitted(login: TypedLogin): void {
+    this.drop()
+    const at = this.now()
+    const { startedAt, committed } = this.navigation
+    this.provisional = {
+      login,
+      at,
+      stage: at - startedAt > TIE_MS ? 'none' : committed ? 'committed' : 'started',
+      life: setTimeout(() => this.drop(), CONFIRM_MS).unref(),
+    }
+  }
+
+  private started(): void {
+    const { navigation, provisional } = this
+    const now = this.now()
+    Object.assign(navigation, { startedAt: now, committed: false, count: navigation.count + 1 })
+    if (!provisional) return
+    const { stage, at, loadedAt = now } = provisional
+    const own = stage === 'none' && now - at <= TIE_MS
+    const redirect = stage === 'committed' && now - loadedAt <= REDIRECT_MS
+    clearTimeout(provisional.settle)
+    if (own || redirect) Object.assign(provisional, { stage: 'started', loadedAt: undefined })
+    else this.drop()
+  }
+
+  private committed(): void {
+    this.navigation.committed = true
+    if (this.provisional?.stage === 'started') this.provisional.stage = 'committed'
+  }
+
+  private loaded(): void {
+    const { provisional } = this
+    if (provisional?.stage !== 'committed') return
+    provisional.loadedAt = this.now()
+    clearTimeout(provisional.settle)
+    provisional.settle = setTimeout(() => void this.confirm(provisional), SETTLE_MS).unref()
+  }
+
+  private async confirm(provisional: ProvisionalLogin): Promise<void> {
+    const login = { ...provisional.login }
+    this.drop()
+    if (this.now() - provisional.at > CONFIRM_MS) return
+    const { count } = this.navigation
+    const shown = await this.page.run(FORM_AGAIN_JS, { world: VAULT_WORLD }).catch(() => true)
+    if (shown === false && count === this.navigation.count) this.succeeded(login)
+  }
+
+  private drop(): void {
+    const { provisional } = this
+    if (!provisional) return
+    clearTimeout(provisional.life)
+    clearTimeout(provisional.settle)
+    provisional.login.password = ''
+    this.provisional = undefined
+  }
+}

@@ -1,0 +1,159 @@
+import {
+  type LoginSaveOffer,
+  loginOrigin,
+  originOf,
+  type SaveOfferAnswer,
+  type SaveOfferChoice,
+} from '@pelmoria/contract'
+import type { Engine } from '@pelmoria/engine'
+import type { PageHandle } from '../../platform'
+import { VAULT_WORLD } from '../page-scripts'
+import { CAPTURE_JS } from '../page-scripts/capture'
+import { SAVE_OFFER_COPY } from '../texts'
+import { readCaptured, type TypedLogin } from './captured-login'
+import { TabSignIn } from './tab-sign-in'
+
+/** A sign-in this soon after the AI acted in the browser may be the AI's. */
+export const AI_RECENT_MS = 20_000
+const OFFER_MS = 180_000
+/** A sign-in often leads on to another site. A later move there is the person leaving. */
+const LEAVING_MS = 15_000
+
+export interface VaultCaptureDeps {
+  /** Nothing while the engine is not up or has no vault. */
+  vault(): Engine['vaultCapture'] | undefined
+  filledByVault(key: string, password: string): boolean
+  /** Sends the conversation's browser state again. */
+  emit(key: string): void
+  isFront(key: string, page: PageHandle): boolean
+  aiDriving(key: string): boolean
+  now?(): number
+}
+
+interface PendingOffer extends LoginSaveOffer {
+  key: string
+  page: PageHandle
+  password: string
+  /** The kept login that gets the new password. */
+  updateId?: string
+  at: number
+  timer: NodeJS.Timeout
+}
+
+/** Notices sign-ins that the person types, and holds the application's one offer to save such a login. */
+export class VaultCapture {
+  private readonly tabs = new WeakMap<PageHandle, TabSignIn>()
+  private pending: PendingOffer | undefined
+  private lastId = 0
+
+  constructor(private readonly deps: VaultCaptureDeps) {}
+
+  watch(key: string, page: PageHandle): void {
+    if (this.tabs.has(page)) return
+    const succeeded = (login: TypedLogin) => this.mayOffer(key, page) && this.offer(key, page, login)
+    this.tabs.set(page, new TabSignIn(page, this.now, succeeded))
+    page.on('dom-ready', () => {
+      this.arm(key, page).catch((error) => console.error('[pelmoria] watching for a sign-in failed:', error))
+    })
+    page.on('committed', (url) => this.moved(page, url))
+    page.on('within-document', (url) => this.moved(page, url))
+    page.on('gone', () => this.pending?.page === page && this.drop(true))
+  }
+
+  /** An offer ends when its tab leaves the front. */
+  offerFor(key: string, frontPage: PageHandle): LoginSaveOffer | null {
+    if (this.pending?.key !== key) return null
+    const { page, id, origin, username, update, name } = this.pending
+    if (page === frontPage) return { id, origin, username, update, name }
+    this.drop(false)
+    return null
+  }
+
+  /** After a refusal the offer stays, so that the person can try another name. */
+  answer(key: string, id: string, choice: SaveOfferChoice, name?: string): SaveOfferAnswer {
+    const { pending } = this
+    if (pending?.id !== id || pending.key !== key) return { ok: false, why: SAVE_OFFER_COPY.ended }
+    if (choice !== 'dismiss') {
+      const vault = this.deps.vault()
+      if (!vault) return { ok: false, why: SAVE_OFFER_COPY.noVault }
+      const { origin, username, password, updateId } = pending
+      if (choice === 'never') vault.never(origin)
+      else {
+        const saved = vault.save({
+          origin,
+          username,
+          password,
+          name: (name ?? pending.name).trim(),
+          id: updateId,
+        })
+        if (!saved.ok) return saved
+      }
+    }
+    this.drop(true)
+    return { ok: true }
+  }
+
+  private readonly now = (): number => this.deps.now?.() ?? Date.now()
+
+  /** Watches the tab's document for one sign-in after another. */
+  private async arm(key: string, page: PageHandle): Promise<void> {
+    const origin = loginOrigin(originOf(page.url()) ?? '')
+    if (page.destroyed || !origin || !this.deps.vault()?.wanted(origin)) return
+    const report = await page.run(CAPTURE_JS, { world: VAULT_WORLD }).catch(() => null) // the document went
+    if (!report || report === 'busy') return
+    this.take(key, page, originOf(page.url()), report)
+    return this.arm(key, page)
+  }
+
+  private take(key: string, page: PageHandle, pageOrigin: string | null, report: unknown): void {
+    const tab = this.tabs.get(page)
+    const captured = readCaptured(report)
+    if (!tab || captured?.origin !== pageOrigin) return
+    const { how, origin, password } = captured
+    if (how === 'username') {
+      if (captured.username) tab.noteFirstStep(origin, captured.username)
+      return
+    }
+    const username = captured.username || tab.firstUsername(origin)
+    if (!username || this.deps.filledByVault(key, password) || !this.mayOffer(key, page)) return
+    if (how === 'submit') tab.submitted({ origin, username, password })
+    else this.offer(key, page, { origin, username, password })
+  }
+
+  private mayOffer(key: string, page: PageHandle): boolean {
+    return this.deps.isFront(key, page) && !this.deps.aiDriving(key)
+  }
+
+  private offer(key: string, page: PageHandle, login: TypedLogin): void {
+    const verdict = this.deps.vault()?.check(login.origin, login.username, login.password)
+    if (!verdict) return
+    this.drop(this.pending?.key !== key)
+    this.pending = {
+      ...login,
+      id: `o${++this.lastId}`,
+      key,
+      page,
+      name: verdict.name,
+      update: verdict.kind === 'update',
+      updateId: verdict.kind === 'update' ? verdict.id : undefined,
+      at: this.now(),
+      timer: setTimeout(() => this.drop(true), OFFER_MS).unref(),
+    }
+    this.deps.emit(key)
+  }
+
+  private moved(page: PageHandle, url: string): void {
+    const { pending } = this
+    if (pending?.page !== page || originOf(url) === pending.origin) return
+    if (this.now() - pending.at > LEAVING_MS) this.drop(true)
+  }
+
+  private drop(emit: boolean): void {
+    const { pending } = this
+    if (!pending) return
+    clearTimeout(pending.timer)
+    pending.password = ''
+    this.pending = undefined
+    if (emit) this.deps.emit(pending.key)
+  }
+}

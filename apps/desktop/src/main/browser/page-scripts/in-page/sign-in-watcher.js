@@ -1,0 +1,172 @@
+// @ts-nocheck -- runs in a page, and the process is compiled without the types of one
+
+/** The registrable part of a host, by a short rule instead of the list of public suffixes. */
+export function siteOf(host) {
+  if (/^[\d.]+$|:/.test(host)) return host
+  const secondLevel =
+    /\.(?:co|com|or|ne|net|org|ac|go|gov|edu|re|pe|ltd|plc|nhs|gen|biz|info|nom|sch|mil)\.[a-z]{2}$/
+  return host
+    .split('.')
+    .slice(secondLevel.test(host) ? -3 : -2)
+    .join('.')
+}
+
+export function formShown(isSecret) {
+  return [...document.querySelectorAll('input')].some(
+    (field) => isSecret(field) && field.getClientRects().length > 0,
+  )
+}
+
+/** What the person typed into a form, or without one into the document. A username alone is a first step. */
+export function readSignIn(form, isSecret) {
+  const inputs = [...document.querySelectorAll('input')].filter((field) => !form || field.form === form)
+  const holds = (map, field) => Object.hasOwn(globalThis, map) && globalThis[map].get(field) === field.value
+  const typed = (field) => holds('__pmxTyped', field)
+  const hints = (field) => (field.getAttribute('autocomplete') ?? '').toLowerCase()
+  const hinted = (field) => /(?:^|\s)(?:username|email)(?:\s|$)/.test(hints(field))
+  const secrets = inputs.filter(isSecret)
+  // A password that is shown as text is no username.
+  const users = inputs.filter(
+    (field) =>
+      !field.disabled &&
+      !secrets.includes(field) &&
+      field.value.trim() &&
+      (['text', 'email'].includes(field.type) || hinted(field)),
+  )
+
+  if (secrets.length === 0) {
+    const named = (field) =>
+      /user|login|email|account|ident/i.test(`${hints(field)} ${field.name} ${field.id}`)
+    const steps = users.filter((field) => typed(field) && (field.type === 'email' || named(field)))
+    return steps.length === 1 ? { username: steps[0].value.trim(), password: '' } : null
+  }
+
+  const passwords = secrets.filter((field) => !field.disabled && field.value && typed(field))
+  if (new Set(passwords.map(({ value }) => value)).size !== 1) return null
+  if (passwords.every((field) => holds('__pmxFilledValues', field))) return null
+  const [field] = passwords
+  const user = users.find(hinted) ?? users.findLast((other) => inputs.indexOf(other) < inputs.indexOf(field))
+  return { username: user?.value.trim() ?? '', password: field.value, field }
+}
+
+/** Follows whether the page's own site has answered a request that was started at `since` or later. */
+export function watchAnswers(since, siteOf) {
+  const isAnswer = ({ initiatorType, startTime, name }) =>
+    ['fetch', 'xmlhttprequest'].includes(initiatorType) &&
+    startTime >= since &&
+    siteOf(URL.parse(name)?.hostname ?? '') === siteOf(location.hostname)
+  let seen = false
+  const look = (entries) => {
+    seen ||= entries.some(isAnswer)
+  }
+  // The page's list of finished requests has a limit, and the observer has none.
+  const observer = new PerformanceObserver((list) => look(list.getEntries()))
+  observer.observe({ type: 'resource' })
+  return {
+    seen() {
+      look([...observer.takeRecords(), ...performance.getEntriesByType('resource')])
+      return seen
+    },
+    stop: () => observer.disconnect(),
+  }
+}
+
+/** Answers once, when the person has sent a sign-in. It runs in the vault's world, which the page cannot reach. */
+export function watchSignIn({ read, formShown, watchAnswers }) {
+  const WATCH_MS = 10_000
+  const LOOK_MS = 250
+  const SAME_PRESS_MS = 1000
+
+  if (window.top !== window || location.protocol !== 'https:') return null
+  // An element with such an id would stand in for a global that is not set yet.
+  if (!Object.hasOwn(globalThis, '__pmxTyped')) {
+    const typed = new WeakMap()
+    globalThis.__pmxTyped = typed
+    const note = ({ isTrusted, target }) => isTrusted && typed.set(target, target.value)
+    addEventListener('input', note, true)
+  }
+  if (globalThis.__pmxCaptureOn === true) return 'busy'
+  globalThis.__pmxCaptureOn = true
+
+  return new Promise((resolve) => {
+    const listening = new AbortController()
+    const on = (target, type, run) =>
+      target.addEventListener(type, (event) => event.isTrusted && run(event), {
+        capture: true,
+        signal: listening.signal,
+      })
+    const afterListeners = (run) => setTimeout(() => listening.signal.aborted || run())
+
+    /** The press that may turn out to be a sign-in by the page's own script. */
+    let armed = null
+    const disarm = () => {
+      clearInterval(armed?.timer)
+      armed?.answers.stop()
+      armed = null
+    }
+    const finish = (answer) => {
+      disarm()
+      listening.abort()
+      globalThis.__pmxCaptureOn = false
+      resolve(answer)
+    }
+    const report = (how, { username, password }) =>
+      finish({ origin: location.origin, how, username, password })
+    const late = ({ at }) => performance.now() - at > WATCH_MS
+
+    const look = () => {
+      const { login, address, answers } = armed
+      if (late(armed)) return disarm()
+      const gone = login.field.getClientRects().length === 0 || location.href !== address
+      if (gone && !formShown() && answers.seen()) report('spa', login)
+    }
+    const arm = (login, at = performance.now(), address = location.href) => {
+      if (!login?.password) return
+      if (armed?.login.password === login.password && !armed.later && at - armed.at <= SAME_PRESS_MS) return
+      disarm()
+      armed = {
+        login,
+        at,
+        address,
+        later: false,
+        answers: watchAnswers(at),
+        timer: setInterval(look, LOOK_MS),
+      }
+    }
+
+    on(document, 'click', ({ target }) => {
+      if (armed) armed.later = true
+      const button = target.closest?.('button, input[type=submit], input[type=image], [role=button]')
+      if (button) arm(read(button.form ?? button.closest('form')))
+    })
+    on(document, 'keydown', ({ key, target }) => {
+      if (armed) armed.later = true
+      if (key === 'Enter' && target.localName === 'input') arm(read(target.form))
+    })
+    on(document, 'submit', (event) => {
+      const login = navigator.userActivation.isActive && read(event.target)
+      if (!login) return
+      const [at, address] = [performance.now(), location.href]
+      afterListeners(() => {
+        if (!login.password) report('username', login)
+        else if (event.defaultPrevented) arm(login, at, address)
+        else report('submit', login)
+      })
+    })
+    on(navigation, 'navigate', (event) => {
+      const press = armed
+      if (!press || late(press)) return
+      const { formData, userInitiated, hashChange, destination, canIntercept } = event
+      const counts = formData
+        ? [...formData.values()].includes(press.login.password)
+        : !userInitiated && !hashChange && !destination.sameDocument && !press.later && press.answers.seen()
+      if (!counts) return
+      afterListeners(() => {
+        const takenOver = !formData && canIntercept && (armed !== press || navigation.transition)
+        if (!event.defaultPrevented && !takenOver) report('submit', press.login)
+      })
+    })
+    // Nobody would hear this watcher in a page that comes back from the history.
+    on(window, 'pagehide', () => finish(null))
+  })
+}
