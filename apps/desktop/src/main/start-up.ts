@@ -6,6 +6,7 @@ import { withEarlySetupStatus } from './bridge/early-setup-status'
 import { registerIpc } from './bridge/engine-bridge'
 import { registerShellIpc } from './bridge/shell-channels'
 import { registerBrowser } from './browser/register-browser'
+import { registerSelfPick } from './browser/self-pick'
 import { FilledSecrets } from './browser/tools/filled-secrets'
 import { startDesktopControl } from './desktop-control'
 import { failStart } from './failures'
@@ -60,7 +61,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   })
   const notices = startShellNotices({ shell, dataDir: dataFolder, engine: () => engine })
   const filled = new FilledSecrets()
-  const browserHost = registerBrowser({ platform, win, windows })
+  const browserHost = registerBrowser({ platform, filled, vault: () => engine.vaultCapture, win, windows })
   const updates = new Updates({ shell, dataFolder })
 
   // The engine. Its code is loaded here, since a static import would keep the browser waiting.
@@ -97,6 +98,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   const forPages = shell.background ? engine : withEarlySetupStatus(engine)
   registerIpc({ ipc: platform, engine: forPages, windows })
   registerPanelIpc({ ipc: platform, panels, win, windows })
+  registerSelfPick({ ipc: platform, win, email: () => null }) // nobody can sign in to the cloud yet
   registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
   startAppMirror({ platform, upstream: desktopControl.upstream, win })
 

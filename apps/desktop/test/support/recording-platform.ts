@@ -257,6 +257,9 @@ export class RecordingWindow implements AppWindow {
   async setMuted(on: boolean): Promise<void> {
     this.muted = on
   }
+  async capture(): Promise<Buffer | null> {
+    return null
+  }
   onClose(decide: () => CloseAnswer): void {
     this.decide = decide
   }

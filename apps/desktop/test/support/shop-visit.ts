@@ -19,7 +19,10 @@ type Step = ReturnType<typeof browserCall>
  * The started application in mode "ask", with the shop's login in the vault as "shop" and an open conversation with a
  * real agent program.
  */
-export const startShopVisit = async (provider: Extract<ProviderId, 'claude' | 'codex'>) => {
+export const startShopVisit = async (
+  provider: Extract<ProviderId, 'claude' | 'codex'>,
+  { emptyVault = false } = {},
+) => {
   const folder = tempFolderOutsideGit()
   const [project, programs] = [path.join(folder, '빵집'), path.join(folder, 'programs')]
   for (const made of [project, programs]) mkdirSync(made)
@@ -68,7 +71,8 @@ export const startShopVisit = async (provider: Extract<ProviderId, 'claude' | 'c
     page.evaluate(`pelmoria.call('${method}', ${JSON.stringify(params)})`)) as EngineClient['call']
 
   const fields = Object.entries(SHOP_LOGIN).map(([name, value]) => ({ name, type: 'text' as const, value }))
-  await call('vault.put', { secret: { name: 'shop', kind: 'login', origins: [shop.url], fields } })
+  if (!emptyVault)
+    await call('vault.put', { secret: { name: 'shop', kind: 'login', origins: [shop.url], fields } })
   await call('approval.setMode', { mode: 'ask' })
   const projectId = (await call('project.add', { dir: project })).project.id
   await call('project.star', { projectId, starred: true })
@@ -117,14 +121,15 @@ export const startShopVisit = async (provider: Extract<ProviderId, 'claude' | 'c
     shop,
     model,
     messageBox,
+    call,
     cards,
     work,
-    tab: () => openTab(page, shop.url),
+    tab: () => openTab(page, screen, shop.url),
   }
 }
 
 /** A door of the test's own into the tab that shows the site. */
-const openTab = async (page: Page, site: string) => {
+const openTab = async (page: Page, screen: VirtualScreen, site: string) => {
   const browser = (await page.context().browser()?.newBrowserCDPSession()) as CDPSession
   const { targetInfos } = await browser.send('Target.getTargets')
   const targetId = targetInfos.find(({ url }) => url.startsWith(site))?.targetId ?? ''
@@ -134,7 +139,8 @@ const openTab = async (page: Page, site: string) => {
       sessionId,
       message: JSON.stringify({ id: 1, method, params }),
     })
-  return {
+  let clicks = 0
+  const tab = {
     crash: () => send('Page.crash'),
     async run<T>(expression: string): Promise<T> {
       const answer = new Promise<{ message: string }>((resolve) =>
@@ -143,5 +149,23 @@ const openTab = async (page: Page, site: string) => {
       await send('Runtime.evaluate', { expression, returnByValue: true, awaitPromise: true })
       return JSON.parse((await answer).message).result.result.value
     },
+    /** With the real pointer, just inside the element's upper right corner. */
+    async click(selector: string): Promise<void> {
+      const view = await page.locator('controlledframe').evaluate(async (element) => {
+        // The view follows the rail's layout a moment later.
+        let last: DOMRect | undefined
+        while (last?.y !== element.getBoundingClientRect().y) {
+          last = element.getBoundingClientRect()
+          await new Promise((resolve) => setTimeout(resolve, 200))
+        }
+        const border = (outerWidth - innerWidth) / 2
+        return { x: screenX + border + last.x, y: screenY + outerHeight - innerHeight - border + last.y }
+      })
+      const { right, top } = await tab.run<DOMRect>(
+        `document.querySelector('${selector}').getBoundingClientRect().toJSON()`,
+      )
+      screen.click(view.x + right - 8 - (clicks++ % 2), view.y + top + 8) // the pointer must move, or it is waited for
+    },
   }
+  return tab
 }

@@ -53,6 +53,9 @@ export interface LoginSaveOffer {
 export const SAVE_OFFER_CHOICES = ['save', 'never', 'dismiss'] as const
 export type SaveOfferChoice = (typeof SAVE_OFFER_CHOICES)[number]
 
+/** The longest name under which an offered login can be saved. */
+export const SAVE_OFFER_NAME_MAX = 40
+
 export interface SaveOfferAnswer {
   ok: boolean
   why?: string

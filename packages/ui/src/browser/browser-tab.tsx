@@ -1,6 +1,7 @@
 import type { DesktopShell, EngineClient } from '@pelmoria/contract'
 import { type ReactNode, useEffect } from 'react'
 import { BusyDot, Button, EmptyState } from '../kit'
+import { pickStore } from '../picked'
 import type { TabBodyProps } from '../rail'
 import { AddressForm } from './address-form'
 import { AppStripButton, AppStripTabs, AppView, OpenAppButton, useAppTabs } from './app-mirror'
@@ -8,9 +9,12 @@ import { Band } from './band'
 import { EmptyView } from './empty-view'
 import { PageAnchor } from './page-anchor'
 import { PageQuestionCard } from './page-question'
+import { PickBand, PickButton } from './pick-controls'
+import { SaveOfferBand } from './save-offer-band'
 import { TabStrip } from './tab-strip'
 import { BROWSER_COPY } from './texts'
 import { useBrowserState } from './use-browser-state'
+import { usePick } from './use-pick'
 
 /** The conversation's browser. The page itself is not drawn here: the shell lays it over the anchor. */
 export const BrowserTab = ({ client, shell, chat, actions }: TabBodyProps) => {
@@ -41,6 +45,8 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
   const [state, take] = useBrowserState(browser, sessionKey)
   const navigate = (address: string) => take(browser.navigate(sessionKey, address))
   const select = (id: string) => take(browser.selectTab(sessionKey, id))
+  const pick = usePick(browser, sessionKey, `${state?.activeTab} ${state?.url}`)
+  const offer = state?.saveOffer
   const question = state?.question
 
   const apps = useAppTabs(shell.appMirror)
@@ -73,19 +79,29 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
     return (
       <>
         {strip}
-        <AppView apps={apps} />
+        <AppView apps={apps} onPick={(element) => pickStore.add(sessionKey, element)} />
       </>
     )
   }
   return (
     <>
       {strip}
-      <AddressForm browser={browser} sessionKey={sessionKey} state={state} onNavigate={navigate} />
+      <AddressForm browser={browser} sessionKey={sessionKey} state={state} onNavigate={navigate}>
+        <PickButton {...pick} disabled={!state?.url} />
+      </AddressForm>
+      <PickBand {...pick} />
       {state?.mic && (
         <Band aria-label={BROWSER_COPY.mic}>
           <span className="size-2 shrink-0 rounded-full bg-danger" />
           {BROWSER_COPY.mic}
         </Band>
+      )}
+      {offer && (
+        <SaveOfferBand
+          key={offer.id}
+          offer={offer}
+          onAnswer={(choice, name) => browser.saveOffer(sessionKey, offer.id, choice, name)}
+        />
       )}
       {state?.aiActive && (
         <Band>

@@ -1,11 +1,21 @@
-import { BROWSER_CHANNELS, fields } from '@pelmoria/contract'
+import {
+  BROWSER_CHANNELS,
+  SAVE_OFFER_CHOICES,
+  SAVE_OFFER_NAME_MAX,
+  type SaveOfferAnswer,
+} from '@pelmoria/contract'
 import { type Ipc, serve } from '../bridge/serve'
-import type { AppWindow, Rect, Sender } from '../platform'
+import type { AppWindow, Sender } from '../platform'
 import type { BrowserHost } from './browser-host'
+import type { ElementPicks } from './element-pick'
+import type { VaultCapture } from './login-capture/vault-capture'
+import { readRect } from './page-rect'
 
 interface BrowserChannelDeps {
   ipc: Ipc
   host: BrowserHost
+  picks: ElementPicks
+  capture: VaultCapture
   win(): AppWindow | null
   windows(): readonly AppWindow[]
 }
@@ -13,11 +23,6 @@ interface BrowserChannelDeps {
 const isKey = (value: unknown): value is string => typeof value === 'string' && value.length < 200
 const isTabId = (value: unknown): value is string => typeof value === 'string' && value.length < 40
 const textOrNone = (value: unknown) => (typeof value === 'string' ? value : undefined)
-
-const readRect = (value: unknown): Rect | null => {
-  const { x, y, width, height } = fields(value)
-  return [x, y, width, height].every(Number.isFinite) ? ({ x, y, width, height } as Rect) : null
-}
 
 /** The handler of a request whose first argument is a conversation's key; null answers a bad one. */
 const asked =
@@ -38,11 +43,23 @@ function resetOnReload(window: AppWindow, watched: WeakSet<AppWindow>, reset: ()
   window.on('reloaded', reset)
 }
 
-const notBuilt = (what: string) => (): never => {
-  throw new Error(`${what} is not built yet`)
-}
+const saveOfferHandler =
+  (capture: VaultCapture) =>
+  (_sender: Sender, key: unknown, id: unknown, chosen: unknown, name: unknown): SaveOfferAnswer => {
+    const choice = SAVE_OFFER_CHOICES.find((known) => known === chosen)
+    if (!isKey(key) || typeof id !== 'string' || !choice) return { ok: false }
+    const named = typeof name === 'string' && name.length <= SAVE_OFFER_NAME_MAX
+    return capture.answer(key, id, choice, named ? name : undefined)
+  }
 
-export function registerBrowserChannels({ ipc, host, win, windows }: BrowserChannelDeps): void {
+export function registerBrowserChannels({
+  ipc,
+  host,
+  picks,
+  capture,
+  win,
+  windows,
+}: BrowserChannelDeps): void {
   const watched = new WeakSet<AppWindow>()
   serve(
     ipc,
@@ -59,13 +76,13 @@ export function registerBrowserChannels({ ipc, host, win, windows }: BrowserChan
       back: told((key) => host.back(key)),
       forward: told((key) => host.forward(key)),
       reload: told((key) => host.reload(key)),
-      pick: notBuilt('picking an element'),
-      cancelPick: notBuilt('picking an element'),
+      pick: asked((key) => picks.pick(key, host.contents(key))),
+      cancelPick: told((key) => picks.cancel(key)),
       newTab: asked((key, url) => host.newTab(key, textOrNone(url))),
       selectTab: asked((key, id) => (isTabId(id) ? host.selectTab(key, id) : null)),
       closeTab: asked((key, id) => (isTabId(id) ? host.closeTab(key, id) : null)),
       micKeys: () => host.micKeys(),
-      saveOffer: { from: win, refused: () => ({ ok: false }), run: notBuilt('saving a login') },
+      saveOffer: { from: win, refused: () => ({ ok: false }), run: saveOfferHandler(capture) },
       answer: told((key, id, yes, text) => host.answer(key, Number(id), yes === true, textOrNone(text))),
     },
   )

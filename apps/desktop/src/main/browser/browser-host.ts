@@ -7,6 +7,7 @@ import {
   toBrowserUrl,
 } from '@pelmoria/contract'
 import type { PageHandle, Rect, WebView } from '../platform'
+import { rounded } from './page-rect'
 import { type StripTab, TabStrip } from './tab-strip'
 
 const TABS_MAX = 12
@@ -296,11 +297,4 @@ const shownOf = (page: PageHandle | undefined) => ({
   url: page?.url() ?? '',
   title: page?.title() ?? '',
   loading: page?.loading() ?? false,
-})
-
-const rounded = ({ x, y, width, height }: Rect): Rect => ({
-  x: Math.round(x),
-  y: Math.round(y),
-  width: Math.round(width),
-  height: Math.round(height),
 })

@@ -5,21 +5,25 @@ import type { AppWindow, DesktopPlatform, Download } from '../platform'
 import { registerBrowserChannels } from './browser-channels'
 import { BrowserHost } from './browser-host'
 import { downloadGate } from './download-gate'
+import { ElementPicks } from './element-pick'
+import { AI_RECENT_MS, VaultCapture, type VaultCaptureDeps } from './login-capture/vault-capture'
 import { registerMeetingTab } from './meeting-tab'
 import { denyPermissions } from './permissions'
 import { askDownload, askMic, tellDownloadFailed } from './questions'
+import type { FilledSecrets } from './tools/filled-secrets'
 
 /** One for all conversations. Its cookies and sign-ins outlast the application. */
 const PARTITION = 'persist:pelmoria-browser'
 
-interface BrowserDeps {
+interface BrowserDeps extends Pick<VaultCaptureDeps, 'vault'> {
   platform: DesktopPlatform
+  filled: FilledSecrets
   win(): AppWindow | null
   windows(): readonly AppWindow[]
 }
 
 /** Makes the embedded browser with its guards and channels. Nothing runs in it before the first page is opened. */
-export function registerBrowser({ platform, win, windows }: BrowserDeps): BrowserHost {
+export function registerBrowser({ platform, filled, vault, win, windows }: BrowserDeps): BrowserHost {
   const { permit, micHeld } = denyPermissions({
     askMic: (url) => askMic(platform, url),
     onMicChange: (page) => host.micChanged(page),
@@ -37,12 +41,21 @@ export function registerBrowser({ platform, win, windows }: BrowserDeps): Browse
     })
   const views = platform.webViews(win, { partition: PARTITION, permit, onDownload })
 
+  const capture = new VaultCapture({
+    vault,
+    filledByVault: (key, password) => filled.filledByVault(key, password),
+    emit: (key) => host.emitState(key),
+    isFront: (key, page) => host.isFront(key, page),
+    aiDriving: (key) => host.aiRecently(key, AI_RECENT_MS),
+  })
   const host: BrowserHost = new BrowserHost({
     createView: () => views.create(),
     emit: (state) => push(win(), BROWSER_CHANNELS, 'onState', state),
+    onTab: (key, page) => capture.watch(key, page),
+    saveOffer: (key, front) => capture.offerFor(key, front),
     micHeld,
   })
-  registerBrowserChannels({ ipc: platform, host, win, windows })
+  registerBrowserChannels({ ipc: platform, host, picks: new ElementPicks(filled), capture, win, windows })
   registerMeetingTab(platform, win, () => host.meetTab())
   // Before the windows close, or each tab that goes with them would be replaced.
   platform.onBeforeQuit(() => host.shutdown())

@@ -1,6 +1,6 @@
 import type { Sealer } from '@pelmoria/engine'
 import type { Rect } from './rect'
-import type { WebViewOptions, WebViews } from './web-views'
+import type { CaptureOptions, WebViewOptions, WebViews } from './web-views'
 
 /** Everything the shell knows about the browser program and the operating system. */
 export interface DesktopPlatform {
@@ -158,6 +158,8 @@ export interface AppWindow {
   setBounds(bounds: Partial<Rect>): Promise<void>
   setFullscreen(on: boolean): Promise<void>
   setMuted(on: boolean): Promise<void>
+  /** A PNG of its page; null when none comes within 2 s. */
+  capture(options?: CaptureOptions): Promise<Buffer | null>
   onClose(decide: () => CloseAnswer): void
   /** Pushes to the page's `on` listeners; waits until the page has loaded. */
   send(channel: string, ...args: unknown[]): void

@@ -10,6 +10,7 @@ import type {
 } from '../desktop-platform'
 import { Listeners } from '../listeners'
 import type { NativeWindow, NativeWindows } from '../os/native-windows'
+import type { CaptureOptions } from '../web-views'
 import { watchAnswers } from './answer-watch'
 import type { ChromiumHost, PageTarget } from './chromium-host'
 import { readContentOrigin } from './content-origin'
@@ -17,6 +18,7 @@ import { FOR_EVER_MS } from './devtools'
 import type { FromPage, ToPage } from './in-page/messages'
 import { pageScript } from './in-page/script'
 import { PageLink } from './page-link'
+import { takePicture } from './web-views/page-picture'
 import { WindowFrame } from './window-frame'
 
 interface BrowserWindowDeps {
@@ -197,6 +199,10 @@ export class BrowserWindow implements AppWindow {
   async setMuted(on: boolean): Promise<void> {
     this.muted = on
     this.link?.setMuted(on)
+  }
+
+  async capture(options: CaptureOptions = {}): Promise<Buffer | null> {
+    return this.target ? takePicture(this.target.session, options) : null
   }
 
   onClose(decide: () => CloseAnswer): void {

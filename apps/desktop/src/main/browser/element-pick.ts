@@ -1,0 +1,88 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { fields, type PickedElement } from '@pelmoria/contract'
+import type { PageHandle, Rect } from '../platform'
+import { readRect } from './page-rect'
+import { CODE_SHOWN_ISO_JS, SECRET_SHOWN_ISO_JS, VAULT_WORLD } from './page-scripts'
+import { CANCEL_JS, HTML_MAX, PICK_JS } from './page-scripts/pick'
+import type { FilledSecrets } from './tools/filled-secrets'
+
+const IMAGE_SIDE_MAX = 1568
+const IMAGE_MAX_BASE64 = 3_500_000
+/** By then the page has been drawn without the picker's box. */
+const BOX_GONE_MS = 60
+
+type Description = Omit<PickedElement, 'image'> & { rect: Rect | null }
+
+/** The picker runs among the page's own scripts, so its answer may be anything. */
+export const readPick = (value: unknown): Description | null => {
+  const answer = fields(value)
+  const text = (name: string, max: number) =>
+    typeof answer[name] === 'string' ? answer[name].slice(0, max) : ''
+  const [url, tag] = [text('url', 2000), text('tag', 40)]
+  if (!url || !tag) return null
+  return {
+    url,
+    title: text('title', 300),
+    tag,
+    selector: text('selector', 1000),
+    text: text('text', 300),
+    html: text('html', HTML_MAX + 1),
+    rect: readRect(answer.rect),
+  }
+}
+
+const pictureOf = async (page: PageHandle, rect: Rect): Promise<PickedElement['image']> => {
+  await pause(BOX_GONE_MS)
+  if (await page.run(`${SECRET_SHOWN_ISO_JS} || ${CODE_SHOWN_ISO_JS}`, { world: VAULT_WORLD })) return null
+  const clip = {
+    x: Math.floor(rect.x),
+    y: Math.floor(rect.y),
+    width: Math.max(1, Math.ceil(rect.width)),
+    height: Math.max(1, Math.ceil(rect.height)),
+  }
+  const data = (await page.capture({ clip, longestSide: IMAGE_SIDE_MAX }))?.toString('base64')
+  return data && data.length <= IMAGE_MAX_BASE64 ? { mediaType: 'image/png', data } : null
+}
+
+/** Waits for the person's click. There is no picture while the page shows something that the vault filled in. */
+export const pickElement = async (page: PageHandle): Promise<PickedElement | null> => {
+  const picked = readPick(await page.run(PICK_JS, { gesture: true }).catch(() => null)) // the page went
+  if (!picked) return null
+  const { rect, ...description } = picked
+  return { ...description, image: rect && (await pictureOf(page, rect).catch(() => null)) }
+}
+
+const ENTITIES: Record<string, string> = { '&amp;': '&', '&quot;': '"', '&lt;': '<', '&gt;': '>' }
+const unescaped = (html: string) => html.replace(/&\w+;/g, (entity) => ENTITIES[entity] ?? entity)
+
+/** A site may repeat a password outside its field. Each text that holds one is left out, and the picture with it. */
+const withoutSecrets = (element: PickedElement, holdsSecret: (text: string) => boolean): PickedElement => {
+  const clean = { ...element }
+  for (const name of ['url', 'title', 'selector', 'text', 'html'] as const) {
+    if (!holdsSecret(element[name]) && !holdsSecret(unescaped(element[name]))) continue
+    clean[name] = name === 'url' ? element.url.split('/', 3).join('/') : ''
+    clean.image = null
+  }
+  return clean
+}
+
+/** The running pick of each conversation. It is cancelled in its own tab, also when another one is in front by then. */
+export class ElementPicks {
+  private readonly running = new Map<string, { page: PageHandle }>()
+
+  constructor(private readonly filled: Pick<FilledSecrets, 'holdsFilledSecret'>) {}
+
+  async pick(key: string, page: PageHandle): Promise<PickedElement | null> {
+    this.cancel(key)
+    const run = { page }
+    this.running.set(key, run)
+    const element = await pickElement(page)
+    if (this.running.get(key) === run) this.running.delete(key)
+    return element && withoutSecrets(element, (text) => this.filled.holdsFilledSecret(key, text))
+  }
+
+  cancel(key: string): void {
+    const { page } = this.running.get(key) ?? {}
+    page?.run(CANCEL_JS).catch(() => {}) // the page went, and its pick with it
+  }
+}

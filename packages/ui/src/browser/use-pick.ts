@@ -1,0 +1,42 @@
+import type { ShellBrowser } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import { isComposing } from '../kit'
+import { pickStore } from '../picked'
+
+export type PickStage = 'idle' | 'picking' | 'picked'
+
+/** Picking an element for the conversation's next message. Another `page` starts it anew. */
+export const usePick = (browser: ShellBrowser, sessionKey: string, page: string) => {
+  const [state, setState] = useState<{ page: string; stage: PickStage }>({ page, stage: 'idle' })
+  if (state.page !== page) setState({ page, stage: 'idle' })
+  const picking = state.stage === 'picking'
+  const setStage = (stage: PickStage) => setState((now) => ({ ...now, stage }))
+
+  // The picker is in the page for as long as this effect lasts, so no page is left swallowing clicks.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `setStage` only uses the setter
+  useEffect(() => {
+    if (!picking) return
+    let current = true
+    browser
+      .pick(sessionKey)
+      .catch(() => null) // nothing was picked
+      .then((element) => {
+        if (element) pickStore.add(sessionKey, element)
+        if (current) setStage(element ? 'picked' : 'idle')
+      })
+    // Until the person clicks in the page, their keys still come here.
+    const cancel = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || isComposing(event)) return
+      event.stopPropagation()
+      setStage('idle')
+    }
+    addEventListener('keydown', cancel, true)
+    return () => {
+      current = false
+      removeEventListener('keydown', cancel, true)
+      browser.cancelPick(sessionKey)
+    }
+  }, [browser, sessionKey, picking])
+
+  return { stage: state.stage, toggle: () => setStage(picking ? 'idle' : 'picking') }
+}
