@@ -4,6 +4,7 @@ import type { Engine, EngineWorld } from '@pelmoria/engine'
 import { startAppMirror } from './app-mirror'
 import { withEarlySetupStatus } from './bridge/early-setup-status'
 import { registerIpc } from './bridge/engine-bridge'
+import { fromTopFrameOf } from './bridge/serve'
 import { registerShellIpc } from './bridge/shell-channels'
 import { registerBrowser } from './browser/register-browser'
 import { registerSelfPick } from './browser/self-pick'
@@ -96,7 +97,12 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   // Channels: all are registered before the first page loads.
   // In the background the window may open much later, when an early answer would be out of date.
   const forPages = shell.background ? engine : withEarlySetupStatus(engine)
-  registerIpc({ ipc: platform, engine: forPages, windows })
+  registerIpc({
+    ipc: platform,
+    engine: forPages,
+    windows,
+    trusted: (sender) => fromTopFrameOf(sender, windows()),
+  })
   registerPanelIpc({ ipc: platform, panels, win, windows })
   registerSelfPick({ ipc: platform, win, email: () => null }) // nobody can sign in to the cloud yet
   registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })

@@ -1,7 +1,8 @@
 import type { Engine } from '@pelmoria/engine'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { RecordingPlatform } from '../../../test/support/recording-platform'
 import { registerIpc } from './engine-bridge'
+import { fromTopFrameOf } from './serve'
 
 const OPTIONS = { page: 'index.html', title: 'pelmoria', width: 800, height: 600, background: '#ffffff' }
 
@@ -17,7 +18,12 @@ const connect = async (call: (method: string, params: object) => unknown) => {
       return () => {}
     },
   } as unknown as Engine
-  registerIpc({ ipc: platform, engine, windows: () => [window] })
+  registerIpc({
+    ipc: platform,
+    engine,
+    windows: () => [window],
+    trusted: (sender) => fromTopFrameOf(sender, window),
+  })
   return { platform, window, tell: (event: Parameters<typeof tell>[0]) => tell(event) }
 }
 
@@ -56,4 +62,38 @@ test.for([
   await window.ask('engine:call', { method: 'rooms.live.watch', params: { watch: 'w' } })
   if (when === 'after') window.happens(event)
   expect(calls.slice(2).sort()).toEqual(['office.unwatch {}', 'rooms.live.unwatch {"watch":"w"}'])
+})
+
+test('a late answer to a page that was reloaded leaves the watches of the new page alone', async () => {
+  const released: object[] = []
+  let answerOld = () => {}
+  const { window } = await connect((method, params) => {
+    if (method === 'rooms.live.unwatch') released.push(params)
+    if (!Object.values(params).includes('old') || method !== 'rooms.live.watch') return undefined
+    return new Promise<void>((resolve) => {
+      answerOld = resolve
+    })
+  })
+  const watch = (watch: string) =>
+    window.ask('engine:call', { method: 'rooms.live.watch', params: { watch } })
+  const old = watch('old')
+  window.happens('reloaded')
+  await watch('new')
+  answerOld()
+  await old
+  expect(released).toEqual([{ watch: 'old' }])
+
+  window.happens('closed')
+  expect(released).toEqual([{ watch: 'old' }, { watch: 'new' }])
+})
+
+test('a window that cannot be sent an event does not throw into the engine', async () => {
+  const { window, tell } = await connect(() => {})
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => logged.mockRestore())
+  vi.spyOn(window, 'send').mockImplementation(() => {
+    throw new Error('broken')
+  })
+  tell({ type: 'session.removed', key: 's1' } as Parameters<typeof tell>[0])
+  expect(logged).toHaveBeenCalledWith(expect.stringContaining('engine:event'), new Error('broken'))
 })

@@ -2,33 +2,35 @@ import { ENGINE_CHANNELS, type EngineReply } from '@pelmoria/contract'
 import type { Engine } from '@pelmoria/engine'
 import type { AppWindow, Sender } from '../platform'
 import { type Ipc, push, serve } from './serve'
-import { type EngineCaller, WatchKeeper } from './watch-keeper'
+import { type EngineCaller, watchKeeper } from './watch-keeper'
 
 interface EngineBridge {
   ipc: Ipc
   engine: Pick<Engine, 'call' | 'onEvent'>
-  /** The windows that may call the engine and get its events, as they are now. */
+  /** The windows that get the engine's events, as they are now. */
   windows(): AppWindow[]
+  trusted(sender: Sender): boolean
 }
 
 /** Answers the engine calls of trusted pages and hands them every engine event. */
-export const registerIpc = ({ ipc, engine, windows }: EngineBridge): void => {
+export const registerIpc = ({ ipc, engine, windows, trusted }: EngineBridge): void => {
   const call = engine.call as unknown as EngineCaller
-  const keeper = new WatchKeeper(call)
+  const keeper = watchKeeper(call)
 
   const answer = async (sender: Sender, request: unknown): Promise<EngineReply> => {
+    if (!trusted(sender)) return { error: 'unauthorized' }
     const { method, params } = readCall(request)
-    const answered = keeper.asked(sender.window, method, params)
+    const succeeded = keeper.called(sender, method, params)
     try {
       const result = await call(method, params)
-      answered()
+      succeeded()
       return { result }
     } catch (error) {
       return { error: error instanceof Error ? error.message : String(error) }
     }
   }
 
-  serve(ipc, ENGINE_CHANNELS, { from: windows, refused: () => ({ error: 'unauthorized' }) }, { call: answer })
+  serve(ipc, ENGINE_CHANNELS, { from: 'any page' }, { call: answer })
   engine.onEvent((event) => push(windows(), ENGINE_CHANNELS, 'onEvent', event))
 }
 

@@ -29,6 +29,10 @@ type Handlers<Group> = {
 /** What the listener of a pushed member is called with. */
 type Payload<Member> = Member extends (listener: (...payload: infer P) => void) => () => void ? P : never
 
+/** Whether the sender is the top frame of one of these windows, and that window still lives. */
+export const fromTopFrameOf = (sender: Sender, windows: AppWindow | null | readonly AppWindow[]): boolean =>
+  sender.trustedBy(...[windows].flat())
+
 /** Answers the channels of a group. Arguments come from a page, so each handler checks its own. */
 export function serve<Group>(
   ipc: Ipc,
@@ -40,7 +44,7 @@ export function serve<Group>(
     const [kind, name]: Channel = channels[member as keyof Group]
     const own = typeof handler === 'function' ? { run: handler } : handler
     const { from = rule.from, refused = rule.refused ?? unauthorized, run } = own
-    const trusts = (sender: Sender) => from === 'any page' || sender.trustedBy(...[from()].flat())
+    const trusts = (sender: Sender) => from === 'any page' || fromTopFrameOf(sender, from())
     if (kind === 'request') {
       ipc.handle(name, (sender, ...args) => (trusts(sender) ? run(sender, ...args) : refused()))
     } else {
@@ -49,7 +53,7 @@ export function serve<Group>(
   }
 }
 
-/** Sends to the listeners of a group's member in these windows. */
+/** Sends to the listeners of a group's member in these windows. It never throws: the engine's events go through it. */
 export function push<Group, M extends keyof Group>(
   to: AppWindow | null | readonly AppWindow[],
   channels: Channels<Group>,
@@ -57,7 +61,13 @@ export function push<Group, M extends keyof Group>(
   ...payload: Payload<Group[M]>
 ): void {
   const [, name] = channels[member]
-  for (const window of [to].flat()) window?.send(name, ...payload)
+  for (const window of [to].flat()) {
+    try {
+      window?.send(name, ...payload)
+    } catch (error) {
+      console.error(`[pelmoria] a push on ${name} failed:`, error)
+    }
+  }
 }
 
 const unauthorized = (): never => {

@@ -1,5 +1,5 @@
 import { PANEL_CHANNELS, readPanelRef } from '@pelmoria/contract'
-import { type Ipc, serve } from '../bridge/serve'
+import { fromTopFrameOf, type Ipc, serve } from '../bridge/serve'
 import type { AppWindow } from '../platform'
 import type { PanelWindows } from './panel-windows'
 
@@ -24,7 +24,9 @@ export const registerPanelIpc = ({ ipc, panels, win, windows }: PanelChannels): 
         run: (sender, tool, sessionKey, title) => {
           const ref = readPanelRef(tool, sessionKey)
           // A panel window opens only the audience's view: the slide editor presents from there.
-          return ref && (ref.tool === 'slides' || sender.trustedBy(win())) ? panels.show(ref, title) : null
+          return ref && (ref.tool === 'slides' || fromTopFrameOf(sender, win()))
+            ? panels.show(ref, title)
+            : null
         },
       },
       focus: {
