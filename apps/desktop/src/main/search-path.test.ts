@@ -32,3 +32,13 @@ test('the path stays where the login shell fails or is not needed', () => {
   ]
   expect(new Set(paths)).toEqual(new Set(['/usr/bin:/bin']))
 })
+
+test('a login shell that hangs is cut off, though it ignores the request to end', () => {
+  const shell = path.join(tempFolder(), 'shell')
+  writeFileSync(shell, "#!/bin/sh\ntrap '' TERM\nexec sleep 18\n", { mode: 0o755 })
+  const env = { SHELL: shell, PATH: '/bin' }
+  const began = Date.now()
+  applyLoginPath({ env, platform: 'darwin', packaged: true })
+  expect(Date.now() - began).toBeLessThan(15_000)
+  expect(env.PATH).toBe('/bin')
+})

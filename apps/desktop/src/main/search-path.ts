@@ -35,4 +35,9 @@ export const mergePaths = (login: string, current: string): string =>
   )
 
 const runInTime: RunShell = (shell, args) =>
-  spawnSync(shell, args, { encoding: 'utf8', timeout: SHELL_MS, stdio: ['ignore', 'pipe', 'ignore'] })
+  spawnSync(shell, args, {
+    encoding: 'utf8',
+    timeout: SHELL_MS,
+    killSignal: 'SIGKILL', // an interactive shell ignores the usual signal
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
