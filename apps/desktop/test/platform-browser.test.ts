@@ -1,6 +1,8 @@
 // The browser behind the windows: what happens when it fails us, and that it does not show through.
+import { setTimeout as pause } from 'node:timers/promises'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { afterAll, beforeAll, expect, onTestFinished, vi } from 'vitest'
+import { ChromiumHost } from '../src/main/platform/chromium/chromium-host'
 import type { WindowMode } from './support/debugged-browser'
 import { realPlatform } from './support/real-platform'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
@@ -67,6 +69,46 @@ test('uninstalled in the browser, the application ends, and the next start insta
   await next.open({})
   expect(next.platform.mode).toBe('isolated')
 }, 120_000)
+
+test('an app that an earlier version installed gets the features of this one, and keeps what it stored', async () => {
+  const { start: startHost } = ChromiumHost.prototype
+  const asEarlier = vi.spyOn(ChromiumHost.prototype, 'start')
+  onTestFinished(() => asEarlier.mockRestore())
+  asEarlier.mockImplementationOnce(function (this: ChromiumHost, headless) {
+    const file = this.made.get('/.well-known/manifest.webmanifest')
+    const permissions_policy = { 'cross-origin-isolated': ['self'], 'clipboard-write': ['self'] }
+    if (file) file.body = JSON.stringify({ ...JSON.parse(String(file.body)), permissions_policy })
+    return startHost.call(this, headless)
+  })
+  const features = `[
+    'HTMLControlledFrameElement' in globalThis,
+    ...['clipboard-read', 'microphone'].map((name) => document.featurePolicy.allowsFeature(name)),
+  ]`
+
+  const earlier = await start('isolated')
+  const before = await earlier.open({})
+  expect(await before.run(features)).toEqual([false, false, false])
+  await before.run(`localStorage.note = '그대로'`)
+  await earlier.platform.quit()
+
+  const after = await (await start('isolated', { reuse: earlier.folder })).open({})
+  expect(await after.run(features)).toEqual([true, true, true])
+  expect(await after.run('localStorage.note')).toBe('그대로')
+})
+
+test('a start while the application quits waits its turn, and is not sent away', async () => {
+  const quitting = await realPlatform(PAGES, {})
+  const next = await realPlatform(PAGES, { reuse: quitting.folder })
+  onTestFinished(next.remove)
+  await quitting.platform.takeInstanceLock({}, () => {})
+  let taken: Promise<boolean> | undefined
+  quitting.platform.onBeforeQuit(async () => {
+    taken = next.platform.takeInstanceLock({}, () => {})
+    await Promise.race([taken, pause(500)]) // a slow stop of the engine
+  })
+  await quitting.platform.quit()
+  expect(await taken).toBe(true)
+})
 
 test('a right click brings the browser’s menu only in text, and notices carry our name', async () => {
   const { platform, open } = await start('isolated')

@@ -80,7 +80,6 @@ export function createDesktopPlatform<Data>(
 
   const quitSequence = new QuitSequence(
     async () => {
-      lock?.leave()
       tray?.remove()
       for (const window of windows) window.onClose(() => 'close')
       await host.close()
@@ -94,6 +93,8 @@ export function createDesktopPlatform<Data>(
       }
     },
   )
+  // First, since the engine's stop takes time: a start meanwhile must wait its turn, or it would end with this one.
+  quitSequence.onBeforeQuit(() => lock?.leave())
   // The listeners stay: without one, a second signal would end the process while the engine is stopping.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     process.on(signal, () => void quitSequence.quit())

@@ -60,7 +60,7 @@ export function appDescription({ name, version, icon }: InstalledApp, kind: AppK
     theme_color: '#f5f5f5',
     background_color: '#ffffff',
     icons: [{ src: '/.well-known/icon.png', sizes: '256x256', type: 'image/png' }],
-    // The browser keeps these as they were at the first start.
+    // The browser reads these anew at each of its starts, so a change needs no new installation.
     permissions_policy: {
       'cross-origin-isolated': ['self'],
       'clipboard-read': ['self'],
