@@ -2,7 +2,7 @@
 import { execFileSync, spawn, spawnSync } from 'node:child_process'
 import { generateKeyPairSync } from 'node:crypto'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -45,7 +45,8 @@ const setUp = () => {
   const starts = (version: string) =>
     vi.waitFor(() => expect(readFileSync(at('started'), 'utf8')).toBe(`${version}\n`), 10_000)
   const swap = (flag: string) => {
-    writeFileSync(at('swap.sh'), SWAP_SCRIPT)
+    // As a function, since 600 starts of even the smallest program take long on a busy machine.
+    writeFileSync(at('swap.sh'), `sleep() { :; }\n${SWAP_SCRIPT}`)
     return spawnSync('/bin/sh', [at('swap.sh'), String(pid), bundle, next, flag], { env }).status
   }
   const told = listenTo(updater)
@@ -153,7 +154,6 @@ test.for([
 
 test('the script gives up on an application that does not end, and starts nothing unasked', async () => {
   const { at, application, swap, installed } = setUp()
-  symlinkSync('/usr/bin/true', at('bin/sleep'))
   expect([swap('1'), installed()]).toEqual([1, '1.0.0'])
   application.kill()
   await once(application, 'exit')
