@@ -1,21 +1,32 @@
 // The demo as a newcomer has it: every sentence that it suggests, through the started application.
-import { existsSync, mkdirSync, readdirSync } from 'node:fs'
+// The tests share one demo and run in order, since a scene may build on the ones before it.
+import { existsSync, mkdirSync, mkdtempSync, readdirSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { SCENES } from '@pelmoria/stand-ins/demo'
-import { expect, onTestFinished } from 'vitest'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect } from 'vitest'
 import { buildDemo } from '../../../scripts/build.mjs'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
-test('every sentence of the demo works, and nothing of the person is touched or left behind', async () => {
-  const folder = tempFolder()
-  const personHome = path.join(folder, 'person')
+let folder: string
+let personHome: string
+let screen: VirtualScreen
+let demo: StartedApplication
+let page: Page
+/** The demo's own home folder. */
+let home: string
+
+beforeAll(async () => {
+  folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-'))
+  personHome = path.join(folder, 'person')
   mkdirSync(personHome)
-  const screen = await VirtualScreen.open()
+  screen = await VirtualScreen.open()
   const env = {
     PATH: process.env.PATH,
     DISPLAY: screen.display,
@@ -25,51 +36,61 @@ test('every sentence of the demo works, and nothing of the person is touched or 
     CLAUDE_CODE_USE_BEDROCK: '1', // would lead the program away from the scripted model
   }
   const launcher = await buildDemo(String(process.env.PELMORIA_BUILD))
-  const demo = new StartedApplication(folder, env, { launcher })
-  onTestFinished(async () => {
-    demo.killAll()
-    await demo.ended
-    screen.close()
-  })
-  const page = await demo.page()
+  demo = new StartedApplication(folder, env, { launcher })
+  page = await demo.page()
   page.setDefaultTimeout(30_000)
-  const home = /runs in (.+), which/.exec(demo.output)?.[1] ?? ''
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-  const say = async (text: string) => {
-    await button('멈추기').waitFor({ state: 'detached' })
-    await page.getByRole('textbox', { name: '메시지 입력' }).fill(text)
-    await page.keyboard.press('Enter')
-  }
+  home = /runs in (.+), which/.exec(demo.output)?.[1] ?? ''
+})
 
+afterAll(async () => {
+  demo?.killAll()
+  await demo?.ended
+  screen?.close()
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const say = async (text: string) => {
+  await button('멈추기').waitFor({ state: 'detached' })
+  await page.getByRole('textbox', { name: '메시지 입력' }).fill(text)
+  await page.keyboard.press('Enter')
+}
+
+test('the assistant answers any other sentence, a number, and a declined card', async () => {
   await say('안녕')
   await page.getByText('데모에서는 정해진 문장에만 답해요').waitFor()
   await say('1')
   await button('거절').click()
   await page.getByText('하지 못했어요: 사용자가 거절했어요').waitFor()
+})
 
+test('a conversation begins in the sample project', async () => {
   for (const name of ['동네 빵집', '새 대화']) {
     await page.getByRole('navigation').getByRole('button', { name, exact: true }).click()
   }
   await page.getByRole('region', { name: '동네 빵집', exact: true }).waitFor()
+})
+
+test.for(SCENES)('scene: $sentence', async ({ sentence, secret, expected }) => {
   const approve = page
     .getByRole('region', { name: /^승인 요청/ })
     .getByRole('button', { name: /^(올리기|실행|만들어 채우기)$/ })
     .or(page.getByRole('alertdialog').getByRole('button', { name: '확인' }))
-  for (const { sentence, secret, expected } of SCENES) {
-    expect(demo.output).toContain(sentence)
-    await say(sentence)
-    if (secret) {
-      await page.getByLabel(secret.field, { exact: true }).fill(secret.value)
-      await button('보관함에 저장').click()
-    }
-    const end = page.getByText(expected).first()
-    while (!(await end.isVisible())) {
-      await end.or(approve).first().waitFor()
-      if (await approve.isVisible()) await approve.click()
-      await approve.waitFor({ state: 'detached' })
-    }
+  expect(demo.output).toContain(sentence)
+  await say(sentence)
+  if (secret) {
+    await page.getByLabel(secret.field, { exact: true }).fill(secret.value)
+    await button('보관함에 저장').click()
   }
+  const end = page.getByText(expected).first()
+  while (!(await end.isVisible())) {
+    await end.or(approve).first().waitFor()
+    if (await approve.isVisible()) await approve.click()
+    await approve.waitFor({ state: 'detached' })
+  }
+})
 
+test('the scenes leave their work in the project, the chat and the rail', async () => {
   expect(readdirSync(path.join(home, '동네 빵집'))).toContain('menu-backup.md')
   await page.getByTitle('AI가 만든 화면: 주문 계산기').contentFrame().getByText('합계 7,000원').waitFor()
   const openTab = async (name: string) => {
@@ -79,10 +100,14 @@ test('every sentence of the demo works, and nothing of the person is touched or 
   }
   await (await openTab('할 일')).getByText('가격표 고치기').waitFor()
   await (await openTab('백그라운드')).getByRole('button', { name: '완료 1' }).waitFor()
+})
 
+test('the agents have the plug-in', async () => {
   const harness = await page.evaluate<{ dir: string }>(`pelmoria.call('harness.status', {})`)
   expect(harness.dir).toMatch(/plugins.pelmoria$/)
+})
 
+test('nothing of the person is touched or left behind', async () => {
   expect(await demo.end('SIGTERM')).toBe(0)
   expect(demo.running()).toEqual([])
   expect([existsSync(home), readdirSync(personHome)]).toEqual([false, []])
