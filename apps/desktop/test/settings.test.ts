@@ -33,6 +33,44 @@ test('the settings take the place of the sidebar, which comes back as it was; a 
   expect(await app.button('앱').count()).toBe(0)
 })
 
+test('a link that is followed before its section has loaded still leads there', async () => {
+  let answer: (() => void) | undefined
+  const page = await open({
+    'harness.status': () => new Promise((resolve) => (answer = () => resolve(harnessStatus()))),
+  })
+  await page.getByRole('link', { name: '하네스·도구' }).click()
+  await expect.poll(() => answer).toBeDefined()
+  answer?.()
+  const heading = page.locator('#harness-title:focus')
+  await expect.poll(async () => (await heading.boundingBox())?.y).toBeLessThan(100)
+})
+
+test('the keyboard keeps its place when an app is installed and removed, and when the sidebar folds', async () => {
+  const tax: AppEntry = { id: 'tax', name: '세금', description: '', needs: [], installed: false }
+  const change = (installed: boolean) => async () => {
+    const apps = [{ ...tax, installed }]
+    await app.page.locator(':focus').waitFor({ state: 'detached' }) // the button is disabled meanwhile
+    await app.tell({ type: 'apps.changed', apps })
+    return { apps }
+  }
+  const page = await app.open({
+    'apps.list': () => ({ apps: [tax] }),
+    'apps.install': change(true),
+    'apps.remove': change(false),
+  })
+  await app.button('앱').click()
+  for (const [pressed, focused] of [
+    ['설치', '제거…'],
+    ['제거…', '취소'],
+    ['제거', '설치'],
+    ['사이드바 접기', '사이드바 펼치기'],
+    ['사이드바 펼치기', '사이드바 접기'],
+  ] as const) {
+    await app.button(pressed).press('Enter')
+    await app.button(focused).and(page.locator(':focus')).waitFor()
+  }
+})
+
 test('accounts show their state and usage, follow the engine, and tell why one was not added', async () => {
   const noon = new Date().setHours(12, 5)
   const accounts = [

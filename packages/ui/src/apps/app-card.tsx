@@ -15,10 +15,11 @@ export const AppCard = ({ app, client, remote }: Props) => {
   const asking = question === 'open'
   if (asking && !installed) setQuestion('closed')
   const [error, setError] = useState<string | null>(null)
-  const { busy, change } = useChange(setError)
+  const installing = useChange(setError)
+  const removing = useChange(setError)
 
-  const install = () => change(() => client.call('apps.install', { id }))
-  const remove = () => change(() => client.call('apps.remove', { id }))
+  const install = () => installing.change(() => client.call('apps.install', { id }))
+  const remove = () => removing.change(() => client.call('apps.remove', { id }))
 
   return (
     <li aria-label={name} className="flex gap-4 rounded-xl border p-4">
@@ -38,7 +39,7 @@ export const AppCard = ({ app, client, remote }: Props) => {
               // It takes the focus back from the question that stood in its place.
               autoFocus={question === 'closed'}
               variant={installed ? 'ghost' : 'secondary'}
-              loading={busy && !installed && APPS_UI.installing}
+              loading={installing.busy && !installed && APPS_UI.installing}
               onClick={installed ? () => setQuestion('open') : install}
             >
               {installed ? APPS_UI.remove : APPS_UI.install}
@@ -50,7 +51,7 @@ export const AppCard = ({ app, client, remote }: Props) => {
             label={APPS_UI.removeAsk(name)}
             answer={APPS_UI.removeAgree}
             variant="danger"
-            busy={busy}
+            busy={removing.busy}
             onAgree={remove}
             onCancel={() => setQuestion('closed')}
           >

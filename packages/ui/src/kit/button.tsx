@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type ComponentProps, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { type ButtonSize, type ButtonVariant, buttonClass } from './button-class'
 import { labelKey } from './label-key'
 import { BASE_MOTION, motionOk } from './motion'
@@ -29,6 +29,7 @@ export const Button = ({
   const [label, setLabel] = useState({ key, changed: false })
   if (label.key !== key) setLabel({ key, changed: true })
   const content = useSmoothWidth(key)
+  useFocusAfterLoading(content, busy)
 
   return (
     <button
@@ -45,6 +46,19 @@ export const Button = ({
       </span>
     </button>
   )
+}
+
+/** A button loses the focus while it is busy. It takes it back afterwards, unless something else has it by then. */
+const useFocusAfterLoading = (content: RefObject<HTMLElement | null>, busy: boolean) => {
+  useLayoutEffect(() => {
+    const button = content.current?.parentElement
+    if (!busy || !button?.matches(':focus')) return
+    return () =>
+      // Once the render that enables it is complete.
+      queueMicrotask(() => {
+        if (document.activeElement === document.body) button.focus({ preventScroll: true })
+      })
+  }, [content, busy])
 }
 
 /** Carries the button around the content from its old width to the new one when the label changes. */

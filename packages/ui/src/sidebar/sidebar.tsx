@@ -1,5 +1,13 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
-import { type Dispatch, type ReactNode, type SetStateAction, useEffect, useEffectEvent } from 'react'
+import {
+  type Dispatch,
+  type ReactNode,
+  type SetStateAction,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useRef,
+} from 'react'
 import { Confirm, classes } from '../kit'
 import type { Route } from '../routes/route'
 import type { ScreenCell } from '../routes/screen-cell'
@@ -63,6 +71,18 @@ export const Sidebar = ({
   // biome-ignore lint/correctness/useExhaustiveDependencies: each navigation counts
   useEffect(fold.makeRoom, [route])
 
+  // The button that folds or unfolds goes with its bar, so its counterpart in the other bar takes over the focus.
+  const pressed = useRef(false)
+  const press = (start: () => void) => () => {
+    pressed.current = true
+    start()
+  }
+  const takeFocus = useCallback((bar: HTMLElement | null) => {
+    if (!bar || !pressed.current) return
+    pressed.current = false
+    if (document.activeElement === document.body) bar.querySelector('button')?.focus()
+  }, [])
+
   return (
     <nav
       aria-label={SIDEBAR_COPY.conversations}
@@ -78,6 +98,7 @@ export const Sidebar = ({
     >
       <div
         key={String(folded)}
+        ref={takeFocus}
         inert={moving}
         className={classes(
           // As wide as the bar inside its border, also while that changes its width.
@@ -88,7 +109,12 @@ export const Sidebar = ({
         )}
       >
         {folded ? (
-          <SlimBar {...shared} projects={ordered ?? []} onUnfold={fold.unfold} onProject={openProject} />
+          <SlimBar
+            {...shared}
+            projects={ordered ?? []}
+            onUnfold={press(fold.unfold)}
+            onProject={openProject}
+          />
         ) : (
           <WideBar
             {...shared}
@@ -98,7 +124,7 @@ export const Sidebar = ({
             actions={actions}
             footer={footer}
             opened={opened}
-            onFold={fold.fold}
+            onFold={press(fold.fold)}
           />
         )}
       </div>

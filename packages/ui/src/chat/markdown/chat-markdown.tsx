@@ -83,6 +83,10 @@ const Piece = memo(({ text, elements = ELEMENTS }: { text: string; elements?: Co
 const ELEMENTS: Components = {
   a: ({ node, ...link }) => <MarkdownLink {...link} />,
   img: ({ src, alt }) => <MarkdownImage src={src} alt={alt} />,
+  // The box of a task list's item.
+  input: ({ checked }) => (
+    <input type="checkbox" disabled checked={checked} aria-label={MARKDOWN_COPY.done} />
+  ),
   pre: ({ node }) => <FencedCode pre={node} />,
   table: Table,
 }

@@ -1,5 +1,6 @@
 export const MARKDOWN_COPY = {
   table: '표',
+  done: '끝남',
   run: '실행',
   runInTerminal: '터미널에서 실행',
   footnotes: '각주',

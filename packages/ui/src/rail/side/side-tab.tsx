@@ -44,7 +44,11 @@ export const SideTab = ({ client, sessionKey }: Props) => {
   return (
     <div className="flex h-full flex-col gap-2 text-sm">
       <ScrollArea label={SIDE_TAB_COPY.list} ref={list} className="flex min-h-0 flex-1 flex-col gap-4">
-        {note ? <EmptyState>{note}</EmptyState> : items.map((item) => <Exchange key={item.id} item={item} />)}
+        {note ? (
+          <EmptyState className="py-0!">{note}</EmptyState>
+        ) : (
+          items.map((item) => <Exchange key={item.id} item={item} />)
+        )}
       </ScrollArea>
       {error && <Notice tone="failed">{error}</Notice>}
       <div className="flex items-end gap-2">

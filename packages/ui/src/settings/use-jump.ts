@@ -1,0 +1,40 @@
+import { useEffect, useRef } from 'react'
+import { motionOk } from '../kit'
+import { headingId } from './settings-section'
+
+/**
+ * Leads the view and the keyboard to a section of `column`. Sections appear and grow as their answers come, so the
+ * heading is followed until the person does something else.
+ */
+export const useJump = () => {
+  const column = useRef<HTMLDivElement>(null)
+  const stopFollowing = useRef<() => void>(undefined)
+  useEffect(() => () => stopFollowing.current?.(), [])
+
+  const jump = (sectionId: string) => {
+    stopFollowing.current?.()
+    let heading: HTMLElement | null = null
+    const show = () => {
+      if (!heading) {
+        heading = document.getElementById(headingId(sectionId))
+        heading?.focus({ preventScroll: true })
+      }
+      heading?.scrollIntoView({ behavior: motionOk() ? 'smooth' : 'instant' })
+    }
+    show()
+
+    const sizes = new ResizeObserver(show)
+    if (column.current) sizes.observe(column.current)
+    const following = new AbortController()
+    const stop = () => {
+      sizes.disconnect()
+      following.abort()
+    }
+    for (const input of ['wheel', 'pointerdown', 'keydown']) {
+      addEventListener(input, stop, { capture: true, passive: true, signal: following.signal })
+    }
+    stopFollowing.current = stop
+  }
+
+  return { column, jump }
+}
