@@ -28,6 +28,8 @@ interface Shell {
 
 interface Options {
   shell?: Shell
+  /** Runs in the page before its own scripts, to give `pelmoriaShell` more. */
+  script?: string
   /** The test answers the setup gate. Otherwise nothing is missing, and the gate's call is not recorded. */
   newPc?: boolean
 }
@@ -59,7 +61,8 @@ export class ApplicationPage {
   /** What the engine answers; a test may change it while the page is open. */
   answers: Answers = {}
   private opened: Page | undefined
-  private readonly openBuilt = builtPages()
+  /** Opens another of the built pages, without an engine. */
+  readonly openBuilt = builtPages()
 
   get page(): Page {
     if (!this.opened) throw new Error('No page is open.')
@@ -67,7 +70,10 @@ export class ApplicationPage {
   }
 
   /** Opens the page. What `answers` leaves out, the engine answers for a person with one quiet conversation. */
-  open = async (answers: Answers = {}, { shell = {}, newPc = false }: Options = {}): Promise<Page> => {
+  open = async (
+    answers: Answers = {},
+    { shell = {}, script = '', newPc = false }: Options = {},
+  ): Promise<Page> => {
     this.calls = []
     this.answers = { ...ANSWERS, ...answers }
     this.opened = await this.openBuilt('index.html', {
@@ -80,7 +86,7 @@ export class ApplicationPage {
           'callShell',
           (operation: keyof Shell, name: string) => shell[operation]?.(name) ?? null,
         )
-        await page.addInitScript(BRIDGE)
+        await page.addInitScript(`${BRIDGE}\n${script}`)
       },
     })
     if (!newPc) await this.opened.getByRole('navigation').first().waitFor() // past the setup gate

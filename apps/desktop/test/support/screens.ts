@@ -1,0 +1,328 @@
+// Every screen, with as many of its states in sight as fit on it.
+import { type Approval, SETUP_TOOLS, type VaultItemView } from '@pelmoria/contract'
+import type { Page } from 'playwright-core'
+import type { Answers, ApplicationPage } from './application-page'
+import {
+  accountView,
+  conversation,
+  harnessStatus,
+  message,
+  projectView,
+  sessionView,
+  subagentView,
+} from './records'
+import { dragBeside } from './side-panel'
+
+const refuse = () => Promise.reject(new Error('디스크가 가득 찼어요'))
+
+const approval = (tool: string, input: object, more?: Partial<Approval>): Approval => ({
+  id: tool,
+  sessionKey: 's1',
+  tool,
+  summary: '할 일',
+  input,
+  status: 'pending',
+  ...more,
+})
+const COMMAND = approval('Bash', { command: 'cp a b' }, { rule: 'cp' })
+
+const MARKDOWN = `## 메뉴\n[가게](https://shop.example)의 \`menu.md\`예요.\n\n> 인용\n\n- [x] 빵\n- [ ] 우유\n
+| 빵 | 값 |\n|---|---|\n| 식빵 | 5,000 |\n\n\`\`\`sh\nls\n\`\`\``
+
+/** A project's conversation in the middle of its work. */
+const AT_WORK: Answers = {
+  'project.list': () => ({
+    projects: [projectView(), projectView({ id: 'old', name: '옛 가게', missing: true, starred: false })],
+  }),
+  'session.list': () => ({
+    sessions: [
+      sessionView({
+        subagents: [subagentView(), subagentView({ id: 'a2', title: '사진', status: 'failed' })],
+      }),
+      sessionView({ key: 's2', title: '주문', lastTurnFailed: true }),
+    ],
+  }),
+  'session.history': ({ key }) =>
+    conversation({
+      key,
+      phase: 'running',
+      messages: [
+        message({ id: 'm1', role: 'user', text: '메뉴를 보여 줘' }),
+        message({ id: 'm2', text: MARKDOWN }),
+        message({ id: 'm3', role: 'user', text: '고쳐 줘' }),
+        message({ id: 'm4', text: '고치다 말았어요', meta: { failed: true } }),
+      ],
+      createdFiles: ['/가게/menu.md'],
+      todos: (['completed', 'in_progress', 'pending'] as const).map((status) => ({
+        id: status,
+        subject: '가격표',
+        status,
+      })),
+    }),
+  'session.sides': () => ({
+    ready: true,
+    items: (['done', 'failed', 'answering'] as const).map((status) => ({
+      id: status,
+      question: '왜?',
+      status,
+      answer: '그래서요',
+      askedAt: 1,
+    })),
+  }),
+  'session.subagent': () => ({ subagent: subagentView(), messages: [message({ text: '보는 중이에요' })] }),
+  'github.status': () => ({ installed: true, site: 'https://github.example', login: 'me', accounts: [] }),
+  'github.owners': () => ({ owners: ['me', 'team'] }),
+  'github.repos': () => ({ repos: [{ name: 'me/shop', private: true, updatedAt: '' }] }),
+}
+
+const SETTINGS: Answers = {
+  'accounts.list': () => ({
+    auto: true,
+    accounts: [accountView({ usagePct: 40 }), accountView({ id: 'b', label: 'B', status: 'limited' })],
+  }),
+  'zun.connections': () => ({
+    account: null,
+    checkedAt: 1,
+    settled: true,
+    servers: [
+      { name: 'claude.ai Gmail', status: 'connected', tools: ['send_message'] },
+      { name: 'mine', status: 'needs-auth', tools: [] },
+      { name: 'pelmoria-ui', status: 'failed', tools: [] },
+    ],
+  }),
+  'mcp.list': () => ({
+    account: null,
+    servers: [{ name: 'mine', scope: 'user', transport: 'http', url: 'https://x.invalid', projectId: null }],
+  }),
+  'approval.rules': () => ({ rules: ['cp'], auto: true, mode: 'auto' }),
+  'harness.status': () => harnessStatus({ graphs: [{ projectId: 'shop', state: 'stale', updatedAt: 1 }] }),
+  'sessions.settings': () => ({ autoHide: true, handoffAuto: false, transcriptDays: 30 }),
+  'project.list': () => ({
+    projects: [
+      projectView({
+        tools: [
+          { id: 'ui', on: true, available: true },
+          { id: 'tax', on: true, available: false },
+        ],
+      }),
+    ],
+  }),
+}
+
+/** The parts of the shell that the settings show. */
+const updaterAndNotices = (status: object) => `Object.assign(pelmoriaShell, {
+  updates: { status: async () => (${JSON.stringify({ version: '1.0.0', ...status })}), onStatus: () => () => {} },
+  notices: {
+    settings: async () => ({ rooms: true, waits: false, popup: true, blocked: true }),
+    viewing: () => {},
+    onOpen: () => () => {},
+  },
+})`
+
+const LOGIN: VaultItemView = {
+  id: 'shop',
+  name: 'shop',
+  kind: 'login',
+  note: '가게 관리자',
+  origins: ['https://shop.example'],
+  fields: [{ name: 'password', type: 'text', secret: true, size: 7 }],
+  grants: [
+    {
+      id: 'g',
+      use: { kind: 'fill', origin: 'https://shop.example', fields: ['password'] },
+      createdAt: 0,
+      uses: 1,
+      lastUsedAt: 1,
+    },
+  ],
+  createdAt: 0,
+  updatedAt: 0,
+  lastUsedAt: 1,
+  lastUsedBy: { sessionKey: 'zun', title: '주문', how: 'grant' },
+}
+
+/** Gives the page once each of the texts is on it. */
+const showing = async (page: Page, ...texts: string[]) => {
+  for (const text of texts) await page.getByText(text).filter({ visible: true }).first().waitFor()
+  return page
+}
+
+const openTabs = async (app: ApplicationPage, ...names: string[]) => {
+  const page = await app.openConversation(AT_WORK)
+  for (const name of names) await page.getByRole('tab', { name }).click()
+  return page
+}
+
+const openVault = async (app: ApplicationPage) => {
+  const page = await app.open({
+    'vault.list': () => ({ state: 'ok', secrets: [LOGIN], neverSave: ['https://bank.example'] }),
+  })
+  await app.button('비밀 보관함').click()
+  return showing(page, '가게 관리자')
+}
+
+/** How to get to each screen. A new screen, tab or dialog adds its entry. */
+export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = {
+  'the setup': async (app) => {
+    const items = SETUP_TOOLS.map((tool) => ({
+      tool,
+      installed: tool === 'git',
+      version: null,
+      how: 'run' as const,
+      command: `install ${tool}`,
+      note: null,
+    }))
+    const answers: Answers = {
+      'setup.status': () => ({ ready: false, items, login: 'unknown' }),
+      'setup.install': refuse,
+    }
+    return showing(await app.open(answers, { newPc: true }), '디스크가')
+  },
+
+  'the first start': async (app) =>
+    showing(await app.open({ 'project.list': () => ({ projects: [] }) }), '폴더 하나를'),
+
+  'a conversation': async (app) => showing(await app.openConversation(AT_WORK), '식빵', '일하는 중'),
+
+  'the approval cards': async (app) => {
+    const approvals = [
+      COMMAND,
+      approval('Edit', { file_path: '/가게/menu.md', old_string: '빵', new_string: '식빵' }),
+      approval('AskUserQuestion', {
+        questions: [{ question: '어디로?', options: [{ label: '산', description: '높아요' }] }],
+      }),
+      approval('mcp__pelmoria-vault__secret_request', { name: 'shop', kind: 'token', fields: ['KEY'] }),
+    ]
+    const page = await app.openConversation({
+      'session.history': ({ key }) => conversation({ key, phase: 'running', approvals }),
+      'vault.requestFilled': () => ({ fields: [], from: {} }),
+    })
+    await app.button('고쳐서 올리기').first().click()
+    return showing(page, '어디로?', '보관함에 저장', '고친 대로 올리기')
+  },
+
+  'the choice of the AI': async (app) => {
+    const page = await app.openConversation({
+      'session.list': () => ({
+        sessions: [sessionView({ provider: { id: 'claude', locked: false, lacks: [] } })],
+      }),
+      'providers.status': () => ({
+        providers: [
+          { id: 'claude', state: 'ready', version: null, note: null },
+          { id: 'codex', state: 'login', version: '1', note: '로그인이 필요해요' },
+        ],
+      }),
+    })
+    await app.button(/: Claude$/).click()
+    return showing(page, '로그인이 필요해요')
+  },
+
+  'the to-dos, files and side questions': async (app) =>
+    showing(await openTabs(app, '할 일', '파일', '곁질문'), '가격표', '바뀐 파일', '답하는 중…'),
+
+  'the background work and the project': async (app) =>
+    showing(await openTabs(app, '백그라운드', '정보'), '완료 1', 'GitHub'),
+
+  'a side panel': async (app) => {
+    const page = await app.openConversation(AT_WORK)
+    await dragBeside(app.button(/^타모/))
+    return showing(page, '이 PC에서 일해요')
+  },
+
+  'a sub-agent': async (app) => {
+    const page = await openTabs(app, '백그라운드')
+    await page.getByRole('main').getByRole('button', { name: '가격 비교' }).click()
+    return showing(page, '보는 중이에요')
+  },
+
+  'the import from GitHub': async (app) => {
+    const page = await app.open(AT_WORK)
+    await app.button('프로젝트 추가').click()
+    await page.getByRole('menuitem', { name: 'GitHub에서 가져오기' }).click()
+    return showing(page, 'me/shop')
+  },
+
+  'the folder list': async (app) => {
+    const script = `pelmoriaShell.folderList = {
+      onAsk: (listener) => (listener('/'), () => {}),
+      list: async (path) => ({ path, parent: null, folders: [{ name: '빵집', path: '/빵집' }] }),
+    }`
+    await app.open({}, { script, newPc: true })
+    return showing(app.page, '빵집')
+  },
+
+  'the settings': async (app) => {
+    const page = await app.open(SETTINGS, { script: updaterAndNotices({ state: 'ready', next: '1.0.1' }) })
+    await app.button(/사용 중/).click()
+    await app.button(/^가게 .+ 켜짐/).click()
+    await app.button('터미널 Claude에도 설치').click()
+    return showing(
+      page,
+      '한도 닿음',
+      'Gmail',
+      '알림을 막고',
+      '다시 시작해서',
+      '낡음',
+      '세금 장부',
+      'x.invalid',
+    )
+  },
+
+  'a required update': async (app) =>
+    showing(
+      await app.open({}, { script: updaterAndNotices({ state: 'error', required: true }) }),
+      '업데이트가 필요해요',
+    ),
+
+  'the apps': async (app) => {
+    const about = { description: '설명', needs: ['키'] }
+    const page = await app.open({
+      'apps.list': () => ({
+        apps: [
+          { ...about, id: 'image', name: '그림', installed: false },
+          { ...about, id: 'tax', name: '세금', installed: true },
+        ],
+      }),
+    })
+    for (const name of ['앱', '설치', '제거…']) await app.button(name).click()
+    return showing(page, 'unknown method', '제거할까요?')
+  },
+
+  'the vault with its form': async (app) => {
+    const page = await openVault(app)
+    await app.button('로그인 추가').click()
+    return showing(page, '인증 앱 키 더하기')
+  },
+
+  'the import into the vault': async (app) => {
+    const page = await openVault(app)
+    const buffer = Buffer.from('url,id,pw\na.example,me,hunter2')
+    await page.locator('input[accept^=".csv"]').setInputFiles({ name: 'a.csv', mimeType: 'text/csv', buffer })
+    return showing(page, '새로 넣을 로그인')
+  },
+
+  'a question before a deletion': async (app) => {
+    const page = await openVault(app)
+    await app.button('shop 삭제').click()
+    return showing(page, '지울까요?')
+  },
+
+  'the approval pop-up': async (app) => {
+    const cards = ['a', 'b'].map((id) => ({
+      approval: { ...COMMAND, id },
+      where: { project: '가게', title: '메뉴' },
+    }))
+    const script = `globalThis.pelmoriaShell = {
+      approvalPopup: { cards: async () => ${JSON.stringify(cards)}, onCards: () => () => {}, size: () => {} },
+    }`
+    return showing(
+      await app.openBuilt('popup.html', { prepare: async (page) => void (await page.addInitScript(script)) }),
+      'cp a b',
+    )
+  },
+
+  'a panel window': async (app) => {
+    const script = `pelmoriaShell.panels = { self: async () => ({ tool: 'doc', sessionKey: 's1', title: '가게' }) }`
+    return showing(await app.open({}, { script, newPc: true }), '패널로 돌려놓기')
+  },
+}
