@@ -29,7 +29,7 @@ test.for([
       ...[click('비밀번호 보기'), snapshot, screenshot, click('비밀번호 보기'), click('로그인'), snapshot],
       browserCall('type', { ref: '재료', text: '버터' }),
     )
-    expect(signIn[1]).toContain(`[frame ${shop.otherUrl} — another site: read only]`)
+    expect(signIn[1], application.output).toContain(`[frame ${shop.otherUrl} — another site: read only]`)
     for (const refused of signIn.slice(6, 8)) expect(refused).toContain(FILL_COPY.shown)
     expect(signIn[10]).toContain('minji 님, 어서 오세요.')
     expect(cards[0]).toContain(`${shop.url}에서 열기할까요?`)

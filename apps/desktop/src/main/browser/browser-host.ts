@@ -288,7 +288,11 @@ async function load(page: PageHandle, address = ''): Promise<void> {
   let limit: NodeJS.Timeout | undefined
   await new Promise<void>((resolve) => {
     limit = setTimeout(resolve, LOAD_MS)
-    page.load(url).then(resolve, () => resolve()) // the state shows what the tab holds after a failure
+    page.load(url).then(resolve, (error: unknown) => {
+      // The state shows what the tab holds after a failure, but not why it stayed blank.
+      if (!page.destroyed && !page.url()) console.error('[pelmoria] a tab got no page:', error)
+      resolve()
+    })
   })
   clearTimeout(limit)
 }
