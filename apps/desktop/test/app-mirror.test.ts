@@ -14,8 +14,13 @@ const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, 'xev')
 const MIRRORING = { PELMORIA_APP_MIRROR: '1' }
 const STORED = `localStorage['pelmoria.appMirror.tabs']`
 
-/** Keeps every captured track where the test can see whether it has ended. */
+/** Keeps every captured track, and the canvas of the last cut-out picture, where the test can see them. */
 const WATCH_TRACKS = `{
+  const { toDataURL } = HTMLCanvasElement.prototype
+  HTMLCanvasElement.prototype.toDataURL = function (type) {
+    globalThis.cutFrom = this
+    return toDataURL.call(this, type)
+  }
   const ask = navigator.mediaDevices.getDisplayMedia.bind(navigator.mediaDevices)
   globalThis.tracks = []
   navigator.mediaDevices.getDisplayMedia = async (options) => {
@@ -88,8 +93,8 @@ const darkAt = (picture: string, points: number[][]) => `(async () => {
   return [bitmap.width, bitmap.height, ...dark]
 })().catch(String)`
 
-test('a window is shown, docked, clicked and scrolled', async () => {
-  const { screen, page, program, choose, called, tab, says, tracks } = await startWithWindows()
+test('a window is shown, docked, clicked and scrolled, and an element of it is picked', async () => {
+  const { screen, page, program, choose, called, tab, button, says, tracks } = await startWithWindows()
   await choose('앱 1 Sample')
   const frame = darkAt(`document.querySelector('video')`, [
     [12, 40],
@@ -139,6 +144,30 @@ test('a window is shown, docked, clicked and scrolled', async () => {
   await clickAt(100, 50)
   await says('실제 창을 앞으로 가져오지 못했어요')
 
+  await button('요소 선택').click()
+  await says('화면에서 요소를 눌러 고르세요')
+  await page.keyboard.press('Escape')
+  await says('누르면 실제 앱이 이 자리에 떠요')
+  await button('요소 선택').click()
+  await says('화면에서 요소를 눌러 고르세요')
+  await clickAt(300, 150)
+  await says('이 자리는 요소를 읽지 못했어요')
+  await moveTo(40, 40)
+  await says('button "테두리"')
+  await clickAt(40, 40)
+  await says('골랐어요 — 메시지와 함께 보내져요')
+  expect(called('mouse_click')).toHaveLength(4)
+  await page
+    .getByRole('list', { name: '첨부한 요소' })
+    .getByText(/<button>.*테두리.*앱 1/)
+    .waitFor()
+  const cutOut = darkAt('cutFrom', [
+    [2, 30],
+    [30, 30],
+    [56, 30],
+  ])
+  expect(await page.evaluate(cutOut)).toEqual([58, 58, true, false, true])
+
   // The capture outlives a visit to the browser, and ends with its window.
   await tab('새 탭').click()
   await tab('Sample').click()
@@ -146,6 +175,7 @@ test('a window is shown, docked, clicked and scrolled', async () => {
   expect(await tracks()).toEqual(['live'])
   screen.pressCloseButton('Sample')
   await says('창이 닫혔어요')
+  expect(await button('요소 선택').isDisabled()).toBe(true)
 })
 
 test('a capture of another window is stopped, and a refusal by the system is told from a cancelled chooser', async () => {

@@ -1,7 +1,6 @@
 import type { DesktopShell, EngineClient } from '@pelmoria/contract'
 import { type ReactNode, useEffect } from 'react'
 import { BusyDot, Button, EmptyState } from '../kit'
-import { pickStore } from '../picked'
 import type { TabBodyProps } from '../rail'
 import { AddressForm } from './address-form'
 import { AppStripButton, AppStripTabs, AppView, OpenAppButton, useAppTabs } from './app-mirror'
@@ -79,7 +78,7 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
     return (
       <>
         {strip}
-        <AppView apps={apps} onPick={(element) => pickStore.add(sessionKey, element)} />
+        <AppView apps={apps} sessionKey={sessionKey} />
       </>
     )
   }

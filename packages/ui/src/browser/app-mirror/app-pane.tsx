@@ -1,12 +1,7 @@
-import type {
-  MirrorElement,
-  MirrorElements,
-  MirrorInput,
-  PickedElement,
-  ShellAppMirror,
-} from '@pelmoria/contract'
+import type { MirrorElement, MirrorElements, MirrorInput, ShellAppMirror } from '@pelmoria/contract'
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { Button, classes, IconButton, isComposing, PointerIcon, Switch } from '../../kit'
+import { pickStore } from '../../picked'
 import { appPicked, shot } from './app-picked'
 import { Note, PermissionNote } from './note'
 import { FRESH_PANE, type PaneState, statusLine } from './pane-state'
@@ -20,12 +15,11 @@ import { fullName, shortName } from './window-names'
 interface Props {
   mirror: ShellAppMirror
   tab: AppTab
-  /** Without it no element can be picked. */
-  onPick?(element: PickedElement): void
+  sessionKey: string
 }
 
 /** The pane of one app tab. Make it anew for each window. */
-export const AppPane = ({ mirror, tab, onPick }: Props) => {
+export const AppPane = ({ mirror, tab, sessionKey }: Props) => {
   const { window: win, capture } = tab
   const [state, setState] = useState(FRESH_PANE)
   const change = useCallback((part: Partial<PaneState>) => setState((now) => ({ ...now, ...part })), [])
@@ -68,7 +62,7 @@ export const AppPane = ({ mirror, tab, onPick }: Props) => {
   useEscape(pick !== null, endPick)
   const choose = (element: MirrorElement | null, answer: MirrorElements, video: HTMLVideoElement) => {
     if (!element) return change({ error: APP_COPY.nothingHere })
-    onPick?.(appPicked(win, answer, element, shot(video, answer.window, element.bounds)))
+    pickStore.add(sessionKey, appPicked(win, answer, element, shot(video, answer.window, element.bounds)))
     change({ pick: null, picked: true, error: '' })
   }
 
@@ -76,17 +70,15 @@ export const AppPane = ({ mirror, tab, onPick }: Props) => {
   return (
     <>
       <div className="flex shrink-0 items-center gap-2 px-3 pb-2 text-sm">
-        {onPick && (
-          <IconButton
-            label={APP_COPY.pick}
-            variant={pick ? 'primary' : 'ghost'}
-            aria-pressed={pick !== null}
-            disabled={!live}
-            onClick={pick ? endPick : startPick}
-          >
-            <PointerIcon size={16} />
-          </IconButton>
-        )}
+        <IconButton
+          label={APP_COPY.pick}
+          variant={pick ? 'primary' : 'ghost'}
+          aria-pressed={pick !== null}
+          disabled={!live}
+          onClick={pick ? endPick : startPick}
+        >
+          <PointerIcon size={16} />
+        </IconButton>
         <h3 className="min-w-0 flex-1 truncate">{fullName(win)}</h3>
         <Switch checked={docking} onChange={({ target }) => setDocking(target.checked)} className="shrink-0">
           {APP_COPY.dock}
@@ -114,7 +106,7 @@ export const AppPane = ({ mirror, tab, onPick }: Props) => {
   )
 }
 
-const NoPictureNote = ({ mirror, tab, reason }: Omit<Props, 'onPick'> & { reason: NoPicture }) => {
+const NoPictureNote = ({ mirror, tab, reason }: Omit<Props, 'sessionKey'> & { reason: NoPicture }) => {
   if (reason === 'refused') return <PermissionNote mirror={mirror} onRecheck={tab.capture.start} />
   return (
     <Note

@@ -5,6 +5,7 @@ import type {
   MirrorWindow,
   PickedElement,
 } from '@pelmoria/contract'
+import { APP_URL } from '../../picked'
 import { placeIn } from './picture-geometry'
 
 const LONGEST_SIDE = 2000
@@ -17,7 +18,7 @@ export const appPicked = (
 ): PickedElement => {
   const { x, y, width, height } = placeIn(answer.window, bounds)
   const selector = `${path} @ x=${x} y=${y} w=${width} h=${height}`
-  return { url: `app:${app}`, title, tag: role, selector, text: name, html: '', image }
+  return { url: APP_URL + app, title, tag: role, selector, text: name, html: '', image }
 }
 
 /** Cuts an element out of the capture's current frame. */

@@ -1,5 +1,4 @@
 // What the app mirror adds to the browser's rail tab.
-import type { PickedElement } from '@pelmoria/contract'
 import { Button, IconButton, MonitorIcon } from '../../kit'
 import { StripTab } from '../tab-strip'
 import { BROWSER_COPY } from '../texts'
@@ -47,10 +46,10 @@ export const OpenAppButton = ({ apps }: Props) => (
 )
 
 /** The view in front of the browser. */
-export const AppView = ({ apps, onPick }: Props & { onPick?(element: PickedElement): void }) => {
+export const AppView = ({ apps, sessionKey }: Props & { sessionKey: string }) => {
   const { mirror, frontTab: tab } = apps
   return tab ? (
-    <AppPane key={tab.window.id} mirror={mirror} tab={tab} onPick={onPick} />
+    <AppPane key={tab.window.id} mirror={mirror} tab={tab} sessionKey={sessionKey} />
   ) : (
     <AppWindowPicker
       mirror={mirror}
