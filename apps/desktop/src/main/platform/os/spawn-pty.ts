@@ -4,12 +4,16 @@ import type { SpawnPty } from '@pelmoria/engine'
 
 const require = createRequire(import.meta.url)
 
+const F_SETFD = 2
+const FD_CLOEXEC = 1
+
 /** Starts a program on a pseudo-terminal. */
 export const spawnPty: SpawnPty = async (program, args, options) => {
   if (process.platform === 'darwin') await allowLauncher().catch(() => {}) // the start then says what is wrong
   // Unlike `import`, this tries again after a failed load.
   const { spawn }: typeof import('@lydell/node-pty') = require('@lydell/node-pty')
   const pty = spawn(program, args, { name: 'xterm-256color', ...options })
+  if (process.platform !== 'win32') closeOnExec((pty as typeof pty & { fd: number }).fd)
   return {
     get pid() {
       return pty.pid
@@ -23,6 +27,16 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
     pause: () => pty.pause(),
     resume: () => pty.resume(),
     kill: (signal) => pty.kill(process.platform === 'win32' ? undefined : signal), // Windows has no signals
+  }
+}
+
+/** The package leaves its end of the terminal open in every later child, so an agent could type into it unasked. */
+const closeOnExec = (fd: number): void => {
+  try {
+    const koffi: typeof import('koffi').default = require('koffi') // Node itself has no call for this
+    koffi.load(null).func('int fcntl(int, int, ...)')(fd, F_SETFD, 'int', FD_CLOEXEC)
+  } catch (error) {
+    console.error('[pelmoria] a terminal stays open in later children', error)
   }
 }
 
