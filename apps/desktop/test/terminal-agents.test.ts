@@ -1,4 +1,5 @@
 // The engine's terminals with a real shell and the real agent programs.
+import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Approval, ProviderId } from '@pelmoria/contract'
@@ -79,6 +80,23 @@ test('a key’s path is seen from the folder to which the person has gone', asyn
   await engine.call('terminal.run', { sessionKey: key, code: 'cd; echo at-$((1 + 1))' })
   await shows('at-2')
   expect(await turn()).toEqual([expect.stringContaining('.pelmoria/keys')])
+})
+
+test('a harmless line makes a card when a pager would read it, also one that is not up yet', async () => {
+  const { engine, key, turn, shows } = await setUp('claude', () => [
+    line('git status'),
+    line('pwd ! touch x'),
+  ])
+  const slowPager = 'git() { read -t 0.3; cat; }; echo at-$((1 + 1))'
+  await engine.call('terminal.run', { sessionKey: key, code: slowPager })
+  await shows('at-2')
+  expect(await turn()).toEqual([expect.stringContaining('pwd ! touch x')])
+})
+
+test('a later child cannot reach a terminal through an inherited descriptor', async () => {
+  const { engine, key } = await setUp('claude', () => [])
+  await engine.call('terminal.open', { sessionKey: key, cols: 80, rows: 24 })
+  expect(execFileSync('ls', ['-l', '/proc/self/fd/'], { encoding: 'utf8' })).not.toContain('ptmx')
 })
 
 test('every call of Codex makes a card', async () => {

@@ -57,5 +57,5 @@ export interface SessionHooks {
 
 export type PermissionHooks = Pick<
   PermissionDeps,
-  'browser' | 'desktopTargets' | 'automation' | 'toolEstimate' | 'terminalFolders'
+  'browser' | 'desktopTargets' | 'automation' | 'toolEstimate' | 'terminalFolders' | 'terminalAtPrompt'
 >

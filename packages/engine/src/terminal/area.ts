@@ -26,7 +26,10 @@ export const terminalArea = ({ emit, clock }: Core, { sessions, spawnPty }: Term
       },
     ],
     sessionHooks: { forgetConversation: (key) => shells.close(key) },
-    permissionHooks: { terminalFolders: (key) => shells.folders(key) },
+    permissionHooks: {
+      terminalFolders: (key) => shells.folders(key),
+      terminalAtPrompt: (key) => shells.atPrompt(key),
+    },
     stop: () => shells.stopAll(),
   } satisfies Area
 }

@@ -1,10 +1,11 @@
 import { MAX_SHELLS, type TerminalView } from '@pelmoria/contract'
+import { mayOpenPager } from '../approvals'
 import type { Clock, Emit } from '../core'
 import { defaultShell, type ShellProgram, shellEnv } from './default-shell'
-import type { SpawnPty } from './pty'
+import type { Pty, SpawnPty } from './pty'
 import { ShellEntry } from './shell-entry'
+import { isInFront, workingFolders } from './shell-process'
 import { TERMINAL_COPY } from './texts'
-import { workingFolders } from './working-folders'
 
 export interface TerminalDeps {
   emit: Emit
@@ -18,12 +19,18 @@ export interface TerminalDeps {
 const MOST = { cols: 1000, rows: 500 }
 /** For a shell that is started before any screen shows it. */
 const TOOL_SIZE = { cols: 100, rows: 30 }
+/** How long a pager may take to come up after its line was typed, perhaps into a shell that is still starting. */
+const PAGER_MS = 3000
+/** How long the previous command may take to give the terminal back. */
+const PROMPT_MS = 500
 
 /** The interactive shells of all conversations. An ended one stays readable until its slot is opened again. */
 export class TerminalShells {
   private readonly byId = new Map<string, ShellEntry>()
   /** Forgotten shells whose process is not gone yet. */
   private readonly ending = new Set<Promise<void>>()
+  /** Until when a pager may still come up in a shell. */
+  private readonly pagerDue = new WeakMap<Pty, number>()
   private stopped = false
 
   constructor(private readonly deps: TerminalDeps) {}
@@ -63,6 +70,8 @@ export class TerminalShells {
   async type(sessionKey: string, cwd: string, text: string, enter: boolean): Promise<TerminalView> {
     const view = await this.shellFor(sessionKey, cwd)
     if (!view.exited) this.input(view.id, text.replace(/\r?\n/g, '\r') + (enter ? '\r' : ''))
+    const pty = this.byId.get(view.id)?.process
+    if (pty && mayOpenPager(text)) this.pagerDue.set(pty, this.deps.clock.now() + PAGER_MS)
     this.deps.emit({ type: 'terminal.ran', sessionKey })
     return view
   }
@@ -76,6 +85,18 @@ export class TerminalShells {
   async folders(sessionKey: string): Promise<string[]> {
     const pty = this.inSlot(sessionKey, 0)?.process
     return pty ? workingFolders(pty.pid) : []
+  }
+
+  /** Whether the main shell itself would read a typed line, as far as the system tells. A new one would. */
+  async atPrompt(sessionKey: string): Promise<boolean> {
+    const pty = this.inSlot(sessionKey, 0)?.process
+    if (!pty) return true
+    const { clock } = this.deps
+    const inFrontAfter = async (ms: number) => {
+      if (ms > 0) await new Promise<void>((resolve) => clock.setTimeout(resolve, ms))
+      return isInFront(pty.pid)
+    }
+    return (await inFrontAfter((this.pagerDue.get(pty) ?? 0) - clock.now())) || inFrontAfter(PROMPT_MS)
   }
 
   resize(id: string, cols: number, rows: number): void {

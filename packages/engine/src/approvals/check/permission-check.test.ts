@@ -139,6 +139,8 @@ describe('the terminal', () => {
     expect((await ask(...typed('git sta\t', true))).card).toBeDefined()
     expect((await ask(...typed('npm install x', true))).card).toBeDefined()
     expect((await ask(...typed('echo !!', true))).card).toBeDefined()
+    expect((await ask(...typed('pwd\ngit log', true))).card).toBeUndefined()
+    expect((await ask(...typed('g"it" log\npwd ! touch x', true))).card).toBeDefined()
     turn.network = 'unattended'
     expect((await ask(...typed('ls', true))).card).toBeDefined()
   })

@@ -154,7 +154,9 @@ export class PermissionCheck extends ToolGates {
     const folders = this.terminalFolders.follow(command, known, conversation.cwd, deps.secrets)
     if (!trusted || continuesLine || !folders || !isWholeLine(input, deps.secrets.paths.platform))
       return false
-    return folders.every((cwd) => this.classifyCall('Bash', { command, cwd }, from).decision === 'auto')
+    const harmless = (cwd: string) => this.classifyCall('Bash', { command, cwd }, from).decision === 'auto'
+    // To a pager or an editor the same keys mean something else.
+    return folders.every(harmless) && ((await deps.terminalAtPrompt?.(conversation.key)) ?? true)
   }
 
   /** Lets the call run when the rules or earlier consent cover it, and asks the person otherwise. */

@@ -21,6 +21,8 @@ export interface PermissionDeps {
   desktopTargets?(key: string, tool: string, input: unknown): Promise<DesktopTargets | null>
   /** Where the conversation's main shell is now, as far as the system tells. */
   terminalFolders?(key: string): Promise<string[]>
+  /** Whether that shell itself would read a typed line, and not a program that runs in it. */
+  terminalAtPrompt?(key: string): Promise<boolean>
   automation?(id: string): SavedAutomation | null
   toolEstimate?(key: string, cwd: string, tool: string, input: unknown): ImageEstimate | null
 }

@@ -45,6 +45,9 @@ export const createApprovals = (core: Core, { stores, contributions, vault }: Ap
     get terminalFolders() {
       return hooks.terminalFolders
     },
+    get terminalAtPrompt() {
+      return hooks.terminalAtPrompt
+    },
     get toolEstimate() {
       return hooks.toolEstimate
     },
