@@ -92,7 +92,8 @@ test('of two conversations one gets the desktop; the band names the application,
     .find((one) => one.url().endsWith('/band.html'))
   if (!band) throw new Error('The band has no page.')
   await band.getByText('AI가 <b>메모을(를) 조작하는 중이에요').waitFor()
-  expect(await band.evaluate('[screenX, screenY, outerWidth, outerHeight]')).toEqual([530, 8, 380, 36])
+  expect(await band.evaluate('[screenX, screenY, outerWidth, outerHeight]')).toEqual([475, 8, 490, 36])
+  expect(await band.getByRole('status').evaluate((line) => line.scrollWidth - line.clientWidth)).toBe(0)
   await expect(band.evaluate(`pelmoria.call('project.list', {})`)).rejects.toThrow()
 
   await say('메신저 앱')
@@ -100,7 +101,7 @@ test('of two conversations one gets the desktop; the band names the application,
   await expect.poll(endedTurns).toEqual(['done'])
 
   const button = await band.getByRole('button', { name: '멈추기' }).boundingBox()
-  screen.click(530 + Number(button?.x) + Number(button?.width) / 2, 8 + 18)
+  screen.click(475 + Number(button?.x) + Number(button?.width) / 2, 8 + 18)
   await expect.poll(endedTurns, PATIENT).toEqual(['done', 'interrupted'])
   await expect.poll(() => screen.shows(BAND_TITLE)).toBe(false)
 

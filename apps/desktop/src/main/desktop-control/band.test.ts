@@ -32,7 +32,7 @@ test('the band follows the holder, names only its application, and stops whoever
     step()
     await band.rendered()
   }
-  expect(seen).toEqual([[null, 411, 38], ['메모', 411, 38], [null, 411, 38], 'hidden'])
+  expect(seen).toEqual([[null, 356, 38], ['메모', 356, 38], [null, 356, 38], 'hidden'])
   expect([stopped, clicks.length]).toEqual([['b'], 1])
 
   surface.destroyed = true

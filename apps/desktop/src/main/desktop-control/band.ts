@@ -1,6 +1,7 @@
 import type { Rect } from '../platform'
 
-export const BAND_SIZE = { width: 380, height: 36 }
+/** 380 for the sentence and the stop button, and 110 that the browser takes for its own buttons. */
+export const BAND_SIZE = { width: 490, height: 36 }
 const TOP_MARGIN = 8
 
 /** The top centre of the work area. */
