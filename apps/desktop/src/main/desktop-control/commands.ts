@@ -19,6 +19,8 @@ const NEED_TARGET = setOf(
 )
 const WAIT_CONDITIONS = ['text', 'element', 'menu', 'menu_closed', 'value', 'predicate', 'count', 'action']
 const NAMING_FIELDS = ['app', 'window_id', 'ref_id', 'root', 'element', 'title', 'screen']
+/** Every field from which a target is read. */
+const TARGET_FIELDS = [...NAMING_FIELDS, 'from', 'to', 'xy', 'from_xy', 'to_xy']
 
 export const CLICK_LIKE = setOf(
   'click double_click triple_click select toggle check uncheck notification_action',
@@ -56,6 +58,10 @@ export const namesTarget = (args: Fields): boolean =>
   NAMING_FIELDS.map((field) => args[field]).some((value) =>
     typeof value === 'string' ? value.trim() !== '' : given(value),
   )
+
+/** A field that seems to aim the command, but that the command does not take. */
+export const strayField = (args: Fields, taken: string[] | undefined): string | undefined =>
+  taken && TARGET_FIELDS.find((field) => given(args[field]) && !taken.includes(field))
 
 export const writesFile = (command: string, args: Fields): boolean =>
   command === 'screenshot'

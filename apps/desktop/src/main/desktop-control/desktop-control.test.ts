@@ -103,7 +103,8 @@ test('what a call would act on, and which calls ask every time', async () => {
       { app: '메모', output_path: '/a.png' },
       [NOTES_APP, once(system('files', '이 PC의 파일'))],
     ],
-    ['clipboard_set', { app: '메모' }, [NOTES_APP, system('clipboard', '클립보드')]],
+    ['clipboard_clear', { app: '메모' }, [NOTES_APP, system('clipboard', '클립보드')]],
+    ['press', { combo: 'tab', ref_id: PASSWORD }, [NOTES_APP]], // the tool takes no ref
     [
       'notification_action',
       { action: 'Delete' },
@@ -133,6 +134,7 @@ test('a refused call never reaches the program, and gives the lease back', async
     ['press', { combo: 'Shift + A' }, REFUSALS.useType],
     ['key_down', { combo: 'space' }, REFUSALS.useType],
     ['press', { combo: 'shift+insert', app: '메신저' }, REFUSALS.secureFocused],
+    ['press', { combo: 'insert', app: '메신저' }, REFUSALS.secureFocused],
     ['key_down', { combo: 'cmd+v', app: '메신저' }, REFUSALS.secureFocused],
     ['press', { combo: 'ctrl+v', app: 'Paint' }, REFUSALS.focusUnknown],
     ['press', { combo: 'ctrl+v', app: 'Konsole' }, REFUSALS.focusUnknown],
@@ -148,6 +150,8 @@ test('a refused call never reaches the program, and gives the lease back', async
     ['batch', batch(['batch']), REFUSALS.badBatch],
     ['batch', batch(['key-down', { app: ' ' }]), REFUSALS.batchUnnamed('key-down')],
     ['batch', batch(['key-down', { app: '메모', combo: 'a' }]), REFUSALS.batchTyping],
+    ['batch', batch(['press', { combo: 'tab', title: 'x' }]), REFUSALS.strayField('press', 'title')],
+    ['batch', batch(['press', { combo: 'tab', ref_id: SAVE }]), REFUSALS.strayField('press', 'ref_id')],
     ['batch', batch(['click', { ref_id: PASTE }]), REFUSALS.batchTyping],
     ['batch', batch(['screenshot', { screen: 0 }]), REFUSALS.batchScreen],
     ['batch', batch(['type', { ref_id: PASSWORD }]), REFUSALS.secure],

@@ -61,6 +61,7 @@ export class DesktopControl {
       listing: this.listing,
       snapshots: this.snapshots,
       secretOnClipboard,
+      fieldsOf: (command) => this.fieldsOf(command),
     })
   }
 
@@ -84,9 +85,10 @@ export class DesktopControl {
     const command = desktopCommand(tool)
     if (command === null) return { ok: false, message: REFUSALS.notDesktopTool(tool) }
     try {
-      const targets = await this.resolver.resolve(command, fields(input))
+      const args = this.checked(command, fields(input))
+      const targets = await this.resolver.resolve(command, args)
       const asked = this.asked.get(key) ?? new Map()
-      this.asked.set(key, asked.set(this.callId(command, fields(input)), targets))
+      this.asked.set(key, asked.set(this.callId(command, args), targets))
       return { ok: true, targets }
     } catch (error) {
       return { ok: false, message: (error as Error).message }
@@ -181,13 +183,20 @@ export class DesktopControl {
     return targets.find(({ key }) => key === named.key) ?? named
   }
 
-  /**
-   * The same for the input that the approval check sees and the one that the tool gets, from which the schema checker
-   * has dropped unknown fields. Lists and records name no application.
-   */
+  private fieldsOf(command: string): string[] | undefined {
+    const tool = this.tools.find(({ name }) => name === PREFIX + command)
+    return tool && Object.keys(tool.inputSchema.properties ?? {})
+  }
+
+  /** The input as the tool will get it. A field that the schema checker drops must not decide what is asked. */
+  private checked(command: string, input: Fields): Fields {
+    const names = this.fieldsOf(command)
+    return names ? Object.fromEntries(names.map((name) => [name, input[name]])) : input
+  }
+
+  /** The same for the approval check and for the call itself. Lists and records name no application. */
   private callId(command: string, input: Fields): string {
-    const schema = this.tools.find(({ name }) => name === PREFIX + command)?.inputSchema
-    const values = Object.keys(schema?.properties ?? {}).map((field) => input[field])
+    const values = Object.values(this.checked(command, input))
     return JSON.stringify([command, values.map((value) => (typeof value === 'object' ? null : value))])
   }
 }

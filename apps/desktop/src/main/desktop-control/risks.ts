@@ -32,9 +32,8 @@ export const typesChars = (combo: string): boolean => {
 
 export const pastes = (combo: string): boolean => {
   const { key, has } = keyCombo(combo)
-  return (
-    (key === 'v' && has('cmd', 'command', 'meta', 'ctrl', 'control')) || (key === 'insert' && has('shift'))
-  )
+  // Insert alone too: an earlier call may be holding Shift down.
+  return (key === 'v' && has('cmd', 'command', 'meta', 'ctrl', 'control')) || key === 'insert'
 }
 
 export const typesText = (combo: string): boolean => typesChars(combo) || pastes(combo)

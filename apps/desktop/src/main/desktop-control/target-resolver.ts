@@ -8,6 +8,7 @@ import {
   launchesWithExtras,
   namesTarget,
   needsTarget,
+  strayField,
   systemTarget,
   systemTargetOf,
   takesWholeDisplay,
@@ -31,6 +32,8 @@ interface ResolverDeps {
   listing: Listing
   snapshots: SnapshotMemory
   secretOnClipboard(): boolean
+  /** The input fields of a command's tool; undefined for a command without one. */
+  fieldsOf(command: string): string[] | undefined
 }
 
 /** Finds out what a command would act on. */
@@ -69,6 +72,9 @@ export class TargetResolver {
     for (const { command, args } of steps) {
       // An earlier step can move the focus, so nothing may depend on where it is now.
       if (needsTarget(command, args) && !namesTarget(args)) throw new Refusal(REFUSALS.batchUnnamed(command))
+      // No schema checks a step. One that only seems to be aimed would go to the focused window, which may be ours.
+      const stray = strayField(args, this.deps.fieldsOf(command))
+      if (stray) throw new Refusal(REFUSALS.strayField(command, stray))
       const clicked = CLICK_LIKE.has(command) ? this.deps.snapshots.find(text(args.ref_id) ?? '') : undefined
       if (typesText(comboOf(command, args) ?? '') || pasteName(clicked?.element?.name)) {
         throw new Refusal(REFUSALS.batchTyping)

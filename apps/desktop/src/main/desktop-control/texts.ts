@@ -38,6 +38,8 @@ export const REFUSALS = {
   batchScreen: 'desktop_batch cannot take a whole-display screenshot (screen): take it as its own call.',
   batchUnnamed: (command: string) =>
     `In desktop_batch every ${command.replaceAll('_', '-')} step must name app or window_id (an earlier step can move the focus).`,
+  strayField: (command: string, field: string) =>
+    `desktop_${command} has no field ${field}: leave it out of the step.`,
   notApproved: (app: string) =>
     `This call would now go to ${app}, which is not what your user approved: pass app or window_id and send it again.`,
 }
