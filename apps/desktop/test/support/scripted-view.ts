@@ -14,6 +14,7 @@ export class ScriptedPage implements PageHandle {
   loading = () => false
   canGoBack = () => false
   canGoForward = () => false
+  ready = async () => {}
   back = () => {}
   forward = () => {}
   reload = () => {}

@@ -107,6 +107,22 @@ test('a load is waited for 15 s at most, and a refused address loads nothing', a
   expect(answered).toHaveBeenCalled()
 })
 
+test.for([
+  { madeAfter: 20_000, answeredAfter: 35_000 },
+  { madeAfter: 600_000, answeredAfter: 40_000 },
+])('the wait for a new page is apart from that for its load: %o', async ({ madeAfter, answeredAfter }) => {
+  vi.useFakeTimers()
+  await host.open('a')
+  view(1).page.ready = () => new Promise((made) => setTimeout(made, madeAfter))
+  view(1).page.load = () => new Promise(() => {})
+  const answered = vi.fn()
+  void host.aiNavigate('a', 'slow.example').then(answered)
+  await vi.advanceTimersByTimeAsync(answeredAfter - 1)
+  expect(answered).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(answered).toHaveBeenCalled()
+})
+
 test('the flag of the AI is pushed only when it changes, and its last call is remembered', () => {
   vi.useFakeTimers()
   host.setAi('a', true)

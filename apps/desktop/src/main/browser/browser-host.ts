@@ -13,6 +13,8 @@ import { type StripTab, TabStrip } from './tab-strip'
 const TABS_MAX = 12
 /** The longest wait for a page. It loads on afterwards. */
 const LOAD_MS = 15_000
+/** The longest wait before that, for the browser to make a new tab's page. */
+const READY_MS = 40_000
 
 export interface BrowserHostDeps {
   createView(): WebView
@@ -285,17 +287,24 @@ export class BrowserHost {
 async function load(page: PageHandle, address = ''): Promise<void> {
   const url = toBrowserUrl(address)
   if (!url) return
-  let limit: NodeJS.Timeout | undefined
-  await new Promise<void>((resolve) => {
-    limit = setTimeout(resolve, LOAD_MS)
-    page.load(url).then(resolve, (error: unknown) => {
-      // The state shows what the tab holds after a failure, but not why it stayed blank.
-      if (!page.destroyed && !page.url()) console.error('[pelmoria] a tab got no page:', error)
-      resolve()
-    })
+  const loaded = page.load(url).catch((error: unknown) => {
+    // The state shows what the tab holds after a failure, but not why it stayed blank.
+    if (!page.destroyed && !page.url()) console.error('[pelmoria] a tab got no page:', error)
   })
-  clearTimeout(limit)
+  if (await endsWithin(page.ready(), READY_MS)) await endsWithin(loaded, LOAD_MS)
+  else console.error('[pelmoria] a tab got no page in time')
 }
+
+/** Well or badly. */
+const endsWithin = (work: Promise<void>, ms: number) =>
+  new Promise<boolean>((resolve) => {
+    const limit = setTimeout(resolve, ms, false)
+    const ended = () => {
+      clearTimeout(limit)
+      resolve(true)
+    }
+    work.then(ended, ended)
+  })
 
 const shownOf = (page: PageHandle | undefined) => ({
   url: page?.url() ?? '',

@@ -38,6 +38,8 @@ export interface PageHandle {
   loading(): boolean
   canGoBack(): boolean
   canGoForward(): boolean
+  /** Resolves when the browser has made the page. That waits while it installs one of our apps, as on a first start. */
+  ready(): Promise<void>
   /** Resolves when the load has ended or failed, which a slow server can put off for ever. */
   load(url: string): Promise<void>
   back(): void

@@ -80,6 +80,10 @@ export class SiteView implements WebView, PageHandle {
   readonly canGoForward = (): boolean => this.status.next !== undefined
   readonly question = (): PageQuestion | null => this.status.question
 
+  async ready(): Promise<void> {
+    await this.connect()
+  }
+
   async load(url: string): Promise<void> {
     if (!this.connection && !this.destroyed) this.status.change({ loading: true })
     const { surface } = await this.connect()
