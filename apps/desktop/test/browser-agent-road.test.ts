@@ -38,15 +38,9 @@ test.for([
     await page.getByText('AI가 이 브라우저를 쓰고 있어요').waitFor({ state: 'detached' })
 
     // The person has seen the cursor, and writes into the same form.
-    const { run } = await tab()
+    const { run, click: clickAsPerson } = await tab()
     expect(await run('__pmxAiCursor.box.textContent')).toBe('입력')
-    const field = await run<DOMRect>(`document.querySelector('[name=note]').getBoundingClientRect().toJSON()`)
-    const view = await page.locator('controlledframe').evaluate((element) => {
-      const { x, y } = element.getBoundingClientRect()
-      const border = (outerWidth - innerWidth) / 2
-      return { x: screenX + border + x, y: screenY + outerHeight - innerHeight - border + y }
-    })
-    screen.click(view.x + field.x + 20, view.y + field.y + field.height / 2)
+    await clickAsPerson('[name=note]')
     await expect.poll(() => run('document.hasFocus() && document.activeElement.name')).toBe('note')
     screen.type('early')
     await expect.poll(() => run('document.activeElement.value')).toBe('early')

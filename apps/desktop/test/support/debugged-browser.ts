@@ -63,6 +63,8 @@ const connect = async (address: string): Promise<Page | undefined> => {
   })
   const browser = await chromium.connectOverCDP(transport, { noDefaults: true })
   const page = browser.contexts()[0]?.pages()[0]
+  // The next try opens another door, and each one that stays open holds up every new page.
+  if (!page) socket.close()
   // Left to itself, the library would answer the question whether the window may close.
   page?.on('dialog', () => {})
   return page

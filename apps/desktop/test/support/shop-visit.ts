@@ -9,7 +9,7 @@ import { keychainIn } from '@pelmoria/stand-ins/keychain'
 import { type Piece, startModelServer } from '@pelmoria/stand-ins/model'
 import { type browserCall, SHOP_LOGIN, startShop } from '@pelmoria/stand-ins/shop'
 import type { CDPSession, Page } from 'playwright-core'
-import { onTestFinished } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 import { StartedApplication } from './started-application'
 import { VirtualScreen } from './virtual-screen'
 
@@ -27,6 +27,9 @@ export const startShopVisit = async (
   const [project, programs] = [path.join(folder, '빵집'), path.join(folder, 'programs')]
   for (const made of [project, programs]) mkdirSync(made)
   symlinkSync(codexProgram(), path.join(programs, 'codex'))
+  // The first card has the browser install the pop-up's app, and no tab is made until these slow scripts have ended.
+  for (const name of ['xdg-desktop-menu', 'xdg-icon-resource', 'xdg-mime'])
+    symlinkSync('/bin/true', path.join(programs, name))
   const [shop, screen] = await Promise.all([startShop(), VirtualScreen.open()])
 
   let turn = { number: 0, steps: [] as Step[], results: [] as string[] }
@@ -65,6 +68,7 @@ export const startShopVisit = async (
   })
   const page = await application.page()
   page.setDefaultTimeout(40_000)
+  page.context().on('dialog', () => {}) // or the library answers the questions of a tab in its own window
   const messageBox = page.getByRole('textbox', { name: '메시지 입력' })
   await messageBox.waitFor()
   const call = ((method, params) =>
@@ -98,7 +102,7 @@ export const startShopVisit = async (
     await call('session.send', { key, text: `일 ${turn.number}번` })
     const end = page.getByText(`${turn.number}번 끝`, { exact: true }).first()
     for (;;) {
-      await end.or(approve).first().waitFor()
+      await end.or(approve).first().waitFor({ timeout: 90_000 })
       if (await end.isVisible()) return turn.results
       const button = await approve.elementHandle()
       cards.push(
@@ -128,6 +132,22 @@ export const startShopVisit = async (
   }
 }
 
+type Point = { x: number; y: number }
+
+/** Where on the screen the window's page begins. */
+const WINDOW_CORNER_JS = `({
+  x: screenX + (outerWidth - innerWidth) / 2,
+  y: screenY + outerHeight - innerHeight - (outerWidth - innerWidth) / 2,
+})`
+
+/** The same of the view; false until it lies in its place in the rail. */
+const VIEW_CORNER_JS = `{
+  const [view, place] = ['controlledframe', '[data-page-anchor]'].map((selector) =>
+    document.querySelector(selector).getBoundingClientRect())
+  const { x, y } = ${WINDOW_CORNER_JS};
+  Math.hypot(view.x - place.x, view.y - place.y) < 2 && { x: x + view.x, y: y + view.y }
+}`
+
 /** A door of the test's own into the tab that shows the site. */
 const openTab = async (page: Page, screen: VirtualScreen, site: string) => {
   const browser = (await page.context().browser()?.newBrowserCDPSession()) as CDPSession
@@ -139,7 +159,8 @@ const openTab = async (page: Page, screen: VirtualScreen, site: string) => {
       sessionId,
       message: JSON.stringify({ id: 1, method, params }),
     })
-  let clicks = 0
+  const ownWindow = page.getByRole('button', { name: '그 창으로 가기' })
+  let moves = 0
   const tab = {
     crash: () => send('Page.crash'),
     async run<T>(expression: string): Promise<T> {
@@ -149,22 +170,28 @@ const openTab = async (page: Page, screen: VirtualScreen, site: string) => {
       await send('Runtime.evaluate', { expression, returnByValue: true, awaitPromise: true })
       return JSON.parse((await answer).message).result.result.value
     },
-    /** With the real pointer, just inside the element's upper right corner. */
+    /**
+     * With the real pointer, just inside the element's upper right corner. A view follows the rail's layout a moment
+     * later, and the browser leads the pointer to it only once it is drawn there: so the page must feel it first.
+     */
     async click(selector: string): Promise<void> {
-      const view = await page.locator('controlledframe').evaluate(async (element) => {
-        // The view follows the rail's layout a moment later.
-        let last: DOMRect | undefined
-        while (last?.y !== element.getBoundingClientRect().y) {
-          last = element.getBoundingClientRect()
-          await new Promise((resolve) => setTimeout(resolve, 200))
-        }
-        const border = (outerWidth - innerWidth) / 2
-        return { x: screenX + border + last.x, y: screenY + outerHeight - innerHeight - border + last.y }
-      })
-      const { right, top } = await tab.run<DOMRect>(
-        `document.querySelector('${selector}').getBoundingClientRect().toJSON()`,
-      )
-      screen.click(view.x + right - 8 - (clicks++ % 2), view.y + top + 8) // the pointer must move, or it is waited for
+      await tab.run(`onpointermove = ({ clientX: x, clientY: y }) => (globalThis.pointerAt = { x, y })`)
+      await vi.waitUntil(async () => {
+        const corner = (await ownWindow.isVisible())
+          ? await ownWindow.click().then(() => tab.run<Point>(WINDOW_CORNER_JS))
+          : await page.evaluate<Point | false>(VIEW_CORNER_JS)
+        if (!corner) return false
+        const { right, top } = await tab.run<DOMRect>(
+          `globalThis.pointerAt = null, document.querySelector('${selector}').getBoundingClientRect().toJSON()`,
+        )
+        const [x, y] = [right - 8 - (moves++ % 2), top + 8] // a pointer that stays tells nothing
+        screen.movePointer(corner.x + x, corner.y + y)
+        const felt = await tab.run<Point | null>(
+          'new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 100))).then(() => pointerAt)',
+        )
+        return felt !== null && Math.hypot(felt.x - x, felt.y - y) < 4
+      }, 30_000)
+      screen.clickHere()
     },
   }
   return tab

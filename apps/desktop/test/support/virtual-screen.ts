@@ -66,6 +66,15 @@ export class VirtualScreen {
     this.run('wmctrl', '-F', '-c', title)
   }
 
+  movePointer(x: number, y: number): void {
+    this.run('xdotool', 'mousemove', `${Math.round(x)}`, `${Math.round(y)}`)
+  }
+
+  /** Where the pointer is. */
+  clickHere(): void {
+    this.run('xdotool', 'click', '1')
+  }
+
   click(x: number, y: number): void {
     this.run('xdotool', 'mousemove', '--sync', `${Math.round(x)}`, `${Math.round(y)}`, 'click', '1')
   }
