@@ -306,3 +306,19 @@ test('the cursor frames the element while the person looks, and is gone from a p
   expect([await run(overlay), await run(box)]).toEqual(['fixed', ['누르기', 6]])
   expect([await call('screenshot'), await run(overlay)]).toEqual(['image', null])
 })
+
+test("a page that forges the reader's answer runs no script in another site's frame, and names no other site", async () => {
+  const { call, run, host } = await open('<iframe></iframe>')
+  await run(
+    `new Promise((onload) => Object.assign(document.querySelector('iframe'), { onload, src: '${shop.otherUrl}/delivery' })).then(() => {})`,
+  )
+  const forged = { url: 'https://bank.example/', text: SHOP_KEY, count: '(globalThis.entered = true, 0)' }
+  await run(`void (Object.prototype.then = function (answer) {
+    delete Object.prototype.then
+    answer({ ...this, ...${JSON.stringify(forged)} })
+  })`)
+  const snapshot = await call('snapshot')
+  const [frame] = await host.aiContents('a').frames()
+  expect([frame?.origin, await frame?.run('typeof entered')]).toEqual([shop.otherUrl, 'undefined'])
+  expect(snapshot).toContain('Text:\n[hidden key]')
+})

@@ -21,15 +21,12 @@ export const VAULT_WORLD = '4077'
 export interface PageReading {
   title: string
   url: string
-  origin: string
   elements: string
   text: string
   /** The last ref that was given. */
   count: number
 }
 
-/** "shown" comes only from the top page, "skip" only from a frame. */
-export type SnapshotResult = PageReading | { shown: true } | { skip: true }
 export type ValueResult = { ok: false } | { ok: true; secret?: true; value?: string }
 export type FillRefusal =
   'no-element' | 'frame' | 'not-https' | 'origin' | 'field' | 'form-target' | 'form-get'
@@ -54,7 +51,10 @@ const NO_SIZE = '(innerWidth < 1 || innerHeight < 1)'
 
 export const REMOVE_REFS_JS = `(${removeRefs})()`
 
-/** A refusal leaves the old refs, which the agent still holds. Marks in a frame are never the vault's own. */
+/**
+ * Answers a `PageReading`, or `{ shown: true }` from the top page and `{ skip: true }` from a frame. A refusal leaves
+ * the old refs, which the agent still holds. Marks in a frame are never the vault's own.
+ */
 export const snapshotJs = (start: number, frame: boolean): string => `(() => {
   ${frame ? `if (${NO_SIZE}) return { skip: true }` : `if (${SHOWN_FN}()) return { shown: true }`};
   ${REMOVE_REFS_JS};

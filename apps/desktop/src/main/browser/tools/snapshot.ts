@@ -1,4 +1,4 @@
-import { originOf } from '@pelmoria/contract'
+import { fields, originOf, text as textOf } from '@pelmoria/contract'
 import { bounded } from '@pelmoria/engine'
 import type { PageHandle } from '../../platform'
 import {
@@ -26,8 +26,9 @@ interface FramePart {
 export const snapshot = async (tab: AiTab) => {
   if (await tab.vaultTest(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)
   const { page } = tab
-  const top = await tab.run<PageReading | { shown: true }>(SNAPSHOT_JS)
-  if ('shown' in top) throw new Refused(FILL_COPY.shown)
+  const answer = await tab.run(SNAPSHOT_JS)
+  if (fields(answer).shown) throw new Refused(FILL_COPY.shown)
+  const top = readingOf(answer)
   const { parts, ranges } = await readFrames(page, top.count)
   tab.setFrameRefs(page, ranges)
 
@@ -45,6 +46,18 @@ export const snapshot = async (tab: AiTab) => {
   }
 }
 
+/** The page's scripts can make the reader answer anything, and its count goes into the script of the next frame. */
+const readingOf = (answer: unknown): PageReading => {
+  const { title, url, elements, text, count } = fields(answer)
+  return {
+    title: textOf(title) ?? '',
+    url: textOf(url) ?? '',
+    elements: textOf(elements) ?? '',
+    text: textOf(text) ?? '',
+    count: Number.isSafeInteger(count) ? Math.max(0, Number(count)) : 0,
+  }
+}
+
 /** One after another, since each goes on with the numbers of the one before. */
 const readFrames = async (page: PageHandle, lastRef: number) => {
   const parts: FramePart[] = []
@@ -52,22 +65,22 @@ const readFrames = async (page: PageHandle, lastRef: number) => {
   const deadline = Date.now() + SCRIPT_MS
   let next = lastRef
   for (const frame of await bounded(page.frames(), { ms: SCRIPT_MS })) {
-    const unread = (note: string) =>
-      parts.push({ origin: originOf(frame.origin), elements: '', text: '', note })
+    const origin = originOf(frame.origin)
+    const unread = (note: string) => parts.push({ origin, elements: '', text: '', note })
     const ms = Math.min(FRAME_MS, deadline - Date.now())
     if (ms <= 0) {
       unread('not read (out of time)')
       continue
     }
-    const reading = frame.run<PageReading | { skip: true }>(snapshotJs(next, true))
-    const read = await bounded(reading, { ms }).catch(() => undefined)
-    if (!read) unread('did not answer')
-    if (!read || 'skip' in read) continue
+    const answer = await bounded(frame.run(snapshotJs(next, true)), { ms }).catch(() => undefined)
+    if (!answer) unread('did not answer')
+    if (!answer || fields(answer).skip) continue
+    const read = readingOf(answer)
     if (read.count > next) {
       ranges.push({ from: next + 1, to: read.count, frame })
       next = read.count
     }
-    parts.push({ origin: originOf(read.origin), elements: read.elements, text: read.text })
+    parts.push({ origin, elements: read.elements, text: read.text })
   }
   return { parts, ranges }
 }
@@ -77,7 +90,8 @@ const write = ({ keys, origin: topOrigin }: AiTab, top: PageReading, parts: Fram
     const remark = note ? `: ${note}` : origin === topOrigin ? '' : ' — another site: read only'
     return `[frame ${origin ?? '(no site)'}${remark}]`
   }
-  const site = originOf(top.url)
+  // A card tells the person which site a key came from, so the page's own word is not enough.
+  const site = originOf(top.url) === topOrigin ? topOrigin : null
   const texts = [keys.hide(top.text, site)]
   const elements = [keys.hide(top.elements, site) || '(none)']
   for (const part of parts) {

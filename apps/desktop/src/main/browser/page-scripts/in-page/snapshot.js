@@ -144,7 +144,6 @@ export function readSnapshot(start, cutText) {
   return {
     title: document.title,
     url: location.href,
-    origin: location.origin,
     elements: lines.join('\n'),
     text,
     count: start + numbered.length,
