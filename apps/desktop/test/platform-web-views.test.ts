@@ -23,6 +23,9 @@ const PAGES = {
   '/nested': 'same<iframe src="OTHER_SITE/two"></iframe>',
   '/tall':
     '<body style="margin:0;height:3000px"><div style="height:1000px"></div><div style="height:100px;background:red">',
+  '/app-frames': `<script>refused = []; addEventListener('securitypolicyviolation', (event) => refused.push(event.effectiveDirective))</script>
+    <iframe src="mailto:kim@example.com"></iframe><object data="kakaotalk://open"></object>
+    <iframe src="data:text/html,own"></iframe>`,
   '/never': NEVER,
   '/file': attachment('보고서.txt', 'content'),
   '/to-mail': (response) => response.writeHead(302, { location: 'mailto:kim@example.com' }).end(),
@@ -233,6 +236,15 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await page.run('setTimeout(close)')
     await poll(() => page.destroyed).toBe(true)
     await expect(page.run('1')).rejects.toThrow('closed')
+  })
+
+  test('nor does a frame start another program', async () => {
+    const page = await open('/app-frames')
+    await poll(() => page.run('refused.sort()')).toEqual(['frame-src', 'object-src'])
+    expect(await page.run('[document.compatMode, document.querySelector("meta")]')).toEqual([
+      'CSS1Compat',
+      null,
+    ])
   })
 
   test('a download waits outside the folders of the person, and replaces no file', async () => {

@@ -5,6 +5,11 @@ import type { Session } from '../devtools'
 export const GUARD_WORLD = 'pelmoria-guard'
 export const TITLE_BINDING = 'pelmoriaTitle'
 
+/** The browser's viewer of PDF files is a frame of an extension. */
+const FRAME_POLICY = ['frame-src', 'object-src']
+  .map((kind) => `${kind} http: https: blob: data: chrome-extension:`)
+  .join('; ')
+
 /**
  * Runs in every document of a site. Unguarded, a mail link starts another program, and keys that the site leaves
  * alone would reload or close our own window.
@@ -14,6 +19,15 @@ const GUARD_JS = `{
   const allowed = onTop ? /^(?:https?|javascript):/i : /^(?:https?|javascript|about|blob|data):/i
   const mayOpen = (url, download) => allowed.test(url) || (download && /^(?:blob|data):/i.test(url))
   const linkOf = (event) => event.composedPath().find((node) => node.matches?.('a[href], area[href]'))
+
+  // No script hears of a frame's first address. The policy holds on after its element has gone.
+  const policy = document.createElementNS('http://www.w3.org/1999/xhtml', 'meta')
+  policy.httpEquiv = 'Content-Security-Policy'
+  policy.content = '${FRAME_POLICY}'
+  const head = document.createElementNS(policy.namespaceURI, 'head')
+  head.append(policy)
+  ;(document.documentElement ?? document).prepend(head)
+  head.remove()
 
   navigation.addEventListener('navigate', (event) => {
     const { url, sameDocument } = event.destination
