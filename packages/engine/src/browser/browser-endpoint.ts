@@ -49,7 +49,7 @@ export const startBrowserEndpoint = async (
     const params = isRecord(call.params) ? call.params : {}
     const decision = await gate(
       sessionKey,
-      `mcp__${BROWSER_SERVER}__${text(params.name)}`,
+      `mcp__${BROWSER_SERVER}__${text(params.name) ?? ''}`,
       params.arguments ?? {},
     )
     if (!decision.allow) {
