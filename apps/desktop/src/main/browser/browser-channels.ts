@@ -76,7 +76,7 @@ export function registerBrowserChannels({
       back: told((key) => host.back(key)),
       forward: told((key) => host.forward(key)),
       reload: told((key) => host.reload(key)),
-      pick: asked((key) => picks.pick(key, host.contents(key))),
+      pick: asked((key) => (host.has(key) ? picks.pick(key, host.contents(key)) : null)),
       cancelPick: told((key) => picks.cancel(key)),
       newTab: asked((key, url) => host.newTab(key, textOrNone(url))),
       selectTab: asked((key, id) => (isTabId(id) ? host.selectTab(key, id) : null)),
