@@ -34,7 +34,8 @@ const QUIET_WITHIN_MS = 10_000
 export const VIEW_ELEMENTS_JS = `(async () => {
   if (!globalThis.HTMLControlledFrameElement) return false
   if (globalThis.${ELEMENTS}) return true
-  if (!document.body) await new Promise((ready) => addEventListener('DOMContentLoaded', ready))
+  // They must come after the page's own elements, or those would cover them.
+  if (document.readyState === 'loading') await new Promise((ready) => addEventListener('DOMContentLoaded', ready))
   const container = document.body.appendChild(document.createElement('div'))
   container.dataset.webViews = ''
   const views = new Map()
