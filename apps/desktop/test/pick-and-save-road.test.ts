@@ -67,7 +67,7 @@ test('the person signs in by hand and saves the login, and later its new passwor
     const ready = `location.pathname === '${path}' && document.readyState === 'complete' && document.forms.length`
     await poll(() => run(ready)).toBe(1)
     await click('[name=username]')
-    await poll(() => run('document.activeElement.name')).toBe('username')
+    await poll(() => run('document.hasFocus() && document.activeElement.name')).toBe('username')
     screen.type(`${values.join('\t')}\n`)
   }
   const offer = page.getByRole('region', { name: '비밀번호 저장 제안' })
