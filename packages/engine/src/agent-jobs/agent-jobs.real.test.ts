@@ -137,7 +137,7 @@ test('every file that the meeting copilot wants to see goes through its gate', a
 
 testWith('/proc')('the next engine ends a run that a killed one has left', async () => {
   const { home, cwd, model } = await setUp(() => ({ pause: 120_000 }))
-  const killed = openEngine(join(home, 'data'), { claudePath: claudeProgram() })
+  const killed = openEngine(join(home, 'data'), { claudePath: claudeProgram(), agentJobs: undefined })
   const { project } = await killed.call('project.add', { dir: cwd })
   const { key } = (await killed.call('session.create', { projectId: project.id })).session
   await killed.call('session.send', { key, text: 'fix the bug' })
