@@ -9,6 +9,7 @@ import type {
 import type { ApprovalEvents, ApprovalMethods } from './approvals/api'
 import type { AppEvents, AppMethods } from './apps/api'
 import type { AttachmentMethods } from './attachments/api'
+import type { DecisionEvents } from './decisions/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { NetworkMethods } from './network/api'
 import type { DevServerMethods, ProjectEvents, ProjectMethods } from './projects/api'
@@ -58,6 +59,7 @@ export interface EngineEvents
   extends AgentEvents,
     AppEvents,
     ApprovalEvents,
+    DecisionEvents,
     GlanceEvents,
     ProjectEvents,
     SessionEvents,
