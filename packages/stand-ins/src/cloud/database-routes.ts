@@ -1,0 +1,48 @@
+import { Refusal, type Request, type Routes } from './http'
+import { pairingFunctions } from './pairing-functions'
+import { pcFunctions } from './pc-functions'
+import type { CloudState, Functions, PcRow } from './state'
+
+const SCHEMA = 'next'
+
+/** Functions that the application calls in passing, and behind which this cloud keeps nothing. */
+const idleFunctions = (): Functions => {
+  const lists = ['room_list', 'ai_claim', 'network_links', 'pc_job_claim', 'pc_job_pcs', 'pc_job_status']
+  const silent = ['push_self', 'network_link_put', 'network_link_drop', 'pc_job_restart']
+  return Object.fromEntries([
+    ...lists.map((name) => [name, () => []]),
+    ...silent.map((name) => [name, () => {}]),
+  ])
+}
+
+/** A family of functions joins here. A later one replaces an earlier one of the same name. */
+const FUNCTIONS: ((state: CloudState) => Functions)[] = [idleFunctions, pcFunctions, pairingFunctions]
+
+export const createFunctions = (state: CloudState): Functions =>
+  Object.assign({}, ...FUNCTIONS.map((family) => family(state)))
+
+/** The REST interface of the database. */
+export const databaseRoutes = ({ accounts, pcs }: CloudState, functions: Functions): Routes => {
+  const caller = (request: Request, schemaHeader: string) => {
+    if (!request.headers.apikey) throw new Refusal(401, { message: 'no_api_key' })
+    if (request.headers[schemaHeader] !== SCHEMA) throw new Refusal(406, { message: 'unknown_schema' })
+    return accounts.caller(request)
+  }
+
+  return {
+    'POST /rest/v1/rpc/*': (request) => {
+      const user = caller(request, 'content-profile')
+      const name = request.path.slice(request.path.lastIndexOf('/') + 1)
+      const run = Object.hasOwn(functions, name) && functions[name]
+      if (!run) throw new Refusal(404, { code: 'PGRST202', message: 'unknown_function' })
+      return run(request.body, user)
+    },
+    'GET /rest/v1/pcs': (request) => {
+      const { userId } = caller(request, 'accept-profile')
+      const columns = (request.query.get('select') ?? '').split(',') as (keyof PcRow)[]
+      return pcs
+        .filter((row) => row.user_id === userId)
+        .map((row) => Object.fromEntries(columns.map((column) => [column, row[column]])))
+    },
+  }
+}

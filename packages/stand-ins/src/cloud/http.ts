@@ -1,0 +1,124 @@
+import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
+
+export type Fields = Record<string, unknown>
+
+export interface Request {
+  method: string
+  path: string
+  query: URLSearchParams
+  headers: IncomingHttpHeaders
+  /** The JSON or form body; empty without one. */
+  body: Fields
+}
+
+/** Gives the JSON answer, or nothing for 204. A route may instead write to `response` itself. */
+export type Route = (request: Request, response: ServerResponse) => unknown
+
+/** Routes by "METHOD /path". A last segment "*" stands for any one segment. */
+export type Routes = Record<string, Route>
+
+/** Thrown by a route to answer with this status and JSON body. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: number,
+    readonly body: Fields = {},
+  ) {
+    super(`refused with ${status}`)
+  }
+}
+
+/** What happens to the next request for a path. */
+export interface Fault {
+  /** Answers this status without running the route. */
+  status?: number
+  body?: Fields
+  /** The answer waits this many milliseconds, or for this promise. The route has run by then. */
+  delay?: number | Promise<unknown>
+  /** Ends the connection without an answer, before or after the route has run. */
+  cut?: 'before' | 'after'
+}
+
+export const bearerOf = ({ headers }: Pick<Request, 'headers'>): string =>
+  headers.authorization?.replace(/^Bearer /, '') ?? ''
+
+export const redirect = (response: ServerResponse, location: string | URL): void =>
+  void response.writeHead(302, { location: String(location) }).end()
+
+/** The members of a JSON object; none for any other text. */
+export const fieldsOf = (text: string): Fields => {
+  try {
+    const value: unknown = JSON.parse(text)
+    return typeof value === 'object' && value !== null ? (value as Fields) : {}
+  } catch {
+    return {}
+  }
+}
+
+const read = async (incoming: IncomingMessage): Promise<Request> => {
+  const text = Buffer.concat(await incoming.toArray()).toString()
+  const { pathname, searchParams } = new URL(incoming.url ?? '/', 'http://127.0.0.1')
+  const isForm = incoming.headers['content-type']?.includes('x-www-form-urlencoded')
+  return {
+    method: incoming.method ?? 'GET',
+    path: pathname,
+    query: searchParams,
+    headers: incoming.headers,
+    body: isForm ? Object.fromEntries(new URLSearchParams(text)) : fieldsOf(text),
+  }
+}
+
+/** The switches that all HTTP listeners of one cloud share, and the record of what they were asked. */
+export class Traffic {
+  readonly requests: Request[] = []
+  /** While true, every connection ends without an answer. */
+  offline = false
+  private readonly faults: { pathEnd: string; fault: Fault }[] = []
+
+  /** Applies `fault` to the next request whose path ends like this. Calls add up. */
+  next = (pathEnd: string, fault: Fault): void => void this.faults.push({ pathEnd, fault })
+
+  /** The received requests whose path ends like this. */
+  received = (pathEnd: string): Request[] => this.requests.filter(({ path }) => path.endsWith(pathEnd))
+
+  /** A server for these routes, not yet listening. */
+  serve(routes: Routes) {
+    return createServer((incoming, response) => {
+      this.answer(routes, incoming, response).catch(() => response.destroy()) // the caller went away
+    })
+  }
+
+  private takeFault({ path }: Request): Fault {
+    const index = this.faults.findIndex(({ pathEnd }) => path.endsWith(pathEnd))
+    const [taken] = index < 0 ? [] : this.faults.splice(index, 1)
+    return taken?.fault ?? {}
+  }
+
+  private async answer(routes: Routes, incoming: IncomingMessage, response: ServerResponse) {
+    const request = await read(incoming)
+    if (this.offline) return void response.destroy()
+    this.requests.push(request)
+    const fault = this.takeFault(request)
+    if (fault.cut === 'before') return void response.destroy()
+
+    const { status, body } = fault.status
+      ? { status: fault.status, body: fault.body ?? {} }
+      : await run(routes, request, response)
+    const { delay } = fault
+    await (typeof delay === 'number' ? new Promise((resolve) => setTimeout(resolve, delay)) : delay)
+    if (fault.cut) return void response.destroy()
+    if (response.headersSent) return
+    response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+  }
+}
+
+const run = async (routes: Routes, request: Request, response: ServerResponse) => {
+  const key = `${request.method} ${request.path}`
+  const route = routes[key] ?? routes[key.replace(/[^/]*$/, '*')]
+  try {
+    if (!route) throw new Refusal(404, { message: `no route for ${key}` })
+    const body = await route(request, response)
+    return { status: body === undefined ? 204 : 200, body }
+  } catch (error) {
+    return error instanceof Refusal ? error : { status: 500, body: { message: String(error) } }
+  }
+}

@@ -1,0 +1,69 @@
+// The cloud and its relay, all in memory. It is also the description of what the real services must speak.
+import type { Server } from 'node:http'
+import { listen } from '../listen'
+import { apiRoutes } from './api-routes'
+import { authRoutes } from './auth-routes'
+import { createFunctions, databaseRoutes } from './database-routes'
+import type { Routes } from './http'
+import { startRelay } from './relay'
+import { type CloudSettings, defaultSettings } from './settings'
+import { type CloudState, createState, type Functions } from './state'
+
+export type { Session, User } from './accounts'
+export { INVALID_GITHUB_TOKEN } from './api-routes'
+export { standInBrowser } from './browser'
+export type { Fault, Request as CloudRequest } from './http'
+export type { Interceptor, RelayMessage } from './relay/wire'
+export type { CloudSettings } from './settings'
+
+const PUBLISHABLE_KEY = 'stand-in-key'
+
+/** A family of routes joins here. A later route replaces an earlier one of the same path. */
+const ROUTES: ((state: CloudState, functions: Functions) => Routes)[] = [
+  authRoutes,
+  apiRoutes,
+  databaseRoutes,
+]
+
+const closeServer = (server: Server) =>
+  new Promise<void>((resolve) => {
+    server.close(() => resolve())
+    server.closeAllConnections()
+  })
+
+export const startCloud = async (settings: Partial<CloudSettings> = {}) => {
+  const state = createState({ ...defaultSettings(), ...settings })
+  const functions = createFunctions(state)
+  const api = state.traffic.serve(Object.assign({}, ...ROUTES.map((family) => family(state, functions))))
+  const url = await listen(api)
+  const { server: relayServer, ...relay } = await startRelay(state)
+
+  return {
+    ...state,
+    url,
+    /** The database functions. A test may call or replace one. */
+    functions,
+    relay,
+    /** The application's cloud configuration. */
+    config: {
+      apiUrl: url,
+      supabaseUrl: url,
+      publishableKey: PUBLISHABLE_KEY,
+      relayOrigin: relay.origin,
+      githubClientId: '',
+    },
+    /** The variables that lead a started application here. */
+    env: {
+      PELMORIA_API_URL: url,
+      PELMORIA_SUPABASE_URL: url,
+      PELMORIA_SUPABASE_KEY: PUBLISHABLE_KEY,
+      PELMORIA_RELAY_ORIGIN: relay.origin,
+    },
+    async close(): Promise<void> {
+      relay.drop()
+      await Promise.all([api, relayServer].map(closeServer))
+    },
+  }
+}
+
+export type StandInCloud = Awaited<ReturnType<typeof startCloud>>

@@ -1,0 +1,60 @@
+import { randomUUID } from 'node:crypto'
+import { type CloudState, type Functions, type PcRow, pcOf, raised } from './state'
+
+const LONE_SURROGATE = /\p{Surrogate}/u
+
+/** Like a real database, this one refuses half an emoji. */
+const nameOf = (value: unknown): string => {
+  if (typeof value !== 'string' || !value || LONE_SURROGATE.test(value)) throw raised('invalid_name', '22023')
+  return value
+}
+
+const seen = (row: PcRow) => {
+  row.last_seen_at = new Date().toISOString()
+  return { remoteEnabled: row.remote_enabled, isDefault: row.is_default, name: row.name }
+}
+
+export const pcFunctions = (state: CloudState): Functions => {
+  const ownedBy = (userId: string) => state.pcs.filter((row) => row.user_id === userId)
+
+  return {
+    pc_register: ({ relay_host_id, host_public_key, name }, { userId }) => {
+      const rows = ownedBy(userId)
+      let row = rows.find((pc) => pc.relay_host_id === relay_host_id)
+      if (!row) {
+        row = {
+          id: randomUUID(),
+          user_id: userId,
+          name: nameOf(name),
+          is_default: rows.length === 0,
+          remote_enabled: false,
+          last_seen_at: null,
+          relay_host_id: String(relay_host_id),
+          host_public_key: String(host_public_key),
+          created_at: new Date().toISOString(),
+        }
+        state.pcs.push(row)
+      }
+      return { id: row.id, ...seen(row) }
+    },
+    pc_heartbeat: ({ pc }, user) => seen(pcOf(state, pc, user)),
+    pc_set_remote: ({ pc, enabled }, user) => {
+      const row = pcOf(state, pc, user)
+      row.remote_enabled = enabled === true
+      return { remoteEnabled: row.remote_enabled }
+    },
+    pc_rename: ({ pc, name }, user) => {
+      const row = pcOf(state, pc, user)
+      row.name = nameOf(name)
+      return { name: row.name }
+    },
+    pc_set_default: ({ pc }, user) => {
+      const main = pcOf(state, pc, user)
+      for (const row of ownedBy(user.userId)) row.is_default = row === main
+    },
+    pc_projects: ({ pc, projects }, user) => {
+      const isMain = pcOf(state, pc, user).is_default
+      return { isMain, mainProjects: isMain ? projects : [] }
+    },
+  }
+}

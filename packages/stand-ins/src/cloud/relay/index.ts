@@ -1,0 +1,87 @@
+import type { IncomingMessage } from 'node:http'
+import type { Duplex } from 'node:stream'
+import { WebSocketServer } from 'ws'
+import { listen } from '../../listen'
+import { bearerOf, Refusal } from '../http'
+import type { CloudState } from '../state'
+import { serveDataLink, serveDevice } from './connections'
+import { ASSIGNMENT_EPOCH, serveControlLink } from './control-link'
+import { type Host, newHost } from './host'
+import { type Interceptor, type Peer, type Road, Wire } from './wire'
+
+const MAX_BYTES: Record<Road, number> = { control: 64 * 1024, data: 8 * 1024 ** 2, connect: 8 * 1024 ** 2 }
+
+/** Joins devices to hosts and forwards their messages unread. */
+export const startRelay = async (state: CloudState) => {
+  const { settings, traffic, relayTokens } = state
+  const wire = new Wire(settings)
+  const hosts = new Map<string, Host>()
+  const hostOf = (relayHostId: string) => {
+    const host = hosts.get(relayHostId) ?? newHost()
+    hosts.set(relayHostId, host)
+    return host
+  }
+  let isDown = false
+
+  const server = traffic.serve({
+    'POST /v1/assign': (request) => {
+      if (isDown) throw new Refusal(503)
+      if (!relayTokens.get(bearerOf(request))) throw new Refusal(401)
+      return { cellUrl: settings.cellUrl ?? origin, assignmentEpoch: ASSIGNMENT_EPOCH }
+    },
+  })
+  const origin: string = await listen(server)
+
+  server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+    const refuse = (status: string) => void socket.on('error', () => {}).end(`HTTP/1.1 ${status}\r\n\r\n`)
+    const accept = (road: Road, serve: (peer: Peer) => void) =>
+      new WebSocketServer({ noServer: true, maxPayload: MAX_BYTES[road] }).handleUpgrade(
+        request,
+        socket,
+        head,
+        (ws) => serve(wire.accept(ws, road)),
+      )
+    const [, road, id = ''] =
+      /^\/v1\/(host\/control|host\/data|connect)(?:\/(.+))?$/.exec(request.url ?? '') ?? []
+
+    if (isDown || traffic.offline) return refuse('503 Service Unavailable')
+    if (road === 'connect') return accept('connect', (peer) => serveDevice(peer, hostOf(id)))
+    if (road === 'host/data') return accept('data', (peer) => serveDataLink(peer, hosts, id))
+    if (!road) return refuse('404 Not Found')
+    const token = bearerOf(request)
+    const grant = relayTokens.get(token)
+    if (!grant) return refuse('401 Unauthorized')
+    accept('control', (peer) =>
+      serveControlLink(state, { peer, host: hostOf(grant.relayHostId), origin, grant, token }),
+    )
+  })
+
+  return {
+    server,
+    origin,
+    /** Every text message that came in or went out. */
+    seen: wire.seen,
+    /** Puts a function in the way of every text message, or with null takes it out. */
+    intercept(interceptor: Interceptor | null): void {
+      wire.interceptor = interceptor
+    },
+    /** The number of open sockets on a road. */
+    count: (road: Road) => wire.count(road),
+    isOnline: (relayHostId: string) => Boolean(hosts.get(relayHostId)?.control),
+    /** Drops the sockets of one road without a close frame; all of them, as in a restart, without a road. */
+    drop: (road?: Road) => wire.drop(road),
+    /** Takes the relay away, or brings it back with the credentials that it had. */
+    setDown(down: boolean): void {
+      isDown = down
+      if (down) wire.drop()
+    },
+    /** Sends this to every host on its control link, for example `{ type: 'drain' }`. */
+    tellHosts(message: string | object): void {
+      for (const { control } of hosts.values()) control?.send(message)
+    },
+    /** Lets every invite and resume token run out. */
+    forgetCredentials(): void {
+      for (const { credentials } of hosts.values()) credentials.clear()
+    },
+  }
+}

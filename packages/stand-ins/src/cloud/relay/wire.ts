@@ -1,0 +1,82 @@
+import type { WebSocket } from 'ws'
+import type { CloudSettings } from '../settings'
+
+export const CLOSE = { normal: 1000, protocol: 4401, badCredential: 4403, hostOffline: 4404 } as const
+
+/** A host's control link, a host's data link, or a device's connection. */
+export type Road = 'control' | 'data' | 'connect'
+
+/** A text message as the relay receives it ("in") or sends it ("out"). */
+export interface RelayMessage {
+  road: Road
+  way: 'in' | 'out'
+  text: string
+}
+
+/**
+ * Decides the fate of one message. `pass` lets a text go on: now or later, changed, twice or never.
+ * `cut` drops the message's socket without a close frame.
+ */
+export type Interceptor = (message: RelayMessage, line: { pass(text: string): void; cut(): void }) => void
+
+/** One socket of the relay. Its text messages go through the record and the interceptor. */
+export interface Peer {
+  onText: (text: string) => void
+  onBinary: (bytes: Buffer) => void
+  /** Sends a text as it is, or a record as JSON. */
+  send(message: string | object): void
+  sendBinary(bytes: Buffer): void
+  close(code: number, reason?: string): void
+  onClose(listener: () => void): void
+}
+
+/** All sockets of the relay, and what passed through them. */
+export class Wire {
+  readonly seen: RelayMessage[] = []
+  interceptor: Interceptor | null = null
+  private readonly sockets = new Map<WebSocket, Road>()
+
+  constructor(private readonly settings: CloudSettings) {}
+
+  accept(socket: WebSocket, road: Road): Peer {
+    let isCut = false
+    const cut = () => {
+      isCut = true
+      socket.terminate()
+    }
+    const carry = (way: RelayMessage['way'], text: string, pass: (text: string) => void) => {
+      if (isCut) return
+      const message = { road, way, text }
+      if (this.settings.record) this.seen.push(message)
+      if (this.interceptor) this.interceptor(message, { pass, cut })
+      else pass(text)
+    }
+    const peer: Peer = {
+      onText: () => {},
+      send: (message) =>
+        carry('out', typeof message === 'string' ? message : JSON.stringify(message), (text) =>
+          socket.send(text),
+        ),
+      close: (code, reason) => socket.close(code, reason),
+      onClose: (listener) => void socket.on('close', listener),
+      onBinary: () => socket.close(CLOSE.protocol, 'protocol'),
+      sendBinary: (bytes) => socket.send(bytes),
+    }
+    this.sockets.set(socket, road)
+    socket.on('close', () => this.sockets.delete(socket))
+    socket.on('error', () => {}) // the close follows
+    socket.on('message', (data: Buffer, isBinary) => {
+      if (isBinary) peer.onBinary(data)
+      else carry('in', data.toString(), (text) => peer.onText(text))
+    })
+    return peer
+  }
+
+  count(road: Road): number {
+    return [...this.sockets.values()].filter((each) => each === road).length
+  }
+
+  drop(road?: Road): void {
+    for (const [socket, its] of this.sockets) if (!road || its === road) socket.terminate()
+  }
+}

@@ -1,0 +1,24 @@
+const MINUTE = 60_000
+
+/** What a test may change, at the start or at any later time. */
+export const defaultSettings = () => ({
+  /** The account that a browser signs in to, unless the address has a `login_hint`. */
+  signsIn: 'me@example.com',
+  /** Whether the sign-in goes by the authorize page that the web app may be handed. */
+  handOff: false,
+  accessTokenLifeMs: 60 * MINUTE,
+  relayTokenLifeMs: 10 * MINUTE,
+  inviteLifeMs: 10 * MINUTE,
+  pairingLifeMs: 5 * MINUTE,
+  /** Open pairing requests for one PC; one more is "rate_limited". */
+  maxOpenPairings: 5,
+  /** How far the relay's clock is ahead when it makes a challenge. */
+  challengeClockShiftMs: 0,
+  /** The cell that an assignment names in place of the relay's own origin. */
+  cellUrl: null as string | null,
+  pingEveryMs: 20_000,
+  /** Whether the relay keeps what it saw. Off for the demo and for benchmarks. */
+  record: true,
+})
+
+export type CloudSettings = ReturnType<typeof defaultSettings>

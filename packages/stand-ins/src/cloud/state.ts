@@ -1,0 +1,50 @@
+import { Accounts, type User } from './accounts'
+import { Changes } from './changes'
+import { type Fields, Refusal, Traffic } from './http'
+import type { CloudSettings } from './settings'
+import { Tokens } from './tokens'
+
+/** A row of the table "pcs". */
+export interface PcRow {
+  id: string
+  user_id: string
+  name: string
+  is_default: boolean
+  remote_enabled: boolean
+  last_seen_at: string | null
+  relay_host_id: string
+  host_public_key: string
+  created_at: string
+}
+
+/** What a relay token tells the relay. */
+export interface RelayGrant {
+  userId: string
+  relayHostId: string
+  hostPublicKeyB64: string
+}
+
+/** What the routes, the database functions and the listeners of one cloud share. */
+export const createState = (settings: CloudSettings) => ({
+  settings,
+  traffic: new Traffic(),
+  accounts: new Accounts(settings),
+  changes: new Changes(),
+  pcs: [] as PcRow[],
+  relayTokens: new Tokens<RelayGrant>(),
+})
+
+export type CloudState = ReturnType<typeof createState>
+
+/** Database functions by name. One that gives nothing is answered with 204. */
+export type Functions = Record<string, (args: Fields, caller: User) => unknown>
+
+/** The error that a database function raises. */
+export const raised = (message: string, code = 'P0001'): Refusal => new Refusal(400, { code, message })
+
+/** The caller's own PC of this id. */
+export const pcOf = ({ pcs }: CloudState, id: unknown, { userId }: User): PcRow => {
+  const row = pcs.find((pc) => pc.id === id && pc.user_id === userId)
+  if (!row) throw raised('unknown_pc', 'P0002')
+  return row
+}
