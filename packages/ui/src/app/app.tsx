@@ -1,41 +1,83 @@
+import './remote-frame.css'
 import type { DesktopShell, EngineClient } from '@pelmoria/contract'
-import { type ComponentType, Suspense, useEffect, useRef, useState } from 'react'
+import { type ComponentType, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { useDraftCleanup } from '../chat'
+import { useNarrower } from '../kit'
 import { panelId } from '../routes/panel'
+import type { Remote } from '../routes/remote'
 import { mainConversationId, type Route } from '../routes/route'
 import type { ScreenHost, ScreenProps } from '../routes/screen'
 import { AccountSummary, type ExpandRequest, Sidebar } from '../sidebar'
 import { UpdateBanner } from '../updates'
+import { PhoneTabs } from './phone-tabs'
 import { SCREEN_CELLS } from './screen-cells'
 import { ScreenGuard } from './screen-guard'
 import { SCREENS } from './screens'
+import { SheetBackdrop } from './sheet-backdrop'
 import { SidePanels } from './side-panels'
+import { TopBar } from './top-bar'
+import { useNavigation } from './use-navigation'
 import { useNotices } from './use-notices'
 import { useProjects } from './use-projects'
 import { useSidePanels } from './use-side-panels'
 
-type Props = { client: EngineClient; shell?: DesktopShell }
+type Props = {
+  client: EngineClient
+  shell?: DesktopShell
+  remote?: Remote
+  /** On this PC's own screen; another PC's comes with `remote`. */
+  pcPicker?: ReactNode
+  /** Given where the screen of another PC can stand in front of this one. */
+  away?: { on: boolean; onFront: () => void }
+}
+
+/** The widths from which a remote screen is no longer a phone's, and no longer narrow. */
+const PHONE = 768
+const WIDE = 1024
+
+const ASSISTANT: Route = { kind: 'zun' }
+
+const useLayout = (remote: boolean): ScreenHost['layout'] => {
+  const phone = useNarrower(PHONE)
+  const narrow = useNarrower(WIDE)
+  if (!remote || !narrow) return 'wide'
+  return phone ? 'phone' : 'narrow'
+}
 
 /** The main window: the sidebar and the screen of the current route. */
-export const App = ({ client, shell }: Props) => {
-  const [route, setRoute] = useState<Route>({ kind: 'zun' })
+export const App = ({ client, shell, remote, pcPicker, away }: Props) => {
+  const layout = useLayout(remote !== undefined)
+  const phone = layout === 'phone'
+  const { route: chosen, setRoute, sheet, setSheet, toList } = useNavigation(remote?.nav)
+  const route = chosen.kind === 'home' && !phone ? ASSISTANT : chosen
+  const home = route.kind === 'home'
+  const tabbed = home || (phone && route.kind === 'zun')
   const { projects, problem } = useProjects(client)
   const [expand, setExpand] = useState<ExpandRequest>()
   const mainId = mainConversationId(route)
   const sidePanels = useSidePanels(client, mainId)
   // Side panels are drawn only beside a chat. Elsewhere their conversations must raise notices.
-  useNotices(shell, mainId === undefined ? [] : [mainId, ...sidePanels.panels.map(panelId)], setRoute)
+  const onScreen = mainId === undefined || away?.on ? [] : [mainId, ...sidePanels.panels.map(panelId)]
+  useNotices(shell, onScreen, (opened) => {
+    away?.onFront()
+    setRoute(opened)
+  })
   useDraftCleanup(client)
   const main = useRef<HTMLElement>(null)
 
-  // Focus the composer after navigation.
+  // Focus the composer after navigation, but not on a phone, whose keyboard would cover the messages.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each choice counts, also of the same conversation
-  useEffect(() => main.current?.querySelector<HTMLElement>('#composer')?.focus(), [route])
+  useEffect(() => {
+    if (!phone) main.current?.querySelector<HTMLElement>('#composer')?.focus()
+  }, [route, away?.on])
 
   const host: ScreenHost = {
     client,
     shell,
+    remote,
+    layout,
     onRoute: setRoute,
+    onLeave: phone ? toList : () => setRoute({ kind: 'zun' }),
     onExpand: (projectId) => setExpand((last) => ({ projectId, seq: (last?.seq ?? 0) + 1 })),
   }
   // Chats share one screen. Every other screen is made anew for each route.
@@ -44,11 +86,25 @@ export const App = ({ client, shell }: Props) => {
   // The record pairs each kind with its screen, which the compiler cannot follow through a lookup.
   const Screen = SCREENS[route.kind] as ComponentType<ScreenProps>
   return (
-    <div className="flex h-dvh flex-col">
+    <div
+      data-remote={remote && ''}
+      data-nav={sheet ? 'open' : 'closed'}
+      data-phone={phone ? (home ? 'home' : 'screen') : undefined}
+      data-phone-tab={tabbed ? '' : undefined}
+      className="flex h-dvh flex-col"
+    >
+      {remote && !(phone && mainId !== undefined) && (
+        <TopBar
+          onBack={phone && !home ? toList : undefined}
+          sheet={phone || route.kind === 'settings' ? undefined : { open: sheet, set: setSheet }}
+        >
+          {remote.statusLine}
+        </TopBar>
+      )}
       <UpdateBanner shell={shell} />
-      <div className="flex min-h-0 flex-1 gap-2 p-2">
+      <div data-frame-body className="flex min-h-0 flex-1 gap-2 p-2">
         {/* The settings have their own column. The sidebar stays mounted, to come back as it was left. */}
-        <div className={route.kind === 'settings' ? 'hidden' : 'contents'}>
+        <div className={route.kind === 'settings' || (phone && !home) ? 'hidden' : 'contents'}>
           <Sidebar
             client={client}
             shell={shell}
@@ -58,6 +114,8 @@ export const App = ({ client, shell }: Props) => {
             problem={problem}
             expand={expand}
             cells={SCREEN_CELLS}
+            collapsible={layout === 'wide'}
+            pcPicker={remote ? remote.pcPicker : pcPicker}
             footer={
               <AccountSummary
                 client={client}
@@ -68,6 +126,8 @@ export const App = ({ client, shell }: Props) => {
           />
         </div>
         <main
+          hidden={home}
+          inert={sheet && layout === 'narrow'}
           ref={main}
           data-screen-panel={inPanel ? '' : undefined}
           // Reaches into the window's margin, so that a screen may scroll up to the window's edge.
@@ -85,6 +145,15 @@ export const App = ({ client, shell }: Props) => {
           </ScreenGuard>
         </main>
       </div>
+      {tabbed && (
+        <PhoneTabs
+          client={client}
+          on={home ? 'list' : 'zun'}
+          onZun={() => setRoute({ kind: 'zun' })}
+          onList={() => home || toList()}
+        />
+      )}
+      {remote && sheet && <SheetBackdrop onClose={() => setSheet(false)} />}
     </div>
   )
 }

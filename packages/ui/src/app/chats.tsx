@@ -15,8 +15,10 @@ export const assistantChat = (host: ScreenHost): ChatScreenProps => ({
   canRun: host.shell !== undefined,
   onOpenAccounts: accountsOpener(host),
   title: CHAT_COPY.assistant,
-  subtitle: APP_COPY.worksOn(CHAT_COPY.thisPc),
-  rail: (chat) => <Rail tabs={RAIL_TABS} client={host.client} shell={host.shell} chat={chat} />,
+  subtitle: APP_COPY.worksOn(host.remote?.pcName ?? CHAT_COPY.thisPc),
+  rail: (chat) => (
+    <Rail tabs={RAIL_TABS} client={host.client} shell={host.shell} pcName={host.remote?.pcName} chat={chat} />
+  ),
 })
 
 export const projectChat = (
@@ -46,6 +48,7 @@ export const projectRail =
       tabs={RAIL_TABS}
       client={host.client}
       shell={host.shell}
+      pcName={host.remote?.pcName}
       chat={{ ...chat, openSession: openerFrom(host, conversation) }}
       project={project}
       openSubagent={(id) => {

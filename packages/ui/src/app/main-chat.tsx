@@ -3,11 +3,23 @@ import type { ScreenProps } from '../routes/screen'
 import { assistantChat, projectChat } from './chats'
 
 /** The main conversation. One component serves every chat route, so that the side panels stay mounted between them. */
-export const MainChat = ({ route, projects, beside, ...host }: ScreenProps<'zun' | 'home' | 'session'>) => {
+export const MainChat = ({ route, projects, beside, ...host }: ScreenProps<'zun' | 'session'>) => {
+  const phone = host.layout === 'phone'
+  const main = {
+    beside,
+    docsHere: host.layout !== 'wide',
+    ...(phone && { rail: undefined, beside: undefined }),
+  }
   if (route.kind === 'session') {
     const project = projects.find(({ id }) => id === route.projectId)
-    return <ChatScreen {...projectChat(host, route, project)} beside={beside} />
+    return (
+      <ChatScreen
+        {...projectChat(host, route, project)}
+        {...main}
+        onBack={phone ? host.onLeave : undefined}
+      />
+    )
   }
-  const draft = route.kind === 'zun' ? route.draft : undefined
-  return <ChatScreen {...assistantChat(host)} draft={draft} beside={beside} />
+  const header = phone && { centered: true, subtitle: host.remote?.statusLine }
+  return <ChatScreen {...assistantChat(host)} {...main} {...header} draft={route.draft} />
 }

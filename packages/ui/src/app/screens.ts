@@ -8,7 +8,7 @@ import { MainChat } from './main-chat'
 /** The screen of each route. All but the chats come from their area's `entry.ts` and load on first use. */
 export const SCREENS: Screens = {
   zun: MainChat,
-  home: MainChat,
+  home: () => null, // The sidebar alone.
   session: MainChat,
   subagent: subagentScreen,
   settings: settingsScreen,

@@ -1,5 +1,5 @@
 import type { DesktopShell } from '@pelmoria/contract'
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { readNoticeTarget } from '../boot/shell-messages'
 import type { Route } from '../routes/route'
 
@@ -11,6 +11,7 @@ export const useNotices = (
   onRoute: (route: Route) => void,
 ): void => {
   const notices = shell?.notices
+  const open = useEffectEvent(onRoute)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the list is new at every render
   useEffect(() => {
@@ -21,11 +22,11 @@ export const useNotices = (
     () =>
       notices?.onOpen((pressed) => {
         const target = readNoticeTarget(pressed)
-        if (target?.kind === 'zun') onRoute({ kind: 'zun' })
+        if (target?.kind === 'zun') open({ kind: 'zun' })
         if (target?.kind === 'session' && target.projectId !== null) {
-          onRoute({ kind: 'session', key: target.key, projectId: target.projectId })
+          open({ kind: 'session', key: target.key, projectId: target.projectId })
         }
       }),
-    [notices, onRoute],
+    [notices],
   )
 }

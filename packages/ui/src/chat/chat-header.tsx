@@ -1,32 +1,61 @@
 import type { ReactNode } from 'react'
-import { tooltip } from '../kit'
+import { classes, tooltip } from '../kit'
+import { BackToList } from './back-to-list'
 
 type Props = {
   /** Stands in front of the name. */
   lead?: ReactNode
   title: string
-  subtitle?: string
+  subtitle?: ReactNode
+  centered?: boolean
+  onBack?: () => void
   /** In a narrow chat they get a line of their own. */
   tools?: ReactNode
   /** Stands at the end of the first line. */
   children?: ReactNode
 }
 
+const FRAME =
+  'relative bg-background/80 backdrop-blur-md after:pointer-events-none after:absolute after:inset-x-0 after:top-full after:h-5 after:bg-linear-to-b after:from-background/80 after:to-transparent'
+
 /** Names the conversation, with its tools at the end. The messages scroll away below it. */
-export const ChatHeader = ({ lead, title, subtitle, tools, children }: Props) => (
-  <header className="relative flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 bg-background/80 px-5 py-3 backdrop-blur-md after:pointer-events-none after:absolute after:inset-x-0 after:top-full after:h-5 after:bg-linear-to-b after:from-background/80 after:to-transparent">
+export const ChatHeader = ({ centered, ...props }: Props) =>
+  centered ? <CenteredHeader {...props} /> : <RowHeader {...props} />
+
+const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) => (
+  <header className={classes(FRAME, 'flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 px-5 py-3')}>
+    {onBack && <BackToList onBack={onBack} className="-my-1 -mr-2 -ml-3" />}
     {lead}
     <h1 className="max-w-1/2 shrink-0 truncate text-lg/8 font-semibold" {...tooltip(title)}>
       {title}
     </h1>
-    <p className="min-w-0 flex-1 truncate text-xs text-muted-foreground" {...tooltip(subtitle)}>
+    <p
+      className="min-w-0 flex-1 truncate text-xs text-muted-foreground"
+      {...tooltip(typeof subtitle === 'string' ? subtitle : undefined)}
+    >
       {subtitle}
     </p>
     {tools && (
-      <div className="flex flex-wrap items-center gap-1 @max-xl:order-last @max-xl:-mx-2 @max-xl:-mb-2 @max-xl:grow @max-xl:basis-full">
+      <div
+        className={classes(
+          'flex flex-wrap items-center gap-1 empty:hidden',
+          // A phone has no rail, whose buttons need that line.
+          !onBack && '@max-xl:order-last @max-xl:-mx-2 @max-xl:-mb-2 @max-xl:grow @max-xl:basis-full',
+        )}
+      >
         {tools}
       </div>
     )}
     {children}
+  </header>
+)
+
+const CenteredHeader = ({ title, subtitle, tools }: Props) => (
+  <header
+    className={classes(FRAME, 'grid grid-cols-[1fr_auto_1fr] items-start gap-x-2 gap-y-1 px-3 pt-3 pb-2')}
+  >
+    <h1 className="col-start-2 rounded-full bg-muted px-4 text-lg/8 font-semibold">{title}</h1>
+    <div className="flex min-h-8 flex-wrap items-center justify-end gap-1 empty:hidden">{tools}</div>
+    <div className="col-span-3 min-w-0 text-center text-xs text-muted-foreground">{subtitle}</div>
   </header>
 )

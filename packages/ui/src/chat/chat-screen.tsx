@@ -3,6 +3,7 @@ import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
 import { PickedList, pickedOf, useAttachments } from '../picked'
 import { UI } from '../texts'
+import { ThreadsNote } from '../threads'
 import { ApprovalCards } from './approvals/approval-cards'
 import { ChatHeader } from './chat-header'
 import type { ChatState } from './chat-state'
@@ -10,6 +11,7 @@ import { type ChatTarget, identityOf } from './chat-target'
 import { ChatTools } from './chat-tools'
 import { attachmentsOf } from './composer/attachments'
 import { Composer } from './composer/composer'
+import { draftKeyOf } from './composer/draft-key'
 import { drafts } from './composer/drafts'
 import type { DropPlaces } from './composer/use-drops'
 import { ConversationLength } from './handoff/conversation-length'
@@ -53,7 +55,13 @@ export interface ChatScreenProps extends DropPlaces {
   /** The page runs at the PC itself. */
   canRun?: boolean
   title: string
-  subtitle?: string
+  subtitle?: ReactNode
+  /** A phone's header: the title in the middle, the subtitle under it. */
+  centered?: boolean
+  /** A phone's way back to the list. */
+  onBack?: () => void
+  /** There is no room for a rail, so documents and other side tools open over the chat. */
+  docsHere?: boolean
   /** Stands in the header, in front of the title. */
   lead?: ReactNode
   placeholder?: string
@@ -89,6 +97,8 @@ const ChatWithRail = ({
   canRun = false,
   title,
   subtitle,
+  centered,
+  onBack,
   lead,
   placeholder,
   draft,
@@ -107,7 +117,7 @@ const ChatWithRail = ({
   const hasPicked = useAttachments((picks) => pickedOf(picks, state.key).length > 0)
   const controls = view && { client, view, onProblem: setProblem }
   const composer = useRef<HTMLTextAreaElement>(null)
-  const draftKey = identityOf(target)
+  const draftKey = draftKeyOf(client, identityOf(target))
   const busy = state.phase !== 'idle' || state.held > 0
   const steers = !lacks(view, 'steer') && view?.handoff?.state !== 'writing'
 
@@ -150,6 +160,8 @@ const ChatWithRail = ({
             state={state}
             header={
               <ChatHeader
+                centered={centered}
+                onBack={onBack}
                 lead={lead}
                 title={title}
                 subtitle={subtitle}
@@ -202,6 +214,7 @@ const ChatWithRail = ({
           above={
             <>
               {view && <WorkflowCard view={view} />}
+              {view && onBack && <ThreadsNote client={client} view={view} />}
               {controls && (
                 <div className="flex min-h-8 flex-wrap items-center gap-1 pb-1 pl-1.5 empty:hidden">
                   <ProviderPicker {...controls} atPc={canRun} />

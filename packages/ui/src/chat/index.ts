@@ -1,3 +1,4 @@
+export { BackToList } from './back-to-list'
 export { type ChatContext, ChatScreen, type ChatScreenProps } from './chat-screen'
 export { startFileDrag, startSnippetDrag } from './composer/drags'
 export { useDraftCleanup } from './composer/use-draft-cleanup'

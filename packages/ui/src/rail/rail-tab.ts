@@ -6,6 +6,8 @@ import type { ChatContext } from '../chat'
 export interface RailProps {
   client: EngineClient
   shell?: DesktopShell
+  /** The PC on which the conversation works, unless it is this one. */
+  pcName?: string
   chat: ChatContext
   /** None for the assistant. */
   project?: ProjectView

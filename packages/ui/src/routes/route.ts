@@ -2,7 +2,7 @@
 interface RouteFields {
   /** With `draft` its composer starts with that text. */
   zun: { draft?: string }
-  /** The start screen, which is the assistant's chat. */
+  /** On a phone the list of conversations; elsewhere the assistant's chat is shown for it. */
   home: object
   session: { key: string; projectId: string }
   /** What an agent of that conversation has another one do. */
@@ -18,7 +18,7 @@ export type Route<Kind extends RouteKind = RouteKind> = { [K in Kind]: { kind: K
 /** The id of the main conversation: "zun" for the assistant, else its key. None where the route shows no chat. */
 export const mainConversationId = (route: Route): string | undefined => {
   if (route.kind === 'session') return route.key
-  return route.kind === 'zun' || route.kind === 'home' ? 'zun' : undefined
+  return route.kind === 'zun' ? 'zun' : undefined
 }
 
 /** Shows a conversation of a project, or something within it. */

@@ -1,12 +1,19 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ComponentType, ReactNode } from 'react'
+import type { Remote } from './remote'
 import type { Route, RouteKind } from './route'
 
 /** What the window offers to its screens and side panels. */
 export interface ScreenHost {
   client: EngineClient
   shell?: DesktopShell
+  /** Given where the engine is that of a PC somewhere else. There is no shell then. */
+  remote?: Remote
+  /** This PC's own window is "wide" at any width. */
+  layout: 'wide' | 'narrow' | 'phone'
   onRoute: (route: Route) => void
+  /** Leaves the screen: on a phone for the list, elsewhere for the assistant. */
+  onLeave: () => void
   /** Unfolds the sidebar, and a project in it. */
   onExpand: (projectId: string) => void
 }

@@ -2,7 +2,7 @@ import type { ProjectView } from '@pelmoria/contract'
 import { type ReactNode, useState } from 'react'
 import { classes, FoldMark } from '../kit'
 import { Matrix } from './matrix'
-import { QUADRANTS, type Quadrant, quadrantOf } from './quadrants'
+import { QUADRANTS, type Quadrant, quadrantOf, unknownMark } from './quadrants'
 import { SIDEBAR_COPY } from './texts'
 import { type DragProps, usePlacing } from './use-placing'
 
@@ -21,6 +21,7 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
   const [chosen, setChosen] = useState<Quadrant | null>(null)
   const [laterOpen, setLaterOpen] = useState(false)
   const { takes, dragProps, dropProps } = usePlacing(onPlace)
+  const unknown = unknownMark(projects)
 
   const choose = (quadrant: Quadrant) => {
     setChosen(chosen === quadrant ? null : quadrant)
@@ -72,6 +73,9 @@ export const PriorityList = ({ projects, currentId, reveal, renderProject, onPla
   return (
     <>
       <Matrix projects={projects} chosen={chosen} onChoose={choose} dropProps={dropProps} />
+      {unknown && (
+        <p className="px-3 py-2 text-xs text-muted-foreground">{SIDEBAR_COPY.unknownMark[unknown]}</p>
+      )}
       {(chosen ? [chosen] : QUADRANTS).map(section)}
     </>
   )

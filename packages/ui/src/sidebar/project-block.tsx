@@ -50,7 +50,7 @@ export const ProjectBlock = ({
             <span className="shrink-0 text-xs font-normal text-danger">{UI.folderMissing}</span>
           )}
         </RowMain>
-        <StarButton proj={project} onStar={actions.star} />
+        {project.starred !== undefined && <StarButton proj={project} onStar={actions.star} />}
         <RowTool label={`${project.name} ${UI.removeProject}`} onClick={() => actions.closeProject(project)}>
           <XIcon size={14} />
         </RowTool>

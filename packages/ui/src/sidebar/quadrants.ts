@@ -10,10 +10,20 @@ export const QUADRANTS = [
 
 export type Quadrant = (typeof QUADRANTS)[number]
 
-export const quadrantOf = ({
-  starred,
-  urgent,
-}: Partial<Pick<ProjectView, 'starred' | 'urgent'>>): Quadrant['id'] => {
+/** An older PC's projects lack one mark or both. */
+type Marks = Partial<Pick<ProjectView, 'starred' | 'urgent'>>
+
+export const quadrantOf = ({ starred, urgent }: Marks): Quadrant['id'] => {
   if (starred) return urgent ? 'now' : 'plan'
   return urgent ? 'quick' : 'later'
 }
+
+/** Whether the move changes something, and only marks that the project's PC knows. */
+export const canPlace = (project: Marks, to: Quadrant): boolean =>
+  quadrantOf(project) !== to.id &&
+  (project.starred !== undefined || !to.starred) &&
+  (project.urgent !== undefined || !to.urgent)
+
+/** The first mark that the PC of these projects does not know. */
+export const unknownMark = (projects: readonly Marks[]) =>
+  (['starred', 'urgent'] as const).find((mark) => projects.every((project) => project[mark] === undefined))

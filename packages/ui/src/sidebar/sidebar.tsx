@@ -34,6 +34,10 @@ type Props = {
   problem?: string
   expand?: ExpandRequest
   cells: readonly ScreenCell[]
+  /** The bar may fold. If not, the frame decides how wide it is. */
+  collapsible: boolean
+  /** Stands beside the product's name. */
+  pcPicker?: ReactNode
   /** Stands at the foot of the unfolded bar. */
   footer: ReactNode
 }
@@ -48,11 +52,13 @@ export const Sidebar = ({
   problem,
   expand,
   cells,
+  collapsible,
+  pcPicker,
   footer,
 }: Props) => {
   const { conversations, load } = useConversations(client)
   const actions = useSidebarActions({ client, shell, onRoute, loadSessions: load })
-  const { folded, slim, moving, landed, ...fold } = useFold()
+  const { folded, slim, moving, landed, ...fold } = useFold(collapsible)
   const opened = useOpenedRows()
   const ordered = projects && projectOrder(projects, conversations)
   const shared = { client, shell, route, onRoute, cells }
@@ -85,6 +91,7 @@ export const Sidebar = ({
 
   return (
     <nav
+      data-sidebar
       aria-label={SIDEBAR_COPY.conversations}
       onTransitionEnd={({ target, currentTarget, propertyName }) => {
         if (target === currentTarget && propertyName === 'width') fold.land()
@@ -103,7 +110,7 @@ export const Sidebar = ({
         className={classes(
           // As wide as the bar inside its border, also while that changes its width.
           'flex min-h-0 flex-1 flex-col transition-opacity',
-          folded ? 'w-13.5' : 'w-63.5',
+          collapsible && (folded ? 'w-13.5' : 'w-63.5'),
           moving && 'opacity-0',
           landed && 'starting:opacity-0',
         )}
@@ -124,7 +131,8 @@ export const Sidebar = ({
             actions={actions}
             footer={footer}
             opened={opened}
-            onFold={press(fold.fold)}
+            pcPicker={pcPicker}
+            onFold={collapsible ? press(fold.fold) : undefined}
           />
         )}
       </div>

@@ -24,6 +24,10 @@ export const SIDEBAR_COPY = {
     later: { name: '나중에', hint: '급하지도 중요하지도 않은 프로젝트' },
   },
   quadrantDrop: (hint: string) => `${hint}. 프로젝트를 끌어 놓으면 이 칸으로 옮겨져요`,
+  unknownMark: {
+    starred: '이 PC 앱은 중요 표시를 아직 몰라요. 업데이트하면 프로젝트에 별을 달 수 있어요.',
+    urgent: '이 PC 앱은 급함 표시를 아직 몰라요. 업데이트하면 프로젝트를 급한 칸으로 옮길 수 있어요.',
+  },
   quadrantEmpty: '없어요',
   showAll: '모두 보기',
 } as const

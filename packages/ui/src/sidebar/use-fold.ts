@@ -1,10 +1,12 @@
 import { useEffect, useState } from 'react'
-import { motionOk } from '../kit'
-import { useNarrow } from './use-narrow'
+import { motionOk, useNarrower } from '../kit'
 import { useStored } from './use-stored'
 
 /** A browser that skips the movement reports no end of it. */
 const MORPH_FALLBACK_MS = 700
+
+/** Below this width the wide bar leaves a chat too little room. */
+const NARROW = 768
 
 const useSidebarCollapsed = () =>
   useStored(
@@ -17,8 +19,8 @@ const useSidebarCollapsed = () =>
  * Whether the sidebar is folded into its slim form, and the movement between the two forms. In a narrow window it is
  * folded unless the person unfolds it for a moment; the saved choice holds for wide windows only.
  */
-export const useFold = () => {
-  const narrow = useNarrow()
+export const useFold = (collapsible: boolean) => {
+  const narrow = useNarrower(NARROW)
   const saved = useSidebarCollapsed()
   const [foldedWhileNarrow, setFoldedWhileNarrow] = useState(true)
   if (!narrow && !foldedWhileNarrow) setFoldedWhileNarrow(true)
@@ -46,9 +48,9 @@ export const useFold = () => {
   }, [goal])
 
   return {
-    folded,
+    folded: collapsible && folded,
     /** The form that the sidebar takes on. */
-    slim: goal ?? folded,
+    slim: collapsible && (goal ?? folded),
     moving: goal !== null,
     /** Something has moved, and what is drawn next comes in softly. */
     landed,

@@ -1,6 +1,6 @@
 import type { ProjectView } from '@pelmoria/contract'
 import { type DragEvent, useState } from 'react'
-import { type Quadrant, quadrantOf } from './quadrants'
+import { canPlace, type Quadrant } from './quadrants'
 
 const DRAG_TYPE = 'application/x-pelmoria-project'
 
@@ -11,7 +11,7 @@ export type DragProps = ReturnType<ReturnType<typeof usePlacing>['dragProps']>
 export const usePlacing = (onPlace: (project: ProjectView, quadrant: Quadrant) => void) => {
   const [dragged, setDragged] = useState<ProjectView | null>(null)
   const [over, setOver] = useState<Quadrant | null>(null)
-  const takes = (quadrant: Quadrant) => dragged !== null && quadrantOf(dragged) !== quadrant.id
+  const takes = (quadrant: Quadrant) => dragged !== null && canPlace(dragged, quadrant)
   const end = () => {
     setDragged(null)
     setOver(null)

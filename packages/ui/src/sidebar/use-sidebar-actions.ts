@@ -77,7 +77,7 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
     star: ({ id, starred }: ProjectView) =>
       attempt(() => client.call('project.star', { projectId: id, starred: !starred })),
 
-    place: ({ id, starred, urgent }: ProjectView, to: Quadrant) =>
+    place: ({ id, starred = false, urgent = false }: ProjectView, to: Quadrant) =>
       attempt(async () => {
         if (starred !== to.starred) await client.call('project.star', { projectId: id, starred: to.starred })
         if (urgent !== to.urgent) await client.call('project.urgent', { projectId: id, urgent: to.urgent })

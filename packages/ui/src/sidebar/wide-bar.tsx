@@ -26,7 +26,9 @@ type Props = CellsProps & {
   actions: SidebarActions
   footer: ReactNode
   opened: OpenedRows
-  onFold: () => void
+  pcPicker?: ReactNode
+  /** Absent where the bar cannot fold. */
+  onFold?: () => void
 }
 
 /** The unfolded sidebar: the assistant, and the projects with their conversations. */
@@ -42,6 +44,7 @@ export const WideBar = ({
   actions,
   footer,
   opened,
+  pcPicker,
   onFold,
 }: Props) => {
   const [view, setView] = useSidebarView()
@@ -65,11 +68,14 @@ export const WideBar = ({
 
   return (
     <>
-      <div className="flex items-center justify-between pt-3 pr-2 pb-2 pl-5">
+      <div className="flex min-h-13 items-center gap-1 pt-3 pr-2 pb-2 pl-5">
         <p className="text-lg font-semibold">pelmoria</p>
-        <IconButton label={SIDEBAR_COPY.foldSidebar} onClick={onFold}>
-          <PanelLeftCloseIcon size={16} />
-        </IconButton>
+        <div className="flex min-w-0 flex-1">{pcPicker}</div>
+        {onFold && (
+          <IconButton label={SIDEBAR_COPY.foldSidebar} onClick={onFold}>
+            <PanelLeftCloseIcon size={16} />
+          </IconButton>
+        )}
       </div>
       <div className="relative px-2">
         <HoverPill />

@@ -8,5 +8,6 @@ export {
   threadLive,
   threadStateNow,
 } from './thread-state'
+export { ThreadsNote } from './threads-note'
 export { ThreadsTab } from './threads-tab'
 export { useThreads } from './use-threads'

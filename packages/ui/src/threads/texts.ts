@@ -16,6 +16,7 @@ export const THREAD_UI = {
     removed: '지워짐',
   },
   from: (coordinator: string) => `조율 대화 '${coordinator}'${particle(coordinator, '이')} 보낸 일`,
+  approveThere: '승인은 각 스레드 화면에서 해요.',
   wake: '조율 메모',
   next: (next: string) => `다음 · ${next}`,
 } as const

@@ -1,4 +1,6 @@
+import type { EngineClient } from '@pelmoria/contract'
 import { useSyncExternalStore } from 'react'
+import { draftKeyOf } from './draft-key'
 
 const texts = new Map<string, string>()
 const listeners = new Set<() => void>()
@@ -33,7 +35,8 @@ export const drafts = {
 }
 
 /** Seeds the composer of a conversation that is about to be opened. */
-export const leaveDraft = (draftKey: string, text: string) => drafts.set(draftKey, text)
+export const leaveDraft = (client: EngineClient, conversation: string, text: string) =>
+  drafts.set(draftKeyOf(client, conversation), text)
 
 const joinWords = (words: readonly string[]) => words.filter((text) => text.trim()).join('\n\n')
 

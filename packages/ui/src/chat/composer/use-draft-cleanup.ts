@@ -2,6 +2,7 @@ import type { EngineClient } from '@pelmoria/contract'
 import { useEffect } from 'react'
 import { pickStore } from '../../picked'
 import { discardAttachmentsOf } from './attachments'
+import { draftKeyOf } from './draft-key'
 import { drafts } from './drafts'
 
 /** Forgets the unsent words, files and picks of a conversation that is deleted, whether or not it is on screen. */
@@ -10,8 +11,9 @@ export const useDraftCleanup = (client: EngineClient) =>
     () =>
       client.onEvent((event) => {
         if (event.type !== 'session.removed') return
-        drafts.set(event.key, '')
-        discardAttachmentsOf(event.key)
+        const draftKey = draftKeyOf(client, event.key)
+        drafts.set(draftKey, '')
+        discardAttachmentsOf(draftKey)
         pickStore.take(event.key)
       }),
     [client],

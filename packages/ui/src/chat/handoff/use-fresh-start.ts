@@ -23,7 +23,7 @@ export const useFreshStart = ({ client, view, messages, onOpenSession }: FreshSt
     setFailed(false)
     try {
       const { session } = await client.call('session.create', { projectId })
-      leaveDraft(session.key, UI.contextSeed(latest(messages, 'user'), latest(messages, 'assistant')))
+      leaveDraft(client, session.key, UI.contextSeed(latest(messages, 'user'), latest(messages, 'assistant')))
       open(session.key)
     } catch {
       setFailed(true)

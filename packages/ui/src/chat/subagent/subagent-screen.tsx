@@ -6,6 +6,7 @@ import { ChatHeader } from '../chat-header'
 import { emptyChat } from '../chat-state'
 import { attachmentsOf } from '../composer/attachments'
 import { Composer, type OutgoingMessage } from '../composer/composer'
+import { draftKeyOf } from '../composer/draft-key'
 import { Transcript } from '../transcript'
 import { followSubagent, type SubagentState } from './follow-subagent'
 
@@ -26,7 +27,7 @@ export const SubagentScreen = ({ client, sessionKey, id, parentTitle, onBack }: 
   const composer = useRef<HTMLTextAreaElement>(null)
   // The screen's code may arrive after the navigation that focuses the composer.
   useEffect(() => composer.current?.focus(), [])
-  const draftKey = `subagent:${sessionKey}:${id}`
+  const draftKey = draftKeyOf(client, `subagent:${sessionKey}:${id}`)
   const title = transcript?.subagent.title ?? ''
 
   const send = async (message: OutgoingMessage) => {

@@ -7,7 +7,7 @@ import type { RailProps } from '../rail-tab'
 import { TODO_COPY } from './texts'
 
 /** The agent's to-do list, where it works and what it made. */
-export const TodoBody = ({ chat }: RailProps) => {
+export const TodoBody = ({ chat, pcName = CHAT_COPY.thisPc }: RailProps) => {
   const { todos, activity, createdFiles, accounts, accountId, messages } = chat.state
   const account = accounts.find(({ id }) => id === accountId)
   const accountNotes = messages.filter(({ meta }) => meta?.kind === 'switch' || meta?.kind === 'all-limited')
@@ -26,7 +26,7 @@ export const TodoBody = ({ chat }: RailProps) => {
       )}
       <WorkflowSection view={chat.view} />
       <Fact name={TODO_COPY.workplace}>
-        {CHAT_COPY.thisPc}
+        {pcName}
         {!lacks(chat.view, 'accountSwitch') && ` · ${ACCOUNT_COPY.name(account?.label)}`}
       </Fact>
       {activity && <Fact name={TODO_COPY.doingNow}>{activity}</Fact>}

@@ -1,0 +1,10 @@
+import type { EngineClient, SessionView } from '@pelmoria/contract'
+import { THREAD_UI } from './texts'
+import { isCoordinatorView } from './thread-state'
+import { useThreads } from './use-threads'
+
+/** Where no rail shows a coordinator's threads, tells where their approvals are. */
+export const ThreadsNote = ({ client, view }: { client: EngineClient; view: SessionView }) =>
+  useThreads(client, view.key, isCoordinatorView(view)).length > 0 && (
+    <p className="px-4 pb-2 text-xs text-muted-foreground">{THREAD_UI.approveThere}</p>
+  )
