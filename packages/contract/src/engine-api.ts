@@ -13,6 +13,7 @@ import type { DecisionEvents } from './decisions/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { NetworkMethods } from './network/api'
 import type { DevServerMethods, ProjectEvents, ProjectMethods } from './projects/api'
+import type { GithubTeamMethods, RemoteEvents, RemoteMethods } from './remote/api'
 import type {
   AppViewMethods,
   AsideMethods,
@@ -41,11 +42,13 @@ export interface EngineMethods
     ConversationSettingMethods,
     DevServerMethods,
     GithubMethods,
+    GithubTeamMethods,
     GlanceMethods,
     HarnessMethods,
     NetworkMethods,
     ProjectMethods,
     ProviderMethods,
+    RemoteMethods,
     SessionControlMethods,
     SessionMethods,
     SetupMethods,
@@ -62,6 +65,7 @@ export interface EngineEvents
     DecisionEvents,
     GlanceEvents,
     ProjectEvents,
+    RemoteEvents,
     SessionEvents,
     TerminalEvents,
     ToolServerEvents,

@@ -8,6 +8,7 @@ import { FOLDER_LIST_CHANNELS } from './folder-list'
 import { FOLDERS_CHANNELS, type ShellFolders } from './folders'
 import { MEETING_TAB_CHANNELS } from './meeting-tab'
 import { NOTICES_CHANNELS } from './notices'
+import { OTHER_PCS_CHANNELS } from './other-pcs'
 import { PANEL_CHANNELS } from './panels'
 import { SELF_PICK_CHANNELS } from './self-pick'
 import { UPDATES_CHANNELS } from './updates'
@@ -22,6 +23,7 @@ const GROUPS = {
   application: APPLICATION_CHANNELS,
   folderList: FOLDER_LIST_CHANNELS,
   notices: NOTICES_CHANNELS,
+  otherPcs: OTHER_PCS_CHANNELS,
   panels: PANEL_CHANNELS,
   selfPick: SELF_PICK_CHANNELS,
   updates: UPDATES_CHANNELS,

@@ -8,6 +8,7 @@ import { devServersArea } from '../dev-servers/area'
 import { glanceArea } from '../glance/area'
 import { networkArea } from '../network/area'
 import { reapStubOrphans } from '../process'
+import { remoteArea } from '../remote/area'
 import type { SessionManager } from '../sessions'
 import { terminalArea } from '../terminal/area'
 import { vaultArea } from '../vault/area'
@@ -59,6 +60,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     forgetProviders: (): void => providers.status.forget(),
   })
   const network = networkArea(world.network)
+  const remote = remoteArea(core, { remoteHost: world.remoteHost, githubOAuth: world.githubOAuth })
   const attachments = attachmentsArea(core)
   const apps = appsArea(core, { zunDir: world.zunDir })
 
@@ -99,6 +101,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const areas = {
     vault,
     network,
+    remote,
     attachments,
     apps,
     claude,
@@ -137,6 +140,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       upkeep.stop,
       jobs.stop,
       network.stop,
+      remote.stop,
       addedServers.stop,
       providers.stop,
       claude.stop,

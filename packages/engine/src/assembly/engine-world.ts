@@ -8,6 +8,7 @@ import { type Clock, systemClock } from '../core'
 import type { EngineDesktop } from '../desktop'
 import { type Sites, sitesFrom } from '../harness'
 import { managedBin, type NetworkPlaces, networkHome } from '../network'
+import type { GithubOAuthSettings, RemoteHost } from '../remote'
 import type { SessionManagerDeps } from '../sessions'
 import type { SpawnPty } from '../terminal'
 import type { CardKeys, ImageKeys, VaultDeps } from '../vault'
@@ -62,6 +63,10 @@ export interface EngineWorld extends Replacements {
   browser?: EngineBrowser
   /** Operates the person's other applications; without it agents have no desktop tools. */
   desktop?: EngineDesktop
+  /** The cloud account and remote access; without it the person counts as signed out. */
+  remoteHost?: RemoteHost
+  /** Without it GitHub cannot be linked for team rooms. */
+  githubOAuth?: GithubOAuthSettings
   /** Opens a page in the person's browser. */
   openUrl(url: string): unknown
   /** Shows a notification of the system. */

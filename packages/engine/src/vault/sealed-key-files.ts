@@ -1,5 +1,5 @@
 /** Small secrets of other features, each in a file of its own, sealed like the vault's key. They are no part of the vault. */
-import { rmSync } from 'node:fs'
+import { existsSync, rmSync } from 'node:fs'
 import { fields, parseJson } from '@pelmoria/contract'
 import { readIfPresent, readJson, writePrivateFile } from '../core'
 import type { Sealer } from './sealer'
@@ -17,7 +17,10 @@ interface SealedFile<Value> {
 }
 
 export type ImageKeys = ReturnType<typeof safeStorageVault>
-export type GithubToken = SealedFile<{ token: string; login: string }>
+export type GithubToken = SealedFile<{ token: string; login: string }> & {
+  /** Does not need the keychain. */
+  exists(): boolean
+}
 export type CardKeys = SealedFile<{ invokeUrl: string; secret: string }>
 
 /** "image-keys.json": the keys of picture and video providers. */
@@ -41,6 +44,7 @@ export const safeStorageVault = (file: string, sealer: Sealer) => {
 
 /** "github-oauth.json": the token of the team link. */
 export const safeStorageGithubToken = (file: string, sealer: Sealer): GithubToken => ({
+  exists: () => existsSync(file),
   ready: async () => sealer.ready?.(),
   get() {
     const { token: sealed, login } = fields(readJson(file))

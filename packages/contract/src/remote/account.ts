@@ -1,0 +1,34 @@
+/** Who is signed in to the cloud account. */
+export type AuthStatus =
+  { signedIn: true; email: string | null; userId: string } | { signedIn: false; email: null; userId: null }
+
+export const SIGNED_OUT: AuthStatus = { signedIn: false, email: null, userId: null }
+
+export const SIGN_IN_FIRST = '먼저 pelmoria에 로그인해 주세요'
+
+/** This PC as the account knows it. */
+export interface PcRecord {
+  name: string
+  /** The cloud's id of this PC; null until it is registered. */
+  pcId: string | null
+  /** Null until the host keys are loaded. Stays null while no cloud is configured. */
+  relayHostId: string | null
+  /** Missing while no cloud is configured, which counts as false. */
+  isMain?: boolean
+}
+
+/** The GitHub token that the person granted to this application, for team rooms. */
+export interface GithubTeamStatus {
+  /** False without a client id or a token store; every other field is then null. */
+  available: boolean
+  login: string | null
+  pending: GithubDeviceCode | null
+  /** Why the last attempt failed. */
+  error: string | null
+}
+
+/** The code that the person enters on GitHub's page. */
+export interface GithubDeviceCode {
+  code: string
+  url: string
+}

@@ -1,0 +1,5 @@
+export * from './account'
+export * from './api'
+export * from './other-pcs'
+export * from './pc-row'
+export * from './remote-access'
