@@ -9,6 +9,7 @@ import type {
 import type { ApprovalEvents, ApprovalMethods } from './approvals/api'
 import type { AppEvents, AppMethods } from './apps/api'
 import type { AttachmentMethods } from './attachments/api'
+import type { CheckEvents, CheckMethods } from './checks/api'
 import type { DecisionEvents } from './decisions/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { NetworkMethods } from './network/api'
@@ -39,6 +40,7 @@ export interface EngineMethods
     AsideMethods,
     AssistantMethods,
     AttachmentMethods,
+    CheckMethods,
     ConversationSettingMethods,
     DevServerMethods,
     GithubMethods,
@@ -63,6 +65,7 @@ export interface EngineEvents
     AppEvents,
     ApprovalEvents,
     DecisionEvents,
+    CheckEvents,
     GlanceEvents,
     ProjectEvents,
     RemoteEvents,

@@ -57,5 +57,11 @@ export interface SessionHooks {
 
 export type PermissionHooks = Pick<
   PermissionDeps,
-  'browser' | 'desktopTargets' | 'automation' | 'toolEstimate' | 'terminalFolders' | 'terminalAtPrompt'
+  | 'browser'
+  | 'desktopTargets'
+  | 'automation'
+  | 'describeSchedule'
+  | 'toolEstimate'
+  | 'terminalFolders'
+  | 'terminalAtPrompt'
 >

@@ -44,6 +44,7 @@ export const setUp = ({
     handoffAuto: () => world.handoffAuto,
     memory: () => world.memory,
     permissionCheck: () => ({
+      automationChangeRefusal: () => null,
       canUseTool: async () => ({ behavior: 'allow' }),
       decideFor: async () => ({ allow: true }),
       refuseTool: () => null,

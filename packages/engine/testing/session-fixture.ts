@@ -33,6 +33,7 @@ export const openSession = ({ kind = 'project', key = `${kind}:1`, ...setup }: S
     approvals: { pending: () => [] },
     attachments: new AttachmentStore(tempFolder(), clock),
     permissionCheck: () => ({
+      automationChangeRefusal: () => null,
       canUseTool: async () => ({ behavior: 'deny', message: 'not asked in this test' }),
       decideFor: async () => ({ allow: false, message: 'not asked in this test' }),
       refuseTool: () => null,

@@ -8,6 +8,4 @@ export interface AppMethods {
 
 export interface AppEvents {
   'apps.changed': { apps: AppEntry[] }
-  /** Which checks exist depends on the installed apps. */
-  'checks.changed': object
 }

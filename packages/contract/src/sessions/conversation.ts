@@ -35,6 +35,8 @@ export interface MessageMeta {
   from?: string
   /** How far an account switch had to go (1 to 3). */
   ladder?: number
+  /** The check that wrote a message of kind "check". */
+  check?: { id: string; title: string }
   /** The card of a message of kind "ui". */
   ui?: UiCard
   /** The result of a message of kind "app". */

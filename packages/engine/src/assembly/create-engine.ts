@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { appsArea } from '../apps/area'
 import { attachmentsArea } from '../attachments/area'
 import { browserArea } from '../browser/area'
+import { checksArea } from '../checks/area'
 import { type Core, createCore, EventHub } from '../core'
 import { desktopArea } from '../desktop/area'
 import { devServersArea } from '../dev-servers/area'
@@ -97,6 +98,14 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const addedServers = createAddedServers(core, { world, stores, claude, sessions })
   const devServers = devServersArea()
   const terminal = terminalArea(core, { sessions, spawnPty: world.spawnPty })
+  const checks = checksArea(core, {
+    approvals: stores.approvals,
+    projects: stores.projects,
+    apps: apps.store,
+    sessions,
+    zunDir: world.zunDir,
+    checks: world.checks,
+  })
 
   const areas = {
     vault,
@@ -120,6 +129,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     addedServers,
     devServers,
     terminal,
+    checks,
   }
 
   const engine = runAreas(core, {
@@ -132,11 +142,13 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       vault.start,
       tools.start,
       conversations.start,
+      checks.start,
       upkeep.start,
     ],
     stop: [
       accounts.stop,
       terminal.stop,
+      checks.stop,
       upkeep.stop,
       jobs.stop,
       network.stop,

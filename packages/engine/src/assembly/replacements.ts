@@ -8,6 +8,7 @@ import type {
   startAcpChild,
   startCodexChild,
 } from '../agents'
+import type { CheckDefinition } from '../checks'
 import type { Runner } from '../harness'
 import type { RunResult, Start } from '../process'
 import type { GhApi } from '../setup'
@@ -50,6 +51,9 @@ export interface Replacements {
   mcpCli?(args: string[], cwd: string): Promise<RunResult>
   /** Starts the child that signs in to a tool server. */
   startMcpAuth?(cwd: string, accountDir: string): LoginChild
+
+  /** Instead of the built-in checks. */
+  checks?: CheckDefinition[]
 
   gh?: GhApi
   /** Runs the harness's outside programs. */

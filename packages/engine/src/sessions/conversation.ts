@@ -41,6 +41,8 @@ export interface Conversation {
   /** A coordinator gives the conversation its work. */
   readonly isThread: boolean
   readonly todos: TodoItem[]
+  /** Work that nobody watches runs or waits here. */
+  readonly unattendedPending: boolean
 
   /** Stores a message and gives it to the agent when its turn comes. Returns the message's id. */
   send(text: string, options?: SendOptions): string
@@ -48,6 +50,8 @@ export interface Conversation {
   post(role: ChatMessage['role'], text: string, meta?: MessageMeta): ChatMessage
   /** Calls the listener at the end of every turn. Returns a function that removes it. */
   onTurnEnd(listener: (end: TurnEnd) => void): () => void
+  /** Whether the running turn or a held message has the tag. */
+  hasTag(tag: string): boolean
   view(): SessionView
   /** Sends the current view to the pages. */
   refreshView(): void
@@ -55,11 +59,18 @@ export interface Conversation {
   lacks(feature: Feature): boolean
   /** The consent for a call that reached one of our tool servers from outside the agent program's control. */
   decideFor: PermissionCheck['decideFor']
+  /** Why the running turn may not change the person's automations. */
+  automationChangeRefusal(): string | null
   /** Runs the agent's tool for reading and changing its modes. */
   agentModes(input: unknown): Promise<ModesAnswer>
   /** Asks the child for its tool servers; without an answer, returns the last known ones. */
   liveConnections(): Promise<Readonly<Connections> | null>
   reconnectMcp(server: string): Promise<void>
+}
+
+/** A conversation for one question of a check, which closes it afterwards. */
+export interface CheckConversation extends Pick<Conversation, 'send'> {
+  close(): Promise<void>
 }
 
 /** The answer to an agent that asks for its modes, or for a change of them. */

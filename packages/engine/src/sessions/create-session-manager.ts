@@ -1,4 +1,4 @@
-import type { Conversation } from './conversation'
+import type { CheckConversation, Conversation } from './conversation'
 import { SessionManager as Manager } from './manager/session-manager'
 import type { SessionManagerDeps } from './manager/session-manager-deps'
 import { conversationMethods } from './methods'
@@ -14,7 +14,11 @@ type Narrowed<Value> = Value extends Session
       : Value
 
 /** The manager as other areas see it: wherever it hands out a `Session`, they get a `Conversation`. */
-export type SessionManager = { readonly [Name in keyof Manager]: Narrowed<Manager[Name]> }
+export type SessionManager = {
+  readonly [Name in Exclude<keyof Manager, 'check'>]: Narrowed<Manager[Name]>
+} & {
+  check(...args: Parameters<Manager['check']>): CheckConversation
+}
 
 /** Makes the manager, and the method families that need its whole sessions. */
 export const createSessionManager = (

@@ -1,4 +1,4 @@
-export type { Conversation } from './conversation'
+export type { CheckConversation, Conversation } from './conversation'
 export { createSessionManager, type SessionManager } from './create-session-manager'
 export { conversationSettings } from './manager/conversation-settings'
 export type { SessionManagerDeps } from './manager/session-manager-deps'

@@ -17,6 +17,7 @@ export interface ToolCheck
   decideFor: PermissionCheck['decideFor']
   /** Closes the cards that wait for the person. */
   closeApprovals(): void
+  automationChangeRefusal(): string | null
 }
 
 /** What a conversation gets from outside. Optional members belong to services that may be absent. */

@@ -53,6 +53,10 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return this.check.decideFor(...call)
   }
 
+  automationChangeRefusal(): string | null {
+    return this.check.automationChangeRefusal()
+  }
+
   send(text: string, options?: SendOptions): string {
     return send(this, text, options)
   }

@@ -1,4 +1,4 @@
-import { type Approval, fields } from '@pelmoria/contract'
+import { type Approval, CHECK_TOOL_PREFIX, fields } from '@pelmoria/contract'
 import type { ToolDecision } from '../../agents'
 import { callerOrigin, callOrigin, personTurnNow } from '../call-origin'
 import type { TurnOrigin } from '../turn-origin'
@@ -65,7 +65,11 @@ export class PermissionCheck extends ToolGates {
   /** Closes the cards that wait for the person, which also answers the calls behind them. */
   closeApprovals(): void {
     const { conversation, deps } = this
-    const closed = deps.approvals.closePending(conversation.key, 'interrupted', KEPT_CARDS)
+    // The proposals of checks may be decided days later.
+    const proposals = deps.approvals
+      .pending(conversation.key)
+      .flatMap(({ tool }) => (tool.startsWith(CHECK_TOOL_PREFIX) ? tool : []))
+    const closed = deps.approvals.closePending(conversation.key, 'interrupted', [...KEPT_CARDS, ...proposals])
     for (const approval of closed) {
       deps.emit({ type: 'approval.decided', approval })
       conversation.log('approval.decided', { id: approval.id, status: approval.status })

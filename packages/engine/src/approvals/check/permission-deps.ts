@@ -24,6 +24,8 @@ export interface PermissionDeps {
   /** Whether that shell itself would read a typed line, and not a program that runs in it. */
   terminalAtPrompt?(key: string): Promise<boolean>
   automation?(id: string): SavedAutomation | null
+  /** An automation's schedule in words. */
+  describeSchedule?(schedule: string): string
   toolEstimate?(key: string, cwd: string, tool: string, input: unknown): ImageEstimate | null
 }
 

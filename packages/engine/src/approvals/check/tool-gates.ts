@@ -87,7 +87,7 @@ export class ToolGates {
 
   protected classifyCall(tool: string, input: unknown, from: TurnOrigin): ToolVerdict {
     const { key, cwd, kind, checkout, turn } = this.conversation
-    const { approvalSettings, secrets, automation, toolEstimate } = this.deps
+    const { approvalSettings, secrets, automation, describeSchedule, toolEstimate } = this.deps
     return classify(tool, input, {
       cwd,
       kind: kind === 'check' ? 'project' : kind,
@@ -98,6 +98,7 @@ export class ToolGates {
       origin: from === true ? 'network' : 'owner',
       secrets,
       automation,
+      describeSchedule,
       estimate: (tool, input) => toolEstimate?.(key, cwd, tool, input) ?? null,
     })
   }

@@ -42,6 +42,9 @@ export const createApprovals = (core: Core, { stores, contributions, vault }: Ap
     get automation() {
       return hooks.automation
     },
+    get describeSchedule() {
+      return hooks.describeSchedule
+    },
     get terminalFolders() {
       return hooks.terminalFolders
     },

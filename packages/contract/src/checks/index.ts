@@ -1,0 +1,3 @@
+export * from './api'
+export * from './automation'
+export * from './checks-view'

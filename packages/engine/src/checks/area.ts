@@ -1,0 +1,63 @@
+import { homedir } from 'node:os'
+import type { ApprovalStore } from '../approvals'
+import type { AppStore } from '../apps'
+import type { Area } from '../area'
+import type { Core } from '../core'
+import type { ProjectStore } from '../projects'
+import type { SessionManager } from '../sessions'
+import { isOwn } from '../tool-servers'
+import { automationSender } from './automations/automation-sender'
+import { AUTOMATIONS_SERVER, automationsMcpFor } from './automations/tools'
+import type { CheckDefinition } from './check-definition'
+import { CheckService } from './check-service'
+import { describeSchedule } from './cron'
+import { checkMethods } from './methods'
+import { loadChecks } from './registry'
+import type { RunnerDeps } from './runner/runner-deps'
+
+interface ChecksNeeds extends Pick<RunnerDeps, 'zunDir' | 'tax'> {
+  approvals: ApprovalStore
+  projects: Pick<ProjectStore, 'list'>
+  apps: Pick<AppStore, 'installed'>
+  sessions: Pick<SessionManager, 'zun' | 'check' | 'foldersInUse'>
+  /** Instead of the built-in checks. */
+  checks?: CheckDefinition[]
+}
+
+/** Work that happens while the person is away: the built-in checks and the person's automations. */
+export const checksArea = (core: Core, { projects, apps, sessions, checks, ...needs }: ChecksNeeds) => {
+  const registry = checks ? { checks, errors: [] } : loadChecks()
+  for (const error of registry.errors) core.log('check.invalid', null, { error })
+  const service = new CheckService({
+    ...core,
+    ...needs,
+    checks: registry.checks,
+    zun: sessions.zun,
+    openSession: (cwd, listener) => sessions.check(cwd, listener),
+    projects: () => projects.list().map(({ name, dir }) => ({ name, dir })),
+    foldersInUse: () => sessions.foldersInUse(),
+    appInstalled: (app) => apps.installed(app),
+    automate: automationSender(sessions.zun, core.log),
+    home: homedir(),
+  })
+  return {
+    methods: [checkMethods(service)],
+    toolServers: [
+      {
+        name: AUTOMATIONS_SERVER,
+        available: isOwn,
+        server: (conversation) =>
+          automationsMcpFor({
+            list: () => service.list(),
+            save: (fields) => service.save(fields),
+            remove: (id) => service.remove(id),
+            refusal: () => conversation.automationChangeRefusal(),
+          }),
+      },
+    ],
+    permissionHooks: { automation: (id) => service.automation(id), describeSchedule },
+    workingAlone: () => service.busy,
+    start: () => service.start(),
+    stop: () => service.stop(),
+  } satisfies Area
+}

@@ -1,0 +1,165 @@
+import type { Automation, AutomationDraft, AutomationFields, ChecksView } from '@pelmoria/contract'
+import type { Timer } from '../core'
+import { automationCheck, stepCheck } from './automations/automation-check'
+import { draftPrompt, parseDraft } from './automations/automation-draft'
+import type { AutomationSender } from './automations/automation-sender'
+import { AutomationStore, type KnownEvents } from './automations/automation-store'
+import { AUTOMATION_COPY } from './automations/texts'
+import type { CheckDefinition } from './check-definition'
+import { DeclaredReader } from './declared/declared-reader'
+import { EventStarts } from './declared/event-starts'
+import { NO_JOBS, withLogs } from './declared/project-jobs'
+import { CheckRunner } from './runner/check-runner'
+import type { RunnerDeps } from './runner/runner-deps'
+import { logFailure } from './runner/slot-timers'
+
+const EVENT_POLL_MS = 5 * 60_000
+
+export interface CheckServiceDeps extends RunnerDeps {
+  automate: AutomationSender
+  /** Where a declared log that begins with "~/" lies. */
+  home: string
+}
+
+/** Gathers the built-in checks, the person's automations and the steps that projects declare into one runner. */
+export class CheckService {
+  private readonly automations: AutomationStore
+  private readonly runner: CheckRunner
+  private readonly reader: DeclaredReader
+  private readonly eventStarts: EventStarts
+  private jobs = NO_JOBS
+  /** The checks that depend on the projects' files, as they were last put into the runner. */
+  private readonly changeKeys = new Map<string, string>()
+  private pollTimer: Timer | null = null
+  private running = false
+
+  constructor(private readonly deps: CheckServiceDeps) {
+    this.automations = new AutomationStore(deps)
+    // The first sync gives them the titles of their events.
+    const stored = this.automations.list().map((automation) => this.checkOf(automation))
+    this.runner = new CheckRunner({ ...deps, checks: [...deps.checks, ...stored] })
+    this.reader = new DeclaredReader(deps.home)
+    this.eventStarts = new EventStarts(deps.settings, this.runner)
+  }
+
+  get busy(): boolean {
+    return this.runner.busy
+  }
+
+  start(): void {
+    this.runner.start()
+    this.running = true
+    this.poll()
+  }
+
+  stop(): Promise<void> {
+    this.running = false
+    if (this.pollTimer) this.deps.clock.clearTimeout(this.pollTimer)
+    this.pollTimer = null
+    return this.runner.stop()
+  }
+
+  list(): ChecksView {
+    this.sync()
+    return this.view()
+  }
+
+  automation(id: string): Automation | null {
+    return this.automations.get(id)
+  }
+
+  toggle(id: string, on: boolean): ChecksView {
+    this.runner.toggle(id, on)
+    return this.view()
+  }
+
+  runNow(id: string): void {
+    void this.runner.run(id, 'manual')
+  }
+
+  setBriefingAt(hhmm: string): ChecksView {
+    this.runner.setBriefingAt(hhmm)
+    return this.view()
+  }
+
+  async draft(text: string): Promise<AutomationDraft> {
+    const sentence = text.trim()
+    if (!sentence) throw new Error(AUTOMATION_COPY.noSentence)
+    this.sync()
+    const { events } = this
+    return parseDraft(await this.runner.ask(draftPrompt(sentence, events), this.deps.zunDir), events)
+  }
+
+  save(fields: AutomationFields): ChecksView {
+    this.sync()
+    const saved = this.automations.save(fields, this.deps.clock.now(), this.events)
+    this.changeKeys.delete(saved.id)
+    if (saved.after) this.putIfChanged(this.checkOf(saved))
+    else this.runner.put(this.checkOf(saved))
+    return this.view()
+  }
+
+  remove(id: string): ChecksView {
+    this.automations.remove(id)
+    this.drop(id)
+    return this.view()
+  }
+
+  /** Starts the automations whose events have happened. */
+  private poll(): void {
+    logFailure(() => {
+      this.sync()
+      this.eventStarts.retry()
+      this.eventStarts.look(this.jobs.succeededAt, { fire: true })
+    })
+  }
+
+  /** Brings the runner in step with the projects' files. */
+  private sync(): void {
+    const { projects, automate } = this.deps
+    this.jobs = withLogs(this.reader.readAllDeclared(projects?.() ?? []))
+    const followers = this.automations.list().filter(({ after }) => after)
+    const checks = [
+      ...this.jobs.steps.map((step) => stepCheck(step, automate, this.events)),
+      ...followers.map((automation) => this.checkOf(automation)),
+    ]
+    for (const check of checks) this.putIfChanged(check)
+    for (const id of this.changeKeys.keys()) if (!checks.some((check) => check.id === id)) this.drop(id)
+    if (this.jobs.events.length > 0 || followers.length > 0 || this.eventStarts.hasWaiting) this.armPoll()
+    this.eventStarts.look(this.jobs.succeededAt, { fire: false })
+  }
+
+  /** Every `put` makes the pages ask for the list, which syncs again. */
+  private putIfChanged(check: CheckDefinition): void {
+    const key = JSON.stringify([check.title, check.schedule, check.scheduleText, check.automation])
+    if (this.changeKeys.get(check.id) === key) return
+    this.changeKeys.set(check.id, key)
+    this.runner.put(check)
+  }
+
+  private drop(id: string): void {
+    this.changeKeys.delete(id)
+    this.runner.remove(id)
+  }
+
+  private armPoll(): void {
+    if (!this.running || this.pollTimer) return
+    this.pollTimer = this.deps.clock.setTimeout(() => {
+      this.pollTimer = null
+      this.poll()
+    }, EVENT_POLL_MS)
+    this.pollTimer.unref?.()
+  }
+
+  private checkOf(automation: Automation): CheckDefinition {
+    return automationCheck(automation, this.deps.automate, this.events)
+  }
+
+  private get events(): KnownEvents {
+    return new Map(this.jobs.events.map(({ id, title }) => [id, title]))
+  }
+
+  private view(): ChecksView {
+    return { ...this.runner.view(), events: this.jobs.events }
+  }
+}

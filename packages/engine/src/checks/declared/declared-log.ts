@@ -1,0 +1,52 @@
+// The log to which a project's scripts append one JSON line each time a job ends.
+import { closeSync, openSync, readSync, statSync } from 'node:fs'
+import { fields, type LastOutcome, parseJson } from '@pelmoria/contract'
+import { isId } from './parse-declared'
+import { DECLARED_COPY } from './texts'
+
+export interface DeclaredLogLine extends LastOutcome {
+  event: string
+}
+
+const LOG_TAIL_BYTES = 256 * 1024
+const VERSION = /^[0-9A-Za-z][0-9A-Za-z.+-]{0,39}$/
+
+const readTail = (file: string): string => {
+  const stats = statSync(file)
+  if (!stats.isFile()) return '' // opening a pipe would block
+  const tail = Buffer.alloc(Math.min(stats.size, LOG_TAIL_BYTES))
+  const descriptor = openSync(file, 'r')
+  try {
+    return tail.toString('utf8', 0, readSync(descriptor, tail, 0, tail.length, stats.size - tail.length))
+  } finally {
+    closeSync(descriptor)
+  }
+}
+
+const readLine = (json: string): DeclaredLogLine[] => {
+  const { event, ok, at, exit, version } = fields(parseJson(json))
+  if (!isId(event) || typeof ok !== 'boolean') return []
+  if (typeof at !== 'number' || !Number.isFinite(at * 1000) || at <= 0) return []
+  const detail = DECLARED_COPY.detail(
+    typeof version === 'string' && VERSION.test(version) ? version : null,
+    Number.isInteger(exit) ? Number(exit) : Number(!ok),
+  )
+  return [{ event, ok, at: at * 1000, detail }]
+}
+
+/** The valid lines at the end of the log; none when it cannot be read. */
+export const readLog = (file: string): DeclaredLogLine[] => {
+  try {
+    return readTail(file).split('\n').flatMap(readLine)
+  } catch {
+    return []
+  }
+}
+
+export const lastByEvent = (lines: readonly DeclaredLogLine[]): Map<string, LastOutcome> => {
+  const last = new Map<string, LastOutcome>()
+  for (const { event, ...outcome } of lines) {
+    if (outcome.at >= (last.get(event)?.at ?? 0)) last.set(event, outcome)
+  }
+  return last
+}

@@ -1,0 +1,60 @@
+import { fields, records } from '@pelmoria/contract'
+import type { Settings } from '../../core'
+import type { CheckRunner } from '../runner/check-runner'
+
+const SEEN_KEY = 'automations.events.seen'
+const WAITING_KEY = 'automations.events.waiting'
+
+/** An automation whose event has happened, and which could not start yet. */
+interface Waiting {
+  id: string
+  event: string
+}
+
+/** Starts the automations that follow an event when the event's log shows a newer success. */
+export class EventStarts {
+  private waiting: Waiting[]
+
+  constructor(
+    private readonly settings: Settings,
+    private readonly runner: Pick<CheckRunner, 'fire' | 'startEvent'>,
+  ) {
+    this.waiting = records(settings.getJson(WAITING_KEY)).flatMap(({ id, event }) =>
+      typeof id === 'string' && typeof event === 'string' ? [{ id, event }] : [],
+    )
+  }
+
+  get hasWaiting(): boolean {
+    return this.waiting.length > 0
+  }
+
+  retry(): void {
+    this.setWaiting(this.waiting.filter(({ id, event }) => !this.runner.startEvent(id, event)))
+  }
+
+  /** Notes events that are new: what they logged until now starts nothing. With `fire`, later successes do. */
+  look(succeededAt: ReadonlyMap<string, number>, { fire }: { fire: boolean }): void {
+    const seen = fields(this.settings.getJson(SEEN_KEY))
+    const isKnown = (event: string) => typeof seen[event] === 'number'
+    const changed = [...succeededAt].filter(
+      ([event, at]) => !isKnown(event) || (fire && at > Number(seen[event])),
+    )
+    if (changed.length === 0) return
+    // Stored first: a failed write must not fire the same event at every poll.
+    this.settings.set(SEEN_KEY, JSON.stringify({ ...seen, ...Object.fromEntries(changed) }))
+    for (const [event] of changed) if (isKnown(event)) this.fire(event)
+  }
+
+  private fire(event: string): void {
+    const waits = (id: string) => this.waiting.some((pair) => pair.id === id && pair.event === event)
+    const ids = this.runner.fire(event).filter((id) => !waits(id))
+    this.setWaiting([...this.waiting, ...ids.map((id) => ({ id, event }))])
+  }
+
+  /** Pairs are either added or dropped, so the length tells of a change. */
+  private setWaiting(waiting: Waiting[]): void {
+    if (waiting.length === this.waiting.length) return
+    this.waiting = waiting
+    this.settings.set(WAITING_KEY, JSON.stringify(waiting))
+  }
+}

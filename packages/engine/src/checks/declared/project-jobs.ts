@@ -1,0 +1,29 @@
+import type { DeclaredEventRow, LastOutcome } from '@pelmoria/contract'
+import { lastByEvent, readLog } from './declared-log'
+import type { Declared, DeclaredStep } from './parse-declared'
+
+/** What the projects declare, with what their logs say of it, at one moment. */
+export interface ProjectJobs {
+  events: DeclaredEventRow[]
+  steps: (DeclaredStep & { last: LastOutcome | null })[]
+  /** For each event the time of its newest success, or 0. */
+  succeededAt: Map<string, number>
+}
+
+export const NO_JOBS: ProjectJobs = { events: [], steps: [], succeededAt: new Map() }
+
+/** Reads each log once. */
+export const withLogs = ({ events, steps }: Declared): ProjectJobs => {
+  const logs = new Map(
+    [...new Set(events.map(({ log }) => log))].map((file) => {
+      const lines = readLog(file)
+      return [file, { last: lastByEvent(lines), lastOk: lastByEvent(lines.filter(({ ok }) => ok)) }]
+    }),
+  )
+  const last = (log: string, event: string) => logs.get(log)?.last.get(event) ?? null
+  return {
+    events: events.map(({ id, title, project, log }) => ({ id, title, project, last: last(log, id) })),
+    steps: steps.map((step) => ({ ...step, last: last(step.log, step.event) })),
+    succeededAt: new Map(events.map(({ id, log }) => [id, logs.get(log)?.lastOk.get(id)?.at ?? 0])),
+  }
+}

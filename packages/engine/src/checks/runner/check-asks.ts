@@ -1,0 +1,56 @@
+import type { EngineEvent } from '@pelmoria/contract'
+import type { CheckConversation } from '../../sessions'
+import { CHECK_COPY } from '../texts'
+import type { RunnerDeps } from './runner-deps'
+
+const ASK_TIMEOUT_MS = 30 * 60_000
+
+/** The questions of checks to the AI, each in a conversation of its own. */
+export class CheckAsks {
+  /** Each ask until its conversation has closed, with the function that makes it fail. */
+  private readonly live = new Map<Promise<string>, () => void>()
+  private stopped = false
+
+  constructor(private readonly deps: Pick<RunnerDeps, 'clock' | 'emit' | 'openSession'>) {}
+
+  ask(prompt: string, cwd: string): Promise<string> {
+    if (this.stopped) return Promise.reject(new Error(CHECK_COPY.noAnswer))
+    const abort = new AbortController()
+    const asking = this.converse(prompt, cwd, abort.signal).finally(() => this.live.delete(asking))
+    this.live.set(asking, () => abort.abort())
+    return asking
+  }
+
+  async stop(): Promise<void> {
+    this.stopped = true
+    for (const abort of this.live.values()) abort()
+    await Promise.allSettled(this.live.keys())
+  }
+
+  private async converse(prompt: string, cwd: string, stop: AbortSignal): Promise<string> {
+    const { clock, emit, openSession } = this.deps
+    let conversation: CheckConversation | undefined
+    let fail: (why: string) => void = () => {}
+    const timer = clock.setTimeout(() => fail(CHECK_COPY.timeout), ASK_TIMEOUT_MS)
+    timer.unref?.()
+    stop.addEventListener('abort', () => fail(CHECK_COPY.noAnswer))
+    try {
+      return await new Promise<string>((resolve, reject) => {
+        fail = (why) => reject(new Error(why))
+        const said = { assistant: '', system: '', user: '' }
+        conversation = openSession(cwd, (event: EngineEvent) => {
+          if (event.type === 'message') said[event.message.role] = event.message.text
+          if (event.type === 'account.limited') emit(event)
+          if (event.type !== 'turn.ended') return
+          // A failed turn leaves its error as an assistant message, which is no answer.
+          if (event.status === 'done' && said.assistant) resolve(said.assistant)
+          else fail(said.system || said.assistant || CHECK_COPY.noAnswer)
+        })
+        conversation.send(prompt)
+      })
+    } finally {
+      clock.clearTimeout(timer)
+      await conversation?.close().catch((error) => console.error('[pelmoria] could not close a check', error))
+    }
+  }
+}

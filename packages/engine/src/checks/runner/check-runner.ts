@@ -1,0 +1,220 @@
+import { CHECK_TOOL_PREFIX, type CheckRow, type ChecksView } from '@pelmoria/contract'
+import type { CheckDefinition } from '../check-definition'
+import { describeSchedule, nextAt, parseCron, previousAt } from '../cron'
+import { CHECK_COPY } from '../texts'
+import { CheckAsks } from './check-asks'
+import { CheckStore, type CheckTrigger } from './check-store'
+import { executeCheck } from './execute-check'
+import { MorningBriefing } from './morning-briefing'
+import type { RunnerDeps } from './runner-deps'
+import { CATCH_UP_MS, logFailure, SlotTimers } from './slot-timers'
+
+/** Keeps the list of checks and starts each one at its time, after its event or by hand. */
+export class CheckRunner {
+  /** In the order in which they were first put. */
+  private readonly checks: Map<string, CheckDefinition>
+  private readonly next = new Map<string, number>()
+  private readonly running = new Map<string, Promise<void>>()
+  private readonly store: CheckStore
+  private readonly timers: SlotTimers
+  private readonly asks: CheckAsks
+  private readonly briefing: MorningBriefing
+  private stopped = false
+
+  constructor(private readonly deps: RunnerDeps) {
+    this.checks = new Map(deps.checks.map((check) => [check.id, check]))
+    this.store = new CheckStore(deps)
+    this.timers = new SlotTimers(deps.clock)
+    this.asks = new CheckAsks(deps)
+    this.briefing = new MorningBriefing({
+      ...deps,
+      store: this.store,
+      timers: this.timers,
+      checks: this.checks,
+    })
+  }
+
+  get busy(): boolean {
+    return this.running.size > 0
+  }
+
+  start(): void {
+    this.closeLeftovers()
+    for (const check of this.checks.values()) {
+      if (this.missedSlot(check)) void this.run(check.id, 'catch-up')
+      this.schedule(check)
+    }
+    const slot = this.briefing.missedSlot()
+    if (slot !== null) {
+      // The runs that have just been caught up may hold cards for it.
+      void Promise.all(this.running.values()).then(() => {
+        if (!this.stopped) logFailure(() => this.briefing.deliver(slot))
+      })
+    }
+    this.briefing.schedule()
+  }
+
+  /** Runs in progress are not awaited; the next start marks them as interrupted. */
+  stop(): Promise<void> {
+    this.stopped = true
+    this.timers.stop()
+    this.next.clear()
+    return this.asks.stop()
+  }
+
+  view(): Omit<ChecksView, 'events'> {
+    const checks = [...this.checks.values()].filter((check) => this.available(check))
+    return { checks: checks.map((check) => this.row(check)), briefingAt: this.store.briefingAt }
+  }
+
+  toggle(id: string, on: boolean): void {
+    const check = this.existing(id)
+    this.store.setEnabled(id, on)
+    this.deps.log('check.toggle', null, { id, enabled: on })
+    this.schedule(check)
+    this.changed()
+  }
+
+  /** Adds or replaces a check. Nothing is caught up for it. */
+  put(check: CheckDefinition): void {
+    const { schedule, automation } = check
+    const canStart = schedule ? parseCron(schedule) : automation?.after || automation?.declared
+    if (!canStart) throw new Error(CHECK_COPY.badSchedule)
+    this.checks.set(check.id, check)
+    this.schedule(check)
+    this.changed()
+  }
+
+  remove(id: string): void {
+    this.unschedule(this.existing(id))
+    this.checks.delete(id)
+    this.changed()
+  }
+
+  /** Starts the checks that follow the event. Returns the ids of those that must be tried again. */
+  fire(event: string): string[] {
+    return [...this.checks.keys()].filter((id) => !this.startEvent(id, event))
+  }
+
+  /** False when the check follows the event but cannot start now. */
+  startEvent(id: string, event: string): boolean {
+    const check = this.checks.get(id)
+    if (check?.automation?.after !== event || check.automation.declared) return true
+    if (!this.store.enabled(id) || !this.available(check)) return true
+    if (this.running.has(id) || check.busy?.() || check.queued?.()) return false
+    void this.run(id, 'event')
+    return true
+  }
+
+  setBriefingAt(hhmm: string): void {
+    this.briefing.setTime(hhmm)
+    this.changed()
+  }
+
+  /** Throws at once for an unknown id. The promise resolves when the run has ended, and never fails. */
+  run(id: string, trigger: CheckTrigger): Promise<void> {
+    const { clock, log } = this.deps
+    const check = this.existing(id)
+    if (this.stopped) return Promise.resolve()
+    if (!this.available(check)) {
+      if (trigger !== 'schedule') log('check.unavailable', null, { id, trigger, app: check.app })
+      return Promise.resolve()
+    }
+    if (this.running.has(id) || check.busy?.()) {
+      this.store.skipped(id, trigger, clock.now())
+      log('check.skipped', null, { id, trigger })
+      this.changed()
+      return Promise.resolve()
+    }
+    return this.execute(check, trigger)
+  }
+
+  ask(prompt: string, cwd: string): Promise<string> {
+    return this.asks.ask(prompt, cwd)
+  }
+
+  private execute(check: CheckDefinition, trigger: CheckTrigger): Promise<void> {
+    // Listeners hear of the run before its promise exists, and must already find it running.
+    this.running.set(check.id, Promise.resolve())
+    const run = executeCheck(check, trigger, {
+      ...this.deps,
+      store: this.store,
+      ask: (prompt, cwd) => this.ask(prompt, cwd),
+      stopped: () => this.stopped,
+    })
+      .catch((error) => console.error(`[pelmoria] could not record the check "${check.id}"`, error))
+      .finally(() => {
+        this.running.delete(check.id)
+        if (!this.stopped) this.changed()
+      })
+    this.running.set(check.id, run)
+    return run
+  }
+
+  /** Ends the runs and proposals of the last engine, which nobody waits for any more. */
+  private closeLeftovers(): void {
+    const { approvals, clock, log, emit } = this.deps
+    const runs = this.store.interruptLeftovers(clock.now())
+    if (runs > 0) log('check.interrupted', null, { runs, reason: 'restart' })
+    for (const approval of approvals.closeByToolPrefix(CHECK_TOOL_PREFIX, 'interrupted')) {
+      log('approval.decided', null, { id: approval.id, status: approval.status })
+      emit({ type: 'approval.decided', approval })
+    }
+  }
+
+  private missedSlot(check: CheckDefinition): boolean {
+    const cron = parseCron(check.schedule)
+    if (!cron || !this.store.enabled(check.id) || !this.available(check)) return false
+    const slot = previousAt(cron, this.deps.clock.now(), CATCH_UP_MS)
+    if (slot === null || slot < (check.since ?? 0)) return false
+    const last = this.store.last(check.id)
+    return !last || last.at < slot
+  }
+
+  private schedule(check: CheckDefinition): void {
+    this.unschedule(check)
+    const cron = parseCron(check.schedule)
+    if (this.stopped || !cron || !this.store.enabled(check.id)) return
+    const slot = nextAt(cron, this.deps.clock.now())
+    if (slot === null) return
+    this.next.set(check.id, slot)
+    this.timers.arm(check.id, slot, () => {
+      this.schedule(check)
+      void this.run(check.id, 'schedule')
+    })
+  }
+
+  private unschedule({ id }: CheckDefinition): void {
+    this.timers.cancel(id)
+    this.next.delete(id)
+  }
+
+  private available({ app }: CheckDefinition): boolean {
+    return app === undefined || this.deps.appInstalled?.(app) === true
+  }
+
+  private existing(id: string): CheckDefinition {
+    const check = this.checks.get(id)
+    if (!check) throw new Error(CHECK_COPY.unknown)
+    return check
+  }
+
+  private row({ id, title, schedule, scheduleText, briefing, automation }: CheckDefinition): CheckRow {
+    return {
+      id,
+      title,
+      schedule,
+      scheduleText: scheduleText ?? describeSchedule(schedule),
+      enabled: this.store.enabled(id),
+      briefing: briefing === true,
+      running: this.running.has(id),
+      nextAt: this.next.get(id) ?? null,
+      lastRun: this.store.last(id),
+      ...(automation && { automation }),
+    }
+  }
+
+  private changed(): void {
+    this.deps.emit({ type: 'checks.changed' })
+  }
+}

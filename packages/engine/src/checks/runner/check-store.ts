@@ -1,0 +1,130 @@
+import { randomUUID } from 'node:crypto'
+import { type CheckRunStatus, type LastCheckRun, parseJson, texts } from '@pelmoria/contract'
+import type { Core } from '../../core'
+
+export type CheckTrigger = 'schedule' | 'catch-up' | 'manual' | 'event'
+
+export interface HeldRun {
+  runId: string
+  checkId: string
+  cards: string[]
+}
+
+export const DEFAULT_BRIEFING_AT = '08:00'
+const BRIEFING_KEY = 'checks.briefing_at'
+const BRIEFING_LAST_KEY = 'checks.briefing_last'
+const MEMORY_MAX = 100
+const enabledKey = (checkId: string) => `check.enabled.${checkId}`
+const memoryKey = (checkId: string) => `check.memory.${checkId}`
+
+/** What survives a restart: every run, each check's switch and memory, and the time of the morning briefing. */
+export class CheckStore {
+  private readonly settings
+  private readonly statements
+
+  constructor({ db, writes, settings }: Pick<Core, 'db' | 'writes' | 'settings'>) {
+    this.settings = settings
+    this.statements = {
+      // Runs begin and end on timers, where nobody could be told of a full disk.
+      insert: writes.prepare<[string, string, CheckRunStatus, CheckTrigger, number, number | null]>(
+        'INSERT INTO check_runs (id, check_id, status, trigger, started_at, ended_at) VALUES (?, ?, ?, ?, ?, ?)',
+      ),
+      end: writes.prepare<[CheckRunStatus, number, string | null, string | null, string]>(
+        'UPDATE check_runs SET status = ?, ended_at = ?, error = ?, held = ? WHERE id = ?',
+      ),
+      deliver: writes.prepare<[number, string]>('UPDATE check_runs SET delivered_at = ? WHERE id = ?'),
+      interrupt: writes.prepare<[number]>(
+        `UPDATE check_runs SET status = 'interrupted', ended_at = ?, error = 'restart' WHERE status = 'running'`,
+      ),
+      running: db.prepare<[], number>(`SELECT count(*) FROM check_runs WHERE status = 'running'`).pluck(),
+      last: db.prepare<[string], LastCheckRun>(
+        `SELECT started_at AS at, status, error FROM check_runs WHERE check_id = ?
+         ORDER BY started_at DESC, rowid DESC LIMIT 1`,
+      ),
+      held: db.prepare<[], { runId: string; checkId: string; held: string }>(
+        `SELECT id AS runId, check_id AS checkId, held FROM check_runs
+         WHERE held IS NOT NULL AND delivered_at IS NULL ORDER BY started_at, rowid`,
+      ),
+    }
+  }
+
+  /** Returns the run's id. */
+  begin(checkId: string, trigger: CheckTrigger, now: number): string {
+    const id = randomUUID()
+    this.statements.insert.run(id, checkId, 'running', trigger, now, null)
+    return id
+  }
+
+  skipped(checkId: string, trigger: CheckTrigger, now: number): void {
+    this.statements.insert.run(randomUUID(), checkId, 'skipped', trigger, now, now)
+  }
+
+  end(
+    runId: string,
+    status: CheckRunStatus,
+    now: number,
+    { error, held = [] }: { error?: string; held?: string[] } = {},
+  ): void {
+    this.statements.end.run(status, now, error ?? null, held.length > 0 ? JSON.stringify(held) : null, runId)
+  }
+
+  last(checkId: string): LastCheckRun | null {
+    return this.statements.last.get(checkId) ?? null
+  }
+
+  /** Ends the runs that the last engine left running. Returns their number. */
+  interruptLeftovers(now: number): number {
+    const runs = this.statements.running.get() ?? 0
+    if (runs > 0) this.statements.interrupt.run(now)
+    return runs
+  }
+
+  /** The runs whose cards wait for a briefing, oldest first. */
+  held(): HeldRun[] {
+    return this.statements.held.all().map(({ held, ...run }) => ({ ...run, cards: texts(parseJson(held)) }))
+  }
+
+  delivered(runIds: readonly string[], now: number): void {
+    for (const id of runIds) this.statements.deliver.run(now, id)
+  }
+
+  enabled(checkId: string): boolean {
+    return this.settings.get(enabledKey(checkId)) !== '0'
+  }
+
+  setEnabled(checkId: string, on: boolean): void {
+    this.settings.set(enabledKey(checkId), on ? '1' : '0')
+  }
+
+  /** Oldest first. */
+  memory(checkId: string): string[] {
+    return texts(this.settings.getJson(memoryKey(checkId)))
+  }
+
+  remembered(checkId: string, key: string): boolean {
+    return this.memory(checkId).includes(key)
+  }
+
+  remember(checkId: string, key: string): void {
+    const keys = [...this.memory(checkId).filter((known) => known !== key), key]
+    this.settings.set(memoryKey(checkId), JSON.stringify(keys.slice(-MEMORY_MAX)))
+  }
+
+  /** As stored, which need not be a time. */
+  get briefingAt(): string {
+    return this.settings.get(BRIEFING_KEY) ?? DEFAULT_BRIEFING_AT
+  }
+
+  set briefingAt(hhmm: string) {
+    this.settings.set(BRIEFING_KEY, hhmm)
+  }
+
+  /** The slot of the last briefing. */
+  get briefingLast(): number {
+    return Number(this.settings.get(BRIEFING_LAST_KEY)) || 0
+  }
+
+  set briefingLast(slot: number) {
+    this.settings.set(BRIEFING_LAST_KEY, String(slot))
+  }
+}

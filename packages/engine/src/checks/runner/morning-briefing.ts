@@ -1,0 +1,75 @@
+import type { CheckDefinition } from '../check-definition'
+import { type Cron, nextAt, parseCron, previousAt } from '../cron'
+import { CHECK_COPY } from '../texts'
+import { type CheckStore, DEFAULT_BRIEFING_AT } from './check-store'
+import type { RunnerDeps } from './runner-deps'
+import { CATCH_UP_MS, type SlotTimers } from './slot-timers'
+
+/** Stands where a check's id would. */
+const BRIEFING = '__briefing'
+const HHMM = /^([01]\d|2[0-3]):[0-5]\d$/
+
+interface BriefingDeps extends Pick<RunnerDeps, 'clock' | 'emit' | 'log' | 'zun'> {
+  store: CheckStore
+  timers: SlotTimers
+  checks: ReadonlyMap<string, CheckDefinition>
+}
+
+/** Delivers the cards that checks have held, once a day in one message. It exists while some check asks for it. */
+export class MorningBriefing {
+  constructor(private readonly deps: BriefingDeps) {}
+
+  setTime(hhmm: string): void {
+    if (!HHMM.test(hhmm)) throw new Error(CHECK_COPY.badTime)
+    this.deps.store.briefingAt = hhmm
+    this.deps.log('check.briefing-at', null, { at: hhmm })
+    this.schedule()
+  }
+
+  schedule(): void {
+    const { clock, timers } = this.deps
+    const cron = this.cron()
+    const slot = cron && nextAt(cron, clock.now())
+    if (slot === null) timers.cancel(BRIEFING)
+    else {
+      timers.arm(BRIEFING, slot, () => {
+        this.schedule()
+        this.deliver(slot)
+      })
+    }
+  }
+
+  /** The slot of a briefing that was missed a short while ago. */
+  missedSlot(): number | null {
+    const { clock, store } = this.deps
+    const cron = this.cron()
+    const slot = cron && previousAt(cron, clock.now(), CATCH_UP_MS)
+    return slot !== null && store.briefingLast < slot ? slot : null
+  }
+
+  deliver(slot: number): void {
+    const { store, checks, zun, clock, log, emit } = this.deps
+    store.briefingLast = slot
+    const runs = store.held()
+    if (runs.length === 0) return
+    const text = runs
+      .flatMap(({ checkId, cards }) =>
+        cards.map((card) => `### ${checks.get(checkId)?.title ?? checkId}\n\n${card}`),
+      )
+      .join('\n\n')
+    const message = zun.post('assistant', text, { kind: 'briefing' })
+    store.delivered(
+      runs.map(({ runId }) => runId),
+      clock.now(),
+    )
+    log('briefing.posted', null, { runs: runs.length, chars: text.length })
+    emit({ type: 'check.posted', checkId: BRIEFING, message })
+  }
+
+  private cron(): Cron | null {
+    const { store, checks } = this.deps
+    if (![...checks.values()].some(({ briefing }) => briefing)) return null
+    const [hour, minute] = (HHMM.test(store.briefingAt) ? store.briefingAt : DEFAULT_BRIEFING_AT).split(':')
+    return parseCron(`${minute} ${hour} * * *`)
+  }
+}
