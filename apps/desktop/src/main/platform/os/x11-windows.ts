@@ -6,6 +6,7 @@ const FLOATING = ['ABOVE', 'SKIP_TASKBAR', 'SKIP_PAGER', 'STICKY'].map((name) =>
 const ALL_WORKSPACES = 0xffffffff
 /** Types of properties that every X server knows by these numbers. */
 const [ATOM, CARDINAL] = [4, 6]
+const MANAGED_WITHIN_MS = 3000
 
 /** The windows on an X11 screen, through its window manager. */
 export class X11Windows implements WindowSystem {
@@ -32,11 +33,7 @@ export class X11Windows implements WindowSystem {
     const display = await this.connect()
     display.client.UnmapWindow(id)
     // The window manager clears the window's states as it lets go, and would clear those of the next showing.
-    for (let tries = 0; tries < 100; tries++) {
-      const state = await property(display, id, 'WM_STATE')
-      if (!state[0]) return
-      await pause(5)
-    }
+    await untilManaged(display, id, false)
   }
 
   async show(id: number): Promise<void> {
@@ -45,6 +42,7 @@ export class X11Windows implements WindowSystem {
     display.client.MapWindow(id)
     // Source 2, a pager: the person asked for it, so that the window manager does not hold it back.
     display.client.SendClientMessage(rootOf(display), id, activate, 32, [2, 0, 0])
+    await untilManaged(display, id, true)
   }
 
   async showInactive(id: number, floating: boolean): Promise<void> {
@@ -58,6 +56,7 @@ export class X11Windows implements WindowSystem {
       await setProperty(display, id, '_NET_WM_DESKTOP', CARDINAL, [ALL_WORKSPACES])
     }
     display.client.MapWindow(id)
+    await untilManaged(display, id, true)
   }
 
   async pointer(): Promise<{ x: number; y: number }> {
@@ -91,6 +90,17 @@ async function connect(display: string, gone: () => void): Promise<XDisplay> {
       resolve(connected)
     })
   })
+}
+
+/**
+ * Waits until the window manager has taken the window, or has let go of it. Mapping is only a request to the manager:
+ * an unmapping that overtakes it does nothing, and the window then stays on the screen.
+ */
+async function untilManaged(display: XDisplay, id: number, managed: boolean): Promise<void> {
+  for (const limit = Date.now() + MANAGED_WITHIN_MS; Date.now() < limit; await pause(5)) {
+    const state = await property(display, id, 'WM_STATE')
+    if (Boolean(state[0]) === managed) return
+  }
 }
 
 const rootOf = ({ screen }: XDisplay): number => screen[0]?.root ?? 0
