@@ -336,16 +336,6 @@ test('a hostile card gets neither the keys nor the message of the person, only o
   await click(page.locator('iframe'))
   await expect.poll(() => box.inputValue()).toMatch(/^X\d+$/)
   const offer = await box.inputValue()
-  // The card may hold the focus for a moment more.
-  const holdsFocus = () =>
-    box.evaluate(
-      (box) =>
-        new Promise((resolve) => {
-          addEventListener('blur', () => resolve(false))
-          setTimeout(() => resolve(document.activeElement === box), 500)
-        }),
-    )
-  await expect.poll(holdsFocus).toBe(true)
   screen.type(' and mine')
   await expect.poll(() => box.inputValue()).toBe(`${offer} and mine`)
 })

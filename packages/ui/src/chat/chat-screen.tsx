@@ -5,6 +5,7 @@ import { PickedList, pickedOf, useAttachments } from '../picked'
 import { UI } from '../texts'
 import { ThreadsNote } from '../threads'
 import { ApprovalCards } from './approvals/approval-cards'
+import { consumeActivation } from './cards/guard-typing'
 import { ChatHeader } from './chat-header'
 import type { ChatState } from './chat-state'
 import { type ChatTarget, identityOf } from './chat-target'
@@ -124,6 +125,7 @@ const ChatWithRail = ({
   const followUp = useCallback(
     (text: string, keep?: boolean) => {
       drafts.insert(draftKey, text, keep)
+      consumeActivation() // or the card that offered the text could grab the focus back
       composer.current?.focus()
     },
     [draftKey],

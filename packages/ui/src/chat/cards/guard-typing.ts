@@ -10,9 +10,13 @@ const REPORT_MS = 100
 export const guardTyping = (tookFocusUninvited: () => boolean, signal: AbortSignal) => {
   let guarded: { field: HTMLElement; until: number } | undefined
 
+  // Before the focus moves: a frame that hears of its loss first has the time to grab it back.
+  const pressed = ({ target }: MouseEvent) => {
+    if (isTextField(target) && document.activeElement instanceof HTMLIFrameElement) consumeActivation()
+  }
   const focused = ({ target }: FocusEvent) => {
     guarded = undefined
-    if (!(target instanceof HTMLElement && target.matches(':read-write'))) return
+    if (!isTextField(target)) return
     consumeActivation()
     guarded = { field: target, until: performance.now() + GRAB_MS }
   }
@@ -25,13 +29,17 @@ export const guardTyping = (tookFocusUninvited: () => boolean, signal: AbortSign
   }
 
   const options = { capture: true, signal }
+  addEventListener('mousedown', pressed, options)
   addEventListener('focusin', focused, options)
   addEventListener('blur', blurred, options)
   addEventListener('keydown', keyDown, options)
 }
 
+const isTextField = (target: EventTarget | null): target is HTMLElement =>
+  target instanceof HTMLElement && target.matches(':read-write')
+
 /** For this page and all its frames. Handing a capability to oneself is the one way to do so that shows nothing. */
-const consumeActivation = () => {
+export const consumeActivation = () => {
   if (!navigator.userActivation?.isActive) return
   postMessage(null, { targetOrigin: '/', delegate: 'fullscreen' } as WindowPostMessageOptions)
 }
