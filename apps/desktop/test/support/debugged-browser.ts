@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { type ConnectOverCDPTransport, chromium, type Page } from 'playwright-core'
 import { WebSocket } from 'ws'
@@ -14,6 +14,12 @@ const usualMode = (): WindowMode => (process.env.PELMORIA_TEST_MODE === 'plain' 
 /** The application is never told its mode: it meets a browser with or without isolated apps. */
 const MODE_FLAGS = { isolated: '', plain: '--disable-features=IsolatedWebApps,IsolatedWebAppDevMode' }
 
+/**
+ * The browser runs these slow scripts to put an app into the desktop's menu, and opens no window or tab meanwhile. Here
+ * they do nothing; platform-pages.test.ts has the real ones.
+ */
+const MENU_SCRIPTS = ['xdg-desktop-menu', 'xdg-icon-resource', 'xdg-mime']
+
 /** The browser of this PC with a door for tests into the application's window. */
 export class DebuggedBrowser {
   /** Starts it with the door open; the application takes it for any other browser. */
@@ -25,9 +31,12 @@ export class DebuggedBrowser {
     this.log = `${this.program}.log`
     const options = '--remote-debugging-port=0 --no-proxy-server --use-fake-device-for-media-stream'
     writeFileSync(this.log, '')
+    const scripts = `${this.program}.bin`
+    mkdirSync(scripts)
+    for (const name of MENU_SCRIPTS) symlinkSync('/bin/true', path.join(scripts, name))
     writeFileSync(
       this.program,
-      `#!/bin/sh\nexec '${findBrowser()}' ${options} ${flags} "$@" ${MODE_FLAGS[mode]} 2>>'${this.log}'\n`,
+      `#!/bin/sh\nexport PATH='${scripts}':"$PATH"\nexec '${findBrowser()}' ${options} ${flags} "$@" ${MODE_FLAGS[mode]} 2>>'${this.log}'\n`,
       {
         mode: 0o700,
       },

@@ -27,9 +27,6 @@ export const startShopVisit = async (
   const [project, programs] = [path.join(folder, '빵집'), path.join(folder, 'programs')]
   for (const made of [project, programs]) mkdirSync(made)
   symlinkSync(codexProgram(), path.join(programs, 'codex'))
-  // The first card has the browser install the pop-up's app, and no tab is made until these slow scripts have ended.
-  for (const name of ['xdg-desktop-menu', 'xdg-icon-resource', 'xdg-mime'])
-    symlinkSync('/bin/true', path.join(programs, name))
   const [shop, screen] = await Promise.all([startShop(), VirtualScreen.open()])
 
   let turn = { number: 0, steps: [] as Step[], results: [] as string[] }

@@ -1,9 +1,29 @@
 import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
-import { once } from 'node:events'
-import type { Readable } from 'node:stream'
+import { randomInt } from 'node:crypto'
 
 /** For `testWith`. */
 export const SCREEN_NEEDS = ['Xvfb', 'openbox', 'xdotool', 'wmctrl']
+
+/** Resolves at the program's first output; false when it ends before that. */
+const reportsReady = (program: ChildProcess): Promise<boolean> =>
+  new Promise((resolve, reject) => {
+    program.stdout?.once('data', () => resolve(true))
+    program.once('exit', () => resolve(false)).once('error', reject)
+  })
+
+/**
+ * The number is random: the lowest free one has just been another test's, whose last programs may still turn to it.
+ * Without "-noreset" the server starts over whenever it has no client, and drops one that is just connecting.
+ */
+const startServer = async () => {
+  const options = ['-displayfd', '1', '-noreset', '-nolisten', 'tcp', '-screen', '0', '1440x900x24']
+  for (let tries = 0; tries < 5; tries++) {
+    const display = `:${randomInt(1000, 50_000)}`
+    const server = spawn('Xvfb', [display, ...options], { stdio: ['ignore', 'pipe', 'ignore'] })
+    if (await reportsReady(server)) return { display, server }
+  }
+  throw new Error('The X server did not start.')
+}
 
 /** A screen that nobody sees, with a window manager. */
 export class VirtualScreen {
@@ -13,13 +33,15 @@ export class VirtualScreen {
   ) {}
 
   static async open(): Promise<VirtualScreen> {
-    const screen = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp', '-screen', '0', '1440x900x24'], {
+    const { display, server } = await startServer()
+    const manager = spawn('openbox', ['--startup', 'echo ready'], {
+      env: { ...process.env, DISPLAY: display },
       stdio: ['ignore', 'pipe', 'ignore'],
     })
-    const [number] = await once(screen.stdout as Readable, 'data')
-    const display = `:${String(number).trim()}`
-    const manager = spawn('openbox', { env: { ...process.env, DISPLAY: display }, stdio: 'ignore' })
-    return new VirtualScreen(display, [manager, screen])
+    const screen = new VirtualScreen(display, [manager, server])
+    if (await reportsReady(manager)) return screen
+    screen.close()
+    throw new Error('The window manager did not start.')
   }
 
   /** Whether a window with this title is there to be seen. */
