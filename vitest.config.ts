@@ -1,4 +1,8 @@
+import { availableParallelism, totalmem } from 'node:os'
 import { defineConfig } from 'vitest/config'
+
+/** For files that each run a browser or agent programs, which need about two cores and 3 GB. More would starve each other. */
+const HEAVY_WORKERS = Math.max(1, Math.floor(Math.min(availableParallelism() / 2, totalmem() / 3e9)))
 
 export default defineConfig({
   test: {
@@ -18,25 +22,25 @@ export default defineConfig({
         },
       },
       {
-        // The real agent programs: two files at a time, so that they do not starve each other.
+        // The real agent programs.
         test: {
           name: 'agents',
           include: ['packages/engine/src/**/*.real.test.ts'],
           isolate: false,
-          maxWorkers: 2,
+          maxWorkers: HEAVY_WORKERS,
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
         },
       },
       {
-        // The built application in a real browser, one test at a time for the same reason.
+        // The built application in a real browser. Each file has its own screen, bus, ports and folders.
         test: {
           name: 'road',
           include: ['apps/desktop/test/**/*.test.ts'],
           globalSetup: './scripts/testing/road-build.mjs',
           setupFiles: './scripts/testing/needs-build.mjs',
           isolate: false,
-          fileParallelism: false,
+          maxWorkers: HEAVY_WORKERS,
           sequence: { groupOrder: 2 },
           testTimeout: 120_000,
           hookTimeout: 120_000,
