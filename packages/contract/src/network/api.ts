@@ -11,6 +11,20 @@ interface NetworkStatus {
   features: string[]
 }
 
+/** Another computer of the team, as the message box offers it after "@". */
+export interface NetworkComputer {
+  id: string
+  machine: string
+  person: string
+  /** It belongs to the person at this PC. */
+  mine: boolean
+  online: boolean
+  takesWork: boolean
+  /** The name that its person gave it. */
+  label: string | null
+}
+
 export interface NetworkMethods {
+  'network.computers': (p: object) => { computers: NetworkComputer[] }
   'network.status': (p: object) => NetworkStatus
 }

@@ -60,8 +60,8 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     secrets: stores.secrets,
     forgetProviders: (): void => providers.status.forget(),
   })
-  const network = networkArea(world.network)
   const remote = remoteArea(core, { remoteHost: world.remoteHost, githubOAuth: world.githubOAuth })
+  const network = networkArea(core, world.network)
   const attachments = attachmentsArea(core)
   const apps = appsArea(core, { zunDir: world.zunDir })
 

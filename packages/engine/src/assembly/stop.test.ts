@@ -4,9 +4,9 @@ import { FakeClock } from '../../testing/fake-clock'
 import { openEngine } from '../../testing/open-engine'
 import { OutsideTools, testWithTools } from '../../testing/outside-tools'
 import { ScriptedAgent } from '../../testing/scripted-agent'
-import { scriptedDaemon } from '../../testing/scripted-daemon'
 import { scriptedGemini } from '../../testing/scripted-gemini'
 import { stillGrows } from '../../testing/still-grows'
+import { teamNetwork } from '../../testing/team-network'
 import { tempFolder } from '../../testing/temp-db'
 
 const HANGS = 'while :; do echo . >> "$TOOLS/trace"; sleep 0.05; done'
@@ -15,7 +15,7 @@ testWithTools(
   'an end in the middle of a turn and of every lookup leaves nothing at work and no word lost',
   async () => {
     const tools = new OutsideTools({ git: HANGS, gh: HANGS })
-    const { places, calls, connections } = await scriptedDaemon({})
+    const [{ places, calls, daemon }] = await teamNetwork({ fail: { who: 'silent' } })
     const geminiHome = tempFolder()
     const dataDir = tempFolder()
     const open = () =>
@@ -50,7 +50,7 @@ testWithTools(
     engine.onEvent(events)
     await lookups
     expect(await Promise.all(traces.map(stillGrows))).toEqual([false, false])
-    expect(connections.size).toBe(0)
+    expect(daemon.connections.size).toBe(0)
     expect(events).not.toHaveBeenCalled()
     expect(await said(open())).toEqual(['메뉴를 써 줘', '그리고 가격도'])
   },

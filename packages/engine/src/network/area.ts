@@ -1,14 +1,18 @@
 import type { Area } from '../area'
+import type { Core } from '../core'
 import { networkMethods } from './methods'
-import { NetworkDaemon, type NetworkPlaces } from './network-daemon'
+import { NETWORK_SERVER, NetworkDaemon, type NetworkPlaces, networkMcpServers } from './network-daemon'
 import { type TeamGate, teamGateOf } from './team-gate'
 
 /** The team network, which agents may reach only through the application. */
-export const networkArea = (places: NetworkPlaces) => {
+export const networkArea = ({ log }: Core, places: NetworkPlaces) => {
   const daemon = new NetworkDaemon(places)
+  const server = () => networkMcpServers(places.bin, places.home)?.[NETWORK_SERVER]
   return {
+    daemon,
     teamGate: teamGateOf(daemon),
-    methods: [networkMethods(daemon)],
+    methods: [networkMethods(daemon, log)],
+    toolServers: [{ name: NETWORK_SERVER, available: () => server() !== undefined, server }],
     stop: () => daemon.stop(),
-  } satisfies Area & { teamGate: TeamGate }
+  } satisfies Area & { daemon: NetworkDaemon; teamGate: TeamGate }
 }

@@ -1,31 +1,26 @@
-import { fields, type MethodResult, type NetworkMethods, text, texts } from '@pelmoria/contract'
-import { bounded, type Handlers } from '../core'
+import { fields, finite, type MethodResult, type NetworkMethods, text, texts } from '@pelmoria/contract'
+import type { Handlers, Log } from '../core'
 import type { NetworkDaemon } from './network-daemon'
+import { NetworkScreen } from './network-screen'
 
-const WHO_MS = 3000
-
-const count = (value: unknown): number => (typeof value === 'number' ? value : 0)
-
-export const networkMethods = (daemon: NetworkDaemon): Handlers<NetworkMethods> => ({
+export const networkMethods = (daemon: NetworkDaemon, log: Log): Handlers<NetworkMethods> => ({
+  ...new NetworkScreen(daemon, log).handlers(),
   'network.status': async (): Promise<MethodResult<'network.status'>> => {
-    const link = daemon.link()
     const off = { running: false, team: null, me: null, machines: 0, sessions: 0, features: [] }
-    if (!link) return { installed: false, ...off }
+    if (!daemon.installed) return { installed: false, ...off }
     try {
-      const who = fields(await bounded(link.call('who'), { signal: daemon.stopped, ms: WHO_MS }))
+      const who = fields(await daemon.ask('who'))
       return {
         installed: true,
         running: true,
         team: text(who.team) ?? null,
         me: text(who.person) ?? null,
-        machines: count(who.machines),
-        sessions: count(who.sessions),
+        machines: finite(who.machines) ?? 0,
+        sessions: finite(who.sessions) ?? 0,
         features: texts(who.features),
       }
     } catch {
       return { installed: true, ...off } // The daemon rests, or cannot be trusted.
-    } finally {
-      link.close()
     }
   },
 })

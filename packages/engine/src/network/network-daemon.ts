@@ -1,5 +1,7 @@
 import { existsSync } from 'node:fs'
+import { readDirectory, type TeamDirectory } from '@pelmoria/contract'
 import { runProcess } from '../process'
+import type { CommandServer } from '../tool-servers'
 import { socketPath } from './daemon-socket'
 import { NetworkLink } from './network-link'
 
@@ -29,6 +31,25 @@ export class NetworkDaemon {
     return this.stopping.signal
   }
 
+  get installed(): boolean {
+    return this.socket !== null
+  }
+
+  /** One call with a time limit, on a link of its own. */
+  async ask(op: string, fields?: object): Promise<unknown> {
+    const link = this.link()
+    if (!link) throw new Error('pelmoria-network is not installed')
+    try {
+      return await link.timedCall(op, fields, this.stopped)
+    } finally {
+      link.close()
+    }
+  }
+
+  async directory(): Promise<TeamDirectory> {
+    return readDirectory(await this.ask('who', { all: true }))
+  }
+
   readonly link = (): NetworkLink | null =>
     this.socket === null ? null : new NetworkLink(this.socket, this.places.home)
 
@@ -46,4 +67,16 @@ export class NetworkDaemon {
   stop(): void {
     this.stopping.abort()
   }
+}
+
+export const NETWORK_SERVER = 'pelmoria-network'
+
+/** The program as a tool server of agents. The application delivers incoming messages itself. */
+export const networkMcpServers = (
+  bin: string,
+  home: string,
+): { [NETWORK_SERVER]: CommandServer } | undefined => {
+  if (!existsSync(bin)) return undefined
+  const env = { PELMORIA_NETWORK_HOST_DELIVERY: '1', PELMORIA_NETWORK_HOME: home }
+  return { [NETWORK_SERVER]: { type: 'stdio', command: bin, args: ['mcp'], env } }
 }

@@ -1,7 +1,7 @@
 import { chmodSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
-import { scriptedDaemon } from '../../testing/scripted-daemon'
+import { teamNetwork } from '../../testing/team-network'
 import { tempFolder } from '../../testing/temp-db'
 import { socketPath, untrustedSocket } from './daemon-socket'
 import { NetworkLink } from './network-link'
@@ -10,10 +10,10 @@ const linkTo = ({ home }: { home: string }) => new NetworkLink(socketPath(home),
 const owned = test.skipIf(process.platform === 'win32')
 
 test('a link asks once for the proof, matches answers to calls, and connects anew when the daemon has gone', async () => {
-  const { places, calls, hangUp } = await scriptedDaemon({
-    who: { ok: true, result: { team: '가게' } },
-    send: { ok: false, error: 'no such mailbox' },
-    refuse: { ok: false },
+  const [{ places, calls, daemon }] = await teamNetwork({
+    answers: { who: { ok: true, result: { team: '가게' } }, refuse: { ok: false } },
+    fail: { send: 'no such mailbox', inbox: 'silent' },
+    noise: true,
   })
   const link = linkTo(places)
   const answers = await Promise.allSettled([
@@ -30,7 +30,7 @@ test('a link asks once for the proof, matches answers to calls, and connects ane
 
   const waiting = link.call('inbox')
   await expect.poll(() => calls.at(-1)?.op).toBe('inbox')
-  hangUp()
+  daemon.hangUp()
   await expect(waiting).rejects.toThrow('pelmoria-network connection closed')
   expect(await link.call('who')).toEqual({ team: '가게' })
   expect(calls.map(({ id, op }) => `${id} ${op}`).slice(-2)).toEqual(['6 hello', '7 who'])
@@ -45,14 +45,14 @@ test.for([
   [{ ok: true }, 'wrong proof'],
   [{ ok: false, error: 'unknown op' }, 'no proof (unknown op) — an older daemon?'],
 ] as const)('whoever answers %j is not told anything', async ([hello, why]) => {
-  const { places, calls, connections } = await scriptedDaemon({ hello })
+  const [{ places, calls, daemon }] = await teamNetwork({ answers: { hello } })
   await expect(linkTo(places).call('who')).rejects.toThrow(`daemon not authenticated: ${why}`)
   expect(calls.map(({ op }) => op)).toEqual(['hello'])
-  await expect.poll(() => connections.size).toBe(0)
+  await expect.poll(() => daemon.connections.size).toBe(0)
 })
 
 owned('a key or a socket that others could have made is not used', async () => {
-  const { places, calls } = await scriptedDaemon({})
+  const [{ places, calls }] = await teamNetwork({})
   const key = path.join(places.home, 'ipc.key')
   chmodSync(key, 0o644)
   await expect(linkTo(places).call('who')).rejects.toThrow(`no key (${key} is open to others (mode 644))`)

@@ -1,11 +1,18 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto'
 import { type Fields, text } from '@pelmoria/contract'
 import type { DaemonLink } from '../agents'
+import { bounded, Stopped, TimedOut } from '../core'
 import { DaemonConnection } from './daemon-connection'
 import { daemonProof, readDaemonKey } from './daemon-key'
 import { trustedConnect } from './daemon-socket'
 
 const NOT_AUTHENTICATED = 'pelmoria-network daemon not authenticated'
+
+/** How long the daemon may take to answer. */
+const limitMs = (op: string, { wait_secs = 0 }: { wait_secs?: number }): number => {
+  if (op === 'who') return 3000
+  return op === 'inbox' ? (wait_secs + 10) * 1000 : 30_000
+}
 
 interface Session {
   connection: DaemonConnection
@@ -15,7 +22,7 @@ interface Session {
 
 /**
  * A link to the team network's daemon on this PC. It connects with the first call, and anew when the daemon has gone
- * meanwhile. It waits as long as it takes: callers bound their own waits.
+ * meanwhile. `call` waits as long as it takes.
  */
 export class NetworkLink implements DaemonLink {
   private lastId = 0
@@ -33,6 +40,18 @@ export class NetworkLink implements DaemonLink {
     const { ok, result, error } = await connection.ask(++this.lastId, op, fields)
     if (ok !== true) throw new Error(text(error) ?? 'pelmoria-network error')
     return result
+  }
+
+  /** As `call`, but a daemon that does not answer in time loses the connection. */
+  async timedCall(op: string, fields: object = {}, signal?: AbortSignal): Promise<unknown> {
+    if (signal?.aborted) throw new Stopped() // a call would connect again
+    try {
+      return await bounded(this.call(op, fields), { signal, ms: limitMs(op, fields) })
+    } catch (error) {
+      if (!(error instanceof TimedOut)) throw error
+      this.close()
+      throw new Error(`pelmoria-network did not answer "${op}"`)
+    }
   }
 
   close(): void {

@@ -1,13 +1,13 @@
 import type { EngineEvent, ProviderId } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openEngine } from '../../../testing/open-engine'
-import { scriptedDaemon } from '../../../testing/scripted-daemon'
 import {
   GEMINI_READY,
   GEMINI_SIGNED_OUT,
   scriptedGemini,
   scriptedProcess,
 } from '../../../testing/scripted-gemini'
+import { teamNetwork } from '../../../testing/team-network'
 import { tempFolder } from '../../../testing/temp-db'
 import type { EngineWorld } from '../engine-world'
 
@@ -97,10 +97,7 @@ test('a Gemini conversation takes only models that the program offers', async ()
 
 test('an agent that is connected to the team network behind our back cannot be chosen', async () => {
   const foreign = { agent: 'gemini', ours: false, file: '/home/kim/settings.json', command: 'other-network' }
-  const { places } = await scriptedDaemon({
-    who: { ok: true, result: { features: ['host-agents'] } },
-    wiring: { ok: true, result: { unreadable: [], entries: [foreign] } },
-  })
+  const [{ places }] = await teamNetwork({ wiring: { unreadable: [], entries: [foreign] } })
   const launch = scriptedGemini(tempFolder(), GEMINI_READY)
   const { call, key } = await run({ geminiLaunch: () => launch, network: places })
   await expect(call('session.setProvider', { key, provider: 'gemini' })).rejects.toThrow(

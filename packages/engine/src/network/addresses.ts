@@ -1,0 +1,8 @@
+/** The agent name of the application's own mailbox, which is no conversation. */
+export const APP_AGENT = 'pelmoria'
+
+/** The part of an address that messages are sent to: "kim/shop" of "kim/shop@office-pc". */
+export const peerAddress = (address: string): string => address.split('@', 1)[0]?.trim() ?? ''
+
+export const ownPerson = (address: string | null): string | null =>
+  /^([^/\s]+)\/[^/\s]+$/.exec(peerAddress(address ?? ''))?.[1] ?? null

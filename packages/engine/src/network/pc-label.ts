@@ -1,0 +1,24 @@
+import { clean } from './clean'
+
+const PREFIX = 'PC 이름: '
+/** Windows cuts host names to this length. */
+const CUT_HOST_NAME = 15
+
+/** The status with which the application's mailbox announces the name of its PC. */
+export const pcLabelDoing = (name: string): string => PREFIX + name
+
+export const pcLabelOf = (doing = ''): string | null =>
+  (doing.startsWith(PREFIX) && clean(doing.slice(PREFIX.length), 40)) || null
+
+const letters = (name: string): string =>
+  name
+    .normalize('NFC')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, '')
+
+/** Whether a label only repeats the host name. */
+export const sameAsHost = (label: string, machine: string): boolean => {
+  const named = letters(label.split('.', 1)[0] ?? '')
+  const host = letters(machine)
+  return host !== '' && (named === host || (machine.length >= CUT_HOST_NAME && named.startsWith(host)))
+}
