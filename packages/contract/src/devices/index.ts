@@ -1,0 +1,3 @@
+export * from './allowed'
+export * from './records'
+export * from './reply-parts'

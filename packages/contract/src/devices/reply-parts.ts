@@ -1,0 +1,64 @@
+import { type Fields, isRecord, parseJson } from '../common'
+import type { ReplyPart } from './records'
+
+export const RELAY_PART_BYTES = 1_048_576
+const MAX_PARTS = 1024
+
+/** Whether the text takes at most `maxBytes` as UTF-8. A unit takes one to three, so most texts need no count. */
+export const fitsInBytes = (text: string, maxBytes: number): boolean =>
+  text.length * 3 <= maxBytes ||
+  (text.length <= maxBytes && new TextEncoder().encode(text).length <= maxBytes)
+
+/** The texts to send for a record: its JSON when that fits, else its parts. `maxBytes` is at least 8. */
+export const splitReply = <R extends { id: string }>(record: R, maxBytes = RELAY_PART_BYTES): string[] => [
+  ...replyTexts(record.id, JSON.stringify(record), maxBytes),
+]
+
+/** The same for a record's JSON, one text at a time, for a sender that pauses between them. */
+export function* replyTexts(id: string, json: string, maxBytes: number): Generator<string> {
+  if (fitsInBytes(json, maxBytes)) {
+    yield json
+    return
+  }
+  const step = Math.max(2, Math.floor(maxBytes / 4))
+  const slices: string[] = []
+  for (let start = 0; start < json.length; ) {
+    const splitsPair = (json.codePointAt(start + step - 1) ?? 0) > 0xffff
+    const end = start + step - (splitsPair ? 1 : 0)
+    slices.push(json.slice(start, end))
+    start = end
+  }
+  for (const [part, text] of slices.entries())
+    yield JSON.stringify({ id, part, parts: slices.length, text } satisfies ReplyPart)
+}
+
+const isPart = (record: Fields): record is Fields & ReplyPart =>
+  typeof record.id === 'string' &&
+  typeof record.part === 'number' &&
+  typeof record.parts === 'number' &&
+  typeof record.text === 'string'
+
+/** Joins the parts of long records again. */
+export class PartCollector {
+  readonly #texts = new Map<string, string[]>()
+
+  /** The whole record, an error in its place, or nothing while parts are missing. */
+  take(record: Fields): Fields | undefined {
+    if (!isPart(record)) return record
+    const { id, part, parts, text } = record
+    const texts = this.#texts.get(id) ?? []
+    this.#texts.delete(id)
+    if (part !== texts.length || parts > MAX_PARTS) return { id, error: 'reply_parts_out_of_order' }
+    texts.push(text)
+    if (texts.length < parts) {
+      this.#texts.set(id, texts)
+      return undefined
+    }
+    const whole = parseJson(texts.join(''))
+    return isRecord(whole) ? whole : { id, error: 'reply_parts_invalid' }
+  }
+
+  clear(): void {
+    this.#texts.clear()
+  }
+}
