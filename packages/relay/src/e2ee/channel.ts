@@ -1,0 +1,55 @@
+import { fromB64, fromUtf8, toB64, utf8 } from '../bytes'
+import { unlessRefused } from '../crypto/box'
+import {
+  type Direction,
+  type E2EEFrame,
+  openMobileE2EEV2Frame,
+  type PayloadKind,
+  sealMobileE2EEV2Frame,
+} from './frame'
+import type { E2EEKeySchedule } from './key-schedule'
+
+/** One end of a link. It counts the frames of each direction, so each opens once and only in its turn. */
+export class Channel {
+  readonly #schedule: E2EEKeySchedule
+  readonly #me: Direction
+  readonly #peer: Direction
+  #inbound = 0n
+  #outbound = 0n
+
+  constructor(schedule: E2EEKeySchedule, me: Direction) {
+    this.#schedule = schedule
+    this.#me = me
+    this.#peer = me === 'mobile-to-desktop' ? 'desktop-to-mobile' : 'mobile-to-desktop'
+  }
+
+  seal(payload: Uint8Array, kind: PayloadKind): E2EEFrame {
+    return sealMobileE2EEV2Frame({ ...this.#stream(this.#me, kind), payload, counter: this.#outbound++ })
+  }
+
+  open(frame: E2EEFrame, kind: PayloadKind): Uint8Array | undefined {
+    const payload = openMobileE2EEV2Frame({
+      ...this.#stream(this.#peer, kind),
+      frame,
+      expectedCounter: this.#inbound,
+    })
+    if (payload) this.#inbound++
+    return payload
+  }
+
+  sealText(text: string): string {
+    return toB64(this.seal(utf8(text), 'text'))
+  }
+
+  openText(frameB64: string): string | undefined {
+    const frame = unlessRefused(() => fromB64(frameB64))
+    const payload = frame && this.open(frame, 'text')
+    return payload && fromUtf8(payload)
+  }
+
+  #stream(direction: Direction, payloadKind: PayloadKind) {
+    const { mobileToDesktopKey, desktopToMobileKey, sessionId } = this.#schedule
+    const key = direction === 'mobile-to-desktop' ? mobileToDesktopKey : desktopToMobileKey
+    return { key, sessionId, direction, payloadKind }
+  }
+}

@@ -1,0 +1,1 @@
+export const errorMessage = (error: unknown): string => (error instanceof Error && error.message) || 'error'

@@ -1,0 +1,136 @@
+import { parseJson } from '@pelmoria/contract'
+import type { WebSocket } from 'ws'
+import { HostE2EESession, parseE2EEAuth } from '../e2ee'
+import { socketUrl } from '../origin'
+import { closeSocket, openSocket } from '../socket'
+import { type ConnOpenMessage, HOST_CLOSE_REASON, RELAY_LIMITS } from '../wire'
+import type { HostKeys } from './host-keys'
+
+const HANDSHAKE_DEADLINE_MS = 20_000
+
+export interface LinkDevice {
+  id: string
+  label: string
+}
+
+/** Takes the opened texts of a link whose device is authenticated. */
+export interface LinkReceiver {
+  receive(text: string): void | Promise<void>
+  close(): void
+}
+
+export interface DataLinkDeps {
+  cellOrigin: string
+  generation: number
+  keys: HostKeys
+  authenticate(token: string, relayDeviceId: string): LinkDevice | undefined
+  onReady(link: DataLink, device: LinkDevice): LinkReceiver
+  onClosed(link: DataLink): void
+}
+
+/** The host's end of one device's connection: handshake, authentication, then sealed texts both ways. */
+export class DataLink {
+  readonly connId: string
+  readonly relayDeviceId: string
+  readonly #deps: DataLinkDeps
+  readonly #socket: WebSocket
+  readonly #attachTimer: NodeJS.Timeout
+  readonly #handshakeTimer: NodeJS.Timeout
+  #closed = false
+  #chain = Promise.resolve()
+  #e2ee: HostE2EESession | undefined
+  #device: LinkDevice | undefined
+  #session: LinkReceiver | undefined
+
+  constructor({ connId, connTicket, relayDeviceId, attachDeadlineMs }: ConnOpenMessage, deps: DataLinkDeps) {
+    this.connId = connId
+    this.relayDeviceId = relayDeviceId
+    this.#deps = deps
+    const url = socketUrl(deps.cellOrigin, `/v1/host/data/${encodeURIComponent(connId)}`)
+    this.#socket = openSocket(url, { maxPayload: RELAY_LIMITS.dataMessageBytes })
+    this.#attachTimer = setTimeout(this.#fail, Math.min(attachDeadlineMs, HANDSHAKE_DEADLINE_MS))
+    this.#handshakeTimer = setTimeout(this.#fail, HANDSHAKE_DEADLINE_MS)
+
+    this.#socket.on('open', () => {
+      clearTimeout(this.#attachTimer)
+      this.#socket.send(
+        JSON.stringify({ type: 'host-data-auth', v: 1, connTicket, generation: deps.generation }),
+      )
+    })
+    this.#socket.on('message', (data, isBinary) => {
+      this.#chain = this.#chain
+        .then(() => (isBinary ? this.#fail() : this.#handle(String(data))))
+        .catch(this.#fail)
+    })
+    this.#socket.on('close', () => this.#end())
+  }
+
+  get device(): LinkDevice | undefined {
+    return this.#device
+  }
+
+  /** Drops the text unless the link is ready. */
+  send(text: string): void {
+    if (this.#session) this.#sendSealed(text)
+  }
+
+  /** The link ends now; it does not wait for the relay to confirm. */
+  close(reason: string): void {
+    if (this.#closed) return
+    closeSocket(this.#socket, reason)
+    this.#end()
+  }
+
+  readonly #fail = (): void => this.close(HOST_CLOSE_REASON.protocol)
+
+  async #handle(frame: string): Promise<void> {
+    if (this.#closed) return
+    if (!this.#e2ee) return this.#answerHello(frame)
+    const text = this.#e2ee.openText(frame)
+    if (text === undefined) this.#fail()
+    else if (!this.#session) this.#authenticate(text, this.#e2ee.transcriptHashB64)
+    // Not awaited: a long call must not hold back the next.
+    else this.#session.receive(text)?.catch(this.#fail)
+  }
+
+  async #answerHello(text: string): Promise<void> {
+    const { secretKey, relayHostId } = this.#deps.keys
+    this.#e2ee = await HostE2EESession.create({
+      hello: parseJson(text),
+      hostSecretKey: secretKey,
+      relayHostId,
+    })
+    if (this.#e2ee) this.#socket.send(JSON.stringify(this.#e2ee.ready))
+    else this.#fail()
+  }
+
+  #authenticate(text: string, transcriptHashB64: string): void {
+    const token = parseE2EEAuth(text, transcriptHashB64)
+    this.#device = token ? this.#deps.authenticate(token, this.relayDeviceId) : undefined
+    if (!this.#device) {
+      this.#sendSealed(
+        JSON.stringify({ type: 'e2ee_error', error: { code: token ? 'unauthorized' : 'bad_auth' } }),
+      )
+      this.close(HOST_CLOSE_REASON.unauthorized)
+      return
+    }
+    clearTimeout(this.#handshakeTimer)
+    this.#session = this.#deps.onReady(this, this.#device)
+    if (this.#closed) this.#session.close()
+    else this.#sendSealed(JSON.stringify({ type: 'e2ee_authenticated', v: 2, transcriptHashB64 }))
+  }
+
+  #sendSealed(text: string): void {
+    if (this.#e2ee && this.#socket.readyState === this.#socket.OPEN)
+      this.#socket.send(this.#e2ee.sealText(text))
+  }
+
+  #end(): void {
+    if (this.#closed) return
+    this.#closed = true
+    clearTimeout(this.#attachTimer)
+    clearTimeout(this.#handshakeTimer)
+    this.#session?.close()
+    this.#deps.onClosed(this)
+  }
+}

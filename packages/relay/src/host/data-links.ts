@@ -1,0 +1,100 @@
+import { errorMessage } from '../error-message'
+import { type ConnOpenMessage, HOST_CLOSE_REASON } from '../wire'
+import type { ControlClient, RelayIdentity } from './control-client'
+import { DataLink, type LinkDevice, type LinkReceiver } from './data-link'
+import type { DeviceRegistry, PairedDevice } from './device-registry'
+import type { HostKeys } from './host-keys'
+import { pairingCall } from './pairing-call'
+
+/** What a link gives to its device session. */
+export interface SessionLink {
+  device: LinkDevice
+  send(text: string): void
+  stillPaired(): boolean
+  onRevoked(): void
+}
+
+export interface DataLinksDeps {
+  /** Nobody while signed out. */
+  identity(): RelayIdentity | null | undefined
+  keys: HostKeys
+  registry: DeviceRegistry
+  deviceSession(link: SessionLink): LinkReceiver
+  onDevicesChanged(): void
+  log?: ((line: string) => void) | undefined
+}
+
+/** The open data links of a host, and who is let in on them. They outlive the control link that announced them. */
+export class DataLinks {
+  readonly #deps: DataLinksDeps
+  readonly #control: () => ControlClient | undefined
+  readonly #links = new Set<DataLink>()
+
+  constructor(deps: DataLinksDeps, control: () => ControlClient | undefined) {
+    this.#deps = deps
+    this.#control = control
+  }
+
+  openLink(connection: ConnOpenMessage, cellOrigin: string, generation: number): void {
+    try {
+      const link = new DataLink(connection, {
+        cellOrigin,
+        generation,
+        keys: this.#deps.keys,
+        authenticate: (token, relayDeviceId) => this.#authenticate(token, relayDeviceId),
+        onReady: (link, device) => this.#serve(link, device),
+        onClosed: (link) => {
+          this.#links.delete(link)
+          if (link.device) this.#deps.onDevicesChanged()
+        },
+      })
+      this.#links.add(link)
+    } catch (error) {
+      // Not every connection id can stand in an address.
+      this.#deps.log?.(`data link failed: ${errorMessage(error)}`)
+    }
+  }
+
+  connectedDeviceIds(): Set<string> {
+    return new Set([...this.#links].flatMap(({ device }) => device?.id ?? []))
+  }
+
+  closeRevoked(deviceId: string): void {
+    for (const link of this.#links) if (link.relayDeviceId === deviceId) link.close(HOST_CLOSE_REASON.revoked)
+  }
+
+  closeAll(): void {
+    for (const link of this.#links) link.close(HOST_CLOSE_REASON.stopped)
+  }
+
+  #isOurs(device: PairedDevice | undefined): device is PairedDevice {
+    const userId = this.#deps.identity()?.userId
+    return userId !== undefined && device?.ownerUserId === userId
+  }
+
+  #authenticate(token: string, relayDeviceId: string): LinkDevice | undefined {
+    const { registry, log } = this.#deps
+    const device = registry.validate(token)
+    if (!this.#isOurs(device) || device.id !== relayDeviceId) return undefined
+    try {
+      registry.touch(device.id)
+    } catch (error) {
+      log?.(`device visit not saved: ${errorMessage(error)}`)
+    }
+    return { id: device.id, label: device.label }
+  }
+
+  #serve(link: DataLink, device: LinkDevice): LinkReceiver {
+    this.#deps.onDevicesChanged()
+    const session = this.#deps.deviceSession({
+      device,
+      send: (text) => link.send(text),
+      stillPaired: () => this.#isOurs(this.#deps.registry.get(device.id)),
+      onRevoked: () => link.close(HOST_CLOSE_REASON.revoked),
+    })
+    return {
+      receive: (text) => (pairingCall(link, text, this.#control()) ? undefined : session.receive(text)),
+      close: () => session.close(),
+    }
+  }
+}

@@ -1,0 +1,7 @@
+export { ControlClient, type RelayIdentity } from './control-client'
+export type { LinkDevice } from './data-link'
+export type { SessionLink } from './data-links'
+export * from './device-registry'
+export * from './host-keys'
+export { type OnlineRelay, type RelayDemand, RelayHost, type RelayHostDeps } from './relay-host'
+export { exchangeRelayToken, HttpError } from './relay-http'

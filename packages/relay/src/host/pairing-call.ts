@@ -1,0 +1,37 @@
+// The two calls by which a device has this host speak to the relay for it: to trade its invite for a lasting
+// credential, and to confirm that credential later.
+import { type DeviceReply, type Fields, fields, parseJson } from '@pelmoria/contract'
+import { errorMessage } from '../error-message'
+import type { ControlClient } from './control-client'
+import type { DataLink } from './data-link'
+
+const PROVISION = 'pairing.provisionRelay'
+const ENDPOINTS = 'pairing.getEndpoints'
+
+/** Answers the text when it is such a call, and tells whether it was. */
+export const pairingCall = (link: DataLink, text: string, control: ControlClient | undefined): boolean => {
+  const { id, method, params } = fields(parseJson(text))
+  if (typeof id !== 'string' || (method !== PROVISION && method !== ENDPOINTS)) return false
+  const answer = (reply: DeviceReply) => link.send(JSON.stringify(reply))
+  askRelay(control, link, method, fields(params)).then(
+    (result) => answer({ id, result }),
+    (error) => answer({ id, error: errorMessage(error) }),
+  )
+  return true
+}
+
+const askRelay = async (
+  control: ControlClient | undefined,
+  { connId, relayDeviceId }: DataLink,
+  method: string,
+  { reqId, newResumeTokenHash, resumeConfirmReqId, installReqId }: Fields,
+): Promise<unknown> => {
+  if (!control?.live) throw new Error('relay_control_not_active')
+  if (method === PROVISION && typeof reqId === 'string' && typeof newResumeTokenHash === 'string')
+    return control.installCredential({ reqId, relayDeviceId, newResumeTokenHash, basisConnId: connId })
+  if (method === ENDPOINTS && typeof resumeConfirmReqId === 'string')
+    return control.confirmResume(resumeConfirmReqId, connId)
+  if (method === ENDPOINTS && typeof installReqId === 'string')
+    return { installStatus: await control.installStatus(installReqId, relayDeviceId) }
+  throw new Error('invalid_params')
+}

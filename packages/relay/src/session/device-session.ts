@@ -1,0 +1,103 @@
+import {
+  DEVICE_EVENTS,
+  type DeviceReply,
+  type Fields,
+  fields,
+  fitsInBytes,
+  PC_ONLY_ERROR,
+  parseJson,
+  RELAY_PART_BYTES,
+  replyTexts,
+} from '@pelmoria/contract'
+import { deviceParams } from './device-params'
+import { OfficeWatches } from './office-watches'
+import { Outbox } from './outbox'
+import { smallResult } from './small-results'
+
+const MAX_ID_LENGTH = 128
+const ANSWER_BYTES = 4 * 1024 * 1024
+
+/** The engine by method names, which a device gives as plain texts. */
+export interface DeviceEngine {
+  call(method: string, params: Fields): unknown
+  onEvent(listener: (event: { type: string }) => void): () => void
+}
+
+export interface DeviceSessionOptions {
+  engine: DeviceEngine
+  send(text: string): void
+  stillPaired?(): boolean
+  /** Called once the session has answered "unauthorized". */
+  onRevoked?(): void
+  partBytes?: number
+  historyMaxBytes?: number
+}
+
+export interface DeviceSession {
+  /** Settles once the request is answered or ignored. */
+  receive(text: string): Promise<void>
+  close(): void
+}
+
+/** Lets one paired device call the engine's methods and hear its events, as far as the device lists allow. */
+export const createDeviceSession = ({
+  engine,
+  send,
+  stillPaired,
+  onRevoked,
+  partBytes = RELAY_PART_BYTES,
+  historyMaxBytes = ANSWER_BYTES,
+}: DeviceSessionOptions): DeviceSession => {
+  const outbox = new Outbox(send)
+  const office = new OfficeWatches((method, params) => engine.call(method, params))
+  let open = true
+  let longEvents = 0
+
+  const sendRecord = (record: DeviceReply | { id: string; event: object }) =>
+    outbox.add(replyTexts(record.id, JSON.stringify(record), partBytes))
+
+  const stopListening = engine.onEvent((event) => {
+    if (!DEVICE_EVENTS.has(event.type)) return
+    const whole = JSON.stringify({ event })
+    void (fitsInBytes(whole, partBytes)
+      ? outbox.add([whole])
+      : sendRecord({ id: `ev-${++longEvents}`, event }))
+  })
+
+  const call = (method: string, params: Fields): unknown => {
+    if (method === 'office.watch') return office.watch(params)
+    if (method === 'office.unwatch') return office.unwatch(params)
+    return engine.call(method, params)
+  }
+
+  return {
+    async receive(text) {
+      if (!open) return
+      const request = fields(parseJson(text))
+      const { id } = request
+      if (typeof id !== 'string' || id.length > MAX_ID_LENGTH) return
+      if (stillPaired?.() === false) {
+        // Ahead of whatever still waits, since the link closes next.
+        send(JSON.stringify({ id, error: 'unauthorized', code: 'unauthorized' } satisfies DeviceReply))
+        return onRevoked?.()
+      }
+      const method = typeof request.method === 'string' ? request.method : ''
+      const params = deviceParams(method, request.params)
+      if (!params) return sendRecord({ id, error: PC_ONLY_ERROR, code: 'pc_only' })
+      try {
+        const result = await call(method, params)
+        if (open) return sendRecord({ id, result: smallResult(method, result, historyMaxBytes) })
+      } catch (error) {
+        return sendRecord({ id, error: error instanceof Error ? error.message : String(error) })
+      }
+    },
+
+    close() {
+      if (!open) return
+      open = false
+      outbox.close()
+      stopListening()
+      office.giveBack()
+    },
+  }
+}

@@ -1,0 +1,49 @@
+// Results are kept small for a phone on a relay.
+import { isRecord, records } from '@pelmoria/contract'
+
+const WITH_FRAME = ['slides.edit', 'slides.batch', 'slides.undo', 'slides.redo']
+const WITH_DECK = ['slides.create', 'slides.rename', 'slides.copy']
+
+export const smallResult = (method: string, result: unknown, maxBytes: number): unknown => {
+  if (method === 'session.history' || method === 'zun.history') return trimHistory(result, maxBytes)
+  return method === 'slides.assets' ? smallAssets(result, maxBytes) : withoutPages(method, result)
+}
+
+const jsonBytes = (value: unknown) => Buffer.byteLength(JSON.stringify(value))
+
+/** Drops the older half of the messages until the history fits; the last one always stays. */
+export const trimHistory = (history: unknown, maxBytes: number): unknown => {
+  if (!isRecord(history) || !Array.isArray(history.messages)) return history
+  const { messages } = history
+  // Counted from the newest, so that a huge history is never written out whole.
+  let room = maxBytes - jsonBytes({ ...history, messages: [] }) + 1 // the last message has no comma
+  const newestTooMany = messages.findLastIndex((message) => {
+    room -= jsonBytes(message) + 1
+    return room < 0
+  })
+  let kept = messages.length
+  while (kept > 1 && messages.length - kept <= newestTooMany) kept = Math.floor(kept / 2)
+  return { ...history, messages: messages.slice(messages.length - kept) }
+}
+
+/** Each preview that still fits the budget stays. */
+export const smallAssets = (result: unknown, maxBytes: number): unknown => {
+  if (!isRecord(result) || !Array.isArray(result.assets)) return result
+  let room = maxBytes
+  const assets = records(result.assets).map((asset) => {
+    const { preview } = asset
+    if (typeof preview !== 'string' || preview.length > room) return { ...asset, preview: null }
+    room -= preview.length
+    return asset
+  })
+  return { ...result, assets }
+}
+
+export const withoutPages = (method: string, result: unknown): unknown => {
+  if (!isRecord(result)) return result
+  if (WITH_FRAME.includes(method) && isRecord(result.frame))
+    return { ...result, frame: { ...result.frame, html: '' } }
+  if (WITH_DECK.includes(method) && isRecord(result.deck))
+    return { ...result, deck: { ...result.deck, first: null } }
+  return result
+}

@@ -1,0 +1,23 @@
+import { type ClientOptions, WebSocket } from 'ws'
+
+export const NORMAL_CLOSE = 1000
+
+/** How long a close waits for the relay's answer before the socket is dropped. */
+const CLOSE_TIMEOUT_MS = 3000
+
+/** A socket to the relay. Its errors need no listener, since a close follows each. */
+export const openSocket = (
+  url: string,
+  options: Pick<ClientOptions, 'headers'> & { maxPayload: number },
+): WebSocket => {
+  const fixed = { perMessageDeflate: false, closeTimeout: CLOSE_TIMEOUT_MS }
+  return new WebSocket(url, { ...fixed, ...options }).on('error', () => {})
+}
+
+export const closeSocket = (socket: WebSocket, reason: string, code = NORMAL_CLOSE): void => {
+  try {
+    socket.close(code, reason)
+  } catch {
+    socket.terminate()
+  }
+}
