@@ -1,3 +1,4 @@
+import type { RelayState } from '@pelmoria/contract'
 import { errorMessage } from '../error-message'
 import type { Assignment } from '../wire'
 import { ControlClient } from './control-client'
@@ -9,8 +10,6 @@ const BACKOFF = [1000, 2000, 5000, 10_000, 30_000]
 
 export const backoffDelay = (attempt: number): number =>
   (BACKOFF[Math.min(attempt, BACKOFF.length - 1)] as number) * (0.8 + 0.4 * Math.random())
-
-type RelayState = 'off' | 'connecting' | 'online' | 'error'
 
 /** "devices": remote access is on and somebody is paired. "pairing": an answer to a request needs an invite. */
 export type RelayDemand = 'devices' | 'pairing'
