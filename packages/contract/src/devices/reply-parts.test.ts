@@ -3,7 +3,7 @@ import { PartCollector, splitReply } from './reply-parts'
 
 test('a record that fits to the byte goes whole, and one byte more is split', () => {
   const record = { id: 'a', result: '가'.repeat(20) }
-  const size = Buffer.byteLength(JSON.stringify(record))
+  const size = new Blob([JSON.stringify(record)]).size
   expect(splitReply(record, size)).toEqual([JSON.stringify(record)])
   expect(splitReply(record, size - 1).length).toBeGreaterThan(1)
 })
