@@ -9,9 +9,10 @@ const CLOSE_TIMEOUT_MS = 3000
 export const openSocket = (
   url: string,
   options: Pick<ClientOptions, 'headers'> & { maxPayload: number },
+  WebSocketImpl = WebSocket,
 ): WebSocket => {
   const fixed = { perMessageDeflate: false, closeTimeout: CLOSE_TIMEOUT_MS }
-  return new WebSocket(url, { ...fixed, ...options }).on('error', () => {})
+  return new WebSocketImpl(url, { ...fixed, ...options }).on('error', () => {})
 }
 
 export const closeSocket = (socket: WebSocket, reason: string, code = NORMAL_CLOSE): void => {

@@ -1,0 +1,50 @@
+import { fields, OTHER_PCS_CHANNELS, type OtherPcsAnswer, type OtherPcsEvent, text } from '@pelmoria/contract'
+import type { OtherPcs } from '@pelmoria/relay'
+import type { AppWindow } from '../platform'
+import { type Ipc, push, serve } from './serve'
+
+const PC_ID_MAX = 200
+const METHOD_MAX = 100
+
+interface OtherPcsIpc {
+  ipc: Ipc
+  /** None while no cloud is configured: nobody is signed in then. */
+  pcs?: Omit<OtherPcs, 'closeAll'>
+  onEvent?(listener: (event: OtherPcsEvent) => void): void
+  win(): AppWindow | null
+}
+
+const shortText = (value: unknown, max: number): string => {
+  if (typeof value !== 'string' || !value || value.length > max) throw new Error('bad_argument')
+  return value
+}
+
+export function registerOtherPcsIpc({ ipc, pcs, onEvent, win }: OtherPcsIpc): void {
+  const answer = async <Result>(
+    run: (service: NonNullable<typeof pcs>) => Result | Promise<Result>,
+  ): Promise<OtherPcsAnswer<Result>> => {
+    try {
+      return pcs ? { result: await run(pcs) } : { error: 'signed_out' }
+    } catch (error) {
+      const code = text(fields(error).code)
+      return { error: error instanceof Error ? error.message : String(error), ...(code && { code }) }
+    }
+  }
+  const id = (pcId: unknown) => shortText(pcId, PC_ID_MAX)
+
+  serve(
+    ipc,
+    OTHER_PCS_CHANNELS,
+    { from: win, refused: () => ({ error: 'unauthorized' }) },
+    {
+      list: () => answer((service) => service.list()),
+      pair: (_, pcId) => answer((service) => service.pair(id(pcId))),
+      cancelPair: (_, pcId) => answer((service) => service.cancelPair(id(pcId))),
+      connect: (_, pcId) => answer((service) => service.connect(id(pcId))),
+      call: (_, pcId, method, params) =>
+        answer((service) => service.call(id(pcId), shortText(method, METHOD_MAX), fields(params))),
+      unpair: (_, pcId) => answer((service) => service.unpair(id(pcId))),
+    },
+  )
+  onEvent?.((event) => push(win(), OTHER_PCS_CHANNELS, 'onEvent', event))
+}

@@ -1,0 +1,143 @@
+import { type Fields, fields, isRecord, PartCollector, parseJson } from '@pelmoria/contract'
+import { WebSocket } from 'ws'
+import { ClientE2EESession, encodeE2EEAuth } from '../e2ee'
+import { socketUrl } from '../origin'
+import { closeSocket, openSocket } from '../socket'
+import { encodeRelayAuth, RELAY_LIMITS, RelayMoved, RelayPhoneHello, WEB_CLOSE_REASON } from '../wire'
+
+/** The close code under which this end's own failures are retried. */
+const ABNORMAL = 1006
+const HANDSHAKE_TIMEOUT_MS = 15_000
+
+export type CredentialKind = 'invite' | 'resume'
+
+/** A close code to be judged, a move to the configured origin, or a refusal that no retry would change. */
+export type DialEnd = number | 'moved' | 'needs-approval' | 'host-key-mismatch'
+
+export interface DialOptions {
+  origin: string
+  pc: { relayHostId: string; hostPublicKeyB64: string }
+  deviceToken: string
+  handshakeTimeoutMs?: number
+  WebSocketImpl?: typeof WebSocket
+}
+
+interface DialListener {
+  onOpen(): void
+  onConnected(accepted: CredentialKind): void
+  /** A whole reply or event. */
+  onRecord(record: Fields): void
+  /** Called once, and last; never after `close`. */
+  onEnd(end: DialEnd): void
+}
+
+/** One socket to another PC: the relay's hello, the end-to-end handshake, then sealed records. */
+export class Dial {
+  readonly #socket: WebSocket
+  readonly #session: ClientE2EESession
+  readonly #parts = new PartCollector()
+  readonly #deadline: NodeJS.Timeout
+  #phase: 'relay-hello' | 'ready' | 'authenticated' | 'connected' | 'closed' = 'relay-hello'
+  #credentialKind: CredentialKind = 'invite'
+  #inbound = Promise.resolve()
+
+  constructor(
+    private readonly options: DialOptions,
+    token: string,
+    private readonly listener: DialListener,
+  ) {
+    const { origin, pc, handshakeTimeoutMs = HANDSHAKE_TIMEOUT_MS, WebSocketImpl } = options
+    const address = socketUrl(origin, `/v1/connect/${encodeURIComponent(pc.relayHostId)}`)
+    this.#session = new ClientE2EESession(pc.relayHostId)
+    this.#socket = openSocket(address, { maxPayload: RELAY_LIMITS.dataMessageBytes }, WebSocketImpl)
+    this.#deadline = setTimeout(() => this.#end(WEB_CLOSE_REASON.handshakeTimeout), handshakeTimeoutMs)
+
+    this.#socket.on('open', () =>
+      this.#inOrder(() => {
+        this.#socket.send(encodeRelayAuth(token))
+        listener.onOpen()
+      }),
+    )
+    this.#socket.on('message', (data, isBinary) => {
+      if (!isBinary) this.#inOrder(() => this.#receive(String(data)))
+    })
+    // Queued too, so that a last reply or refusal is still read.
+    this.#socket.on('close', (code) => this.#inOrder(() => this.#end('', code)))
+  }
+
+  get live(): boolean {
+    return this.#phase === 'connected' && this.#socket.readyState === WebSocket.OPEN
+  }
+
+  send(text: string): void {
+    this.#socket.send(this.#session.sealText(text))
+  }
+
+  close(reason: string): void {
+    this.#phase = 'closed'
+    clearTimeout(this.#deadline)
+    closeSocket(this.#socket, reason)
+  }
+
+  #end(reason: string, end: DialEnd = ABNORMAL): void {
+    if (this.#phase === 'closed') return
+    this.close(reason)
+    this.listener.onEnd(end)
+  }
+
+  #inOrder(step: () => void | Promise<void>): void {
+    this.#inbound = this.#inbound
+      .then(() => (this.#phase === 'closed' ? undefined : step()))
+      .catch(() => this.#end(WEB_CLOSE_REASON.handshakeFailed))
+  }
+
+  #receive(text: string): void | Promise<void> {
+    if (this.#phase === 'relay-hello') return this.#onRelayHello(fields(parseJson(text)))
+    if (this.#phase === 'ready') return this.#onReady(fields(parseJson(text)))
+
+    const plain = this.#session.openText(text)
+    if (typeof plain !== 'string') return this.#end(WEB_CLOSE_REASON.handshakeFailed)
+    const record = parseJson(plain)
+    if (this.#phase === 'authenticated') return this.#onAuthenticated(fields(record))
+    const whole = isRecord(record) && this.#parts.take(record)
+    if (whole) this.listener.onRecord(whole)
+  }
+
+  #onRelayHello(record: Fields): void {
+    const hello = RelayPhoneHello.safeParse(record).data
+    if (record.type === 'relay-moved') {
+      const staysHere = RelayMoved.safeParse(record).data?.cellUrl === this.options.origin
+      this.#end(WEB_CLOSE_REASON.relayMoved, staysHere ? 'moved' : ABNORMAL)
+    } else if (hello?.ok) {
+      this.#credentialKind = hello.credentialKind
+      this.#phase = 'ready'
+      this.#socket.send(JSON.stringify(this.#session.hello))
+    } else {
+      this.#end(WEB_CLOSE_REASON.handshakeFailed, hello?.code)
+    }
+  }
+
+  async #onReady(ready: Fields): Promise<void> {
+    const { pc, deviceToken } = this.options
+    const accepted = await this.#session.acceptReady(ready, pc.hostPublicKeyB64)
+    if (this.#phase === 'closed') return
+    if (accepted) {
+      this.#phase = 'authenticated'
+      this.send(encodeE2EEAuth(this.#session.transcriptHashB64, deviceToken))
+    } else if (ready.type === 'e2ee_ready' && ready.desktopPublicKeyB64 !== pc.hostPublicKeyB64) {
+      this.#end(WEB_CLOSE_REASON.hostKeyMismatch, 'host-key-mismatch')
+    } else {
+      this.#end(WEB_CLOSE_REASON.handshakeFailed)
+    }
+  }
+
+  #onAuthenticated({ type, v, transcriptHashB64 }: Fields): void {
+    if (type === 'e2ee_authenticated' && v === 2 && transcriptHashB64 === this.#session.transcriptHashB64) {
+      clearTimeout(this.#deadline)
+      this.#phase = 'connected'
+      this.listener.onConnected(this.#credentialKind)
+    } else {
+      this.#end(WEB_CLOSE_REASON.unauthorized, 'needs-approval')
+    }
+  }
+}

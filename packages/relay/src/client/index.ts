@@ -1,0 +1,2 @@
+export * from './relay-connection'
+export * from './request-pairing'

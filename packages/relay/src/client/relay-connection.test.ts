@@ -1,0 +1,176 @@
+// The other end is a script here; two real PCs meet in the desktop application's tests.
+import { EventEmitter, once } from 'node:events'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { WebSocket } from 'ws'
+import { toB64 } from '../bytes'
+import { boxKeyPair } from '../crypto'
+import { HostE2EESession } from '../e2ee'
+import { RelayConnection, type RelayConnectionOptions } from './relay-connection'
+
+const ORIGIN = 'http://127.0.0.1:1'
+const RELAY_HOST_ID = 'a'.repeat(16)
+const INVITED = { type: 'relay-hello', ok: true, credentialKind: 'invite', leaseExpiresAt: 1 }
+const keys = boxKeyPair()
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const dialling = (options: Partial<RelayConnectionOptions> = {}) => {
+  const sockets: Socket[] = []
+  class Socket extends EventEmitter {
+    readyState = 1
+    reason: string | undefined
+    readonly dialledAt = Date.now()
+    readonly sent: string[] = []
+    constructor() {
+      super()
+      sockets.push(this)
+    }
+    send(text: string) {
+      this.sent.push(text)
+      this.emit('sent')
+    }
+    close(_: number, reason: string) {
+      this.reason = reason
+    }
+    async next(): Promise<string> {
+      if (this.sent.length === 0) await once(this, 'sent')
+      return String(this.sent.shift())
+    }
+    async tell(message: string | object) {
+      this.emit('message', typeof message === 'string' ? message : JSON.stringify(message), false)
+      await vi.advanceTimersByTimeAsync(0)
+    }
+  }
+  const told = { onCredential: vi.fn(), onNeedsReinvite: vi.fn(), onState: vi.fn(), onEvent: vi.fn() }
+  const conn = new RelayConnection({
+    origin: ORIGIN,
+    pc: { relayHostId: RELAY_HOST_ID, hostPublicKeyB64: toB64(keys.publicKey) },
+    deviceToken: 'device-token',
+    credential: { kind: 'invite', token: 'invite' },
+    contractVersion: 9,
+    WebSocketImpl: Socket as unknown as typeof WebSocket,
+    ...told,
+    ...options,
+  })
+  onTestFinished(() => conn.close())
+  const socket = () => sockets.at(-1) as Socket
+
+  /** Plays the relay and the host up to the host's "e2ee_ready". */
+  const greet = async (hostSecretKey = keys.secretKey) => {
+    socket().emit('open')
+    const { token } = JSON.parse(await socket().next())
+    await socket().tell(INVITED)
+    const hello = JSON.parse(await socket().next())
+    const host = await HostE2EESession.create({ hello, hostSecretKey, relayHostId: RELAY_HOST_ID })
+    if (!host) throw new Error('the hello was refused')
+    await socket().tell(host.ready)
+    const read = async () => JSON.parse(String(host.openText(await socket().next())))
+    return { token, read, say: (record: object) => socket().tell(host.sealText(JSON.stringify(record))) }
+  }
+  const connect = async () => {
+    const host = await greet()
+    const { transcriptHashB64 } = await host.read()
+    await host.say({ type: 'e2ee_authenticated', v: 2, transcriptHashB64 })
+    return { ...host, provision: await host.read() }
+  }
+  /** The pause between the socket's close and the next dial. */
+  const pauseAfter = async (code: number) => {
+    const closedAt = Date.now()
+    socket().emit('close', code)
+    await vi.advanceTimersByTimeAsync(0)
+    await vi.advanceTimersToNextTimerAsync()
+    return socket().dialledAt - closedAt
+  }
+  return { conn, sockets, socket, greet, connect, pauseAfter, ...told }
+}
+
+test('the pauses climb the ladder, an offline PC does not count, and a connection starts them over', async () => {
+  const { conn, connect, pauseAfter } = dialling()
+  const steps = [500, 1000, 30_000, 2000, 5000, 10_000, 15_000, 15_000]
+  for (const step of steps) {
+    const pause = await pauseAfter(step === 30_000 ? 4404 : 1006)
+    expect(Math.abs(pause / step - 1)).toBeLessThan(0.21)
+    expect(conn.state).toBe(step === 30_000 ? 'host-offline' : 'reconnecting')
+  }
+  await connect()
+  expect(await pauseAfter(1000)).toBeLessThanOrEqual(600)
+})
+
+test.for([
+  ['a member too many', { ...INVITED, more: 1 }, 'handshake-failed', 'reconnecting'],
+  ['no JSON', '{', 'handshake-failed', 'reconnecting'],
+  ['an offline PC', { type: 'relay-hello', ok: false, code: 4404 }, 'handshake-failed', 'host-offline'],
+  [
+    'a move elsewhere',
+    { type: 'relay-moved', cellUrl: 'https://other.example' },
+    'relay-moved',
+    'reconnecting',
+  ],
+] as const)('a relay that answers with %s is tried again later', async ([, answer, reason, state]) => {
+  const { conn, socket, sockets } = dialling()
+  await socket().tell(answer)
+  expect([socket().reason, conn.state, sockets.length]).toEqual([reason, state, 1])
+})
+
+test('a move to the same origin is followed at once, but only once; a silent relay is given up', async () => {
+  const { socket, sockets } = dialling()
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(socket().reason).toBe('handshake-timeout')
+  await vi.advanceTimersToNextTimerAsync()
+  for (const _ of [1, 2]) await socket().tell({ type: 'relay-moved', cellUrl: ORIGIN })
+  expect(sockets).toHaveLength(3)
+})
+
+test('another host key ends the connection before the device token is sent', async () => {
+  const { conn, greet, socket, onState } = dialling()
+  await greet(boxKeyPair().secretKey)
+  await vi.waitFor(() => expect(onState).toHaveBeenLastCalledWith('host-key-mismatch'))
+  conn.useInvite('another')
+  expect([socket().sent, vi.getTimerCount()]).toEqual([[], 0])
+})
+
+test('a refused device token ends the connection', async () => {
+  const { conn, greet, onNeedsReinvite } = dialling()
+  const host = await greet()
+  await host.read()
+  await host.say({ type: 'e2ee_error', error: { code: 'unauthorized' } })
+  expect([conn.state, vi.getTimerCount(), onNeedsReinvite.mock.calls]).toEqual(['needs-approval', 0, []])
+})
+
+test('the invite stays until the host has installed the resume token', async () => {
+  const { connect, pauseAfter, onCredential } = dialling()
+  const first = await connect()
+  await first.say({ id: first.provision.id, error: 'relay_control_not_active' })
+  await pauseAfter(1006)
+  const second = await connect()
+  expect([second.token, onCredential.mock.calls]).toEqual(['invite', []])
+  await second.say({ id: second.provision.id, result: {} })
+  await pauseAfter(1006)
+  expect(onCredential.mock.calls).toEqual([[(await connect()).token]])
+})
+
+test('a call ends by its time limit, by "unauthorized", or by the close', async () => {
+  const { conn, connect } = dialling()
+  const host = await connect()
+  const outcome = (call: Promise<unknown>) => call.catch(({ message, code }) => [message, code])
+
+  const slow = outcome(conn.call('pcs.me', {}, 100))
+  expect(await host.read()).toEqual({ v: 9, id: 'w2', method: 'pcs.me', params: {} })
+  await vi.advanceTimersByTimeAsync(100)
+  expect(await slow).toEqual(['응답이 없어요', 'timeout'])
+  await host.say({ id: 'w2', error: 'unauthorized', code: 'unauthorized' })
+  expect(conn.state).toBe('connected')
+
+  const calls = [outcome(conn.call('pcs.me')), outcome(conn.call('pcs.me'))]
+  await host.say({ id: 'w3', error: 'unauthorized', code: 'unauthorized' })
+  expect(conn.state).toBe('needs-approval')
+  calls.push(outcome(conn.call('pcs.me')))
+  conn.close()
+  expect(await Promise.all(calls)).toEqual([
+    ['unauthorized', 'unauthorized'],
+    ['연결이 끊겼어요', 'disconnected'],
+    ['PC에 연결하지 못했어요', 'disconnected'],
+  ])
+  expect(vi.getTimerCount()).toBe(0)
+})

@@ -1,0 +1,2 @@
+export * from './consent-desk'
+export * from './pairing-inbox'

@@ -1,0 +1,231 @@
+import { type Fields, fields, type PairingRequest, records, text, texts } from '@pelmoria/contract'
+import type { CloudCall } from '../client'
+import { confirmCode, sealOffer } from '../crypto'
+import { sanitizeLabel } from '../device-label'
+import { errorMessage } from '../error-message'
+import type { DeviceRegistry, HostKeys, RelayHost } from '../host'
+
+const POLL_MS = 4000
+const REVOKED_CHECK_MS = 15_000
+
+export interface PairingInboxDeps {
+  rpc: CloudCall
+  pcId(): string | null
+  userId(): string | null
+  /** Remote access is on and the person is signed in. */
+  enabled(): boolean
+  keys: HostKeys
+  registry: DeviceRegistry
+  relay: Pick<RelayHost, 'online' | 'setDemand'>
+  relayOrigin: string
+  ask(request: PairingRequest): Promise<boolean>
+  /** The registry changed. */
+  onPaired(): void
+  revokeDevice(id: string): Promise<void>
+  log(line: string): void
+  now?(): number
+}
+
+/** A device's request, as the cloud lists it. */
+interface ListedRequest {
+  id: string
+  label: string
+  clientPublicKeyB64: string
+  /** NaN for a time that does not parse. */
+  expiresAt: number
+  knownDeviceId: string | undefined
+}
+
+const readRequest = (entry: Fields): ListedRequest => ({
+  id: text(entry.id) ?? '',
+  label: text(entry.label) ?? '',
+  clientPublicKeyB64: text(entry.clientPublicKeyB64) ?? '',
+  expiresAt: Date.parse(text(entry.expiresAt) ?? ''),
+  knownDeviceId: text(entry.knownDeviceId),
+})
+
+/** The account for which one poll works. Answers that arrive once it is no longer `current` are dropped. */
+interface Poll {
+  pc: string
+  userId: string
+  current(): boolean
+}
+
+/** Finds the requests of devices that want to pair with this PC, and answers them with a sealed invite. */
+export class PairingInbox {
+  readonly #handled = new Set<string>()
+  #asking = false
+  /** Answers that need the relay at the moment. */
+  #busy = 0
+  #revokedCheckedAt = -Infinity
+  #timer: NodeJS.Timeout | undefined
+  /** Raised by every stop. */
+  #run = 0
+
+  constructor(private readonly deps: PairingInboxDeps) {}
+
+  start(intervalMs = POLL_MS): void {
+    this.stop()
+    const run = this.#run
+    const poll = async () => {
+      await this.tick()
+      if (run === this.#run) this.#timer = setTimeout(poll, intervalMs).unref()
+    }
+    void poll()
+  }
+
+  stop(): void {
+    this.#run++
+    clearTimeout(this.#timer)
+  }
+
+  async tick(): Promise<void> {
+    const { deps } = this
+    const [pc, userId, run] = [deps.pcId(), deps.userId(), this.#run]
+    if (!pc || !userId || !deps.enabled()) return
+    const current = () => run === this.#run && deps.userId() === userId && deps.enabled()
+    await this.#poll({ pc, userId, current }).catch(this.#logAs('pairing poll failed'))
+  }
+
+  async #poll(poll: Poll): Promise<void> {
+    const listed = records(fields(await this.deps.rpc('pairing_poll', { pc: poll.pc })).requests).map(
+      readRequest,
+    )
+    if (!poll.current()) return
+    for (const id of this.#handled) if (!listed.some((request) => request.id === id)) this.#handled.delete(id)
+    const open = listed.filter(({ id, expiresAt }) => !this.#handled.has(id) && expiresAt > this.#now())
+    const revoked = await this.#syncRevoked(
+      poll,
+      open.some(({ knownDeviceId }) => knownDeviceId),
+    )
+
+    for (const request of open) {
+      if (!poll.current()) return
+      const { id, knownDeviceId } = request
+      if (knownDeviceId && revoked) {
+        this.#handled.add(id)
+        await this.#reinvite(request, knownDeviceId, revoked.includes(knownDeviceId))
+      } else if (!knownDeviceId && !this.#asking) {
+        this.#handled.add(id)
+        this.#asking = true
+        void this.#consent(request, poll)
+          .catch(this.#logAs('pairing failed'))
+          .finally(() => {
+            this.#asking = false
+          })
+      }
+    }
+  }
+
+  /** Removes the devices that were unpaired elsewhere and gives their ids; null when it was not due, or failed. */
+  async #syncRevoked({ pc, userId, current }: Poll, needed: boolean): Promise<string[] | null> {
+    const { rpc, registry, revokeDevice, log } = this.deps
+    const due = registry.list(userId).length > 0 && this.#now() - this.#revokedCheckedAt >= REVOKED_CHECK_MS
+    if (!needed && !due) return null
+    const revoked = await rpc('pairing_revoked', { pc }).then(
+      (answer) => texts(fields(answer).deviceIds),
+      this.#logAs('revoked check failed'),
+    )
+    if (!revoked || !current()) return null
+
+    this.#revokedCheckedAt = this.#now()
+    for (const { id } of registry.list(userId).filter((device) => revoked.includes(device.id))) {
+      log(`device unpaired on the server: ${id}`)
+      await revokeDevice(id).catch(this.#logAs('revoke failed'))
+    }
+    return revoked
+  }
+
+  async #consent(request: ListedRequest, { userId, current }: Poll): Promise<void> {
+    const { ask, registry, onPaired, enabled } = this.deps
+    const { id, expiresAt } = request
+    const label = sanitizeLabel(request.label)
+    const code = await confirmCode(id, request.clientPublicKeyB64)
+    const allowed = current() && (await ask({ id, label, code, expiresAt }).catch(() => false))
+    if (!allowed || !enabled() || this.deps.userId() !== userId) return this.#refuse(request)
+
+    const { device, token } = registry.add(label, userId)
+    onPaired()
+    try {
+      await this.#answerWithInvite(request, device.id, token)
+    } catch (error) {
+      registry.revoke(device.id, false)
+      onPaired()
+      throw error
+    }
+  }
+
+  /** A device that is paired already needs no consent: the invite is useless without its device token. */
+  async #reinvite(request: ListedRequest, deviceId: string, unpaired: boolean): Promise<void> {
+    const { registry, userId } = this.deps
+    if (unpaired || !registry.list(userId()).some(({ id }) => id === deviceId)) return this.#refuse(request)
+    await this.#answerWithInvite(request, deviceId).catch(this.#logAs('re-invite failed'))
+  }
+
+  async #refuse({ id }: ListedRequest): Promise<void> {
+    await this.deps.rpc('pairing_answer', { request: id, approve: false }).catch(() => {}) // it then runs out
+  }
+
+  async #answerWithInvite(
+    request: ListedRequest,
+    relayDeviceId: string,
+    deviceToken?: string,
+  ): Promise<void> {
+    const { rpc, relay, relayOrigin, keys } = this.deps
+    const { relayHostId } = keys
+    this.#busy++
+    try {
+      const { control, cellUrl, assignmentEpoch } = await relay
+        .online()
+        .catch(this.#failAs('relay_offline', request))
+      const invite = await control.createInvite(relayDeviceId).catch(this.#failAs('invite_failed', request))
+      const { sealedOfferB64, nonceB64 } = sealOffer(
+        {
+          v: 1,
+          relayHostId,
+          hostPublicKeyB64: keys.publicKeyB64,
+          relayDeviceId,
+          deviceToken,
+          relay: {
+            v: 1,
+            directorUrl: relayOrigin,
+            cellUrl,
+            assignmentEpoch,
+            relayHostId,
+            inviteToken: invite.inviteToken,
+            inviteExpiresAt: invite.expiresAt,
+            e2eeFraming: 2,
+          },
+        },
+        request.clientPublicKeyB64,
+        keys.secretKey,
+      )
+      await rpc('pairing_answer', {
+        request: request.id,
+        approve: true,
+        device_id: relayDeviceId,
+        sealed_offer: sealedOfferB64,
+        nonce: nonceB64,
+      })
+    } finally {
+      if (--this.#busy === 0) relay.setDemand('pairing', false)
+    }
+  }
+
+  /** Tells the asking device of a failure, and throws it on. */
+  #failAs(reason: 'relay_offline' | 'invite_failed', { id }: ListedRequest) {
+    return async (cause: unknown): Promise<never> => {
+      this.#logAs(`pairing ${reason}`)(cause)
+      await this.deps.rpc('pairing_fail', { request: id, reason }).catch(this.#logAs('pairing_fail failed'))
+      throw cause
+    }
+  }
+
+  #logAs(what: string) {
+    return (error: unknown): undefined => void this.deps.log(`${what}: ${errorMessage(error)}`)
+  }
+
+  #now(): number {
+    return this.deps.now?.() ?? Date.now()
+  }
+}

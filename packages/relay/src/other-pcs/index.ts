@@ -1,0 +1,2 @@
+export * from './other-pcs'
+export { type PairedPc, readStore } from './store'

@@ -1,0 +1,266 @@
+import {
+  CONTRACT_VERSION,
+  fields,
+  type OtherPcsEvent,
+  type OtherPcsList,
+  type PairEnd,
+  type PairStart,
+  type PcRow,
+  type RelayConnectionState,
+  sortPcs,
+} from '@pelmoria/contract'
+import {
+  type CloudCall,
+  type PairingOutcome,
+  RelayConnection,
+  type RelayConnectionOptions,
+  type RelayCredential,
+  requestPairingWith,
+} from '../client'
+import { errorMessage } from '../error-message'
+import { type PairedPc, pairedPcsIn } from './store'
+
+const SIGNED_OUT = 'signed_out'
+const NOT_CONNECTED = 'PC에 연결하지 않았어요'
+const CLOUD_UNREACHABLE = '인터넷에 연결하지 못했어요'
+
+export interface OtherPcsOptions extends Pick<RelayConnectionOptions, 'WebSocketImpl' | 'retryDelayMs'> {
+  file: string
+  relayOrigin: string
+  call: CloudCall
+  listRows(): Promise<PcRow[]>
+  userId(): string | null
+  isSelf(row: PcRow): boolean
+  /** The name under which this PC asks to be paired. */
+  label(): string
+  emit(event: OtherPcsEvent): void
+  log(line: string): void
+  sleep?(ms: number): Promise<unknown>
+}
+
+interface Link {
+  conn: RelayConnection
+  owner: string
+  /** Aborted once the link is no longer the one kept for its PC. */
+  kept: AbortController
+}
+
+const endOf = (outcome: PairingOutcome): PairEnd['kind'] => {
+  if (outcome.kind === 'failed') return outcome.reason === 'error' ? 'failed' : outcome.reason
+  if (outcome.kind === 'missing' || outcome.kind === 'expired') return 'expired'
+  return outcome.kind === 'denied' ? 'denied' : 'failed'
+}
+
+/** Lists, pairs and drives the other PCs of the signed-in account. */
+export const createOtherPcs = (options: OtherPcsOptions) => {
+  const { relayOrigin, userId, isSelf, emit, log } = options
+  const store = pairedPcsIn(options.file)
+  const links = new Map<string, Link>()
+  const pairings = new Map<string, AbortController>()
+  /** Raised by `closeAll`, so that a `connect` that was under way opens nothing. */
+  let closings = 0
+
+  const closeLink = (pcId: string) => {
+    const link = links.get(pcId)
+    links.delete(pcId)
+    link?.kept.abort()
+    link?.conn.close()
+  }
+
+  const cancelPair = (pcId: string): void => {
+    pairings.get(pcId)?.abort()
+    pairings.delete(pcId)
+  }
+
+  const closeAll = (): void => {
+    closings++
+    for (const pcId of links.keys()) closeLink(pcId)
+    for (const pcId of pairings.keys()) cancelPair(pcId)
+  }
+
+  /** The signed-in user. Connections of any other are closed. */
+  const account = (): string => {
+    const owner = userId()
+    if (!owner) {
+      closeAll()
+      throw new Error(SIGNED_OUT)
+    }
+    for (const [pcId, link] of links) if (link.owner !== owner) closeLink(pcId)
+    return owner
+  }
+
+  const requireStill = (owner: string) => {
+    if (userId() !== owner) throw new Error(SIGNED_OUT)
+  }
+
+  /** Offline, a token that has run out cannot be renewed. That is no sign-out: the page would drop its list. */
+  const freshRows = async () =>
+    sortPcs(
+      await options.listRows().catch((error: unknown) => {
+        throw fields(error).message === SIGNED_OUT && userId() ? new Error(CLOUD_UNREACHABLE) : error
+      }),
+    )
+
+  const otherRow = async (pcId: string) => (await freshRows()).find((row) => row.id === pcId && !isSelf(row))
+
+  const request = (row: PcRow, hostPublicKeyB64: string, knownDeviceId: string | null) => {
+    const pc = { id: row.id, relayHostId: row.relay_host_id, hostPublicKeyB64 }
+    return requestPairingWith(options.call, pc, options.label(), relayOrigin, knownDeviceId, options.sleep)
+  }
+
+  const finishPairing = (owner: string, row: PcRow, outcome: PairingOutcome): PairEnd['kind'] => {
+    if (outcome.kind !== 'paired' || !outcome.offer.deviceToken) return endOf(outcome)
+    const { relayDeviceId, deviceToken, relay } = outcome.offer
+    closeLink(row.id)
+    store.save(owner, {
+      pcId: row.id,
+      relayHostId: row.relay_host_id,
+      hostPublicKeyB64: row.host_public_key,
+      relayDeviceId,
+      deviceToken,
+      credential: { kind: 'invite', token: relay.inviteToken },
+    })
+    return 'paired'
+  }
+
+  const pair = async (pcId: string): Promise<PairStart> => {
+    const owner = account()
+    cancelPair(pcId)
+    const pairing = new AbortController()
+    pairings.set(pcId, pairing)
+    const live = () => !pairing.signal.aborted && userId() === owner
+
+    const row = await otherRow(pcId)
+    if (!live()) return { kind: 'failed' }
+    if (!row) return { kind: 'unknown-pc' }
+    const attempt = await request(row, row.host_public_key, null)
+    if (attempt.kind !== 'requested') return attempt
+    if (!live()) return { kind: 'failed' }
+
+    const end = (kind: PairEnd['kind']) => {
+      if (!live()) return
+      cancelPair(pcId)
+      emit({ type: 'paired', pcId, result: { kind } })
+      if (kind === 'paired') emit({ type: 'changed' })
+    }
+    attempt
+      .wait(pairing.signal)
+      .then((outcome) => live() && end(finishPairing(owner, row, outcome)))
+      .catch((error: unknown) => {
+        log(`pairing failed: ${errorMessage(error)}`)
+        end('failed')
+      })
+    return { kind: 'requested', code: attempt.code }
+  }
+
+  const openLink = (owner: string, row: PcRow, entry: PairedPc): Link => {
+    const { pcId, relayDeviceId } = entry
+    const kept = new AbortController()
+    const current = () => !kept.signal.aborted && userId() === owner
+    let wasConnected = false
+
+    const saveCredential = (credential: RelayCredential | null) => {
+      const stored = store.get(owner, pcId)
+      if (!current() || stored?.relayDeviceId !== relayDeviceId) return
+      try {
+        store.save(owner, { ...stored, credential })
+      } catch (error) {
+        // The connection goes on with the credential that it holds.
+        log(`credential not saved: ${errorMessage(error)}`)
+      }
+    }
+
+    const reinvite = async () => {
+      const attempt = await request(row, entry.hostPublicKeyB64, relayDeviceId)
+      if (attempt.kind !== 'requested') return
+      const outcome = await attempt.wait(kept.signal)
+      if (!current()) return
+      if (outcome.kind === 'paired' && outcome.offer.relayDeviceId === relayDeviceId) {
+        const token = outcome.offer.relay.inviteToken
+        saveCredential({ kind: 'invite', token })
+        conn.useInvite(token)
+      } else if (outcome.kind === 'denied') {
+        store.forget(owner, pcId)
+        closeLink(pcId)
+        emit({ type: 'changed' })
+      }
+    }
+
+    const conn = new RelayConnection({
+      origin: relayOrigin,
+      pc: { relayHostId: row.relay_host_id, hostPublicKeyB64: row.host_public_key },
+      deviceToken: entry.deviceToken,
+      credential: entry.credential,
+      contractVersion: CONTRACT_VERSION,
+      WebSocketImpl: options.WebSocketImpl,
+      retryDelayMs: options.retryDelayMs,
+      onCredential: (token) => saveCredential(token === null ? null : { kind: 'resume', token }),
+      onNeedsReinvite: () =>
+        void reinvite().catch((error: unknown) => log(`reinvite failed: ${errorMessage(error)}`)),
+      onState(state) {
+        emit({ type: 'state', pcId, state })
+        if (state !== 'connected') return
+        // Events were missed meanwhile; this one makes the page load its lists again.
+        if (wasConnected) emit({ type: 'event', pcId, event: { type: 'project.changed' } })
+        wasConnected = true
+      },
+      onEvent: (event) => emit({ type: 'event', pcId, event }),
+    })
+    return { conn, owner, kept }
+  }
+
+  const connect = async (pcId: string): Promise<RelayConnectionState> => {
+    const owner = account()
+    const closingsBefore = closings
+    const row = await otherRow(pcId)
+    requireStill(owner)
+    if (closings !== closingsBefore) return 'closed'
+
+    const entry = store.get(owner, pcId)
+    if (!row || !entry?.credential) return 'needs-approval'
+    if (entry.hostPublicKeyB64 !== row.host_public_key) {
+      closeLink(pcId)
+      return 'host-key-mismatch'
+    }
+    const link = links.get(pcId) ?? openLink(owner, row, entry)
+    links.set(pcId, link)
+    return link.conn.state
+  }
+
+  return {
+    async list(): Promise<OtherPcsList> {
+      const owner = account()
+      const rows = await freshRows()
+      requireStill(owner)
+      const paired = new Set(store.all(owner).map(({ pcId }) => pcId))
+      return {
+        selfId: rows.find(isSelf)?.id ?? null,
+        pcs: rows.map((row) => ({ ...row, paired: !isSelf(row) && paired.has(row.id) })),
+      }
+    },
+    pair,
+    cancelPair,
+    connect,
+    async call(pcId: string, method: string, params: object = {}): Promise<unknown> {
+      account()
+      if (!links.has(pcId)) await connect(pcId)
+      const link = links.get(pcId)
+      if (!link) throw new Error(NOT_CONNECTED)
+      return link.conn.call(method, params)
+    },
+    async unpair(pcId: string): Promise<void> {
+      const owner = account()
+      const entry = store.get(owner, pcId)
+      cancelPair(pcId)
+      closeLink(pcId)
+      store.forget(owner, pcId)
+      emit({ type: 'changed' })
+      if (!entry) return
+      // The pairing is gone here in any case; the other PC then only keeps a device that nobody uses.
+      await options.call('pairing_revoke', { pc: pcId, device_id: entry.relayDeviceId }).catch(() => {})
+    },
+    closeAll,
+  }
+}
+
+export type OtherPcs = ReturnType<typeof createOtherPcs>

@@ -1,0 +1,57 @@
+import { fields } from '@pelmoria/contract'
+import type { RelayCredential } from '../client'
+import { readSecretFile, writeSecretFile } from '../secret-file'
+
+/** What this PC keeps of another one with which it is paired. */
+export interface PairedPc {
+  pcId: string
+  relayHostId: string
+  /** The key at pairing time; no other is trusted for that PC. */
+  hostPublicKeyB64: string
+  relayDeviceId: string
+  deviceToken: string
+  /** Null after the relay refused it. */
+  credential: RelayCredential | null
+}
+
+interface Store {
+  owner: string
+  pcs: PairedPc[]
+}
+
+const TEXTS = ['pcId', 'relayHostId', 'hostPublicKeyB64', 'relayDeviceId', 'deviceToken']
+
+const isPairedPc = (entry: unknown): entry is PairedPc =>
+  TEXTS.every((key) => typeof fields(entry)[key] === 'string')
+
+const load = (file: string): Store | null => {
+  const { owner, pcs } = fields(readSecretFile(file))
+  return typeof owner === 'string' && Array.isArray(pcs) ? { owner, pcs: pcs.filter(isPairedPc) } : null
+}
+
+export const readStore = (file: string): Store | null => {
+  try {
+    return load(file)
+  } catch {
+    return null // unreadable for now; a write reads it again
+  }
+}
+
+const ownedBy = (store: Store | null, owner: string) => (store?.owner === owner ? store.pcs : [])
+
+/** The pairings in one file, which holds those of the account that wrote last. */
+export const pairedPcsIn = (file: string) => {
+  /** Fails when the file cannot be read, so that the other pairings are not lost. */
+  const replace = (owner: string, pcId: string, entries: PairedPc[]) => {
+    const others = ownedBy(load(file), owner).filter((entry) => entry.pcId !== pcId)
+    writeSecretFile(file, JSON.stringify({ owner, pcs: [...others, ...entries] } satisfies Store))
+  }
+  const all = (owner: string) => ownedBy(readStore(file), owner)
+
+  return {
+    all,
+    get: (owner: string, pcId: string) => all(owner).find((entry) => entry.pcId === pcId),
+    save: (owner: string, entry: PairedPc) => replace(owner, entry.pcId, [entry]),
+    forget: (owner: string, pcId: string) => replace(owner, pcId, []),
+  }
+}
