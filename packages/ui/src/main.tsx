@@ -2,13 +2,13 @@ import type { PanelSelf } from '@pelmoria/contract'
 import { StrictMode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { App } from './app/app'
 import { desktopShell, ipcClient } from './boot/bridge'
 import { followSystemTheme } from './boot/follow-system-theme'
 import { NotConnected } from './boot/not-connected'
 import { SetupGate } from './boot/setup/setup-gate'
 import { FolderListLayer } from './folder-list/entry'
 import { lazyComponent, TooltipLayer } from './kit'
+import { DesktopPcs } from './other-pcs/desktop-pcs'
 import { panelSelf } from './rail'
 
 const PanelPage = lazyComponent(async () => (await import('./app/panel-page')).PanelPage)
@@ -25,7 +25,7 @@ const pageOf = (panel: PanelSelf | null) => {
   if (panel) return <PanelPage client={client} shell={shell} {...panel} />
   return (
     <SetupGate client={client} shell={shell}>
-      <App client={client} shell={shell} />
+      <DesktopPcs client={client} shell={shell} />
     </SetupGate>
   )
 }

@@ -3,6 +3,7 @@ import type { DesktopShell, EngineClient } from '@pelmoria/contract'
 import { type ComponentType, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { useDraftCleanup } from '../chat'
 import { useNarrower } from '../kit'
+import { PairingConsent } from '../pairing/pairing-consent'
 import { panelId } from '../routes/panel'
 import type { Remote } from '../routes/remote'
 import { mainConversationId, type Route } from '../routes/route'
@@ -154,6 +155,7 @@ export const App = ({ client, shell, remote, pcPicker, away }: Props) => {
         />
       )}
       {remote && sheet && <SheetBackdrop onClose={() => setSheet(false)} />}
+      {!remote && <PairingConsent client={client} />}
     </div>
   )
 }

@@ -2,6 +2,7 @@ import type { GithubStatus } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
 import { Button, FailedState, LoadingState } from '../kit'
 import { UI } from '../texts'
+import { DeviceCode } from './device-code'
 import type { Github } from './use-github'
 
 type SignedIn = GithubStatus & { login: string }
@@ -28,19 +29,7 @@ export const GithubAccess = ({ github, children }: Props) => {
       <Button variant="primary" loading={asking && UI.ghLogin} onClick={signIn}>
         {UI.ghLogin}
       </Button>
-      {code && (
-        <div role="status" className="mt-3 rounded-xl bg-muted p-3">
-          <p className="select-text">{UI.ghCode(code.code)}</p>
-          <a
-            href={code.url}
-            target="_blank"
-            rel="noreferrer"
-            className="mt-1 inline-block text-accent-text underline underline-offset-2"
-          >
-            {UI.ghOpenLogin}
-          </a>
-        </div>
-      )}
+      {code && <DeviceCode {...code} />}
     </>
   )
 }

@@ -1,2 +1,3 @@
+export { DeviceCode } from './device-code'
 export { GithubAccess } from './github-access'
 export { isGithubChange, useGithub } from './use-github'

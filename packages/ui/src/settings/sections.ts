@@ -7,6 +7,7 @@ import { mcpServersSection } from './mcp-servers/mcp-servers-section'
 import { networkSection } from './network/network-section'
 import { noticesSection } from './notices/notices-section'
 import { projectToolsSection } from './project-tools/project-tools-section'
+import { remoteSection } from './remote/remote-section'
 import { sessionsSection } from './sessions/sessions-section'
 import type { SettingsSection } from './settings-section'
 import { updateSection } from './update/update-section'
@@ -18,6 +19,7 @@ export const SECTIONS: readonly SettingsSection[] = [
   zunConnectionsSection,
   updateSection,
   noticesSection,
+  remoteSection,
   allowedSection,
   vaultPointer,
   networkSection,

@@ -8,6 +8,8 @@ export const useConversations = (client: EngineClient) => {
   /** How many events have told of conversations, and which one told last of each. */
   const told = useRef({ count: 0, last: new Map<string, number>() })
 
+  const loaded = useRef(new Set<string>())
+
   useEffect(() => {
     const note = (key: string) => told.current.last.set(key, ++told.current.count)
     return client.onEvent((event) => {
@@ -23,6 +25,7 @@ export const useConversations = (client: EngineClient) => {
 
   const load = useCallback(
     async (projectId: string) => {
+      loaded.current.add(projectId)
       const asked = told.current.count
       const { sessions } = await client.call('session.list', { projectId })
       const toldSince = (key: string) => (told.current.last.get(key) ?? 0) > asked
@@ -30,6 +33,11 @@ export const useConversations = (client: EngineClient) => {
     },
     [client],
   )
+
+  // A new client stands for a line that was down, and for events that were lost. A failure leaves the old list.
+  useEffect(() => {
+    for (const projectId of loaded.current) load(projectId).catch(() => {})
+  }, [load])
 
   return { conversations, load }
 }

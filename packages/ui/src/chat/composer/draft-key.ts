@@ -1,13 +1,14 @@
 import type { EngineClient } from '@pelmoria/contract'
 
-const numbers = new WeakMap<EngineClient, number>()
+/** By `call`, which the copies of a client share. */
+const numbers = new WeakMap<EngineClient['call'], number>()
 let count = 0
 
 /**
  * The key of a conversation's unsent words and files. One window may show several PCs, each through its own client,
  * and what was meant for one must never go to another.
  */
-export const draftKeyOf = (client: EngineClient, conversation: string): string => {
-  if (!numbers.has(client)) numbers.set(client, ++count)
-  return `${numbers.get(client)}:${conversation}`
+export const draftKeyOf = ({ call }: EngineClient, conversation: string): string => {
+  if (!numbers.has(call)) numbers.set(call, ++count)
+  return `${numbers.get(call)}:${conversation}`
 }

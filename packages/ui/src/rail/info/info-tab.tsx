@@ -7,6 +7,7 @@ import { GITHUB_COPY } from '../../github/texts'
 import { ExternalIcon, PullRequestIcon } from '../../kit'
 import { Fact } from '../fact'
 import type { RailProps } from '../rail-tab'
+import { GithubTeam } from './github-team'
 import { INFO_COPY } from './texts'
 
 /** Where the project lies, and what is open for it on GitHub. */
@@ -20,6 +21,7 @@ export const InfoTab = ({ client, project }: RailProps) =>
       <Fact name={GITHUB_COPY.title}>
         <ProjectOnGithub key={project.github?.repo} client={client} project={project} />
       </Fact>
+      <GithubTeam client={client} />
     </div>
   )
 

@@ -1,0 +1,81 @@
+import type { DesktopShell, EngineClient } from '@pelmoria/contract'
+import { type ReactNode, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { App } from '../app/app'
+import { lazyComponent } from '../kit'
+import { type OtherPcsApi, otherPcsApi } from './api'
+import { entriesOf, PcSwitch } from './pc-switch'
+
+const PcPicker = lazyComponent(async () => (await import('./pc-picker')).PcPicker)
+const PairDialog = lazyComponent(async () => (await import('./pair-dialog')).PairDialog)
+const OtherPc = lazyComponent(async () => (await import('./other-pc')).OtherPc)
+
+type Props = { client: EngineClient; shell?: DesktopShell }
+
+/** The main window: this PC's screen, or that of another PC of the account. */
+export const DesktopPcs = (props: Props) => {
+  const bridge = props.shell?.otherPcs
+  const api = useMemo(() => bridge && otherPcsApi(bridge), [bridge])
+  return api ? <WithOtherPcs {...props} api={api} /> : <App {...props} />
+}
+
+const WithOtherPcs = ({ api, ...own }: Props & { api: OtherPcsApi }) => {
+  const [pcs] = useState(() => new PcSwitch(api))
+  useEffect(() => pcs.start(own.client), [pcs, own.client])
+  const { list, shown, warm, states, sheet, note } = useSyncExternalStore(pcs.subscribe, pcs.state)
+  const entries = entriesOf(list)
+
+  /** For the screen of that other PC, or of this one. */
+  const pickerFor = (id?: string) => {
+    const current = entries.find(({ pc, self }) => (id ? pc.id === id : self))?.pc
+    return (
+      current && (
+        <PcPicker
+          pcs={entries}
+          currentId={current.id}
+          currentName={current.name}
+          onPick={pcs.pick}
+          note={id === shown ? note : undefined}
+        />
+      )
+    )
+  }
+
+  return (
+    <>
+      <Layer hidden={shown !== undefined}>
+        <App {...own} pcPicker={pickerFor()} away={{ on: shown !== undefined, onFront: pcs.showThisPc }} />
+      </Layer>
+      {entries
+        .filter(({ pc }) => warm.includes(pc.id))
+        .map((entry) => (
+          <Layer key={entry.pc.id} hidden={shown !== entry.pc.id}>
+            <OtherPc
+              api={api}
+              row={entry.pc}
+              state={states[entry.pc.id]}
+              picker={pickerFor(entry.pc.id)}
+              away={{ on: shown !== entry.pc.id, onFront: () => pcs.pick(entry) }}
+              onBack={pcs.showThisPc}
+              onRepair={() => pcs.repair(entry.pc)}
+              onUnpair={() => pcs.unpair(entry.pc.id)}
+            />
+          </Layer>
+        ))}
+      {sheet && <PairDialog sheet={sheet} onRetry={() => pcs.pair(sheet.pc)} onCancel={pcs.cancelPair} />}
+    </>
+  )
+}
+
+/** One PC's screen, which keeps its state while hidden. */
+const Layer = ({ hidden, children }: { hidden: boolean; children: ReactNode }) => {
+  const layer = useRef<HTMLDivElement>(null)
+  // A modal dialog that nobody sees would block the screen in front.
+  useEffect(() => {
+    if (hidden) for (const dialog of layer.current?.querySelectorAll('dialog') ?? []) dialog.close()
+  }, [hidden])
+  return (
+    <div ref={layer} hidden={hidden}>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,181 @@
+import {
+  type EngineClient,
+  isOn,
+  type OtherPcsEvent,
+  type OtherPcsList,
+  type PairStart,
+  type PcRow,
+  type RelayConnectionState,
+} from '@pelmoria/contract'
+import type { OtherPcsApi } from './api'
+import { type PickerEntry, pairEndText } from './status'
+import { PCS } from './texts'
+
+export const REFRESH_MS = 30_000
+
+export type PairSheet = { pc: PcRow } & (
+  { phase: 'asking' } | { phase: 'waiting'; code: string } | { phase: 'result'; text: string }
+)
+
+export interface PcsState {
+  /** None before the first answer and while signed out. */
+  list?: OtherPcsList
+  /** The id of the other PC on screen. */
+  shown?: string
+  /** The PCs that were opened, whose screens stay mounted. */
+  warm: readonly string[]
+  states: Readonly<Record<string, RelayConnectionState | undefined>>
+  sheet?: PairSheet
+  /** Stands under the picker's entries. */
+  note?: string
+}
+
+const NOTHING: PcsState = { list: undefined, shown: undefined, warm: [], states: {}, sheet: undefined, note: undefined }
+
+/** This PC, then the account's others; nothing unless there are both. */
+export const entriesOf = (list: OtherPcsList | undefined): PickerEntry[] => {
+  const self = list?.pcs.find(({ id }) => id === list.selfId)
+  const others = list?.pcs.filter((pc) => pc !== self) ?? []
+  if (!self || others.length === 0) return []
+  return [{ pc: self, paired: true, self: true }, ...others.map((pc) => ({ pc, paired: pc.paired }))]
+}
+
+/** Which PC the window shows, and the pairing that leads to a new one. */
+export class PcSwitch {
+  #state = NOTHING
+  readonly #listeners = new Set<() => void>()
+  /** The number of the latest reading of the list, and of the latest one that was applied. */
+  #asked = 0
+  #applied = 0
+
+  constructor(private readonly api: OtherPcsApi) {}
+
+  state = () => this.#state
+
+  subscribe = (changed: () => void) => {
+    this.#listeners.add(changed)
+    return () => void this.#listeners.delete(changed)
+  }
+
+  /** Follows the account's PCs until the answer is called. */
+  start(local: Pick<EngineClient, 'onEvent'>): () => void {
+    void this.#load()
+    const timer = setInterval(() => this.#load(), REFRESH_MS)
+    const stopApi = this.api.onEvent((event) => this.#hear(event))
+    const stopEngine = local.onEvent((event) => {
+      if (event.type !== 'auth.changed') return
+      if (!event.status.signedIn) this.#signOut()
+      void this.#load()
+    })
+    return () => {
+      clearInterval(timer)
+      stopApi()
+      stopEngine()
+    }
+  }
+
+  showThisPc = () => this.#set({ shown: undefined, note: undefined })
+
+  pick = ({ pc, paired, self }: PickerEntry) => {
+    if (self) this.showThisPc()
+    else if (paired) void this.#go(pc.id)
+    else if (!pc.remote_enabled) this.#set({ note: PCS.turnOnRemote(pc.name) })
+    else if (!isOn(pc)) this.#set({ note: PCS.pcIsOff(pc.name) })
+    else void this.pair(pc)
+  }
+
+  async pair(pc: PcRow): Promise<void> {
+    const asking: PairSheet = { pc, phase: 'asking' }
+    this.#set({ sheet: asking, note: undefined })
+    const start = await this.api.pair(pc.id).catch((): PairStart => ({ kind: 'failed' }))
+    const { sheet } = this.#state
+    if (sheet === asking) {
+      this.#set({
+        sheet:
+          start.kind === 'requested'
+            ? { pc, phase: 'waiting', code: start.code }
+            : { pc, phase: 'result', text: pairEndText(start, pc.name) },
+      })
+    }
+  }
+
+  cancelPair = () => {
+    const { sheet } = this.#state
+    // A pairing that goes on ends by itself within minutes.
+    if (sheet) this.api.cancelPair(sheet.pc.id).catch(() => {})
+    this.#set({ sheet: undefined })
+  }
+
+  async unpair(id: string): Promise<void> {
+    // The list tells whether the PC is still paired.
+    await this.api.unpair(id).catch(() => {})
+    const { warm, states } = this.#state
+    this.#set({
+      shown: undefined,
+      warm: warm.filter((other) => other !== id),
+      states: { ...states, [id]: undefined },
+    })
+    void this.#load()
+  }
+
+  async repair(pc: PcRow): Promise<void> {
+    await this.unpair(pc.id)
+    await this.pair(pc)
+  }
+
+  async #go(id: string) {
+    const { warm } = this.#state
+    this.#set({ shown: id, note: undefined, warm: warm.includes(id) ? warm : [...warm, id] })
+    try {
+      this.#setConnection(id, await this.api.connect(id))
+    } catch {
+      const { shown } = this.#state
+      this.#set({ shown: shown === id ? undefined : shown, note: PCS.failed })
+    }
+  }
+
+  #hear(event: OtherPcsEvent) {
+    const { sheet } = this.#state
+    if (event.type === 'changed') void this.#load()
+    if (event.type === 'state') this.#setConnection(event.pcId, event.state)
+    if (event.type !== 'paired' || sheet?.pc.id !== event.pcId) return
+    if (event.result.kind === 'paired') {
+      this.#set({ sheet: undefined })
+      void this.#go(event.pcId)
+    } else {
+      this.#set({ sheet: { pc: sheet.pc, phase: 'result', text: pairEndText(event.result, sheet.pc.name) } })
+    }
+  }
+
+  async #load() {
+    const number = ++this.#asked
+    let list: OtherPcsList | undefined
+    try {
+      list = await this.api.list()
+    } catch (error) {
+      // Offline, the last list stays, and with it the screens and what was typed there.
+      if ((error as Error).message !== 'signed_out') return
+    }
+    if (number <= this.#applied) return
+    this.#applied = number
+    const { shown } = this.#state
+    const listed = entriesOf(list).some(({ pc }) => pc.id === shown)
+    this.#set({ list, shown: listed ? shown : undefined })
+  }
+
+  #signOut() {
+    this.#applied = this.#asked
+    this.#set(NOTHING)
+  }
+
+  #setConnection(id: string, state: RelayConnectionState) {
+    this.#set({ states: { ...this.#state.states, [id]: state } })
+  }
+
+  #set(change: Partial<PcsState>) {
+    // Most readings of the list find nothing while nobody is signed in, and must not draw the window anew.
+    if (Object.entries(change).every(([key, value]) => this.#state[key as keyof PcsState] === value)) return
+    this.#state = { ...this.#state, ...change }
+    for (const changed of this.#listeners) changed()
+  }
+}

@@ -1,0 +1,48 @@
+import type { EngineClient, PairingRequest } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { Button, Dialog } from '../kit'
+import { CheckNumber } from './check-number'
+import { PAIRING_COPY } from './texts'
+
+const without = (queue: PairingRequest[], id: string) => queue.filter((request) => request.id !== id)
+
+/** Asks the person whether a device may pair with this PC, one request at a time. */
+export const PairingConsent = ({ client }: { client: EngineClient }) => {
+  const [queue, setQueue] = useState<PairingRequest[]>([])
+  useEffect(
+    () =>
+      client.onEvent((event) => {
+        if (event.type === 'remote.pairing') setQueue((now) => [...without(now, event.request.id), event.request])
+        if (event.type === 'remote.pairing.closed') setQueue((now) => without(now, event.id))
+      }),
+    [client],
+  )
+
+  const [request] = queue
+  if (!request) return null
+  const answer = (allow: boolean) => {
+    setQueue((now) => without(now, request.id))
+    // Without an answer the engine refuses the request when its time is up.
+    client.call('remote.answerPairing', { id: request.id, allow }).catch(() => {})
+  }
+  // Outside this PC's screen, which is hidden while another PC's is shown. Each new dialog focuses its first button.
+  return createPortal(
+    <Dialog key={request.id} label={PAIRING_COPY.title(request.label)}>
+      <h2 id="pairing-title" className="text-lg font-semibold wrap-anywhere">
+        {PAIRING_COPY.title(request.label)}
+      </h2>
+      <CheckNumber caption={PAIRING_COPY.code} code={request.code} />
+      <p className="text-sm text-muted-foreground">{PAIRING_COPY.hint}</p>
+      <div className="mt-5 flex justify-end gap-2">
+        <Button size="lg" onClick={() => answer(false)}>
+          {PAIRING_COPY.deny}
+        </Button>
+        <Button variant="primary" size="lg" onClick={() => answer(true)}>
+          {PAIRING_COPY.allow}
+        </Button>
+      </div>
+    </Dialog>,
+    document.body,
+  )
+}
