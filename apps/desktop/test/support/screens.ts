@@ -2,6 +2,7 @@
 import { type Approval, SETUP_TOOLS, type VaultItemView } from '@pelmoria/contract'
 import type { Page } from 'playwright-core'
 import type { Answers, ApplicationPage } from './application-page'
+import { openOtherPc, openWithOtherPcs, PHONE, pickPc, tellConnection } from './other-pc-page'
 import {
   accountView,
   conversation,
@@ -71,11 +72,24 @@ const AT_WORK: Answers = {
   }),
   'session.subagent': () => ({ subagent: subagentView(), messages: [message({ text: '보는 중이에요' })] }),
   'github.status': () => ({ installed: true, site: 'https://github.example', login: 'me', accounts: [] }),
+  'github.team.status': () => ({
+    available: true,
+    login: null,
+    pending: { code: 'AB12-CD34', url: 'https://github.example/login/device' },
+    error: null,
+  }),
   'github.owners': () => ({ owners: ['me', 'team'] }),
   'github.repos': () => ({ repos: [{ name: 'me/shop', private: true, updatedAt: '' }] }),
 }
 
 const SETTINGS: Answers = {
+  'auth.status': () => ({ signedIn: true, email: 'me@shop.example', userId: 'me' }),
+  'pcs.me': () => ({ name: '노트북', pcId: 'laptop', relayHostId: 'laptop', isMain: false }),
+  'remote.status': () => ({
+    enabled: true,
+    relay: 'online',
+    devices: [{ id: 'phone', label: '내 폰', pairedAt: 1, lastSeenAt: 1, connected: true }],
+  }),
   'accounts.list': () => ({
     auto: true,
     accounts: [accountView({ usagePct: 40 }), accountView({ id: 'b', label: 'B', status: 'limited' })],
@@ -221,7 +235,7 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     showing(await openTabs(app, '할 일', '파일', '곁질문'), '가격표', '바뀐 파일', '답하는 중…'),
 
   'the background work and the project': async (app) =>
-    showing(await openTabs(app, '백그라운드', '정보'), '완료 1', 'GitHub'),
+    showing(await openTabs(app, '백그라운드', '정보'), '완료 1', 'AB12-CD34'),
 
   'a side panel': async (app) => {
     const page = await app.openConversation(AT_WORK)
@@ -264,6 +278,7 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
       '다시 시작해서',
       '낡음',
       '세금 장부',
+      '내 폰',
       'x.invalid',
     )
   },
@@ -305,6 +320,48 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     const page = await openVault(app)
     await app.button('shop 삭제').click()
     return showing(page, '지울까요?')
+  },
+
+  'the choice of the PC': async (app) => {
+    const page = await openWithOtherPcs(app)
+    await pickPc(app, '옛 PC')
+    return showing(page, '꺼져 있어요')
+  },
+
+  'a pairing that this PC asks for': async (app) => {
+    const page = await openWithOtherPcs(app)
+    await pickPc(app, '작업실 PC')
+    return showing(page, '042 917')
+  },
+
+  'a pairing that a device asks for': async (app) => {
+    const page = await app.open()
+    await app.tell({
+      type: 'remote.pairing',
+      request: { id: 'p', label: '내 폰', code: '042917', expiresAt: 0 },
+    })
+    return showing(page, '042 917')
+  },
+
+  "another PC's assistant": (app) => openOtherPc(app),
+
+  "another PC's list": async (app) => {
+    const page = await openOtherPc(app, AT_WORK)
+    await page.setViewportSize(PHONE)
+    for (const name of ['대화', '가게']) await app.button(name).click()
+    return showing(page, '주문')
+  },
+
+  "another PC's settings": async (app) => {
+    const page = await openOtherPc(app)
+    await app.button(/사용 중/).click()
+    return showing(page, '사무실 PC 연결')
+  },
+
+  'a PC that took its permission back': async (app) => {
+    const page = await openOtherPc(app)
+    await tellConnection(app, 'needs-approval')
+    return showing(page, '다시 허락 요청')
   },
 
   'the approval pop-up': async (app) => {

@@ -45,7 +45,12 @@ export const PcPicker = ({ pcs, currentId, currentName, onPick, note }: Props) =
       </Button>
       <Menu popup={popup} label={PCS.myPcs} className="w-[272px]">
         {pcs.map((entry) => (
-          <PcItem key={entry.pc.id} entry={entry} current={entry.pc.id === currentId} onPick={() => pick(entry)} />
+          <PcItem
+            key={entry.pc.id}
+            entry={entry}
+            current={entry.pc.id === currentId}
+            onPick={() => pick(entry)}
+          />
         ))}
         {note && (
           // biome-ignore lint/a11y/useSemanticElements: a menu holds only items and groups
@@ -81,7 +86,7 @@ const PcItem = ({ entry, current, onPick }: { entry: PickerEntry; current: boole
     >
       <span className="flex items-center gap-1.5">
         <span className="truncate font-semibold">{name}</span>
-        {main && <Badge>{PCS.main}</Badge>}
+        {main && <Badge tone="quiet">{PCS.main}</Badge>}
       </span>
     </MenuItem>
   )

@@ -14,7 +14,9 @@ import { PCS } from './texts'
 export const REFRESH_MS = 30_000
 
 export type PairSheet = { pc: PcRow } & (
-  { phase: 'asking' } | { phase: 'waiting'; code: string } | { phase: 'result'; text: string }
+  | { phase: 'asking' }
+  | { phase: 'waiting'; code: string }
+  | { phase: 'result'; text: string }
 )
 
 export interface PcsState {
@@ -30,7 +32,14 @@ export interface PcsState {
   note?: string
 }
 
-const NOTHING: PcsState = { list: undefined, shown: undefined, warm: [], states: {}, sheet: undefined, note: undefined }
+const NOTHING: PcsState = {
+  list: undefined,
+  shown: undefined,
+  warm: [],
+  states: {},
+  sheet: undefined,
+  note: undefined,
+}
 
 /** This PC, then the account's others; nothing unless there are both. */
 export const entriesOf = (list: OtherPcsList | undefined): PickerEntry[] => {

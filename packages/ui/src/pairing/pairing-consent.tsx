@@ -13,7 +13,8 @@ export const PairingConsent = ({ client }: { client: EngineClient }) => {
   useEffect(
     () =>
       client.onEvent((event) => {
-        if (event.type === 'remote.pairing') setQueue((now) => [...without(now, event.request.id), event.request])
+        if (event.type === 'remote.pairing')
+          setQueue((now) => [...without(now, event.request.id), event.request])
         if (event.type === 'remote.pairing.closed') setQueue((now) => without(now, event.id))
       }),
     [client],

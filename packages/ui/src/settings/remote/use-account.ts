@@ -9,7 +9,12 @@ export const useAccount = (client: EngineClient) => {
   const auth = useAnswer(client, 'auth.status', {}, ({ type }) => type === 'auth.changed')
   const remote = useAnswer(client, 'remote.status', {}, ({ type }) => type === 'remote.changed')
   // The PC is registered only after the sign-in has answered, which changes the remote status.
-  const me = useAnswer(client, 'pcs.me', {}, ({ type }) => type === 'auth.changed' || type === 'remote.changed')
+  const me = useAnswer(
+    client,
+    'pcs.me',
+    {},
+    ({ type }) => type === 'auth.changed' || type === 'remote.changed',
+  )
   const { busy, note, run } = useAction(() => [auth, remote, me].map(({ reload }) => reload()))
   return {
     auth: auth.answer,

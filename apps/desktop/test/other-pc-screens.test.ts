@@ -1,0 +1,64 @@
+// The screen of another PC in the built pages: what it keeps apart from this PC's, and its narrow layouts.
+import { expect, test } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+import { openOtherPc, PHONE, pickPc, tellConnection } from './support/other-pc-page'
+import { conversation, message } from './support/records'
+
+const app = new ApplicationPage()
+
+test('each PC keeps its own draft, also over a lost line, after which its screen catches up', async () => {
+  const page = await openOtherPc(app)
+  await app.messageBox().fill('저쪽 일')
+  await pickPc(app, '노트북')
+  expect(await app.messageBox().inputValue()).toBe('')
+  await pickPc(app, '사무실 PC')
+
+  await tellConnection(app, 'reconnecting')
+  await page.getByText('다시 연결 중…').waitFor()
+  app.answers['zun.history'] = () => conversation({ messages: [message({ text: '그사이 끝냈어요' })] })
+  await tellConnection(app, 'connected')
+  await page.getByText('그사이 끝냈어요').waitFor()
+
+  await app.messageBox().press('Enter')
+  await expect.poll(() => app.called('zun.send')).toMatchObject([{ text: '저쪽 일', pcId: 'office' }])
+})
+
+test("requests to this PC are asked one by one over another PC's screen", async () => {
+  const page = await openOtherPc(app, { 'remote.answerPairing': () => ({ ok: true }) })
+  for (const id of ['폰', '태블릿', '낯선 기기']) {
+    await app.tell({ type: 'remote.pairing', request: { id, label: id, code: '042917', expiresAt: 0 } })
+  }
+  await page.getByRole('dialog', { name: /^폰/ }).getByText('042 917').waitFor()
+  await app.button('허락').click()
+  await app.tell({ type: 'remote.pairing.closed', id: '태블릿' })
+  await page.getByRole('dialog', { name: /^낯선 기기/ }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Enter')
+  await expect
+    .poll(() => app.called('remote.answerPairing'))
+    .toEqual([
+      { id: '폰', allow: true },
+      { id: '낯선 기기', allow: false },
+    ])
+})
+
+test('a tablet has the list as a sheet; a phone has it as a tab, and no rail', async () => {
+  const page = await openOtherPc(app)
+  const row = app.button(/^메뉴( |$)/)
+  await page.setViewportSize({ width: 800, height: 900 })
+  await app.button('대화 목록').click()
+  await app.button('가게').click()
+  await row.click()
+  await row.waitFor({ state: 'hidden' })
+  await page.getByRole('tab', { name: '할 일' }).click()
+  await page.getByRole('complementary').getByText('사무실 PC').waitFor()
+
+  await page.setViewportSize(PHONE)
+  const tabs = page.getByRole('navigation', { name: '아래 탭' })
+  await app.button('목록으로').waitFor()
+  expect(await page.getByRole('tab').or(tabs).count()).toBe(0)
+  await app.button('목록으로').click()
+  await row.waitFor()
+  await tabs.getByRole('button', { name: '타모' }).click()
+  await page.getByRole('main').getByText('암호화 연결됨').waitFor()
+})
