@@ -202,6 +202,28 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     await poll(() => host.run('[chat.value, globalThis.sent]')).toEqual(['abc', null])
   })
 
+  if (mode === 'isolated')
+    test('a click gives a page the keys, also when the frame that had them has gone', async () => {
+      const page = await open('/form')
+      await host.window.focus()
+      await poll(() => host.window.focused).toBe(true)
+      await host.run(`document.body.appendChild(document.createElement('iframe')).contentWindow.focus()`)
+      await host.run(`document.querySelector('iframe').remove()`)
+
+      await page.run(`q.value = ''; q.style = 'position: fixed; inset: 0; width: 100%; height: 100%'; 0`)
+      const [x, y] = (await host.run('[screenX + 550, screenY + 280]')) as [number, number]
+      // The browser leads the pointer to a view only once that is drawn.
+      let moves = 0
+      await poll(() => {
+        screen.movePointer(x + (moves++ % 2), y)
+        return page.run(`q.matches(':hover')`)
+      }).toBe(true)
+      screen.clickHere()
+      await poll(() => page.run('document.hasFocus()')).toBe(true)
+      screen.type('mine')
+      await poll(() => page.run('q.value')).toBe('mine')
+    })
+
   test('a question waits for its answer', async () => {
     const page = await open('/one')
     const answer = page.run(`[confirm('주문할까요?'), prompt('이름', '김'), confirm('또?')]`)

@@ -45,6 +45,7 @@ export class EmbeddedSurfaces {
         ownWindow: false,
         show: (look) => this.call('show', id, look),
         raise: async () => {},
+        focus: () => this.call('focus', id),
         // The protocol's own reload would be that of our page.
         reload: () => this.call('reload', id),
         withKeys: (press) => this.withKeys(id, press),

@@ -2,6 +2,7 @@ import type { FrameHandle } from '../../web-views'
 import type { DevTools, Session } from '../devtools'
 import { evaluate } from './evaluate'
 import { guardSite } from './site-guard'
+import type { Surface } from './surface'
 
 /** A script world of one document. */
 interface World {
@@ -21,7 +22,7 @@ export class PageFrames {
 
   constructor(
     private readonly devtools: DevTools,
-    private readonly top: { id: string; session: Session },
+    private readonly top: Pick<Surface, 'id' | 'session' | 'focus'>,
   ) {}
 
   async follow(session = this.top.session): Promise<void> {
@@ -51,7 +52,7 @@ export class PageFrames {
       session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
-      guardSite(session),
+      guardSite(session, () => this.top.focus().catch(() => {})), // the view has gone
       session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
     ])
   }

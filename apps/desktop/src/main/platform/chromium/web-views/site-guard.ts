@@ -4,6 +4,7 @@ import type { Session } from '../devtools'
 /** A script world that the site cannot reach. */
 export const GUARD_WORLD = 'pelmoria-guard'
 export const TITLE_BINDING = 'pelmoriaTitle'
+const CLICK_BINDING = 'pelmoriaUnfocusedClick'
 
 /** The browser's viewer of PDF files is a frame of an extension. */
 const FRAME_POLICY = ['frame-src', 'object-src']
@@ -53,6 +54,7 @@ const GUARD_JS = `{
     event.preventDefault()
     if (event.isTrusted) location.reload()
   }, true)
+  addEventListener('pointerup', (event) => event.isTrusted && !document.hasFocus() && ${CLICK_BINDING}(''), true)
 
   if (onTop) {
     let told
@@ -74,8 +76,9 @@ const GUARD_JS = `{
   }
 }`
 
-/** Guards every document that this page or frame gets from now on. */
-export async function guardSite(session: Session): Promise<void> {
+/** Guards every document that this page or frame gets from now on, and tells of a click that left one without the focus. */
+export async function guardSite(session: Session, onUnfocusedClick: () => void): Promise<void> {
+  session.on('Runtime.bindingCalled', ({ name }) => name === CLICK_BINDING && onUnfocusedClick())
   // No script hears of a server's redirect.
   session.on(
     'Fetch.requestPaused',
@@ -93,6 +96,7 @@ export async function guardSite(session: Session): Promise<void> {
   await Promise.all([
     session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] }),
     session.send('Runtime.addBinding', { name: TITLE_BINDING, executionContextName: GUARD_WORLD }),
+    session.send('Runtime.addBinding', { name: CLICK_BINDING, executionContextName: GUARD_WORLD }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source: GUARD_JS, worldName: GUARD_WORLD }),
   ])
 }

@@ -9,6 +9,11 @@ export interface Surface {
   ownWindow: boolean
   show(look: Look): Promise<unknown>
   raise(): Promise<unknown>
+  /**
+   * Completes a click of the person. The browser moves the focus into a view only from a frame that it knows to have it,
+   * and knows of none after some starts, or when that frame was removed.
+   */
+  focus(): Promise<unknown>
   reload(): Promise<unknown>
   /** Runs `press` while keys reach this page and no other. */
   withKeys(press: () => Promise<void>): Promise<void>

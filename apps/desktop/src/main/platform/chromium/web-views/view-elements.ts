@@ -10,6 +10,7 @@ export interface ViewElements {
   /** Resolves when its blank page, "about:blank#" and the id, is there. */
   create(id: string, partition: string): void
   show(id: string, look: Look): void
+  focus(id: string): void
   reload(id: string): void
   remove(id: string): void
   /** Waits until something has happened. */
@@ -118,6 +119,7 @@ export const VIEW_ELEMENTS_JS = `(async () => {
         visibility: rect || drawn ? '' : 'hidden',
       })
     },
+    focus: (id) => void (lent || views.get(id).focus({ preventScroll: true })),
     reload: (id) => void views.get(id).reload(),
     remove(id) {
       views.get(id)?.remove()

@@ -35,6 +35,7 @@ export async function openWindowSurface(
       await session.send('Page.bringToFront')
       await (await findNative())?.show()
     },
+    focus: async () => {},
     reload: () => session.send('Page.reload'),
     withKeys: (press) => press(),
     close: () => browser.send('Target.closeTarget', { targetId: id }),
