@@ -7,7 +7,7 @@ import { WINDOW_MODES } from './support/debugged-browser'
 import { type RealPlatform, realPlatform } from './support/real-platform'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
-const test = testWith(...SCREEN_NEEDS, 'xprop', 'xwininfo')
+const test = testWith(...SCREEN_NEEDS, 'xwininfo')
 const until = (check: () => unknown) => vi.waitFor(check, 15_000)
 
 describe.each(WINDOW_MODES)('in %s mode', (mode) => {
@@ -45,7 +45,6 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
 
   beforeAll(async () => {
     screen = await VirtualScreen.open()
-    await until(() => x('wmctrl', '-m'))
     const pages = { 'index.html': '<!doctype html><meta charset="utf-8"><title>pelmoria</title><p>page</p>' }
     real = await realPlatform(pages, { env: { DISPLAY: screen.display }, mode })
     await real.platform.start({ headless: false })

@@ -11,6 +11,7 @@ import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, vi } from 'vitest'
+import { withFirstTurn } from './support/popup-page'
 import { dragBeside } from './support/side-panel'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
@@ -118,7 +119,7 @@ const press = (place: Page | Locator, name: string) =>
 test('a person talks, decides about files, stops a turn, and finds it all again after closing the window', async () => {
   const { application, page } = await open()
   await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
-  await say(page, '인사')
+  await withFirstTurn(page, screen, () => say(page, '인사'))
   await page.getByText('안녕하세요!').waitFor()
 
   await say(page, '메모')
@@ -311,7 +312,7 @@ const click = async (target: Locator) =>
 
 test('the reload keys do nothing inside a card either', async () => {
   const { page } = await open()
-  await say(page, '입력칸')
+  await withFirstTurn(page, screen, () => say(page, '입력칸'))
   await page.getByText('칸을 보여 드려요.').waitFor()
   const height = async () => (await page.locator('iframe').boundingBox())?.height
   await expect.poll(height).toBeLessThan(200)
@@ -324,7 +325,7 @@ test('the reload keys do nothing inside a card either', async () => {
 test('a hostile card gets neither the keys nor the message of the person, only one offer for a click', async () => {
   const { page } = await open()
   const box = page.getByRole('textbox', { name: '메시지 입력' })
-  await say(page, '카드')
+  await withFirstTurn(page, screen, () => say(page, '카드'))
   await page.getByText('카드를 보여 드려요.').waitFor()
   // Seen from outside, by its height: a look into the frame would count as a gesture in it.
   await expect.poll(async () => (await page.locator('iframe').boundingBox())?.height).toBeLessThan(240)

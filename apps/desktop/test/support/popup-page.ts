@@ -1,5 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import type { VirtualScreen } from './virtual-screen'
 
 /** The page of the approval pop-up, once the application of this main page has made its window. */
 export const popupPage = async (main: Page): Promise<Page> => {
@@ -10,4 +12,22 @@ export const popupPage = async (main: Page): Promise<Page> => {
     await pause(20)
   }
   throw new Error('The application has ended.')
+}
+
+/**
+ * Runs `beginTurn`, the first turn of the application, and waits for what that sets off: the pop-up's window is made and
+ * has the focus for a moment. Real keys and clicks are safe only afterwards.
+ */
+export const withFirstTurn = async (main: Page, screen: VirtualScreen, beginTurn: () => Promise<unknown>) => {
+  const mainHasFocus = () =>
+    expect
+      .poll(async () => screen.hasFocus('pelmoria') && (await main.evaluate('document.hasFocus()')), {
+        timeout: 30_000,
+      })
+      .toBe(true)
+  await mainHasFocus()
+  await beginTurn()
+  await (await popupPage(main)).waitForLoadState()
+  await expect.poll(() => screen.windowCount(), { timeout: 30_000 }).toBe(1)
+  await mainHasFocus()
 }

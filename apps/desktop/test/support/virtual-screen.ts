@@ -2,7 +2,7 @@ import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { randomInt } from 'node:crypto'
 
 /** For `testWith`. */
-export const SCREEN_NEEDS = ['Xvfb', 'openbox', 'xdotool', 'wmctrl']
+export const SCREEN_NEEDS = ['Xvfb', 'openbox', 'xdotool', 'wmctrl', 'xprop']
 
 /** Resolves at the program's first output; false when it ends before that. */
 const reportsReady = (program: ChildProcess): Promise<boolean> =>
@@ -47,6 +47,12 @@ export class VirtualScreen {
   /** Whether a window with this title is there to be seen. */
   shows(title: string): boolean {
     return this.run('xdotool', 'search', '--onlyvisible', '--name', `^${title}$`)
+  }
+
+  /** How many windows the window manager lists. */
+  windowCount(): number {
+    const { stdout } = spawnSync('xprop', ['-root', '_NET_CLIENT_LIST'], { env: this.env, encoding: 'utf8' })
+    return stdout.match(/0x/g)?.length ?? 0
   }
 
   hasFocus(title: string): boolean {
