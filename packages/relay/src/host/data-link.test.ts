@@ -1,0 +1,184 @@
+import { mkdirSync } from 'node:fs'
+import { type Mischief, type PairedPhone, PhoneLink } from '@pelmoria/stand-ins/phone'
+import { expect, test, vi } from 'vitest'
+import { gate, holdTimers, type TestPc, testPc, until } from '../../testing/test-pc'
+
+const REQUEST = { id: 'a', method: 'session.send' }
+
+test('a phone drives the engine, and the relay sees no method, text or device token', async () => {
+  const { pair, phone, engine, relay, host, registry } = await testPc()
+  const paired = await pair()
+  const link = await phone.connect(paired)
+  expect(host.connectedDeviceIds()).toEqual(new Set([paired.relayDeviceId]))
+  expect(registry.get(paired.relayDeviceId)?.lastSeenAt).toEqual(expect.any(Number))
+
+  const slow = gate()
+  engine.answers['doc.list'] = () => slow.opened
+  const waiting = link.call('doc.list')
+  engine.emit({ type: 'turn.started', text: 'the-secret-plan' })
+  const params = { text: 'the-secret-plan 비밀 😀 '.repeat(40_000) }
+  expect(await link.call('session.send', params)).toEqual(params)
+  slow.open()
+  await waiting
+  await expect(link.call('vault.put')).rejects.toMatchObject({ code: 'pc_only' })
+  expect(link.events).toEqual([{ type: 'turn.started', text: 'the-secret-plan' }])
+
+  const seen = Buffer.concat(
+    relay.seen.flatMap(({ text }) => [Buffer.from(text), Buffer.from(text, 'base64')]),
+  )
+  expect(seen.includes('e2ee_hello')).toBe(true)
+  for (const secret of [
+    'session.send',
+    'pairing.',
+    'turn.started',
+    'the-secret-plan',
+    '비밀 😀',
+    paired.deviceToken,
+  ])
+    expect(seen.includes(secret), secret).toBe(false)
+
+  await link.close()
+  await until(() => host.connectedDeviceIds().size === 0 && engine.listeners.size === 0)
+  expect((await phone.connect(paired)).credentialKind).toBe('resume')
+})
+
+const changed = (frame: string) => frame.slice(0, 110) + (frame[110] === 'A' ? 'B' : 'A') + frame.slice(111)
+const twice = (frame: string) => [frame, frame]
+
+test.each<[string, number, (link: PhoneLink, other: PhoneLink) => (string | Buffer)[]]>([
+  ['changed', 0, (link) => [changed(link.seal(REQUEST))]],
+  ['repeated', 1, (link) => twice(link.seal(REQUEST))],
+  ['reordered', 0, (link) => [link.seal(REQUEST), link.seal(REQUEST)].reverse()],
+  ['sealed for another link', 0, (_link, other) => [other.seal(REQUEST)]],
+  ['binary', 0, (link) => [Buffer.from(link.seal(REQUEST))]],
+  ['plain', 0, (link) => [JSON.stringify(REQUEST), link.seal(REQUEST)]],
+])('a frame that is %s ends its link', async (_name, calls, frames) => {
+  const { pair, engine, host } = await testPc()
+  const paired = await pair()
+  const [link, other] = [await PhoneLink.open(paired), await PhoneLink.open(paired)]
+  for (const frame of frames(link, other)) link.socket.send(frame)
+  await link.closed
+  expect(engine.calls).toHaveLength(calls)
+  expect([host.state, host.connectedDeviceIds().size]).toEqual(['online', 1])
+})
+
+test.each<[string, unknown, (pc: TestPc) => Promise<[PairedPhone, Mischief?]>]>([
+  ['an unknown token', 'unauthorized', async ({ pair }) => [{ ...(await pair()), deviceToken: 'guess' }]],
+  [
+    "another device's token",
+    'unauthorized',
+    async ({ pair }) => [{ ...(await pair()), deviceToken: (await pair()).deviceToken }],
+  ],
+  ["another account's device", 'unauthorized', async ({ pair }) => [await pair('somebody-else')]],
+  [
+    'a revoked device that the relay still lets in',
+    'unauthorized',
+    async ({ pair, registry }) => {
+      const paired = await pair()
+      registry.revoke(paired.relayDeviceId, false)
+      return [paired]
+    },
+  ],
+  [
+    'an authentication with an extra key',
+    'bad_auth',
+    async ({ pair }) => [await pair(), { auth: { extra: 1 } }],
+  ],
+  ['a hello with an extra key', 1000, async ({ pair }) => [await pair(), { hello: { extra: 1 } }]],
+])('%s is refused', async (_name, code, prepare) => {
+  const pc = await testPc()
+  await expect(PhoneLink.open(...(await prepare(pc)))).rejects.toMatchObject({ code })
+  expect(pc.engine.listeners.size).toBe(0)
+})
+
+test('after a change of account the next request is refused and ends the link', async () => {
+  const { pair, cloud, engine } = await testPc()
+  const link = await PhoneLink.open(await pair())
+  cloud.settings.signsIn = 'other@example.com'
+  await expect(link.call('project.list')).rejects.toMatchObject({ code: 'unauthorized' })
+  await link.closed
+  expect(engine.calls).toEqual([])
+})
+
+test('a revoke ends the link at once, and reaches the relay when that is back', async () => {
+  const { pair, host, relay, registry, cloud } = await testPc()
+  const paired = await pair()
+  const link = await PhoneLink.open(paired)
+  cloud.traffic.offline = true
+  relay.drop('control')
+  await until(() => host.state !== 'online')
+  await expect(link.call('pairing.getEndpoints', { installReqId: 'r' })).rejects.toThrow(
+    'relay_control_not_active',
+  )
+
+  await host.revoke('dev_unknown-to-the-relay')
+  await host.revoke(paired.relayDeviceId)
+  expect(host.connectedDeviceIds().size).toBe(0)
+  await link.closed
+  expect(registry.revokeOutbox).toHaveLength(2)
+  cloud.traffic.offline = false
+  await until(() => registry.revokeOutbox.length === 0)
+  await expect(PhoneLink.open(paired)).rejects.toMatchObject({ code: 4403 })
+})
+
+test('switching remote access off puts devices out, also while a pairing holds the relay', async () => {
+  const { pair, host, relay, engine } = await testPc()
+  const paired = await pair()
+  const link = await PhoneLink.open(paired)
+  const { control } = await host.online()
+  // The frame is on its way to the host when the switch is turned.
+  relay.intercept(({ road, way, text }, { pass }) => {
+    pass(text)
+    if (road === 'data' && way === 'out') host.setDemand('devices', false)
+  })
+  await expect(link.call('project.list')).rejects.toThrow('closed')
+  await until(() => relay.count('data') === 0)
+  expect(engine.calls).toEqual([])
+  relay.intercept(null)
+
+  const announcements = () => relay.seen.filter(({ text }) => text.includes('"conn-open"')).length
+  PhoneLink.open(paired).catch(() => {}) // waits until the test ends
+  await until(() => announcements() === 2)
+  await control.createInvite('dev_next') // answered after the announcement
+  host.setDemand('devices', true)
+  await PhoneLink.open(paired)
+  expect(relay.count('data')).toBe(1)
+})
+
+test('a visit that cannot be saved does not turn the device away', async () => {
+  const { pair, registryFile, log } = await testPc()
+  const paired = await pair()
+  mkdirSync(`${registryFile}.tmp`)
+  expect(await (await PhoneLink.open(paired)).call('project.list')).toEqual({})
+  expect(log).toEqual([expect.stringContaining('device visit not saved')])
+})
+
+test('without an engine the link closes, but the device is not told that it is unpaired', async () => {
+  const { pair } = await testPc({
+    deviceSession: () => {
+      throw new Error('engine_not_ready')
+    },
+  })
+  await expect(PhoneLink.open(await pair())).rejects.toThrow('closed')
+})
+
+test('a silent device is put out after 20 s, and a ready one stays', async () => {
+  const { pair, relay } = await testPc()
+  const paired = await pair()
+  holdTimers()
+  const ready = await PhoneLink.open(paired)
+  const silent = PhoneLink.open(paired, { silent: true })
+  await until(() => relay.seen.filter(({ text }) => text.includes('host-data-auth')).length === 2)
+  vi.advanceTimersByTime(20_000)
+  await expect(silent).rejects.toThrow('closed')
+  expect(await ready.call('project.list')).toEqual({})
+})
+
+test('pairing calls are answered by the relay', async () => {
+  const link = await PhoneLink.open(await (await testPc()).pair())
+  await link.call('pairing.provisionRelay', { reqId: 'r', newResumeTokenHash: 'h' })
+  const endpoints = (params: object) => link.call('pairing.getEndpoints', params)
+  expect(await endpoints({ installReqId: 'r' })).toMatchObject({ installStatus: { status: 'installed' } })
+  await expect(endpoints({ installReqId: 'r', resumeConfirmReqId: 'c' })).rejects.toThrow('invalid_basis')
+  await expect(endpoints({})).rejects.toThrow('invalid_params')
+})
