@@ -4,6 +4,7 @@ import type { Engine, EngineWorld } from '@pelmoria/engine'
 import { startAppMirror } from './app-mirror'
 import { withEarlySetupStatus } from './bridge/early-setup-status'
 import { registerIpc } from './bridge/engine-bridge'
+import { registerOtherPcsIpc } from './bridge/other-pcs-channels'
 import { fromTopFrameOf } from './bridge/serve'
 import { registerShellIpc } from './bridge/shell-channels'
 import { registerBrowser } from './browser/register-browser'
@@ -15,6 +16,7 @@ import { harnessDeps } from './harness-deps'
 import { startShellNotices } from './notices'
 import { spawnPty } from './platform'
 import { installDaemon, openPopupSocket } from './popup-socket'
+import { githubSettings, loadRemoteHost } from './remote/load-remote-host'
 import type { Shell } from './shell'
 import { Updates } from './updater/updates'
 import { clipboardCopy } from './vault/clipboard-copy'
@@ -60,17 +62,31 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
     secretOnClipboard: copier.recent,
     engine: () => engine,
   })
-  const notices = startShellNotices({ shell, dataDir: dataFolder, engine: () => engine })
+  const updates = new Updates({ shell, dataFolder })
+  const remoteLoaded = loadRemoteHost({
+    platform,
+    dataDir: dataFolder,
+    onUpdateRequired: updates.updateRequired,
+    network: world?.network,
+  })
+  remoteLoaded.catch(() => {}) // awaited before the engine is made
+  const notices = startShellNotices({
+    shell,
+    dataDir: dataFolder,
+    engine: () => engine,
+    remote: remoteLoaded,
+  })
   const filled = new FilledSecrets()
   const browserHost = registerBrowser({ platform, filled, vault: () => engine.vaultCapture, win, windows })
-  const updates = new Updates({ shell, dataFolder })
 
   // The engine. Its code is loaded here, since a static import would keep the browser waiting.
-  const { createEngine, pcIdFor, safeStorageCardKeys, safeStorageVault } = await import('@pelmoria/engine')
+  const { createEngine, pcIdFor, safeStorageCardKeys, safeStorageGithubToken, safeStorageVault } =
+    await import('@pelmoria/engine')
   openPopupSocket(platform) // only now, while the browser starts, since it writes to the disk
   const { startAgentBrowser } = await import('./browser/agent-browser')
   const agentBrowser = await startAgentBrowser({ host: browserHost, filled, engine: () => engine })
   await daemonInstalled
+  const remote = await remoteLoaded
   const engine: Engine = createEngine({
     dataDir: dataFolder,
     pcId: pcIdFor(dataFolder),
@@ -84,10 +100,17 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       imageKeys: safeStorageVault(path.join(dataFolder, 'image-keys.json'), sealer),
       cardKeys: safeStorageCardKeys(path.join(dataFolder, 'cards-ocr.json'), sealer),
       desktop: desktopControl.desktop,
+      remoteHost: remote,
+      githubOAuth: {
+        ...githubSettings(platform.packaged),
+        vault: safeStorageGithubToken(path.join(dataFolder, 'github-oauth.json'), sealer),
+      },
       ...harnessDeps(platform),
       ...world,
     },
   })
+  remote?.setEngine(engine)
+  shell.onStop(() => remote?.stop())
   shell.onStop(() => engine.stop())
   engine.onEvent(notices.onEvent)
   engine.onEvent(updates.onEvent)
@@ -104,7 +127,8 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
     trusted: (sender) => fromTopFrameOf(sender, windows()),
   })
   registerPanelIpc({ ipc: platform, panels, win, windows })
-  registerSelfPick({ ipc: platform, win, email: () => null }) // nobody can sign in to the cloud yet
+  registerSelfPick({ ipc: platform, win, email: () => remote?.authStatus().email ?? null })
+  registerOtherPcsIpc({ ipc: platform, pcs: remote?.otherPcs, onEvent: remote?.onOtherPcs, win })
   registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
   startAppMirror({ platform, upstream: desktopControl.upstream, win })
 
@@ -112,13 +136,23 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   const tray = createTray({ platform, win, open, quit })
   await browser
   await shell.openFirst(() =>
-    createWindow({ platform, tray, panels, quitting, onFocus: notices.popup.recheck }),
+    createWindow({
+      platform,
+      tray,
+      panels,
+      quitting,
+      onFocus: (focused) => {
+        remote?.setFocused(focused)
+        if (focused) notices.popup.recheck()
+      },
+    }),
   )
 
   // What the window should not wait for.
   if (quitting()) return engine
   void desktopControl.loadTools()
   await engine.start().catch((error: unknown) => console.error('[pelmoria] engine start failed', error))
+  await remote?.start().catch((error: unknown) => console.error('[pelmoria] remote start failed', error))
   await updates
     .start(() => engine.workingAlone())
     .catch((error: unknown) => console.error('[pelmoria] updater start failed', error))

@@ -10,9 +10,12 @@ export const apiRoutes = ({ accounts, changes }: CloudState): Routes => ({
     return { firebase: null, rooms: { directText: false, files: false } }
   },
   'GET /v1/changes': (request, response) => changes.subscribe(accounts.caller(request).userId, response),
-  'POST /functions/v1/network-proof/v1/network/proof': (request) => ({
-    proof: `proof.${accounts.caller(request).userId}.${request.body.endpoint}`,
-  }),
+  'POST /functions/v1/network-proof/v1/network/proof': (request) => {
+    // In the form of a JSON Web Signature, from which the team network's daemon reads the account.
+    const claims = { sub: accounts.caller(request).userId, endpoint: request.body.endpoint }
+    const parts = ['{"alg":"none"}', JSON.stringify(claims), '']
+    return { proof: parts.map((part) => Buffer.from(part).toString('base64url')).join('.') }
+  },
   'POST /functions/v1/next-github-link/v1/github/link': (request) => {
     const { email } = accounts.caller(request)
     if (Object.values(request.body).includes(INVALID_GITHUB_TOKEN)) {

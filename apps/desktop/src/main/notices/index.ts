@@ -3,16 +3,19 @@ import type { Shell } from '../shell'
 import { makePopup, type PopupWindow } from '../windows/popup-window'
 import { registerApprovalPopupIpc } from './approval-popup-ipc'
 import { startNotices } from './notices'
+import type { SendPush } from './push-self'
 
 interface ShellNoticesOptions {
   shell: Shell
   dataDir: string
   /** Asked only for a card, and so not before the engine is made. */
   engine(): Pick<Engine, 'call'>
+  /** Nothing while no cloud is configured. */
+  remote: Promise<{ pushSelf: SendPush } | undefined>
 }
 
 /** The notices of the application, with the pop-up's window and channels. */
-export const startShellNotices = ({ shell, dataDir, engine }: ShellNoticesOptions) => {
+export const startShellNotices = ({ shell, dataDir, engine, remote }: ShellNoticesOptions) => {
   const { platform, win, open } = shell
   const runningEngine = () => (shell.quitting() ? undefined : engine())
   let popupWin: PopupWindow | undefined
@@ -23,7 +26,7 @@ export const startShellNotices = ({ shell, dataDir, engine }: ShellNoticesOption
     win,
     open,
     quiet: shell.background,
-    pushSelf: () => Promise.reject(new Error('signed_out')), // there is no remote host to send through
+    pushSelf: async (...push) => (await remote)?.pushSelf(...push) ?? Promise.reject(new Error('signed_out')),
     popup: {
       win: (dismissed) => {
         popupWin = makePopup(platform, dismissed)

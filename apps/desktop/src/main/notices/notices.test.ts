@@ -19,7 +19,8 @@ const open = async ({ background = false, stored = '' } = {}) => {
   const call = vi.fn(async (method: string, _params: object) =>
     method === 'project.list' ? { projects: [{ id: 'shop', name: '가게' }] } : { ok: true },
   )
-  const notices = startShellNotices({ shell, dataDir, engine: () => ({ call }) as Pick<Engine, 'call'> })
+  const engine = () => ({ call }) as Pick<Engine, 'call'>
+  const notices = startShellNotices({ shell, dataDir, engine, remote: Promise.resolve(undefined) })
   await shell.openFirst(() =>
     platform.openWindow({ page: '', title: '', width: 1, height: 1, background: '' }),
   )
@@ -47,6 +48,26 @@ const open = async ({ background = false, stored = '' } = {}) => {
 }
 
 const NO_POPUP = { stored: '{"popup": false}' }
+
+test('a pairing request is a notice until it ends, unless the person is at the window', async () => {
+  const { platform, window, notices } = await open()
+  const ask = (id: string, label: string) =>
+    notices.onEvent({ type: 'remote.pairing', request: { id, label, code: '123456', expiresAt: 0 } })
+  ask('p1', ` 내\n ${'폰'.repeat(50)}`)
+  await window.focus()
+  ask('p2', 'seen in the window')
+  expect(platform.notices).toMatchObject([
+    {
+      title: '다른 기기 연결 요청',
+      body: `'내 ${'폰'.repeat(38)}…'이(가) 이 PC에 연결하려고 해요. 창에서 허용할지 정해 주세요.`,
+    },
+  ])
+
+  const close = vi.fn()
+  Object.assign(platform.notices[0] ?? {}, { close })
+  notices.onEvent({ type: 'remote.pairing.closed', id: 'p1' })
+  expect(close).toHaveBeenCalledOnce()
+})
 
 test('a notice tells of each approval once, unless the person looks at its conversation or room', async () => {
   const { platform, window, wait } = await open(NO_POPUP)

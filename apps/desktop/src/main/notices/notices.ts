@@ -15,7 +15,7 @@ import { createPushSelf, type SendPush } from './push-self'
 import { openStoreFile } from './push-store'
 import { SystemNotices } from './system-notices'
 import { onScreen, readViewing, type Viewing } from './viewing'
-import { pendingWait } from './wait'
+import { pairingWait, pairingWaitId, pendingWait } from './wait'
 import { createWaitNotify } from './wait-notify'
 
 interface NoticesOptions {
@@ -86,6 +86,8 @@ export const startNotices = (options: NoticesOptions) => {
       phone?.onEvent(event)
       popup.onEvent(event)
       if (event.type === 'approval.decided') waits.done(event.approval.id)
+      if (event.type === 'remote.pairing') waits.waiting(pairingWait(event.request))
+      if (event.type === 'remote.pairing.closed') waits.done(pairingWaitId(event.id))
     },
   }
 }

@@ -1,4 +1,8 @@
-import { idOfKey, isKeyOf, type NoticeTarget, type WaitNotice } from '@pelmoria/contract'
+import { idOfKey, isKeyOf, type NoticeTarget, type PairingRequest, type WaitNotice } from '@pelmoria/contract'
+import { oneLine } from '@pelmoria/engine/basics'
+import { cutText } from './notice-text'
+
+const LABEL_MAX = 40
 
 /** Something that waits for the person's answer. */
 export interface PendingWait {
@@ -22,3 +26,12 @@ export const pendingWait = (notice: WaitNotice): PendingWait => {
   const { approvalId: id, title, body, tool } = notice
   return { id, title, body, tool, target: waitTarget(notice) }
 }
+
+export const pairingWaitId = (requestId: string): string => `pairing:${requestId}`
+
+export const pairingWait = ({ id, label }: PairingRequest): PendingWait => ({
+  id: pairingWaitId(id),
+  title: '다른 기기 연결 요청',
+  body: `'${cutText(oneLine(label).trim(), LABEL_MAX)}'이(가) 이 PC에 연결하려고 해요. 창에서 허용할지 정해 주세요.`,
+  target: { kind: 'app' },
+})

@@ -6,7 +6,8 @@ interface MainWindowDeps {
   tray: Pick<Tray, 'shown'>
   panels: Pick<PanelWindows, 'closeAll'>
   quitting(): boolean
-  onFocus(): void
+  /** The window gained the focus, or lost it or was hidden. */
+  onFocus(focused: boolean): void
 }
 
 /** Makes the main window. It closes only when the application quits. */
@@ -30,6 +31,9 @@ export const createWindow = async ({
     // Without a tray icon, a hidden window could not be brought back.
     return tray.shown ? 'hide' : 'minimize'
   })
-  window.on('focus', onFocus)
+  window.on('focus', () => onFocus(true))
+  window.on('blur', () => onFocus(false))
+  window.on('hide', () => onFocus(false))
+  if (window.focused) onFocus(true)
   return window
 }

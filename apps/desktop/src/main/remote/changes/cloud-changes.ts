@@ -1,0 +1,171 @@
+import { type Change, type ChangeStreamOptions, openChangeStream } from './change-stream'
+
+const ROOMS_CHECK_MS = 5 * 60_000
+const JOBS_RECENT_MS = 10 * 60_000
+const LINGER_MS = 60_000
+
+const ROOM_TABLES = ['ai_requests', 'room_approvals', 'messages', 'documents', 'room_members']
+
+export type RoomListener = (table: string, roomId: string | null) => void
+
+interface CloudChangesOptions
+  extends Pick<ChangeStreamOptions, 'url' | 'token' | 'refresh' | 'fetch' | 'onUpdateRequired'> {
+  signedIn(): boolean
+  /** The number of rooms that the person is in. */
+  roomCount(): Promise<number>
+  open?: typeof openChangeStream
+}
+
+export const cloudChanges = (options: CloudChangesOptions): CloudChanges => new CloudChanges(options)
+
+/** Opens the change stream while somebody needs it, and passes its changes to team rooms and PC jobs. */
+export class CloudChanges {
+  private stream: { stop(): void } | undefined
+  private stopped = false
+  private focused = false
+  private inRooms = false
+  /** Team rooms have a live channel of their own, and need no stream while it is up. */
+  private roomsAreLive = false
+  /** Raised by every count of the rooms and by a sign-out, so that a late count is dropped. */
+  private counts = 0
+  private recount: NodeJS.Timeout | undefined
+  private linger: NodeJS.Timeout | undefined
+  /** Runs while job activity is recent. */
+  private recentJobs: NodeJS.Timeout | undefined
+  private readonly roomListeners = new Set<RoomListener>()
+  private readonly jobListeners = new Set<() => void>()
+
+  constructor(private readonly options: CloudChangesOptions) {}
+
+  get open(): boolean {
+    return this.stream !== undefined
+  }
+
+  /** The sign-in or the registration changed. */
+  refresh(): void {
+    if (this.active) void this.countRooms()
+    else this.forget()
+    this.decide()
+  }
+
+  /** The main window gained or lost the focus. */
+  screen(on: boolean): void {
+    this.focused = on
+    this.decide()
+  }
+
+  jobsActive(): void {
+    if (this.stopped) return
+    clearTimeout(this.recentJobs)
+    this.recentJobs = setTimeout(() => {
+      this.recentJobs = undefined
+      this.decide()
+    }, JOBS_RECENT_MS + 1).unref()
+    this.decide()
+  }
+
+  roomsSeen(count: number): void {
+    this.inRooms = count > 0
+    this.decide()
+  }
+
+  roomsLive(on: boolean): void {
+    if (on === this.roomsAreLive) return
+    this.roomsAreLive = on
+    if (!on && this.active) void this.countRooms()
+    this.decide()
+  }
+
+  readonly onRooms = (listener: RoomListener): (() => void) => {
+    this.roomListeners.add(listener)
+    return () => this.roomListeners.delete(listener)
+  }
+
+  readonly onJobs = (listener: () => void): (() => void) => {
+    this.jobListeners.add(listener)
+    return () => this.jobListeners.delete(listener)
+  }
+
+  stop(): void {
+    this.stopped = true
+    this.refresh()
+  }
+
+  private get active(): boolean {
+    return !this.stopped && this.options.signedIn()
+  }
+
+  private get wanted(): boolean {
+    return (
+      this.active && ((this.inRooms && !this.roomsAreLive) || this.focused || this.recentJobs !== undefined)
+    )
+  }
+
+  private forget(): void {
+    this.counts++
+    this.inRooms = false
+    clearTimeout(this.recount)
+    clearTimeout(this.recentJobs)
+    this.recentJobs = undefined
+  }
+
+  private async countRooms(): Promise<void> {
+    clearTimeout(this.recount)
+    const number = ++this.counts
+    const count = this.roomsAreLive ? undefined : await this.options.roomCount().catch(() => undefined) // the old count stays
+    if (number !== this.counts) return
+    if (count !== undefined) this.inRooms = count > 0
+    this.decide()
+    if (this.active) this.recount = setTimeout(() => this.refresh(), ROOMS_CHECK_MS).unref()
+  }
+
+  private decide(): void {
+    if (this.wanted) {
+      this.endLinger()
+      this.stream ??= this.openStream()
+    } else if (!this.active) {
+      this.close()
+    } else if (this.stream) {
+      this.linger ??= setTimeout(() => this.close(), LINGER_MS).unref()
+    }
+  }
+
+  private openStream() {
+    const { open = openChangeStream, roomCount: _, ...connection } = this.options
+    return open({
+      ...connection,
+      onChange: (change) => this.changed(change),
+      onResync: () => {
+        this.tellRooms('ai_requests', null)
+        this.tellRooms('messages', null)
+        this.tellJobs()
+      },
+      onEnd: () => this.close(),
+    })
+  }
+
+  private close(): void {
+    this.endLinger()
+    this.stream?.stop()
+    this.stream = undefined
+  }
+
+  private endLinger(): void {
+    clearTimeout(this.linger)
+    this.linger = undefined
+  }
+
+  private changed({ t, room_id }: Change): void {
+    if (t === 'pc_jobs') this.tellJobs()
+    if (ROOM_TABLES.includes(t)) this.tellRooms(t, room_id)
+  }
+
+  private tellRooms(table: string, roomId: string | null): void {
+    if (this.roomsAreLive) return
+    for (const listener of [...this.roomListeners]) listener(table, roomId)
+  }
+
+  private tellJobs(): void {
+    for (const listener of [...this.jobListeners]) listener()
+  }
+}

@@ -1,0 +1,62 @@
+import { type Fields, fields } from '@pelmoria/contract'
+
+export type Fetch = typeof fetch
+
+export const CLIENT_HEADER = 'x-pelmoria-client'
+
+export const UPDATE_REQUIRED = 426
+
+const REQUEST_MS = 15_000
+
+/** Every cloud request carries this: a hanging refresh or poll would hold up all that wait behind it. */
+export const timeLimit = (): AbortSignal => AbortSignal.timeout(REQUEST_MS)
+
+export const bearer = (token: string) => ({ authorization: `Bearer ${token}` })
+
+export const jsonPost = (body: object, headers: Record<string, string> = {}): RequestInit => ({
+  method: 'POST',
+  headers: { ...headers, 'content-type': 'application/json' },
+  body: JSON.stringify(body),
+  signal: timeLimit(),
+})
+
+/** An unreadable body counts as an empty record. */
+export const bodyFields = (response: Response): Promise<Fields> => response.json().then(fields, () => ({}))
+
+/** Frees the connection of an answer whose body is not needed. */
+export const discard = (response: Response): void => {
+  response.body?.cancel().catch(() => {}) // it is gone already
+}
+
+/** The cloud compares plain versions only, so any other version sends no header. */
+export const clientHeaderValue = (platform: string, version: string): string | undefined =>
+  /^\d{1,4}\.\d{1,4}\.\d{1,6}$/.test(version) ? `${platform}/${version}` : undefined
+
+export const under = (address: string, origin: string): boolean =>
+  address === origin || address.startsWith(`${origin}/`)
+
+interface ClientFetchOptions {
+  apiUrl: string
+  client: string | undefined
+  fetch?: Fetch
+  onUpdateRequired?(): void
+}
+
+/** Tells the cloud's API which version asks, and notices when it demands a newer one. */
+export const clientFetch = ({
+  apiUrl,
+  client,
+  fetch: send = fetch,
+  onUpdateRequired,
+}: ClientFetchOptions): Fetch => {
+  const { origin } = new URL(apiUrl)
+  return async (input, init) => {
+    const request = input instanceof Request ? input : undefined
+    if (!under(request?.url ?? String(input), origin)) return send(input, init)
+    const headers = new Headers(init?.headers ?? request?.headers)
+    if (client) headers.set(CLIENT_HEADER, client)
+    const response = await send(input, { ...init, headers })
+    if (response.status === UPDATE_REQUIRED) onUpdateRequired?.()
+    return response
+  }
+}

@@ -1,0 +1,47 @@
+import {
+  createDeviceSession,
+  type DeviceEngine,
+  type DeviceRegistry,
+  exchangeRelayToken,
+  type HostKeys,
+  RelayHost,
+} from '@pelmoria/relay'
+import { authFunctionUrl } from './cloud/addresses'
+import type { Fetch } from './cloud/http'
+import type { CloudClient } from './cloud-client'
+
+interface RelayHostOptions {
+  cloud: CloudClient
+  keys: HostKeys
+  registry: DeviceRegistry
+  appVersion: string
+  engine(): DeviceEngine | undefined
+  /** The relay's state or the connected devices changed. */
+  changed(): void
+  fetch: Fetch | undefined
+  log(line: string): void
+}
+
+/** The relay host under the signed-in account, whose devices drive the engine. */
+export const createRelayHost = ({ cloud, engine, changed, ...shared }: RelayHostOptions): RelayHost => {
+  const { auth, config } = cloud
+  return new RelayHost({
+    ...shared,
+    relayOrigin: config.relayOrigin,
+    identity: () =>
+      auth.userId ? { userId: auth.userId, profileId: auth.userId, organizationId: '' } : null,
+    async relayToken() {
+      const accessToken = await auth.accessToken()
+      if (!accessToken) throw new Error('signed_out')
+      const { keys } = shared
+      return exchangeRelayToken({ authUrl: authFunctionUrl(config), accessToken, keys, fetch: cloud.fetch })
+    },
+    deviceSession({ send, stillPaired, onRevoked }) {
+      const ready = engine()
+      if (!ready) throw new Error('engine_not_ready')
+      return createDeviceSession({ engine: ready, send, stillPaired, onRevoked })
+    },
+    onState: changed,
+    onDevicesChanged: changed,
+  })
+}

@@ -1,0 +1,45 @@
+import { homedir } from 'node:os'
+import path from 'node:path'
+import type { EngineWorld, NetworkPlaces } from '@pelmoria/engine'
+import { machineName, managedBin, networkHome } from '@pelmoria/engine/basics'
+import type { DesktopPlatform } from '../platform'
+import { desktopConfig, desktopWebOrigin, namesCloud, originVariable } from './cloud/config'
+import type { DesktopRemoteHost } from './remote-host'
+import { remoteFileLog } from './remote-log'
+
+interface LoadOptions {
+  platform: Pick<DesktopPlatform, 'packaged' | 'version' | 'openExternal'>
+  dataDir: string
+  onUpdateRequired(): void
+  network?: NetworkPlaces
+  env?: NodeJS.ProcessEnv
+}
+
+/** The application's remote host. While no cloud is configured there is none, and its code is never loaded. */
+export const loadRemoteHost = async (options: LoadOptions): Promise<DesktopRemoteHost | undefined> => {
+  const { platform, dataDir, onUpdateRequired, network, env = process.env } = options
+  const config = desktopConfig(env, platform.packaged)
+  if (!namesCloud(config)) return undefined
+  const { createRemoteHost } = await import('./remote-host')
+  return createRemoteHost({
+    dataDir,
+    config,
+    webOrigin: desktopWebOrigin(env, config),
+    onUpdateRequired,
+    openUrl: (address) => platform.openExternal(address),
+    appVersion: platform.version,
+    pcName: machineName(),
+    network: network ?? { bin: managedBin(homedir(), process.platform), home: networkHome(homedir(), env) },
+    log: remoteFileLog(path.join(dataDir, 'logs', 'remote.log')),
+  })
+}
+
+/** Whom the GitHub team link asks. A development build may name a stand-in for both of GitHub's origins. */
+export const githubSettings = (
+  packaged: boolean,
+  env = process.env,
+): Omit<NonNullable<EngineWorld['githubOAuth']>, 'vault'> => {
+  const origin = packaged ? undefined : originVariable(env, 'PELMORIA_GITHUB_ORIGIN')
+  const clientId = desktopConfig(env, packaged).githubClientId
+  return origin ? { clientId, origins: { web: origin, api: origin } } : { clientId }
+}

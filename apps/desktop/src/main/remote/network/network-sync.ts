@@ -1,0 +1,88 @@
+import { NetworkDaemon, type NetworkPlaces } from '@pelmoria/engine'
+import { errorMessage } from '@pelmoria/relay'
+import type { Fetch } from '../cloud/http'
+import type { CloudAuth, CloudRpc } from '../cloud/rest'
+import { type AskDaemon, attachNetworkProof } from './network-proof'
+import { syncNetworkTeam } from './network-team'
+
+const NETWORK_SYNC_MS = 15 * 60_000
+
+interface NetworkSyncOptions {
+  places: NetworkPlaces | undefined
+  proofUrl: string
+  auth: Pick<CloudAuth, 'userId' | 'accessToken'>
+  rpc: CloudRpc
+  fetch: Fetch | undefined
+  /** Writes a row of the event log. */
+  event(kind: string, detail: object): void
+}
+
+/** Keeps the team network's daemon tied to the account, one sync at a time. */
+export class NetworkSync {
+  private timer: NodeJS.Timeout | undefined
+  private kept: string | null = null
+  private syncing: Promise<void> | undefined
+  private again = false
+  /** The daemon of the sync under way; a stop ends its calls. */
+  private daemon: NetworkDaemon | undefined
+
+  constructor(private readonly options: NetworkSyncOptions) {}
+
+  start(): void {
+    this.timer ??= setInterval(() => void this.sync(), NETWORK_SYNC_MS).unref()
+    void this.sync()
+  }
+
+  stop(): void {
+    clearInterval(this.timer)
+    this.timer = undefined
+    this.kept = null
+    this.again = false
+    this.daemon?.stop()
+  }
+
+  /** Requests during a sync share it, and cause one more after it. Never fails. */
+  sync(): Promise<void> {
+    this.again = this.syncing !== undefined
+    this.syncing ??= this.syncOnce().finally(() => {
+      this.syncing = undefined
+      if (this.again) void this.sync()
+    })
+    return this.syncing
+  }
+
+  private async syncOnce(): Promise<void> {
+    const { places, proofUrl, auth, fetch, event } = this.options
+    const daemon = places && new NetworkDaemon(places)
+    if (!places || !daemon?.installed) return
+    this.daemon = daemon
+    const { userId } = auth
+    const current = () => !daemon.stopped.aborted && auth.userId === userId
+    const token = await auth.accessToken().catch(() => null) // the next sync tries again
+    if (!token || !current()) return
+
+    const ask: AskDaemon = (op, fields) => daemon.ask(op, fields)
+    const { ok, step, said, got } = await attachNetworkProof({ ...places, proofUrl, token, ask, fetch })
+    event(ok ? 'network.proof' : 'network.proof.failed', { step, said })
+    if (!got || !current()) return
+
+    // One account's team is never stored with another account.
+    const rpc: CloudRpc = (fn, args) =>
+      current() ? this.options.rpc(fn, args) : Promise.reject(new Error('signed_out'))
+    try {
+      const team = await syncNetworkTeam({
+        ask,
+        rpc,
+        endpoint: got.endpoint,
+        proof: got.jws,
+        kept: this.kept,
+      })
+      this.kept = current() ? team.kept : null
+      if (team.joined || team.said) {
+        event(team.joined ? 'network.autojoin' : 'network.autojoin.skipped', { said: team.said })
+      }
+    } catch (error) {
+      event('network.team.failed', { said: errorMessage(error) })
+    }
+  }
+}

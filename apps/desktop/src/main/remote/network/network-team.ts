@@ -1,0 +1,62 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import { fields, text, texts } from '@pelmoria/contract'
+import { errorMessage } from '@pelmoria/relay'
+import type { CloudRpc } from '../cloud/rest'
+import type { AskDaemon } from './network-proof'
+
+const NOT_IN_TEAM = /not in a team/
+const RESTART_MS = 3000
+const RESTART_TRIES = 4
+const NO_TICKET = '-'
+
+export interface TeamSync {
+  joined: boolean
+  said: string
+  /** The ticket that the cloud holds for this PC: "-" for none, null while that is unknown. */
+  kept: string | null
+}
+
+interface TeamSyncOptions {
+  ask: AskDaemon
+  rpc: CloudRpc
+  endpoint: string
+  proof: string
+  /** From the previous sync. */
+  kept: string | null
+  wait?(ms: number): Promise<unknown>
+}
+
+/** Joins the team of the account's other PCs, and tells the cloud how others can join this PC's team. */
+export const syncNetworkTeam = async (options: TeamSyncOptions): Promise<TeamSync> => {
+  const { ask, rpc, endpoint, proof, kept, wait = (ms) => delay(ms, undefined, { ref: false }) } = options
+  /** Undefined when the daemon does not answer. */
+  const askTeam = () =>
+    ask('team').then(
+      () => true,
+      (error: unknown) => (NOT_IN_TEAM.test(errorMessage(error)) ? false : undefined),
+    )
+
+  let inTeam = await askTeam()
+  if (inTeam === undefined) return { joined: false, said: 'daemon did not answer', kept }
+
+  const links = inTeam ? [] : texts(await rpc('network_links', { endpoint }))
+  const answer = links.length > 0 ? fields(await ask('auto_join', { links, proof })) : {}
+  const join = { joined: answer.joined === true, said: text(answer.said) ?? '' }
+  if (join.joined) {
+    // The daemon restarts after a join.
+    inTeam = undefined
+    for (let tries = 0; inTeam === undefined && tries < RESTART_TRIES; tries++) {
+      await wait(RESTART_MS)
+      inTeam = await askTeam()
+    }
+    if (inTeam === undefined) return { ...join, kept }
+  }
+
+  if (!inTeam) {
+    if (kept !== NO_TICKET) await rpc('network_link_drop', { endpoint })
+    return { ...join, kept: NO_TICKET }
+  }
+  const ticket = text(fields(await ask('link', { new: false })).ticket)
+  if (ticket && ticket !== kept) await rpc('network_link_put', { endpoint, link: ticket })
+  return { ...join, kept: ticket ?? kept }
+}

@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { RpcError } from '../cloud/rest'
+import { PcRegistration } from './pc-registration'
+import { projectSlugs } from './project-slugs'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const open = (name = 'desk') => {
+  const answers: Record<string, () => unknown> = {
+    pc_register: () => ({ id: 'pc1', remoteEnabled: true, isDefault: false }),
+    pc_heartbeat: () => ({ remoteEnabled: true, isDefault: false }),
+    pc_projects: () => ({ isMain: false, mainProjects: ['Team/Shop', 7] }),
+  }
+  const rpc = vi.fn(async (fn: string, _args: object) => answers[fn]?.())
+  const log: string[] = []
+  const onChange = vi.fn()
+  const registration = new PcRegistration({
+    rpc,
+    name,
+    relayHostId: 'host',
+    publicKeyB64: 'key',
+    appVersion: '1.0.0',
+    projects: async () => ['me/shop'],
+    onChange,
+    log: (line) => log.push(line),
+  })
+  /** The functions that the next heartbeats call. */
+  const beat = async (count = 1) => {
+    rpc.mockClear()
+    await vi.advanceTimersByTimeAsync(count * 30_000)
+    return rpc.mock.calls.map(([fn]) => fn)
+  }
+  return { answers, rpc, log, onChange, registration, beat }
+}
+
+test('projects are reported at the start, every five minutes, and when the main PC changes', async () => {
+  const { answers, registration, onChange, beat } = open()
+  expect(await registration.start()).toEqual({
+    pcId: 'pc1',
+    remoteEnabled: true,
+    isDefault: false,
+    name: 'desk',
+  })
+  expect(registration.main).toEqual({ isMain: false, mainProjects: ['team/shop'] })
+  expect(await beat(9)).not.toContain('pc_projects')
+  expect(await beat()).toEqual(['pc_heartbeat', 'pc_projects'])
+  expect(onChange).toHaveBeenCalledOnce()
+  answers.pc_heartbeat = () => ({ remoteEnabled: false, isDefault: true, name: '책상' })
+  expect(await beat()).toEqual(['pc_heartbeat', 'pc_projects'])
+  expect(registration.state).toEqual({ pcId: 'pc1', remoteEnabled: false, isDefault: true, name: '책상' })
+})
+
+test('the next heartbeat registers a PC that could not register, or that the cloud has forgotten', async () => {
+  const { answers, rpc, log, registration, beat } = open()
+  rpc.mockRejectedValueOnce(new Error('offline'))
+  await registration.start()
+  expect(await beat()).toEqual(['pc_register'])
+  answers.pc_heartbeat = () => Promise.reject(new RpcError('unknown_pc', 400, 'P0002'))
+  expect([await beat(), await beat()]).toEqual([['pc_heartbeat'], ['pc_register']])
+  expect(log).toEqual(['register failed: offline', 'heartbeat failed: unknown_pc'])
+})
+
+test.each(['pc_register', 'pc_projects', 'pc_heartbeat'])(
+  'an answer to %s after the stop is dropped',
+  async (fn) => {
+    const { answers, registration, beat, log } = open()
+    const answer = answers[fn]?.()
+    answers[fn] = () => new Promise((resolve) => setTimeout(resolve, 45_000, answer))
+    void registration.start()
+    await beat()
+    registration.stop()
+    expect([await beat(3), log, registration.main]).toEqual([[], [], null])
+    expect(registration.state).toEqual({ pcId: null, remoteEnabled: false, isDefault: false, name: null })
+  },
+)
+
+test('a change registers first; a name is never empty, too long or cut inside an emoji', async () => {
+  const { rpc, registration } = open('')
+  await registration.rename(` ${'가'.repeat(63)}😀 `)
+  expect(rpc.mock.calls).toMatchObject([
+    ['pc_register', { name: 'PC' }],
+    ['pc_rename', { pc: 'pc1', name: '가'.repeat(63) }],
+  ])
+})
+
+test('repositories are reported once, in lower case, sorted, and at most 200', () => {
+  expect(projectSlugs(['z/z', 'Owner/Repo', 'owner/repo', 'owner/', 'a b/c', '-a/b', null])).toEqual([
+    'owner/repo',
+    'z/z',
+  ])
+  const many = Array.from({ length: 250 }, (_, index) => `me/${1249 - index}`)
+  expect(projectSlugs(many).slice(199)).toEqual(['me/1199'])
+})

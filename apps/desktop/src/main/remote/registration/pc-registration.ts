@@ -1,0 +1,174 @@
+import { isDeepStrictEqual } from 'node:util'
+import { type Fields, fields, text, texts } from '@pelmoria/contract'
+import type { MainPc } from '@pelmoria/engine'
+import { cut } from '@pelmoria/engine/basics'
+import { errorMessage } from '@pelmoria/relay'
+import { type CloudRpc, RpcError } from '../cloud/rest'
+
+import { projectSlugs } from './project-slugs'
+
+const HEARTBEAT_MS = 30_000
+const PROJECTS_EVERY_MS = 5 * 60_000
+const NAME_MAX = 64
+/** The database's code for a row that does not exist. */
+const NO_SUCH_PC = 'P0002'
+
+export interface RegistrationState {
+  pcId: string | null
+  remoteEnabled: boolean
+  /** This PC is the account's main PC. */
+  isDefault: boolean
+  name: string | null
+}
+
+const UNREGISTERED: RegistrationState = { pcId: null, remoteEnabled: false, isDefault: false, name: null }
+
+interface RegistrationOptions {
+  rpc: CloudRpc
+  relayHostId: string
+  publicKeyB64: string
+  name: string
+  appVersion: string
+  onChange?(state: RegistrationState): void
+  log?(line: string): void
+  /** The GitHub repository of each project; undefined while the engine is not ready. */
+  projects?(): Promise<(string | null | undefined)[] | undefined>
+}
+
+/** An answer came after `stop`, so it belongs to an account that may no longer be signed in. */
+class Overtaken extends Error {
+  constructor() {
+    super('pc_not_registered')
+  }
+}
+
+/** Registers this PC with the account and keeps the registration alive. */
+export class PcRegistration {
+  private current = UNREGISTERED
+  private mainPc: MainPc | null = null
+  private reportedAt = Number.NEGATIVE_INFINITY
+  private timer: NodeJS.Timeout | undefined
+  /** Raised by every stop. */
+  private run = 0
+
+  constructor(private readonly options: RegistrationOptions) {}
+
+  get state(): RegistrationState {
+    return this.current
+  }
+
+  get main(): MainPc | null {
+    return this.mainPc
+  }
+
+  /** Never fails: the next heartbeat tries a failed registration again. */
+  async start(): Promise<RegistrationState> {
+    this.stop()
+    this.timer = setInterval(() => void this.heartbeat(), HEARTBEAT_MS).unref()
+    await this.register().catch((error: unknown) => this.logFailure('register', error))
+    await this.syncProjects()
+    return this.state
+  }
+
+  stop(): void {
+    this.run++
+    clearInterval(this.timer)
+    this.mainPc = null
+    this.reportedAt = Number.NEGATIVE_INFINITY
+    this.update(UNREGISTERED)
+  }
+
+  async register(): Promise<void> {
+    const { relayHostId, publicKeyB64, appVersion } = this.options
+    const name = cut(this.options.name, NAME_MAX)
+    const answer = await this.ask('pc_register', {
+      relay_host_id: relayHostId,
+      host_public_key: publicKeyB64,
+      name: name || 'PC',
+      app_version: appVersion,
+    })
+    this.update({ pcId: text(answer.id) ?? null, ...switchesOf(answer), name: text(answer.name) ?? name })
+  }
+
+  async setMain(): Promise<RegistrationState> {
+    await this.change('pc_set_default', {})
+    this.update({ isDefault: true })
+    await this.syncProjects()
+    return this.state
+  }
+
+  async setRemote(enabled: boolean): Promise<RegistrationState> {
+    const answer = await this.change('pc_set_remote', { enabled })
+    return this.update({ remoteEnabled: answer.remoteEnabled === true })
+  }
+
+  async rename(name: string): Promise<RegistrationState> {
+    const answer = await this.change('pc_rename', { name: cut(name.trim(), NAME_MAX) })
+    return this.update({ name: text(answer.name) ?? this.state.name })
+  }
+
+  /** Never fails. A failed report waits for its next turn. */
+  async syncProjects(): Promise<void> {
+    const { pcId } = this.state
+    if (!pcId || !this.options.projects) return
+    this.reportedAt = Date.now()
+    try {
+      const repos = await this.options.projects()
+      if (!repos || pcId !== this.state.pcId) return
+      const answer = await this.ask('pc_projects', { pc: pcId, projects: projectSlugs(repos) })
+      if (pcId !== this.state.pcId) return
+      const mainProjects = texts(answer.mainProjects).map((slug) => slug.toLowerCase())
+      this.mainPc = { isMain: answer.isMain === true, mainProjects }
+    } catch (error) {
+      this.logFailure('projects', error)
+    }
+  }
+
+  private async heartbeat(): Promise<void> {
+    try {
+      const { pcId } = this.state
+      if (!pcId) return await this.register()
+      const answer = await this.ask('pc_heartbeat', { pc: pcId })
+      const before = this.state
+      const { isDefault } = this.update({ ...switchesOf(answer), name: text(answer.name) ?? before.name })
+      const due = Date.now() - this.reportedAt >= PROJECTS_EVERY_MS
+      if (due || isDefault !== before.isDefault) await this.syncProjects()
+    } catch (error) {
+      this.logFailure('heartbeat', error)
+      if (error instanceof RpcError && error.code === NO_SUCH_PC) this.update({ pcId: null })
+    }
+  }
+
+  private async change(fn: string, args: object): Promise<Fields> {
+    if (!this.state.pcId) await this.register()
+    const { pcId } = this.state
+    if (!pcId) throw new Error('pc_not_registered')
+    return this.ask(fn, { pc: pcId, ...args })
+  }
+
+  /** After a stop neither the answer nor the failure counts. */
+  private async ask(fn: string, args: object): Promise<Fields> {
+    const { run } = this
+    const answer = await this.options.rpc(fn, args).finally(() => {
+      if (run !== this.run) throw new Overtaken()
+    })
+    return fields(answer)
+  }
+
+  private update(change: Partial<RegistrationState>): RegistrationState {
+    const next = { ...this.current, ...change }
+    if (isDeepStrictEqual(next, this.current)) return next
+    this.current = next
+    this.options.onChange?.(next)
+    return next
+  }
+
+  private logFailure(what: string, error: unknown): void {
+    if (!(error instanceof Overtaken)) this.options.log?.(`${what} failed: ${errorMessage(error)}`)
+  }
+}
+
+const switchesOf = ({ remoteEnabled, isDefault }: Fields) => ({
+  remoteEnabled: remoteEnabled === true,
+  isDefault: isDefault === true,
+})

@@ -1,0 +1,313 @@
+import path from 'node:path'
+import {
+  type AuthStatus,
+  type EngineEvent,
+  type OtherPcsEvent,
+  PC_COLUMNS,
+  type PcRecord,
+  type PcRow,
+  type RemoteStatus,
+  SIGN_IN_FIRST,
+} from '@pelmoria/contract'
+import type { Engine, MainPc, NetworkPlaces, RemoteHost } from '@pelmoria/engine'
+import {
+  ConsentDesk,
+  createOtherPcs,
+  DeviceRegistry,
+  errorMessage,
+  type HostKeys,
+  loadOrCreateHostKeys,
+  type OtherPcs,
+  PairingInbox,
+  type RelayHost,
+} from '@pelmoria/relay'
+import { networkProofUrl } from './cloud/addresses'
+import { type CloudClient, type CloudClientOptions, createCloudClient } from './cloud-client'
+import { createRelayHost } from './create-relay-host'
+import { NetworkSync } from './network/network-sync'
+import { PcRegistration } from './registration/pc-registration'
+import { consoleLog } from './remote-log'
+import { REMOTE_COPY } from './texts'
+
+/** In code points. With its ending the label then fits the 64 that another PC keeps. */
+const LABEL_NAME_MAX = 54
+
+export interface RemoteHostOptions extends CloudClientOptions {
+  /** This PC's name until the account names it. */
+  pcName: string
+  /** The team network's daemon; where its program is missing, nothing is synced. */
+  network?: NetworkPlaces
+  log?(line: string): void
+}
+
+/** A service that lives on the account, such as team rooms or jobs between PCs. */
+interface AccountService {
+  /** The sign-in, the registration or the paired devices changed. */
+  refresh(): void
+  stop(): void
+}
+
+/** What exists from the start on, since it needs the host keys. */
+interface Started {
+  keys: HostKeys
+  registration: PcRegistration
+  relay: RelayHost
+  inbox: PairingInbox
+}
+
+export const createRemoteHost = (options: RemoteHostOptions): DesktopRemoteHost =>
+  new DesktopRemoteHost(options)
+
+/** Builds every cloud-facing service of this PC, and starts and stops them as the person signs in and out. */
+export class DesktopRemoteHost implements RemoteHost {
+  readonly cloud: CloudClient
+  readonly otherPcs: OtherPcs
+  private readonly services: AccountService[]
+  private readonly registry: DeviceRegistry
+  private readonly consents: ConsentDesk
+  private readonly network: NetworkSync
+  private readonly log: (line: string) => void
+  private started: Started | undefined
+  private stopped = false
+  /** The user for whom the services run. A new record for every sign-in, so that an older one's steps end. */
+  private following: { userId: string } | undefined
+  private engine: Pick<Engine, 'call' | 'onEvent'> | undefined
+  private emit: (event: EngineEvent) => void = () => {}
+  private event = (kind: string, detail: object) => this.log(`${kind} ${JSON.stringify(detail)}`)
+  private tellOtherPcs: (event: OtherPcsEvent) => void = () => {}
+
+  constructor(private readonly options: RemoteHostOptions) {
+    const { config, dataDir } = options
+    this.log = options.log ?? consoleLog
+    this.cloud = createCloudClient(options)
+    const { auth, rpc, select, changes } = this.cloud
+    this.registry = new DeviceRegistry(path.join(dataDir, 'relay-devices.json'))
+    this.consents = new ConsentDesk((event) => this.emit(event))
+    this.network = new NetworkSync({
+      places: options.network,
+      proofUrl: networkProofUrl(config),
+      auth,
+      rpc,
+      fetch: options.fetch,
+      event: (kind, detail) => this.event(kind, detail),
+    })
+    this.otherPcs = createOtherPcs({
+      file: path.join(dataDir, 'other-pcs.json'),
+      relayOrigin: config.relayOrigin,
+      call: rpc,
+      listRows: () => select<PcRow>('pcs', PC_COLUMNS),
+      userId: () => auth.userId,
+      isSelf: (row) => row.id === this.pc().pcId || row.relay_host_id === this.pc().relayHostId,
+      label: () => REMOTE_COPY.ownLabel([...this.pc().name].slice(0, LABEL_NAME_MAX).join('')),
+      emit: (event) => this.tellOtherPcs(event),
+      log: this.log,
+    })
+    // A further service of the account is built above from `cloud`, and named here.
+    this.services = [changes]
+    auth.onChange((status) => this.follow(status))
+  }
+
+  attach(emit: (event: EngineEvent) => void, log?: (kind: string, detail: object) => void): void {
+    this.emit = emit
+    if (log) this.event = log
+  }
+
+  setEngine(engine: Pick<Engine, 'call' | 'onEvent'>): void {
+    this.engine = engine
+  }
+
+  readonly onOtherPcs = (listener: (event: OtherPcsEvent) => void): void => {
+    this.tellOtherPcs = listener
+  }
+
+  async start(): Promise<void> {
+    const keys = await loadOrCreateHostKeys(path.join(this.options.dataDir, 'relay-host-key.json'))
+    this.started ??= this.build(keys)
+    await this.whenSignedIn()
+  }
+
+  /** For good. A pairing request that waits for the person runs out by itself. */
+  stop(): void {
+    this.stopped = true
+    this.cloud.auth.cancelSignIn()
+    for (const service of this.services) service.stop()
+    this.leaveAccount()
+  }
+
+  authStatus(): AuthStatus {
+    return this.cloud.auth.status()
+  }
+
+  signIn(): Promise<AuthStatus> {
+    return this.cloud.auth.signIn()
+  }
+
+  signOut(): Promise<AuthStatus> {
+    return this.cloud.auth.signOut()
+  }
+
+  accessToken(): Promise<string | null> {
+    return this.cloud.auth.accessToken()
+  }
+
+  /** Whether the main window has the focus. */
+  setFocused(on: boolean): void {
+    this.cloud.changes.screen(on)
+  }
+
+  /** A push to the person's own phone; `closing` withdraws the one with that ref. */
+  pushSelf(kind: string, ref: string, closing: boolean): Promise<unknown> {
+    return this.cloud.rpc('push_self', { kind, ref, closing })
+  }
+
+  pc(): PcRecord {
+    const state = this.started?.registration.state
+    return {
+      name: state?.name ?? this.options.pcName,
+      pcId: state?.pcId ?? null,
+      relayHostId: this.started?.keys.relayHostId ?? null,
+      isMain: Boolean(state?.pcId && state.isDefault),
+    }
+  }
+
+  mainPc(): MainPc | null {
+    return this.started?.registration.main ?? null
+  }
+
+  async setMain(): Promise<PcRecord> {
+    await this.registrationToChange().setMain()
+    return this.pc()
+  }
+
+  async rename(name: string): Promise<PcRecord> {
+    const registration = this.registrationToChange()
+    if (!name.trim()) throw new Error(REMOTE_COPY.nameEmpty)
+    await registration.rename(name)
+    return this.pc()
+  }
+
+  status(): RemoteStatus {
+    const connected = this.started?.relay.connectedDeviceIds()
+    return {
+      enabled: this.enabled(),
+      relay: this.started?.relay.state ?? 'off',
+      devices: this.registry.list(this.cloud.auth.userId).map(({ id, label, pairedAt, lastSeenAt }) => ({
+        id,
+        label,
+        pairedAt,
+        lastSeenAt,
+        connected: connected?.has(id) ?? false,
+      })),
+    }
+  }
+
+  async setEnabled(enabled: boolean): Promise<RemoteStatus> {
+    await this.registrationToChange().setRemote(enabled)
+    this.recompute()
+    return this.status()
+  }
+
+  async revoke(id: string): Promise<RemoteStatus> {
+    if (this.started) await this.started.relay.revoke(id)
+    else this.registry.revoke(id)
+    const { pcId } = this.pc()
+    if (pcId) {
+      await this.cloud
+        .rpc('pairing_revoke', { pc: pcId, device_id: id })
+        .catch((error: unknown) => this.log(`server revoke failed: ${errorMessage(error)}`))
+    }
+    this.recompute()
+    return this.status()
+  }
+
+  answerPairing(id: string, allow: boolean): boolean {
+    return this.consents.answer(id, allow)
+  }
+
+  private build(keys: HostKeys): Started {
+    const { cloud, registry, log, changed, recompute, enabled } = this
+    const { appVersion, pcName, config, fetch } = this.options
+    const registration = new PcRegistration({
+      rpc: cloud.rpc,
+      relayHostId: keys.relayHostId,
+      publicKeyB64: keys.publicKeyB64,
+      name: pcName,
+      appVersion,
+      onChange: recompute,
+      log,
+      projects: async () =>
+        (await this.engine?.call('project.list', {}))?.projects.map(({ github }) => github?.repo),
+    })
+    const engine = () => this.engine
+    const relay = createRelayHost({ cloud, keys, registry, appVersion, engine, changed, fetch, log })
+    const inbox = new PairingInbox({
+      rpc: cloud.rpc,
+      pcId: () => registration.state.pcId,
+      userId: () => cloud.auth.userId,
+      enabled,
+      keys,
+      registry,
+      relay,
+      relayOrigin: config.relayOrigin,
+      ask: (request) => this.consents.ask(request),
+      onPaired: recompute,
+      revokeDevice: (id) => relay.revoke(id).then(recompute),
+      log,
+    })
+    return { keys, registration, relay, inbox }
+  }
+
+  private follow(status: AuthStatus): void {
+    this.emit({ type: 'auth.changed', status })
+    if (status.signedIn) void this.whenSignedIn()
+    else this.whenSignedOut()
+  }
+
+  private async whenSignedIn(): Promise<void> {
+    const { userId } = this.cloud.auth
+    if (!this.started || this.stopped || userId === null) return
+    const following = { userId }
+    this.following = following
+    await this.started.registration.start()
+    if (this.following !== following) return
+    this.started.inbox.start()
+    this.recompute()
+    this.network.start()
+  }
+
+  private whenSignedOut(): void {
+    this.leaveAccount()
+    this.consents.refuseAll()
+    this.recompute()
+  }
+
+  private leaveAccount(): void {
+    this.following = undefined
+    this.network.stop()
+    this.otherPcs.closeAll()
+    this.started?.inbox.stop()
+    this.started?.relay.stop()
+    this.started?.registration.stop()
+  }
+
+  private registrationToChange(): PcRegistration {
+    if (!this.started || this.stopped) throw new Error('not_ready')
+    if (this.cloud.auth.userId === null) throw new Error(SIGN_IN_FIRST)
+    return this.started.registration
+  }
+
+  private readonly enabled = (): boolean =>
+    this.following !== undefined && this.started?.registration.state.remoteEnabled === true
+
+  private readonly recompute = (): void => {
+    if (this.stopped) return
+    const { enabled, devices } = this.status()
+    this.started?.relay.setDemand('devices', enabled && devices.length > 0)
+    for (const service of this.services) service.refresh()
+    this.changed()
+  }
+
+  private readonly changed = (): void => {
+    if (!this.stopped) this.emit({ type: 'remote.changed', status: this.status() })
+  }
+}

@@ -1,0 +1,18 @@
+import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
+import path from 'node:path'
+
+export const consoleLog = (line: string): void => console.warn(`[remote] ${line}`)
+
+/** Writes to the console and to a file, whose one predecessor has ".1" after its name. Never fails. */
+export const remoteFileLog =
+  (file: string, maxBytes = 1024 * 1024) =>
+  (line: string): void => {
+    consoleLog(line)
+    try {
+      mkdirSync(path.dirname(file), { recursive: true })
+      if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) >= maxBytes) renameSync(file, `${file}.1`)
+      appendFileSync(file, `${new Date().toISOString()} ${line.replace(/[\r\n]+/g, ' ')}\n`)
+    } catch {
+      // The console has the line.
+    }
+  }

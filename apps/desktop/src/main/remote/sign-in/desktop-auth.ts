@@ -1,0 +1,183 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { type AuthStatus, SIGNED_OUT } from '@pelmoria/contract'
+import { bearer, discard, type Fetch, jsonPost, timeLimit } from '../cloud/http'
+import { AuthError } from './auth-error'
+import { waitForCode } from './loopback'
+import { readSession, type StoredSession, toStored, writeSession } from './session-file'
+import { isOwnAuthorizePage } from './sign-in-page'
+
+const SIGN_IN_TIMEOUT_MS = 5 * 60_000
+const REFRESH_EARLY_MS = 60_000
+
+export interface DesktopAuthOptions {
+  file: string
+  /** The cloud's sign-in function. */
+  authUrl: string
+  openUrl(address: string): unknown
+  webOrigin?: string
+  /** Whether a page may be handed to the web app. */
+  signInPage?(address: string): boolean
+  fetch?: Fetch
+  timeoutMs?: number
+}
+
+const isFresh = ({ expiresAt }: StoredSession) => expiresAt - REFRESH_EARLY_MS > Date.now()
+
+/** The sign-in to the cloud account: an authorization code with PKCE through the person's browser, kept in a file. */
+export class DesktopAuth {
+  private session: StoredSession | null
+  /** Raised whenever the session is replaced, so that the late answer to an older refresh is dropped. */
+  private generation = 0
+  private signingIn: AbortController | undefined
+  private refreshing: Promise<StoredSession | null> | undefined
+  private readonly listeners = new Set<(status: AuthStatus) => void>()
+
+  constructor(private readonly options: DesktopAuthOptions) {
+    this.session = readSession(options.file)
+  }
+
+  get userId(): string | null {
+    return this.session?.userId ?? null
+  }
+
+  status(): AuthStatus {
+    const { session } = this
+    return session ? { signedIn: true, email: session.email, userId: session.userId } : SIGNED_OUT
+  }
+
+  /** Hears every sign-out and every new user. Between two users it hears a sign-out. */
+  onChange(listener: (status: AuthStatus) => void): () => void {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  async signIn(): Promise<AuthStatus> {
+    this.cancelSignIn()
+    this.signingIn = new AbortController()
+    const { signal } = this.signingIn
+    const codeVerifier = randomBytes(32).toString('base64url')
+    const challenge = createHash('sha256').update(codeVerifier).digest('base64url')
+    const state = randomBytes(16).toString('base64url')
+
+    const code = await waitForCode({
+      state,
+      signal,
+      timeoutMs: this.options.timeoutMs ?? SIGN_IN_TIMEOUT_MS,
+      open: async (redirectUri) => {
+        const query = new URLSearchParams({ redirect_uri: redirectUri, state, code_challenge: challenge })
+        const page = await this.handOff(`authorize?${query}`)
+        if (!signal.aborted) await this.options.openUrl(page)
+      },
+    })
+    const response = await this.request('session', jsonPost({ code, codeVerifier }))
+    if (!response.ok) throw new AuthError('exchange_failed')
+    const session = toStored(await response.json())
+    if (signal.aborted) throw new AuthError('cancelled')
+    this.replace(session)
+    return this.status()
+  }
+
+  cancelSignIn(): void {
+    this.signingIn?.abort()
+  }
+
+  async signOut(): Promise<AuthStatus> {
+    const { session } = this
+    this.replace(null)
+    if (session) {
+      const init = { method: 'POST', headers: bearer(session.accessToken), signal: timeLimit() }
+      await this.request('logout', init).then(discard, () => {}) // this PC is signed out either way
+    }
+    return SIGNED_OUT
+  }
+
+  /** Valid for at least another minute. Null when signed out, and when a due refresh did not succeed. */
+  async accessToken(): Promise<string | null> {
+    if (this.session && isFresh(this.session)) return this.session.accessToken
+    return (await this.refresh())?.accessToken ?? null
+  }
+
+  /** Callers at the same time share one request. */
+  refresh(): Promise<StoredSession | null> {
+    if (this.refreshing) return this.refreshing
+    const refreshing = this.refreshFrom(this.session, true).finally(() => {
+      if (this.refreshing === refreshing) this.refreshing = undefined
+    })
+    this.refreshing = refreshing
+    return refreshing
+  }
+
+  private async refreshFrom(session: StoredSession | null, firstTry: boolean): Promise<StoredSession | null> {
+    if (!session) return null
+    const { generation } = this
+    const { file } = this.options
+    const answer = await this.askForRefresh(session).catch(() => null) // offline: the next caller tries again
+    if (!answer || generation !== this.generation || !existsSync(file)) return null
+
+    if (answer.ok) {
+      const fresh = toStored(JSON.parse(answer.body))
+      // Kept even if the write fails: the old refresh token is spent.
+      if (fresh.userId === session.userId) this.session = fresh
+      this.replace(fresh)
+      return fresh
+    }
+    if (answer.status !== 401) return null
+
+    // Another process on the same data folder may have spent the token and stored the next one.
+    const stored = readSession(file)
+    if (firstTry && stored?.userId === session.userId && stored.refreshToken !== session.refreshToken) {
+      this.session = stored
+      return isFresh(stored) ? stored : this.refreshFrom(stored, false)
+    }
+    this.replace(null)
+    return null
+  }
+
+  private async askForRefresh({ refreshToken }: StoredSession) {
+    const response = await this.request('refresh', jsonPost({ refreshToken }))
+    return { ok: response.ok, status: response.status, body: await response.text() }
+  }
+
+  /** The page to open: the web app with the start's target, where that is acceptable, else the start itself. */
+  private async handOff(start: string): Promise<string> {
+    const { authUrl, webOrigin, signInPage = (page) => isOwnAuthorizePage(page, authUrl) } = this.options
+    const target = webOrigin && (await this.redirectOf(start).catch(() => null)) // the browser tries by itself
+    return target && signInPage(target)
+      ? `${webOrigin}/?desktop_login=${encodeURIComponent(target)}`
+      : this.address(start)
+  }
+
+  private async redirectOf(path: string): Promise<string | null> {
+    const response = await this.request(path, { redirect: 'manual', signal: timeLimit() })
+    discard(response)
+    return response.status >= 300 && response.status < 400 ? response.headers.get('location') : null
+  }
+
+  private replace(session: StoredSession | null): void {
+    writeSession(this.options.file, session)
+    this.generation++
+    this.refreshing = undefined
+    if (session?.userId === this.userId) {
+      this.session = session
+      return
+    }
+    // All that one account runs must have ended before the next begins.
+    if (session && this.session) this.become(null)
+    this.become(session)
+  }
+
+  private become(session: StoredSession | null): void {
+    this.session = session
+    const status = this.status()
+    for (const listener of [...this.listeners]) listener(status)
+  }
+
+  private address(path: string): string {
+    return `${this.options.authUrl}/v1/desktop/auth/${path}`
+  }
+
+  private request(path: string, init: RequestInit): Promise<Response> {
+    return (this.options.fetch ?? fetch)(this.address(path), init)
+  }
+}

@@ -1,0 +1,54 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { REMOTE_COPY } from '../texts'
+import { AuthError } from './auth-error'
+
+export const CALLBACK_PATH = '/auth/callback'
+
+const page = (line: string) =>
+  `<!doctype html><html lang="ko"><meta charset="utf-8"><meta name="color-scheme" content="light dark"><title>pelmoria</title><p style="margin-top:40vh;text-align:center;font:16px system-ui,sans-serif">${line}</p></html>`
+
+export const DONE_PAGE = page(REMOTE_COPY.signInDone)
+export const FAILED_PAGE = page(REMOTE_COPY.signInFailed)
+
+interface CallbackOptions {
+  state: string
+  timeoutMs: number
+  signal: AbortSignal
+  /** Sends the browser on its way, once the server listens. A failure ends the wait. */
+  open(redirectUri: string): Promise<unknown>
+}
+
+/** Listens on the loopback address until the browser comes back once, and gives its authorization code. */
+export const waitForCode = ({ state, timeoutMs, signal, open }: CallbackOptions): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const release = () => {
+      clearTimeout(timer)
+      server.close()
+    }
+    const fail = (error: unknown) => {
+      release()
+      reject(error)
+    }
+
+    const server = createServer((request, response) => {
+      const [path, ...rest] = (request.url ?? '').split('?')
+      if (path !== CALLBACK_PATH) return void response.writeHead(404, { connection: 'close' }).end()
+      const query = new URLSearchParams(rest.join('?'))
+      const code = query.get('state') === state && query.get('code')
+      response
+        .writeHead(code ? 200 : 400, { 'content-type': 'text/html; charset=utf-8', connection: 'close' })
+        .end(code ? DONE_PAGE : FAILED_PAGE)
+      if (!code) return fail(new AuthError(query.get('error') ? 'cancelled' : 'state_mismatch'))
+      release()
+      resolve(code)
+    })
+    const timer = setTimeout(() => fail(new AuthError('timeout')), timeoutMs)
+    signal.addEventListener('abort', () => fail(new AuthError('cancelled')))
+
+    server.on('error', fail).listen(0, '127.0.0.1', () => {
+      if (signal.aborted) return release()
+      const { port } = server.address() as AddressInfo
+      open(`http://127.0.0.1:${port}${CALLBACK_PATH}`).catch(fail)
+    })
+  })

@@ -1,0 +1,46 @@
+import { authFunctionUrl, supabaseAuthorizeUrl } from '../cloud/addresses'
+import type { CloudConfig } from '../cloud/config'
+import { CALLBACK_PATH } from './loopback'
+
+const GOOGLE_AUTHORIZE = 'https://accounts.google.com/o/oauth2/v2/auth'
+
+const parse = (address: string | null) => (address && URL.canParse(address) ? new URL(address) : undefined)
+
+const pageOf = ({ origin, pathname }: URL) => origin + pathname
+
+const functionCallback = (apiUrl: string) => `${authFunctionUrl({ apiUrl })}/v1/desktop/auth/callback`
+
+const isServicePage = (url: URL, config: CloudConfig): boolean => {
+  if (!URL.canParse(config.supabaseUrl) || pageOf(url) !== supabaseAuthorizeUrl(config)) return false
+  const query = url.searchParams
+  const back = parse(query.get('redirect_to'))
+  if (query.get('provider') !== 'google' || !query.get('code_challenge') || !back) return false
+  const toLoopback =
+    back.protocol === 'http:' && back.hostname === '127.0.0.1' && back.pathname === CALLBACK_PATH
+  return toLoopback || pageOf(back) === functionCallback(url.origin)
+}
+
+const isGooglePage = (url: URL, { apiUrl }: CloudConfig): boolean => {
+  const query = url.searchParams
+  return (
+    pageOf(url) === GOOGLE_AUTHORIZE &&
+    query.get('redirect_uri') === functionCallback(apiUrl) &&
+    query.get('response_type') === 'code' &&
+    query.get('code_challenge_method') === 'S256' &&
+    ['code_challenge', 'state', 'client_id'].every((name) => query.get(name))
+  )
+}
+
+/** The address without its hints at an account, if it is a page that may be handed to the web app. */
+export const desktopSignInPage = (address: string, config: CloudConfig): string | null => {
+  const url = parse(address)
+  if (!url || !(isServicePage(url, config) || isGooglePage(url, config))) return null
+  url.searchParams.delete('login_hint')
+  url.searchParams.delete('prompt')
+  return url.href
+}
+
+/** The test of a hand-off page where no configuration is at hand. */
+export const isOwnAuthorizePage = (address: string, authUrl: string): boolean =>
+  address.startsWith(`${new URL(authUrl).origin}/auth/v1/authorize?`) &&
+  parse(address)?.searchParams.get('provider') === 'google'
