@@ -102,6 +102,16 @@ test('the scenes leave their work in the project, the chat and the rail', async 
   await (await openTab('백그라운드')).getByRole('button', { name: '완료 1' }).waitFor()
 })
 
+test('an example of the automations screen is drafted, saved and run', async () => {
+  for (const name of ['자동화', '저장공간 정리', '만들기', '저장']) await button(name).click()
+  await page.getByText('동네 빵집 스크립트가 돌려요').waitFor()
+  await page
+    .getByRole('listitem', { name: '저장공간 정리' })
+    .getByRole('button', { name: '지금 실행' })
+    .click()
+  await page.getByText('자동화가 보낸 요청을 받았어요').waitFor()
+})
+
 test('the agents have the plug-in', async () => {
   const harness = await page.evaluate<{ dir: string }>(`pelmoria.call('harness.status', {})`)
   expect(harness.dir).toMatch(/plugins.pelmoria$/)

@@ -13,6 +13,7 @@ export type Answers = {
 /** A person with one project and one conversation in it. */
 const ANSWERS: Answers = {
   'accounts.list': () => ({ accounts: [], auto: true }),
+  'checks.list': () => ({ checks: [], briefingAt: '08:00', events: [] }),
   'project.list': () => ({ projects: [projectView()] }),
   'session.list': () => ({ sessions: [sessionView()] }),
   'session.history': ({ key }) => conversation({ key }),

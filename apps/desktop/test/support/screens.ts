@@ -1,5 +1,11 @@
 // Every screen, with as many of its states in sight as fit on it.
-import { type Approval, SETUP_TOOLS, type VaultItemView } from '@pelmoria/contract'
+import {
+  type Approval,
+  type CheckRow,
+  type ChecksView,
+  SETUP_TOOLS,
+  type VaultItemView,
+} from '@pelmoria/contract'
 import type { Page } from 'playwright-core'
 import type { Answers, ApplicationPage } from './application-page'
 import { openOtherPc, openWithOtherPcs, PHONE, pickPc, tellConnection } from './other-pc-page'
@@ -82,6 +88,47 @@ const AT_WORK: Answers = {
   'github.repos': () => ({ repos: [{ name: 'me/shop', private: true, updatedAt: '' }] }),
 }
 
+const check = (title: string, more?: Partial<CheckRow>): CheckRow => ({
+  id: title,
+  title,
+  schedule: '0 9 * * *',
+  scheduleText: '매일 09:00',
+  enabled: true,
+  briefing: true,
+  running: false,
+  nextAt: 1,
+  lastRun: { at: 1, status: 'done', error: null },
+  ...more,
+})
+
+const CHECKS: ChecksView = {
+  briefingAt: '08:00',
+  events: [{ id: 'release', title: '릴리스', project: '가게', last: null }],
+  checks: [
+    check('디스크 정리'),
+    check('오늘 구울 빵', { automation: { prompt: '메뉴를 보고 오늘 구울 빵을 알려 주세요.' } }),
+    check('메뉴판 인쇄', {
+      scheduleText: '릴리스이(가) 끝난 뒤',
+      automation: {
+        prompt: '다시 해 주세요',
+        declared: {
+          project: '가게',
+          dir: '/가게',
+          rerun: 'bin/print.sh',
+          about: '새 메뉴판을 인쇄해요.',
+          last: { ok: false, at: 1, detail: 'exit 1' },
+        },
+      },
+    }),
+  ],
+}
+
+const openAutomations = async (app: ApplicationPage) => {
+  const page = await app.open({ 'checks.list': () => CHECKS })
+  await app.button('자동화').click()
+  return showing(page, 'bin/print.sh')
+}
+
 const SETTINGS: Answers = {
   'auth.status': () => ({ signedIn: true, email: 'me@shop.example', userId: 'me' }),
   'pcs.me': () => ({ name: '노트북', pcId: 'laptop', relayHostId: 'laptop', isMain: false }),
@@ -90,6 +137,7 @@ const SETTINGS: Answers = {
     relay: 'online',
     devices: [{ id: 'phone', label: '내 폰', pairedAt: 1, lastSeenAt: 1, connected: true }],
   }),
+  'checks.list': () => CHECKS,
   'accounts.list': () => ({
     auto: true,
     accounts: [accountView({ usagePct: 40 }), accountView({ id: 'b', label: 'B', status: 'limited' })],
@@ -280,6 +328,7 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
       '세금 장부',
       '내 폰',
       'x.invalid',
+      '아침 브리핑 시각',
     )
   },
 
@@ -301,6 +350,27 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     })
     for (const name of ['앱', '설치', '제거…']) await app.button(name).click()
     return showing(page, 'unknown method', '제거할까요?')
+  },
+
+  'the automations': openAutomations,
+
+  'the form of an automation': async (app) => {
+    const page = await openAutomations(app)
+    await app.button('고치기').click()
+    return showing(page, '다른 일이 끝난 뒤')
+  },
+
+  'the cards of checks': async (app) => {
+    const messages = [
+      message({
+        id: 'c',
+        text: '캐시 **3.2 GB**를 비웠어요.',
+        meta: { kind: 'check', check: check('디스크 정리') },
+      }),
+      message({ id: 'b', text: '### 디스크 정리\n\n넉넉해요.', meta: { kind: 'briefing' } }),
+    ]
+    const page = await app.open({ 'zun.history': () => conversation({ messages }) })
+    return showing(page, '먼저 챙겨 드려요 · 디스크 정리', '아침 브리핑', '넉넉해요')
   },
 
   'the vault with its form': async (app) => {

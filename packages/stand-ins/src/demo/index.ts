@@ -1,4 +1,5 @@
 import type { DemoPart } from './demo-part'
+import { automations } from './parts/automations'
 import { browser } from './parts/browser'
 import { conversations } from './parts/conversations'
 import { desktop } from './parts/desktop'
@@ -7,6 +8,14 @@ import { terminal } from './parts/terminal'
 import { vault } from './parts/vault'
 
 /** A subsystem joins the demo with one entry here. */
-export const DEMO_PARTS: readonly DemoPart[] = [programs, conversations, vault, terminal, browser, desktop]
+export const DEMO_PARTS: readonly DemoPart[] = [
+  programs,
+  conversations,
+  vault,
+  terminal,
+  browser,
+  desktop,
+  automations,
+]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

@@ -1,5 +1,6 @@
 import { appsScreen } from '../apps/entry'
 import { subagentScreen } from '../chat/subagent/entry'
+import { automationsScreen } from '../checks/entry'
 import type { Screens } from '../routes/screen'
 import { settingsScreen } from '../settings/entry'
 import { vaultScreen } from '../vault/entry'
@@ -13,5 +14,6 @@ export const SCREENS: Screens = {
   subagent: subagentScreen,
   settings: settingsScreen,
   apps: appsScreen,
+  automations: automationsScreen,
   vault: vaultScreen,
 }

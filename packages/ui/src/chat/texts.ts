@@ -13,6 +13,9 @@ export const CHAT_COPY = {
   approvalsChip: (n: number) => `승인 필요 ${n}`,
   closePanel: (title: string) => `${title} 패널 닫기`,
 
+  checkCard: (title: string) => `먼저 챙겨 드려요 · ${title}`,
+  briefing: '아침 브리핑',
+
   notice: '알림',
   noticeSwitch: '계정 전환',
   noticeAllLimited: '모든 계정 한도',

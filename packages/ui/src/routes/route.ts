@@ -9,6 +9,7 @@ interface RouteFields {
   subagent: { key: string; projectId: string; id: string; parentTitle: string }
   settings: object
   apps: object
+  automations: object
   vault: object
 }
 

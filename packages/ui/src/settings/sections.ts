@@ -1,6 +1,7 @@
 import { accountsSection } from './accounts/accounts-section'
 import { allowedSection } from './allowed/allowed-section'
 import { appsPointer } from './apps-pointer'
+import { checksSection } from './checks/checks-section'
 import { zunConnectionsSection } from './connections/connections-section'
 import { harnessSection } from './harness/harness-section'
 import { mcpServersSection } from './mcp-servers/mcp-servers-section'
@@ -28,4 +29,5 @@ export const SECTIONS: readonly SettingsSection[] = [
   projectToolsSection,
   mcpServersSection,
   appsPointer,
+  checksSection,
 ]

@@ -7,6 +7,7 @@ import { Answer } from './answer'
 import { AppMessage } from './app-message'
 import type { BlockProps } from './block'
 import { CardMessage } from './card-message'
+import { CheckCard } from './check-card'
 import { SeenMessages } from './seen-messages'
 import { StatusLine } from './status-line'
 import { ThreadCard, ThreadTask } from './thread-messages'
@@ -20,6 +21,7 @@ const BLOCKS: { fits: (message: ChatMessage) => boolean; Block: ComponentType<Bl
   { fits: ({ role, meta }) => role === 'user' && meta?.kind === 'thread', Block: ThreadTask },
   { fits: ({ role }) => role === 'system', Block: StatusLine },
   { fits: ({ role }) => role === 'user', Block: UserBubble },
+  { fits: ({ meta }) => meta?.kind === 'check' || meta?.kind === 'briefing', Block: CheckCard },
   { fits: ({ meta }) => meta?.kind === 'ui' && meta.ui !== undefined, Block: CardMessage },
   { fits: ({ meta }) => meta?.kind === 'app' && meta.app !== undefined, Block: AppMessage },
   { fits: () => true, Block: Answer },

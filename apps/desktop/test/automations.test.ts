@@ -1,0 +1,68 @@
+// The automations screen in front of a real engine, whose clock the test moves and whose agent is the real program.
+import type { MethodName } from '@pelmoria/contract'
+import { LeapingClock } from '@pelmoria/engine/testing/leaping-clock'
+import { openEngine } from '@pelmoria/engine/testing/open-engine'
+import { realClaude } from '@pelmoria/engine/testing/real-claude'
+import { expect, onTestFinished, test } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+
+const app = new ApplicationPage()
+const DAY_MS = 24 * 60 * 60_000
+const METHODS: MethodName[] = [
+  'checks.list',
+  'automations.draft',
+  'automations.save',
+  'automations.remove',
+  'zun.history',
+]
+
+test('a sentence becomes an automation that runs at its time, and once after a sleep', async () => {
+  const { root, startChild } = await realClaude({
+    '⏰ 자동화 · 아침 빵': ['오늘은 식빵이에요.'],
+    '날마다 구울 빵': [
+      JSON.stringify({ title: '아침 빵', schedule: '0 7 * * *', prompt: '구울 빵을 알려 주세요.' }),
+    ],
+  })
+  const clock = new LeapingClock()
+  clock.leap(new Date().setHours(36, 0) - Date.now()) // tomorrow at noon, far from any slot
+  const engine = openEngine(root, { startChild, clock, checks: [] })
+  await engine.start()
+  const page = await app.open(
+    Object.fromEntries(METHODS.map((method) => [method, (params: never) => engine.call(method, params)])),
+  )
+  onTestFinished(engine.onEvent((event) => void app.tell(event).catch(() => {}))) // the page may be closing
+  page.setDefaultTimeout(30_000)
+
+  await app.button('자동화').click()
+  await page.getByLabel('무엇을 언제 할까요?').fill('날마다 구울 빵을 알려 줘')
+  await page.keyboard.press('Control+Enter')
+  await page.getByRole('form', { name: '만들기' }).getByText('매일 07:00').waitFor()
+  await page.getByLabel('일정 (cron').fill('30 6')
+  await app.button('저장').click()
+  await page.getByRole('alert').getByText('일정을 읽을 수 없어요').waitFor()
+  await page.getByLabel('일정 (cron').fill('30 6 * * *')
+  await app.button('저장').click()
+  const card = page.getByRole('listitem', { name: '아침 빵' })
+  await card.getByText(/^매일 06:30 · 다음: /).waitFor()
+
+  const nextAt = async () => Number((await engine.call('checks.list', {})).checks[0]?.nextAt)
+  const chat = async () => {
+    const { phase, messages } = await engine.call('zun.history', {})
+    return [phase, ...messages.map(({ text }) => text)]
+  }
+  const run = ['⏰ 자동화 · 아침 빵\n\n구울 빵을 알려 주세요.', '오늘은 식빵이에요.']
+  clock.leap((await nextAt()) - clock.now() - 60_000)
+  expect(await chat()).toEqual(['idle'])
+  clock.leap(60_000)
+  await card.getByText(/마지막: .+ 06:30 했어요/).waitFor()
+  await expect.poll(chat, { timeout: 30_000 }).toEqual(['idle', ...run])
+
+  clock.leap(3.5 * DAY_MS)
+  await expect.poll(chat, { timeout: 30_000 }).toEqual(['idle', ...run, ...run])
+  expect(await nextAt()).toBeGreaterThan(clock.now())
+
+  await app.button('지우기').click()
+  await page.getByText("자동화 '아침 빵'을 지울까요?").waitFor()
+  await app.button('지우기').last().click()
+  await page.getByText('아직 자동화가 없어요').waitFor()
+})

@@ -1,0 +1,137 @@
+import { appendFileSync } from 'node:fs'
+import path from 'node:path'
+import type { AutomationFields } from '@pelmoria/contract'
+import { describe, expect, test, vi } from 'vitest'
+import { checksEngine, declare, HOUR, june, MINUTE } from '../../testing/checks-engine'
+import { tempFolder } from '../../testing/temp-db'
+
+const TIMED = { title: '백업', schedule: '0 9 * * *', prompt: '정리해 줘' }
+const FOLLOWER = { title: '공지', after: 'release', prompt: '공지를 써 줘' }
+
+type App = Awaited<ReturnType<typeof checksEngine>>
+
+const save = async ({ call }: App, fields: AutomationFields) =>
+  (await call('automations.save', fields)).checks.find(({ title }) => title === fields.title)?.id ?? ''
+
+const sent = async ({ said }: App) => (await said()).filter((text) => text.startsWith('⏰'))
+
+/** Ends the assistant's turn. */
+const answer = async ({ agents, call }: App) => {
+  await vi.waitFor(() => expect(agents.at(-1)?.sent).not.toHaveLength(0))
+  agents.at(-1)?.answer('했어요')
+  await vi.waitFor(async () => expect((await call('zun.history', {})).phase).toBe('idle'))
+}
+
+const withProject = async () => {
+  const app = await checksEngine(june(1, 12))
+  const dir = declare(tempFolder())
+  const logged = (line: object) => appendFileSync(path.join(dir, 'jobs.jsonl'), `${JSON.stringify(line)}\n`)
+  logged({ event: 'release', ok: true, at: 1 })
+  const { project } = await app.call('project.add', { dir })
+  return { ...app, project, logged }
+}
+
+test.each<[Partial<AutomationFields>, string]>([
+  [{ title: ' ' }, '이름을 적어 주세요'],
+  [{ prompt: undefined }, '할 일을 적어 주세요'],
+  [{ prompt: '가'.repeat(4001) }, '할 일은 4000자까지 적을 수 있어요'],
+  [{ after: 'x' }, '중 하나만 정해 주세요'],
+  [{ after: 'x', schedule: ' ' }, "'x'라는 일을 몰라요. 이 PC의 프로젝트가"],
+  [{ schedule: '매일' }, '일정을 읽을 수 없어요'],
+  [{ id: 'auto-gone' }, '그런 자동화가 없어요'],
+])('a save is refused, case %#', async (wrong, why) => {
+  const { call } = await checksEngine(june(1, 8))
+  await expect(call('automations.save', { ...TIMED, ...wrong })).rejects.toThrow(why)
+  expect((await call('checks.list', {})).checks).toEqual([])
+})
+
+describe('a timed automation', () => {
+  test('it goes to the assistant at its time, and not again while that message is pending', async () => {
+    const app = await checksEngine(june(1, 8))
+    const id = await save(app, { ...TIMED, schedule: '0  9 * * * ' })
+    await app.clock.advance(HOUR)
+    expect(await sent(app)).toEqual(['⏰ 자동화 · 백업\n\n정리해 줘'])
+    await vi.waitFor(() => expect(app.agents[0]?.sent[0]?.text).toMatch(/^\[이 요청은 사람이 만든.+\]\n\n⏰/))
+
+    await app.call('checks.runNow', { id })
+    expect(await app.row(id)).toMatchObject({ schedule: '0 9 * * *', lastRun: { status: 'skipped' } })
+    await answer(app)
+    await app.call('automations.remove', { id })
+    await app.clock.advance(24 * HOUR)
+    expect([await app.row(id), (await sent(app)).length]).toEqual([undefined, 1])
+  })
+
+  test.each([
+    [june(1, 8, 59), 1],
+    [june(1, 9, 10), 0],
+  ])('only a slot after its save is caught up, case %#', async (savedAt, runs) => {
+    const app = await checksEngine(savedAt)
+    await save(app, TIMED)
+    expect(await sent(await app.restart(june(1, 9, 30)))).toHaveLength(runs)
+  })
+
+  test('an edit can make it follow an event, and back', async () => {
+    const app = await withProject()
+    const id = await save(app, TIMED)
+    await save(app, { ...FOLLOWER, id })
+    const again = await app.restart(june(1, 13))
+    expect(await again.row(id)).toMatchObject({ scheduleText: '릴리스이(가) 끝난 뒤', nextAt: null })
+    await save(again, { ...TIMED, id })
+    expect(await again.row(id)).toMatchObject({ scheduleText: '매일 09:00', nextAt: june(2, 9) })
+  })
+})
+
+describe("a project's jobs", () => {
+  test('only a newer success starts the automations that follow it, once', async () => {
+    const app = await withProject()
+    await save(app, FOLLOWER)
+    app.logged({ event: 'release', ok: false, at: 2 })
+    await app.clock.advance(5 * MINUTE)
+    expect(await sent(app)).toEqual([])
+    for (const at of [3, 4]) app.logged({ event: 'release', ok: true, at })
+    await app.call('checks.list', {}) // must not use the event up
+    await app.clock.advance(5 * MINUTE)
+    await answer(app)
+    await app.clock.advance(5 * MINUTE)
+    expect(await sent(app)).toEqual(['⏰ 자동화 · 공지\n\n공지를 써 줘'])
+  })
+
+  test('a start waits behind unattended work, also across a restart', async () => {
+    const app = await withProject()
+    await save(app, FOLLOWER)
+    const off = await save(app, { ...FOLLOWER, title: '꺼질 일' })
+    await app.call('checks.runNow', { id: await save(app, TIMED) })
+    app.logged({ event: 'release', ok: true, at: 2 })
+    await app.clock.advance(10 * MINUTE)
+    expect(await sent(app)).toHaveLength(1)
+    await app.call('checks.toggle', { id: off, enabled: false })
+    await answer(app)
+    expect((await sent(await app.restart(june(1, 13)))).slice(1)).toEqual([
+      '⏰ 자동화 · 공지\n\n공지를 써 줘',
+    ])
+  })
+
+  test('a declared step shows its outcome, can only be run again, and goes with its project', async () => {
+    const app = await withProject()
+    const follower = await save(app, FOLLOWER)
+    app.logged({ event: 'upload', ok: false, at: 5, exit: 3, version: '1.2' })
+    const [step] = (await app.call('checks.list', {})).checks
+    const { id = '', automation } = step ?? {}
+    expect(automation?.declared?.last).toEqual({ ok: false, at: 5000, detail: '1.2 · exit 3' })
+    app.events.length = 0
+    await app.call('checks.list', {})
+    expect(app.events).toEqual([]) // else the pages would ask for ever
+
+    await expect(app.call('automations.remove', { id })).rejects.toThrow('그런 자동화가 없어요')
+    await app.call('checks.runNow', { id })
+    expect(await sent(app)).toEqual([
+      expect.stringMatching(/^⏰ 자동화 · store\n[\s\S]+```sh\nbin\/up.sh now\n```$/),
+    ])
+
+    await app.call('project.remove', { id: app.project.id })
+    expect(await app.call('checks.list', {})).toMatchObject({
+      checks: [{ id: follower, scheduleText: 'release이(가) 끝난 뒤' }],
+      events: [],
+    })
+  })
+})

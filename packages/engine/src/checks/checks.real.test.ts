@@ -1,0 +1,75 @@
+import { existsSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { Script } from '@pelmoria/stand-ins/model'
+import { expect, test, vi } from 'vitest'
+import { openEngine } from '../../testing/open-engine'
+import { realClaude } from '../../testing/real-claude'
+import type { CheckDefinition } from './check-definition'
+
+const open = async (script: Script, checks: CheckDefinition[] = []) => {
+  const { root, startChild } = await realClaude(script)
+  const { call, start } = openEngine(root, { startChild, checks })
+  await start()
+  /** The assistant's conversation, once it is as expected. */
+  const chat = (expected: object) =>
+    vi.waitFor(async () => {
+      const history = await call('zun.history', {})
+      expect(history).toMatchObject(expected)
+      return history
+    }, 40_000)
+  return { call, chat, folder: path.join(root, 'assistant') }
+}
+
+test("a check's AI reads but does not act, and its failure is no answer", async () => {
+  const check = (id: string) => ({ id, title: id, schedule: '0 9 31 2 *', prompt: `prompt of ${id}` })
+  const { call, chat, folder } = await open(
+    ({ text, results }) => {
+      if (text.includes('prompt of broken')) return { status: 400, error: 'out of order' }
+      const calls = [
+        { tool: 'Read', input: { file_path: path.join(folder, 'note.txt') } },
+        { tool: 'Bash', input: { command: 'touch made' } },
+      ]
+      return calls[results.length] ?? results.join('\n')
+    },
+    [check('notes'), check('broken')],
+  )
+  writeFileSync(path.join(folder, 'note.txt'), '식빵이 떨어졌어요')
+
+  await call('checks.runNow', { id: 'notes' })
+  const { messages } = await chat({ messages: [{ meta: { kind: 'check' } }], approvals: [] })
+  expect(messages[0]?.text).toMatch(/식빵이 떨어졌어요[\s\S]*체크는 직접 하지 않아요/)
+  expect(existsSync(path.join(folder, 'made'))).toBe(false)
+
+  await call('checks.runNow', { id: 'broken' })
+  await chat({
+    messages: [{}, { text: expect.stringMatching(/^broken을\(를\) 하지 못했어요 — .*out of order/) }],
+  })
+})
+
+test("an agent saves an automation with the person's consent, and that automation cannot change any", async () => {
+  const tool = (name: string, input: object) => ({
+    tool: `mcp__pelmoria-automations__automation_${name}`,
+    input,
+  })
+  const fields = { title: '백업', schedule: '0 9 * * 1-5', prompt: '정리해 줘' }
+  const { call, chat } = await open(({ text, results }) => {
+    const id = /auto-[\w-]+/.exec(results[0] ?? '')?.[0]
+    const change = text.includes('⏰') ? tool('remove', { id }) : tool('save', fields)
+    return [tool('list', {}), change][results.length] ?? results.join('\n')
+  })
+  await call('zun.send', { text: '평일 9시에 정리해 줘' })
+  const { approvals } = await chat({
+    approvals: [{ summary: '자동화 만들기 · 백업\n언제: 평일 09:00 (0 9 * * 1-5)\n할 일:\n정리해 줘' }],
+  })
+  await call('approval.decide', { id: approvals[0]?.id ?? '', decision: 'approve' })
+  const saved = expect.stringMatching(
+    /^아직 자동화가 없어요[\s\S]*'백업' 자동화를 저장했어요 · 평일 09:00 \(id auto-/,
+  )
+  await chat({ phase: 'idle', messages: [{}, { text: saved }] })
+
+  const { checks } = await call('checks.list', {})
+  await call('checks.runNow', { id: checks[0]?.id ?? '' })
+  const refused = expect.stringMatching(/"when":"평일 09:00","enabled":true[\s\S]*사람이 보낸 턴에서만/)
+  await chat({ phase: 'idle', messages: [{}, {}, {}, { text: refused }] })
+  expect((await call('checks.list', {})).checks).toHaveLength(1)
+})

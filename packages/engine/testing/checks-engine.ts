@@ -1,0 +1,73 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { EngineEvent } from '@pelmoria/contract'
+import type { CheckDefinition } from '../src/checks'
+import { FakeClock } from './fake-clock'
+import { openEngine } from './open-engine'
+import { ScriptedAgent } from './scripted-agent'
+import { tempFolder } from './temp-db'
+
+export const MINUTE = 60_000
+export const HOUR = 60 * MINUTE
+
+/** A local time on a day of June 2026, whose first is a Monday. */
+export const june = (day: number, hour: number, minute = 0) => new Date(2026, 5, day, hour, minute).getTime()
+
+/** A started engine with the given checks, whose clock and agents the test drives. */
+export const checksEngine = async (now: number, checks: CheckDefinition[] = [], dataDir = tempFolder()) => {
+  const clock = new FakeClock(now)
+  const agents: ScriptedAgent[] = []
+  const events: EngineEvent[] = []
+  const startChild = () => {
+    const agent = new ScriptedAgent()
+    agents.push(agent)
+    return agent
+  }
+  const engine = openEngine(dataDir, { clock, checks, startChild, ownLogin: async () => true })
+  engine.onEvent((event) => events.push(event))
+  await engine.start()
+  await clock.advance(0)
+  const { call } = engine
+  return {
+    engine,
+    call,
+    clock,
+    agents,
+    events,
+    dataDir,
+    row: async (id: string) => (await call('checks.list', {})).checks.find((row) => row.id === id),
+    /** The texts of the assistant's conversation. */
+    said: async () => (await call('zun.history', {})).messages.map(({ text }) => text),
+    restart: async (at: number) => {
+      await engine.stop()
+      return checksEngine(at, checks, dataDir)
+    },
+  }
+}
+
+/** A project's declarations: a release, and an upload that its scripts run afterwards. */
+export const DECLARATIONS = {
+  log: 'jobs.jsonl',
+  events: [
+    { id: 'release', title: '릴리스' },
+    { id: 'upload', title: '올리기' },
+  ],
+  automations: [
+    {
+      id: 'store',
+      title: '스토어',
+      about: '올려요',
+      after: 'release',
+      event: 'upload',
+      rerun: 'bin/up.sh now',
+    },
+  ],
+}
+
+/** Writes the declarations and their script into the folder. */
+export const declare = (dir: string, declarations: object = DECLARATIONS): string => {
+  for (const folder of ['.pelmoria', 'bin']) mkdirSync(path.join(dir, folder), { recursive: true })
+  writeFileSync(path.join(dir, '.pelmoria/automations.json'), JSON.stringify(declarations))
+  writeFileSync(path.join(dir, 'bin/up.sh'), '')
+  return dir
+}

@@ -1,0 +1,109 @@
+import { useId, useRef, useState } from 'react'
+import { Confirm, EmptyState, LoadingState, Notice, type Question, ScrollArea, surfaceClass } from '../kit'
+import type { ScreenProps } from '../routes/screen'
+import { AutomationCard } from './automation-card'
+import { AutomationForm, type FormValues } from './automation-form'
+import { SentenceBox } from './sentence-box'
+import { AUTOMATIONS_UI } from './texts'
+import { useChecks } from './use-checks'
+
+/** The person says in a sentence what should happen when, and sees what runs without them. */
+export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'>) => {
+  const { view, error, act } = useChecks(client)
+  const [sentence, setSentence] = useState('')
+  const [form, setForm] = useState<FormValues | null>()
+  const [busy, setBusy] = useState<'drafting' | 'saving'>()
+  const [question, setQuestion] = useState<Question>()
+  const listHeading = useRef<HTMLHeadingElement>(null)
+  const listId = useId()
+  const mine = view?.checks.filter(({ automation }) => automation)
+
+  const draft = async () => {
+    if (busy || !sentence.trim()) return
+    setBusy('drafting')
+    const drafted = await act(client.call('automations.draft', { text: sentence }))
+    if (drafted) setForm({ after: '', ...drafted })
+    setBusy(undefined)
+  }
+
+  const save = async ({ id, title, schedule, after, prompt }: FormValues) => {
+    setBusy('saving')
+    const fields = { ...(id && { id }), title, ...(after ? { after } : { schedule }), prompt }
+    if (await act(client.call('automations.save', fields))) {
+      setForm(null)
+      setSentence('')
+    }
+    setBusy(undefined)
+  }
+
+  const runNow = async (id: string) => {
+    if (await act(client.call('checks.runNow', { id }))) onRoute({ kind: 'zun' })
+  }
+
+  const askToRemove = (id: string, title: string) =>
+    setQuestion({
+      text: AUTOMATIONS_UI.removeConfirm(title),
+      answer: AUTOMATIONS_UI.remove,
+      run: async () => {
+        // The button that had the focus goes with its card.
+        if (await act(client.call('automations.remove', { id }))) listHeading.current?.focus()
+      },
+    })
+
+  return (
+    <div className={surfaceClass('flex min-w-0 flex-1 overflow-hidden')}>
+      <ScrollArea label={AUTOMATIONS_UI.title} className="min-w-0 flex-1 [scrollbar-gutter:stable]">
+        <div className="mx-auto flex max-w-192 flex-col gap-5 p-6 md:pt-10">
+          <header>
+            <h1 className="text-xl font-semibold">{AUTOMATIONS_UI.title}</h1>
+            <p className="mt-1 text-sm text-muted-foreground">{AUTOMATIONS_UI.lead}</p>
+          </header>
+          {form ? (
+            <AutomationForm
+              key={form.id}
+              values={form}
+              events={view?.events ?? []}
+              saving={busy === 'saving'}
+              onChange={setForm}
+              onSave={() => save(form)}
+              onCancel={() => setForm(null)}
+            />
+          ) : (
+            <SentenceBox
+              text={sentence}
+              drafting={busy === 'drafting'}
+              afterForm={form === null}
+              onChange={setSentence}
+              onDraft={draft}
+            />
+          )}
+          {error && <Notice tone="failed">{error}</Notice>}
+          <section aria-labelledby={listId} className="flex flex-col gap-2 pt-2">
+            <h2 ref={listHeading} id={listId} tabIndex={-1} className="text-lg font-semibold outline-none">
+              {AUTOMATIONS_UI.list}
+            </h2>
+            {!mine && !error && <LoadingState>{AUTOMATIONS_UI.loading}</LoadingState>}
+            {mine?.length === 0 && <EmptyState>{AUTOMATIONS_UI.empty}</EmptyState>}
+            <ul className="flex flex-col gap-2 empty:hidden">
+              {mine?.map((row) => {
+                const { id, title, schedule, scheduleText, automation } = row
+                const { after = '', prompt = '' } = automation ?? {}
+                return (
+                  <AutomationCard
+                    key={id}
+                    row={row}
+                    onToggle={(enabled) => act(client.call('checks.toggle', { id, enabled }))}
+                    onRun={() => runNow(id)}
+                    onEdit={() => setForm({ id, title, schedule, scheduleText, after, prompt })}
+                    onRemove={() => askToRemove(id, title)}
+                  />
+                )
+              })}
+            </ul>
+          </section>
+        </div>
+      </ScrollArea>
+      {question && <Confirm question={question} onClose={() => setQuestion(undefined)} />}
+    </div>
+  )
+}

@@ -1,0 +1,60 @@
+import { type KeyboardEvent, useId } from 'react'
+import { Button, fieldClass, isComposing } from '../kit'
+import { AUTOMATIONS_UI } from './texts'
+
+type Props = {
+  text: string
+  drafting: boolean
+  /** It takes the focus back from the form that stood in its place. */
+  afterForm: boolean
+  onChange: (text: string) => void
+  onDraft: () => void
+}
+
+/** Where the person writes the sentence that the AI turns into a draft. */
+export const SentenceBox = ({ text, drafting, afterForm, onChange, onDraft }: Props) => {
+  const id = useId()
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey) || isComposing(event)) return
+    event.preventDefault()
+    onDraft()
+  }
+  return (
+    <div className="flex flex-col gap-2 rounded-xl border p-4">
+      <label htmlFor={id} className="text-sm font-semibold">
+        {AUTOMATIONS_UI.ask}
+      </label>
+      <textarea
+        id={id}
+        rows={3}
+        // biome-ignore lint/a11y/noAutofocus: only in the place of a form that had the focus
+        autoFocus={afterForm}
+        value={text}
+        placeholder={AUTOMATIONS_UI.placeholder}
+        onChange={({ target }) => onChange(target.value)}
+        onKeyDown={onKeyDown}
+        className={fieldClass('resize-none')}
+      />
+      <div className="mt-1 flex flex-wrap items-center gap-2">
+        {AUTOMATIONS_UI.examples.map((example) => (
+          <Button key={example.label} size="sm" variant="outline" onClick={() => onChange(example.text)}>
+            {example.label}
+          </Button>
+        ))}
+        <div className="ml-auto flex items-center gap-3">
+          <span role="status" className="text-xs text-muted-foreground">
+            {drafting && AUTOMATIONS_UI.reading}
+          </span>
+          <Button
+            variant="primary"
+            disabled={!text.trim()}
+            loading={drafting && AUTOMATIONS_UI.make}
+            onClick={onDraft}
+          >
+            {AUTOMATIONS_UI.make}
+          </Button>
+        </div>
+      </div>
+    </div>
+  )
+}
