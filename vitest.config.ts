@@ -4,6 +4,9 @@ import { defineConfig } from 'vitest/config'
 /** For files that each run a browser or agent programs, which need about two cores and 3 GB. More would starve each other. */
 const HEAVY_WORKERS = Math.max(1, Math.floor(Math.min(availableParallelism() / 2, totalmem() / 3e9)))
 
+// A test that happens to run at a full hour must not find a project manager at work.
+process.env.PELMORIA_PM_WAKES = '0'
+
 export default defineConfig({
   test: {
     reporters: ['default', './scripts/testing/closing-line.ts'],

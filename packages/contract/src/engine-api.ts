@@ -10,7 +10,7 @@ import type { ApprovalEvents, ApprovalMethods } from './approvals/api'
 import type { AppEvents, AppMethods } from './apps/api'
 import type { AttachmentMethods } from './attachments/api'
 import type { CheckEvents, CheckMethods } from './checks/api'
-import type { DecisionEvents } from './decisions/api'
+import type { DecisionEvents, DecisionMethods } from './decisions/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { NetworkMethods } from './network/api'
 import type { DevServerMethods, ProjectEvents, ProjectMethods } from './projects/api'
@@ -42,6 +42,7 @@ export interface EngineMethods
     AttachmentMethods,
     CheckMethods,
     ConversationSettingMethods,
+    DecisionMethods,
     DevServerMethods,
     GithubMethods,
     GithubTeamMethods,

@@ -47,6 +47,11 @@ export interface SessionHooks {
   handedOver(from: string, to: string): void
   /** The assistant's conversation began anew under the same key. */
   startedOver(key: string): void
+  /** Around the removal of a project conversation; the second is called after a failure too. */
+  sessionRemoving(key: string): void
+  sessionRemoved(key: string): void
+  /** Before the project's conversations are removed. */
+  projectRemoving(projectId: string): void
   /** The conversation was removed. */
   forgetConversation(key: string): void
   /** True from any area keeps the conversation from being archived or handed over. */

@@ -30,6 +30,12 @@ export class FakeClock implements Clock {
     return this.timers.length
   }
 
+  /** The PC sleeps: the time moves on while the timers stand still. */
+  sleep(ms: number): void {
+    this.time += ms
+    for (const timer of this.timers) timer.due += ms
+  }
+
   /** Moves on. Due timers run in their order, and what each one sets off settles before the next. */
   async advance(ms: number): Promise<void> {
     const end = this.time + ms

@@ -52,7 +52,7 @@ test('a panel window reaches the engine until the main window closes', async () 
   await window.ask('shell:openPanel', 'doc', 's1', '')
   const panel = platform.windows.at(-1) as RecordingWindow
   const call = () => panel.ask('engine:call', { method: 'project.list' })
-  expect(await call()).toEqual({ result: { projects: [] } })
+  expect(await call()).toMatchObject({ result: { projects: [] } })
 
   await window.close()
   await vi.waitFor(() => expect(panel.destroyed).toBe(true))

@@ -95,6 +95,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       spawnPty,
       notify: notices.notify,
       waiting: notices.waiting,
+      nudge: notices.nudge,
       vault: { sealer, copy: copier.copy },
       browser: agentBrowser,
       imageKeys: safeStorageVault(path.join(dataFolder, 'image-keys.json'), sealer),

@@ -48,6 +48,7 @@ export class StartedApplication {
         ...env,
         PATH: `${env.PATH}:${this.tools}`,
         PELMORIA_USER_DATA: path.join(folder, 'data'),
+        PELMORIA_PM_WAKES: '0', // or a test that runs at a full hour would find a project manager at work
         PELMORIA_BROWSER: this.browser.program,
         [MARK]: this.mark,
       },

@@ -28,4 +28,6 @@ export interface ToolsView {
 export interface ProjectView extends ToolsView {
   starred: boolean
   urgent: boolean
+  /** The conversation that manages the project. */
+  pmSessionKey?: string | null
 }

@@ -44,7 +44,9 @@ export interface MessageMeta {
   /** The conversation that a handoff went to or came from. */
   handoff?: HandoffLink
   /** The thread that a message is about; for what a thread was given to do, its coordinator. */
-  thread?: ThreadLink
+  thread?: ThreadLink & { state?: ThreadState }
+  /** On the morning card of the decision box: the approvals that have waited for days. */
+  decisions?: { old: string[] }
 }
 
 export interface HandoffLink {

@@ -108,6 +108,11 @@ export class ApprovalStore {
     return this.settle(id, STATUS[decision], input)
   }
 
+  /** Null when the card is not pending. */
+  closeOne(id: string, status: SettledStatus): Approval | null {
+    return this.settle(id, status, null)
+  }
+
   /** Closes the pending cards of a conversation, except those of the kept tools. */
   closePending(sessionKey: string, status: SettledStatus, keepTools: readonly string[] = []): Approval[] {
     return this.close(

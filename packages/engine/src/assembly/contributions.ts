@@ -22,6 +22,9 @@ export class Contributions {
     turnEnded: (conversation, end) => this.callEach((hooks) => hooks.turnEnded?.(conversation, end)),
     handedOver: (from, to) => this.callEach((hooks) => hooks.handedOver?.(from, to)),
     startedOver: (key) => this.callEach((hooks) => hooks.startedOver?.(key)),
+    sessionRemoving: (key) => this.callEach((hooks) => hooks.sessionRemoving?.(key)),
+    sessionRemoved: (key) => this.callEach((hooks) => hooks.sessionRemoved?.(key)),
+    projectRemoving: (id) => this.callEach((hooks) => hooks.projectRemoving?.(id)),
     forgetConversation: (key) => this.callEach((hooks) => hooks.forgetConversation?.(key)),
     threadsBusy: (key) => this.hooks.some((hooks) => hooks.threadsBusy?.(key)),
     forAi: (original, conversation) =>

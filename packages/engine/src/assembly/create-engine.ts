@@ -3,7 +3,9 @@ import { appsArea } from '../apps/area'
 import { attachmentsArea } from '../attachments/area'
 import { browserArea } from '../browser/area'
 import { checksArea } from '../checks/area'
+import { coordinatorArea } from '../coordinator/area'
 import { type Core, createCore, EventHub } from '../core'
+import { decisionsArea } from '../decisions/area'
 import { desktopArea } from '../desktop/area'
 import { devServersArea } from '../dev-servers/area'
 import { glanceArea } from '../glance/area'
@@ -89,10 +91,23 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
 
   // The areas that use conversations.
   const glance = glanceArea(core, { approvals: stores.approvals, sessions, waiting: world.waiting })
+  const coordinator = coordinatorArea(core, {
+    ...stores,
+    sessions,
+    pmWakes: world.pmWakes,
+    mainPc: () => world.remoteHost?.mainPc() ?? null,
+  })
+  const { pm } = coordinator
+  const decisions = decisionsArea(core, {
+    ...stores,
+    sessions,
+    pm,
+    nudge: world.nudge,
+  })
   const browser = browserArea({ browser: world.browser, sessions })
   const desktop = desktopArea(core, { desktop: world.desktop, sessions })
   const accounts = createAccounts(core, { world, stores, claude, sessions })
-  const projects = createProjects(core, { world, stores, tools, sessions })
+  const projects = createProjects(core, { world, stores, tools, sessions, pm, decisions: decisions.box })
   const upkeep = createUpkeep(core, { world, stores, claude, providers })
   const setup = createSetup(core, { world, stores, claude, addProject: projects.addProject })
   const addedServers = createAddedServers(core, { world, stores, claude, sessions })
@@ -120,6 +135,8 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     jobs,
     conversations,
     glance,
+    coordinator,
+    decisions,
     browser,
     desktop,
     accounts,
@@ -141,11 +158,16 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       claude.start, // ends the agents of a killed engine before a new one starts
       vault.start,
       tools.start,
+      coordinator.beforeResume,
       conversations.start,
+      coordinator.start,
+      decisions.start,
       checks.start,
       upkeep.start,
     ],
     stop: [
+      coordinator.stop,
+      decisions.stop,
       accounts.stop,
       terminal.stop,
       checks.stop,

@@ -49,6 +49,8 @@ export interface EngineWorld extends Replacements {
   network: NetworkPlaces
   /** When a long conversation goes on in a new one. */
   handoffTuning?: SessionManagerDeps['handoffTuning']
+  /** Project managers are woken at their hours. PELMORIA_PM_WAKES=0 stops that, for tests on the real clock. */
+  pmWakes: boolean
   /** Updates the agents' tools unasked, as releases do. */
   harnessKeepCurrent?: boolean
   /** The keychain and the clipboard; without them the vault is unavailable and agents have no tools for secrets. */
@@ -73,6 +75,8 @@ export interface EngineWorld extends Replacements {
   notify?(title: string, body: string): void
   /** Tells the person, wherever they are, that an approval waits for them. */
   waiting?(notice: WaitNotice): void
+  /** Reminds the person, on their phone, of decisions that have waited for hours. */
+  nudge?(): void
 }
 
 /** In the repository, which lies four folders above this file, and above the built engine too. */
@@ -93,6 +97,7 @@ export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
     geminiKeyPage: process.env.PELMORIA_GEMINI_KEY_PAGE || 'https://aistudio.google.com/apikey',
     sites: sitesFrom(process.env),
     harnessDir: defaultHarnessDir(),
+    pmWakes: process.env.PELMORIA_PM_WAKES !== '0',
     npmRegistry: process.env.PELMORIA_NPM_REGISTRY,
     network: { bin: managedBin(homedir(), process.platform), home: networkHome(homedir(), process.env) },
     openUrl: () => {}, // without a desktop there is nobody to show it to

@@ -23,6 +23,8 @@ const setUp = () => {
     zunDir: '/assistant',
     toolAvailable: (tool) => tool === 'ui',
     remoteOf: async () => ({ repo: 'me/site', branch: 'main' }),
+    pm: { seatOf: () => null, setSeat: () => false },
+    decisions: { open: () => 0 },
     buildGraph: () => {},
     emit: ({ type }) => events.push(type),
     log: () => {},

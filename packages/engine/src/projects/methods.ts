@@ -2,12 +2,16 @@ import type { Project, ProjectMethods, ProjectView, ToolsView } from '@pelmoria/
 import type { Emit, Handlers, Log } from '../core'
 import { setConnectors, setProjectTools } from '../tool-servers'
 import type { ProjectStore } from './project-store'
+import { PROJECT_COPY } from './texts'
 import { assistantView, projectView, type ViewDeps } from './views'
 
 export interface ProjectDeps extends ViewDeps {
   projects: ProjectStore
   /** What the projects need of their conversations. */
   conversations: ViewDeps['conversations'] & { removeProject(projectId: string): Promise<void> }
+  pm: ViewDeps['pm'] & { setSeat(projectId: string, key: string | null): boolean }
+  /** What waits for the person. */
+  decisions: { open(): number }
   /** Begins with the knowledge graph of a new project. */
   buildGraph(projectId: string, folder: string): void
   emit: Emit
@@ -53,6 +57,7 @@ export const projectMethods = (deps: ProjectDeps): Handlers<ProjectMethods> => {
   return {
     'project.list': async () => ({
       projects: await Promise.all(projects.list().map((project) => projectView(deps, project))),
+      decisions: deps.decisions.open(),
     }),
     'project.add': async ({ dir, name }) => ({ project: await addProject(deps, dir, name) }),
     'project.remove': async ({ id }) => {
@@ -71,6 +76,12 @@ export const projectMethods = (deps: ProjectDeps): Handlers<ProjectMethods> => {
       const { id } = projects.find(projectId)
       projects.setUrgent(id, urgent === true)
       return marked('project.urgent', id, urgent === true)
+    },
+    'project.setPm': async ({ projectId, sessionKey }) => {
+      const project = projects.find(projectId)
+      const named = sessionKey === null || typeof sessionKey === 'string'
+      if (!named || !deps.pm.setSeat(project.id, sessionKey)) throw new Error(PROJECT_COPY.notASeat)
+      return { project: await projectView(deps, project) }
     },
     'project.toolsOf': ({ id }) => toolsOf(toolsTarget(id)),
     'project.setTools': ({ id, tools }) =>

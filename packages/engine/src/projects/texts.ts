@@ -2,6 +2,7 @@
 export const PROJECT_COPY = {
   notAFolder: '폴더를 찾을 수 없어요',
   duplicate: '이미 프로젝트로 열려 있는 폴더예요',
+  notASeat: '이 대화는 PM 자리로 정할 수 없어요 — 이 프로젝트의 대화이고 스레드가 아니어야 해요',
   notFound: '프로젝트를 찾을 수 없어요',
   assistant: '타모',
 }

@@ -13,6 +13,7 @@ import { PROJECT_COPY } from './texts'
 
 export interface ViewDeps {
   conversations: { lastActiveAt(projectId: string): number | null }
+  pm: { seatOf(projectId: string): string | null }
   settings: Settings
   /** The folder of the assistant. */
   zunDir: string
@@ -42,6 +43,7 @@ export const projectView = async (deps: ViewDeps, project: Project): Promise<Pro
     lastActiveAt: deps.conversations.lastActiveAt(id),
     starred,
     urgent,
+    pmSessionKey: deps.pm.seatOf(id),
     ...tools(deps, id),
   }
 }

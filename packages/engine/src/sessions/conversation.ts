@@ -7,7 +7,7 @@ import type {
   SessionView,
   TodoItem,
 } from '@pelmoria/contract'
-import type { PermissionCheck } from '../approvals'
+import type { PermissionCheck, TurnOrigin } from '../approvals'
 import type { CodeMode } from './modes/mode-columns'
 import type { Connections } from './state/connections'
 import type { TurnEnd } from './state/turn-record'
@@ -40,6 +40,15 @@ export interface Conversation {
   readonly workingAlone: boolean
   /** A coordinator gives the conversation its work. */
   readonly isThread: boolean
+  /** A project conversation that has never been a thread. */
+  readonly mayCoordinate: boolean
+  /** Whom the conversation acts for now. */
+  readonly origin: TurnOrigin
+  /** The projects and computers that the person tagged for the running turn. */
+  readonly ownerTagged: readonly string[]
+  readonly betaOn: boolean
+  /** The model that the person chose; null for the provider's own choice. */
+  readonly providerModel: string | null
   readonly todos: TodoItem[]
   /** Work that nobody watches runs or waits here. */
   readonly unattendedPending: boolean
@@ -52,6 +61,14 @@ export interface Conversation {
   onTurnEnd(listener: (end: TurnEnd) => void): () => void
   /** Whether the running turn or a held message has the tag. */
   hasTag(tag: string): boolean
+  /** Whether the message still waits for its turn. */
+  isHeld(msgId: string): boolean
+  /** Makes a held message act for someone less trusted. */
+  raiseHeld(msgId: string, network: TurnOrigin): void
+  /** False when the message was not held. */
+  dropHeld(msgId: string): boolean
+  rename(title: string): void
+  setBeta(on: boolean): void
   view(): SessionView
   /** Sends the current view to the pages. */
   refreshView(): void

@@ -3,12 +3,11 @@ import type { Area } from '../../area'
 import type { Core } from '../../core'
 import { addProject, PROJECTS_SERVER, type ProjectDeps, projectMethods, projectsMcpFor } from '../../projects'
 import type { SessionManager } from '../../sessions'
-import { GithubRemotes } from '../../setup'
 import { isOwn } from '../../tool-servers'
 import type { BaseNeeds } from './base-needs'
 import type { ToolServers } from './tool-servers'
 
-interface ProjectNeeds extends BaseNeeds {
+interface ProjectNeeds extends BaseNeeds, Pick<ProjectDeps, 'pm' | 'decisions'> {
   sessions: Pick<SessionManager, 'lastActiveAt' | 'removeProject'>
   tools: Pick<ToolServers, 'toolAvailable'>
 }
@@ -18,19 +17,19 @@ export interface Projects {
 }
 
 /** The folders in which the person works, with what other areas know of them. */
-export const createProjects = (core: Core, { world, stores, sessions, tools }: ProjectNeeds) => {
-  const remotes = new GithubRemotes({
-    clock: core.clock,
-    look: (folder) => stores.gh.remote(folder),
-    changed: () => core.emit({ type: 'project.changed' }),
-  })
+export const createProjects = (
+  core: Core,
+  { world, stores, sessions, tools, pm, decisions }: ProjectNeeds,
+) => {
   const deps: ProjectDeps = {
     ...core,
     projects: stores.projects,
     zunDir: world.zunDir,
     conversations: sessions,
+    pm,
+    decisions,
     toolAvailable: (tool) => tools.toolAvailable(tool, 'project'),
-    remoteOf: (folder) => remotes.remoteOf(folder),
+    remoteOf: (folder) => stores.remotes.remoteOf(folder),
     buildGraph: (id, folder) => stores.harness.graphs.buildGraph(id, folder),
   }
   const add = (dir: string, name?: string) => addProject(deps, dir, name)

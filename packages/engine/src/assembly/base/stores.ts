@@ -6,7 +6,7 @@ import { ApprovalSettings, ApprovalStore, PcPaths, SecretPaths } from '../../app
 import type { Core } from '../../core'
 import { Harness, Programs } from '../../harness'
 import { ProjectStore } from '../../projects'
-import { Gh, type GhApi } from '../../setup'
+import { Gh, type GhApi, GithubRemotes } from '../../setup'
 import type { EngineWorld } from '../engine-world'
 
 /** The stores and clients that need nothing else of the engine, and so are built first. */
@@ -23,6 +23,7 @@ export interface Stores {
   programs: Programs
   harness: Harness
   gh: GhApi
+  remotes: GithubRemotes
 }
 
 export const createStores = (core: Core, world: EngineWorld): Stores => {
@@ -31,6 +32,7 @@ export const createStores = (core: Core, world: EngineWorld): Stores => {
   const loginApi = new LoginApi(world.loginApi)
   const identity = world.identity ?? ((file: string) => tokenIdentity(file, loginApi))
   const programs = new Programs()
+  const gh = world.gh ?? new Gh({ programs, site: sites.github, openUrl })
   const checksDir = path.join(dataDir, 'checks')
   mkdirSync(checksDir, { recursive: true })
   return {
@@ -53,6 +55,11 @@ export const createStores = (core: Core, world: EngineWorld): Stores => {
       log: (kind, detail) => log(kind, null, detail),
       changed: () => emit({ type: 'harness.changed' }),
     }),
-    gh: world.gh ?? new Gh({ programs, site: sites.github, openUrl }),
+    gh,
+    remotes: new GithubRemotes({
+      clock,
+      look: (folder) => gh.remote(folder),
+      changed: () => emit({ type: 'project.changed' }),
+    }),
   }
 }

@@ -1,12 +1,10 @@
+import { PM_ASK_TOOL } from '@pelmoria/contract'
 import { PROVIDER_COPY } from '../../agents'
 import { isIdleChild } from '../child/idle-close'
 import type { SessionState } from '../state/session-state'
 import { setHandoff } from './handoff-state'
 import { startHandoff } from './note-turn'
 import { HANDOFF_COPY } from './texts'
-
-/** The questions of a project's manager to the person; they wait for days and keep nobody. */
-const PM_QUESTION = 'pelmoria_pm_ask'
 
 /** Whether the conversation has grown so long that it should go on in a new one, and may do so now. */
 const isEligible = (session: SessionState): boolean => {
@@ -20,7 +18,8 @@ const isEligible = (session: SessionState): boolean => {
     contextTokens !== null &&
     contextTokens >= handoff.tuning.thresholdTokens &&
     isIdleChild(session) &&
-    approvals.pending(key).every(({ tool }) => tool === PM_QUESTION) &&
+    // A project manager's questions wait for days and keep nobody.
+    approvals.pending(key).every(({ tool }) => tool === PM_ASK_TOOL) &&
     handoff.auto() &&
     !session.isThread &&
     !handoff.threadsBusy(key)

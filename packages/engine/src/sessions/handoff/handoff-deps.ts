@@ -18,7 +18,7 @@ export interface HandoffDeps {
   /** Stores the new conversation with the note for its agent; null when there is no place for it. */
   open(from: string, note: string): HandoffLink | null
   /** Shows the new conversation and has its agent begin. */
-  begin(key: string): void
+  begin(from: string, key: string): void
   /** The script with which agents record a lesson, while they have it. */
   recordScript(): string | null
   tuning: HandoffTuning

@@ -57,7 +57,7 @@ const noteWritten = (session: SessionState, { status, answer }: TurnEnd): void =
   session.noteTurn = null
   showMessage(session, told)
   session.refreshView()
-  if (told.meta?.handoff) session.deps.handoff?.begin(told.meta.handoff.key)
+  if (told.meta?.handoff) session.deps.handoff?.begin(session.key, told.meta.handoff.key)
 }
 
 /** The end of the application came before that of the note. */

@@ -29,6 +29,11 @@ export interface SessionManagerDeps
   handedOver?(from: string, to: string): void
   /** The assistant's conversation began anew under the same key. */
   startedOver?(key: string): void
+  /** Around the removal of a conversation; the second is called after a failure too. */
+  sessionRemoving?(key: string): void
+  sessionRemoved?(key: string): void
+  /** Before the project's conversations are removed. */
+  projectRemoving?(projectId: string): void
   /** Releases what other services hold for a conversation that goes. */
   forgetConversation?(key: string): void
 }

@@ -61,7 +61,11 @@ export class SessionManager {
         auto: deps.handoffAuto,
         threadsBusy: (key) => deps.threadsBusy?.(key) === true,
         open: (from, note) => this.openHandoff(this.existing(from), note),
-        begin: (key) => this.show(key).startHandoffTurn(),
+        begin: (from, key) => {
+          this.show(key).startHandoffTurn()
+          // Only now: what the others send must follow the note, and cannot be rolled back with the opening.
+          deps.handedOver?.(from, key)
+        },
         recordScript: () => deps.handoffScript?.() ?? null,
         tuning: { ...HANDOFF_TUNING, ...deps.handoffTuning },
       },
@@ -159,7 +163,7 @@ export class SessionManager {
   async remove(key: string): Promise<void> {
     const session = this.get(key)
     if (session?.kind === 'project') {
-      const removal = this.removeSession(session)
+      const removal = this.removeSession(session).finally(() => this.deps.sessionRemoved?.(key))
       this.removals.add(removal)
       await removal.finally(() => this.removals.delete(removal))
     }
@@ -167,6 +171,7 @@ export class SessionManager {
   }
 
   async removeProject(projectId: string): Promise<void> {
+    this.deps.projectRemoving?.(projectId)
     // Looked up anew each time, since another window may open one meanwhile.
     const next = () => this.stored.ofProject(projectId).find((key) => this.get(key))
     for (let key = next(); key !== undefined; key = next()) await this.remove(key)
@@ -228,10 +233,9 @@ export class SessionManager {
 
   private openHandoff(from: Session, note: string): HandoffLink | null {
     if (from.projectId === null) return null
-    const { handedOver, handoffAuto, log } = this.deps
+    const { handoffAuto, log } = this.deps
     const next = acceptHandoff(this.store(from.projectId, 'claude'), from, note, handoffAuto())
     log('handoff.open', next.key, { from: from.key })
-    handedOver?.(from.key, next.key)
     return next
   }
 
@@ -262,6 +266,7 @@ export class SessionManager {
   private async removeSession(session: Session): Promise<void> {
     const { key } = session
     const { approvals, emit, log, writes } = this.deps
+    this.deps.sessionRemoving?.(key)
     // Not awaited: an agent that no longer answers must not keep the conversation.
     session.interrupt(false, true).catch(() => {})
     await session.close()

@@ -12,4 +12,4 @@ export const setBeta = (session: SessionState, on: boolean): void => {
 }
 
 /** A coordinator's thread has the flag from its coordinator. */
-export const isBetaLocked = (session: SessionState): boolean => hasBegun(session) || session.isThread
+export const isBetaLocked = (session: SessionState): boolean => hasBegun(session) || session.isLiveThread

@@ -131,7 +131,12 @@ test('beta is chosen before a project conversation begins', () => {
   expect(openSession({ db, cwd }).session.view().beta).toEqual({ on: true, locked: false })
   expect(() => openSession({ kind: 'zun' }).session.setBeta(true)).toThrow('베타는 프로젝트 대화에서만')
 
-  const thread = openSession({ isThread: () => true }).session
+  const { session: thread, db: own } = openSession()
+  own
+    .prepare(
+      `INSERT INTO coordinator_threads (id, session_key, project_id, title, created_at) VALUES ('t', ?, 'p', '', 0)`,
+    )
+    .run(thread.key)
   expect(thread.view()).toMatchObject({ beta: { on: false, locked: true } })
   expect(thread.view().provider).toBeUndefined()
   expect(() => thread.setProvider('codex')).toThrow('이 대화에서는 AI를 고를 수 없어요')

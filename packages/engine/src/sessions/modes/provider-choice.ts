@@ -9,7 +9,7 @@ export const hasBegun = ({ hasChild, providerSessionId, judging }: SessionState)
 /** Chooses the AI that will run the conversation. Its modes begin as they would in a new one. */
 export const setProvider = (session: SessionState, id: ProviderId): void => {
   const { kind, providerId: from } = session
-  if (kind !== 'project' || session.isThread) throw new Error(PROVIDER_COPY.notHere)
+  if (kind !== 'project' || session.isLiveThread) throw new Error(PROVIDER_COPY.notHere)
   if (id === from) return
   if (hasBegun(session)) throw new Error(PROVIDER_COPY.locked)
 

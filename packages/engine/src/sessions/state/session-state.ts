@@ -140,6 +140,10 @@ export abstract class SessionState {
     return this.record.providerId
   }
 
+  get providerModel(): string | null {
+    return this.record.providerModel
+  }
+
   get providerSessionId(): string | null {
     return this.record.providerSessionId
   }
@@ -222,6 +226,15 @@ export abstract class SessionState {
     return this.deps.isThread?.(this.key) === true
   }
 
+  /** It was opened as a thread, even if its coordinator is gone. */
+  get isLiveThread(): boolean {
+    return this.deps.tables.threads.of(this.key)?.removedAt === null
+  }
+
+  get mayCoordinate(): boolean {
+    return this.kind === 'project' && this.deps.tables.threads.of(this.key) === null
+  }
+
   /** The configuration folder of its agents' account. */
   get accountDir(): string {
     const { accountId, deps } = this
@@ -243,6 +256,10 @@ export abstract class SessionState {
   /** Whom the conversation acts for now, its agents at work included. */
   get origin(): TurnOrigin {
     return callerOrigin(this)
+  }
+
+  get ownerTagged(): readonly string[] {
+    return this.turn?.tagged ?? []
   }
 
   /** Work that nobody watches runs or waits here. */

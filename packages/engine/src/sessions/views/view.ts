@@ -44,7 +44,7 @@ export const sessionView = (session: SessionState): SessionView => {
     archivedAt: session.record.archivedAt,
     lastTurnFailed: session.lastTurnFailed(),
     ...(isProject &&
-      !session.isThread && {
+      !session.isLiveThread && {
         provider: {
           id: providerId,
           locked,

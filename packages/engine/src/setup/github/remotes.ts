@@ -9,8 +9,8 @@ const REMOTE_WAIT_MS = 300
 interface Look {
   at: number
   found: Promise<GithubRemote | null>
-  /** What the latest finished look found. */
-  known: GithubRemote | null
+  /** What the latest finished look found; absent before the first. */
+  known?: GithubRemote | null
   /** Somebody went on with what was known before. */
   late: boolean
 }
@@ -35,17 +35,22 @@ export class GithubRemotes {
       latest && clock.now() - latest.at < REMOTE_TTL_MS ? latest : this.begin(folder, latest?.known)
     return bounded(look.found, { ms: REMOTE_WAIT_MS, clock }).catch(() => {
       look.late = true
-      return look.known
+      return look.known ?? null
     })
   }
 
-  private begin(folder: string, known: GithubRemote | null = null): Look {
+  /** Begins no look; undefined while none has finished. */
+  lastKnown(folder: string): GithubRemote | null | undefined {
+    return this.looks.get(folder)?.known
+  }
+
+  private begin(folder: string, known: Look['known']): Look {
     const { clock, look: find, changed } = this.deps
     const found = find(folder).catch(() => null) // the folder has gone, or the engine has stopped
     const look: Look = { at: clock.now(), found, known, late: false }
     this.looks.set(folder, look)
     found.then((remote) => {
-      const news = JSON.stringify(remote) !== JSON.stringify(look.known)
+      const news = JSON.stringify(remote) !== JSON.stringify(look.known ?? null)
       look.known = remote
       if (look.late && news) changed()
     })

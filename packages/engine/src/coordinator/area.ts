@@ -1,0 +1,85 @@
+import type { ApprovalStore } from '../approvals'
+import type { Area } from '../area'
+import type { Core } from '../core'
+import type { ProjectStore } from '../projects'
+import type { MainPc } from '../remote'
+import type { SessionManager } from '../sessions'
+import type { GhApi, GithubRemotes } from '../setup'
+import { CoordinatorService } from './coordinator-service'
+import { MainPcMemo } from './pm/main-pc-memo'
+import { PmService } from './pm/pm-service'
+import { COORDINATOR_SERVER, type ComputerWork, coordinatorMcpFor } from './tools'
+
+interface CoordinatorNeeds {
+  sessions: SessionManager
+  projects: ProjectStore
+  approvals: ApprovalStore
+  gh: Pick<GhApi, 'pmSignals'>
+  remotes: Pick<GithubRemotes, 'lastKnown'>
+  pmWakes: boolean
+  /** What the cloud says of the person's main PC; null while it says nothing. */
+  mainPc(): MainPc | null
+  /** Nothing where there is no team network. */
+  remoteWork?(): ComputerWork | undefined
+  /** A conversation became a project manager's seat, or stopped being one. */
+  seatsChanged?(): void
+}
+
+/** Conversations that hand work to others, and those among them that manage a project. */
+export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
+  const { projects, gh, remotes } = needs
+  const memo = new MainPcMemo(core.settings, needs.mainPc)
+  const coordinator = new CoordinatorService({
+    ...core,
+    ...needs,
+    isSeat: (key): boolean => pm.seats.wakesAsPm(key),
+  })
+  const pm = new PmService({
+    ...core,
+    ...needs,
+    coordinator,
+    wakesByClock: needs.pmWakes,
+    signals: (folder) => gh.pmSignals(folder),
+    elsewhere(projectId) {
+      const dir = projects.get(projectId)?.dir
+      return dir !== undefined && memo.elsewhere(dir, remotes.lastKnown(dir))
+    },
+  })
+
+  return {
+    pm,
+    toolServers: [
+      {
+        name: COORDINATOR_SERVER,
+        available: (kind) => kind === 'project',
+        offeredTo: (conversation) => coordinator.isCoordinator(conversation),
+        server: ({ key }) => coordinatorMcpFor(coordinator, key, needs.remoteWork?.(), pm.questions),
+      },
+    ],
+    sessionHooks: {
+      turnEnded: (conversation, end) => coordinator.turnEnded(conversation, end),
+      threadsBusy: (key) => coordinator.busy(key),
+      handedOver: (from, to) => pm.seats.handedOver(from, to),
+      sessionRemoving(key) {
+        pm.sessionRemoving(key)
+        coordinator.sessionRemoving(key)
+      },
+      sessionRemoved: (key) => pm.seats.sessionRemoved(key),
+      projectRemoving(id) {
+        pm.projectRemoving(id)
+        coordinator.projectRemoving(id)
+      },
+    },
+    onEvent(event) {
+      if (event.type === 'approval.decided') pm.questions.decided(event.approval)
+      if (event.type === 'auth.changed' && !event.status.signedIn) memo.forget()
+    },
+    /** Belongs right before the conversations' start, as `start` belongs right after it. */
+    beforeResume: () => coordinator.beforeResume(),
+    start() {
+      coordinator.afterResume()
+      pm.start()
+    },
+    stop: () => pm.stop(),
+  } satisfies Area & { pm: PmService; beforeResume(): void }
+}

@@ -1,0 +1,244 @@
+import type { MessageMeta, ThreadState } from '@pelmoria/contract'
+import { stricter, type TurnOrigin } from '../approvals'
+import type { Core } from '../core'
+import type { ProjectStore } from '../projects'
+import { type Conversation, SESSION_TEXTS, type SessionManager, type TurnEnd, threadTag } from '../sessions'
+import { PM_COPY, PM_NOTE } from './pm/texts'
+import { taggedNow, targetOf } from './target-project'
+import { checkText, cleanTitle } from './task-text'
+import { COORDINATOR_COPY as COPY } from './texts'
+import { type ThreadRow, type ThreadStore, threadStore } from './thread-store'
+import { refused, type ToolResult, toolTexts } from './tool-result'
+
+interface CoordinatorDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'log'> {
+  sessions: Pick<SessionManager, 'get' | 'create' | 'threads' | 'sessions'>
+  projects: Pick<ProjectStore, 'list'>
+  /** Whether the conversation is a project manager's seat that wakes as such. */
+  isSeat(key: string): boolean
+}
+
+type Coordinator = Conversation & { projectId: string }
+
+const THREAD_TAG = /^thread:([\w-]{1,40})$/
+
+/** Lets a project conversation hand work to others, its threads, and wakes it with their reports. */
+export class CoordinatorService {
+  private readonly store: ThreadStore
+  /** The latest memo of each coordinator, by message id. */
+  private readonly wakes = new Map<string, string>()
+  /** Projects whose removal has begun. */
+  private readonly removing = new Set<string>()
+
+  constructor(private readonly deps: CoordinatorDeps) {
+    this.store = threadStore(deps)
+  }
+
+  isCoordinator(conversation: Conversation): conversation is Coordinator {
+    return conversation.projectId !== null && conversation.mayCoordinate
+  }
+
+  coordinatorOf(key: string): Coordinator | undefined {
+    const conversation = this.deps.sessions.get(key)
+    return conversation && this.isCoordinator(conversation) ? conversation : undefined
+  }
+
+  /** Whether one of its threads has work left. A conversation that is not loaded has none. */
+  busy(key: string): boolean {
+    const live = this.store.of(key).filter(({ removedAt }) => removedAt === null)
+    return live.some(({ id }) => this.deps.sessions.sessions.some((one) => one.hasTag(threadTag(id))))
+  }
+
+  start(key: string, input: { title: string; task: string; project?: string | null }): ToolResult {
+    const { sessions, projects, log } = this.deps
+    const coordinator = this.coordinatorOf(key)
+    if (!coordinator) return refused(COPY.off)
+    const target = targetOf(coordinator, input.project, projects.list())
+    if ('refusal' in target) return refused(target.refusal)
+    if (this.removing.has(target.id) || this.removing.has(coordinator.projectId))
+      return refused(COPY.removing)
+    const title = cleanTitle(input.title)
+    const problem = title === '' ? COPY.noTitle : checkText(input.task)
+    if (problem !== null) return refused(problem)
+
+    const conversation = sessions.create(target.id)
+    conversation.rename(title)
+    if (coordinator.betaOn) conversation.setBeta(true)
+    const thread = this.store.add({ coordinator: key, key: conversation.key, projectId: target.id, title })
+    const ids = { thread: thread.id, session: thread.key }
+    log('coordinator.thread-start', key, { ...ids, project: target.name && target.id })
+    if (coordinator.betaOn) {
+      const { providerId: provider, providerModel: model } = conversation
+      log('route.decision', key, { ...ids, provider, model, reason: 'default' })
+    }
+    this.hand(coordinator, thread, conversation, input.task)
+    coordinator.post('system', COPY.started(title), noteMeta(thread, 'working'))
+    const state = this.stateOf(thread)
+    return toolTexts({ thread: thread.id, session_key: thread.key, state, project: target.name })
+  }
+
+  send(key: string, { thread: id, text }: { thread: string; text: string }): ToolResult {
+    const { sessions, projects, log } = this.deps
+    const coordinator = this.coordinatorOf(key)
+    if (!coordinator) return refused(COPY.off)
+    const thread = this.store.get(id)
+    if (thread?.coordinator !== key || thread.removedAt !== null || thread.key === key) {
+      return refused(COPY.noThread(id))
+    }
+    const conversation = sessions.get(thread.key)
+    if (!conversation) return refused(COPY.gone)
+    const { projectId } = thread
+    if (conversation.kind !== 'project' || conversation.projectId !== projectId)
+      return refused(COPY.noThread(id))
+    const problem = checkText(text)
+    if (problem !== null) return refused(problem)
+    if (projectId !== coordinator.projectId && !taggedNow(coordinator, projectId)) {
+      return refused(
+        COPY.notTaggedSend(projects.list().find(({ id }) => id === projectId)?.name ?? projectId),
+      )
+    }
+    this.hand(coordinator, thread, conversation, text)
+    log('coordinator.thread-send', key, { thread: id })
+    return toolTexts({ thread: id, state: this.stateOf(thread) })
+  }
+
+  list(key: string): ToolResult {
+    if (!this.coordinatorOf(key)) return refused(COPY.off)
+    const threads = this.deps.sessions
+      .threads(key)
+      .map(({ id, title, state, asking, brief, lastReportAt }) => ({
+        thread: id,
+        title,
+        state,
+        asking,
+        brief: brief && { done: brief.done, next: brief.next },
+        last_report_at: lastReportAt,
+        unread_reports: this.store.unreadCount(id),
+      }))
+    return toolTexts(COPY.listFrom, { threads })
+  }
+
+  report(key: string, { thread: id }: { thread: string }): ToolResult {
+    if (!this.coordinatorOf(key)) return refused(COPY.off)
+    const thread = this.store.get(id)
+    if (thread?.coordinator !== key) return refused(COPY.noThread(id))
+    const report = this.store.latestReport(id)
+    if (!report) return refused(COPY.noReport)
+    const { title } = thread
+    const { status, answer, endedAt, readAt } = report
+    const earlier = this.store.unreadCount(id) - (readAt === null ? 1 : 0)
+    this.store.markRead(id)
+    const state = this.stateOf(thread)
+    const facts = { thread: id, title, status, ended_at: endedAt, state, earlier_unread: earlier }
+    return toolTexts(facts, COPY.from(title), answer ?? COPY.noAnswer)
+  }
+
+  turnEnded(conversation: Conversation, { tag, status, answer, turnId, network }: TurnEnd): void {
+    const id = tag?.match(THREAD_TAG)?.[1]
+    const thread = id === undefined ? undefined : this.store.get(id)
+    if (thread?.key !== conversation.key || thread.removedAt !== null || thread.coordinator === null) return
+    this.store.addReport({ thread: thread.id, turnId, status, answer, origin: network })
+    this.deps.log('coordinator.report', thread.coordinator, { thread: thread.id, status })
+    conversation.refreshView()
+    const coordinator = this.coordinatorOf(thread.coordinator)
+    if (!coordinator) return
+    coordinator.post('system', COPY.ended(thread.title, status), noteMeta(thread, this.stateOf(thread)))
+    this.wake(coordinator)
+  }
+
+  /** Sends one memo about the unread reports, and for a project manager about the events with these keys. */
+  wake(coordinator: Conversation, eventKeys?: readonly string[]): void {
+    const { key } = coordinator
+    const rows = this.store.unread(key)
+    if (rows.length === 0 && !eventKeys) return
+    const least: TurnOrigin = eventKeys ? 'pm' : 'coordinated'
+    const network = rows.map(({ origin }) => origin).reduce(stricter, least)
+    const last = this.wakes.get(key)
+    if (last !== undefined && coordinator.isHeld(last)) {
+      coordinator.raiseHeld(last, network)
+      return
+    }
+
+    const threads = [...new Map(rows.map((row) => [row.id, row])).values()]
+    const asPm = eventKeys !== undefined || this.deps.isSeat(key)
+    const memo = coordinator.send(asPm ? PM_COPY.wake(eventKeys ?? [], threads) : COPY.wake(threads), {
+      meta: { kind: 'thread' },
+      sticky: true,
+      network,
+      aiNote: asPm ? PM_NOTE : '',
+    })
+    this.wakes.set(key, memo)
+    const held = coordinator.isHeld(memo)
+    this.deps.log('coordinator.wake', key, { reports: rows.length, held, pm: eventKeys?.length })
+  }
+
+  /** Gives all threads to another coordinator. True when a memo that waited in the old one was dropped. */
+  moveSeat(from: string, to: string): boolean {
+    const threads = this.store.of(from)
+    this.store.move(from, to)
+    const dropped = this.dropWake(from)
+    this.deps.log('coordinator.seat-moved', to, { from, dropped })
+    this.refreshViews(threads)
+    return dropped
+  }
+
+  dropWake(key: string): boolean {
+    const memo = this.wakes.get(key)
+    this.wakes.delete(key)
+    return memo !== undefined && this.deps.sessions.get(key)?.dropHeld(memo) === true
+  }
+
+  /** Reports the work that the end of the application cut off, while its turns still count as running. */
+  beforeResume(): void {
+    for (const report of this.store.unreported()) this.store.addReport(report)
+  }
+
+  afterResume(): void {
+    for (const key of this.store.coordinatorsWithUnread()) {
+      const coordinator = this.coordinatorOf(key)
+      try {
+        if (coordinator) this.wake(coordinator)
+      } catch (error) {
+        // A full disk must not keep the engine from starting; the reports stay unread.
+        this.deps.log('coordinator.wake-failed', key, { error: String(error) })
+      }
+    }
+  }
+
+  sessionRemoving(key: string): void {
+    const orphans = this.store.of(key)
+    this.store.removeConversation(key)
+    this.wakes.delete(key)
+    this.refreshViews(orphans)
+  }
+
+  projectRemoving(projectId: string): void {
+    this.removing.add(projectId)
+    this.store.removeProject(projectId)
+  }
+
+  private hand(coordinator: Coordinator, { id }: ThreadRow, thread: Conversation, task: string): void {
+    const { key, projectId, origin } = coordinator
+    const title = cleanTitle(coordinator.title) || SESSION_TEXTS.coordinator
+    thread.send(task, {
+      meta: { kind: 'thread', thread: { key, title, projectId } },
+      tag: threadTag(id),
+      network: stricter('coordinated', origin),
+      aiNote: COPY.threadNote(title),
+    })
+  }
+
+  private stateOf({ key, removedAt }: ThreadRow): ThreadState {
+    if (removedAt !== null) return 'removed'
+    return this.deps.sessions.get(key)?.view().threadOf?.state ?? 'failed'
+  }
+
+  /** A thread's view names its coordinator. */
+  private refreshViews(threads: readonly ThreadRow[]): void {
+    for (const { key } of threads) this.deps.sessions.get(key)?.refreshView()
+  }
+}
+
+const noteMeta = ({ key, title, projectId }: ThreadRow, state: ThreadState): MessageMeta => ({
+  kind: 'thread',
+  thread: { key, title, state, projectId },
+})

@@ -1,0 +1,55 @@
+import { fields, type GithubRemote, isRecord } from '@pelmoria/contract'
+import type { Settings } from '../../core'
+import type { MainPc } from '../../remote'
+
+interface Memo {
+  main: MainPc | null
+  /** By project folder; null for one without a GitHub remote. */
+  repos: Record<string, unknown>
+}
+
+const KEY = 'pm.main'
+
+/** Knows whether a project's manager runs on the main PC, also while the cloud or GitHub cannot be asked. */
+export class MainPcMemo {
+  private memo: Memo
+
+  constructor(
+    private readonly settings: Settings,
+    /** Null while signed out, or before the cloud has told. */
+    private readonly live: () => MainPc | null,
+  ) {
+    this.memo = readMemo(settings.getJson(KEY))
+  }
+
+  /** `remote` is absent while no lookup of the folder has finished. */
+  elsewhere(folder: string, remote?: Pick<GithubRemote, 'repo'> | null): boolean {
+    const live = this.live()
+    const main = live ? { isMain: live.isMain, mainProjects: [...live.mainProjects] } : this.memo.main
+    const repos = { ...this.memo.repos, ...(remote !== undefined && { [folder]: remote?.repo ?? null }) }
+    const json = JSON.stringify({ main, repos })
+    if (json !== JSON.stringify(this.memo)) {
+      this.memo = { main, repos }
+      this.settings.set(KEY, json)
+    }
+    const repo = repos[folder]
+    return (
+      main?.isMain === false && typeof repo === 'string' && main.mainProjects.includes(repo.toLowerCase())
+    )
+  }
+
+  forget(): void {
+    this.memo = { main: null, repos: {} }
+    this.settings.delete(KEY)
+  }
+}
+
+const readMemo = (stored: unknown): Memo => {
+  const { main, repos } = fields(stored)
+  const { isMain, mainProjects } = fields(main)
+  const known = typeof isMain === 'boolean' && Array.isArray(mainProjects)
+  return {
+    main: known ? { isMain, mainProjects: mainProjects.filter((repo) => typeof repo === 'string') } : null,
+    repos: isRecord(repos) ? repos : {},
+  }
+}

@@ -1,0 +1,179 @@
+import type { Core } from '../../core'
+import type { Conversation, SessionManager } from '../../sessions'
+import type { CoordinatorService } from '../coordinator-service'
+import type { PmInbox } from './pm-inbox'
+import { PM_COPY } from './texts'
+
+/** What led to a wake, for the event log. */
+type Path = 'tick' | 'ask' | 'seat' | 'handoff' | 'start' | 'answer'
+
+export interface SeatDeps extends Pick<Core, 'db' | 'emit' | 'log'> {
+  sessions: Pick<SessionManager, 'get' | 'create'>
+  coordinator: Pick<CoordinatorService, 'wake' | 'moveSeat' | 'dropWake'>
+  /** Whether the project's manager runs on another PC. */
+  elsewhere(projectId: string): boolean
+  /** Seats are left off the team network. */
+  seatsChanged?(): void
+}
+
+/** Which conversation manages which project, and how it is woken. */
+export class PmSeats {
+  private readonly removingProjects = new Set<string>()
+  private readonly removingKeys = new Set<string>()
+  private readonly statements
+
+  constructor(
+    private readonly deps: SeatDeps,
+    private readonly inbox: Pick<PmInbox, 'unread'>,
+  ) {
+    const { db } = deps
+    const eligible = `SELECT key FROM sessions WHERE project_id = ? AND kind = 'project'
+      AND key NOT IN (SELECT session_key FROM coordinator_threads)`
+    this.statements = {
+      project: db.prepare<[string], { seat: string | null; off: number }>(
+        'SELECT pm_session_key AS seat, pm_off AS off FROM projects WHERE id = ?',
+      ),
+      projectOf: db.prepare<[string], string>('SELECT id FROM projects WHERE pm_session_key = ?').pluck(),
+      eligible: db.prepare<[string, string]>(`${eligible} AND key = ?`),
+      titled: db
+        .prepare<[string, string], string>(
+          `${eligible} AND title = ? AND (archived_at IS NULL OR archived_at < updated_at)
+           ORDER BY updated_at DESC, rowid DESC`,
+        )
+        .pluck(),
+      seat: db.prepare<[string | null, string]>('UPDATE projects SET pm_session_key = ? WHERE id = ?'),
+      choose: db.prepare<[{ key: string | null; projectId: string }]>(
+        'UPDATE projects SET pm_session_key = @key, pm_off = @key IS NULL WHERE id = @projectId',
+      ),
+    }
+  }
+
+  /** A seat that is no longer valid is cleared. */
+  seatOf(projectId: string): string | null {
+    const key = this.statements.project.get(projectId)?.seat ?? null
+    if (key === null || this.validSeat(projectId, key)) return key
+    this.store(projectId, null)
+    return null
+  }
+
+  seatProject(key: string): string | null {
+    const projectId = this.statements.projectOf.get(key)
+    return projectId !== undefined && this.validSeat(projectId, key) ? projectId : null
+  }
+
+  wakesAsPm(key: string): boolean {
+    const projectId = this.statements.projectOf.get(key)
+    return projectId !== undefined && !this.deps.elsewhere(projectId)
+  }
+
+  /** Whether the project is there to stay, and has its manager switched on. */
+  isManaged(projectId: string): boolean {
+    return !this.removingProjects.has(projectId) && this.statements.project.get(projectId)?.off === 0
+  }
+
+  /** As `elsewhere`, with a row in the log. */
+  away(projectId: string, path: Path): boolean {
+    const away = this.deps.elsewhere(projectId)
+    if (away) this.deps.log('pm.skip-main', null, { project: projectId, path })
+    return away
+  }
+
+  /** The person's choice of a seat; null switches the manager off. False for a conversation that cannot be one. */
+  setSeat(projectId: string, key: string | null): boolean {
+    const { sessions, coordinator, log, seatsChanged } = this.deps
+    if (key !== null && !this.validSeat(projectId, key)) return false
+    const before = this.seatOf(projectId)
+    this.statements.choose.run({ key, projectId })
+    log('pm.seat', key, { project: projectId, from: before, by: 'person' })
+    seatsChanged?.()
+    if (before === key) return true
+
+    if (before !== null && key !== null) {
+      const dropped = coordinator.moveSeat(before, key)
+      const woken = (dropped || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'seat')
+      if (dropped && !woken) this.wakeForReports(key)
+    } else if (before !== null) {
+      const dropped = coordinator.dropWake(before)
+      note(sessions.get(before), PM_COPY.off)
+      if (dropped) this.wakeForReports(before)
+    }
+    if (key !== null) note(sessions.get(key), PM_COPY.became)
+    return true
+  }
+
+  /** Makes a seat when there is none. False when nobody was woken. */
+  wakeSeat(projectId: string, path: Path): boolean {
+    const seat = this.away(projectId, path) ? undefined : this.ensureSeat(projectId)
+    if (!seat) return false
+    const { events, answers } = this.inbox.unread(projectId)
+    this.deps.coordinator.wake(seat, [...events, ...answers.map(({ id }) => `ask:${id} answered`)])
+    return true
+  }
+
+  handedOver(from: string, to: string): void {
+    const { sessions, coordinator, emit, log } = this.deps
+    const projectId = this.statements.projectOf.get(from)
+    if (projectId === undefined) return
+    this.store(projectId, to)
+    const dropped = coordinator.moveSeat(from, to)
+    log('pm.seat', to, { project: projectId, from, by: 'handoff', wake: dropped })
+    emit({ type: 'project.changed' })
+    note(sessions.get(to), PM_COPY.movedHere(sessions.get(from)?.title ?? ''))
+    const woken = (dropped || this.inbox.unread(projectId).any) && this.wakeSeat(projectId, 'handoff')
+    if (!woken) this.wakeForReports(to)
+  }
+
+  /** The manager stays on: the next wake finds or makes another seat. */
+  sessionRemoving(key: string): void {
+    this.removingKeys.add(key)
+    const projectId = this.statements.projectOf.get(key)
+    if (projectId === undefined) return
+    this.store(projectId, null)
+    this.deps.emit({ type: 'project.changed' })
+  }
+
+  sessionRemoved(key: string): void {
+    this.removingKeys.delete(key)
+  }
+
+  projectRemoving(projectId: string): void {
+    this.removingProjects.add(projectId)
+  }
+
+  private validSeat(projectId: string, key: string): boolean {
+    return !this.removingKeys.has(key) && this.statements.eligible.get(projectId, key) !== undefined
+  }
+
+  /** Nothing in here waits, so no other path can take the seat between the look and the write. */
+  private ensureSeat(projectId: string): Conversation | undefined {
+    const { sessions, emit, log } = this.deps
+    if (!this.isManaged(projectId)) return undefined
+    const current = this.seatOf(projectId)
+    if (current !== null) return sessions.get(current)
+
+    const titled = this.statements.titled.all(projectId, PM_COPY.seatTitle)
+    const named = titled.find((key) => this.validSeat(projectId, key))
+    const seat = named === undefined ? sessions.create(projectId) : sessions.get(named)
+    if (!seat) return undefined
+    if (named === undefined) seat.rename(PM_COPY.seatTitle)
+    this.store(projectId, seat.key)
+    note(seat, PM_COPY.became)
+    log('pm.seat', seat.key, { project: projectId, by: named === undefined ? 'engine' : 'title' })
+    emit({ type: 'project.changed' })
+    return seat
+  }
+
+  private store(projectId: string, key: string | null): void {
+    this.statements.seat.run(key, projectId)
+    this.deps.seatsChanged?.()
+  }
+
+  private wakeForReports(key: string): void {
+    const conversation = this.deps.sessions.get(key)
+    if (conversation) this.deps.coordinator.wake(conversation)
+  }
+}
+
+const note = (conversation: Conversation | undefined, text: string): void => {
+  conversation?.post('system', text, { kind: 'thread' })
+}

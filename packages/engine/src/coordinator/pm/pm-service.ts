@@ -1,0 +1,113 @@
+import { Alarm, type Clock, localTime } from '../../core'
+import { folderExists } from '../../projects'
+import { HOUR_KIND, type PmInbox, pmInbox } from './pm-inbox'
+import { PmQuestions, type QuestionDeps } from './pm-questions'
+import { PmSeats, type SeatDeps } from './pm-seats'
+
+export const PM_WAKE_HOURS = [8, 12, 16, 20]
+const LEAST_WAIT_MS = 1000
+
+type PmDeps = SeatDeps &
+  QuestionDeps & {
+    clock: Clock
+    /** False keeps the seats asleep at the wake hours. */
+    wakesByClock: boolean
+    /** The keys of what waits on GitHub; null when the folder has no remote there. */
+    signals(folder: string): Promise<string[] | null>
+  }
+
+export const nextWake = (now: number): number =>
+  Math.min(
+    ...[0, 1]
+      .flatMap((days) => PM_WAKE_HOURS.map((hour) => localTime(now, days, hour)))
+      .filter((at) => at > now),
+  )
+
+/** Gives each project a manager: a conversation that is woken four times a day to look after it. */
+export class PmService {
+  readonly seats: PmSeats
+  readonly questions: PmQuestions
+  private readonly inbox: PmInbox
+  private readonly alarm: Alarm
+  private stopped = false
+
+  constructor(private readonly deps: PmDeps) {
+    this.inbox = pmInbox(deps)
+    this.seats = new PmSeats(deps, this.inbox)
+    this.questions = new PmQuestions(deps, this.seats, this.inbox)
+    this.alarm = new Alarm(deps.clock)
+  }
+
+  seatOf(projectId: string): string | null {
+    return this.seats.seatOf(projectId)
+  }
+
+  elsewhere(projectId: string): boolean {
+    return this.deps.elsewhere(projectId)
+  }
+
+  /** Null switches the project's manager off. False for a conversation that cannot be its seat. */
+  setSeat(projectId: string, key: string | null): boolean {
+    if (!this.seats.setSeat(projectId, key)) return false
+    if (key === null) this.questions.closeAsks((ask) => ask.projectId === projectId)
+    this.deps.emit({ type: 'project.changed' })
+    return true
+  }
+
+  /** The conversation's other cards close with its removal. */
+  sessionRemoving(key: string): void {
+    this.seats.sessionRemoving(key)
+    this.questions.closeAsks(({ askedIn }) => askedIn === key)
+  }
+
+  projectRemoving(projectId: string): void {
+    this.seats.projectRemoving(projectId)
+    this.questions.closeAsks((ask) => ask.projectId === projectId)
+    this.inbox.removeProject(projectId)
+  }
+
+  start(): void {
+    try {
+      this.questions.settleAfterRestart()
+      for (const { id } of this.deps.projects.list()) {
+        if (this.seatOf(id) !== null && this.inbox.unread(id).any) this.seats.wakeSeat(id, 'start')
+      }
+    } catch (error) {
+      // A full disk must not keep the engine from starting; what is unread waits for the next wake.
+      this.deps.log('pm.start-failed', null, { error: String(error) })
+    }
+    this.stopped = false
+    if (this.deps.wakesByClock) this.arm()
+  }
+
+  stop(): void {
+    this.stopped = true
+    this.alarm.clear()
+  }
+
+  /** The next wake is armed when the tick has ended, so two never overlap. */
+  private arm(): void {
+    if (this.stopped) return
+    const run = () => void this.tick().finally(() => this.arm())
+    this.alarm.set(nextWake(this.deps.clock.now()), run, LEAST_WAIT_MS)
+  }
+
+  private async tick(): Promise<void> {
+    for (const { id, dir } of this.deps.projects.list()) {
+      if (this.stopped) return
+      await this.tickProject(id, dir).catch((error) =>
+        this.deps.log('pm.tick-failed', null, { project: id, error: String(error) }),
+      )
+    }
+  }
+
+  private async tickProject(id: string, dir: string): Promise<void> {
+    const { seats, inbox } = this
+    if (!folderExists(dir) || !seats.isManaged(id) || seats.away(id, 'tick')) return
+    const keys = await this.deps.signals(dir).catch(() => null) // the seat has work without GitHub too
+    if (this.stopped || !seats.isManaged(id)) return
+    for (const key of keys ?? []) inbox.record(id, key.startsWith('pr#') ? 'pr' : 'ci', key)
+    inbox.record(id, HOUR_KIND, HOUR_KIND)
+    seats.wakeSeat(id, 'tick')
+  }
+}

@@ -1,0 +1,156 @@
+import { randomUUID } from 'node:crypto'
+import type { EndedTurnStatus } from '@pelmoria/contract'
+import { originFromName, originName, type TurnOrigin } from '../approvals'
+import type { Core } from '../core'
+import type { NamedThread } from './texts'
+
+export interface ThreadRow extends NamedThread {
+  /** Null once the coordinator is removed. */
+  coordinator: string | null
+  key: string
+  projectId: string
+  removedAt: number | null
+}
+
+export interface Report {
+  thread: string
+  turnId: string
+  status: EndedTurnStatus
+  answer: string | null
+  origin: TurnOrigin
+}
+
+type StoredReport = Omit<Report, 'origin'> & { origin: string | null }
+
+const THREADS = `SELECT id, coordinator, session_key AS key, project_id AS projectId, title,
+  removed_at AS removedAt FROM coordinator_threads`
+const LIVE = 't.removed_at IS NULL AND t.coordinator IS NOT NULL'
+const reported = (id: string) =>
+  `EXISTS (SELECT 1 FROM coordinator_reports r WHERE r.thread = t.id AND r.turn_id = ${id})`
+const IS_TASK = `m.session_key = t.session_key AND m.role = 'user' AND json_extract(m.meta, '$.kind') = 'thread'`
+
+/**
+ * The work that lacks its report, wherever the process ended: a thread that never got its task, a task that never
+ * began (a turn has the id of its message), a turn that was cut, and one that ended just before its report was stored.
+ */
+const UNREPORTED = `
+  SELECT t.id AS thread, t.id AS turnId, 'interrupted' AS status, NULL AS answer, 'coordinated' AS origin,
+         t.created_at AS at, 0 AS begun
+  FROM coordinator_threads t
+  WHERE ${LIVE} AND NOT EXISTS (SELECT 1 FROM coordinator_reports r WHERE r.thread = t.id)
+    AND NOT EXISTS (SELECT 1 FROM messages m WHERE ${IS_TASK})
+  UNION ALL
+  SELECT t.id, m.id, 'interrupted', NULL, 'coordinated', m.ts, 0
+  FROM coordinator_threads t CROSS JOIN messages m
+  WHERE ${LIVE} AND ${IS_TASK} AND NOT EXISTS (SELECT 1 FROM turns WHERE id = m.id) AND NOT ${reported('m.id')}
+  UNION ALL
+  SELECT t.id, u.id, iif(u.status = 'running', 'interrupted', u.status),
+         (SELECT text FROM messages WHERE session_key = t.session_key AND role = 'assistant'
+            AND ts BETWEEN u.started_at AND u.ended_at ORDER BY ts DESC, rowid DESC LIMIT 1),
+         u.origin, u.started_at, 1
+  FROM coordinator_threads t JOIN turns u ON u.session_key = t.session_key AND u.tag = 'thread:' || t.id
+  WHERE ${LIVE} AND NOT ${reported('u.id')}
+  ORDER BY begun DESC, at`
+
+export const shortId = (): string => randomUUID().replaceAll('-', '').slice(0, 12)
+
+/** The threads and their reports. */
+export const threadStore = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 'clock'>) => {
+  const byId = db.prepare<[string], ThreadRow>(`${THREADS} WHERE id = ?`)
+  const ofCoordinator = db.prepare<[string], ThreadRow>(
+    `${THREADS} WHERE coordinator = ? ORDER BY created_at, rowid`,
+  )
+  const insert = db.prepare<[Omit<ThreadRow, 'removedAt'> & { at: number }]>(
+    `INSERT INTO coordinator_threads (id, coordinator, session_key, project_id, title, created_at)
+     VALUES (@id, @coordinator, @key, @projectId, @title, @at)`,
+  )
+  const insertReport = writes.prepare<[StoredReport & { id: string; at: number }]>(
+    `INSERT INTO coordinator_reports (id, thread, turn_id, status, answer, origin, ended_at)
+     VALUES (@id, @thread, @turnId, @status, @answer, @origin, @at)`,
+  )
+  const latestReport = db.prepare<
+    [string],
+    Pick<Report, 'status' | 'answer'> & { endedAt: number; readAt: number | null }
+  >(
+    `SELECT status, answer, ended_at AS endedAt, read_at AS readAt FROM coordinator_reports WHERE thread = ?
+     ORDER BY ended_at DESC, rowid DESC LIMIT 1`,
+  )
+  const unreadCount = db
+    .prepare<[string], number>(
+      'SELECT count(*) FROM coordinator_reports WHERE thread = ? AND read_at IS NULL',
+    )
+    .pluck()
+  const markRead = db.prepare<[number, string]>(
+    'UPDATE coordinator_reports SET read_at = ? WHERE thread = ? AND read_at IS NULL',
+  )
+  const unreadFrom =
+    'FROM coordinator_threads t JOIN coordinator_reports r ON r.thread = t.id AND r.read_at IS NULL'
+  const unread = db.prepare<[string], NamedThread & { origin: string }>(
+    `SELECT t.id, t.title, r.origin ${unreadFrom} WHERE t.coordinator = ?
+     GROUP BY t.id, r.origin ORDER BY min(r.ended_at), min(r.rowid)`,
+  )
+  const withUnread = db
+    .prepare<[], string>(`SELECT DISTINCT t.coordinator ${unreadFrom} WHERE ${LIVE}`)
+    .pluck()
+  const move = writes.prepare<[string, string]>(
+    'UPDATE coordinator_threads SET coordinator = ? WHERE coordinator = ?',
+  )
+  const markRemoved = db.prepare<[number, string]>(
+    'UPDATE coordinator_threads SET removed_at = ? WHERE session_key = ? AND removed_at IS NULL',
+  )
+  const deleteReports = (where: string) =>
+    db.prepare<[string]>(
+      `DELETE FROM coordinator_reports WHERE thread IN (SELECT id FROM coordinator_threads WHERE ${where})`,
+    )
+  const orphan = (where: string) => [
+    deleteReports(where),
+    db.prepare<[string]>(`UPDATE coordinator_threads SET coordinator = NULL WHERE ${where}`),
+  ]
+
+  return {
+    get: (id: string): ThreadRow | undefined => byId.get(id),
+    /** Oldest first, with the removed ones. */
+    of: (coordinator: string): ThreadRow[] => ofCoordinator.all(coordinator),
+    add(thread: Omit<ThreadRow, 'id' | 'removedAt'>): ThreadRow {
+      const id = `th_${shortId()}`
+      insert.run({ ...thread, id, at: clock.now() })
+      return { ...thread, id, removedAt: null }
+    },
+    addReport(report: Report): void {
+      insertReport.run({ ...report, origin: originName(report.origin), id: randomUUID(), at: clock.now() })
+    },
+    latestReport: (id: string) => latestReport.get(id),
+    unreadCount: (id: string): number => unreadCount.get(id) ?? 0,
+    markRead(id: string): void {
+      markRead.run(clock.now(), id)
+    },
+    /** One row for each thread and origin among the unread reports, oldest first. */
+    unread: (coordinator: string) => unread.all(coordinator).map(withOrigin),
+    coordinatorsWithUnread: (): string[] => withUnread.all(),
+    unreported: (): Report[] => db.prepare<[], StoredReport>(UNREPORTED).all().map(withOrigin),
+    move(from: string, to: string): void {
+      move.run(to, from)
+    },
+    removeConversation(key: string): void {
+      writes.atomicallyNow(() => {
+        markRemoved.run(clock.now(), key)
+        for (const statement of orphan('coordinator = ?')) statement.run(key)
+      })
+    },
+    removeProject(projectId: string): void {
+      const statements = [
+        deleteReports('project_id = ?'),
+        db.prepare<[string]>('DELETE FROM coordinator_threads WHERE project_id = ?'),
+        ...orphan('coordinator IN (SELECT key FROM sessions WHERE project_id = ?)'),
+      ]
+      writes.atomicallyNow(() => statements.map((statement) => statement.run(projectId)))
+    },
+  }
+}
+
+const withOrigin = <Row extends { origin: string | null }>({ origin, ...row }: Row) => ({
+  ...row,
+  origin: originFromName(origin),
+})
+
+export type ThreadStore = ReturnType<typeof threadStore>

@@ -1,0 +1,136 @@
+import { createHash } from 'node:crypto'
+import { fields, type MessageMeta } from '@pelmoria/contract'
+import { Alarm, type Core, LOOK_AT_CLOCK_MS, localTime } from '../core'
+import type { DecisionBox } from './decision-box'
+import { HOUR_MS } from './morning-digest'
+import { DECISIONS_COPY } from './texts'
+
+const NUDGE_TIMES = [
+  [11, 30],
+  [16, 30],
+] as const
+const NUDGE_AFTER_MS = 2 * HOUR_MS
+/** The same decisions are pushed this often in a row. */
+const REPEATS = 2
+/** A morning card that the PC slept through for longer is not made up. */
+const MORNING_LATE_MS = HOUR_MS / 2
+const HHMM = /^([01]\d|2[0-3]):([0-5]\d)$/
+export const MORNING_CHECK = { id: '__decisions', title: DECISIONS_COPY.title }
+
+const PUSH_KEY = 'pm.nudge'
+const MORNING_KEY = 'pm.nudge.morning'
+
+interface NudgerDeps extends Pick<Core, 'clock' | 'settings' | 'log'> {
+  box: Pick<DecisionBox, 'due' | 'nudged' | 'morning'>
+  /** Pushes to the person's phone. */
+  send?(count: number): void
+  /** "HH:mm"; anything else counts as 08:00. */
+  briefingAt(): string
+  /** Posts a card into the assistant's conversation. */
+  post(text: string, meta: MessageMeta): void
+}
+
+const dayId = (at: number): string => {
+  const date = new Date(at)
+  return `${date.getFullYear()}-${date.getMonth() + 1}-${date.getDate()}`
+}
+
+const slotId = (at: number): string => `${dayId(at)} ${new Date(at).getHours()}:${new Date(at).getMinutes()}`
+
+const nextSlot = (now: number): number =>
+  Math.min(
+    ...[0, 1]
+      .flatMap((days) => NUDGE_TIMES.map(([hour, minute]) => localTime(now, days, hour, minute)))
+      .filter((at) => at > now),
+  )
+
+const inQuiet = (now: number): boolean => now < localTime(now, 0, 8) || now >= localTime(now, 0, 22)
+
+/** Reminds the person of what has waited too long: two pushes a day at most, and a card in the morning. */
+export class Nudger {
+  private readonly pushAlarm: Alarm
+  private readonly morningAlarm: Alarm
+
+  constructor(private readonly deps: NudgerDeps) {
+    this.pushAlarm = new Alarm(deps.clock)
+    this.morningAlarm = new Alarm(deps.clock)
+  }
+
+  start(): void {
+    this.armPush()
+    this.armMorning(this.deps.clock.now())
+  }
+
+  stop(): void {
+    this.pushAlarm.clear()
+    this.morningAlarm.clear()
+  }
+
+  private armPush(): void {
+    const at = nextSlot(this.deps.clock.now())
+    this.pushAlarm.set(at, () => {
+      this.logFailure(() => this.push(slotId(at)))
+      this.armPush()
+    })
+  }
+
+  /** Looks every ten minutes, since the briefing time may be changed meanwhile. */
+  private armMorning(since: number): void {
+    const at = this.briefingOn(since)
+    this.morningAlarm.set(Math.min(at > since ? at : Infinity, since + LOOK_AT_CLOCK_MS), () => {
+      const now = this.deps.clock.now()
+      const due = this.briefingOn(now)
+      if (since <= due && due <= now && now - due <= MORNING_LATE_MS) {
+        this.logFailure(() => this.morningAt(dayId(due)))
+      }
+      this.armMorning(now)
+    })
+  }
+
+  private push(slot: string): void {
+    const { box, clock, settings, send, log } = this.deps
+    const now = clock.now()
+    const saved = fields(settings.getJson(PUSH_KEY))
+    if (saved.slot === slot || inQuiet(now)) return
+    const due = box.due(NUDGE_AFTER_MS)
+    const [oldest] = due
+    if (!oldest) return
+    const ids = due.map(({ approval }) => approval.id).sort()
+    const set = createHash('sha256').update(ids.join(',')).digest('hex').slice(0, 16)
+    const streak = saved.set === set && typeof saved.streak === 'number' ? saved.streak + 1 : 1
+    settings.set(PUSH_KEY, JSON.stringify({ slot, set, streak }))
+    if (streak > REPEATS) {
+      log('nudge.skipped', null, { items: ids.length })
+      return
+    }
+    send?.(ids.length)
+    box.nudged(ids)
+    log('nudge.sent', null, { channel: 'push', items: ids.length, oldest_ms: now - oldest.askedAt })
+  }
+
+  private morningAt(day: string): void {
+    const { box, settings, post, log } = this.deps
+    if (settings.get(MORNING_KEY) === day) return
+    settings.set(MORNING_KEY, day) // first, so that the day is handled once whatever follows
+    const digest = box.morning()
+    if (!digest) return
+    const { text, old, named } = digest
+    post(text, { kind: 'check', check: MORNING_CHECK, decisions: { old } })
+    box.nudged(named)
+    log('nudge.sent', null, { channel: 'card', items: named.length, old: old.length })
+  }
+
+  private briefingOn(day: number): number {
+    const [, hour = 8, minute = 0] = HHMM.exec(this.deps.briefingAt()) ?? []
+    return localTime(day, 0, Number(hour), Number(minute))
+  }
+
+  /** One reminder that fails must not end those after it. */
+  private logFailure(remind: () => void): void {
+    try {
+      remind()
+    } catch (error) {
+      this.deps.log('nudge.failed', null, { error: String(error) })
+    }
+  }
+}

@@ -1,0 +1,1 @@
+export { type WaitContext, waitNotice } from './wait-notice'
