@@ -1,0 +1,153 @@
+import { writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { type Coordination, openCoordination } from '../../testing/coordination-fixture'
+import { tempFolder } from '../../testing/temp-db'
+import type { Db } from '../core'
+import { COORDINATOR_COPY as COPY } from './texts'
+
+const setUp = async () => {
+  const pc = await openCoordination()
+  const shop = await pc.addProject('shop')
+  const site = await pc.addProject('site')
+  return { pc, shop, site, boss: await pc.converse(shop, [site]) }
+}
+
+const memosOf = async (pc: Coordination, key: string) =>
+  (await pc.texts(key)).filter((text) => text.startsWith('[조율 메모'))
+
+test('a thread gets its task behind a note, cannot coordinate, and each of its tagged turns reports', async () => {
+  const { pc, boss } = await setUp()
+  const thread = await pc.startThread(boss, '메뉴')
+  const { agent, options } = await pc.childOf(thread.key)
+  expect(agent.sent[0]?.text).toMatch(/^\[조율 대화 '일을 나눠 줘'가 보낸 일이에요\..*\]\n\n메뉴 해 줘$/)
+  expect(options.mcpServers).not.toHaveProperty(['pelmoria-coordinator'])
+  expect((await pc.tool(boss, 'thread_report', { thread: thread.id })).refusal).toBe(COPY.noReport)
+
+  await pc.tool(boss, 'thread_send', { thread: thread.id, text: '가격도' })
+  await pc.answer(thread.key, '첫 답')
+  await pc.answer(thread.key, '둘째 답')
+  await pc.call('session.send', { key: thread.key, text: '사람이 직접' })
+  await pc.answer(thread.key, '사람에게')
+
+  const report = await pc.tool(boss, 'thread_report', { thread: thread.id })
+  expect(report.json).toMatchObject({ status: 'done', state: 'done', earlier_unread: 1 })
+  expect(report.texts.slice(1)).toEqual([COPY.from('메뉴'), '둘째 답'])
+  expect((await pc.tool(boss, 'thread_list')).json.threads).toMatchObject([{ unread_reports: 0 }])
+  expect(await memosOf(pc, boss)).toEqual([COPY.wake([{ id: thread.id, title: '메뉴' }])])
+})
+
+test('a memo’s turn reaches no other project, and nobody reaches the threads of another coordinator', async () => {
+  const { pc, shop, boss } = await setUp()
+  const far = await pc.startThread(boss, '먼 일', 'site')
+  await pc.answer(boss)
+  await pc.answer(far.key)
+
+  const more = { thread: far.id, text: '더' }
+  expect((await pc.tool(boss, 'thread_send', more)).refusal).toBe(COPY.notTaggedSend('site'))
+  await expect(pc.startThread(boss, '또', 'site')).rejects.toThrow(COPY.notNamed('site'))
+  await expect(pc.startThread(boss, '"()"')).rejects.toThrow(COPY.noTitle)
+  const stranger = await pc.converse(shop)
+  for (const name of ['thread_send', 'thread_report']) {
+    expect((await pc.tool(stranger, name, more)).refusal).toBe(COPY.noThread(far.id))
+  }
+})
+
+test('the threads of a beta conversation are beta', async () => {
+  const { pc, shop } = await setUp()
+  const { key } = (await pc.call('session.create', { projectId: shop })).session
+  await pc.call('session.setBeta', { key, on: true })
+  await pc.call('session.send', { key, text: '나눠 줘' })
+  const thread = await pc.startThread(key, '메뉴')
+  const { sessions } = await pc.call('session.list', { projectId: shop })
+  expect(sessions.find((one) => one.key === thread.key)?.beta).toEqual({ on: true, locked: true })
+  expect(pc.logged('route.decision')).toEqual([
+    { thread: thread.id, session: thread.key, provider: 'claude', model: null, reason: 'default' },
+  ])
+})
+
+test('a removed thread keeps its report; a removed coordinator leaves threads that report to nobody', async () => {
+  const { pc, shop, boss } = await setUp()
+  const [gone, left] = [await pc.startThread(boss, '하나'), await pc.startThread(boss, '둘')]
+  await pc.answer(gone.key, '남는 답')
+  await pc.call('session.remove', { key: gone.key })
+  const report = await pc.tool(boss, 'thread_report', { thread: gone.id })
+  expect([report.json.state, report.texts[2]]).toEqual(['removed', '남는 답'])
+
+  await pc.call('session.remove', { key: boss })
+  await pc.answer(left.key)
+  expect(pc.db.prepare('SELECT * FROM coordinator_reports').all()).toEqual([])
+  const [orphan] = (await pc.call('session.list', { projectId: shop })).sessions
+  expect([orphan?.threadOf, orphan?.coordinator, orphan?.provider]).toEqual([undefined, undefined, undefined])
+})
+
+test('a removed project takes its threads along, and orphans those that it opened elsewhere', async () => {
+  const { pc, shop, boss } = await setUp()
+  await pc.startThread(boss, '여기')
+  await pc.startThread(boss, '저기', 'site')
+  await pc.call('project.remove', { id: shop })
+  const threads = pc.db.prepare('SELECT title, coordinator FROM coordinator_threads').all()
+  expect(threads).toEqual([{ title: '저기', coordinator: null }])
+})
+
+/** What the database held after each commit of the work: a process killed there leaves just that. */
+const imagesDuring = async (db: Db, work: () => Promise<void>): Promise<Buffer[]> => {
+  const images: Buffer[] = []
+  const statements = Object.getPrototypeOf(db.prepare('SELECT 1'))
+  const { run } = statements
+  const spy = vi.spyOn(statements, 'run').mockImplementation(function (this: unknown, ...params) {
+    const result = run.apply(this, params)
+    const { database, source } = this as { database: Db; source: string }
+    if (!database.inTransaction && !source.includes('INTO events')) images.push(database.serialize())
+    return result
+  })
+  await work().finally(() => spy.mockRestore())
+  return images
+}
+
+test('killed at any point, every task ends in one report, and a cut turn in a second one', async () => {
+  const { pc, boss } = await setUp()
+  const images = await imagesDuring(pc.db, async () => {
+    const thread = await pc.startThread(boss, '메뉴')
+    for (const text of ['가격도', '사진도']) await pc.tool(boss, 'thread_send', { thread: thread.id, text })
+    for (const text of ['답 1', '답 2', '답 3']) await pc.answer(thread.key, text)
+  })
+
+  const seen = new Set<string>()
+  for (const image of images) {
+    const dataDir = tempFolder()
+    writeFileSync(path.join(dataDir, 'engine.db'), image)
+    const next = await openCoordination({ dataDir })
+    const [thread] = (await next.call('session.threads', { key: boss })).threads
+    if (thread) {
+      const resumed = thread.state === 'working'
+      if (resumed) await next.answer(thread.key, '이어서 끝')
+      const texts = await next.texts(thread.key)
+      const tasks = texts.filter((text) => ['메뉴 해 줘', '가격도', '사진도'].includes(text))
+      const answers = texts.filter((text) => text.startsWith('답'))
+      const cut = Math.max(tasks.length, 1) - answers.length
+      const reports = next.db
+        .prepare('SELECT status, answer FROM coordinator_reports ORDER BY rowid')
+        .raw()
+        .all()
+      expect(reports).toEqual([
+        ...answers.map((answer) => ['done', answer]),
+        ...Array(cut).fill(['interrupted', null]),
+        ...(resumed ? [['done', '이어서 끝']] : []),
+      ])
+      expect(next.logged('coordinator.wake').at(-1)).toMatchObject({ reports: 1 })
+      expect((await next.call('session.history', { key: boss })).held).toBe(1)
+      seen.add(`${tasks.length} tasks, ${answers.length} answers${resumed ? ', resumed' : ''}`)
+    }
+    await next.stop()
+  }
+  expect([...seen]).toEqual(
+    expect.arrayContaining([
+      '0 tasks, 0 answers',
+      '1 tasks, 0 answers',
+      '3 tasks, 0 answers, resumed',
+      '3 tasks, 1 answers',
+      '3 tasks, 3 answers',
+    ]),
+  )
+}, 60_000)

@@ -1,0 +1,197 @@
+import { rmSync } from 'node:fs'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import {
+  type Coordination,
+  HOUR,
+  january,
+  MINUTE,
+  openCoordination,
+} from '../../../testing/coordination-fixture'
+import { FakeClock } from '../../../testing/fake-clock'
+import type { MainPc, RemoteHost } from '../../remote'
+import { nextWake } from './pm-service'
+import { PM_COPY, PM_NOTE } from './texts'
+
+const QUESTION = { question: '파랑으로 할까요?', options: ['파랑', '빨강'] }
+
+const seatOf = async (pc: Coordination, id: string) =>
+  (await pc.call('project.list', {})).projects.find((project) => project.id === id)?.pmSessionKey ?? ''
+const memosOf = async (pc: Coordination, key: string) =>
+  (await pc.texts(key)).filter((text) => text.startsWith('[PM 메모'))
+const cardsOf = async (pc: Coordination, key: string) => (await pc.call('session.history', { key })).approvals
+
+/** A project whose seat is a conversation at work. */
+const withSeat = async (options?: Parameters<typeof openCoordination>[0]) => {
+  const pc = await openCoordination(options)
+  const projectId = await pc.addProject('weather-station')
+  const seat = await pc.converse(projectId)
+  await pc.call('project.setPm', { projectId, sessionKey: seat })
+  return { pc, projectId, seat }
+}
+
+test('the next wake lies after now', () => {
+  const times = [january(5, 8) - 1, january(5, 8), january(5, 21)]
+  expect(times.map(nextWake)).toEqual([january(5, 8), january(5, 12), january(6, 8)])
+})
+
+test('the first wake makes the seat, a signal is told once, and a wake that the PC slept through is made up once', async () => {
+  let signals = ['pr#12 hold']
+  const clock = new FakeClock(january(5, 7, 59))
+  const pc = await openCoordination({ clock, pmWakes: true, gh: { pmSignals: async () => signals } })
+  const [shop, off, missing] = [
+    await pc.addProject('shop'),
+    await pc.addProject('off'),
+    await pc.addProject('gone'),
+  ]
+  await pc.call('project.setPm', { projectId: off, sessionKey: null })
+  rmSync(path.join(pc.dataDir, 'projects', 'gone'), { recursive: true })
+
+  await clock.advance(MINUTE)
+  const seat = await seatOf(pc, shop)
+  const first = PM_COPY.wake(['pr#12 hold'], [])
+  expect(await pc.texts(seat)).toEqual([PM_COPY.became, first])
+  expect((await pc.childOf(seat)).agent.sent[0]?.text).toBe(PM_NOTE + first)
+  expect([await seatOf(pc, off), await seatOf(pc, missing)]).toEqual(['', ''])
+  expect((await pc.tool(seat, 'pm_inbox')).json.events).toEqual(['pr#12 hold'])
+  await pc.answer(seat)
+
+  signals = ['pr#12 hold', 'main ci-fail run#3']
+  clock.sleep(9 * HOUR)
+  await clock.advance(10 * MINUTE)
+  expect(await memosOf(pc, seat)).toEqual([first, PM_COPY.wake(['main ci-fail run#3'], [])])
+
+  await pc.call('session.remove', { key: seat })
+  const { key } = (await pc.call('session.create', { projectId: shop })).session
+  await pc.call('session.rename', { key, title: 'PM' })
+  await clock.advance(3 * HOUR)
+  expect(await seatOf(pc, shop)).toBe(key)
+})
+
+test('a new seat takes over the threads and the memo that waited; a thread or a stranger cannot be one', async () => {
+  const { pc, projectId, seat } = await withSeat()
+  const thread = await pc.startThread(seat, '메뉴')
+  await pc.answer(thread.key)
+  for (const sessionKey of [thread.key, await pc.converse(await pc.addProject('other'))]) {
+    await expect(pc.call('project.setPm', { projectId, sessionKey })).rejects.toThrow(
+      'PM 자리로 정할 수 없어요',
+    )
+  }
+
+  const { key } = (await pc.call('session.create', { projectId })).session
+  await pc.call('project.setPm', { projectId, sessionKey: key })
+  expect((await pc.call('session.history', { key: seat })).held).toBe(0)
+  expect(await memosOf(pc, key)).toEqual([PM_COPY.wake([], [{ id: thread.id, title: '메뉴' }])])
+  expect((await pc.tool(key, 'thread_report', { thread: thread.id })).json.status).toBe('done')
+  expect((await pc.tool(seat, 'pm_inbox')).refusal).toBe(PM_COPY.notSeat)
+})
+
+test('a handoff waits for the threads, and then moves the seat with their unread reports', async () => {
+  const { pc, projectId, seat } = await withSeat()
+  const thread = await pc.startThread(seat, '메뉴')
+  const { agent } = await pc.childOf(seat)
+  agent.push({ kind: 'context', tokens: 300_000 })
+  await pc.answer(seat)
+  await pc.clock.advance(3 * MINUTE)
+  expect(agent.sent).toHaveLength(1)
+
+  await pc.answer(thread.key)
+  await pc.answer(seat)
+  await pc.clock.advance(3 * MINUTE)
+  await pc.answer(seat, '## 목표\n가게를 연다')
+  const next = await seatOf(pc, projectId)
+  expect(await pc.texts(next)).toContain(PM_COPY.movedHere('일을 나눠 줘'))
+  expect(await memosOf(pc, next)).toEqual([PM_COPY.wake([], [{ id: thread.id, title: '메뉴' }])])
+  expect((await pc.childOf(next)).agent.sent[0]?.text).toContain('가게를 연다')
+})
+
+test.each([
+  ['edit', { answers: { [QUESTION.question]: ' 초록 ' } }, '초록'],
+  ['edit', { answers: { [QUESTION.question]: `${'a'.repeat(1999)}😀` } }, 'a'.repeat(1999)],
+  ['approve', undefined, PM_COPY.approvedBare],
+  ['decline', undefined, PM_COPY.declined],
+] as const)(
+  'the owner’s answer (%s, case %#) wakes the seat and is given once',
+  async (decision, updatedInput, answer) => {
+    const { pc, seat } = await withSeat()
+    await pc.tool(seat, 'owner_ask', QUESTION)
+    const [{ ask }] = (await pc.tool(seat, 'pm_inbox')).json.open_asks
+    expect((await pc.tool(seat, 'owner_ask', QUESTION)).texts).toEqual([PM_COPY.alreadyOpen(ask)])
+    await pc.answer(seat)
+    const cards = await cardsOf(pc, seat)
+    expect(cards).toMatchObject([{ input: { questions: [{ header: 'PM · weather' }] } }])
+
+    await pc.call('approval.decide', { id: cards[0]?.id ?? '', decision, updatedInput })
+    expect(await memosOf(pc, seat)).toEqual([PM_COPY.wake([`ask:${ask} answered`], [])])
+    expect((await pc.tool(seat, 'pm_inbox')).json).toEqual({
+      events: [],
+      answers: [{ ask, ...QUESTION, answer }],
+      open_asks: [],
+    })
+    expect((await pc.tool(seat, 'pm_inbox')).json.answers).toEqual([])
+  },
+)
+
+test('a question can be set aside and brought back, and goes when the manager is switched off', async () => {
+  const { pc, projectId, seat } = await withSeat()
+  const refusal = async (change: object) =>
+    (await pc.tool(seat, 'owner_ask', { ...QUESTION, ...change })).refusal
+  expect(await refusal({ question: ' ' })).toBe(PM_COPY.noQuestion)
+  expect(await refusal({ options: ['가', '가 '] })).toBe(PM_COPY.badOptions)
+  expect(await refusal({})).toBeUndefined()
+  const id = (await cardsOf(pc, seat))[0]?.id ?? ''
+
+  for (const on of [true, false, true]) await pc.call('nudge.dismiss', { id, on })
+  const { events, open_asks: open } = (await pc.tool(seat, 'pm_inbox')).json
+  expect([events, open[0].set_aside]).toEqual([[`ask:${open[0].ask} set-aside`], true])
+
+  await pc.call('project.setPm', { projectId, sessionKey: null })
+  expect([await cardsOf(pc, seat), pc.db.prepare('SELECT * FROM pm_asks').all()]).toEqual([[], []])
+  expect(await pc.texts(seat)).toContain(PM_COPY.off)
+})
+
+test('after a restart a question stands under its project, and one that was decided meanwhile wakes the seat', async () => {
+  const { pc, projectId, seat } = await withSeat()
+  for (const question of ['하나?', '둘?']) await pc.tool(seat, 'owner_ask', { ...QUESTION, question })
+  await pc.answer(seat)
+  await pc.stop()
+  const waiting = await openCoordination({ dataDir: pc.dataDir })
+  expect((await waiting.call('nudge.list', {})).groups).toMatchObject([
+    { projectId, pm: { sessionKey: seat }, items: [{ where: { title: '일을 나눠 줘' } }, {}] },
+  ])
+  await waiting.stop()
+
+  pc.db.prepare(`UPDATE approvals SET status = 'declined' WHERE summary LIKE '%둘?'`).run()
+  const next = await openCoordination({ dataDir: pc.dataDir })
+  expect((await next.tool(seat, 'pm_inbox')).json).toMatchObject({
+    answers: [{ question: '둘?' }],
+    open_asks: [{ question: '하나?' }],
+  })
+})
+
+test('a manager that runs on the main PC is silent here, and so are its questions, until the person signs out', async () => {
+  let main: MainPc | null = null
+  let emit: Parameters<RemoteHost['attach']>[0] = () => {}
+  const remoteHost = {
+    attach: (given: typeof emit) => {
+      emit = given
+    },
+    authStatus: () => ({ signedIn: false }),
+    mainPc: () => main,
+  } as unknown as RemoteHost
+  const gh = { remote: async () => ({ repo: 'Me/Shop', branch: 'main' }) }
+  const { pc, seat } = await withSeat({ remoteHost, gh, pmWakes: true })
+  await pc.tool(seat, 'owner_ask', QUESTION)
+
+  main = { isMain: false, mainProjects: ['me/shop'] }
+  expect((await pc.tool(seat, 'owner_ask', QUESTION)).refusal).toBe(PM_COPY.elsewhere)
+  await pc.answer(seat)
+  await pc.clock.advance(24 * HOUR)
+  expect([await memosOf(pc, seat), pc.logged('nudge.sent')]).toEqual([[], []])
+  expect(await pc.call('nudge.list', {})).toMatchObject({ open: 1, groups: [{ pm: null }] })
+
+  main = null
+  emit({ type: 'auth.changed', status: remoteHost.authStatus() })
+  await pc.clock.advance(3 * HOUR)
+  expect([(await memosOf(pc, seat)).length, pc.logged('nudge.sent').length]).toEqual([1, 1])
+})
