@@ -1,21 +1,18 @@
 // The main window on a virtual screen with a window manager: closing, hiding and coming back.
 
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
-import { once } from 'node:events'
+import { execFileSync } from 'node:child_process'
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import type { Readable } from 'node:stream'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { afterAll, beforeAll, expect, vi } from 'vitest'
 import { type AppWindow, createDesktopPlatform, type DesktopPlatform } from '../src/main/platform'
-import { SCREEN_NEEDS } from './support/virtual-screen'
+import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
-const test = testWith(...SCREEN_NEEDS, 'xprop')
+const test = testWith(...SCREEN_NEEDS)
 
 let folder: string
-let screen: ChildProcess
-let manager: ChildProcess
+let screen: VirtualScreen
 let env: NodeJS.ProcessEnv
 let platform: DesktopPlatform
 let window: AppWindow
@@ -23,13 +20,8 @@ let ticks = 0
 
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-window-'))
-  screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1440x900x24'], {
-    stdio: ['ignore', 'pipe', 'ignore'],
-  })
-  const [display] = await once(screen.stdout as Readable, 'data')
-  env = { ...process.env, DISPLAY: `:${String(display).trim()}`, XDG_DATA_HOME: path.join(folder, 'share') }
-  manager = spawn('openbox', { env, stdio: 'ignore' })
-  await vi.waitFor(() => execFileSync('wmctrl', ['-m'], { env, stdio: 'ignore' }), 10_000)
+  screen = await VirtualScreen.open()
+  env = { ...process.env, DISPLAY: screen.display, XDG_DATA_HOME: path.join(folder, 'share') }
 
   await mkdir(path.join(folder, 'pages'))
   await writeFile(path.join(folder, 'pages', 'index.html'), '<script src="tick.js"></script>')
@@ -66,8 +58,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await platform?.quit()
-  manager?.kill()
-  screen?.kill()
+  screen?.close()
   await rm(folder, { recursive: true, force: true })
 })
 

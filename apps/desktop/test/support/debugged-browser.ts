@@ -53,10 +53,10 @@ export class DebuggedBrowser {
 }
 
 const hasWindow = async (address: string): Promise<boolean> => {
-  const answer = await fetch(new URL('/json/list', address.replace('ws', 'http')))
-  return ((await answer.json()) as { url: string }[]).some(({ url }) =>
-    /^(isolated-app|http):.*\.html$/.test(url),
-  )
+  const targets = await fetch(new URL('/json/list', address.replace('ws', 'http')))
+    .then((answer) => answer.json() as Promise<{ url: string }[]>)
+    .catch(() => []) // that browser has ended, and the application may start another
+  return targets.some(({ url }) => /^(isolated-app|http):.*\.html$/.test(url))
 }
 
 const connect = async (address: string): Promise<Page | undefined> => {
