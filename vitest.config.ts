@@ -1,8 +1,8 @@
 import { availableParallelism, totalmem } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
-/** For files that each run a browser or agent programs, which need about two cores and 3 GB. More would starve each other. */
-const HEAVY_WORKERS = Math.max(1, Math.floor(Math.min(availableParallelism() / 2, totalmem() / 3e9)))
+/** A road file with its browser needs about two cores and 3 GB. More would starve each other. */
+const ROAD_WORKERS = Math.max(1, Math.floor(Math.min(availableParallelism() / 2, totalmem() / 3e9)))
 
 // A test that happens to run at a full hour must not find a project manager at work.
 process.env.PELMORIA_PM_WAKES = '0'
@@ -25,12 +25,12 @@ export default defineConfig({
         },
       },
       {
-        // The real agent programs.
+        // The real agent programs: two files at a time, since a file starts several at once.
         test: {
           name: 'agents',
           include: ['packages/engine/src/**/*.real.test.ts'],
           isolate: false,
-          maxWorkers: HEAVY_WORKERS,
+          maxWorkers: 2,
           sequence: { groupOrder: 1 },
           testTimeout: 60_000,
         },
@@ -43,7 +43,7 @@ export default defineConfig({
           globalSetup: './scripts/testing/road-build.mjs',
           setupFiles: './scripts/testing/needs-build.mjs',
           isolate: false,
-          maxWorkers: HEAVY_WORKERS,
+          maxWorkers: ROAD_WORKERS,
           sequence: { groupOrder: 2 },
           testTimeout: 120_000,
           hookTimeout: 120_000,
