@@ -38,7 +38,7 @@ const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) =>
     {tools && (
       <div
         className={classes(
-          'flex flex-wrap items-center gap-1 empty:hidden',
+          'flex flex-wrap items-center gap-1',
           // A phone has no rail, whose buttons need that line.
           !onBack && '@max-xl:order-last @max-xl:-mx-2 @max-xl:-mb-2 @max-xl:grow @max-xl:basis-full',
         )}
@@ -52,10 +52,13 @@ const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) =>
 
 const CenteredHeader = ({ title, subtitle, tools }: Props) => (
   <header
-    className={classes(FRAME, 'grid grid-cols-[1fr_auto_1fr] items-start gap-x-2 gap-y-1 px-3 pt-3 pb-2')}
+    data-centered
+    className={classes(FRAME, 'grid grid-cols-[1fr_auto_1fr] items-start gap-x-2 px-2 pt-3 pb-2')}
   >
     <h1 className="col-start-2 rounded-full bg-muted px-4 text-lg/8 font-semibold">{title}</h1>
-    <div className="flex min-h-8 flex-wrap items-center justify-end gap-1 empty:hidden">{tools}</div>
-    <div className="col-span-3 min-w-0 text-center text-xs text-muted-foreground">{subtitle}</div>
+    <div className="col-span-3 row-start-2 mt-1 min-w-0 text-center text-xs text-muted-foreground">
+      {subtitle}
+    </div>
+    {tools}
   </header>
 )

@@ -20,28 +20,32 @@ export const ChatTools = ({ state: { phase, held, messages, approvals }, onStart
   const busy = working || held > 0
   return (
     <>
-      {children}
-      {onStartOver && messages.length > 0 && (
-        <Button
-          variant="ghost"
-          size="sm"
-          disabled={busy}
-          title={busy ? UI.zunNewBusy : UI.zunNewHint}
-          onClick={onStartOver}
-        >
-          <PlusIcon size={14} />
-          {UI.zunNew}
-        </Button>
-      )}
-      {working && (
-        <span className={`${CHIP} text-info`}>
-          <BusyDot />
-          {CHAT_COPY.busyChip}
-        </span>
-      )}
-      {approvals.length > 0 && (
-        <span className={`${CHIP} text-warning`}>{CHAT_COPY.approvalsChip(approvals.length)}</span>
-      )}
+      <div data-tool-buttons className="contents">
+        {children}
+        {onStartOver && messages.length > 0 && (
+          <Button
+            variant="ghost"
+            size="sm"
+            disabled={busy}
+            title={busy ? UI.zunNewBusy : UI.zunNewHint}
+            onClick={onStartOver}
+          >
+            <PlusIcon size={14} />
+            {UI.zunNew}
+          </Button>
+        )}
+      </div>
+      <div data-tool-chips className="contents">
+        {working && (
+          <span className={`${CHIP} text-info`}>
+            <BusyDot />
+            {CHAT_COPY.busyChip}
+          </span>
+        )}
+        {approvals.length > 0 && (
+          <span className={`${CHIP} text-warning`}>{CHAT_COPY.approvalsChip(approvals.length)}</span>
+        )}
+      </div>
     </>
   )
 }

@@ -59,7 +59,7 @@ export const Transcript = ({ state, header, cards }: Props) => {
           </div>
           <div
             ref={column}
-            className="mx-auto flex max-w-190 flex-col gap-6 px-8 pt-4 pb-6 @max-[22rem]:px-6"
+            className="mx-auto flex max-w-190 flex-col gap-6 px-8 pt-4 pb-6 @max-[22rem]:px-6 in-data-phone:px-5"
           >
             {from > 0 && <OlderMessages key={from} scroller={scroller} onNear={showOlder} />}
             <MessageList messages={messages} from={from} />

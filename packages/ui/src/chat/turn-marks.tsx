@@ -14,7 +14,7 @@ export const TurnMarks = ({ messages, onPick }: Props) => {
     <nav
       ref={rovingList}
       aria-label={UI.turnMarks}
-      className="absolute top-1/2 left-1 z-10 flex -translate-y-1/2 flex-col"
+      className="absolute top-1/2 left-1 z-10 flex -translate-y-1/2 flex-col in-data-phone:left-0"
     >
       {sent.slice(-MOST_MARKS).map(({ id, text }) => {
         const label = text.slice(0, 60) || UI.turnMark

@@ -1,9 +1,7 @@
+import { PC_ONLY_ERROR } from '@pelmoria/contract'
+
 /** Whether a call failed because the PC's application is older than this page and does not offer the method. */
 export const olderPc = (error: unknown): boolean => {
   const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown }
-  return (
-    code === 'pc_only' ||
-    message === '이 작업은 PC 앞에서 해 주세요' ||
-    /unknown[ _]method|pc_only/i.test(String(message))
-  )
+  return code === 'pc_only' || message === PC_ONLY_ERROR || /unknown[ _]method|pc_only/i.test(String(message))
 }

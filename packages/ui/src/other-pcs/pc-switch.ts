@@ -72,6 +72,8 @@ export class PcSwitch {
     const timer = setInterval(() => this.#load(), REFRESH_MS)
     const stopApi = this.api.onEvent((event) => this.#hear(event))
     const stopEngine = local.onEvent((event) => {
+      // A new PC gets its row only after the sign-in, which changes the remote status.
+      if (event.type === 'remote.changed' && !this.#state.list?.selfId) void this.#load()
       if (event.type !== 'auth.changed') return
       if (!event.status.signedIn) this.#signOut()
       void this.#load()

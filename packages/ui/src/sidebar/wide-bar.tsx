@@ -86,7 +86,7 @@ export const WideBar = ({
         />
         <ScreenCells cells={cells} client={client} shell={shell} route={route} onRoute={onRoute} />
       </div>
-      <div className="mt-4 flex min-h-0 flex-1 flex-col">
+      <div className="mt-4 flex min-h-0 flex-1 flex-col in-data-phone:mt-2 in-data-phone:flex-[1_0_auto]">
         <div className="flex items-center justify-between px-2 pb-2">
           <Segments label={SIDEBAR_COPY.view} options={VIEWS} chosen={view} onChoose={setView} />
           <AddProjectMenu onFolder={actions.addFolder} onGithub={() => setImporting(true)} />

@@ -145,7 +145,9 @@ export const Composer = ({
       ref={frame}
       className={classes(
         'relative mx-auto w-full max-w-190 pb-2 before:pointer-events-none before:absolute before:bottom-full before:h-4 before:bg-linear-to-t before:from-background',
-        compact ? 'px-3 before:inset-x-3' : 'px-8 before:inset-x-8',
+        compact
+          ? 'px-3 before:inset-x-3'
+          : 'px-8 before:inset-x-8 in-data-phone:px-3 in-data-phone:before:inset-x-3',
       )}
     >
       {above}
