@@ -52,13 +52,12 @@ export const PcPicker = ({ pcs, currentId, currentName, onPick, note }: Props) =
             onPick={() => pick(entry)}
           />
         ))}
-        {note && (
-          // biome-ignore lint/a11y/useSemanticElements: a menu holds only items and groups
-          <div role="group" className="mt-1 border-t px-2.5 pt-2 pb-1.5 text-xs text-warning">
-            <p role="status">{note}</p>
-          </div>
-        )}
+        {note && <p className="mt-1 border-t px-2.5 pt-2 pb-1.5 text-xs text-warning">{note}</p>}
       </Menu>
+      {/* A menu may not hold a live region. */}
+      <p aria-live="polite" className="sr-only">
+        {note}
+      </p>
     </>
   )
 }
