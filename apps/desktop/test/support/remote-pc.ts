@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { EngineEvent, PairingRequest } from '@pelmoria/contract'
 import type { EngineWorld } from '@pelmoria/engine'
 import { openEngine } from '@pelmoria/engine/testing/open-engine'
@@ -6,6 +7,8 @@ import { type StandInCloud, standInBrowser } from '@pelmoria/stand-ins/cloud'
 import type { StandInPhone } from '@pelmoria/stand-ins/phone'
 import { onTestFinished, vi } from 'vitest'
 import { createRemoteHost } from '../../src/main/remote/remote-host'
+
+const PAUSE_MS = 20
 
 interface Options {
   pcName?: string
@@ -26,6 +29,7 @@ export const remotePc = (
     appVersion: '1.2.3',
     pcName,
     log: (line) => log.push(line),
+    pace: { inboxMs: PAUSE_MS, sleep: () => sleep(PAUSE_MS), retryDelayMs: () => PAUSE_MS },
   })
   const engine = openEngine(dataDir, { ...world, remoteHost: host })
   host.setEngine(engine)

@@ -18,6 +18,7 @@ import {
   type HostKeys,
   loadOrCreateHostKeys,
   type OtherPcs,
+  type OtherPcsOptions,
   PairingInbox,
   type RelayHost,
 } from '@pelmoria/relay'
@@ -38,6 +39,8 @@ export interface RemoteHostOptions extends CloudClientOptions {
   /** The team network's daemon; where its program is missing, nothing is synced. */
   network?: NetworkPlaces
   log?(line: string): void
+  /** Shorter pauses between polls and dials, for tests. */
+  pace?: { inboxMs: number } & Pick<OtherPcsOptions, 'sleep' | 'retryDelayMs'>
 }
 
 /** A service that lives on the account, such as team rooms or jobs between PCs. */
@@ -92,6 +95,7 @@ export class DesktopRemoteHost implements RemoteHost {
       event: (kind, detail) => this.event(kind, detail),
     })
     this.otherPcs = createOtherPcs({
+      ...options.pace,
       file: path.join(dataDir, 'other-pcs.json'),
       relayOrigin: config.relayOrigin,
       call: rpc,
@@ -270,7 +274,7 @@ export class DesktopRemoteHost implements RemoteHost {
     this.following = following
     await this.started.registration.start()
     if (this.following !== following) return
-    this.started.inbox.start()
+    this.started.inbox.start(this.options.pace?.inboxMs)
     this.recompute()
     this.network.start()
   }

@@ -64,9 +64,11 @@ const forward = (from: Peer, to: Peer) => {
 
 /** A host's data link shows the ticket of an announced connection. */
 export const serveDataLink = (data: Peer, hosts: Map<string, Host>, connId: string): void => {
+  const host = [...hosts.values()].find(({ connections }) => connections.has(connId))
+  // Also when it closes before it has attached.
+  data.onClose(() => host?.connections.get(connId)?.device.close(CLOSE.normal))
   data.onText = (text) => {
     const { type, v, connTicket, generation } = fieldsOf(text)
-    const host = [...hosts.values()].find(({ connections }) => connections.has(connId))
     const connection = host?.connections.get(connId)
     const fits = type === 'host-data-auth' && v === 1 && typeof generation === 'number'
     if (
