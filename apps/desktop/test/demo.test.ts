@@ -7,7 +7,7 @@ import path from 'node:path'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { SCENES } from '@pelmoria/stand-ins/demo'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect } from 'vitest'
+import { afterAll, beforeAll, expect, vi } from 'vitest'
 import { buildDemo } from '../../../scripts/build.mjs'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
@@ -115,6 +115,22 @@ test('an example of the automations screen is drafted, saved and run', async () 
 test('the agents have the plug-in', async () => {
   const harness = await page.evaluate<{ dir: string }>(`pelmoria.call('harness.status', {})`)
   expect(harness.dir).toMatch(/plugins.pelmoria$/)
+})
+
+test('the phone and the second PC pair by the digits that the demo prints', async () => {
+  const printed = (line: RegExp) => vi.waitUntil(() => line.exec(demo.output)?.[1], { timeout: 30_000 })
+  await page.evaluate(`pelmoria.call('remote.setEnabled', { enabled: true })`)
+  await page.getByText(await printed(/It shows (\d+ \d+)/)).waitFor()
+  await button('허락').click()
+  expect(await printed(/The phone is connected, and sees: (.+)/)).toContain('동네 빵집')
+
+  await button(/^PC 고르기/).click()
+  await page.getByRole('menuitemradio', { name: '가게 PC' }).click()
+  await page.getByText(await printed(/"가게 PC" shows (\d+ \d+)/)).waitFor()
+  await page.getByText('암호화 연결됨 · 가게 PC').waitFor()
+  await button('가게 장부').waitFor()
+  await say('안녕')
+  await page.getByText('데모에서는 정해진 문장에만 답해요').last().waitFor()
 })
 
 test('nothing of the person is touched or left behind', async () => {

@@ -32,5 +32,9 @@ export interface DemoPart {
   start?(folders: DemoFolders): Promise<Record<string, string>>
   /** Stores its sample data before the application starts. */
   seed?(engine: Pick<Engine, 'call'>, folders: DemoFolders): Promise<void>
+  /** Starts what runs beside the application, and gives its stop. */
+  beside?(folders: DemoFolders): () => Promise<void>
   scenes?: Scene[]
+  /** Things to try that are no sentence for the agent. */
+  hints?: string[]
 }

@@ -1,8 +1,10 @@
 import type { DemoPart } from './demo-part'
 import { automations } from './parts/automations'
 import { browser } from './parts/browser'
+import { cloud } from './parts/cloud'
 import { conversations } from './parts/conversations'
 import { desktop } from './parts/desktop'
+import { devices } from './parts/devices'
 import { programs } from './parts/programs'
 import { terminal } from './parts/terminal'
 import { vault } from './parts/vault'
@@ -16,6 +18,8 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   browser,
   desktop,
   automations,
+  cloud,
+  devices,
 ]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

@@ -38,8 +38,14 @@ Open a conversation in the project "${path.basename(folders.project)}" and send 
 `)
 for (const [index, { sentence, shows }] of SCENES.entries())
   console.log(`  ${index + 1}. ${sentence}  (${shows})`)
+console.log('\nAlso to try:')
+for (const hint of DEMO_PARTS.flatMap(({ hints = [] }) => hints)) console.log(`  - ${hint}`)
 
+const stops = DEMO_PARTS.flatMap((part) => part.beside?.(folders) ?? [])
 const application = spawn(process.execPath, process.argv.slice(2), { stdio: 'inherit' })
 // Ctrl+C and a closed terminal reach the application by themselves.
 process.on('SIGTERM', () => application.kill('SIGTERM'))
-application.on('exit', (code) => process.exit(code ?? 1))
+application.on('exit', async (code) => {
+  await Promise.allSettled(stops.map((stop) => stop()))
+  process.exit(code ?? 1)
+})

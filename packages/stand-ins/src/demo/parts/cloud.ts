@@ -1,0 +1,28 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { type StandInCloud, startCloud } from '../../cloud'
+import type { DemoPart } from '../demo-part'
+
+let running: StandInCloud | undefined
+
+/** The demo's cloud, for the parts that come after this one. */
+export const demoCloud = (): StandInCloud => {
+  if (!running) throw new Error('The cloud of the demo has not started yet.')
+  return running
+}
+
+/** Leaves a session in a data folder, so that its PC starts signed in. */
+export const signInAt = async (dataDir: string): Promise<void> => {
+  await mkdir(dataDir, { recursive: true })
+  const session = JSON.stringify(demoCloud().accounts.session())
+  await writeFile(path.join(dataDir, 'pelmoria-session.json'), session, { mode: 0o600 })
+}
+
+/** A cloud and a relay on this PC, with an account to which the application is signed in. */
+export const cloud: DemoPart = {
+  async start() {
+    running = await startCloud({ record: false })
+    await signInAt(String(process.env.PELMORIA_USER_DATA))
+    return running.env
+  },
+}
