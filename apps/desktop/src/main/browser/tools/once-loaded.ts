@@ -10,25 +10,25 @@ const settle = async (tab: AiTab): Promise<void> => {
 
 /**
  * For the tools that read. The click before them often starts a load, which gets a moment to end. When the document
- * goes while it is read, the failure says nothing about the next one, so that is read instead.
+ * goes while it is read, the failure says nothing about the next one, so that is read instead. So it is
+ * when the next one came meanwhile, since it may have been read while it was still empty.
  */
 export const onceLoaded =
   <T>(read: (tab: AiTab) => Promise<T>) =>
   async (tab: AiTab): Promise<T> => {
     await settle(tab)
-    let left = false
+    const heard = new Set<'started' | 'committed'>()
     const removers = (['started', 'committed'] as const).map((event) =>
-      tab.page.on(event, () => {
-        left = true
-      }),
+      tab.page.on(event, () => heard.add(event)),
     )
     try {
-      return await read(tab)
+      const answer = await read(tab)
+      if (!heard.has('committed')) return answer
     } catch (error) {
-      if (!left) throw error
-      await settle(tab)
-      return await read(tab)
+      if (heard.size === 0) throw error
     } finally {
       for (const remove of removers) remove()
     }
+    await settle(tab)
+    return read(tab)
   }

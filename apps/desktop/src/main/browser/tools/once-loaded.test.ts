@@ -1,0 +1,21 @@
+import { EventEmitter } from 'node:events'
+import { expect, test } from 'vitest'
+import type { AiTab } from './ai-tab'
+import { onceLoaded } from './once-loaded'
+
+test.for([
+  { event: 'committed', answer: 'second' },
+  { event: 'started', answer: 'first' },
+])('a reading during which a load is $event gives the $answer answer', async ({ event, answer }) => {
+  const events = new EventEmitter()
+  const on = (name: string, run: () => void) => {
+    events.on(name, run)
+    return () => events.off(name, run)
+  }
+  const answers = ['first', 'second']
+  const read = onceLoaded(async () => {
+    events.emit(event)
+    return answers.shift()
+  })
+  expect(await read({ page: { loading: () => false, on } } as unknown as AiTab)).toBe(answer)
+})
