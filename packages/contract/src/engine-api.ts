@@ -15,6 +15,7 @@ import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { NetworkMethods } from './network/api'
 import type { DevServerMethods, ProjectEvents, ProjectMethods } from './projects/api'
 import type { GithubTeamMethods, RemoteEvents, RemoteMethods } from './remote/api'
+import type { RoomEvents, RoomLiveMethods, RoomMethods } from './rooms/api'
 import type {
   AppViewMethods,
   AsideMethods,
@@ -52,6 +53,8 @@ export interface EngineMethods
     ProjectMethods,
     ProviderMethods,
     RemoteMethods,
+    RoomLiveMethods,
+    RoomMethods,
     SessionControlMethods,
     SessionMethods,
     SetupMethods,
@@ -70,6 +73,7 @@ export interface EngineEvents
     GlanceEvents,
     ProjectEvents,
     RemoteEvents,
+    RoomEvents,
     SessionEvents,
     TerminalEvents,
     ToolServerEvents,

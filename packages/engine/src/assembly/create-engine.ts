@@ -12,6 +12,7 @@ import { glanceArea } from '../glance/area'
 import { networkArea } from '../network/area'
 import { reapStubOrphans } from '../process'
 import { remoteArea } from '../remote/area'
+import { roomsArea } from '../rooms/area'
 import type { SessionManager } from '../sessions'
 import { terminalArea } from '../terminal/area'
 import { vaultArea } from '../vault/area'
@@ -111,6 +112,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const upkeep = createUpkeep(core, { world, stores, claude, providers })
   const setup = createSetup(core, { world, stores, claude, addProject: projects.addProject })
   const addedServers = createAddedServers(core, { world, stores, claude, sessions })
+  const rooms = roomsArea(core, { roomServer: world.roomServer })
   const devServers = devServersArea()
   const terminal = terminalArea(core, { sessions, spawnPty: world.spawnPty })
   const checks = checksArea(core, {
@@ -144,6 +146,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     upkeep,
     setup,
     addedServers,
+    rooms,
     devServers,
     terminal,
     checks,
@@ -171,6 +174,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       accounts.stop,
       terminal.stop,
       checks.stop,
+      rooms.stop,
       upkeep.stop,
       jobs.stop,
       network.stop,

@@ -9,6 +9,7 @@ import type { EngineDesktop } from '../desktop'
 import { type Sites, sitesFrom } from '../harness'
 import { managedBin, type NetworkPlaces, networkHome } from '../network'
 import type { GithubOAuthSettings, RemoteHost } from '../remote'
+import type { RoomServer } from '../rooms'
 import type { SessionManagerDeps } from '../sessions'
 import type { SpawnPty } from '../terminal'
 import type { CardKeys, ImageKeys, VaultDeps } from '../vault'
@@ -67,6 +68,8 @@ export interface EngineWorld extends Replacements {
   desktop?: EngineDesktop
   /** The cloud account and remote access; without it the person counts as signed out. */
   remoteHost?: RemoteHost
+  /** The cloud's team rooms; the remote host builds it. */
+  roomServer?: RoomServer
   /** Without it GitHub cannot be linked for team rooms. */
   githubOAuth?: GithubOAuthSettings
   /** Opens a page in the person's browser. */

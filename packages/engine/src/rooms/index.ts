@@ -1,0 +1,2 @@
+export type { RoomLive, RoomSendExtras } from './room-live'
+export type { RoomServer, SharedDocument } from './room-server'

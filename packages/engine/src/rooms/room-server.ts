@@ -1,0 +1,46 @@
+import type {
+  ApprovalDecision,
+  ApprovalStatus,
+  DecidedRoomApproval,
+  GithubLink,
+  RoomAiRequest,
+  RoomCall,
+  RoomChange,
+} from '@pelmoria/contract'
+import type { RoomLive } from './room-live'
+
+export interface SharedDocument {
+  roomId: string
+  title: string
+  body: string
+  speakers: string[]
+  kind: 'minutes' | 'note'
+}
+
+/** The cloud's room server, as the engine sees it. The remote host builds it. */
+export interface RoomServer {
+  /** Null while signed out; `pcId` is null until this PC is registered. */
+  me(): { userId: string; pcId: string | null } | null
+  /** The person's open requests for this PC, also those that were claimed before. */
+  claim(): Promise<RoomAiRequest[]>
+  /** Answers the id of the posted message when the cloud names it. */
+  answer(
+    request: string,
+    body: string,
+    meta: { accountLabel: string | null },
+  ): Promise<{ id: string } | undefined>
+  fail(request: string, reason: 'interrupted' | 'failed'): Promise<void>
+  /** Answers the id of the room's card. */
+  openApproval(request: string, summary: string, localId: string): Promise<string>
+  closeApproval(id: string): Promise<void>
+  decideApproval(id: string, decision: ApprovalDecision): Promise<DecidedRoomApproval>
+  approvalStatus(ids: string[]): Promise<{ id: string; status: ApprovalStatus }[]>
+  shareDocument(document: SharedDocument): Promise<{ id: string }>
+  linkGithub(token: string): Promise<GithubLink>
+  call: RoomCall
+  readonly live?: RoomLive
+  onChange(listener: (change: RoomChange) => void): () => void
+  /** Starts or stops the change feed, as the person signs in and out. */
+  refresh(): void
+  stop(): void
+}
