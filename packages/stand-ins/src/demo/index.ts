@@ -5,6 +5,7 @@ import { cloud } from './parts/cloud'
 import { conversations } from './parts/conversations'
 import { desktop } from './parts/desktop'
 import { devices } from './parts/devices'
+import { githubTeam } from './parts/github-team'
 import { programs } from './parts/programs'
 import { terminal } from './parts/terminal'
 import { vault } from './parts/vault'
@@ -12,6 +13,7 @@ import { vault } from './parts/vault'
 /** A subsystem joins the demo with one entry here. */
 export const DEMO_PARTS: readonly DemoPart[] = [
   programs,
+  githubTeam,
   conversations,
   vault,
   terminal,

@@ -1,0 +1,130 @@
+// This PC from elsewhere: the started application with the real agent program, given only the stand-ins' addresses.
+import { mkdirSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { fields } from '@pelmoria/contract'
+import { tempFolder } from '@pelmoria/engine/testing/temp-db'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
+import type { StandInCloud } from '@pelmoria/stand-ins/cloud'
+import { startModelServer } from '@pelmoria/stand-ins/model'
+import { createPhone } from '@pelmoria/stand-ins/phone'
+import { expect, onTestFinished } from 'vitest'
+import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
+import { testCloud } from './support/test-cloud'
+import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+
+const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
+
+const PATIENT = { timeout: 40_000 }
+
+/** The person's browser, which follows the sign-in back to the application. */
+const OPENER = `#!/bin/sh\nexec '${process.execPath}' -e 'fetch(process.argv[1])' "$1"\n`
+
+const start = async (cloud: StandInCloud) => {
+  const folder = realpathSync(tempFolder())
+  const memo = path.join(realpathSync(tempFolder()), 'memo.txt')
+  const bin = path.join(folder, 'bin')
+  mkdirSync(bin)
+  writeFileSync(path.join(bin, 'xdg-open'), OPENER, { mode: 0o700 })
+  const model = await startModelServer({
+    메모: [{ tool: 'Write', input: { file_path: memo, content: '멀리서' } }, '메모를 썼어요.'],
+  })
+  const screen = await VirtualScreen.open()
+  const application = new StartedApplication(folder, {
+    ...model.claudeEnv(folder),
+    ...cloud.env,
+    HOME: folder,
+    DISPLAY: screen.display,
+    PATH: `${bin}:${path.dirname(claudeProgram())}:${process.env.PATH}`,
+  })
+  onTestFinished(async () => {
+    await application.end('SIGTERM')
+    application.killAll()
+    screen.close()
+    await model.close()
+  })
+  const page = await application.page()
+  page.setDefaultTimeout(PATIENT.timeout)
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  /** Stays in the settings. */
+  const signIn = async () => {
+    await page.getByText('0개 중 · 자동 전환 켜짐').click()
+    await page.getByRole('link', { name: 'pelmoria 계정·다른 기기' }).click()
+    await button('pelmoria에 로그인').click()
+    await page.getByText('메인 컴퓨터', { exact: true }).waitFor()
+  }
+  const switchOn = async () => {
+    await page.getByRole('switch', { name: /다른 기기에서 쓰기/ }).click()
+    await expect.poll(() => cloud.pcs.some((pc) => pc.remote_enabled)).toBe(true)
+  }
+  return { page, button, memo, signIn, switchOn }
+}
+
+test('the person signs in and pairs a phone, which chats and approves a card', async () => {
+  const cloud = await testCloud()
+  const { page, button, memo, signIn, switchOn } = await start(cloud)
+  await signIn()
+  await switchOn()
+
+  const phone = createPhone(cloud)
+  const { code, paired } = await phone.requestPairing(String(cloud.pcs[0]?.id))
+  const consent = page.getByRole('dialog', { name: '내 휴대폰이(가) 이 PC에 연결하려고 해요' })
+  expect((await consent.innerText()).replace(/\D/g, '')).toBe(code)
+  await button('허락').click()
+  const link = await phone.connect(await paired())
+  await page.getByText('지금 연결됨').waitFor()
+
+  const heard = (type: string) => link.events.find((event) => event.type === type)
+  await link.call('approval.setMode', { mode: 'ask' })
+  await link.call('zun.send', { text: '메모' })
+  await expect.poll(() => heard('approval.requested'), PATIENT).toBeDefined()
+  const { id } = fields(heard('approval.requested')?.approval)
+  await link.call('approval.decide', { id, decision: 'approve' })
+  await expect.poll(() => heard('turn.ended'), PATIENT).toMatchObject({ status: 'done' })
+  expect(JSON.stringify(await link.call('zun.history'))).toContain('메모를 썼어요.')
+  expect(readFileSync(memo, 'utf8')).toBe('멀리서')
+
+  // The window shows the settings, so the card was also pushed to the phone, and then withdrawn.
+  await expect
+    .poll(() => cloud.traffic.received('push_self').map(({ body }) => body))
+    .toEqual([false, true].map((closing) => ({ kind: 'wait', ref: id, closing })))
+
+  await button('로그아웃').click()
+  await link.closed
+})
+
+test('two applications pair in their windows, and one works on the other and comes back', async () => {
+  const cloud = await testCloud()
+  const [here, there] = await Promise.all([start(cloud), start(cloud)])
+  await there.signIn()
+  await there.page.getByRole('textbox', { name: '이 PC 이름' }).fill('작업실')
+  await there.page.keyboard.press('Enter')
+  await there.page.getByText('저장했어요').waitFor()
+  await there.switchOn()
+  await there.page.evaluate("pelmoria.call('approval.setMode', { mode: 'ask' })")
+  await here.signIn()
+
+  const { page, button } = here
+  await button('대화로 돌아가기').click()
+  await button(/^PC 고르기/).click()
+  await page.getByRole('menu', { name: '내 PC' }).getByText('작업실').click()
+  const code = /\d{3} \d{3}/
+  const shown = await page.getByRole('dialog').getByText(code).innerText()
+  expect(await there.page.getByRole('dialog').getByText(code).innerText()).toBe(shown)
+  await there.button('허락').click()
+
+  await button('PC 고르기: 작업실').waitFor()
+  await page.getByRole('textbox', { name: '메시지 입력' }).fill('메모')
+  await page.keyboard.press('Enter')
+  await button('올리기').click()
+  const answer = page.getByText('메모를 썼어요.').filter({ visible: true })
+  await answer.first().waitFor()
+  expect(readFileSync(there.memo, 'utf8')).toBe('멀리서')
+
+  await button('PC 고르기: 작업실').click()
+  await page
+    .getByRole('menu', { name: '내 PC' })
+    .getByLabel(/이 PC · /)
+    .click()
+  await expect.poll(() => answer.count()).toBe(0)
+})
