@@ -2,9 +2,11 @@ import type { Answer, ModelInput } from '../model'
 import type { DemoFolders, Scene, Step } from './demo-part'
 
 const stepsFor = (text: string, scenes: readonly Scene[]): Step[] | undefined =>
-  scenes
-    .flatMap(({ sentence, steps, prompts }) => Object.entries({ [sentence]: steps, ...prompts }))
-    .find(([prompt]) => text.includes(prompt))?.[1] ??
+  // Prompts first: a thread's task comes with its coordinator's title, which is one of the sentences.
+  [
+    ...scenes.flatMap(({ prompts = {} }) => Object.entries(prompts)),
+    ...scenes.map(({ sentence, steps }) => [sentence, steps] as const),
+  ].find(([prompt]) => text.includes(prompt))?.[1] ??
   // The number is for whoever has no Korean keyboard. The application may put notes before the person's text.
   scenes[Number(text.trim().split('\n').at(-1)) - 1]?.steps
 

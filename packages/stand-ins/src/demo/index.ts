@@ -3,6 +3,7 @@ import { automations } from './parts/automations'
 import { browser } from './parts/browser'
 import { cloud } from './parts/cloud'
 import { conversations } from './parts/conversations'
+import { coordinator } from './parts/coordinator'
 import { desktop } from './parts/desktop'
 import { devices } from './parts/devices'
 import { githubTeam } from './parts/github-team'
@@ -22,6 +23,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   automations,
   cloud,
   devices,
+  coordinator,
 ]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

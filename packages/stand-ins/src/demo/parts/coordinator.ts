@@ -1,0 +1,66 @@
+import type { DemoPart, Step } from '../demo-part'
+
+const TOOL = 'mcp__pelmoria-coordinator__'
+
+const THREADS = [
+  {
+    title: '안내문 쓰기',
+    task: '봄 신메뉴 안내문을 한 줄로 써 주세요.',
+    answer: '안내문: "봄을 구웠어요. 딸기 크루아상이 나왔습니다."',
+    pause: 2000,
+  },
+  {
+    title: '가격 제안',
+    task: '딸기 크루아상의 가격을 제안해 주세요.',
+    answer: '딸기 크루아상은 4,500원이 알맞아요.',
+    pause: 5000,
+  },
+]
+
+/** Reads each report that the list, the first result, shows as unread, and then passes them on. */
+const readReports: Step = ({ results: [list = '', ...reports] }) => {
+  const unread = [...list.matchAll(/"thread":"(\w+)"(?:(?!"thread").)*"unread_reports":[1-9]/g)]
+  const thread = unread[reports.length]?.[1]
+  if (thread) return { tool: `${TOOL}thread_report`, input: { thread } }
+  const heard = THREADS.filter(({ title }) => reports.some((report) => report.includes(title)))
+  return ['스레드의 보고를 읽었어요.', ...heard.map(({ title, answer }) => `**${title}** — ${answer}`)].join(
+    '\n\n',
+  )
+}
+
+/** The sample project's manager, which wakes at its hours, asks one question. */
+const manage: Step[] = [
+  { tool: `${TOOL}pm_inbox`, input: {} },
+  ({ results: [inbox = ''] }) =>
+    inbox.includes('"question"')
+      ? '받은편지함을 읽었어요. 새로 물을 것은 없어요.'
+      : {
+          tool: `${TOOL}owner_ask`,
+          input: { question: '봄 신메뉴를 언제 낼까요?', options: ['다음 주 월요일', '다음 달 1일'] },
+        },
+  '신메뉴를 낼 날짜를 결정함에 올렸어요.',
+]
+
+/** A conversation that hands work to threads and hears their reports. */
+export const coordinator: DemoPart = {
+  scenes: [
+    {
+      sentence: '신메뉴 준비를 나눠서 해 줘',
+      shows: 'threads and their reports, in a project',
+      steps: [
+        ...THREADS.map(({ title, task }) => ({ tool: `${TOOL}thread_start`, input: { title, task } })),
+        '스레드 두 개에 맡겼어요. 끝나는 대로 알려 드릴게요.',
+      ],
+      prompts: {
+        ...Object.fromEntries(THREADS.map(({ task, pause, answer }) => [task, [[{ pause }, answer]]])),
+        '[PM 메모': manage,
+        '[조율 메모': [
+          { tool: `${TOOL}thread_list`, input: {} },
+          ...Array<Step>(THREADS.length + 1).fill(readReports),
+        ],
+      },
+      // Not a report: on a busy machine a thread waits for a slot for as long as it takes.
+      expected: '스레드 두 개에 맡겼어요.',
+    },
+  ],
+}
