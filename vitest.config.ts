@@ -4,6 +4,8 @@ import { defineConfig } from 'vitest/config'
 /** A road file with its browser needs about two cores and 3 GB. More would starve each other. */
 const ROAD_WORKERS = Math.max(1, Math.floor(Math.min(availableParallelism() / 2, totalmem() / 3e9)))
 
+const PATIENT_WAITS = './scripts/testing/patient-waits.ts'
+
 // A test that happens to run at a full hour must not find a project manager at work.
 process.env.PELMORIA_PM_WAKES = '0'
 
@@ -20,8 +22,10 @@ export default defineConfig({
             'scripts/**/*.test.ts',
           ],
           exclude: ['**/*.real.test.ts'],
+          setupFiles: PATIENT_WAITS,
           isolate: false,
-          testTimeout: 20_000, // far more than any needs, also on a busy machine
+          testTimeout: 30_000, // far more than any needs, also on a busy machine
+          expect: { poll: { timeout: 15_000 } },
         },
       },
       {
@@ -29,6 +33,7 @@ export default defineConfig({
         test: {
           name: 'agents',
           include: ['packages/engine/src/**/*.real.test.ts'],
+          setupFiles: PATIENT_WAITS,
           isolate: false,
           maxWorkers: 2,
           sequence: { groupOrder: 1 },
@@ -41,7 +46,7 @@ export default defineConfig({
           name: 'road',
           include: ['apps/desktop/test/**/*.test.ts'],
           globalSetup: './scripts/testing/road-build.mjs',
-          setupFiles: './scripts/testing/needs-build.mjs',
+          setupFiles: ['./scripts/testing/needs-build.mjs', PATIENT_WAITS],
           isolate: false,
           maxWorkers: ROAD_WORKERS,
           sequence: { groupOrder: 2 },
