@@ -102,6 +102,18 @@ test('the scenes leave their work in the project, the chat and the rail', async 
   await (await openTab('백그라운드')).getByRole('button', { name: '완료 1' }).waitFor()
 })
 
+// Their agents hold slots, and on a busy machine the tests below would get none.
+test('the two threads can be removed', async () => {
+  const removed = await page.evaluate(`(async () => {
+    const { projects } = await pelmoria.call('project.list', {})
+    const projectId = projects.find(({ name }) => name === '동네 빵집').id
+    const threads = (await pelmoria.call('session.list', { projectId })).sessions.filter((one) => one.threadOf)
+    await Promise.all(threads.map(({ key }) => pelmoria.call('session.remove', { key })))
+    return threads.length
+  })()`)
+  expect(removed).toBe(2)
+})
+
 test('an example of the automations screen is drafted, saved and run', async () => {
   for (const name of ['자동화', '저장공간 정리', '만들기', '저장']) await button(name).click()
   await page.getByText('동네 빵집 스크립트가 돌려요').waitFor()
