@@ -4,11 +4,7 @@ import type { CloudState } from './state'
 /** The one GitHub token that the link function refuses. */
 export const INVALID_GITHUB_TOKEN = 'invalid-github-token'
 
-export const apiRoutes = ({ accounts, changes }: CloudState): Routes => ({
-  'GET /v1/config': (request) => {
-    accounts.caller(request)
-    return { firebase: null, rooms: { directText: false, files: false } }
-  },
+export const apiRoutes = ({ settings, accounts, changes, rooms }: CloudState): Routes => ({
   'GET /v1/changes': (request, response) => changes.subscribe(accounts.caller(request).userId, response),
   'POST /functions/v1/network-proof/v1/network/proof': (request) => {
     // In the form of a JSON Web Signature, from which the team network's daemon reads the account.
@@ -17,10 +13,12 @@ export const apiRoutes = ({ accounts, changes }: CloudState): Routes => ({
     return { proof: parts.map((part) => Buffer.from(part).toString('base64url')).join('.') }
   },
   'POST /functions/v1/next-github-link/v1/github/link': (request) => {
-    const { email } = accounts.caller(request)
+    const { userId, email } = accounts.caller(request)
     if (Object.values(request.body).includes(INVALID_GITHUB_TOKEN)) {
       throw new Refusal(400, { error: 'github_token_invalid' })
     }
-    return { login: email.split('@')[0], orgs: [] }
+    const link = { login: email.replace(/@.*/, ''), orgs: settings.githubOrgs[email] ?? [] }
+    rooms.github.set(userId, link)
+    return link
   },
 })

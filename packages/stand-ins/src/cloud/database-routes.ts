@@ -1,13 +1,14 @@
 import { Refusal, type Request, type Routes } from './http'
 import { pairingFunctions } from './pairing-functions'
 import { pcFunctions } from './pc-functions'
+import { roomFunctions } from './rooms/room-functions'
 import type { CloudState, Functions, PcRow } from './state'
 
 const SCHEMA = 'next'
 
 /** Functions that the application calls in passing, and behind which this cloud keeps nothing. */
 const idleFunctions = (): Functions => {
-  const lists = ['room_list', 'ai_claim', 'network_links', 'pc_job_claim', 'pc_job_pcs', 'pc_job_status']
+  const lists = ['network_links', 'pc_job_claim', 'pc_job_pcs', 'pc_job_status']
   const silent = ['push_self', 'network_link_put', 'network_link_drop', 'pc_job_restart']
   return Object.fromEntries([
     ...lists.map((name) => [name, () => []]),
@@ -16,7 +17,12 @@ const idleFunctions = (): Functions => {
 }
 
 /** A family of functions joins here. A later one replaces an earlier one of the same name. */
-const FUNCTIONS: ((state: CloudState) => Functions)[] = [idleFunctions, pcFunctions, pairingFunctions]
+const FUNCTIONS: ((state: CloudState) => Functions)[] = [
+  idleFunctions,
+  pcFunctions,
+  pairingFunctions,
+  roomFunctions,
+]
 
 export const createFunctions = (state: CloudState): Functions =>
   Object.assign({}, ...FUNCTIONS.map((family) => family(state)))

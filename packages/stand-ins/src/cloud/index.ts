@@ -6,6 +6,8 @@ import { authRoutes } from './auth-routes'
 import { createFunctions, databaseRoutes } from './database-routes'
 import type { Routes } from './http'
 import { startRelay } from './relay'
+import { startRooms } from './rooms'
+import { roomRoutes } from './rooms/room-routes'
 import { type CloudSettings, defaultSettings } from './settings'
 import { type CloudState, createState, type Functions } from './state'
 
@@ -14,6 +16,7 @@ export { INVALID_GITHUB_TOKEN } from './api-routes'
 export { standInBrowser } from './browser'
 export type { Fault, Request as CloudRequest } from './http'
 export type { Interceptor, RelayMessage } from './relay/wire'
+export { ROOM_LINES } from './rooms/ai-functions'
 export type { CloudSettings } from './settings'
 
 const PUBLISHABLE_KEY = 'stand-in-key'
@@ -23,6 +26,7 @@ const ROUTES: ((state: CloudState, functions: Functions) => Routes)[] = [
   authRoutes,
   apiRoutes,
   databaseRoutes,
+  roomRoutes,
 ]
 
 const closeServer = (server: Server) =>
@@ -37,6 +41,7 @@ export const startCloud = async (settings: Partial<CloudSettings> = {}) => {
   const api = state.traffic.serve(Object.assign({}, ...ROUTES.map((family) => family(state, functions))))
   const url = await listen(api)
   const { server: relayServer, ...relay } = await startRelay(state)
+  const services = await startRooms(state, functions)
 
   return {
     ...state,
@@ -44,6 +49,7 @@ export const startCloud = async (settings: Partial<CloudSettings> = {}) => {
     /** The database functions. A test may call or replace one. */
     functions,
     relay,
+    rooms: services.rooms,
     /** The application's cloud configuration. */
     config: {
       apiUrl: url,
@@ -51,6 +57,7 @@ export const startCloud = async (settings: Partial<CloudSettings> = {}) => {
       publishableKey: PUBLISHABLE_KEY,
       relayOrigin: relay.origin,
       githubClientId: '',
+      ...services.config,
     },
     /** The variables that lead a started application here. */
     env: {
@@ -58,10 +65,12 @@ export const startCloud = async (settings: Partial<CloudSettings> = {}) => {
       PELMORIA_SUPABASE_URL: url,
       PELMORIA_SUPABASE_KEY: PUBLISHABLE_KEY,
       PELMORIA_RELAY_ORIGIN: relay.origin,
+      ...services.env,
     },
     async close(): Promise<void> {
       relay.drop()
-      await Promise.all([api, relayServer].map(closeServer))
+      services.drop()
+      await Promise.all([api, relayServer, ...services.servers].map(closeServer))
     },
   }
 }

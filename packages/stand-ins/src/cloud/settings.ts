@@ -17,6 +17,18 @@ export const defaultSettings = () => ({
   /** The cell that an assignment names in place of the relay's own origin. */
   cellUrl: null as string | null,
   pingEveryMs: 20_000,
+  /** Whether the configuration names the document store. Without it rooms work through the room functions alone. */
+  liveRooms: false,
+  directText: true,
+  roomFiles: true,
+  /** Read at the start only: room files go over https, as pages need it. `env` then has the application trust it. */
+  secureStorage: false,
+  /** How far the clock of the rooms is ahead. */
+  roomClockShiftMs: 0,
+  /** Display names by address; otherwise what stands before its at sign. */
+  names: {} as Record<string, string>,
+  /** By address: the organisations that the GitHub link finds. */
+  githubOrgs: {} as Record<string, string[]>,
   /** Whether the relay keeps what it saw. Off for the demo and for benchmarks. */
   record: true,
 })

@@ -1,6 +1,7 @@
 import { Accounts, type User } from './accounts'
 import { Changes } from './changes'
 import { type Fields, Refusal, Traffic } from './http'
+import { createRoomData } from './rooms/room-data'
 import type { CloudSettings } from './settings'
 import { Tokens } from './tokens'
 
@@ -31,6 +32,7 @@ export const createState = (settings: CloudSettings) => ({
   accounts: new Accounts(settings),
   changes: new Changes(),
   pcs: [] as PcRow[],
+  rooms: createRoomData(settings),
   relayTokens: new Tokens<RelayGrant>(),
 })
 

@@ -5,8 +5,8 @@ import { createRequire } from 'node:module'
 import path from 'node:path'
 import { text } from 'node:stream/consumers'
 import { build } from 'esbuild'
+import { loopbackCertificate } from '../certificate'
 import { listen } from '../listen'
-import { loopbackCertificate } from './certificate'
 
 export const SHOP_LOGIN = { username: 'minji', password: 'salt bread!42' }
 /** Shown on "/keys". */

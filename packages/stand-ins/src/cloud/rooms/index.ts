@@ -1,0 +1,72 @@
+// The services behind team rooms: document store, its sign-in, realtime database and object storage.
+import { listen } from '../../listen'
+import type { CloudState, Functions } from '../state'
+import { startStorage } from './object-storage'
+import { startPresence } from './presence-server'
+import { RoomDirectory } from './room-directory'
+import type { AllRoomFunctions } from './room-handlers'
+import { startStore } from './store-server'
+import { storeSignInRoutes } from './store-sign-in'
+
+export const startRooms = async (state: CloudState, functions: Functions) => {
+  const { rooms: data, accounts, changes, traffic, settings } = state
+  const directory = new RoomDirectory(state)
+  const signIn = traffic.serve(storeSignInRoutes(data))
+  const [signInUrl, store, presence, storage] = await Promise.all([
+    listen(signIn),
+    startStore(data.documents),
+    startPresence(data.documents.now),
+    startStorage(data, settings.secureStorage),
+  ])
+  data.storageOrigin = storage.origin
+
+  // Whoever wrote a message, those without live rooms hear of it through the change stream.
+  data.documents.onCommit((paths) => {
+    const roomId = paths.find((path) => path.includes('/messages/'))?.split('/')[1]
+    if (roomId) changes.send({ t: 'messages', op: 'INSERT', room_id: roomId }, directory.memberIds(roomId))
+  })
+
+  /** Calls a room function as the person of that address, without a network. */
+  const call = <F extends keyof AllRoomFunctions>(
+    email: string,
+    fn: F,
+    args: Parameters<AllRoomFunctions[F]>[0],
+  ) => functions[fn]?.({ ...args }, accounts.user(email)) as ReturnType<AllRoomFunctions[F]>
+
+  const emulators = { auth: new URL(signInUrl).host, store: store.host, database: presence.host }
+  return {
+    config: { roomStorageOrigin: storage.origin, roomEmulators: emulators },
+    env: {
+      PELMORIA_ROOM_STORAGE_ORIGIN: storage.origin,
+      PELMORIA_ROOM_EMULATORS: Object.values(emulators).join(),
+      ...storage.env,
+    },
+    servers: [signIn, presence.server, storage.server],
+    drop(): void {
+      presence.drop()
+      store.close()
+    },
+    /** What tests and the demo use. */
+    rooms: {
+      ...data,
+      call,
+      /** Makes a room with these people in it, and gives its id. */
+      create(name: string, ...emails: string[]): string {
+        const { id } = directory.create({ name })
+        for (const email of emails) directory.setMember(id, accounts.user(email).userId, true)
+        return id
+      },
+      /** Every message of a room, the oldest first. */
+      messages: (roomId: string) => directory.messages(roomId, Infinity),
+      online: presence.online,
+      nextWrite: store.nextWrite,
+      setStoreOffline: store.setOffline,
+      dropPresence: presence.drop,
+      /** Ends every stream of the store and refuses to renew its tokens, so that clients must sign in anew. */
+      expireSignIns(): void {
+        data.refreshTokens.revoke()
+        store.refuseTokens()
+      },
+    },
+  }
+}

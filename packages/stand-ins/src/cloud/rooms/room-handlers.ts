@@ -1,0 +1,16 @@
+import type { RoomEngineFunctions, RoomFunctions } from '@pelmoria/contract'
+import type { User } from '../accounts'
+
+/** Every room function, with the arguments of the two that no screen calls. */
+export type AllRoomFunctions = Omit<RoomFunctions, 'room_rename' | 'room_remove_member'> &
+  RoomEngineFunctions & {
+    room_rename: (a: { room: string; name: string }) => unknown
+    room_remove_member: (a: { room: string; who: string }) => unknown
+  }
+
+export type RoomHandlers = {
+  [F in keyof AllRoomFunctions]: (
+    args: Parameters<AllRoomFunctions[F]>[0],
+    caller: User,
+  ) => ReturnType<AllRoomFunctions[F]>
+}

@@ -1,0 +1,82 @@
+import { type ServerDuplexStream, status } from '@grpc/grpc-js'
+import type { Document, Documents } from './documents'
+import { readTarget } from './store-targets'
+import { nameOf, pathOf, type WireTarget, wireFields, wireTime } from './store-wire'
+
+export type ListenStream = ServerDuplexStream<{ addTarget?: WireTarget; removeTarget?: number }, object>
+
+const [SETTLED, ADDED, REMOVED, CURRENT, RESET] = [0, 1, 2, 3, 4]
+
+/** Keeps the targets of one client's stream current. The kit sends single reads through it too. */
+export const serveListen = (documents: Documents, userId: string, stream: ListenStream): void => {
+  /** Each target, with the documents that it was last told. */
+  const targets = new Map<number, { target: WireTarget; told: Set<Document> }>()
+
+  const change = (targetChangeType: number, targetIds: number[], more = {}) =>
+    stream.write({ targetChange: { targetChangeType, targetIds, ...more } })
+  const moment = () => {
+    const time = documents.tick()
+    return { resumeToken: Buffer.from(String(time.micros)), readTime: wireTime(time) }
+  }
+  const tell = ({ path, data, created, updated }: Document, ids: object) => {
+    const document = {
+      name: nameOf(path),
+      fields: wireFields(data),
+      createTime: wireTime(created),
+      updateTime: wireTime(updated),
+    }
+    stream.write({ documentChange: { document, ...ids } })
+  }
+  const tellGone = (path: string, id: number) =>
+    stream.write({
+      documentDelete: { document: nameOf(path), readTime: moment().readTime, removedTargetIds: [id] },
+    })
+
+  /** Sends what differs from the last time, and answers whether anything did. */
+  const update = (target: WireTarget, told: Set<Document>): boolean => {
+    const id = target.targetId
+    const found = readTarget(documents, userId, target)
+    if (!found) {
+      targets.delete(id)
+      change(REMOVED, [id], {
+        cause: { code: status.PERMISSION_DENIED, message: 'Missing or insufficient permissions.' },
+      })
+      return false
+    }
+    const paths = new Set(found.map(({ path }) => path))
+    const changed = found.filter((document) => !told.has(document))
+    const gone = [...told].filter(({ path }) => !paths.has(path))
+    for (const document of changed) tell(document, { targetIds: [id] })
+    for (const { path } of gone) {
+      const standing = documents.get(path)
+      if (standing) tell(standing, { removedTargetIds: [id] })
+      else tellGone(path, id)
+    }
+    targets.set(id, { target, told: new Set(found) })
+    return changed.length + gone.length > 0
+  }
+
+  const add = (target: WireTarget) => {
+    const id = target.targetId
+    change(ADDED, [id])
+    change(RESET, [id]) // a client that comes back gets everything again, and forgets what was deleted meanwhile
+    update(target, new Set())
+    if (!targets.has(id)) return
+    for (const path of target.documents?.documents.map(pathOf) ?? [])
+      if (!documents.get(path)) tellGone(path, id)
+    change(CURRENT, [id], moment())
+    change(SETTLED, [], moment())
+  }
+
+  stream.on('data', ({ addTarget, removeTarget }) => {
+    if (!stream.writable) return
+    if (addTarget) add(addTarget)
+    else if (targets.delete(removeTarget)) change(REMOVED, [removeTarget])
+  })
+  const stop = documents.onCommit(() => {
+    if (!stream.writable) return
+    const changed = [...targets.values()].filter(({ target, told }) => update(target, told))
+    if (changed.length > 0) change(SETTLED, [], moment())
+  })
+  stream.on('close', stop)
+}
