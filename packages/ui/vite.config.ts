@@ -7,7 +7,11 @@ export default defineConfig({
   root: fileURLToPath(new URL('.', import.meta.url)),
   base: './',
   plugins: [react(), tailwind()],
-  define: { PELMORIA_DOWNLOAD_PAGE: JSON.stringify(process.env.PELMORIA_DOWNLOAD_PAGE ?? '') },
+  define: {
+    PELMORIA_DOWNLOAD_PAGE: JSON.stringify(process.env.PELMORIA_DOWNLOAD_PAGE ?? ''),
+    PELMORIA_AGENT_DOWNLOADS: JSON.stringify(process.env.PELMORIA_AGENT_DOWNLOADS ?? ''),
+    PELMORIA_AGENT_INSTALLER_SHA256: JSON.stringify(process.env.PELMORIA_AGENT_INSTALLER_SHA256 ?? ''),
+  },
   build: {
     rolldownOptions: {
       output: {

@@ -11,6 +11,7 @@ import type { AppEvents, AppMethods } from './apps/api'
 import type { AttachmentMethods } from './attachments/api'
 import type { CheckEvents, CheckMethods } from './checks/api'
 import type { DecisionEvents, DecisionMethods } from './decisions/api'
+import type { DispatchMethods } from './dispatch/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { NetworkMethods } from './network/api'
 import type { DevServerMethods, ProjectEvents, ProjectMethods } from './projects/api'
@@ -45,6 +46,7 @@ export interface EngineMethods
     ConversationSettingMethods,
     DecisionMethods,
     DevServerMethods,
+    DispatchMethods,
     GithubMethods,
     GithubTeamMethods,
     GlanceMethods,

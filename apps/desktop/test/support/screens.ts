@@ -3,6 +3,8 @@ import {
   type Approval,
   type CheckRow,
   type ChecksView,
+  type DispatchAgent,
+  type DispatchOrder,
   SETUP_TOOLS,
   type VaultItemView,
 } from '@pelmoria/contract'
@@ -371,6 +373,61 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     ]
     const page = await app.open({ 'zun.history': () => conversation({ messages }) })
     return showing(page, '먼저 챙겨 드려요 · 디스크 정리', '아침 브리핑', '넉넉해요')
+  },
+
+  'the dispatch screen': async (app) => {
+    const identity = {
+      name: '부산 지점',
+      os: 'windows',
+      version: '0.1.0',
+      fingerprint: '4F2A-91C0-77DE-0B13',
+    }
+    const agent: DispatchAgent = {
+      ...identity,
+      id: 'a1',
+      state: 'active',
+      online: true,
+      pairedAt: 1,
+      revokedAt: null,
+      lastSeen: 1,
+      off: true,
+      actions: ['events.recent', 'app.logs'],
+      choices: { hosts: [], services: [], apps: [] },
+      allowError: null,
+    }
+    const order: DispatchOrder = {
+      id: 'o1',
+      agent: 'a1',
+      action: 'app.logs',
+      args: { app: 'pos', lines: 20 },
+      state: 'reported',
+      created: 1,
+      updated: 1,
+      deadline: 1,
+      result: { lines: Array(20).fill('09:03 첫 주문') },
+      error: null,
+      note: null,
+      attempt: 2,
+      retryOf: 'o0',
+    }
+    const page = await app.open({
+      'apps.list': () => ({
+        apps: [{ id: 'dispatch', name: '지시함', description: '', needs: [], installed: true }],
+      }),
+      'dispatch.list': () => ({
+        central: null,
+        agents: [agent, { ...agent, id: 'a2', name: '옛 지점', state: 'revoked', revokedAt: 1 }],
+        pending: [{ ...identity, id: 'a3', name: '대구 지점', at: 1, expiresAt: 2 }],
+        orders: [order, { ...order, id: 'o2', state: 'failed', error: 'off_here', attempt: 1 }],
+      }),
+      'dispatch.pairCode': () => ({
+        code: 'K7Q2-9XMA',
+        expiresAt: Date.now() + 600_000,
+        central: '9B10-5C7E',
+      }),
+    })
+    for (const name of ['지시함', '에이전트 추가']) await app.button(name).click()
+    return showing(page, 'K7Q2-9XMA', '현장에서 꺼 둬서 하지 않았어요')
   },
 
   'the vault with its form': async (app) => {

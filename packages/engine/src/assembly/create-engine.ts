@@ -8,10 +8,12 @@ import { type Core, createCore, EventHub } from '../core'
 import { decisionsArea } from '../decisions/area'
 import { desktopArea } from '../desktop/area'
 import { devServersArea } from '../dev-servers/area'
+import { dispatchArea } from '../dispatch/area'
 import { glanceArea } from '../glance/area'
-import { networkArea } from '../network/area'
+import { deliveryArea, networkArea } from '../network/area'
 import { reapStubOrphans } from '../process'
 import { remoteArea } from '../remote/area'
+import { remoteWorkArea } from '../remote-work/area'
 import { roomsArea } from '../rooms/area'
 import type { SessionManager } from '../sessions'
 import { terminalArea } from '../terminal/area'
@@ -105,6 +107,24 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     pm,
     nudge: world.nudge,
   })
+  const { daemon } = network
+  const account = () => world.remoteHost?.authStatus().userId ?? null
+  const delivery = deliveryArea(core, { daemon, sessions: () => sessions.sessions, account })
+  const remoteWork = remoteWorkArea(core, {
+    daemon,
+    sessions,
+    approvals: stores.approvals,
+    projects: () => stores.projects.list(),
+    isCoordinator: ({ kind, isThread }) => kind === 'project' && !isThread,
+    account,
+    pcName: () => world.remoteHost?.pc().name ?? null,
+  })
+  const dispatch = dispatchArea(core, {
+    daemon,
+    apps: apps.store,
+    approvals: stores.approvals,
+    assistant: sessions.zun,
+  })
   const browser = browserArea({ browser: world.browser, sessions })
   const desktop = desktopArea(core, { desktop: world.desktop, sessions })
   const accounts = createAccounts(core, { world, stores, claude, sessions })
@@ -139,6 +159,9 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     glance,
     coordinator,
     decisions,
+    delivery,
+    remoteWork,
+    dispatch,
     browser,
     desktop,
     accounts,
@@ -165,6 +188,9 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       conversations.start,
       coordinator.start,
       decisions.start,
+      delivery.start,
+      remoteWork.start, // after the conversations have resumed: it reports the work that did not
+      dispatch.start,
       checks.start,
       upkeep.start,
     ],
@@ -177,6 +203,9 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       rooms.stop,
       upkeep.stop,
       jobs.stop,
+      delivery.stop,
+      remoteWork.stop,
+      dispatch.stop,
       network.stop,
       remote.stop,
       addedServers.stop,

@@ -2,6 +2,7 @@ import type { Area } from '../area'
 import type { Core } from '../core'
 import { networkMethods } from './methods'
 import { NETWORK_SERVER, NetworkDaemon, type NetworkPlaces, networkMcpServers } from './network-daemon'
+import { type DeliveryDeps, NetworkDelivery } from './network-delivery'
 import { type TeamGate, teamGateOf } from './team-gate'
 
 /** The team network, which agents may reach only through the application. */
@@ -15,4 +16,14 @@ export const networkArea = ({ log }: Core, places: NetworkPlaces) => {
     toolServers: [{ name: NETWORK_SERVER, available: () => server() !== undefined, server }],
     stop: () => daemon.stop(),
   } satisfies Area & { daemon: NetworkDaemon; teamGate: TeamGate }
+}
+
+/** Brings teammates' messages into the conversations. `refresh` applies a change of `hidden` or `excluded` at once. */
+export const deliveryArea = ({ clock, log }: Core, needs: Omit<DeliveryDeps, keyof Core>) => {
+  const delivery = new NetworkDelivery({ clock, log, ...needs })
+  return {
+    refresh: () => delivery.refresh(),
+    start: () => delivery.start(),
+    stop: () => delivery.stop(),
+  } satisfies Area & { refresh(): void }
 }

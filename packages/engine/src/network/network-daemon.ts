@@ -1,6 +1,7 @@
+import type { ChildProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { readDirectory, type TeamDirectory } from '@pelmoria/contract'
-import { runProcess } from '../process'
+import { runProcess, spawnProcess } from '../process'
 import type { CommandServer } from '../tool-servers'
 import { socketPath } from './daemon-socket'
 import { NetworkLink } from './network-link'
@@ -14,6 +15,8 @@ export interface NetworkPlaces {
   home: string
   /** Replaces the start of the daemon. */
   startDaemon?(): Promise<unknown>
+  /** Replaces the start of the dispatch central. */
+  centralSpawn?(): ChildProcess
 }
 
 /** The team network's daemon on this PC, which goes on without the application. */
@@ -31,23 +34,27 @@ export class NetworkDaemon {
     return this.stopping.signal
   }
 
+  get home(): string {
+    return this.places.home
+  }
+
   get installed(): boolean {
     return this.socket !== null
   }
 
   /** One call with a time limit, on a link of its own. */
-  async ask(op: string, fields?: object): Promise<unknown> {
+  async ask(op: string, fields?: object, signal = this.stopped): Promise<unknown> {
     const link = this.link()
     if (!link) throw new Error('pelmoria-network is not installed')
     try {
-      return await link.timedCall(op, fields, this.stopped)
+      return await link.timedCall(op, fields, signal)
     } finally {
       link.close()
     }
   }
 
-  async directory(): Promise<TeamDirectory> {
-    return readDirectory(await this.ask('who', { all: true }))
+  async directory(signal?: AbortSignal): Promise<TeamDirectory> {
+    return readDirectory(await this.ask('who', { all: true }, signal))
   }
 
   readonly link = (): NetworkLink | null =>
@@ -61,11 +68,22 @@ export class NetworkDaemon {
       stdio: 'ignore',
       timeout: START_MS,
       signal: this.stopped,
-      env: { ...process.env, PELMORIA_NETWORK_HOME: this.places.home },
+      env: this.env(),
+    })
+
+  readonly spawnCentral = (): ChildProcess =>
+    this.places.centralSpawn?.() ??
+    spawnProcess(this.places.bin, ['dispatch-central'], {
+      stdio: ['pipe', 'pipe', 'ignore'],
+      env: this.env(),
     })
 
   stop(): void {
     this.stopping.abort()
+  }
+
+  private env(): NodeJS.ProcessEnv {
+    return { ...process.env, PELMORIA_NETWORK_HOME: this.places.home }
   }
 }
 

@@ -55,6 +55,8 @@ export interface Conversation {
 
   /** Stores a message and gives it to the agent when its turn comes. Returns the message's id. */
   send(text: string, options?: SendOptions): string
+  /** As `send`, for a message from the team network; `own` when it is from one of the person's computers. */
+  receive(text: string, from: string, own: boolean): string
   /** Stores and shows a message without giving it to the agent. */
   post(role: ChatMessage['role'], text: string, meta?: MessageMeta): ChatMessage
   /** Calls the listener at the end of every turn. Returns a function that removes it. */

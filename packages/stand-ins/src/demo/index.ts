@@ -7,6 +7,7 @@ import { coordinator } from './parts/coordinator'
 import { desktop } from './parts/desktop'
 import { devices } from './parts/devices'
 import { githubTeam } from './parts/github-team'
+import { network } from './parts/network'
 import { programs } from './parts/programs'
 import { terminal } from './parts/terminal'
 import { vault } from './parts/vault'
@@ -24,6 +25,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   cloud,
   devices,
   coordinator,
+  network,
 ]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

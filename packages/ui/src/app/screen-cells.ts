@@ -1,7 +1,8 @@
 import { appsCell } from '../apps/entry'
 import { automationsCell } from '../checks/entry'
+import { dispatchCell } from '../dispatch/entry'
 import type { ScreenCell } from '../routes/screen-cell'
 import { vaultCell } from '../vault/entry'
 
 /** The screens that the sidebar leads to, in its order. */
-export const SCREEN_CELLS: readonly ScreenCell[] = [appsCell, automationsCell, vaultCell]
+export const SCREEN_CELLS: readonly ScreenCell[] = [appsCell, dispatchCell, automationsCell, vaultCell]

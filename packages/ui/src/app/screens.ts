@@ -1,6 +1,7 @@
 import { appsScreen } from '../apps/entry'
 import { subagentScreen } from '../chat/subagent/entry'
 import { automationsScreen } from '../checks/entry'
+import { dispatchScreen } from '../dispatch/entry'
 import type { Screens } from '../routes/screen'
 import { settingsScreen } from '../settings/entry'
 import { vaultScreen } from '../vault/entry'
@@ -15,5 +16,6 @@ export const SCREENS: Screens = {
   settings: settingsScreen,
   apps: appsScreen,
   automations: automationsScreen,
+  dispatch: dispatchScreen,
   vault: vaultScreen,
 }

@@ -10,6 +10,7 @@ interface RouteFields {
   settings: object
   apps: object
   automations: object
+  dispatch: object
   vault: object
 }
 

@@ -1,0 +1,17 @@
+import type { DispatchOrder, DispatchView } from './dispatch-view'
+
+export interface PairCode {
+  code: string
+  expiresAt: number
+  /** The central's fingerprint. */
+  central: string
+}
+
+export interface DispatchMethods {
+  'dispatch.list': (p: object) => DispatchView
+  'dispatch.pairCode': (p: object) => PairCode
+  'dispatch.answer': (p: { agent: string; allow: boolean }) => { ok: true }
+  'dispatch.revoke': (p: { agent: string }) => { ok: true }
+  'dispatch.order': (p: { agent: string; action: string; args?: object }) => { order: DispatchOrder }
+  'dispatch.settle': (p: { order: string; to: 'confirmed' | 'closed' }) => { order: DispatchOrder }
+}

@@ -1,0 +1,63 @@
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import type { ApprovalStore } from '../approvals'
+import type { AppStore } from '../apps'
+import type { Area } from '../area'
+import type { Core } from '../core'
+import type { NetworkDaemon } from '../network'
+import type { Conversation } from '../sessions'
+import { isOwn } from '../tool-servers'
+import { CentralLink } from './central-link'
+import { DispatchAlerts } from './dispatch-alerts'
+import { make } from './dispatch-service'
+import { DISPATCH_SERVER, dispatchMcpFor } from './tools'
+
+interface DispatchNeeds {
+  daemon: Pick<NetworkDaemon, 'installed' | 'home' | 'spawnCentral'>
+  apps: Pick<AppStore, 'installed'>
+  approvals: ApprovalStore
+  assistant: Conversation
+}
+
+/** Read-only orders to the agents on the person's remote PCs. */
+export const dispatchArea = (core: Core, { daemon, apps, approvals, assistant }: DispatchNeeds) => {
+  const { log } = core
+  let stopped = false
+  const central = daemon.installed ? new CentralLink(daemon.spawnCentral) : null
+  // After the stop a call would start a central that nobody ends.
+  const enabled = () => !stopped && apps.installed('dispatch')
+  const hasState = () => existsSync(path.join(daemon.home, 'dispatch.db'))
+  const { reads, handlers } = make({ central, hasState, enabled, log })
+  const ready = () => central?.running === true && enabled()
+  const alerts = new DispatchAlerts({ ...core, reads, approvals, assistant, ready })
+
+  /** Paired agents can connect only while the central runs. */
+  const syncCentral = (): void => {
+    if (!central) return
+    if (!enabled()) central.close()
+    else if (!central.running && hasState()) {
+      central.call('list').catch((error) => log('dispatch.start-failed', null, { error: String(error) }))
+    }
+  }
+
+  return {
+    methods: [handlers],
+    toolServers: [
+      {
+        name: DISPATCH_SERVER,
+        available: (kind) => central !== null && isOwn(kind) && enabled(),
+        server: () => dispatchMcpFor({ reads, installed: enabled }),
+      },
+    ],
+    onEvent: ({ type }) => type === 'apps.changed' && syncCentral(),
+    start() {
+      syncCentral()
+      if (central) alerts.start()
+    },
+    stop() {
+      stopped = true
+      alerts.stop()
+      return central?.close()
+    },
+  } satisfies Area
+}

@@ -1,0 +1,81 @@
+import type { ChildProcess } from 'node:child_process'
+import { fields, parseJson, text } from '@pelmoria/contract'
+import { bounded } from '../core'
+import { readLines } from '../process'
+
+const EXIT_MS = 3000
+
+interface WaitingCall {
+  resolve(result: unknown): void
+  reject(error: Error): void
+}
+
+/** The dispatch central as a child process: a JSON record on each line, replies matched by their id. */
+export class CentralLink {
+  private child: ChildProcess | undefined
+  private lastId = 0
+  private readonly waiting = new Map<unknown, WaitingCall>()
+  /** The ends of the children that were started and still run. */
+  private readonly living = new Map<ChildProcess, Promise<void>>()
+
+  constructor(private readonly spawn: () => ChildProcess) {}
+
+  get running(): boolean {
+    return this.child !== undefined
+  }
+
+  /** Starts the central when none runs. The call ends with its reply, or with the child. */
+  call(op: string, more: object = {}): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      const child = this.open()
+      const id = ++this.lastId
+      this.waiting.set(id, { resolve, reject })
+      child.stdin?.write(`${JSON.stringify({ ...more, id, op })}\n`)
+    })
+  }
+
+  /** Resolves when the central has ended. */
+  async close(): Promise<void> {
+    if (this.child) this.fail(this.child, 'closed')
+    await Promise.all(
+      [...this.living].map(([child, end]) => bounded(end, { ms: EXIT_MS }).catch(() => child.kill())),
+    )
+  }
+
+  private open(): ChildProcess {
+    if (this.child) return this.child
+    const child = this.spawn()
+    this.child = child
+    if (child.stdout) readLines(child.stdout, (line) => this.receive(child, line))
+    child.stdin?.on('error', () => this.fail(child, 'the central stopped'))
+    child.on('error', ({ message }) => this.fail(child, `the central could not start (${message})`))
+    // Not "exit", which may come before the last line, and that line may say why.
+    const end = new Promise<void>((resolve) =>
+      child.on('close', (code) => {
+        this.fail(child, `the central stopped (${code})`)
+        this.living.delete(child)
+        resolve()
+      }),
+    )
+    this.living.set(child, end)
+    return child
+  }
+
+  private receive(child: ChildProcess, line: string): void {
+    const { id, ok, result, error } = fields(parseJson(line))
+    if (id === 0 && ok === false) this.fail(child, String(error))
+    const call = this.waiting.get(id)
+    this.waiting.delete(id)
+    if (ok === true) call?.resolve(result)
+    else call?.reject(new Error(text(error) ?? 'dispatch error'))
+  }
+
+  /** The central exits when its input ends; without that, the next one would work on the same state beside it. */
+  private fail(child: ChildProcess, why: string): void {
+    if (child !== this.child) return
+    this.child = undefined
+    child.stdin?.end()
+    for (const { reject } of this.waiting.values()) reject(new Error(`지시함: ${why}`))
+    this.waiting.clear()
+  }
+}

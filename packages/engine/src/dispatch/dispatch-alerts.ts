@@ -1,0 +1,88 @@
+import { type Approval, fields, text } from '@pelmoria/contract'
+import type { ApprovalStore } from '../approvals'
+import type { Core, Timer } from '../core'
+import type { Conversation } from '../sessions'
+import type { DispatchAlert } from './central-answers'
+import type { DispatchReads } from './dispatch-service'
+import { DISPATCH_ALERT_COPY } from './texts'
+
+const RESEND_TOOL = 'dispatch:resend'
+const EVERY_MS = 15_000
+
+interface AlertDeps extends Pick<Core, 'clock' | 'emit' | 'log'> {
+  reads: Pick<DispatchReads, 'alerts' | 'resend'>
+  approvals: Pick<ApprovalStore, 'create' | 'pending' | 'waitFor'>
+  assistant: Pick<Conversation, 'key' | 'post'>
+  /** The central runs and the app is on. */
+  ready(): boolean
+}
+
+/** Tells the person of overdue orders: the first time with a card that sends it again, then with a note. */
+export class DispatchAlerts {
+  private timer: Timer | undefined
+  private ticking = false
+
+  constructor(private readonly deps: AlertDeps) {}
+
+  start(): void {
+    const { approvals, assistant } = this.deps
+    for (const card of approvals.pending(assistant.key)) if (card.tool === RESEND_TOOL) this.watch(card)
+    this.schedule()
+  }
+
+  stop(): void {
+    if (this.timer) this.deps.clock.clearTimeout(this.timer)
+    this.timer = undefined
+  }
+
+  async tick(): Promise<void> {
+    if (this.ticking || !this.deps.ready()) return
+    this.ticking = true
+    const failed = (error: unknown) => this.deps.log('dispatch.alerts-failed', null, { error: String(error) })
+    const alerts = await this.deps.reads.alerts().catch(failed)
+    this.ticking = false
+    for (const alert of alerts ?? []) {
+      try {
+        if (alert.agentActive) this.tell(alert)
+      } catch (error) {
+        failed(error) // The central hands out each alert once, so the others must go on.
+      }
+    }
+  }
+
+  private schedule(): void {
+    this.timer = this.deps.clock.setTimeout(() => {
+      this.schedule()
+      this.tick()
+    }, EVERY_MS)
+  }
+
+  private tell({ id: order, action, agentName, attempt, retryOf }: DispatchAlert): void {
+    const { approvals, assistant, emit, log } = this.deps
+    if (attempt >= 2 || retryOf !== null) {
+      assistant.post('assistant', DISPATCH_ALERT_COPY.raise(agentName, action), { kind: 'dispatch' })
+      log('dispatch.raised', null, { order, action })
+      return
+    }
+    const approval = approvals.create(
+      assistant.key,
+      RESEND_TOOL,
+      DISPATCH_ALERT_COPY.ask(agentName, action),
+      { order },
+    )
+    log('approval.requested', assistant.key, { id: approval.id, tool: RESEND_TOOL })
+    emit({ type: 'approval.requested', approval })
+    log('dispatch.reask', null, { order, card: approval.id })
+    this.watch(approval)
+  }
+
+  private async watch(card: Approval): Promise<void> {
+    const { approvals, reads, log } = this.deps
+    const order = text(fields(card.input).order) ?? ''
+    const { status } = await approvals.waitFor(card.id)
+    if ((status !== 'approved' && status !== 'edited') || !/^[0-9A-Z]{26}$/.test(order)) return
+    await reads
+      .resend(order)
+      .catch((error) => log('dispatch.resend-failed', null, { order, error: String(error) }))
+  }
+}

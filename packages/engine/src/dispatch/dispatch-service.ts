@@ -1,0 +1,94 @@
+import {
+  type DispatchMethods,
+  type DispatchOrder,
+  type DispatchView,
+  fields,
+  finite,
+  text,
+} from '@pelmoria/contract'
+import type { Handlers, Log } from '../core'
+import { alertsOf, type DispatchAlert, orderOf, toDispatchView } from './central-answers'
+import type { CentralLink } from './central-link'
+import { checkOrder } from './check-order'
+import { DISPATCH_OFF, NO_NETWORK } from './texts'
+
+interface DispatchDeps {
+  /** Null where the network program is missing. */
+  central: Pick<CentralLink, 'running' | 'call'> | null
+  /** The central has run before. */
+  hasState(): boolean
+  /** The app is on. */
+  enabled(): boolean
+  log: Log
+}
+
+/** What agents and the alert watcher may do. Pairing, revoking and settling stay with the person. */
+export interface DispatchReads {
+  list(): Promise<DispatchView>
+  order(agent: unknown, action: unknown, args: unknown): Promise<DispatchOrder>
+  resend(orderId: string): Promise<DispatchOrder>
+  alerts(): Promise<DispatchAlert[]>
+}
+
+export const make = ({ central, hasState, enabled, log }: DispatchDeps) => {
+  const link = () => {
+    if (!enabled()) throw new Error(DISPATCH_OFF)
+    if (!central) throw new Error(NO_NETWORK)
+    return central
+  }
+  const callForOrder = async (op: string, params: object): Promise<DispatchOrder> => {
+    const order = orderOf(fields(await link().call(op, params)))
+    if (!order) throw new Error('pelmoria-network: no order in the answer')
+    return order
+  }
+
+  const reads: DispatchReads = {
+    // Looking alone does not bring a central into being.
+    list: async () => toDispatchView(link().running || hasState() ? await link().call('list') : {}),
+    async order(agent, action, args) {
+      const checked = checkOrder(action, args)
+      if (typeof agent !== 'string') throw new Error('refused: no agent')
+      const order = await callForOrder('order', { agent, ...checked })
+      log('dispatch.order', null, { agent, action, order: order.id })
+      return order
+    },
+    async resend(from) {
+      const order = await callForOrder('resend', { order: from })
+      log('dispatch.resend', null, { from, order: order.id })
+      return order
+    },
+    alerts: async () => alertsOf(await link().call('alerts')),
+  }
+
+  const handlers: Handlers<DispatchMethods> = {
+    'dispatch.list': reads.list,
+    'dispatch.pairCode': async () => {
+      const answer = fields(await link().call('pair_code'))
+      const [code, central] = [answer.code, answer.central].map(text)
+      const expiresAt = finite(answer.expires_at)
+      if (!code || !central || expiresAt === undefined) {
+        throw new Error('pelmoria-network: no pairing code in the answer')
+      }
+      log('dispatch.code', null, { expiresAt })
+      return { code, expiresAt, central }
+    },
+    'dispatch.answer': async ({ agent, allow }) => {
+      const answer = { agent, allow: allow === true }
+      await link().call('answer', answer)
+      log('dispatch.answer', null, answer)
+      return { ok: true }
+    },
+    'dispatch.revoke': async ({ agent }) => {
+      await link().call('revoke', { agent })
+      log('dispatch.revoke', null, { agent })
+      return { ok: true }
+    },
+    'dispatch.order': async ({ agent, action, args }) => ({ order: await reads.order(agent, action, args) }),
+    'dispatch.settle': async ({ order, to }) => {
+      if (to !== 'confirmed' && to !== 'closed') throw new Error('an order can only be confirmed or closed')
+      return { order: await callForOrder('settle', { order, to }) }
+    },
+  }
+
+  return { reads, handlers }
+}

@@ -1,0 +1,156 @@
+import type { Clock, Log, Timer } from '../core'
+import type { Conversation } from '../sessions'
+import { ownPerson } from './addresses'
+import { accountCounts, type DaemonInbox, fromOwn } from './daemon-inbox'
+import { HELD_POLL_MS, type OpenMailbox, runMailbox } from './mailbox-loop'
+import type { NetworkDaemon } from './network-daemon'
+
+const SCAN_MS = 3000
+const AGENT = 'claude-code'
+const NOT_TRUSTED = /pelmoria-network daemon not authenticated|socket refused/
+
+export interface DeliveryDeps {
+  daemon: Pick<NetworkDaemon, 'installed' | 'link'>
+  clock: Clock
+  log: Log
+  /** The loaded conversations. */
+  sessions(): readonly Conversation[]
+  /** The office hides it from teammates. It still gets messages. */
+  hidden?(conversation: Conversation): boolean
+  /** It gets no mailbox, as a project manager's seat. */
+  excluded?(conversation: Conversation): boolean
+  /** The signed-in cloud account. */
+  account(): string | null
+}
+
+interface Loop {
+  agentSessionId: string
+  hidden: boolean
+  stopping: AbortController
+  ended: Promise<void>
+}
+
+/** Gives each conversation a mailbox in the team network, and hands it what arrives there. */
+export class NetworkDelivery {
+  private timer: Timer | undefined
+  private readonly loops = new Map<Conversation, Loop>()
+  /** The chat message that daemon messages became, until the daemon knows; by agent session id. It outlives a loop. */
+  private readonly unconfirmed = new Map<string, { msgId: string; ids: string[] }>()
+
+  constructor(private readonly deps: DeliveryDeps) {}
+
+  start(): void {
+    if (this.deps.daemon.installed && !this.timer) this.scanAndRepeat()
+  }
+
+  refresh(): void {
+    if (this.timer) this.scan()
+  }
+
+  async stop(): Promise<void> {
+    if (this.timer) this.deps.clock.clearTimeout(this.timer)
+    this.timer = undefined
+    const loops = [...this.loops.values()]
+    this.loops.clear()
+    for (const { stopping } of loops) stopping.abort()
+    await Promise.all(loops.map(({ ended }) => ended))
+  }
+
+  private scanAndRepeat(): void {
+    this.timer = this.deps.clock.setTimeout(() => this.scanAndRepeat(), SCAN_MS)
+    this.scan()
+  }
+
+  private scan(): void {
+    const { sessions, hidden, excluded } = this.deps
+    const wanted = new Map<Conversation, Pick<Loop, 'agentSessionId' | 'hidden'>>()
+    for (const conversation of sessions()) {
+      const agentSessionId = conversation.providerSessionId
+      if (agentSessionId === null || conversation.lacks('teamMessages') || excluded?.(conversation)) continue
+      wanted.set(conversation, { agentSessionId, hidden: hidden?.(conversation) === true })
+    }
+    for (const [conversation, loop] of this.loops) {
+      const now = wanted.get(conversation)
+      if (now?.agentSessionId === loop.agentSessionId && now.hidden === loop.hidden) continue
+      loop.stopping.abort()
+      this.loops.delete(conversation)
+    }
+    for (const [conversation, { agentSessionId, hidden }] of wanted) {
+      if (!this.loops.has(conversation)) this.startLoop(conversation, agentSessionId, hidden)
+    }
+  }
+
+  private startLoop(conversation: Conversation, agentSessionId: string, hidden: boolean): void {
+    const { daemon, clock } = this.deps
+    const link = daemon.link()
+    if (!link) return
+    const stopping = new AbortController()
+    const key = `${AGENT}:${agentSessionId}`
+    const ended = runMailbox({
+      link,
+      clock,
+      signal: stopping.signal,
+      session: {
+        key,
+        agent: AGENT,
+        cwd: conversation.cwd,
+        agent_session_id: agentSessionId,
+        ...(hidden && { hidden }),
+      },
+      serve: (mailbox) => {
+        this.log(conversation, 'network.registered', { address: mailbox.address, hidden })
+        return this.deliver(conversation, agentSessionId, mailbox)
+      },
+      failed: (error) =>
+        this.log(conversation, NOT_TRUSTED.test(error) ? 'network.refused' : 'network.retry', { error }),
+    }).then(() => {
+      if (this.loops.get(conversation)?.ended === ended) this.loops.delete(conversation)
+    })
+    this.loops.set(conversation, { agentSessionId, hidden, stopping, ended })
+  }
+
+  private async deliver(
+    conversation: Conversation,
+    agentSessionId: string,
+    mailbox: OpenMailbox,
+  ): Promise<void> {
+    for (;;) {
+      const handed = this.unconfirmed.get(agentSessionId)
+      if (handed) {
+        // A held message is in memory only, so the daemon keeps its copy until the turn has begun.
+        while (conversation.isHeld(handed.msgId)) await mailbox.pause(HELD_POLL_MS)
+        await mailbox.confirm(handed.ids)
+        this.unconfirmed.delete(agentSessionId)
+      }
+      const inbox = await mailbox.inbox()
+      if (inbox.messages.length === 0) continue
+      if (this.deps.excluded?.(conversation)) return this.log(conversation, 'network.excluded', {})
+      const senders = [...new Set(inbox.messages.map(({ from }) => from))].join(', ')
+      const msgId = conversation.receive(
+        inbox.text,
+        senders,
+        this.isOwn(conversation, inbox, mailbox.address),
+      )
+      this.unconfirmed.set(agentSessionId, { msgId, ids: inbox.messages.flatMap(({ id }) => id ?? []) })
+    }
+  }
+
+  /** Whether every message comes from one of the person's own computers. */
+  private isOwn(conversation: Conversation, inbox: DaemonInbox, address: string | null): boolean {
+    const account = this.deps.account()
+    const counts = accountCounts(inbox, account)
+    if (!counts && inbox.sameAccount.length > 0) {
+      this.log(conversation, 'network.account_mismatch', {
+        daemon: inbox.account !== undefined,
+        signedIn: account !== null,
+      })
+    }
+    return inbox.messages.every((message) =>
+      fromOwn(message, ownPerson(address), counts ? inbox.sameAccount : []),
+    )
+  }
+
+  private log({ key }: Conversation, kind: string, detail: object): void {
+    this.deps.log(kind, key, { sessionKey: key, ...detail })
+  }
+}

@@ -1,0 +1,167 @@
+import type { Approval } from '@pelmoria/contract'
+import { cut } from '../core'
+import type { Conversation, TurnEnd } from '../sessions'
+import type { AppPost } from './app-mailboxes'
+import { fold, type WorkRequest } from './envelope'
+import { OwedReports } from './owed-reports'
+import { type ReceivedRow, type ReceivedState, receivedRows } from './received-rows'
+import type { RemoteWorkDeps } from './remote-work-deps'
+import { NO_ANSWER, REMOTE_COPY } from './texts'
+
+const REMOTE_WORK_TOOL = 'network:remote-work'
+const GOOD_FOR_MS = 30 * 60_000
+
+const tagOf = ({ id }: ReceivedRow): string => `remote:${id}`
+
+/** The daemon message that brought a request. */
+interface Arrival {
+  msgId: string
+  /** The sender's peer address. */
+  from: string
+  own: boolean
+  sentAt?: number
+}
+
+/** Work that other computers send: checked, put to the person when it is a teammate's, and opened as a conversation. */
+export class ReceivedWork {
+  readonly reports: OwedReports
+  private readonly rows
+
+  constructor(
+    private readonly deps: RemoteWorkDeps,
+    private readonly post: AppPost,
+    private readonly stopped: AbortSignal,
+  ) {
+    this.rows = receivedRows(deps)
+    this.reports = new OwedReports(deps, this.rows, post)
+  }
+
+  /** Takes up what the last run left. The conversations must have resumed. */
+  resume(): void {
+    for (const row of this.lostWork()) this.reports.set(row, 'interrupted', NO_ANSWER)
+    for (const row of this.rows.asked.all())
+      if (row.card && this.deps.approvals.get(row.card)) this.watch(row, row.card)
+  }
+
+  /** A removed conversation may never end its turn. */
+  conversationRemoved(): void {
+    for (const row of this.lostWork()) this.reports.report(row, 'interrupted', NO_ANSWER)
+  }
+
+  turnEnded(conversation: Conversation, { tag, status, answer }: TurnEnd): void {
+    const id = /^remote:(\d{1,15})$/.exec(tag ?? '')?.[1]
+    const row = id === undefined ? undefined : this.rows.byId.get(Number(id))
+    if (row?.session_key === conversation.key) this.reports.report(row, status, answer || NO_ANSWER)
+  }
+
+  async onRequest(request: WorkRequest, { msgId, from, own, sentAt }: Arrival): Promise<void> {
+    const { clock, log } = this.deps
+    const { id, title, fromTitle, task } = request
+    this.rows.add.run({
+      msg_id: msgId,
+      request: id,
+      from_address: from,
+      own: own ? 1 : 0,
+      title,
+      from_title: fromTitle,
+      task,
+      created_at: clock.now(),
+    })
+    const row = this.rows.byMessage.get(msgId)
+    if (row?.state !== 'new') return
+    const refuse = (why: string) => this.refuse(row, 'new', 'refused', why)
+    if (!(await this.post.isApp(from))) return refuse(REMOTE_COPY.notApp)
+    if (sentAt === undefined || clock.now() - sentAt > GOOD_FOR_MS) return refuse(REMOTE_COPY.expired)
+
+    const projects = this.deps.projects()
+    const [project, ...more] = projects.filter(({ name }) => fold(name) === fold(request.project))
+    if (!project || more.length > 0) {
+      return refuse(REMOTE_COPY.noProject(request.project, own ? projects.map(({ name }) => name) : null))
+    }
+    this.rows.setProject.run(project.id, row.id)
+    log('remote.request', null, { from, own, request: id })
+    const matched = { ...row, project_id: project.id }
+    if (own) this.open(matched, 'new')
+    else this.ask(matched, project.name)
+  }
+
+  /** Opened work whose turn will never end, and which has no report. */
+  private lostWork(): ReceivedRow[] {
+    return this.rows.unreported
+      .all()
+      .filter(
+        (row) => row.session_key === null || !this.deps.sessions.get(row.session_key)?.hasTag(tagOf(row)),
+      )
+  }
+
+  private ask(row: ReceivedRow, project: string): void {
+    const { writes, approvals, sessions, emit, log } = this.deps
+    const summary = REMOTE_COPY.ask(row.from_address, project, row.title, row.task)
+    let card: Approval | undefined
+    try {
+      writes.atomicallyNow(() => {
+        if (!this.rows.move(row.id, 'new', 'asked')) return
+        card = approvals.create(sessions.zun.key, REMOTE_WORK_TOOL, summary, { request: row.id })
+        this.rows.setCard.run(card.id, row.id)
+      })
+    } catch (error) {
+      if (card) approvals.decide(card.id, 'decline') // Its row is rolled back, but the store holds it in memory too.
+      throw error
+    }
+    if (!card) return
+    log('approval.requested', card.sessionKey, { id: card.id, tool: card.tool })
+    emit({ type: 'approval.requested', approval: card })
+    this.watch(row, card.id)
+  }
+
+  /** When it cannot act, the row stays "asked" and the next start acts on the decision. */
+  private async watch(row: ReceivedRow, card: string): Promise<void> {
+    const { status } = await this.deps.approvals.waitFor(card)
+    if (this.stopped.aborted) return
+    try {
+      if (status === 'approved' || status === 'edited') this.open(row, 'asked')
+      else this.refuse(row, 'asked', 'declined', REMOTE_COPY.declined)
+    } catch (error) {
+      this.deps.log('remote.handle-failed', null, { error: String(error) })
+    }
+  }
+
+  private open(row: ReceivedRow, expected: ReceivedState): void {
+    const { sessions, log } = this.deps
+    if (row.project_id === null || !this.rows.move(row.id, expected, 'open')) return
+    const own = row.own === 1
+    try {
+      const conversation = sessions.create(row.project_id, { provider: 'claude' })
+      const { key } = conversation
+      conversation.rename(row.title)
+      this.rows.setSession.run(key, row.id)
+      conversation.send(row.task, {
+        meta: { kind: 'network', from: row.from_address },
+        tag: tagOf(row),
+        ownNetwork: own,
+        aiNote: REMOTE_COPY.workNote(row.from_address, row.from_title),
+      })
+      log('remote.opened', key, { sessionKey: key, own, request: row.request })
+    } catch (error) {
+      log('remote.open-failed', null, { error: String(error) })
+      this.reports.report(row, 'failed', cut(String(error), 300))
+    }
+  }
+
+  private refuse(
+    row: ReceivedRow,
+    expected: ReceivedState,
+    status: 'refused' | 'declined',
+    why: string,
+  ): void {
+    // Together, or a kill between them would leave the sender without a report.
+    const refused = this.deps.writes.atomicallyNow(() => {
+      const moved = this.rows.move(row.id, expected, 'refused')
+      if (moved) this.reports.set(row, status, why)
+      return moved
+    })
+    if (!refused) return
+    this.deps.log('remote.refused', null, { status, why })
+    this.reports.sendOwed(row.id)
+  }
+}

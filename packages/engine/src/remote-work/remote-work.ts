@@ -1,0 +1,137 @@
+import {
+  APP_AGENT,
+  accountCounts,
+  type DaemonMessage,
+  fromOwn,
+  HELD_POLL_MS,
+  type OpenMailbox,
+  ownPerson,
+  pcLabelDoing,
+  peerAddress,
+  RETRY_MS,
+  runMailbox,
+} from '../network'
+import type { Conversation, TurnEnd } from '../sessions'
+import { APP_KEY, type AppPost, appPost } from './app-mailboxes'
+import { parseEnvelope, projectList } from './envelope'
+import { ReceivedWork } from './received-work'
+import type { RemoteWorkDeps } from './remote-work-deps'
+import { SentWork, type WorkInput } from './sent-work'
+
+const APP_NAME = 'pelmoria'
+
+/** Work between the team's computers. It keeps the application's own mailbox open and sorts what arrives there. */
+export class RemoteWork {
+  private readonly stopping = new AbortController()
+  private readonly post: AppPost
+  private readonly sent: SentWork
+  private readonly received: ReceivedWork
+  /** Of the mailbox; null until it is registered, and after the stop. */
+  private address: string | null = null
+  private loop: Promise<void> | undefined
+
+  constructor(private readonly deps: RemoteWorkDeps) {
+    const { signal } = this.stopping
+    this.post = appPost(deps.daemon, signal)
+    this.sent = new SentWork(deps, this.post, () => this.address !== null)
+    this.received = new ReceivedWork(deps, this.post, signal)
+  }
+
+  start(): void {
+    const { daemon, clock, home, log } = this.deps
+    const link = daemon.link()
+    if (this.loop || !link) return
+    this.received.resume()
+    this.loop = runMailbox({
+      link,
+      clock,
+      signal: this.stopping.signal,
+      session: { key: APP_KEY, agent: APP_AGENT, name: APP_NAME, cwd: home },
+      serve: (mailbox) => this.serve(mailbox),
+      failed: (error) => log('remote.retry', null, { error }),
+    })
+  }
+
+  async stop(): Promise<void> {
+    this.stopping.abort()
+    this.address = null
+    await Promise.all([this.loop, this.received.reports.settled()])
+  }
+
+  startWork(coordinator: string, input: WorkInput): ReturnType<SentWork['startWork']> {
+    return this.sent.startWork(coordinator, input)
+  }
+
+  turnEnded(conversation: Conversation, end: TurnEnd): void {
+    this.received.turnEnded(conversation, end)
+  }
+
+  conversationRemoved(): void {
+    this.received.conversationRemoved()
+  }
+
+  private async serve(mailbox: OpenMailbox): Promise<never> {
+    const { address } = mailbox
+    this.address = address
+    this.deps.log('remote.registered', null, { address })
+    await this.received.reports.flushReports()
+    let announced = ''
+    for (;;) {
+      const name = this.deps.pcName()?.trim()
+      if (name && name !== announced) {
+        await mailbox.setStatus(pcLabelDoing(name))
+        announced = name
+      }
+      await this.takeMail(mailbox)
+    }
+  }
+
+  private async takeMail(mailbox: OpenMailbox): Promise<void> {
+    const inbox = await mailbox.inbox()
+    const sameAccount = accountCounts(inbox, this.deps.account()) ? inbox.sameAccount : []
+    const delivered: string[] = []
+    let failed = false
+    for (const message of inbox.messages) {
+      try {
+        const done = await this.handle(message, fromOwn(message, ownPerson(mailbox.address), sameAccount))
+        if (done && message.id !== undefined) delivered.push(message.id)
+      } catch (error) {
+        this.stopping.signal.throwIfAborted()
+        this.deps.log('remote.handle-failed', null, { error: String(error) })
+        failed = true
+      }
+    }
+    if (delivered.length > 0) await mailbox.confirm(delivered)
+    // What is left comes again at once.
+    if (delivered.length < inbox.messages.length) await mailbox.pause(failed ? RETRY_MS : HELD_POLL_MS)
+  }
+
+  /** False when the daemon has to keep the message for now. */
+  private async handle({ id, from, body, sentAt }: DaemonMessage, own: boolean): Promise<boolean> {
+    const envelope = parseEnvelope(body)
+    if (id === undefined || from === undefined || !envelope) {
+      this.deps.log('remote.dropped', null, { from })
+      return true
+    }
+    if (envelope.type === 'report') return this.sent.onReport(envelope, from, own)
+    if (envelope.type === 'projects') await this.onProjectsAsk(envelope.id, from, own)
+    if (envelope.type === 'request') {
+      await this.received.onRequest(envelope, { msgId: id, from: peerAddress(from), own, sentAt })
+    }
+    return true
+  }
+
+  /** Only the person's own computers learn the names of the projects. */
+  private async onProjectsAsk(question: string, from: string, own: boolean): Promise<void> {
+    const { projects, log } = this.deps
+    const peer = peerAddress(from)
+    if (!own || !(await this.post.isApp(peer))) return log('remote.projects-refused', null, { from })
+    await this.post.send(
+      peer,
+      projectList(
+        question,
+        projects().map(({ name }) => name),
+      ),
+    )
+  }
+}

@@ -1,0 +1,43 @@
+/** Settings of the build; empty where they were not given. */
+declare const PELMORIA_AGENT_DOWNLOADS: string | undefined
+declare const PELMORIA_AGENT_INSTALLER_SHA256: string | undefined
+
+interface Downloads {
+  /** The address under which the installer script and the agent program are served. */
+  base: string
+  /** Of the installer script. */
+  sha256: string
+}
+
+const ofThisBuild = (): Downloads => ({
+  base: typeof PELMORIA_AGENT_DOWNLOADS === 'string' ? PELMORIA_AGENT_DOWNLOADS : '',
+  sha256: typeof PELMORIA_AGENT_INSTALLER_SHA256 === 'string' ? PELMORIA_AGENT_INSTALLER_SHA256 : '',
+})
+
+/**
+ * The line of PowerShell that installs an agent. It runs as administrator, so there is none unless every value in it
+ * has its plain form.
+ */
+export const agentInstallCommand = (
+  code: string,
+  bust: number,
+  { base, sha256 } = ofThisBuild(),
+): string | null => {
+  const plain =
+    /^https:\/\/[\w.-]+(:\d+)?(\/[\w.~%-]+)*$/.test(base) &&
+    /^[a-z\d][a-z\d-]*$/i.test(code) &&
+    /^([\da-f]{64})?$/i.test(sha256)
+  if (!plain) return null
+  const check = `if ((Get-FileHash $f -Algorithm SHA256).Hash -ne '${sha256}') { throw 'install-agent.ps1: wrong SHA-256' }`
+  return [
+    "$ErrorActionPreference='Stop'",
+    "[Net.ServicePointManager]::SecurityProtocol='Tls12'",
+    "$ProgressPreference='SilentlyContinue'",
+    '$d=Join-Path $env:TEMP ([guid]::NewGuid())',
+    '$null=New-Item -ItemType Directory $d',
+    '$f="$d\\install-agent.ps1"',
+    `iwr -UseBasicParsing '${base}/install-agent.ps1?v=${bust}' -OutFile $f`,
+    ...(sha256 ? [check] : []),
+    `powershell -ExecutionPolicy Bypass -File $f -From '${base}/pelmoria-network.exe?v=${bust}' -Code ${code} -Name "PC 이름"`,
+  ].join('; ')
+}

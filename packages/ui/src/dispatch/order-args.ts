@@ -1,0 +1,38 @@
+import type { DispatchAction, DispatchAgent } from '@pelmoria/contract'
+
+/** What the person chose for each argument; it stays while they switch between actions. */
+export interface Picks {
+  host?: string
+  name?: string
+  app?: string
+  log?: string
+  count?: string
+  lines?: string
+}
+
+export type OrderArgs = Partial<Record<keyof Picks, string | number>>
+
+const nameOf = (names: string[], picked?: string) => names.find((name) => name === picked) ?? names[0]
+
+/** Null when the agent's allow list has no name of the kind that the action needs. */
+export const argsFor = (
+  action: DispatchAction,
+  { choices }: Pick<DispatchAgent, 'choices'>,
+  picks: Picks,
+): OrderArgs | null => {
+  const host = nameOf(choices.hosts, picks.host)
+  const name = nameOf(choices.services, picks.name)
+  const app = nameOf(choices.apps, picks.app)
+  switch (action) {
+    case 'network.check':
+      return host ? { host } : null
+    case 'services.status':
+      return name ? { name } : null
+    case 'app.logs':
+      return app ? { app, lines: Number(picks.lines ?? 50) } : null
+    case 'events.recent':
+      return { log: picks.log === 'Application' ? 'Application' : 'System', count: Number(picks.count ?? 10) }
+    default:
+      return {}
+  }
+}
