@@ -85,8 +85,10 @@ test.for(SCENES)('scene: $sentence', async ({ sentence, secret, expected }) => {
   const end = page.getByText(expected).first()
   while (!(await end.isVisible())) {
     await end.or(approve).first().waitFor()
-    if (await approve.isVisible()) await approve.click()
-    await approve.waitFor({ state: 'detached' })
+    // This very button, since the next card may come before anyone sees that there was none.
+    const [shown] = await approve.elementHandles()
+    await shown?.click()
+    await shown?.waitForElementState('hidden')
   }
 })
 

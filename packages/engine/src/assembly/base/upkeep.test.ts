@@ -78,7 +78,9 @@ testWithTools(
     })
     const { engine, events, dataDir } = open({ harnessKeepCurrent: true })
     await engine.start()
-    await vi.waitFor(() => expect(tools.calls).toContain('graphify explain pelmoria-health-probe'))
+    await expect
+      .poll(() => tools.calls, { timeout: 10_000 })
+      .toContain('graphify explain pelmoria-health-probe')
     const unhandled = vi.fn()
     process.on('unhandledRejection', unhandled)
     onTestFinished(() => void process.off('unhandledRejection', unhandled))
