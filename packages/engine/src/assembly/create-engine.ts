@@ -3,6 +3,7 @@ import { appsArea } from '../apps/area'
 import { attachmentsArea } from '../attachments/area'
 import { browserArea } from '../browser/area'
 import { checksArea } from '../checks/area'
+import type { ComputerWork } from '../coordinator'
 import { coordinatorArea } from '../coordinator/area'
 import { type Core, createCore, EventHub } from '../core'
 import { decisionsArea } from '../decisions/area'
@@ -98,6 +99,8 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     ...stores,
     sessions,
     pmWakes: world.pmWakes,
+    remoteWork: (): ComputerWork | undefined => remoteWork.service,
+    seatsChanged: (): void => delivery.refresh(),
     mainPc: () => world.remoteHost?.mainPc() ?? null,
   })
   const { pm } = coordinator
@@ -109,13 +112,17 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   })
   const { daemon } = network
   const account = () => world.remoteHost?.authStatus().userId ?? null
-  const delivery = deliveryArea(core, { daemon, sessions: () => sessions.sessions, account })
+  const delivery = deliveryArea(core, {
+    daemon,
+    sessions: () => sessions.sessions,
+    excluded: ({ key }) => pm.seats.seatProject(key) !== null,
+    account,
+  })
   const remoteWork = remoteWorkArea(core, {
     daemon,
     sessions,
     approvals: stores.approvals,
     projects: () => stores.projects.list(),
-    isCoordinator: ({ kind, isThread }) => kind === 'project' && !isThread,
     account,
     pcName: () => world.remoteHost?.pc().name ?? null,
   })

@@ -9,12 +9,12 @@ type RemoteWorkNeeds = Omit<RemoteWorkDeps, keyof Core | 'home'> & { daemon: Net
 
 /** Work that is sent to the team's other computers, and taken from them. There is none without the daemon program. */
 export const remoteWorkArea = (core: Core, needs: RemoteWorkNeeds) => {
-  const service = needs.daemon.installed ? new RemoteWork({ ...core, ...needs, home: homedir() }) : null
+  const service = needs.daemon.installed ? new RemoteWork({ ...core, ...needs, home: homedir() }) : undefined
   return {
     service,
     sessionHooks: { turnEnded: (conversation, end) => service?.turnEnded(conversation, end) },
     onEvent: ({ type }) => type === 'session.removed' && service?.conversationRemoved(),
     start: () => service?.start(),
     stop: () => service?.stop(),
-  } satisfies Area & { service: RemoteWork | null }
+  } satisfies Area & { service: RemoteWork | undefined }
 }

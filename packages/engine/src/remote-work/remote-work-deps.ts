@@ -1,7 +1,7 @@
 import type { ApprovalStore } from '../approvals'
 import type { Core } from '../core'
 import type { NetworkDaemon } from '../network'
-import type { Conversation, SessionManager } from '../sessions'
+import type { SessionManager } from '../sessions'
 
 export interface RemoteWorkDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'emit' | 'log'> {
   daemon: Pick<NetworkDaemon, 'link' | 'ask' | 'directory'>
@@ -10,7 +10,6 @@ export interface RemoteWorkDeps extends Pick<Core, 'db' | 'writes' | 'clock' | '
   /** The person's home folder. */
   home: string
   projects(): { id: string; name: string }[]
-  isCoordinator(conversation: Conversation): boolean
   /** The signed-in cloud account. */
   account(): string | null
   pcName(): string | null

@@ -86,9 +86,9 @@ export class SentWork {
   }
 
   private async send(key: string, input: WorkInput) {
-    const { sessions, isCoordinator, clock, log } = this.deps
+    const { sessions, clock, log } = this.deps
     const coordinator = sessions.get(key)
-    if (!coordinator || !isCoordinator(coordinator)) throw new Refused(REMOTE_COPY.off)
+    if (!coordinator?.mayCoordinate) throw new Refused(REMOTE_COPY.off)
     if (coordinator.origin !== false) throw new Refused(REMOTE_COPY.notOwner)
     const tagged = coordinator.ownerTagged.flatMap((tag) =>
       tag.startsWith(COMPUTER_TAG) ? tag.slice(COMPUTER_TAG.length) : [],
