@@ -12,4 +12,6 @@ export interface ScreenCell {
   icon: ComponentType<{ size?: number }>
   /** A hook, which may ask the engine. */
   useOffered(place: Pick<ScreenProps, 'client' | 'shell'>): boolean
+  /** A hook: how many things wait for the person on the screen, and the same in words. */
+  useWaiting?(client: ScreenProps['client']): { count: number; label: string }
 }

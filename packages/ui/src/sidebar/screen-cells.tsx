@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { rovingList } from '../kit'
+import { Badge, rovingList } from '../kit'
 import type { ScreenProps } from '../routes/screen'
 import type { ScreenCell } from '../routes/screen-cell'
 
@@ -7,28 +7,52 @@ export type CellsProps = Pick<ScreenProps, 'client' | 'shell' | 'route' | 'onRou
   cells: readonly ScreenCell[]
 }
 
-type OfferedProps = Pick<ScreenProps, 'client' | 'shell'> & { cell: ScreenCell; children: ReactNode }
+type Waiting = ReturnType<NonNullable<ScreenCell['useWaiting']>>
+
+type OfferedProps = Pick<ScreenProps, 'client' | 'shell'> & {
+  cell: ScreenCell
+  /** Gets what waits on the screen, if anything does. */
+  children: (waiting?: Waiting) => ReactNode
+}
 
 /** Shows its children while the cell's screen is offered. */
-export const IfOffered = ({ cell: { useOffered }, client, shell, children }: OfferedProps) =>
-  useOffered({ client, shell }) ? children : null
+export const IfOffered = (props: OfferedProps) => {
+  const { useOffered } = props.cell
+  return useOffered(props) ? <WithWaiting {...props} /> : null
+}
+
+const useNothingWaiting = (): Waiting => ({ count: 0, label: '' })
+
+const WithWaiting = ({ cell, client, children }: OfferedProps) => {
+  const useWaiting = cell.useWaiting ?? useNothingWaiting
+  const waiting = useWaiting(client)
+  return children(waiting.count > 0 ? waiting : undefined)
+}
 
 /** The ways to the other screens, two to a line. */
 export const ScreenCells = ({ cells, client, shell, route, onRoute }: CellsProps) => (
   <div ref={rovingList} className="mt-1 grid grid-cols-2 empty:hidden">
     {cells.map((cell) => (
       <IfOffered key={cell.route.kind} cell={cell} client={client} shell={shell}>
-        <button
-          type="button"
-          aria-current={route.kind === cell.route.kind ? 'page' : undefined}
-          onClick={() => onRoute(cell.route)}
-          className="pill-row flex h-8 items-center gap-2 rounded-lg pr-1 pl-5 text-sm aria-[current=page]:bg-selected"
-        >
-          <span className="pill-icon text-muted-foreground">
-            <cell.icon size={16} />
-          </span>
-          <span className="truncate">{cell.label}</span>
-        </button>
+        {(waiting) => (
+          <button
+            type="button"
+            aria-label={waiting && `${cell.label} ${waiting.label}`}
+            aria-current={route.kind === cell.route.kind ? 'page' : undefined}
+            onClick={() => onRoute(cell.route)}
+            className="pill-row flex h-8 items-center gap-2 rounded-lg pr-1 pl-5 text-sm aria-[current=page]:bg-selected"
+          >
+            <span className="pill-icon text-muted-foreground">
+              <cell.icon size={16} />
+            </span>
+            <span className="truncate">{cell.label}</span>
+            {waiting && (
+              <Badge tone="waiting" className="-ml-1 px-1.5">
+                {waiting.count}
+              </Badge>
+            )}
+          </button>
+        )}
       </IfOffered>
     ))}
   </div>

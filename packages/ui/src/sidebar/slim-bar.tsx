@@ -39,13 +39,16 @@ export const SlimBar = ({ client, shell, route, onRoute, cells, projects, onUnfo
       </RoundButton>
       {cells.map((cell) => (
         <IfOffered key={cell.route.kind} cell={cell} client={client} shell={shell}>
-          <RoundButton
-            label={cell.label}
-            current={route.kind === cell.route.kind}
-            onClick={() => onRoute(cell.route)}
-          >
-            <cell.icon size={18} />
-          </RoundButton>
+          {(waiting) => (
+            <RoundButton
+              label={waiting ? `${cell.label} · ${waiting.label}` : cell.label}
+              badge={waiting && 'bg-warning'}
+              current={route.kind === cell.route.kind}
+              onClick={() => onRoute(cell.route)}
+            >
+              <cell.icon size={18} />
+            </RoundButton>
+          )}
         </IfOffered>
       ))}
       {projects.length > 0 && (
