@@ -9,12 +9,13 @@ export interface Request {
   headers: IncomingHttpHeaders
   /** The JSON or form body; empty without one. */
   body: Fields
+  bytes: Buffer
 }
 
 /** Gives the JSON answer, or nothing for 204. A route may instead write to `response` itself. */
 export type Route = (request: Request, response: ServerResponse) => unknown
 
-/** Routes by "METHOD /path". A last segment "*" stands for any one segment. */
+/** Routes by "METHOD /path". A segment "*" stands for any one segment. */
 export type Routes = Record<string, Route>
 
 /** Thrown by a route to answer with this status and JSON body. */
@@ -29,6 +30,8 @@ export class Refusal extends Error {
 
 /** What happens to the next request for a path. */
 export interface Fault {
+  /** Only for a request of this method. */
+  method?: string
   /** Answers this status without running the route. */
   status?: number
   body?: Fields
@@ -55,7 +58,8 @@ export const fieldsOf = (text: string): Fields => {
 }
 
 const read = async (incoming: IncomingMessage): Promise<Request> => {
-  const text = Buffer.concat(await incoming.toArray()).toString()
+  const bytes = Buffer.concat(await incoming.toArray())
+  const text = bytes.toString()
   const { pathname, searchParams } = new URL(incoming.url ?? '/', 'http://127.0.0.1')
   const isForm = incoming.headers['content-type']?.includes('x-www-form-urlencoded')
   return {
@@ -64,6 +68,7 @@ const read = async (incoming: IncomingMessage): Promise<Request> => {
     query: searchParams,
     headers: incoming.headers,
     body: isForm ? Object.fromEntries(new URLSearchParams(text)) : fieldsOf(text),
+    bytes,
   }
 }
 
@@ -72,6 +77,8 @@ export class Traffic {
   readonly requests: Request[] = []
   /** While true, every connection ends without an answer. */
   offline = false
+  /** Every answer waits this many milliseconds. */
+  latency?: number
   private readonly faults: { pathEnd: string; fault: Fault }[] = []
 
   /** Applies `fault` to the next request whose path ends like this. Calls add up. */
@@ -87,8 +94,10 @@ export class Traffic {
     })
   }
 
-  private takeFault({ path }: Request): Fault {
-    const index = this.faults.findIndex(({ pathEnd }) => path.endsWith(pathEnd))
+  private takeFault({ method, path }: Request): Fault {
+    const index = this.faults.findIndex(
+      ({ pathEnd, fault }) => path.endsWith(pathEnd) && (fault.method ?? method) === method,
+    )
     const [taken] = index < 0 ? [] : this.faults.splice(index, 1)
     return taken?.fault ?? {}
   }
@@ -103,7 +112,7 @@ export class Traffic {
     const { status, body } = fault.status
       ? { status: fault.status, body: fault.body ?? {} }
       : await run(routes, request, response)
-    const { delay } = fault
+    const { delay = this.latency } = fault
     await (typeof delay === 'number' ? new Promise((resolve) => setTimeout(resolve, delay)) : delay)
     if (fault.cut) return void response.destroy()
     if (response.headersSent) return
@@ -111,9 +120,14 @@ export class Traffic {
   }
 }
 
+const matches = (pattern: string, key: string): boolean => {
+  const [wanted, given] = [pattern.split('/'), key.split('/')]
+  return wanted.length === given.length && wanted.every((segment, at) => ['*', given[at]].includes(segment))
+}
+
 const run = async (routes: Routes, request: Request, response: ServerResponse) => {
   const key = `${request.method} ${request.path}`
-  const route = routes[key] ?? routes[key.replace(/[^/]*$/, '*')]
+  const route = routes[key] ?? Object.entries(routes).find(([pattern]) => matches(pattern, key))?.[1]
   try {
     if (!route) throw new Refusal(404, { message: `no route for ${key}` })
     const body = await route(request, response)

@@ -1,0 +1,92 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { bearerOf, type Fields, Refusal, type Request, type Routes, redirect } from '../cloud/http'
+import { refuse } from './errors'
+
+/** What the person does on the consent page. */
+export interface Consent {
+  /** The account that they choose. */
+  email: string
+  /** The scopes that they grant, where not all that were asked. */
+  scopes?: string[]
+  /** The redirect carries this error instead of a code. */
+  error?: string
+}
+
+interface Grant {
+  email: string
+  scope: string
+}
+
+const secret = (kind: string) => `${kind}-${randomBytes(16).toString('hex')}`
+
+/** Google's sign-in for installed applications, and the tokens that it gave out. */
+export class SignIn {
+  private readonly codes = new Map<unknown, Grant & { challenge: unknown; redirectUri: string }>()
+  private readonly refreshTokens = new Map<unknown, Grant>()
+  private readonly accessTokens = new Map<string, Grant>()
+
+  constructor(private readonly consent: () => Consent) {}
+
+  /** A new access token, without a sign-in. */
+  tokenFor(email: string, scope = ''): string {
+    const token = secret('access')
+    this.accessTokens.set(token, { email, scope })
+    return token
+  }
+
+  /** The account's refresh tokens are refused from now on. Its access tokens stay good. */
+  refuseRefresh(email: string): void {
+    for (const [token, grant] of this.refreshTokens)
+      if (grant.email === email) this.refreshTokens.delete(token)
+  }
+
+  emailOf = (request: Request): string =>
+    this.accessTokens.get(bearerOf(request))?.email ??
+    refuse(401, 'Request had invalid authentication credentials.')
+
+  readonly routes: Routes = {
+    'GET /o/oauth2/v2/auth': ({ query }, response) => {
+      const { email, scopes, error } = this.consent()
+      const redirectUri = query.get('redirect_uri') ?? ''
+      const scope = scopes?.join(' ') ?? query.get('scope') ?? ''
+      const code = secret('code')
+      this.codes.set(code, { email, scope, redirectUri, challenge: query.get('code_challenge') })
+      const answer = new URLSearchParams({
+        state: query.get('state') ?? '',
+        ...(error ? { error } : { code, scope }),
+      })
+      redirect(response, `${redirectUri}?${answer}`)
+    },
+    'POST /token': ({ body }) => {
+      const byCode = body.grant_type === 'authorization_code'
+      const grant = byCode ? this.takeCode(body) : this.refreshTokens.get(body.refresh_token)
+      if (!grant) throw new Refusal(400, { error: 'invalid_grant' })
+      const { email, scope } = grant
+      const answer = {
+        access_token: this.tokenFor(email, scope),
+        expires_in: 3599,
+        scope,
+        token_type: 'Bearer',
+      }
+      if (!byCode) return answer
+      const refreshToken = secret('refresh')
+      this.refreshTokens.set(refreshToken, grant)
+      return { ...answer, refresh_token: refreshToken }
+    },
+    'GET /v1/userinfo': (request) => {
+      const email = this.emailOf(request)
+      return {
+        sub: createHash('sha256').update(email).digest('hex').slice(0, 21),
+        email,
+        email_verified: true,
+      }
+    },
+  }
+
+  private takeCode({ code, code_verifier: verifier, redirect_uri: redirectUri }: Fields): Grant | undefined {
+    const grant = this.codes.get(code)
+    this.codes.delete(code)
+    const challenge = createHash('sha256').update(String(verifier)).digest('base64url')
+    return grant && grant.redirectUri === redirectUri && grant.challenge === challenge ? grant : undefined
+  }
+}
