@@ -13,6 +13,7 @@ import type { CheckEvents, CheckMethods } from './checks/api'
 import type { DecisionEvents, DecisionMethods } from './decisions/api'
 import type { DispatchMethods } from './dispatch/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
+import type { GoogleEvents, GoogleMethods, MailboxMethods } from './google/api'
 import type { NetworkMethods } from './network/api'
 import type { DevServerMethods, ProjectEvents, ProjectMethods } from './projects/api'
 import type { GithubTeamMethods, RemoteEvents, RemoteMethods } from './remote/api'
@@ -50,7 +51,9 @@ export interface EngineMethods
     GithubMethods,
     GithubTeamMethods,
     GlanceMethods,
+    GoogleMethods,
     HarnessMethods,
+    MailboxMethods,
     NetworkMethods,
     ProjectMethods,
     ProviderMethods,
@@ -73,6 +76,7 @@ export interface EngineEvents
     DecisionEvents,
     CheckEvents,
     GlanceEvents,
+    GoogleEvents,
     ProjectEvents,
     RemoteEvents,
     RoomEvents,

@@ -66,6 +66,7 @@ export type PermissionHooks = Pick<
   | 'desktopTargets'
   | 'automation'
   | 'describeSchedule'
+  | 'mailCardBody'
   | 'toolEstimate'
   | 'terminalFolders'
   | 'terminalAtPrompt'

@@ -12,6 +12,7 @@ import { registerSelfPick } from './browser/self-pick'
 import { FilledSecrets } from './browser/tools/filled-secrets'
 import { startDesktopControl } from './desktop-control'
 import { failStart } from './failures'
+import { googleSettings } from './google-settings'
 import { harnessDeps } from './harness-deps'
 import { startShellNotices } from './notices'
 import { spawnPty } from './platform'
@@ -80,13 +81,20 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   const browserHost = registerBrowser({ platform, filled, vault: () => engine.vaultCapture, win, windows })
 
   // The engine. Its code is loaded here, since a static import would keep the browser waiting.
-  const { createEngine, pcIdFor, safeStorageCardKeys, safeStorageGithubToken, safeStorageVault } =
-    await import('@pelmoria/engine')
+  const {
+    createEngine,
+    pcIdFor,
+    readGoogleClient,
+    safeStorageCardKeys,
+    safeStorageGithubToken,
+    safeStorageVault,
+  } = await import('@pelmoria/engine')
   openPopupSocket(platform) // only now, while the browser starts, since it writes to the disk
   const { startAgentBrowser } = await import('./browser/agent-browser')
   const agentBrowser = await startAgentBrowser({ host: browserHost, filled, engine: () => engine })
   await daemonInstalled
   const remote = await remoteLoaded
+  const google = googleSettings(platform)
   const engine: Engine = createEngine({
     dataDir: dataFolder,
     pcId: pcIdFor(dataFolder),
@@ -106,6 +114,8 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
         ...githubSettings(platform.packaged),
         vault: safeStorageGithubToken(path.join(dataFolder, 'github-oauth.json'), sealer),
       },
+      googleClient: readGoogleClient(google.clientFile),
+      googleOrigin: google.origin,
       ...harnessDeps(platform),
       ...world,
     },

@@ -11,6 +11,7 @@ import { desktopArea } from '../desktop/area'
 import { devServersArea } from '../dev-servers/area'
 import { dispatchArea } from '../dispatch/area'
 import { glanceArea } from '../glance/area'
+import { googleArea, mailboxArea } from '../google/area'
 import { deliveryArea, networkArea } from '../network/area'
 import { reapStubOrphans } from '../process'
 import { remoteArea } from '../remote/area'
@@ -70,6 +71,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const network = networkArea(core, world.network)
   const attachments = attachmentsArea(core)
   const apps = appsArea(core, { zunDir: world.zunDir })
+  const google = googleArea(core, { world, secrets: stores.secrets })
 
   // Agents, their tools, and the conversations.
   const { teamGate } = network
@@ -150,6 +152,11 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     zunDir: world.zunDir,
     checks: world.checks,
   })
+  const mailbox = mailboxArea(core, {
+    google: google.store,
+    attachments: attachments.store,
+    autopilotDraft: () => false,
+  })
 
   const areas = {
     vault,
@@ -157,6 +164,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     remote,
     attachments,
     apps,
+    google,
     claude,
     providers,
     approvals,
@@ -180,6 +188,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     devServers,
     terminal,
     checks,
+    mailbox,
   }
 
   const engine = runAreas(core, {
@@ -213,6 +222,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       delivery.stop,
       remoteWork.stop,
       dispatch.stop,
+      google.stop,
       network.stop,
       remote.stop,
       addedServers.stop,

@@ -6,6 +6,7 @@ import { codexLaunch, type GeminiLaunch, geminiLaunch, type LaunchOutcome } from
 import type { EngineBrowser } from '../browser'
 import { type Clock, systemClock } from '../core'
 import type { EngineDesktop } from '../desktop'
+import type { OAuthClient } from '../google'
 import { type Sites, sitesFrom } from '../harness'
 import { managedBin, type NetworkPlaces, networkHome } from '../network'
 import type { GithubOAuthSettings, RemoteHost } from '../remote'
@@ -72,6 +73,12 @@ export interface EngineWorld extends Replacements {
   roomServer?: RoomServer
   /** Without it GitHub cannot be linked for team rooms. */
   githubOAuth?: GithubOAuthSettings
+  /** The OAuth client that came with the application; without it the person registers their own. */
+  googleClient?: OAuthClient | null
+  /** Sends the requests to Google. */
+  googleFetch?: typeof fetch
+  /** A stand-in for all of Google's origins. */
+  googleOrigin?: string
   /** Opens a page in the person's browser. */
   openUrl(url: string): unknown
   /** Shows a notification of the system. */

@@ -4,7 +4,6 @@ import { harnessTool, type ProgramVerdict, simpleWords } from '../shell/agent-pr
 import { bashIsAuto } from '../shell/shell-rules'
 import { desktopReads } from './desktop-commands'
 import { seesSecret, writesControlFile } from './guarded-files'
-import { hasAttachments } from './mail-attachments'
 import { stillAsks } from './still-asks'
 import { textField, writtenPath } from './tool-input'
 import {
@@ -74,16 +73,11 @@ const costOf = (tool: string, input: unknown, { estimate }: ClassifyContext): Im
 }
 
 /** What asks in every mode: questions, the terminal, changes that last, and files that leave or reach the PC. */
-const neverUnasked = (
-  tool: string,
-  input: unknown,
-  { cwd, secrets, mailCardBody }: ClassifyContext,
-): boolean =>
+const neverUnasked = (tool: string, input: unknown, { cwd, secrets }: ClassifyContext): boolean =>
   tool === 'AskUserQuestion' ||
   TERMINAL_TOOLS.includes(tool) ||
   AUTOMATION_CHANGES.includes(tool) ||
   secrets.attachesSecret(tool, input, cwd) ||
-  (!mailCardBody && hasAttachments(tool, input)) ||
   (tool === ROOM_POST && (fields(input).files ?? null) !== null) ||
   tool === ROOM_FILE_GET ||
   tool === ROOM_ATTACH

@@ -26,6 +26,8 @@ export interface PermissionDeps {
   automation?(id: string): SavedAutomation | null
   /** An automation's schedule in words. */
   describeSchedule?(schedule: string): string
+  /** Recipients, copies and attachments of a mail that goes out. */
+  mailCardBody?(tool: string, input: unknown, cwd: string): string | null
   toolEstimate?(key: string, cwd: string, tool: string, input: unknown): ImageEstimate | null
 }
 

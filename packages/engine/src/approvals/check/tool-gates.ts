@@ -87,7 +87,7 @@ export class ToolGates {
 
   protected classifyCall(tool: string, input: unknown, from: TurnOrigin): ToolVerdict {
     const { key, cwd, kind, checkout, turn } = this.conversation
-    const { approvalSettings, secrets, automation, describeSchedule, toolEstimate } = this.deps
+    const { approvalSettings, secrets, automation, describeSchedule, mailCardBody, toolEstimate } = this.deps
     return classify(tool, input, {
       cwd,
       kind: kind === 'check' ? 'project' : kind,
@@ -99,6 +99,7 @@ export class ToolGates {
       secrets,
       automation,
       describeSchedule,
+      mailCardBody,
       estimate: (tool, input) => toolEstimate?.(key, cwd, tool, input) ?? null,
     })
   }

@@ -45,6 +45,9 @@ export const createApprovals = (core: Core, { stores, contributions, vault }: Ap
     get describeSchedule() {
       return hooks.describeSchedule
     },
+    get mailCardBody() {
+      return hooks.mailCardBody
+    },
     get terminalFolders() {
       return hooks.terminalFolders
     },

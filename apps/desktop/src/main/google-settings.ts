@@ -1,0 +1,18 @@
+import { homedir } from 'node:os'
+import path from 'node:path'
+import type { DesktopPlatform } from './platform'
+import { originVariable } from './remote/cloud/config'
+
+/** Where the built-in OAuth client lies. A development build may name another file, and a stand-in for Google. */
+export const googleSettings = (
+  { packaged, paths }: Pick<DesktopPlatform, 'packaged' | 'paths'>,
+  env = process.env,
+): { clientFile: string; origin?: string } =>
+  packaged
+    ? { clientFile: path.join(paths.resources, 'google-oauth.json') }
+    : {
+        clientFile:
+          env.PELMORIA_GOOGLE_CLIENT_FILE ||
+          path.join(homedir(), '.pelmoria', 'keys', 'google-oauth-desktop.json'),
+        origin: originVariable(env, 'PELMORIA_GOOGLE_ORIGIN'),
+      }

@@ -1,0 +1,39 @@
+import type { GoogleAccountView, GoogleStatus } from './google-account'
+import type { MailBox, MailboxPage, MailCursor, MailDraftFields, MailThread } from './mailbox'
+
+export interface GoogleMethods {
+  'google.status': (p: object) => GoogleStatus
+  'google.setClient': (p: { json: string }) => { ok: true }
+  'google.clearClient': (p: object) => { ok: true }
+  /** Answers when the sign-in in the browser has ended. */
+  'google.add': (p: { label: string }) => { account: GoogleAccountView }
+  'google.remove': (p: { id: string }) => { ok: true }
+}
+
+export interface MailboxMethods {
+  'mailbox.accounts': (p: object) => { accounts: GoogleAccountView[] }
+  'mailbox.list': (p: {
+    box: MailBox
+    accountId?: string
+    query?: string
+    max?: number
+    cursor?: MailCursor
+  }) => MailboxPage
+  'mailbox.thread': (p: { accountId: string; threadId: string }) => { thread: MailThread }
+  'mailbox.saveDraft': (p: MailDraftFields) => { draftId: string }
+  /** `data` is base64. */
+  'mailbox.attachment': (p: { accountId: string; messageId: string; partId: string }) => {
+    name: string
+    mimeType: string
+    data: string
+  }
+  'mailbox.sendDraft': (p: { accountId: string; draftId: string }) => { id: string; threadId: string }
+  'mailbox.deleteDraft': (p: { accountId: string; draftId: string }) => { ok: true }
+}
+
+export interface GoogleEvents {
+  /** The OAuth client or the list of accounts. */
+  'google.changed': object
+  /** A draft was saved, sent or deleted. */
+  'mailbox.changed': object
+}

@@ -1,0 +1,3 @@
+export type * from './api'
+export * from './google-account'
+export * from './mailbox'

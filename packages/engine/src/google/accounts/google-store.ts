@@ -1,0 +1,212 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
+import path from 'node:path'
+import {
+  type Fields,
+  fields,
+  finite,
+  GOOGLE_LABEL_MAX,
+  type GoogleAccountView,
+  parseJson,
+  text,
+} from '@pelmoria/contract'
+import { cut, readJson, writePrivateFile } from '../../core'
+import type { Sealer } from '../../vault'
+import { type GoogleApiHandle, messageOf } from '../google-api'
+import { GOOGLE_COPY } from '../texts'
+import { type OAuthClient, parseClientJson } from './oauth-client'
+import { type SignInDeps, signIn } from './sign-in'
+import { type GoogleTokens, REAUTH, refreshTokens } from './tokens'
+
+export interface GoogleAccount extends GoogleAccountView {
+  createdAt: number
+}
+
+interface GoogleStoreDeps extends Pick<SignInDeps, 'fetch' | 'openUrl' | 'now'> {
+  changed(): void
+  builtIn: OAuthClient | null
+  /** Without it nothing can be linked. */
+  sealer?: Sealer
+  loginTimeoutMs?: number
+}
+
+const same = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+
+const writeJson = (file: string, value: object) => writePrivateFile(file, JSON.stringify(value, null, 2))
+
+/** The OAuth client and the linked accounts with their sealed tokens. All state is on the disk. */
+export class GoogleStore {
+  private readonly clientFile: string
+  private readonly accountsDir: string
+  private readonly refreshing = new Map<string, Promise<GoogleTokens>>()
+  private readonly stopping = new AbortController()
+
+  constructor(
+    dir: string,
+    private readonly deps: GoogleStoreDeps,
+  ) {
+    this.clientFile = path.join(dir, 'client.json')
+    this.accountsDir = path.join(dir, 'accounts')
+    mkdirSync(this.accountsDir, { recursive: true })
+  }
+
+  /** The client in force. The keychain is reached only when the person has one of their own. */
+  async client(): Promise<OAuthClient | null> {
+    if (!existsSync(this.clientFile)) return this.deps.builtIn
+    await this.deps.sealer?.ready?.()
+    const { clientId, clientSecret } = this.readSealed(this.clientFile) ?? {}
+    const readable = typeof clientId === 'string' && typeof clientSecret === 'string'
+    return readable ? { clientId, clientSecret } : this.deps.builtIn
+  }
+
+  async setClient(json: string): Promise<void> {
+    const client = parseClientJson(json)
+    await this.needSealer()
+    this.writeSealed(this.clientFile, client)
+    this.deps.changed()
+  }
+
+  clearClient(): void {
+    rmSync(this.clientFile, { force: true })
+    this.deps.changed()
+  }
+
+  hasBuiltIn = (): boolean => this.deps.builtIn !== null
+
+  usesBuiltIn = (): boolean => this.hasBuiltIn() && !existsSync(this.clientFile)
+
+  /** Oldest first. */
+  files(): GoogleAccount[] {
+    const ids = existsSync(this.accountsDir) ? readdirSync(this.accountsDir) : []
+    return ids.flatMap((id) => this.readAccount(id) ?? []).sort((a, b) => a.createdAt - b.createdAt)
+  }
+
+  list = (): GoogleAccountView[] => this.files().map(({ id, label, email }) => ({ id, label, email }))
+
+  find = (name: string): GoogleAccountView | null =>
+    this.list().find(({ label, email }) => same(label, name.trim()) || same(email, name.trim())) ?? null
+
+  /** Runs the sign-in in the person's browser. */
+  async add(givenLabel: string): Promise<GoogleAccountView> {
+    const client = await this.needClient()
+    const label = cut(givenLabel.trim(), GOOGLE_LABEL_MAX).trim()
+    if (!label) throw new Error(GOOGLE_COPY.labelEmpty)
+    this.refuseTakenLabel(label)
+    await this.needSealer()
+
+    const { deps, stopping } = this
+    const { tokens, email } = await signIn(client, {
+      ...deps,
+      timeoutMs: deps.loginTimeoutMs,
+      signal: stopping.signal,
+    })
+    if (this.list().some((other) => same(other.email, email))) throw new Error(GOOGLE_COPY.emailTaken(email))
+    this.refuseTakenLabel(label) // another sign-in may have ended meanwhile
+
+    const account = { id: randomUUID(), label, email }
+    mkdirSync(this.accountDir(account.id), { recursive: true })
+    this.writeSealed(this.tokenFile(account.id), tokens)
+    writeJson(this.accountFile(account.id), { ...account, createdAt: deps.now() })
+    deps.changed()
+    return account
+  }
+
+  /** Only this PC forgets the account; Google is not told. */
+  remove(id: string): void {
+    if (!/^[0-9a-f-]{36}$/.test(id)) return
+    rmSync(this.accountDir(id), { recursive: true, force: true })
+    this.deps.changed()
+  }
+
+  accessToken = async (id: string): Promise<string> => {
+    await this.deps.sealer?.ready?.()
+    const account = this.list().find((one) => one.id === id)
+    if (!account) throw new Error(GOOGLE_COPY.unknown(id))
+    const tokens = this.readTokens(account)
+    if (tokens.expiresAt > this.deps.now()) return tokens.accessToken
+
+    const refresh =
+      this.refreshing.get(id) ?? this.refresh(account, tokens).finally(() => this.refreshing.delete(id))
+    this.refreshing.set(id, refresh)
+    return (await refresh).accessToken
+  }
+
+  /** What every call of Gmail and Drive takes. */
+  api = (id: string): GoogleApiHandle => ({ token: () => this.accessToken(id), fetch: this.deps.fetch })
+
+  /** Ends the sign-ins that still wait for the browser. */
+  stop(): void {
+    this.stopping.abort()
+  }
+
+  private accountDir = (id: string) => path.join(this.accountsDir, id)
+  private accountFile = (id: string) => path.join(this.accountDir(id), 'account.json')
+  private tokenFile = (id: string) => path.join(this.accountDir(id), 'token.json')
+
+  private readAccount(id: string): GoogleAccount | undefined {
+    const { label, email, createdAt } = fields(readJson(this.accountFile(id)))
+    if (typeof label !== 'string' || typeof email !== 'string' || !existsSync(this.tokenFile(id))) return
+    return { id, label, email, createdAt: finite(createdAt) ?? 0 }
+  }
+
+  private readTokens({ id, label }: GoogleAccountView): GoogleTokens {
+    const stored = this.readSealed(this.tokenFile(id))
+    if (!stored)
+      throw new Error(this.deps.sealer?.available() ? GOOGLE_COPY.reauth(label) : GOOGLE_COPY.noKeychain)
+    const refreshToken = text(stored.refreshToken)
+    if (!refreshToken) throw new Error(GOOGLE_COPY.unknown(id))
+    return {
+      accessToken: text(stored.accessToken) ?? '',
+      refreshToken,
+      expiresAt: finite(stored.expiresAt) ?? 0,
+      scope: text(stored.scope) ?? '',
+    }
+  }
+
+  private async refresh({ id, label }: GoogleAccountView, old: GoogleTokens): Promise<GoogleTokens> {
+    const client = await this.needClient()
+    await this.needSealer()
+    const tokens = await refreshTokens(client, old, this.deps.fetch, this.deps.now()).catch((error) => {
+      throw messageOf(error) === REAUTH ? new Error(GOOGLE_COPY.reauth(label)) : error
+    })
+    if (!this.readAccount(id)) throw new Error(GOOGLE_COPY.unknown(label)) // removed meanwhile
+    this.writeSealed(this.tokenFile(id), tokens)
+    return tokens
+  }
+
+  private refuseTakenLabel(label: string): void {
+    if (this.list().some((other) => same(other.label, label))) throw new Error(GOOGLE_COPY.labelTaken(label))
+  }
+
+  private async needClient(): Promise<OAuthClient> {
+    const client = await this.client()
+    if (!client) throw new Error(GOOGLE_COPY.noClient)
+    return client
+  }
+
+  private async needSealer(): Promise<void> {
+    await this.deps.sealer?.ready?.()
+    this.sealer()
+  }
+
+  private sealer(): Sealer {
+    const { sealer } = this.deps
+    if (!sealer?.available()) throw new Error(GOOGLE_COPY.noKeychain)
+    return sealer
+  }
+
+  /** Also reads the plain form of older versions. Null when the seal cannot be opened. */
+  private readSealed(file: string): Fields | null {
+    const stored = fields(readJson(file))
+    if (!('sealed' in stored)) return stored
+    try {
+      return fields(parseJson(this.sealer().open(Buffer.from(String(stored.sealed), 'base64'))))
+    } catch {
+      return null
+    }
+  }
+
+  private writeSealed(file: string, value: object): void {
+    writeJson(file, { sealed: this.sealer().seal(JSON.stringify(value)).toString('base64') })
+  }
+}

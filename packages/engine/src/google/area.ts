@@ -1,0 +1,77 @@
+import path from 'node:path'
+import type { SecretPaths } from '../approvals'
+import type { Area } from '../area'
+import type { AttachmentStore } from '../attachments'
+import type { Core } from '../core'
+import { isOwn } from '../tool-servers'
+import type { VaultDeps } from '../vault'
+import { GoogleStore } from './accounts/google-store'
+import { googleMethods } from './accounts/methods'
+import type { OAuthClient } from './accounts/oauth-client'
+import { takeMailUploads } from './mailbox/mail-uploads'
+import { type MailboxDeps, mailboxMethods } from './mailbox/methods'
+import { mailCardBody } from './tools/mail-card-body'
+import { GOOGLE_SERVER, googleMcp } from './tools/tools'
+
+interface GoogleWorld {
+  openUrl(url: string): unknown
+  vault?: VaultDeps
+  googleClient?: OAuthClient | null
+  googleFetch?: typeof fetch
+  googleOrigin?: string
+}
+
+/** The linked Google accounts, and the agents' tools for their Gmail and Drive. */
+export const googleArea = (
+  { dataDir, clock, emit, log }: Core,
+  { world, secrets }: { world: GoogleWorld; secrets: SecretPaths },
+) => {
+  const { googleFetch = fetch, googleOrigin } = world
+  const address = (url: string) => (googleOrigin ? url.replace(/^https:\/\/[^/]+/, googleOrigin) : url)
+  const dir = path.join(dataDir, 'google')
+  const store = new GoogleStore(dir, {
+    fetch: (url, init) => googleFetch(address(String(url)), init),
+    openUrl: (url) => world.openUrl(address(url)),
+    now: () => clock.now(),
+    changed: () => emit({ type: 'google.changed' }),
+    builtIn: world.googleClient ?? null,
+    sealer: world.vault?.sealer,
+  })
+  return {
+    store,
+    methods: [googleMethods(store, log)],
+    toolServers: [
+      {
+        name: GOOGLE_SERVER,
+        tool: 'google',
+        available: (kind) => isOwn(kind) && store.list().length > 0,
+        server: ({ cwd }) =>
+          googleMcp({
+            google: store,
+            downloadDir: path.join(dir, 'downloads'),
+            cwd,
+            secretPath: (file) => secrets.secretPath(file),
+            changed: () => emit({ type: 'mailbox.changed' }),
+          }),
+      },
+    ],
+    permissionHooks: { mailCardBody },
+    stop: () => store.stop(),
+  } satisfies Area & { store: GoogleStore }
+}
+
+interface MailboxNeeds extends Pick<MailboxDeps, 'google' | 'autopilotDraft'> {
+  attachments: AttachmentStore
+}
+
+/** What the mail tab reads and writes. It is an area of its own, since it is built after the mail autopilot. */
+export const mailboxArea = ({ emit }: Core, { attachments, ...needs }: MailboxNeeds) =>
+  ({
+    methods: [
+      mailboxMethods({
+        ...needs,
+        uploads: (ids) => takeMailUploads(attachments, ids),
+        changed: () => emit({ type: 'mailbox.changed' }),
+      }),
+    ],
+  }) satisfies Area

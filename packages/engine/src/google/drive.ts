@@ -1,0 +1,126 @@
+import { readFile as readBytes, stat } from 'node:fs/promises'
+import path from 'node:path'
+import { DOWNLOAD_MAX, safeName, saveDownload } from './downloads'
+import { attachPath } from './gmail/mail-files'
+import {
+  call,
+  cut,
+  GoogleApiError,
+  type GoogleApiHandle,
+  json,
+  multipart,
+  pageSize,
+  post,
+  queryOf,
+  segment,
+} from './google-api'
+import { isText, mimeOf } from './mime-types'
+import { DRIVE_COPY } from './texts'
+
+const FILES = 'https://www.googleapis.com/drive/v3/files'
+const UPLOAD = 'https://www.googleapis.com/upload/drive/v3/files'
+const FIELDS = 'id,name,mimeType,size,modifiedTime,webViewLink,owners(emailAddress)'
+const ALL_DRIVES = { supportsAllDrives: true }
+const UPLOAD_MAX = 25 * 1024 * 1024
+
+const GOOGLE_TYPE = 'application/vnd.google-apps.'
+const EXPORT = new Map([
+  [`${GOOGLE_TYPE}document`, 'text/plain'],
+  [`${GOOGLE_TYPE}spreadsheet`, 'text/csv'],
+  [`${GOOGLE_TYPE}presentation`, 'text/plain'],
+])
+
+export const DRIVE_ROLES = ['reader', 'commenter', 'writer'] as const
+
+interface DriveFile {
+  id: string
+  name: string
+  mimeType: string
+  /** Bytes; Google's own document types have none. */
+  size?: string
+  modifiedTime?: string
+  webViewLink?: string
+  owners?: { emailAddress: string }[]
+}
+
+const QUERY_SIGNS = [/\bcontains\s*'/, /\w\s*(?:[!<>]?=|[<>])\s*'/, /'\s+in\s+parents/]
+
+/** A Drive query passes; anything else is searched as words. Neither finds the trash. */
+export const driveQuery = (query: string): string => {
+  if (QUERY_SIGNS.some((sign) => sign.test(query))) return `(${query}) and trashed = false`
+  const words = query.trim().replace(/[\\']/g, '\\$&')
+  return words ? `fullText contains '${words}' and trashed = false` : 'trashed = false'
+}
+
+export const searchFiles = async (api: GoogleApiHandle, query: string, max = 20): Promise<DriveFile[]> => {
+  const q = driveQuery(query)
+  const members = {
+    q,
+    pageSize: pageSize(max, 100),
+    fields: `files(${FIELDS})`,
+    // Drive refuses to sort a search in the contents.
+    orderBy: q.includes('fullText') ? undefined : 'modifiedTime desc',
+    ...ALL_DRIVES,
+    includeItemsFromAllDrives: true,
+  }
+  return (await json<{ files?: DriveFile[] }>(api, FILES + queryOf(members))).files ?? []
+}
+
+export const readFile = async (
+  api: GoogleApiHandle,
+  id: string,
+  downloadDir: string,
+): Promise<{ file: DriveFile; text?: string; path?: string }> => {
+  const url = `${FILES}/${segment(id)}`
+  const file = await json<DriveFile>(api, url + queryOf({ fields: FIELDS, ...ALL_DRIVES }))
+  const { mimeType, webViewLink = '' } = file
+  const size = Number(file.size ?? 0)
+  const exported = EXPORT.get(mimeType)
+  if (!exported && mimeType.startsWith(GOOGLE_TYPE))
+    return { file, text: DRIVE_COPY.notReadable(mimeType, webViewLink) }
+  if (!exported && size > DOWNLOAD_MAX) return { file, text: DRIVE_COPY.tooBigToRead(size, webViewLink) }
+
+  const content = exported
+    ? `/export${queryOf({ mimeType: exported })}`
+    : queryOf({ alt: 'media', ...ALL_DRIVES })
+  const answer = await call(api, url + content)
+  if (exported || isText(mimeType)) return { file, text: cut(await answer.text()) }
+  const bytes = new Uint8Array(await answer.arrayBuffer())
+  return { file, path: await saveDownload(downloadDir, id, safeName(file.name), bytes) }
+}
+
+export const uploadFile = async (
+  api: GoogleApiHandle,
+  given: string,
+  { cwd, name, folderId }: { cwd: string; name?: string; folderId?: string },
+): Promise<DriveFile> => {
+  const file = attachPath(given, cwd)
+  const found = await stat(file)
+  if (!found.isFile()) throw new GoogleApiError(DRIVE_COPY.notFile(file))
+  if (found.size > UPLOAD_MAX) throw new GoogleApiError(DRIVE_COPY.tooBigToUpload(found.size))
+  const metadata = { name: name?.trim() || path.basename(file), ...(folderId && { parents: [folderId] }) }
+  const upload = multipart(
+    `pelmoria${Date.now().toString(36)}`,
+    metadata,
+    mimeOf(file),
+    await readBytes(file),
+  )
+  return json(api, UPLOAD + queryOf({ uploadType: 'multipart', ...ALL_DRIVES, fields: FIELDS }), upload)
+}
+
+export const shareFile = async (
+  api: GoogleApiHandle,
+  id: string,
+  email: string,
+  role: (typeof DRIVE_ROLES)[number],
+): Promise<void> => {
+  const permission = { type: 'user', role, emailAddress: email.trim() }
+  await json(api, `${FILES}/${segment(id)}/permissions${queryOf(ALL_DRIVES)}`, post(permission))
+}
+
+export const trashFile = async (api: GoogleApiHandle, id: string): Promise<void> => {
+  await json(api, `${FILES}/${segment(id)}${queryOf(ALL_DRIVES)}`, {
+    ...post({ trashed: true }),
+    method: 'PATCH',
+  })
+}

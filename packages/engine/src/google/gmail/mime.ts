@@ -1,0 +1,157 @@
+// Writes an outgoing mail as an Internet message: plain text in UTF-8, with files as attachments.
+import { randomBytes } from 'node:crypto'
+import { UNKNOWN_TYPE } from '../mime-types'
+
+export interface OutgoingMail {
+  /** Addresses, separated by commas. */
+  to: string
+  cc?: string
+  bcc?: string
+  subject: string
+  body: string
+  /** The Gmail id of the message that it answers. */
+  replyTo?: string
+  /** Paths of files on this PC. */
+  attachments?: string[]
+}
+
+export interface MailFile {
+  /** Only for a file that came from Gmail. */
+  partId?: string
+  name: string
+  mimeType: string
+  data: Buffer
+}
+
+/** The "Message-ID" and "References" headers of the answered message. */
+export interface ReplyRefs {
+  messageId: string
+  references: string
+}
+
+interface MimeOptions {
+  /** Marks a draft that an agent wrote, and that an agent may therefore rewrite. */
+  mark?: boolean
+  files?: MailFile[]
+}
+
+export const DRAFT_MARK = { name: 'X-Pelmoria-Draft', value: '1' }
+
+const CRLF = '\r\n'
+const LINE = 76
+
+const oneLine = (text: string): string => text.replace(/[\r\n]+/g, ' ').trim()
+
+const isPlain = (text: string): boolean => /^[ -~]*$/.test(text)
+
+const encodeWord = (text: string): string =>
+  isPlain(text) ? text : `=?UTF-8?B?${Buffer.from(text).toString('base64')}?=`
+
+const msgIds = (text: string): string[] => text.match(/<[^\s<>]+>/g) ?? []
+
+const fileName = (name: string): string =>
+  [...name.replace(/["\\\x7f]|[^ -\u{10FFFF}]/gu, '_').trim()].slice(0, 200).join('') || 'file'
+
+const ext5987 = (name: string): string => {
+  const encoded = [...Buffer.from(name)].map((byte) => {
+    const letter = String.fromCharCode(byte)
+    return /[\w.!~-]/.test(letter) ? letter : `%${byte.toString(16).toUpperCase().padStart(2, '0')}`
+  })
+  return `UTF-8''${encoded.join('')}`
+}
+
+/** Moves the lines apart within one buffer: a pattern would hold the engine up on a large file. */
+const b64lines = (bytes: Buffer): Buffer => {
+  const text = bytes.toString('base64')
+  const breaks = Math.floor(text.length / LINE)
+  const lines = Buffer.allocUnsafe(text.length + breaks * 2)
+  lines.write(text, 'latin1')
+  for (let line = breaks; line > 0; line--) {
+    const start = line * (LINE + 2)
+    lines.copyWithin(start, line * LINE, Math.min((line + 1) * LINE, text.length))
+    lines[start - 2] = 13
+    lines[start - 1] = 10
+  }
+  return lines
+}
+
+/** One entry of an address list. Commas inside quotation marks and comments do not end it. */
+const ENTRY = /(?!\s)(?:"(?:[^"\\]|\\.)*"|\([^()]*\)|[^,])+/g
+
+const unquote = (name: string): string =>
+  name.replace(/"((?:[^"\\]|\\.)*)"/g, (_, quoted: string) => quoted.replace(/\\(.)/g, '$1'))
+
+const encodeComments = (text: string): string => text.replace(/(?<=\()[^()]+(?=\))/g, encodeWord)
+
+const encodeEntry = (entry: string): string => {
+  const bracket = entry.lastIndexOf('<')
+  if (bracket < 0) return entry.includes('@') ? encodeComments(entry) : encodeWord(entry)
+  const name = entry.slice(0, bracket)
+  return (
+    (isPlain(name) ? name : `${encodeWord(unquote(name.trim()))} `) + encodeComments(entry.slice(bracket))
+  )
+}
+
+/** Headers are ASCII, so names in other letters become encoded words. */
+const addressList = (value = ''): string => oneLine(value).replace(ENTRY, encodeEntry)
+
+const threading = (reply?: ReplyRefs): string[] => {
+  const [id] = msgIds(reply?.messageId ?? '')
+  if (!reply || !id) return []
+  const earlier = msgIds(reply.references).filter((other) => other !== id)
+  return [`In-Reply-To: ${id}`, `References: ${[...earlier, id].join(' ')}`]
+}
+
+type Line = string | Buffer
+
+const content = (bytes: Buffer): Line[] => ['Content-Transfer-Encoding: base64', '', b64lines(bytes)]
+
+const filePart = ({ name: given, mimeType, data }: MailFile): Line[] => {
+  const name = fileName(given)
+  const type = /^[\w.+-]+\/[\w.+-]+$/.test(mimeType) ? mimeType : UNKNOWN_TYPE
+  return [
+    `Content-Type: ${type}; name="${encodeWord(name)}"`,
+    `Content-Disposition: attachment; filename="${encodeWord(name)}"; filename*=${ext5987(name)}`,
+    ...content(data),
+  ]
+}
+
+const mixed = (parts: Line[][]): Line[] => {
+  const boundary = `=_pelmoria_${randomBytes(12).toString('hex')}`
+  return [
+    `Content-Type: multipart/mixed; boundary="${boundary}"`,
+    '',
+    ...parts.flatMap((part) => [`--${boundary}`, ...part]),
+    `--${boundary}--`,
+    '',
+  ]
+}
+
+export const mimeBytes = (
+  mail: OutgoingMail,
+  from: string,
+  reply?: ReplyRefs,
+  { mark, files = [] }: MimeOptions = {},
+): Buffer => {
+  const recipients = Object.entries({
+    To: addressList(mail.to),
+    Cc: addressList(mail.cc),
+    Bcc: addressList(mail.bcc),
+  })
+  const text = ['Content-Type: text/plain; charset=UTF-8', ...content(Buffer.from(mail.body))]
+  const lines = [
+    `From: ${oneLine(from)}`,
+    ...recipients.flatMap(([name, value]) => (value ? `${name}: ${value}` : [])),
+    `Subject: ${encodeWord(oneLine(mail.subject))}`,
+    ...threading(reply),
+    ...(mark ? [`${DRAFT_MARK.name}: ${DRAFT_MARK.value}`] : []),
+    'MIME-Version: 1.0',
+    ...(files.length === 0 ? text : mixed([text, ...files.map(filePart)])),
+  ]
+  const pieces = lines.flatMap((line) => [CRLF, line]).slice(1)
+  return Buffer.concat(pieces.map((piece) => (typeof piece === 'string' ? Buffer.from(piece) : piece)))
+}
+
+/** The message in the form of Gmail's `raw`. */
+export const buildMime = (...args: Parameters<typeof mimeBytes>): string =>
+  mimeBytes(...args).toString('base64url')

@@ -1,0 +1,106 @@
+import path from 'node:path'
+import { DOWNLOAD_MAX, distinctNames, markDownloaded, saveDownload } from '../downloads'
+import { cut, GoogleApiError, type GoogleApiHandle, pageSize } from '../google-api'
+import { isText } from '../mime-types'
+import { READ_ATTACH_COPY } from '../texts'
+import { checkSizes } from './mail-files'
+import { bodyOf, filePartOf, hasLabel, header, namedParts } from './message-parts'
+import type { MailFile } from './mime'
+import type { GmailPart } from './records'
+import { getMessage, listMessageIds, partBytes } from './requests'
+
+export const searchMail = async (api: GoogleApiHandle, query: string, max = 10) => {
+  const refs = await listMessageIds(api, query, pageSize(max, 50))
+  const messages = await Promise.all(
+    refs.map(({ id }) => getMessage(api, id, 'metadata', ['From', 'To', 'Subject', 'Date'])),
+  )
+  return messages.map((message) => ({
+    id: message.id,
+    threadId: message.threadId,
+    from: header(message.payload, 'From'),
+    to: header(message.payload, 'To'),
+    subject: header(message.payload, 'Subject'),
+    date: header(message.payload, 'Date'),
+    snippet: message.snippet ?? '',
+    unread: hasLabel(message, 'UNREAD'),
+  }))
+}
+
+export const readMail = async (api: GoogleApiHandle, messageId: string) => {
+  const { id, threadId, payload } = await getMessage(api, messageId, 'full')
+  const { text, attachments } = bodyOf(payload)
+  return {
+    id,
+    threadId,
+    from: header(payload, 'From'),
+    to: header(payload, 'To'),
+    cc: header(payload, 'Cc'),
+    subject: header(payload, 'Subject'),
+    date: header(payload, 'Date'),
+    body: cut(text),
+    attachments,
+  }
+}
+
+const filesOf = async (api: GoogleApiHandle, messageId: string) =>
+  namedParts((await getMessage(api, messageId, 'full')).payload)
+
+const fetchFile = async (api: GoogleApiHandle, messageId: string, part: GmailPart): Promise<MailFile> => {
+  const { partId, name, mimeType } = filePartOf(part)
+  return { partId, name, mimeType, data: await partBytes(api, messageId, part) }
+}
+
+export const messageFiles = async (api: GoogleApiHandle, messageId: string): Promise<MailFile[]> => {
+  const files: MailFile[] = []
+  for (const part of await filesOf(api, messageId)) files.push(await fetchFile(api, messageId, part))
+  return files
+}
+
+export const messageFile = async (
+  api: GoogleApiHandle,
+  messageId: string,
+  partId: string,
+): Promise<MailFile | null> => {
+  const part = (await filesOf(api, messageId)).find((one) => one.partId === partId)
+  if (!part) return null
+  checkSizes([filePartOf(part).size])
+  return fetchFile(api, messageId, part)
+}
+
+interface AttachmentResult {
+  name: string
+  mimeType: string
+  size: number
+  text?: string
+  path?: string
+}
+
+/** For an agent: text files as text, other files saved on this PC. */
+export const readAttachments = async (
+  api: GoogleApiHandle,
+  messageId: string,
+  downloadDir: string,
+  wanted?: string,
+): Promise<AttachmentResult[]> => {
+  const parts = await filesOf(api, messageId)
+  const names = parts.map((part) => filePartOf(part).name)
+  if (parts.length === 0) throw new GoogleApiError(READ_ATTACH_COPY.none)
+  if (wanted && !names.includes(wanted)) throw new GoogleApiError(READ_ATTACH_COPY.noName(wanted, names))
+  // Chosen for all files, so that a file's name does not depend on which were asked for.
+  const savedNames = distinctNames(names)
+
+  const read = async (part: GmailPart, savedName: string): Promise<AttachmentResult> => {
+    const { name, mimeType, size } = filePartOf(part)
+    if (size > DOWNLOAD_MAX) return { name, mimeType, size, text: READ_ATTACH_COPY.tooBig(name, size) }
+    const bytes = await partBytes(api, messageId, part)
+    if (isText(mimeType)) return { name, mimeType, size: bytes.length, text: cut(bytes.toString()) }
+    const file = await saveDownload(path.join(downloadDir, 'mail'), messageId, savedName, bytes)
+    await markDownloaded(file)
+    return { name, mimeType, size: bytes.length, path: file }
+  }
+  const results: AttachmentResult[] = []
+  for (const [at, part] of parts.entries()) {
+    if (!wanted || part.filename === wanted) results.push(await read(part, savedNames[at] ?? 'file'))
+  }
+  return results
+}

@@ -1,0 +1,114 @@
+// Sending and drafting. Every refusal comes before anything is changed at Google.
+import { GoogleApiError, type GoogleApiHandle, isNotFound } from '../google-api'
+import { DRAFT_COPY } from '../texts'
+import { type AttachGuard, checkFilesSize, readMailFiles } from './mail-files'
+import { hasLabel, header } from './message-parts'
+import { DRAFT_MARK, type MailFile, mimeBytes, type OutgoingMail, type ReplyRefs } from './mime'
+import { messageFiles } from './read-mail'
+import type { GmailMessage } from './records'
+import { getDraft, getMessage, putMessage, threadDrafts } from './requests'
+
+/** Where a message stands in a conversation. */
+interface Threading {
+  reply: ReplyRefs
+  threadId: string
+}
+
+const threadingOf = ({ payload, threadId }: GmailMessage, idHeader: string): Threading => ({
+  reply: { messageId: header(payload, idHeader), references: header(payload, 'References') },
+  threadId,
+})
+
+const replyOf = async (api: GoogleApiHandle, replyTo?: string): Promise<Threading | undefined> =>
+  replyTo
+    ? threadingOf(await getMessage(api, replyTo, 'metadata', ['Message-ID', 'References']), 'Message-ID')
+    : undefined
+
+const marked = ({ payload }: GmailMessage): boolean => header(payload, DRAFT_MARK.name) === DRAFT_MARK.value
+
+/** Fails when the draft was sent or deleted. */
+const draftMessage = async (api: GoogleApiHandle, draftId: string): Promise<GmailMessage> => {
+  try {
+    const { message: ref } = await getDraft(api, draftId)
+    const message =
+      ref && (await getMessage(api, ref.id, 'metadata', [DRAFT_MARK.name, 'In-Reply-To', 'References']))
+    if (message && !hasLabel(message, 'TRASH')) return message
+  } catch (error) {
+    if (!isNotFound(error)) throw error
+  }
+  throw new GoogleApiError(DRAFT_COPY.gone)
+}
+
+const markedDraftIn = async (api: GoogleApiHandle, threadId: string) => {
+  for (const [messageId, id] of await threadDrafts(api, threadId)) {
+    const message = await getMessage(api, messageId, 'metadata', [DRAFT_MARK.name])
+    if (marked(message) && !hasLabel(message, 'TRASH')) return { id, messageId }
+  }
+}
+
+const put = (
+  api: GoogleApiHandle,
+  where: Parameters<typeof putMessage>[1],
+  mail: OutgoingMail,
+  {
+    from,
+    threading,
+    files,
+    mark,
+  }: { from: string; threading?: Threading; files: MailFile[]; mark?: boolean },
+) => {
+  checkFilesSize(files)
+  const bytes = mimeBytes(mail, from, threading?.reply, { files, mark })
+  return putMessage(api, where, bytes, threading?.threadId, files.length > 0)
+}
+
+export const sendMail = async (
+  api: GoogleApiHandle,
+  mail: OutgoingMail,
+  from: string,
+  cwd: string,
+  guard?: AttachGuard,
+) => {
+  const files = await readMailFiles(mail.attachments ?? [], cwd, guard)
+  return put(api, 'send', mail, { from, files, threading: await replyOf(api, mail.replyTo) })
+}
+
+/** An agent's draft. It replaces only a draft that an agent wrote: the one named, or the one in the thread it answers. */
+export const draftMail = async (
+  api: GoogleApiHandle,
+  mail: OutgoingMail,
+  from: string,
+  draftId: string | undefined,
+  cwd: string,
+  guard?: AttachGuard,
+): Promise<{ id: string; updated: boolean; files: number }> => {
+  const given = mail.attachments && (await readMailFiles(mail.attachments, cwd, guard))
+  let threading = await replyOf(api, mail.replyTo)
+  let target: { id: string; messageId: string } | undefined
+  if (draftId) {
+    const message = await draftMessage(api, draftId)
+    if (!marked(message)) throw new GoogleApiError(DRAFT_COPY.notOurs)
+    target = { id: draftId, messageId: message.id }
+    threading ??= threadingOf(message, 'In-Reply-To')
+  } else if (threading) {
+    target = await markedDraftIn(api, threading.threadId)
+  }
+  const files = given ?? (target ? await messageFiles(api, target.messageId) : [])
+  const { id } = await put(api, { draftId: target?.id }, mail, { from, threading, files, mark: true })
+  return { id, updated: target !== undefined, files: files.length }
+}
+
+/** The person's draft. It loses an agent's mark, so no agent writes over it afterwards. */
+export const saveDraft = async (
+  api: GoogleApiHandle,
+  mail: OutgoingMail,
+  from: string,
+  draftId: string | undefined,
+  filesFrom = (current: MailFile[]) => current,
+): Promise<{ id: string }> => {
+  const existing = draftId ? await draftMessage(api, draftId) : undefined
+  const files = filesFrom(existing ? await messageFiles(api, existing.id) : [])
+  const threading = existing ? threadingOf(existing, 'In-Reply-To') : await replyOf(api, mail.replyTo)
+  const { id } = await put(api, { draftId }, mail, { from, threading, files })
+  return { id }
+}

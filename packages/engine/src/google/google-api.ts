@@ -1,0 +1,102 @@
+// What all calls of Gmail and Drive share.
+import { fields, text } from '@pelmoria/contract'
+import { GOOGLE_COPY } from './texts'
+
+/** One account's way to Google. */
+export interface GoogleApiHandle {
+  /** Asked anew for every request. */
+  token(): Promise<string>
+  fetch: typeof fetch
+}
+
+/** `status` is the HTTP status of Google's answer; a refusal on this PC has none. */
+export class GoogleApiError extends Error {
+  constructor(
+    message: string,
+    readonly status?: number,
+  ) {
+    super(message)
+  }
+}
+
+export const isNotFound = (error: unknown): boolean => error instanceof GoogleApiError && error.status === 404
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+
+interface RequestOptions {
+  method?: string
+  headers?: Record<string, string>
+  body?: string | Blob
+}
+
+/** The members of a JSON answer; none when it cannot be read. */
+export const answerFields = (answer: Response) => answer.json().then(fields, () => fields(null))
+
+export const call = async (
+  api: GoogleApiHandle,
+  url: string,
+  init: RequestOptions = {},
+): Promise<Response> => {
+  const authorization = `Bearer ${await api.token()}`
+  const answer = await api.fetch(url, { ...init, headers: { ...init.headers, authorization } })
+  if (answer.ok) return answer
+  const message = text(fields((await answerFields(answer)).error).message) ?? answer.statusText
+  throw new GoogleApiError(`Google ${answer.status}: ${message}`, answer.status)
+}
+
+export const json = async <Answer>(
+  api: GoogleApiHandle,
+  url: string,
+  init?: RequestOptions,
+): Promise<Answer> => (await call(api, url, init)).json() as Promise<Answer>
+
+export const post = (body: unknown): RequestOptions => ({
+  method: 'POST',
+  headers: { 'content-type': 'application/json' },
+  body: JSON.stringify(body),
+})
+
+/** An upload: the resource as JSON, then its bytes. */
+export const multipart = (
+  boundary: string,
+  resource: unknown,
+  type: string,
+  bytes: Buffer,
+): RequestOptions => ({
+  method: 'POST',
+  headers: { 'content-type': `multipart/related; boundary=${boundary}` },
+  body: new Blob([
+    `--${boundary}\r\nContent-Type: application/json; charset=UTF-8\r\n\r\n${JSON.stringify(resource)}\r\n`,
+    `--${boundary}\r\nContent-Type: ${type}\r\n\r\n`,
+    bytes as Buffer<ArrayBuffer>,
+    `\r\n--${boundary}--`,
+  ]),
+})
+
+/** An id as one segment of a path. The refused ones would address another resource, however they were encoded. */
+export const segment = (id: string): string => {
+  if (['', '.', '..'].includes(id)) throw new GoogleApiError(GOOGLE_COPY.badId(id))
+  return encodeURIComponent(id)
+}
+
+/** A query with its "?". Members without a value are left out; a list repeats its name. */
+export const queryOf = (
+  members: Record<string, string | number | boolean | readonly string[] | undefined>,
+): string => {
+  const query = new URLSearchParams()
+  for (const [name, values] of Object.entries(members)) {
+    for (const value of [values ?? []].flat()) query.append(name, String(value))
+  }
+  return `?${query}`
+}
+
+export const pageSize = (wanted: number, most: number): number =>
+  Math.min(Math.max(Math.trunc(wanted), 1), most)
+
+export const TEXT_MAX = 60_000
+
+/** A text for an agent, with a note on what is missing. */
+export const cut = (whole: string): string =>
+  whole.length <= TEXT_MAX
+    ? whole
+    : `${whole.slice(0, TEXT_MAX)}\n${GOOGLE_COPY.cutOff(whole.length - TEXT_MAX)}`

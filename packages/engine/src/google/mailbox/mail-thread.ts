@@ -1,0 +1,50 @@
+import type { GoogleAccountView, MailThread, MailThreadMessage } from '@pelmoria/contract'
+import { replyRecipient } from '../gmail/addresses'
+import { bodyOf, fileParts, hasLabel, header } from '../gmail/message-parts'
+import type { GmailMessage } from '../gmail/records'
+import { getThreadFull, threadDrafts } from '../gmail/requests'
+import { type GoogleApiHandle, TEXT_MAX } from '../google-api'
+
+/** A draft from another sending address would change its sender when it is saved here. */
+const fromSelf = (from: string, email: string): boolean =>
+  ['', email].includes((/<([^<>]*)>/.exec(from)?.[1] ?? from).trim().toLowerCase())
+
+export const readThread = async (
+  api: GoogleApiHandle,
+  account: GoogleAccountView,
+  threadId: string,
+  isAutopilot: (draftId: string) => boolean,
+): Promise<MailThread> => {
+  const { messages: all = [] } = await getThreadFull(api, threadId)
+  const kept = all.filter((message) => !hasLabel(message, 'TRASH'))
+  const draftIds = kept.some((message) => hasLabel(message, 'DRAFT'))
+    ? await threadDrafts(api, threadId)
+    : undefined
+  const email = account.email.toLowerCase()
+
+  const view = (message: GmailMessage): MailThreadMessage => {
+    const { id, payload } = message
+    const from = header(payload, 'From')
+    const draftId = draftIds?.get(id) ?? null
+    const { text } = bodyOf(payload)
+    return {
+      id,
+      draftId,
+      from,
+      to: header(payload, 'To'),
+      cc: header(payload, 'Cc'),
+      bcc: header(payload, 'Bcc'),
+      replyRecipient: replyRecipient(message),
+      subject: header(payload, 'Subject'),
+      date: Number(message.internalDate) || 0,
+      text: text.length > TEXT_MAX ? `${text.slice(0, TEXT_MAX)}\n…` : text,
+      attachments: fileParts(payload),
+      draft: hasLabel(message, 'DRAFT'),
+      editable: text.length <= TEXT_MAX && fromSelf(from, email),
+      autopilot: draftId !== null && isAutopilot(draftId),
+      mine: hasLabel(message, 'SENT') || from.toLowerCase().includes(email),
+    }
+  }
+  const messages = kept.map(view)
+  return { accountId: account.id, threadId, subject: messages[0]?.subject ?? '', messages }
+}

@@ -1,0 +1,70 @@
+import type { GoogleAccountView, MailBox, MailboxItem } from '@pelmoria/contract'
+import { hasLabel, header } from '../gmail/message-parts'
+import { getMessage, listDrafts, listInLabel } from '../gmail/requests'
+import type { GoogleApiHandle } from '../google-api'
+
+const META = ['From', 'To', 'Subject']
+/** Gmail refuses an account that asks for much at once. */
+const READS_AT_ONCE = 5
+
+/** The results come in the order of the list. After a failure nothing more is begun. */
+const mapLimited = async <Entry, Result>(
+  entries: Entry[],
+  limit: number,
+  read: (entry: Entry) => Promise<Result>,
+) => {
+  const results: Result[] = []
+  const waiting = [...entries.entries()]
+  const work = async () => {
+    for (let next = waiting.shift(); next; next = waiting.shift()) results[next[0]] = await read(next[1])
+  }
+  await Promise.all(Array.from({ length: limit }, work)).finally(() => waiting.splice(0))
+  return results
+}
+
+interface PageQuery {
+  box: MailBox
+  query: string
+  max: number
+  pageToken?: string
+}
+
+const listed = async (api: GoogleApiHandle, { box, query, max, pageToken }: PageQuery) => {
+  if (box === 'drafts') {
+    const { drafts, next } = await listDrafts(api, query, max, pageToken)
+    return {
+      entries: drafts.flatMap(({ id, message }) => (message ? { id: message.id, draftId: id } : [])),
+      next,
+    }
+  }
+  const { refs, next } = await listInLabel(api, box === 'inbox' ? 'INBOX' : 'SENT', query, max, pageToken)
+  return { entries: refs.map(({ id }) => ({ id, draftId: null })), next }
+}
+
+/** One page of one account's box. */
+export const accountPage = async (
+  api: GoogleApiHandle,
+  account: GoogleAccountView,
+  query: PageQuery,
+  isAutopilot: (draftId: string) => boolean,
+) => {
+  const { entries, next } = await listed(api, query)
+  const read = async ({ id, draftId }: Pick<MailboxItem, 'id' | 'draftId'>): Promise<MailboxItem> => {
+    const message = await getMessage(api, id, 'metadata', META)
+    return {
+      accountId: account.id,
+      accountLabel: account.label,
+      id,
+      threadId: message.threadId,
+      draftId,
+      from: header(message.payload, 'From'),
+      to: header(message.payload, 'To'),
+      subject: header(message.payload, 'Subject'),
+      date: Number(message.internalDate) || 0,
+      snippet: message.snippet ?? '',
+      unread: hasLabel(message, 'UNREAD'),
+      autopilot: draftId !== null && isAutopilot(draftId),
+    }
+  }
+  return { items: await mapLimited(entries, READS_AT_ONCE, read), next }
+}
