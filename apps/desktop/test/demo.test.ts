@@ -71,7 +71,7 @@ test('a conversation begins in the sample project', async () => {
   await page.getByRole('region', { name: '동네 빵집', exact: true }).waitFor()
 })
 
-test.for(SCENES)('scene: $sentence', async ({ sentence, secret, expected }) => {
+test.for(SCENES)('scene: $sentence', async ({ sentence, secret, expected, card }) => {
   const approve = page
     .getByRole('region', { name: /^승인 요청/ })
     .getByRole('button', { name: /^(올리기|실행|만들어 채우기)$/ })
@@ -90,11 +90,13 @@ test.for(SCENES)('scene: $sentence', async ({ sentence, secret, expected }) => {
     await shown?.click()
     await shown?.waitForElementState('hidden')
   }
+  // Not after the last scene: a long chat draws only its newest messages.
+  if (card)
+    await page.getByTitle(`AI가 만든 화면: ${card.title}`).contentFrame().getByText(card.text).waitFor()
 })
 
-test('the scenes leave their work in the project, the chat and the rail', async () => {
+test('the scenes leave their work in the project and the rail', async () => {
   expect(readdirSync(path.join(home, '동네 빵집'))).toContain('menu-backup.md')
-  await page.getByTitle('AI가 만든 화면: 주문 계산기').contentFrame().getByText('합계 7,000원').waitFor()
   const openTab = async (name: string) => {
     const body = page.getByRole('region', { name })
     if (!(await body.isVisible())) await page.getByRole('tab', { name }).click()

@@ -24,6 +24,8 @@ export interface Scene {
   secret?: { field: string; value: string }
   /** A text that the window shows once the scene has worked. The road test approves every card until then. */
   expected: string
+  /** A card that the agent has drawn by then, and a text in it. */
+  card?: { title: string; text: string }
 }
 
 /** What one subsystem adds to the demo. */
