@@ -17,7 +17,17 @@ export type { EngineDesktop, LeasePair, LeaseRefusal } from './desktop'
 export { readGoogleClient } from './google'
 export { NetworkDaemon, type NetworkPlaces } from './network'
 export type { MainPc, RemoteHost } from './remote'
-export type { RoomLive, RoomSendExtras, RoomServer } from './rooms'
+export {
+  type ClientConfig,
+  createRoomLive,
+  createRoomServer,
+  type Emulators,
+  type RoomFilesCall,
+  type RoomLive,
+  type RoomSendExtras,
+  type RoomServer,
+  type StoreToken,
+} from './rooms'
 export type { SpawnPty } from './terminal'
 export { type ToolServer, toolServer, toolText } from './tool-servers'
 export type { VaultBrowser } from './vault'

@@ -6,6 +6,7 @@ import { applicationIcon } from './icons'
 import { readLaunch } from './launch'
 import { createDesktopPlatform } from './platform'
 import { readRelease } from './release'
+import { desktopConfig } from './remote/cloud/config'
 import { applyLoginPath } from './search-path'
 import { Shell } from './shell'
 import { startUp } from './start-up'
@@ -24,6 +25,7 @@ const platform = createDesktopPlatform({
   data: dataFolder,
   resources,
   pages: fileURLToPath(new URL('./ui', import.meta.url)),
+  connectOrigin: desktopConfig(process.env, packaged).roomStorageOrigin,
   icon: applicationIcon,
   bridge: pageBridge,
   bridgeData: BRIDGE_DATA,

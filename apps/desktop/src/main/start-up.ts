@@ -110,6 +110,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       cardKeys: safeStorageCardKeys(path.join(dataFolder, 'cards-ocr.json'), sealer),
       desktop: desktopControl.desktop,
       remoteHost: remote,
+      roomServer: remote?.rooms,
       githubOAuth: {
         ...githubSettings(platform.packaged),
         vault: safeStorageGithubToken(path.join(dataFolder, 'github-oauth.json'), sealer),

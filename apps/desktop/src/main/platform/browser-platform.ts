@@ -63,6 +63,7 @@ export function createDesktopPlatform<Data>(
   const host = new ChromiumHost({
     app: setup,
     pages: setup.pages,
+    connectOrigin: setup.connectOrigin,
     profile: path.join(setup.data, 'browser'),
     env,
     onProcessGone: processListeners.emit,

@@ -249,6 +249,8 @@ export interface PlatformSetup<Data = undefined> {
   resources: string
   /** The folder of built pages. */
   pages: string
+  /** The one other origin to which the main page may connect. */
+  connectOrigin?: string
   /** The application's icon: a square PNG of 256 × 256 or more. */
   icon: Uint8Array
   /** Defines the page's bridge objects in the top frame of every window, before the first script of the page. */

@@ -84,7 +84,7 @@ test('a sign-in under another account first ends all that the old one had', asyn
   cloud.settings.signsIn = 'other@example.com'
   await host.signIn()
   await link.closed
-  expect(events.filter(({ type }) => type !== 'remote.changed')).toMatchObject([
+  expect(events.filter(({ type }) => !/^(remote.changed|rooms)/.test(type))).toMatchObject([
     { type: 'auth.changed', status: { signedIn: false } },
     { type: 'remote.pairing.closed', id },
     { type: 'auth.changed', status: { email: 'other@example.com' } },

@@ -9,7 +9,7 @@ import {
   type RemoteStatus,
   SIGN_IN_FIRST,
 } from '@pelmoria/contract'
-import type { Engine, MainPc, NetworkPlaces, RemoteHost } from '@pelmoria/engine'
+import type { Engine, MainPc, NetworkPlaces, RemoteHost, RoomServer } from '@pelmoria/engine'
 import {
   ConsentDesk,
   createOtherPcs,
@@ -28,6 +28,7 @@ import { createRelayHost } from './create-relay-host'
 import { NetworkSync } from './network/network-sync'
 import { PcRegistration } from './registration/pc-registration'
 import { consoleLog } from './remote-log'
+import { createRooms } from './rooms/create-rooms'
 import { REMOTE_COPY } from './texts'
 
 /** In code points. With its ending the label then fits the 64 that another PC keeps. */
@@ -65,6 +66,7 @@ export const createRemoteHost = (options: RemoteHostOptions): DesktopRemoteHost 
 export class DesktopRemoteHost implements RemoteHost {
   readonly cloud: CloudClient
   readonly otherPcs: OtherPcs
+  readonly rooms: RoomServer
   private readonly services: AccountService[]
   private readonly registry: DeviceRegistry
   private readonly consents: ConsentDesk
@@ -106,8 +108,10 @@ export class DesktopRemoteHost implements RemoteHost {
       emit: (event) => this.tellOtherPcs(event),
       log: this.log,
     })
+    const { server, live } = createRooms(this.cloud, () => this.pc().pcId, this.log)
+    this.rooms = server
     // A further service of the account is built above from `cloud`, and named here.
-    this.services = [changes]
+    this.services = [server, live, changes]
     auth.onChange((status) => this.follow(status))
   }
 

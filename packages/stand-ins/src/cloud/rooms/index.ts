@@ -43,7 +43,7 @@ export const startRooms = async (state: CloudState, functions: Functions) => {
     },
     servers: [signIn, presence.server, storage.server],
     drop(): void {
-      presence.drop()
+      void presence.drop()
       store.close()
     },
     /** What tests and the demo use. */

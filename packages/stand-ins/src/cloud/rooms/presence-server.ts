@@ -72,8 +72,10 @@ export const startPresence = async (now: () => number) => {
     server,
     host,
     online: (userId: string): boolean => valueAt(`/presence/${userId}`) !== null,
-    drop(): void {
-      for (const socket of clients.keys()) socket.terminate()
+    async drop(): Promise<void> {
+      const sockets = [...clients.keys()]
+      for (const socket of sockets) socket.terminate()
+      await Promise.all(sockets.map((socket) => new Promise((closed) => socket.once('close', closed))))
     },
   }
 }

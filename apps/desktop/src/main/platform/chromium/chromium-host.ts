@@ -41,6 +41,7 @@ interface HostOptions {
   app: InstalledApp
   /** The folder of built pages. */
   pages: string
+  connectOrigin?: string
   /** The browser's own folder. */
   profile: string
   env: NodeJS.ProcessEnv
@@ -124,7 +125,7 @@ export class ChromiumHost {
   }
 
   async start(headless: boolean): Promise<void> {
-    const { app, pages, profile, env } = this.options
+    const { app, pages, connectOrigin, profile, env } = this.options
     const program = findBrowser({ env })
     if (!program) throw new PlatformUnavailable(TEXTS.noBrowser)
     if (!headless && process.platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
@@ -136,7 +137,12 @@ export class ChromiumHost {
     ])
     this.headless = headless
     // It listens before the browser starts, so that no other program can take the port and serve our pages.
-    this.server ??= await startPageServer({ folder: pages, hosts, beforePage: () => this.prepared })
+    this.server ??= await startPageServer({
+      folder: pages,
+      hosts,
+      connectOrigin,
+      beforePage: () => this.prepared,
+    })
     const running = await this.bringUp({ program, profile, headless, port: this.server.port, env })
     if (this.closed) return running.process.close()
     this.current = running

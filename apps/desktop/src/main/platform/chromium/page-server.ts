@@ -41,6 +41,8 @@ interface Served {
   folder: string
   /** The host names that are answered, each with the files that it has besides those of the folder. */
   hosts: ReadonlyMap<string, ReadonlyMap<string, MadeFile>>
+  /** An origin that joins the "connect-src" of the pages whose content policy has one. */
+  connectOrigin?: string
   /** Awaited before a page is served. */
   beforePage?(): Promise<unknown>
 }
@@ -74,7 +76,7 @@ function listen(server: Server): Promise<void> {
 async function answer(
   request: IncomingMessage,
   response: ServerResponse,
-  { folder, hosts, beforePage }: Served,
+  { folder, hosts, connectOrigin, beforePage }: Served,
 ): Promise<void> {
   // Any website can make the browser ask 127.0.0.1, but only under the website's own host name.
   const { host = '' } = request.headers
@@ -89,8 +91,13 @@ async function answer(
 
   const file = fileOf(folder, pathname)
   if (!file) return end(response, 404)
-  const body = await readFile(file) // a missing file throws and becomes 404
+  const stored = await readFile(file) // a missing file throws and becomes 404
+  const body = connectOrigin && file.endsWith('.html') ? allowing(stored, connectOrigin) : stored
   end(response, 200, headers(contentTypes[path.extname(file).toLowerCase()], body.length), body)
+}
+
+function allowing(page: Buffer, origin: string): Buffer {
+  return Buffer.from(page.toString().replace("connect-src 'self'", (policy) => `${policy} ${origin}`))
 }
 
 /** The file of the folder that an address means, or undefined where the address leads out of it. */

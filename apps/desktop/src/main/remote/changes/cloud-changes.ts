@@ -1,12 +1,11 @@
+import { ROOM_TABLES, type RoomTable } from '@pelmoria/contract'
 import { type Change, type ChangeStreamOptions, openChangeStream } from './change-stream'
 
 const ROOMS_CHECK_MS = 5 * 60_000
 const JOBS_RECENT_MS = 10 * 60_000
 const LINGER_MS = 60_000
 
-const ROOM_TABLES = ['ai_requests', 'room_approvals', 'messages', 'documents', 'room_members']
-
-export type RoomListener = (table: string, roomId: string | null) => void
+export type RoomListener = (table: RoomTable, roomId: string | null) => void
 
 interface CloudChangesOptions
   extends Pick<ChangeStreamOptions, 'url' | 'token' | 'refresh' | 'fetch' | 'onUpdateRequired'> {
@@ -157,10 +156,11 @@ export class CloudChanges {
 
   private changed({ t, room_id }: Change): void {
     if (t === 'pc_jobs') this.tellJobs()
-    if (ROOM_TABLES.includes(t)) this.tellRooms(t, room_id)
+    const table = ROOM_TABLES.find((name) => name === t)
+    if (table) this.tellRooms(table, room_id)
   }
 
-  private tellRooms(table: string, roomId: string | null): void {
+  private tellRooms(table: RoomTable, roomId: string | null): void {
     if (this.roomsAreLive) return
     for (const listener of [...this.roomListeners]) listener(table, roomId)
   }

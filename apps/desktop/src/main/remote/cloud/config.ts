@@ -1,3 +1,4 @@
+import type { Emulators } from '@pelmoria/engine'
 import { isAllowedOrigin } from '@pelmoria/relay/basics'
 import production from './production.json'
 
@@ -10,6 +11,9 @@ export interface CloudConfig {
   relayOrigin: string
   /** Empty switches the GitHub team link off. */
   githubClientId: string
+  /** The object storage that keeps the files of team rooms. Empty switches them off. */
+  roomStorageOrigin: string
+  roomEmulators?: Emulators
 }
 
 const { webOrigin: PROD_WEB_ORIGIN, ...built } = production
@@ -24,6 +28,14 @@ export const originVariable = (env: NodeJS.ProcessEnv, name: string): string | u
   return value && isAllowedOrigin(value) ? value : undefined
 }
 
+/** "host:port" of the sign-in service, the document store and the realtime database, with commas between them. */
+const emulatorsOf = (value = ''): Emulators | undefined => {
+  const [auth, store, database] = value.split(',')
+  // They are spoken to without TLS, so only this PC is allowed.
+  const isLocal = (address?: string): address is string => isAllowedOrigin(`http://${address}`)
+  return isLocal(auth) && isLocal(store) && isLocal(database) ? { auth, store, database } : undefined
+}
+
 /** Only a development build reads the environment. */
 export const desktopConfig = (env: NodeJS.ProcessEnv, packaged: boolean): CloudConfig => {
   if (packaged) return PROD_CONFIG
@@ -34,6 +46,8 @@ export const desktopConfig = (env: NodeJS.ProcessEnv, packaged: boolean): CloudC
     publishableKey: variable(env, 'PELMORIA_SUPABASE_KEY') ?? PROD_CONFIG.publishableKey,
     relayOrigin: originVariable(env, 'PELMORIA_RELAY_ORIGIN') ?? PROD_CONFIG.relayOrigin,
     githubClientId: variable(env, 'PELMORIA_GITHUB_CLIENT_ID') ?? PROD_CONFIG.githubClientId,
+    roomStorageOrigin: originVariable(env, 'PELMORIA_ROOM_STORAGE_ORIGIN') ?? PROD_CONFIG.roomStorageOrigin,
+    roomEmulators: emulatorsOf(variable(env, 'PELMORIA_ROOM_EMULATORS')),
   }
 }
 

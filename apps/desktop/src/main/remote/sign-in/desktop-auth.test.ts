@@ -120,6 +120,7 @@ test.each([
     publishableKey: '',
     relayOrigin: '',
     githubClientId: '',
+    roomStorageOrigin: '',
   }
   const page = desktopSignInPage(`${address}&login_hint=me&prompt=none`, config)
   expect(page && decodeURIComponent(page)).toBe(accepted ? address : null)

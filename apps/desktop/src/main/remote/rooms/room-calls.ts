@@ -1,0 +1,66 @@
+// What live rooms ask the cloud's API: its switches, the store's sign-in token, and addresses of room files.
+import { fields, text } from '@pelmoria/contract'
+import type { ClientConfig, RoomFilesCall, StoreToken } from '@pelmoria/engine'
+import { bearer, bodyFields, discard, type Fetch, jsonPost, timeLimit } from '../cloud/http'
+import type { CloudAuth } from '../cloud/rest'
+
+const ERROR_CODE = /^[a-z_]{1,40}$/
+
+export const parseClientConfig = (answer: unknown): ClientConfig => {
+  const { firebase, rooms } = fields(answer)
+  const store = fields(firebase)
+  const [apiKey, projectId] = [text(store.apiKey), text(store.projectId)]
+  const { databaseURL } = store
+  const namesStore = apiKey && projectId && (databaseURL === null || typeof databaseURL === 'string')
+  const directText = fields(rooms).directText === true
+  return {
+    firebase: namesStore ? { apiKey, projectId, databaseURL: databaseURL || null } : null,
+    rooms: { directText, files: directText && fields(rooms).files === true },
+  }
+}
+
+export const clientConfig = (apiUrl: string, fetcher: Fetch) => async (): Promise<ClientConfig> => {
+  const response = await fetcher(`${apiUrl}/v1/config`, { signal: timeLimit() })
+  if (response.ok) return parseClientConfig(await response.json())
+  discard(response)
+  throw new Error(`config ${response.status}`)
+}
+
+/** Posts with the access token, and once more with a fresh one after a 401. */
+const postSignedIn = async (
+  url: string,
+  body: object,
+  auth: CloudAuth,
+  fetcher: Fetch,
+): Promise<Response> => {
+  const { userId } = auth
+  const post = (token: string | null | undefined) => {
+    // A request of one account is never sent with the token of the next.
+    if (!token || auth.userId !== userId) throw new Error('signed_out')
+    return fetcher(url, jsonPost(body, bearer(token)))
+  }
+  const response = await post(await auth.accessToken())
+  if (response.status !== 401) return response
+  discard(response)
+  return post((await auth.refresh())?.accessToken)
+}
+
+export const firestoreToken =
+  (authUrl: string, auth: CloudAuth, fetcher: Fetch) => async (): Promise<StoreToken> => {
+    const response = await postSignedIn(`${authUrl}/v1/desktop/auth/firestore-token`, {}, auth, fetcher)
+    const { token, userId } = await bodyFields(response)
+    if (!response.ok) throw new Error(`firestore-token ${response.status}`)
+    if (typeof token !== 'string' || typeof userId !== 'string')
+      throw new Error('firestore-token: bad answer')
+    return { token, userId }
+  }
+
+export const roomFilesCall =
+  (apiUrl: string, auth: CloudAuth, fetcher: Fetch): RoomFilesCall['call'] =>
+  async (action, body) => {
+    const response = await postSignedIn(`${apiUrl}/v1/rooms/files/${action}`, body, auth, fetcher)
+    const answer = await bodyFields(response)
+    if (response.ok) return answer
+    const { code } = answer
+    throw new Error(typeof code === 'string' && ERROR_CODE.test(code) ? code : `files_${response.status}`)
+  }

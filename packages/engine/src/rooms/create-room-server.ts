@@ -1,0 +1,76 @@
+import type { GithubLink, RoomCall, RoomChange, RoomEngineFunctions, RoomTable } from '@pelmoria/contract'
+import { Listeners } from './listeners'
+import type { RoomLive } from './room-live'
+import type { RoomServer } from './room-server'
+
+/** How many messages come with a claimed request. */
+const CONTEXT_MAX = 30
+
+export interface RoomServerOptions {
+  rpc(fn: string, args: object): Promise<unknown>
+  userId(): string | null
+  pcId(): string | null
+  /** Starts the change feed, and gives its stop. */
+  realtime?(listener: (table: RoomTable, roomId: string | null) => void): () => void
+  live?: RoomLive
+  linkGithub?(token: string): Promise<GithubLink>
+}
+
+type EngineCall = <F extends keyof RoomEngineFunctions>(
+  fn: F,
+  args: Parameters<RoomEngineFunctions[F]>[0],
+) => Promise<ReturnType<RoomEngineFunctions[F]>>
+
+export const createRoomServer = ({
+  rpc,
+  userId,
+  pcId,
+  realtime,
+  live,
+  linkGithub,
+}: RoomServerOptions): RoomServer => {
+  const call = rpc as RoomCall
+  const ask = rpc as EngineCall
+  const changes = new Listeners<[RoomChange]>()
+  let stopFeed: (() => void) | undefined
+
+  const stop = () => {
+    stopFeed?.()
+    stopFeed = undefined
+  }
+
+  return {
+    me() {
+      const user = userId()
+      return user === null ? null : { userId: user, pcId: pcId() }
+    },
+    async claim() {
+      const pc = pcId()
+      if (pc === null) throw new Error('pc_not_registered')
+      return (await ask('ai_claim', { pc, context_max: CONTEXT_MAX })) ?? []
+    },
+    async answer(request, body, meta) {
+      const posted = await ask('ai_answer', { request, body, meta })
+      return typeof posted?.id === 'string' ? { id: posted.id } : undefined
+    },
+    fail: async (request, reason) => void (await ask('ai_fail', { request, reason })),
+    openApproval: async (request, summary, localId) =>
+      (await ask('room_approval_open', { request, summary, local_id: localId })).id,
+    closeApproval: async (id) => void (await ask('room_approval_close', { id })),
+    decideApproval: (id, decision) => call('room_approval_decide', { id, decision }),
+    approvalStatus: (ids) => ask('room_approval_status', { ids }),
+    shareDocument: ({ roomId, title, body, speakers, kind }) =>
+      ask('document_share', { room: roomId, title, body, speakers, source_pc: pcId(), kind }),
+    linkGithub: linkGithub ?? (() => Promise.reject(new Error('github_link_unavailable'))),
+    call,
+    live,
+    onChange: changes.add,
+    refresh() {
+      if (userId() === null || !realtime) return stop()
+      if (stopFeed) return
+      stopFeed = realtime((table, roomId) => changes.call({ table, roomId }))
+      changes.call({ table: 'ai_requests', roomId: null }) // requests may have come while nobody listened
+    },
+    stop,
+  }
+}

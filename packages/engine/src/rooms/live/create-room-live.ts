@@ -1,0 +1,181 @@
+import {
+  mentionsAi,
+  ROOM_TABLES as RESYNC,
+  ROOM_LIVE_OFF,
+  ROOMS_LIVE_UNAVAILABLE,
+  type RoomChangeKind,
+  type RoomLiveEvent,
+  type RoomLiveStatus,
+  type RoomTable,
+} from '@pelmoria/contract'
+import { type Clock, systemClock, type Timer } from '../../core'
+import { Listeners } from '../listeners'
+import type { RoomLive } from '../room-live'
+import type { LiveSession, LiveSessionOptions } from './live-session'
+import { LiveWatches } from './live-watches'
+import { startRoomsLive } from './start-rooms-live'
+import { shortError } from './store-connection'
+
+const RETRY_MS = 5 * 60_000
+const RETRY_MAX_MS = 60 * 60_000
+
+const TABLE: Record<RoomChangeKind, RoomTable> = {
+  messages: 'messages',
+  members: 'room_members',
+  approvals: 'room_approvals',
+  documents: 'documents',
+  rooms: 'room_members',
+}
+
+export interface RoomLiveOptions
+  extends Pick<LiveSessionOptions, 'config' | 'token' | 'files' | 'emulators' | 'configEveryMs'> {
+  /** Null while signed out. */
+  userId(): string | null
+  log(line: string): void
+  start?(options: LiveSessionOptions): LiveSession
+  clock?: Clock
+}
+
+/** Keeps one live session for the signed-in person, and starts a new one after a failure, with a growing wait. */
+export const createRoomLive = ({
+  userId,
+  log,
+  start = startRoomsLive,
+  clock = systemClock,
+  ...sessionOptions
+}: RoomLiveOptions): RoomLive => {
+  const events = new Listeners<[RoomLiveEvent]>()
+  const signals = new Listeners<[RoomTable, string | null]>()
+  const lives = new Listeners<[boolean]>()
+  const watches = new LiveWatches((event) => events.call(event))
+  let status = ROOM_LIVE_OFF
+  /** Whose the session and the wait for a retry are. */
+  let user: string | null = null
+  let session: LiveSession | undefined
+  let retry: Timer | undefined
+  let retryMs = RETRY_MS
+  let closing: Promise<unknown> = Promise.resolve()
+  let stopped = false
+
+  const setStatus = (on: RoomLiveStatus['on'], directText = false, files = false) => {
+    const before = status
+    status = { on, directText, ...(files && { files }) }
+    if (before.on === on && before.directText === directText && before.files === status.files) return
+    events.call({ kind: 'status', ...status })
+    if ((before.on === true) === (on === true)) return
+    lives.call(on === true)
+    for (const table of RESYNC) signals.call(table, null) // changes may be lost between the two feeds
+  }
+
+  const startSession = (owner: string) => {
+    const own: LiveSession = start({
+      ...sessionOptions,
+      userId: owner,
+      clock,
+      log: (record) => log(JSON.stringify(record)),
+      onDirectText: (directText, files) => {
+        if (session !== own) return
+        setStatus(status.on, directText, directText && files && sessionOptions.files !== undefined)
+      },
+    })
+    session = own
+    setStatus(null)
+    own.onFailed(() => {
+      if (session !== own) return
+      endSession()
+      scheduleRetry()
+    })
+    void own.ready.then((running) => {
+      if (!running || session !== own || own.failed()) return
+      retryMs = RETRY_MS
+      own.onSignals(
+        ({ what, roomId }) => signals.call(TABLE[what], roomId),
+        (roomId) => signals.call('ai_requests', roomId),
+      )
+      setStatus(true, own.directText(), own.files())
+    })
+  }
+
+  /** Its watches end without an event of their own; the status tells the pages. */
+  const endSession = () => {
+    const ended = session
+    session = undefined
+    watches.clear()
+    closing = Promise.allSettled([closing, ended?.close()])
+    setStatus(false)
+  }
+
+  const scheduleRetry = () => {
+    retry = clock.setTimeout(() => {
+      retry = undefined
+      refresh()
+    }, retryMs)
+    retry.unref?.()
+    retryMs = Math.min(retryMs * 2, RETRY_MAX_MS)
+  }
+
+  const cancelRetry = () => {
+    if (retry) clock.clearTimeout(retry)
+    retry = undefined
+    retryMs = RETRY_MS
+  }
+
+  const refresh = () => {
+    if (stopped) return
+    if (user !== userId()) {
+      user = userId()
+      cancelRetry()
+      endSession()
+    }
+    if (user !== null && !session && !retry) startSession(user)
+  }
+
+  const need = (): LiveSession => {
+    if (!session) throw new Error(ROOMS_LIVE_UNAVAILABLE)
+    return session
+  }
+
+  return {
+    refresh,
+    status: () => status,
+    onEvent: events.add,
+    onSignal: signals.add,
+    onLive: lives.add,
+    watch: (id, watch) => watches.add(id, watch, session),
+    unwatch: (id) => watches.remove(id),
+    older: async (roomId, before) => need().older(roomId, before),
+    recent: async (roomId, max) => need().recent(roomId, max),
+    image: async (roomId, messageId, index) => need().image(roomId, messageId, index),
+    fileUrl: async (roomId, messageId, index) => need().fileUrl(roomId, messageId, index),
+    deleteMessage: async (roomId, messageId) => need().deleteMessage(roomId, messageId),
+    markRead: async (roomId, messageId) => need().markRead(roomId, messageId),
+    typing: (roomId, on) => session?.typing(roomId, on),
+
+    async fileUploads(roomId, messageId, files) {
+      const running = need()
+      if (!status.files) throw new Error('room_files_off')
+      return running.fileUploads(roomId, messageId, files)
+    },
+
+    async send(roomId, body, again, extras = {}) {
+      // Only the room server can open a request, so such a text must go through it.
+      if (!extras.note && mentionsAi(body)) throw new Error('mentions_ai')
+      if (!status.directText) throw new Error('direct_text_off')
+      if (extras.files?.length && !status.files) throw new Error('room_files_off')
+      const { id, acked } = await need().send(roomId, body, again, extras)
+      const settled = (error: string | null) => events.call({ kind: 'acked', id, error })
+      acked.then(
+        () => settled(null),
+        (error: unknown) => settled(shortError(error)),
+      )
+      return { id }
+    },
+
+    async stop() {
+      stopped = true
+      cancelRetry()
+      endSession()
+      await closing
+    },
+  }
+}

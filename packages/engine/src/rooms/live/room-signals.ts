@@ -1,0 +1,29 @@
+import type { RoomSignal } from './live-session'
+
+const SIGNALS = ['members', 'documents', 'approvals'] as const
+
+/** What a room's document says about its changes. */
+export interface RoomMarks {
+  /** Counters that only grow. */
+  sig: Record<string, unknown>
+  lastMessageAt: string | null
+}
+
+const count = ({ sig }: RoomMarks, name: string): number => (typeof sig[name] === 'number' ? sig[name] : 0)
+
+/** What happened between two states of the person's rooms; `ai` has the rooms in which a request waits. */
+export const roomSignals = (before: Map<string, RoomMarks>, now: Map<string, RoomMarks>) => {
+  const signals: RoomSignal[] = []
+  const ai: string[] = []
+  for (const [roomId, marks] of now) {
+    const old = before.get(roomId)
+    if (!old) continue
+    const grew = (name: string) => count(marks, name) > count(old, name)
+    signals.push(...SIGNALS.filter(grew).map((what) => ({ roomId, what })))
+    if (grew('ai')) ai.push(roomId)
+    if (marks.lastMessageAt !== old.lastMessageAt) signals.push({ roomId, what: 'messages' })
+  }
+  const sameRooms = before.size === now.size && [...now.keys()].every((roomId) => before.has(roomId))
+  if (!sameRooms) signals.push({ roomId: null, what: 'rooms' })
+  return { signals, ai }
+}

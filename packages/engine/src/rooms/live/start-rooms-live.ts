@@ -1,0 +1,110 @@
+import { clientMessageId, isUuid } from '@pelmoria/contract'
+import type { LiveSession, LiveSessionOptions } from './live-session'
+import { type RoomMarks, roomSignals } from './room-signals'
+import { askDownload, askUploads } from './signed-addresses'
+import { repeat, StoreConnection } from './store-connection'
+
+/** The least time between two typing marks in a room. */
+const TYPING_EVERY_MS = 3000
+/** A mark runs out without any word from the store. */
+const TYPING_CHECK_MS = 2000
+
+/** Opens one session of the cloud's document store for one signed-in person. */
+export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
+  const { clock, files } = options
+  const connection = new StoreConnection(options)
+  const signedIn = () => connection.signedIn()
+  /** When the last typing mark was written, by room. */
+  const typedAt = new Map<string, number>()
+  let pending = 0
+
+  const directText = () => connection.switches.directText && !connection.over
+
+  const markTyping = async (roomId: string, on: boolean) => {
+    const { rooms } = await signedIn()
+    if (on) {
+      if (clock.now() - (typedAt.get(roomId) ?? -Infinity) < TYPING_EVERY_MS) return
+      typedAt.set(roomId, clock.now())
+    } else if (!typedAt.delete(roomId)) return
+    await rooms.markTyping(roomId, on)
+  }
+
+  return {
+    ready: connection.ready,
+    refreshConfig: connection.refreshConfig,
+    close: connection.close,
+    onFailed: connection.failures.add,
+    failed: () => connection.over,
+    directText,
+    files: () => connection.switches.files && directText() && files !== undefined,
+    pending: () => pending,
+    network: async (on) => (await signedIn()).network(on),
+
+    older: async (roomId, before) => (await signedIn()).messages.older(roomId, before),
+    recent: async (roomId, max) => (await signedIn()).messages.recent(roomId, max),
+    image: async (roomId, messageId, index) => (await signedIn()).messages.image(roomId, messageId, index),
+    deleteMessage: async (roomId, messageId) => (await signedIn()).messages.delete(roomId, messageId),
+    markRead: async (roomId, messageId) => (await signedIn()).rooms.markRead(roomId, messageId),
+    typing: (roomId, on) => void markTyping(roomId, on).catch(() => {}), // a mark runs out by itself
+
+    async send(roomId, body, again, extras = {}) {
+      if (extras.images?.length && extras.files?.length) throw new Error('images_and_files')
+      const { messages, rooms } = await signedIn()
+      const id = isUuid(again) ? again : clientMessageId(clock.now())
+      const acked = messages.send(roomId, id, body, extras).finally(() => pending--)
+      acked.catch(() => {}) // the caller need not wait for it
+      pending++
+      typedAt.delete(roomId)
+      rooms.markTyping(roomId, false).catch(() => {}) // a mark runs out by itself
+      return { id, acked }
+    },
+
+    async fileUploads(roomId, messageId, asked) {
+      if (!files || !connection.switches.files) throw new Error('room_files_off')
+      await signedIn()
+      return askUploads(files, roomId, messageId, asked)
+    },
+    async fileUrl(roomId, messageId, index) {
+      if (!files) throw new Error('room_files_off')
+      await signedIn()
+      return askDownload(files, roomId, messageId, index)
+    },
+
+    subscribe: (roomId, handlers) =>
+      connection.whenReady(({ messages }) => messages.subscribe(roomId, handlers), handlers.error),
+    onRooms: (listener, onError = () => {}) =>
+      connection.whenReady(({ rooms }) => rooms.onRooms(listener, onError), onError),
+
+    onTyping: (roomId, listener) =>
+      connection.whenReady(({ rooms }) => {
+        let marks: { id: string; until: number }[] = []
+        const report = () => listener(marks.filter(({ until }) => until > clock.now()).map(({ id }) => id))
+        const stopChecking = repeat(clock, TYPING_CHECK_MS, report)
+        const stopMarks = rooms.onTypingMarks(roomId, (current) => {
+          marks = current
+          report()
+        })
+        return () => {
+          stopChecking()
+          stopMarks()
+        }
+      }),
+
+    onSignals: (listener, onAi) =>
+      connection.whenReady(({ rooms }) => {
+        let recorded: Map<string, RoomMarks> | undefined
+        const changed = (marks: Map<string, RoomMarks>) => {
+          const { signals, ai } = roomSignals(recorded ?? marks, marks)
+          recorded = marks
+          for (const signal of signals) listener(signal)
+          for (const roomId of ai) onAi?.(roomId)
+        }
+        return rooms.onMarks(changed, (error) => connection.fail('signals', error))
+      }),
+
+    presence: (userIds, listener) =>
+      connection.whenReady(
+        ({ presence }) => presence?.follow([...new Set(userIds.filter(isUuid))], listener) ?? (() => {}),
+      ),
+  }
+}

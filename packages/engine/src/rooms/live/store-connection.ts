@@ -1,0 +1,162 @@
+import { ROOMS_LIVE_UNAVAILABLE } from '@pelmoria/contract'
+import { type Clock, cut } from '../../core'
+import { Listeners } from '../listeners'
+import type { ClientConfig, LiveSessionOptions, Stop } from './live-session'
+import type { StoreClient } from './store/store-client'
+
+const CONFIG_EVERY_MS = 60_000
+const ERROR_MAX = 200
+
+type FailureReason = 'off' | 'server-off' | 'start' | 'renew' | 'signals'
+
+export const shortError = (error: unknown): string =>
+  cut(error instanceof Error ? error.message : String(error), ERROR_MAX)
+
+export const repeat = (clock: Clock, ms: number, run: () => void): Stop => {
+  const wait = () => {
+    const next = clock.setTimeout(() => {
+      timer = wait()
+      run()
+    }, ms)
+    next.unref?.()
+    return next
+  }
+  let timer = wait()
+  return () => clock.clearTimeout(timer)
+}
+
+/** The life of a live session: its start, sign-in and configuration, and the listeners that end with it. */
+export class StoreConnection {
+  readonly ready: Promise<boolean>
+  readonly failures = new Listeners<[]>()
+  private state: 'open' | 'failed' | 'closed' = 'open'
+  private allowed: ClientConfig['rooms'] = { directText: false, files: false }
+  private store: StoreClient | undefined
+  private renewal: Promise<void> | undefined
+  private readonly running = new Set<Stop>()
+
+  constructor(private readonly options: LiveSessionOptions) {
+    this.ready = this.start().then(
+      () => !this.over,
+      (error: unknown) => {
+        this.fail('start', error)
+        return false
+      },
+    )
+  }
+
+  /** Failed or closed. */
+  get over(): boolean {
+    return this.state !== 'open'
+  }
+
+  /** What the cloud's configuration allows. */
+  get switches(): Readonly<ClientConfig['rooms']> {
+    return this.allowed
+  }
+
+  /** The store, for one call. */
+  async signedIn(): Promise<StoreClient> {
+    await this.ready
+    await this.renewal // the kit would keep a write for "nobody", and never send it
+    if (this.over || !this.store) throw new Error(ROOMS_LIVE_UNAVAILABLE)
+    return this.store
+  }
+
+  /** Starts a listener once the session runs. It ends with the session, without a word. */
+  whenReady(start: (store: StoreClient) => Stop, unavailable?: (error: Error) => void): Stop {
+    let stopped = false
+    let stop: Stop | undefined
+    void this.ready.then(() => {
+      if (stopped || this.state === 'closed') return
+      if (this.over || !this.store) unavailable?.(new Error(ROOMS_LIVE_UNAVAILABLE))
+      else stop = this.keep(start(this.store))
+    })
+    return () => {
+      stopped = true
+      stop?.()
+    }
+  }
+
+  readonly refreshConfig = async (): Promise<void> => {
+    if (this.over) return
+    const config = await this.options.config().catch(() => undefined) // the former values stay
+    if (!config || this.over) return
+    if (config.firebase) this.allow(config)
+    else this.fail('server-off')
+  }
+
+  fail(why: FailureReason, error?: unknown): void {
+    if (this.over) return
+    this.state = 'failed'
+    if (why !== 'off') {
+      this.options.log({
+        message: 'rooms live off',
+        why,
+        error: error === undefined ? undefined : shortError(error),
+      })
+    }
+    this.stopAll()
+    this.failures.call()
+  }
+
+  readonly close = async (): Promise<void> => {
+    if (this.state === 'closed') return
+    this.state = 'closed'
+    this.stopAll()
+    this.failures.clear()
+    await this.store?.close()
+  }
+
+  private async start(): Promise<void> {
+    const { userId, clock, emulators, configEveryMs = CONFIG_EVERY_MS, log } = this.options
+    const config = await this.options.config()
+    if (this.over) return
+    if (!config.firebase) return this.fail('off')
+    this.allow(config)
+    const { openStore } = await import('./store/store-client')
+    if (this.over) return
+    const store = openStore(config.firebase, userId, clock, emulators)
+    this.store = store
+    await this.signIn(store)
+    if (this.over) return
+
+    this.keep(store.onSignedOut(() => this.renew(store)))
+    const notAnnounced = (error: unknown) =>
+      log({ message: 'presence write failed', error: shortError(error) })
+    if (store.presence) this.keep(store.presence.announce(notAnnounced))
+    this.keep(repeat(clock, configEveryMs, this.refreshConfig))
+  }
+
+  private async signIn(store: StoreClient): Promise<void> {
+    const { token } = await this.options.token()
+    if (!this.over) await store.signIn(token)
+  }
+
+  private renew(store: StoreClient): void {
+    if (this.over) return
+    this.renewal ??= this.signIn(store)
+      .catch((error: unknown) => this.fail('renew', error))
+      .finally(() => {
+        this.renewal = undefined
+      })
+  }
+
+  private allow({ rooms }: ClientConfig): void {
+    this.allowed = rooms
+    this.options.onDirectText?.(rooms.directText, rooms.files)
+  }
+
+  /** Gives a stop that runs at most once, and with the session's end at the latest. */
+  private keep(stop: Stop): Stop {
+    const once = () => {
+      if (this.running.delete(once)) stop()
+    }
+    this.running.add(once)
+    return once
+  }
+
+  private stopAll(): void {
+    for (const stop of [...this.running]) stop()
+  }
+}

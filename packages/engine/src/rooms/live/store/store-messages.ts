@@ -1,0 +1,164 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import {
+  Bytes,
+  collection,
+  type DocumentSnapshot,
+  deleteDoc,
+  doc,
+  documentId,
+  endBefore,
+  type Firestore,
+  type FirestoreError,
+  getDoc,
+  getDocFromServer,
+  getDocs,
+  getDocsFromServer,
+  limitToLast,
+  onSnapshot,
+  orderBy,
+  type QueryConstraint,
+  type QuerySnapshot,
+  query,
+  serverTimestamp,
+  Timestamp,
+  writeBatch,
+} from '@firebase/firestore'
+import {
+  fields,
+  isUuid,
+  type LiveRoomMessage,
+  parseRoomImage,
+  ROOM_IMAGE_MAX,
+  type RoomImage,
+} from '@pelmoria/contract'
+import type { Clock } from '../../../core'
+import type { RoomSendExtras } from '../../room-live'
+import { liveMessage } from '../live-message'
+import type { MessageHandlers, Stop } from '../live-session'
+
+const PAGE = 100
+const KEPT_MS = 365 * 24 * 60 * 60_000
+
+/** The messages of rooms, and their pictures. */
+export class StoreMessages {
+  constructor(
+    private readonly db: Firestore,
+    private readonly userId: string,
+    private readonly clock: Clock,
+  ) {}
+
+  subscribe(roomId: string, { batch, error, left }: MessageHandlers): Stop {
+    const room = doc(this.db, 'rooms', roomId)
+    let stopped = false
+    let wasOut = false
+    const checkMember = (snapshot: DocumentSnapshot) => {
+      const out = snapshot.exists() && fields(snapshot.get('members'))[this.userId] !== true
+      if (out && !wasOut && !stopped) left?.()
+      wasOut = out
+    }
+    const stopRoom = onSnapshot(room, checkMember, () => {}) // the message query reports what matters
+
+    // Someone who is taken out hears the refusal before the change of the room's document.
+    const failed = async (cause: FirestoreError) => {
+      stopRoom()
+      if (cause.code === 'permission-denied') {
+        await sleep(0) // while another watch still follows the document, the kit would answer with its old state
+        if (!stopped) await getDocFromServer(room).then(checkMember, () => {}) // the refusal is reported anyway
+      }
+      if (!stopped) error(cause)
+    }
+    const stopPage = onSnapshot(
+      this.page(roomId, PAGE),
+      { includeMetadataChanges: true },
+      (result) => batch(this.read(roomId, result)),
+      (cause) => void failed(cause),
+    )
+    return () => {
+      stopped = true
+      stopPage()
+      stopRoom()
+    }
+  }
+
+  async older(roomId: string, beforeId: string): Promise<LiveRoomMessage[]> {
+    const before = await getDoc(this.message(roomId, beforeId))
+    return before.exists() ? this.read(roomId, await getDocs(this.page(roomId, PAGE, endBefore(before)))) : []
+  }
+
+  async recent(roomId: string, max = PAGE): Promise<LiveRoomMessage[]> {
+    return this.read(roomId, await getDocsFromServer(this.page(roomId, max)))
+  }
+
+  /** Settles when the store has confirmed or refused the message. */
+  send(
+    roomId: string,
+    id: string,
+    body: string,
+    { images = [], files = [], replyTo }: RoomSendExtras,
+  ): Promise<void> {
+    const { db, userId: author } = this
+    const times = { createdAt: serverTimestamp(), expireAt: Timestamp.fromMillis(this.clock.now() + KEPT_MS) }
+    const message = this.message(roomId, id)
+    const batch = writeBatch(db).set(message, {
+      v: 1,
+      kind: 'text',
+      author,
+      body,
+      replyTo: isUuid(replyTo) ? replyTo : null,
+      meta: null,
+      seq: null,
+      ...times,
+      ...(images.length > 0 && { images: images.length }),
+      ...(files.length > 0 && {
+        files: files.map(({ name, size, type, key }) => ({ name, size, type, key })),
+      }),
+    })
+    for (const [index, { type, data, w, h }] of images.entries()) {
+      const picture = { author, messageId: id, index, type, data: Bytes.fromBase64String(data), w, h }
+      batch.set(this.picture(roomId, id, index), { ...picture, ...times })
+    }
+    batch.update(doc(db, 'rooms', roomId), { lastMessageAt: serverTimestamp() })
+    batch.set(doc(db, 'rooms', roomId, 'reads', author), { at: serverTimestamp(), messageId: id })
+
+    return batch.commit().catch(async (error: unknown) => {
+      // An earlier try with this id may have reached the server. A later one that is still under way proves nothing.
+      const standing = await getDocFromServer(message).catch(() => undefined)
+      if (standing?.get('author') !== author || standing.metadata.hasPendingWrites) throw error
+    })
+  }
+
+  async image(roomId: string, messageId: string, index: number): Promise<RoomImage | null> {
+    const { type, data, w, h } = (await getDoc(this.picture(roomId, messageId, index))).data() ?? {}
+    return parseRoomImage({ type, data: data instanceof Bytes ? data.toBase64() : undefined, w, h })
+  }
+
+  async delete(roomId: string, messageId: string): Promise<void> {
+    const message = this.message(roomId, messageId)
+    const standing = await getDoc(message).catch(() => undefined) // then the message alone is deleted
+    const pictures = Math.min(Number(standing?.get('images')) || 0, ROOM_IMAGE_MAX)
+    const batch = writeBatch(this.db).delete(message)
+    for (let index = 0; index < pictures; index++) batch.delete(this.picture(roomId, messageId, index))
+    await batch.commit().catch(() => deleteDoc(message))
+  }
+
+  private message(roomId: string, id: string) {
+    return doc(this.db, 'rooms', roomId, 'messages', id)
+  }
+
+  private picture(roomId: string, messageId: string, index: number) {
+    return doc(this.db, 'rooms', roomId, 'images', `${messageId}-${index}`)
+  }
+
+  private page(roomId: string, max: number, ...more: QueryConstraint[]) {
+    const messages = collection(this.db, 'rooms', roomId, 'messages')
+    return query(messages, orderBy('createdAt'), orderBy(documentId()), ...more, limitToLast(max))
+  }
+
+  private read(roomId: string, { docs }: QuerySnapshot): LiveRoomMessage[] {
+    const now = this.clock.now()
+    return docs.flatMap((one) => {
+      const data = one.data({ serverTimestamps: 'estimate' })
+      return liveMessage(roomId, one.id, data, now, one.metadata.hasPendingWrites) ?? []
+    })
+  }
+}

@@ -1,0 +1,125 @@
+import {
+  collection,
+  type DocumentSnapshot,
+  deleteDoc,
+  doc,
+  FieldPath,
+  type Firestore,
+  onSnapshot,
+  query,
+  serverTimestamp,
+  setDoc,
+  Timestamp,
+  where,
+} from '@firebase/firestore'
+import { fields, isUuid, type LiveRoomEntry } from '@pelmoria/contract'
+import type { Clock } from '../../../core'
+import { isoOf } from '../live-message'
+import type { Stop } from '../live-session'
+import type { RoomMarks } from '../room-signals'
+
+const TYPING_FOR_MS = 8000
+
+/** A time that the server has not set yet reads as the kit's estimate. */
+const timeOf = (snapshot: DocumentSnapshot, field: string) =>
+  isoOf(snapshot.get(field, { serverTimestamps: 'estimate' }))
+
+/** The documents of the person's rooms, with the read and typing marks in them. */
+export class StoreRooms {
+  constructor(
+    private readonly db: Firestore,
+    private readonly userId: string,
+    private readonly clock: Clock,
+  ) {}
+
+  markRead(roomId: string, messageId: string | null): Promise<void> {
+    return setDoc(this.own(roomId, 'reads'), {
+      at: serverTimestamp(),
+      messageId: isUuid(messageId) ? messageId : null,
+    })
+  }
+
+  markTyping(roomId: string, on: boolean): Promise<void> {
+    const mark = this.own(roomId, 'typing')
+    return on
+      ? setDoc(mark, { until: Timestamp.fromMillis(this.clock.now() + TYPING_FOR_MS) })
+      : deleteDoc(mark)
+  }
+
+  /** The typing marks of the others, also those that have run out. */
+  onTypingMarks(roomId: string, listener: (marks: { id: string; until: number }[]) => void): Stop {
+    const markOf = (snapshot: DocumentSnapshot) => {
+      const until: unknown = snapshot.get('until')
+      return { id: snapshot.id, until: until instanceof Timestamp ? until.toMillis() : 0 }
+    }
+    return onSnapshot(
+      collection(this.db, 'rooms', roomId, 'typing'),
+      ({ docs }) => listener(docs.filter(({ id }) => id !== this.userId).map(markOf)),
+      () => listener([]),
+    )
+  }
+
+  /** A room is listed once its read mark is known. */
+  onRooms(listener: (rooms: LiveRoomEntry[]) => void, onError: (error: unknown) => void): Stop {
+    let rooms: Pick<LiveRoomEntry, 'id' | 'lastMessageAt'>[] = []
+    const reads = new Map<string, { stop: Stop; mark?: Pick<LiveRoomEntry, 'readAt' | 'hasRead'> }>()
+    const report = () =>
+      listener(
+        rooms.flatMap((room) => {
+          const mark = reads.get(room.id)?.mark
+          return mark ? { ...room, ...mark } : []
+        }),
+      )
+    const followRead = (roomId: string) => {
+      const known = (snapshot: DocumentSnapshot) => {
+        reads.set(roomId, { stop, mark: { readAt: timeOf(snapshot, 'at'), hasRead: snapshot.exists() } })
+        report()
+      }
+      const stop = onSnapshot(this.own(roomId, 'reads'), known, () => {}) // the room then leaves the query too
+      reads.set(roomId, { stop })
+    }
+    const setRooms = (next: typeof rooms) => {
+      rooms = next
+      const ids = new Set(next.map(({ id }) => id))
+      for (const [id, { stop }] of reads) if (!ids.has(id) && reads.delete(id)) stop()
+      for (const id of ids) if (!reads.has(id)) followRead(id)
+    }
+
+    const stop = onSnapshot(
+      this.ownRooms(),
+      ({ docs }) => {
+        setRooms(docs.map((room) => ({ id: room.id, lastMessageAt: timeOf(room, 'lastMessageAt') })))
+        report()
+      },
+      onError,
+    )
+    return () => {
+      stop()
+      setRooms([])
+    }
+  }
+
+  /** Only states that the server has confirmed, so that an own message is signalled once. */
+  onMarks(listener: (rooms: Map<string, RoomMarks>) => void, onError: (error: unknown) => void): Stop {
+    const marksOf = (room: DocumentSnapshot) => ({
+      sig: fields(room.get('sig')),
+      lastMessageAt: timeOf(room, 'lastMessageAt'),
+    })
+    return onSnapshot(
+      this.ownRooms(),
+      { includeMetadataChanges: true },
+      ({ docs, metadata }) => {
+        if (!metadata.hasPendingWrites) listener(new Map(docs.map((room) => [room.id, marksOf(room)])))
+      },
+      onError,
+    )
+  }
+
+  private own(roomId: string, marks: 'reads' | 'typing') {
+    return doc(this.db, 'rooms', roomId, marks, this.userId)
+  }
+
+  private ownRooms() {
+    return query(collection(this.db, 'rooms'), where(new FieldPath('members', this.userId), '==', true))
+  }
+}
