@@ -24,7 +24,7 @@ export const encode = async (
 }
 
 /** A JPEG would show it as black, and dark writing on it would be gone. */
-const fillTransparent = (canvas: OffscreenCanvas): void => {
+export const fillTransparent = (canvas: OffscreenCanvas): void => {
   const context = canvas.getContext('2d')
   if (!context) return
   context.globalCompositeOperation = 'destination-over'

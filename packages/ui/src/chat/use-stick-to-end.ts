@@ -5,7 +5,7 @@ import { motionOk } from '../kit'
 const NEAR_PX = 80
 
 /** Keeps a scrolled column at its end while it grows, as long as the reader is there. */
-export const useStickToEnd = () => {
+export const useStickToEnd = (nearPx = NEAR_PX) => {
   const scroller = useRef<HTMLDivElement>(null)
   const column = useRef<HTMLDivElement>(null)
   const reader = useRef({ atEnd: true, travels: false })
@@ -29,7 +29,7 @@ export const useStickToEnd = () => {
       const movedUp = box.scrollTop < top
       top = box.scrollTop
       if (reader.current.travels) return
-      if (box.scrollHeight - box.clientHeight - top <= NEAR_PX) reader.current.atEnd = true
+      if (box.scrollHeight - box.clientHeight - top <= nearPx) reader.current.atEnd = true
       else if (movedUp) reader.current.atEnd = false
     }
     const arrived = () => {
@@ -54,7 +54,7 @@ export const useStickToEnd = () => {
       box.removeEventListener('scroll', scrolled)
       box.removeEventListener('scrollend', arrived)
     }
-  }, [])
+  }, [nearPx])
 
   return { scroller, column, toEnd, goTo }
 }

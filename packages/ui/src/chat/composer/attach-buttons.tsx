@@ -1,5 +1,5 @@
 import { type ChangeEvent, type ComponentProps, type ReactNode, useRef } from 'react'
-import { CameraIcon, IconButton, PaperclipIcon } from '../../kit'
+import { type ButtonProps, CameraIcon, IconButton, PaperclipIcon } from '../../kit'
 import { UI } from '../../texts'
 
 type Props = { onFiles: (files: File[]) => void }
@@ -7,10 +7,10 @@ type Props = { onFiles: (files: File[]) => void }
 /** The ways to files that need no dragging: the system's file picker, and a camera where one is at hand. */
 export const AttachButtons = ({ onFiles }: Props) => (
   <>
-    <Picker label={UI.attach} multiple onFiles={onFiles}>
+    <FilePicker label={UI.attach} multiple onFiles={onFiles}>
       <PaperclipIcon size={18} />
-    </Picker>
-    <Picker
+    </FilePicker>
+    <FilePicker
       label={UI.camera}
       accept="video/*"
       capture="environment"
@@ -18,17 +18,18 @@ export const AttachButtons = ({ onFiles }: Props) => (
       className="not-pointer-coarse:hidden"
     >
       <CameraIcon size={18} />
-    </Picker>
+    </FilePicker>
   </>
 )
 
 type ControlProps = Props &
-  Pick<ComponentProps<'input'>, 'accept' | 'capture' | 'multiple' | 'className'> & {
+  Pick<ComponentProps<'input'>, 'accept' | 'capture' | 'multiple'> &
+  Pick<ButtonProps, 'size' | 'title' | 'disabled' | 'className'> & {
     label: string
     children: ReactNode
   }
 
-const Picker = ({ label, onFiles, className, children, ...kind }: ControlProps) => {
+export const FilePicker = ({ accept, capture, multiple, onFiles, ...button }: ControlProps) => {
   const input = useRef<HTMLInputElement>(null)
   const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const files = [...(target.files ?? [])]
@@ -37,10 +38,16 @@ const Picker = ({ label, onFiles, className, children, ...kind }: ControlProps) 
   }
   return (
     <>
-      <IconButton size="lg" label={label} className={className} onClick={() => input.current?.click()}>
-        {children}
-      </IconButton>
-      <input ref={input} type="file" hidden onChange={choose} {...kind} />
+      <IconButton size="lg" {...button} onClick={() => input.current?.click()} />
+      <input
+        ref={input}
+        type="file"
+        hidden
+        onChange={choose}
+        accept={accept}
+        capture={capture}
+        multiple={multiple}
+      />
     </>
   )
 }

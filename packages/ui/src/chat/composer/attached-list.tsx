@@ -19,28 +19,15 @@ export const AttachedList = memo(({ images, files, uploads, attachments }: Props
           const frame = attachments.frameOf(image)
           const at = frame && clockText(frame.at)
           return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the same picture may be there twice
-            <li key={index} className="relative size-16">
-              <img
-                src={dataUrl(image)}
-                alt={at === undefined ? UI.pastedImage(index + 1) : UI.videoFrame(at)}
-                className="size-full rounded-lg border border-border object-cover"
-              />
-              {at !== undefined && (
-                <span className="absolute bottom-1 left-1 rounded-lg bg-background/90 px-1 text-xs tabular-nums">
-                  {at}
-                </span>
-              )}
-              <button
-                type="button"
-                aria-label={UI.removeImage(index + 1)}
-                {...tooltip(UI.removeImage(index + 1))}
-                onClick={() => attachments.removeImage(image)}
-                className="absolute -top-1.5 -right-1.5 grid size-5 place-items-center rounded-full border border-border bg-background text-muted-foreground hover:bg-muted hover:text-foreground"
-              >
-                <XIcon size={12} />
-              </button>
-            </li>
+            <Thumbnail
+              // biome-ignore lint/suspicious/noArrayIndexKey: the same picture may be there twice
+              key={index}
+              src={dataUrl(image)}
+              alt={at === undefined ? UI.pastedImage(index + 1) : UI.videoFrame(at)}
+              caption={at}
+              removeLabel={UI.removeImage(index + 1)}
+              onRemove={() => attachments.removeImage(image)}
+            />
           )
         })}
       </ul>
@@ -72,7 +59,37 @@ export const AttachedList = memo(({ images, files, uploads, attachments }: Props
 const uploadState = ({ id, sent, size }: Upload) =>
   id === undefined ? UI.uploading(size > 0 ? Math.floor((sent / size) * 100) : 0) : formatBytes(size)
 
-const FileRow = ({ name, state, onRemove }: { name: string; state: string; onRemove: () => void }) => (
+type ThumbnailProps = {
+  src: string
+  alt: string
+  caption?: string
+  removeLabel: string
+  onRemove: () => void
+}
+
+export const Thumbnail = ({ src, alt, caption, removeLabel, onRemove }: ThumbnailProps) => (
+  <li className="relative size-16">
+    <img src={src} alt={alt} className="size-full rounded-lg border border-border object-cover" />
+    {caption !== undefined && (
+      <span className="absolute bottom-1 left-1 rounded-lg bg-background/90 px-1 text-xs tabular-nums">
+        {caption}
+      </span>
+    )}
+    <button
+      type="button"
+      aria-label={removeLabel}
+      {...tooltip(removeLabel)}
+      onClick={onRemove}
+      className="absolute -top-1.5 -right-1.5 grid size-5 place-items-center rounded-full border border-border bg-background text-muted-foreground hover:bg-muted hover:text-foreground"
+    >
+      <XIcon size={12} />
+    </button>
+  </li>
+)
+
+type FileRowProps = { name: string; state: string; removeLabel?: string; onRemove: () => void }
+
+export const FileRow = ({ name, state, removeLabel = UI.removeFile(name), onRemove }: FileRowProps) => (
   <li className="flex h-8 items-center gap-2 rounded-lg bg-muted pr-1 pl-2.5 text-sm">
     <FileIcon size={14} className="shrink-0 text-muted-foreground" />
     <span {...tooltip(name)} className="truncate">
@@ -81,8 +98,8 @@ const FileRow = ({ name, state, onRemove }: { name: string; state: string; onRem
     <span className="ml-auto shrink-0 text-xs text-muted-foreground tabular-nums">{state}</span>
     <button
       type="button"
-      aria-label={UI.removeFile(name)}
-      {...tooltip(UI.removeFile(name))}
+      aria-label={removeLabel}
+      {...tooltip(removeLabel)}
       onClick={onRemove}
       className="grid size-6 shrink-0 place-items-center rounded-full text-muted-foreground hover:bg-selected hover:text-foreground"
     >

@@ -64,7 +64,7 @@ export const useDrops = ({ folder, pathOf, onFiles, onWords }: DropTarget) => {
 }
 
 /** The browser would open a file that is dropped anywhere else, in place of the application. */
-const keepFilesFromWindow = () => {
+export const keepFilesFromWindow = () => {
   const refuse = (event: globalThis.DragEvent) => {
     if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return
     event.preventDefault()

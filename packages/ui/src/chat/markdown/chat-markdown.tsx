@@ -1,5 +1,5 @@
 import './chat-markdown.css'
-import { memo, type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { memo, type ReactNode, useContext, useEffect, useId, useMemo, useRef, useState } from 'react'
 import Markdown, { type Components, type Options } from 'react-markdown'
 import { ScrollArea } from '../../kit'
 import { safeUrl } from './addresses'
@@ -9,6 +9,8 @@ import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
 import { piecesOf } from './pieces'
 import { useReveal } from './reveal'
+import { roomText, type Untrusted, UntrustedContext } from './room-text'
+import { RunCodeContext } from './run-button'
 import { MARKDOWN_SYNTAX } from './syntax'
 import { MARKDOWN_COPY } from './texts'
 
@@ -18,8 +20,19 @@ type Props = {
   reveal?: boolean
 }
 
-/** The Markdown that agents write. HTML in it stays text. */
-export const ChatMarkdown = ({ text, reveal = false }: Props) => {
+/** The Markdown that agents write, or with `untrusted` that of other people. HTML in it stays text. */
+export const ChatMarkdown = ({ untrusted, ...body }: Props & { untrusted?: Untrusted }) =>
+  untrusted ? (
+    <UntrustedContext value={untrusted}>
+      <RunCodeContext value={null}>
+        <ChatMarkdownBody {...body} />
+      </RunCodeContext>
+    </UntrustedContext>
+  ) : (
+    <ChatMarkdownBody {...body} />
+  )
+
+const ChatMarkdownBody = ({ text, reveal = false }: Props) => {
   const body = useRef<HTMLDivElement>(null)
   useReveal(body, reveal)
   const pieces = useMemo(() => piecesOf(text), [text])
@@ -71,7 +84,7 @@ const Table = ({ children }: { children?: ReactNode }) => (
 
 const Piece = memo(({ text, elements = ELEMENTS }: { text: string; elements?: Components }) => (
   <Markdown
-    remarkPlugins={MARKDOWN_SYNTAX}
+    remarkPlugins={useSyntax()}
     remarkRehypeOptions={useFootnotes()}
     urlTransform={safeUrl}
     components={elements}
@@ -92,6 +105,11 @@ const ELEMENTS: Components = {
 }
 const TABLE_HEAD: Components = { ...ELEMENTS, table: ({ children }) => children }
 const TABLE_ROWS: Components = { ...TABLE_HEAD, thead: () => null }
+
+const useSyntax = (): Options['remarkPlugins'] => {
+  const untrusted = useContext(UntrustedContext)
+  return untrusted ? [...MARKDOWN_SYNTAX, [roomText, untrusted.cutLinks]] : MARKDOWN_SYNTAX
+}
 
 /** Footnotes of each text lead to their own notes, not to those of an earlier message. */
 const useFootnotes = (): Options['remarkRehypeOptions'] => {

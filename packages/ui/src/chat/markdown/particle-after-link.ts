@@ -1,10 +1,4 @@
-interface Node {
-  type: string
-  value?: string
-  url?: string
-  children?: Node[]
-  position?: { start: { offset?: number }; end: { offset?: number } }
-}
+import { type Node, text } from './tree'
 
 const PARTICLE = /(?<=[!-~])(?<![=#_-])(?:[을를이가은는와과의도]|(?:에서?|으?로)[는도]?|입니다|이?에요|예요)$/
 
@@ -36,5 +30,3 @@ const cut = (link: Node, before: Node | undefined): Node[] => {
   before.value = before.value.slice(0, -2)
   return [{ type: 'strong', children: [shorter] }, text(rest.slice(2))]
 }
-
-const text = (value: string): Node => ({ type: 'text', value })

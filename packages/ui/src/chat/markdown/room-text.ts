@@ -1,0 +1,47 @@
+import { createContext } from 'react'
+import { type Node, text } from './tree'
+
+export type LinkPiece = string | { url: string }
+
+/** For text that other people wrote. */
+export interface Untrusted {
+  /** Decides how far a bare address reaches. */
+  cutLinks: (text: string) => LinkPiece[]
+}
+
+export const UntrustedContext = createContext<Untrusted | undefined>(undefined)
+
+/** Rewrites the tree of a room's text: bare addresses are cut again, and every line break is one on screen. */
+export const roomText = (cutLinks: Untrusted['cutLinks']) => {
+  const visit = (parent: Node): void => {
+    parent.children &&= parent.children.flatMap((node) => {
+      if (node.type === 'text') return withBreaks(node.value ?? '')
+      const cut = node.type === 'link' && cutBare(node, cutLinks)
+      if (!cut) visit(node)
+      return cut || node
+    })
+  }
+  return visit
+}
+
+const withBreaks = (value: string): Node[] =>
+  value.split(/\r\n?|\n/).flatMap((line, index) => (index > 0 ? [{ type: 'break' }, text(line)] : text(line)))
+
+const link = (url: string, shown = url): Node => ({ type: 'link', url, children: [text(shown)] })
+
+/** Null for a link that stays as it is. */
+const cutBare = ({ url, children = [] }: Node, cutLinks: Untrusted['cutLinks']): Node[] | null => {
+  const written = children.length === 1 && children[0]?.type === 'text' ? children[0].value : undefined
+  if (written === undefined) return null
+  if (url === written && /^https?:\/\//i.test(written)) {
+    return cutLinks(written).map((piece) => (typeof piece === 'string' ? text(piece) : link(piece.url)))
+  }
+  if (url !== `http://${written}` || !/^www\./i.test(written)) return null
+  const [first, ...rest] = cutLinks(url)
+  if (typeof first !== 'object') return [text(written)]
+  if (!/^http:\/\/www\.[^.]/i.test(first.url)) return null
+  return [
+    link(first.url, first.url.slice('http://'.length)),
+    ...rest.map((piece) => text(typeof piece === 'string' ? piece : piece.url)),
+  ]
+}

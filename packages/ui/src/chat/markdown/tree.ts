@@ -1,0 +1,10 @@
+/** A node of parsed Markdown, as far as our rewrites read it. */
+export interface Node {
+  type: string
+  value?: string
+  url?: string
+  children?: Node[]
+  position?: { start: { offset?: number }; end: { offset?: number } }
+}
+
+export const text = (value: string): Node => ({ type: 'text', value })
