@@ -10,12 +10,16 @@ import { FolderListLayer } from './folder-list/entry'
 import { lazyComponent, TooltipLayer } from './kit'
 import { DesktopPcs } from './other-pcs/desktop-pcs'
 import { panelSelf } from './rail'
+import { engineRoomsApi } from './rooms'
 
 const PanelPage = lazyComponent(async () => (await import('./app/panel-page')).PanelPage)
 
 followSystemTheme()
 const client = ipcClient()
 const shell = desktopShell()
+
+// The back end fills it in when it serves the page.
+const webOrigin = document.querySelector<HTMLMetaElement>('meta[name="web-origin"]')?.content || undefined
 
 const root = document.getElementById('root')
 if (!root) throw new Error('The page has no root element')
@@ -25,7 +29,7 @@ const pageOf = (panel: PanelSelf | null) => {
   if (panel) return <PanelPage client={client} shell={shell} {...panel} />
   return (
     <SetupGate client={client} shell={shell}>
-      <DesktopPcs client={client} shell={shell} />
+      <DesktopPcs client={client} shell={shell} rooms={engineRoomsApi(client, webOrigin)} />
     </SetupGate>
   )
 }

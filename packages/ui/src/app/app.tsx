@@ -1,9 +1,11 @@
 import './remote-frame.css'
-import type { DesktopShell, EngineClient } from '@pelmoria/contract'
+import type { DesktopShell, EngineClient, Room } from '@pelmoria/contract'
 import { type ComponentType, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { useDraftCleanup } from '../chat'
 import { useNarrower } from '../kit'
 import { PairingConsent } from '../pairing/pairing-consent'
+import { type RoomsApi, useMe } from '../rooms'
+import { FloatingChat, RoomList } from '../rooms/entry'
 import { panelId } from '../routes/panel'
 import type { Remote } from '../routes/remote'
 import { mainConversationId, type Route } from '../routes/route'
@@ -26,6 +28,8 @@ type Props = {
   client: EngineClient
   shell?: DesktopShell
   remote?: Remote
+  /** Always this PC's, also on the screen of another. */
+  rooms?: RoomsApi
   /** On this PC's own screen; another PC's comes with `remote`. */
   pcPicker?: ReactNode
   /** Given where the screen of another PC can stand in front of this one. */
@@ -46,7 +50,7 @@ const useLayout = (remote: boolean): ScreenHost['layout'] => {
 }
 
 /** The main window: the sidebar and the screen of the current route. */
-export const App = ({ client, shell, remote, pcPicker, away }: Props) => {
+export const App = ({ client, shell, remote, rooms, pcPicker, away }: Props) => {
   const layout = useLayout(remote !== undefined)
   const phone = layout === 'phone'
   const { route: chosen, setRoute, sheet, setSheet, toList } = useNavigation(remote?.nav)
@@ -58,12 +62,21 @@ export const App = ({ client, shell, remote, pcPicker, away }: Props) => {
   const mainId = mainConversationId(route)
   const sidePanels = useSidePanels(client, mainId)
   // Side panels are drawn only beside a chat. Elsewhere their conversations must raise notices.
-  const onScreen = mainId === undefined || away?.on ? [] : [mainId, ...sidePanels.panels.map(panelId)]
-  useNotices(shell, onScreen, (opened) => {
+  const sessions = mainId === undefined ? [] : [mainId, ...sidePanels.panels.map(panelId)]
+  const [roomsInView, setRoomsInView] = useState<string[]>([])
+  const onScreen = away?.on ? { rooms: [], sessions: [] } : { rooms: roomsInView, sessions }
+  useNotices(shell, rooms, onScreen, (opened) => {
     away?.onFront()
     setRoute(opened)
   })
   useDraftCleanup(client)
+  const me = useMe(rooms, client)
+  const toRooms = {
+    current: route.kind === 'room' ? route.room.id : null,
+    onSignIn: remote ? null : () => client.call('auth.signIn', {}),
+  }
+  const openRoom = (room: Room) => setRoute({ kind: 'room', room })
+  const project = route.kind === 'session' ? projects?.find(({ id }) => id === route.projectId) : undefined
   const main = useRef<HTMLElement>(null)
 
   // Focus the composer after navigation, but not on a phone, whose keyboard would cover the messages.
@@ -76,6 +89,8 @@ export const App = ({ client, shell, remote, pcPicker, away }: Props) => {
     client,
     shell,
     remote,
+    rooms,
+    me,
     layout,
     onRoute: setRoute,
     onLeave: phone ? toList : () => setRoute({ kind: 'zun' }),
@@ -117,6 +132,7 @@ export const App = ({ client, shell, remote, pcPicker, away }: Props) => {
             cells={SCREEN_CELLS}
             collapsible={layout === 'wide'}
             pcPicker={remote ? remote.pcPicker : pcPicker}
+            rooms={phone && rooms && <RoomList {...toRooms} rooms={rooms} me={me} onOpen={openRoom} />}
             footer={
               <AccountSummary
                 client={client}
@@ -152,6 +168,18 @@ export const App = ({ client, shell, remote, pcPicker, away }: Props) => {
           on={home ? 'list' : 'zun'}
           onZun={() => setRoute({ kind: 'zun' })}
           onList={() => home || toList()}
+        />
+      )}
+      {rooms && !phone && me !== undefined && (
+        <FloatingChat
+          {...toRooms}
+          rooms={rooms}
+          me={me}
+          engine={client}
+          shell={shell}
+          repo={project?.github?.repo ?? null}
+          onOpenFull={openRoom}
+          onLooking={setRoomsInView}
         />
       )}
       {remote && sheet && <SheetBackdrop onClose={() => setSheet(false)} />}

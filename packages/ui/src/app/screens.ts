@@ -2,6 +2,7 @@ import { appsScreen } from '../apps/entry'
 import { subagentScreen } from '../chat/subagent/entry'
 import { automationsScreen } from '../checks/entry'
 import { dispatchScreen } from '../dispatch/entry'
+import { roomScreen } from '../rooms/entry'
 import type { Screens } from '../routes/screen'
 import { settingsScreen } from '../settings/entry'
 import { vaultScreen } from '../vault/entry'
@@ -13,6 +14,7 @@ export const SCREENS: Screens = {
   home: () => null, // The sidebar alone.
   session: MainChat,
   subagent: subagentScreen,
+  room: roomScreen,
   settings: settingsScreen,
   apps: appsScreen,
   automations: automationsScreen,

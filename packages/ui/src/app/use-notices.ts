@@ -1,22 +1,24 @@
 import type { DesktopShell } from '@pelmoria/contract'
 import { useEffect, useEffectEvent } from 'react'
 import { readNoticeTarget } from '../boot/shell-messages'
+import type { RoomsApi } from '../rooms'
 import type { Route } from '../routes/route'
 
 /** Keeps notices of the system away from what is on screen, and opens what the person presses one for. */
 export const useNotices = (
   shell: DesktopShell | undefined,
-  /** The ids of the conversations that are drawn. */
-  onScreen: string[],
+  rooms: RoomsApi | undefined,
+  /** The ids of the rooms and conversations that are drawn. */
+  onScreen: { rooms: string[]; sessions: string[] },
   onRoute: (route: Route) => void,
 ): void => {
   const notices = shell?.notices
   const open = useEffectEvent(onRoute)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the list is new at every render
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the record is new at every render
   useEffect(() => {
-    notices?.viewing({ rooms: [], sessions: onScreen })
-  }, [notices, onScreen.join()])
+    notices?.viewing(onScreen)
+  }, [notices, JSON.stringify(onScreen)])
 
   useEffect(
     () =>
@@ -26,7 +28,15 @@ export const useNotices = (
         if (target?.kind === 'session' && target.projectId !== null) {
           open({ kind: 'session', key: target.key, projectId: target.projectId })
         }
+        if (target?.kind !== 'room') return
+        rooms?.list().then(
+          (list) => {
+            const room = list.find(({ id }) => id === target.roomId)
+            if (room) open({ kind: 'room', room })
+          },
+          () => {}, // the window has come up, which is all that can be done
+        )
       }),
-    [notices],
+    [notices, rooms],
   )
 }

@@ -2,6 +2,7 @@ import type { DesktopShell, EngineClient } from '@pelmoria/contract'
 import { type ReactNode, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { App } from '../app/app'
 import { lazyComponent } from '../kit'
+import type { RoomsApi } from '../rooms'
 import { type OtherPcsApi, otherPcsApi } from './api'
 import { entriesOf, PcSwitch } from './pc-switch'
 
@@ -9,7 +10,7 @@ const PcPicker = lazyComponent(async () => (await import('./pc-picker')).PcPicke
 const PairDialog = lazyComponent(async () => (await import('./pair-dialog')).PairDialog)
 const OtherPc = lazyComponent(async () => (await import('./other-pc')).OtherPc)
 
-type Props = { client: EngineClient; shell?: DesktopShell }
+type Props = { client: EngineClient; shell?: DesktopShell; rooms?: RoomsApi }
 
 /** The main window: this PC's screen, or that of another PC of the account. */
 export const DesktopPcs = (props: Props) => {
@@ -51,6 +52,7 @@ const WithOtherPcs = ({ api, ...own }: Props & { api: OtherPcsApi }) => {
           <Layer key={entry.pc.id} hidden={shown !== entry.pc.id}>
             <OtherPc
               api={api}
+              rooms={own.rooms}
               row={entry.pc}
               state={states[entry.pc.id]}
               picker={pickerFor(entry.pc.id)}

@@ -7,7 +7,7 @@ import { ConnectionSettings } from './connection-settings'
 import { statusLineText } from './status'
 import { PCS } from './texts'
 
-type Props = Pick<ComponentProps<typeof App>, 'away'> & {
+type Props = Pick<ComponentProps<typeof App>, 'away' | 'rooms'> & {
   api: OtherPcsApi
   row: PcRow
   state?: RelayConnectionState
@@ -19,7 +19,7 @@ type Props = Pick<ComponentProps<typeof App>, 'away'> & {
 }
 
 /** The screen of another PC: the same application, over that PC's engine. */
-export const OtherPc = ({ api, row, state, picker, away, onBack, onRepair, onUnpair }: Props) => {
+export const OtherPc = ({ api, row, state, picker, away, rooms, onBack, onRepair, onUnpair }: Props) => {
   const client = useClient(api, row.id, state)
   const status = statusLineText(state, row.name)
 
@@ -48,6 +48,7 @@ export const OtherPc = ({ api, row, state, picker, away, onBack, onRepair, onUnp
     <App
       client={client}
       away={away}
+      rooms={rooms}
       remote={{
         pcName: row.name,
         statusLine: <StatusLine connected={state === 'connected'}>{status}</StatusLine>,

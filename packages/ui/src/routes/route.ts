@@ -1,3 +1,5 @@
+import type { Room } from '@pelmoria/contract'
+
 /** What each route says beside its kind. A new screen adds its line here and its entry in `SCREENS`. */
 interface RouteFields {
   /** With `draft` its composer starts with that text. */
@@ -7,6 +9,7 @@ interface RouteFields {
   session: { key: string; projectId: string }
   /** What an agent of that conversation has another one do. */
   subagent: { key: string; projectId: string; id: string; parentTitle: string }
+  room: { room: Room }
   settings: object
   apps: object
   automations: object

@@ -1,5 +1,6 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ComponentType, ReactNode } from 'react'
+import type { RoomsApi } from '../rooms'
 import type { Remote } from './remote'
 import type { Route, RouteKind } from './route'
 
@@ -9,6 +10,10 @@ export interface ScreenHost {
   shell?: DesktopShell
   /** Given where the engine is that of a PC somewhere else. There is no shell then. */
   remote?: Remote
+  /** Absent where team rooms are not offered. */
+  rooms?: RoomsApi
+  /** The signed-in person's user id: null when signed out, undefined until that is known. */
+  me?: string | null
   /** This PC's own window is "wide" at any width. */
   layout: 'wide' | 'narrow' | 'phone'
   onRoute: (route: Route) => void

@@ -38,6 +38,8 @@ type Props = {
   collapsible: boolean
   /** Stands beside the product's name. */
   pcPicker?: ReactNode
+  /** Stands under the screen cells. */
+  rooms?: ReactNode
   /** Stands at the foot of the unfolded bar. */
   footer: ReactNode
 }
@@ -54,6 +56,7 @@ export const Sidebar = ({
   cells,
   collapsible,
   pcPicker,
+  rooms,
   footer,
 }: Props) => {
   const { conversations, load } = useConversations(client)
@@ -132,6 +135,7 @@ export const Sidebar = ({
             footer={footer}
             opened={opened}
             pcPicker={pcPicker}
+            rooms={rooms}
             onFold={collapsible ? press(fold.fold) : undefined}
           />
         )}

@@ -27,6 +27,7 @@ type Props = CellsProps & {
   footer: ReactNode
   opened: OpenedRows
   pcPicker?: ReactNode
+  rooms?: ReactNode
   /** Absent where the bar cannot fold. */
   onFold?: () => void
 }
@@ -45,6 +46,7 @@ export const WideBar = ({
   footer,
   opened,
   pcPicker,
+  rooms,
   onFold,
 }: Props) => {
   const [view, setView] = useSidebarView()
@@ -86,6 +88,7 @@ export const WideBar = ({
         />
         <ScreenCells cells={cells} client={client} shell={shell} route={route} onRoute={onRoute} />
       </div>
+      {rooms}
       <div className="mt-4 flex min-h-0 flex-1 flex-col in-data-phone:mt-2 in-data-phone:flex-[1_0_auto]">
         <div className="flex items-center justify-between px-2 pb-2">
           <Segments label={SIDEBAR_COPY.view} options={VIEWS} chosen={view} onChoose={setView} />

@@ -1,0 +1,184 @@
+import {
+  clientMessageId,
+  type EngineClient,
+  isUuid,
+  type LiveRoomEntry,
+  type LiveRoomMessage,
+  type LiveWatch,
+  ROOMS_LIVE_UNAVAILABLE,
+  type RoomFileEntry,
+  type RoomFileRequest,
+  type RoomImage,
+  type RoomLiveEvent,
+  type RoomLiveStatus,
+} from '@pelmoria/contract'
+
+type WatchEvent = Extract<RoomLiveEvent, { watch: string }>
+
+interface MessageHandlers {
+  batch: (messages: LiveRoomMessage[]) => void
+  error: (error: Error) => void
+  left?: () => void
+}
+
+/** `acked` settles when the store has confirmed or refused the message. */
+export interface Sent {
+  id: string
+  acked: Promise<void>
+}
+
+export type LiveClient = ReturnType<typeof engineLive>
+
+const ignore = () => {}
+
+/** The page's side of the engine's live rooms. It lasts as long as the page. */
+export const engineLive = (client: EngineClient, now: () => number = Date.now) => {
+  const pageId = clientMessageId(now()).replaceAll('-', '').slice(12, 28)
+  const failureListeners = new Set<() => void>()
+  const watches = new Map<string, (event: WatchEvent) => void>()
+  const waiters = new Map<string, ((error: string | null) => void)[]>()
+  let status: RoomLiveStatus = { on: null, directText: false }
+  let known = true
+  let heard = false
+  let generation = 0
+  let seq = 0
+
+  const failed = () => !known || status.on === false
+  const directText = () => status.directText === true && !failed()
+
+  const settle = (id: string, error: string | null) => {
+    const waiting = waiters.get(id) ?? []
+    waiters.delete(id)
+    for (const waiter of waiting) waiter(error)
+  }
+
+  const changeStatus = (change: () => void) => {
+    const before = failed()
+    change()
+    if (failed()) for (const id of [...waiters.keys()]) settle(id, ROOMS_LIVE_UNAVAILABLE)
+    if (failed() !== before) for (const listener of [...failureListeners]) listener()
+  }
+  const setStatus = (next: RoomLiveStatus) =>
+    changeStatus(() => {
+      if (next.on === false && status.on !== false) generation++
+      status = next
+    })
+
+  client.onEvent((heardEvent) => {
+    if (heardEvent.type !== 'rooms.live') return
+    const { event } = heardEvent
+    if (event.kind === 'status') {
+      heard = true
+      setStatus(event)
+    } else if (event.kind === 'acked') settle(event.id, event.error)
+    else watches.get(event.watch)?.(event)
+  })
+  client.call('rooms.live.status', {}).then(
+    (answer) => heard || setStatus(answer),
+    () =>
+      changeStatus(() => {
+        known = false
+      }),
+  )
+
+  const watch = (what: LiveWatch, handle: (event: WatchEvent) => void) => {
+    const id = `${pageId}-${++seq}`
+    watches.set(id, (event) => {
+      if (event.kind === 'error') watches.delete(id)
+      handle(event)
+    })
+    client
+      .call('rooms.live.watch', { watch: id, ...what })
+      .catch(({ message }: Error) => watches.get(id)?.({ kind: 'error', watch: id, error: message }))
+    return () => {
+      // The engine also drops a page's watches when the page goes.
+      if (watches.delete(id)) client.call('rooms.live.unwatch', { watch: id }).catch(ignore)
+    }
+  }
+
+  const send = async (
+    roomId: string,
+    body: string,
+    again?: string,
+    images?: RoomImage[],
+    files?: RoomFileEntry[],
+  ): Promise<Sent> => {
+    const id = isUuid(again) ? again : clientMessageId(now())
+    // Before the call: the confirmation may come sooner than its answer.
+    const acked = new Promise<void>((resolve, reject) => {
+      const waiter = (error: string | null) => (error === null ? resolve() : reject(new Error(error)))
+      waiters.set(id, [...(waiters.get(id) ?? []), waiter])
+    })
+    acked.catch(ignore) // not every caller waits for it
+    try {
+      await client.call('rooms.live.send', {
+        roomId,
+        body,
+        id,
+        ...(images?.length ? { images } : {}),
+        ...(files?.length ? { files } : {}),
+      })
+    } catch (error) {
+      settle(id, (error as Error).message)
+      throw error
+    }
+    return { id, acked }
+  }
+
+  return {
+    directText,
+    files: () => status.files === true && directText(),
+    failed,
+    /** How often the live rooms went off. */
+    generation: () => generation,
+    /** Hears when the client turns failed, and when it comes back. */
+    onFailed: (listener: () => void) => {
+      failureListeners.add(listener)
+      return () => void failureListeners.delete(listener)
+    },
+    send,
+    pending: () => [...waiters.values()].flat().length,
+    older: async (roomId: string, before: string) =>
+      (await client.call('rooms.live.older', { roomId, before })).messages,
+    fileUploads: (roomId: string, messageId: string, files: RoomFileRequest[]) =>
+      client.call('rooms.live.fileUploads', {
+        roomId,
+        messageId,
+        files: files.map(({ name, size, type }) => ({ name, size, type })),
+      }),
+    fileUrl: (roomId: string, messageId: string, index: number) =>
+      client.call('rooms.live.fileUrl', { roomId, messageId, index }),
+    image: async (roomId: string, messageId: string, index: number) =>
+      (await client.call('rooms.live.image', { roomId, messageId, index })).image,
+    deleteMessage: async (roomId: string, messageId: string) => {
+      await client.call('rooms.live.delete', { roomId, messageId })
+    },
+    markRead: async (roomId: string, messageId: string | null) => {
+      await client.call('rooms.live.read', { roomId, messageId: isUuid(messageId) ? messageId : null })
+    },
+    typing: (roomId: string, on: boolean) =>
+      void client.call('rooms.live.typing', { roomId, on }).catch(ignore), // the mark runs out by itself
+    subscribe: (roomId: string, { batch, error, left }: MessageHandlers) =>
+      watch({ what: 'messages', roomId }, (event) => {
+        if (event.kind === 'batch') batch(event.messages)
+        else if (event.kind === 'error') error(new Error(event.error))
+        else if (event.kind === 'left') left?.()
+      }),
+    onTyping: (roomId: string, listener: (userIds: string[]) => void) =>
+      watch({ what: 'typing', roomId }, (event) => {
+        if (event.kind === 'typing') listener(event.userIds)
+      }),
+    onRooms: (listener: (rooms: LiveRoomEntry[]) => void, onError?: (error: Error) => void) =>
+      watch({ what: 'rooms' }, (event) => {
+        if (event.kind === 'rooms') listener(event.rooms)
+        else if (event.kind === 'error') onError?.(new Error(event.error))
+      }),
+    presence: (ids: readonly string[], listener: (online: ReadonlySet<string>) => void) => {
+      const userIds = [...new Set(ids)].filter(isUuid)
+      if (userIds.length === 0) return ignore
+      return watch({ what: 'presence', userIds }, (event) => {
+        if (event.kind === 'presence') listener(new Set(event.online))
+      })
+    },
+  }
+}

@@ -1,0 +1,172 @@
+import { mentionsAi, ROOM_FILE_MAX, ROOM_IMAGE_MAX } from '@pelmoria/contract'
+import {
+  type ClipboardEvent,
+  type DragEvent,
+  type KeyboardEvent,
+  useEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import { FilePicker, keepFilesFromWindow } from '../../chat'
+import {
+  ArrowUpIcon,
+  BusyDot,
+  Button,
+  classes,
+  IconButton,
+  ImageIcon,
+  isComposing,
+  Notice,
+  PaperclipIcon,
+} from '../../kit'
+import { ROOM } from '../texts'
+import { encodeRoomImage } from './encode-room-image'
+import { PickedStrips } from './picked-strips'
+import { canSend, isPicture, RoomDraft, type RoomSend } from './room-draft'
+
+type Props = {
+  onSend: RoomSend
+  compact?: boolean
+  /** Takes the focus when it appears. */
+  focused?: boolean
+  onTyping?: (on: boolean) => void
+  /** The names of those who are typing. */
+  typing: string[]
+  /** Pictures may be attached. */
+  canAttach: boolean
+  canFiles: boolean
+}
+
+const withAi = (text: string) => (mentionsAi(text) ? text : `@AI ${text}`)
+
+/** The message box of a room. */
+export const RoomComposer = ({ onSend, compact, focused, onTyping, typing, canAttach, canFiles }: Props) => {
+  const [draft] = useState(() => new RoomDraft(encodeRoomImage))
+  const state = useSyncExternalStore(draft.subscribe, draft.snapshot)
+  const { text, error, pictures, reading, files } = state
+  const box = useRef<HTMLTextAreaElement>(null)
+  const size = compact ? 'md' : 'lg'
+  useEffect(keepFilesFromWindow, [])
+  useEffect(() => {
+    if (focused) box.current?.focus()
+  }, [focused])
+
+  const write = (next: string) => {
+    draft.setText(next)
+    onTyping?.(next.trim() !== '')
+  }
+  const askAi = () => {
+    write(withAi(text))
+    box.current?.focus()
+  }
+  const send = () => {
+    box.current?.focus()
+    draft.send(onSend)
+  }
+  const keyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
+    event.preventDefault()
+    send()
+  }
+  const paste = (event: ClipboardEvent) => {
+    const pasted = [...event.clipboardData.files].filter(isPicture)
+    if (!canAttach || pasted.length === 0) return
+    event.preventDefault()
+    draft.addPictures(pasted)
+  }
+  const accept = (event: DragEvent) => {
+    const takes = (canAttach || canFiles) && event.dataTransfer.types.includes('Files')
+    if (takes) event.preventDefault()
+    return takes
+  }
+  const drop = (event: DragEvent) => {
+    if (!accept(event)) return
+    const items = [...event.dataTransfer.items].filter(({ kind }) => kind === 'file')
+    const plain = items.filter((item) => !item.webkitGetAsEntry()?.isDirectory)
+    const dropped = plain.flatMap((item) => item.getAsFile() ?? [])
+    draft.drop(dropped, plain.length < items.length, { canAttach, canFiles })
+  }
+
+  return (
+    <div
+      className={classes('mx-auto w-full max-w-190', compact ? 'px-3 pb-3' : 'px-6 pb-4 in-data-phone:px-3')}
+    >
+      <p aria-live="polite" className="flex h-6 items-center gap-2 px-3 text-xs text-muted-foreground">
+        {typing.length > 0 && <BusyDot />}
+        {typing.length > 1 ? ROOM.typingMany(typing.length) : typing.map(ROOM.typingOne)}
+      </p>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has the two pickers */}
+      <div
+        onDragOver={accept}
+        onDrop={drop}
+        className="flex flex-col gap-2 rounded-2xl border p-1.5 transition-colors focus-within:border-muted-foreground/60"
+      >
+        <PickedStrips pictures={pictures} reading={reading} files={files} onRemove={draft.remove} />
+        <div className="flex items-end">
+          <Button
+            variant="ghost"
+            size={size}
+            aria-label={ROOM.askAi}
+            title={ROOM.askAi}
+            onClick={askAi}
+            className="px-1.5"
+          >
+            @AI
+          </Button>
+          {canAttach && (
+            <FilePicker
+              size={size}
+              label={ROOM.attachImage}
+              accept="image/*"
+              multiple
+              disabled={pictures.length + reading >= ROOM_IMAGE_MAX}
+              onFiles={draft.addPictures}
+            >
+              <ImageIcon size={16} />
+            </FilePicker>
+          )}
+          {canFiles && (
+            <FilePicker
+              size={size}
+              label={ROOM.attachFile}
+              title={`${ROOM.attachFile} · ${ROOM.filesKept}`}
+              multiple
+              disabled={files.length >= ROOM_FILE_MAX}
+              onFiles={draft.addDocs}
+            >
+              <PaperclipIcon size={16} />
+            </FilePicker>
+          )}
+          <textarea
+            ref={box}
+            aria-label={ROOM.composerLabel}
+            placeholder={ROOM.placeholder}
+            rows={1}
+            value={text}
+            onChange={(event) => write(event.target.value)}
+            onKeyDown={keyDown}
+            onPaste={paste}
+            className={classes(
+              'field-sizing-content max-h-40 min-w-0 flex-1 resize-none px-2 py-1.5 outline-none',
+              compact ? 'leading-5' : 'leading-6',
+            )}
+          />
+          <IconButton
+            variant={canSend(state) ? 'primary' : 'secondary'}
+            size={size}
+            label={ROOM.send}
+            onClick={send}
+          >
+            <ArrowUpIcon size={16} />
+          </IconButton>
+        </div>
+      </div>
+      {error && (
+        <Notice tone="failed" className="px-3 pt-1.5 text-xs">
+          {error}
+        </Notice>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,118 @@
+import { ROOM_FILE_BYTES, ROOM_FILE_MAX, ROOM_IMAGE_MAX, type RoomImage } from '@pelmoria/contract'
+import { ROOM } from '../texts'
+
+/** `onTheirWay` takes the pictures and files out of the composer, where they leave before the text does. */
+export type RoomSend = (
+  text: string,
+  images: RoomImage[],
+  files: File[],
+  onTheirWay: () => void,
+) => Promise<void>
+
+export interface DraftState {
+  text: string
+  error: string | null
+  pictures: { key: number; image: RoomImage }[]
+  /** How many pictures are still being encoded. */
+  reading: number
+  files: { key: number; file: File }[]
+}
+
+export const isPicture = (file: File) => file.type.startsWith('image/')
+
+export const canSend = ({ text, pictures, files, reading }: DraftState) =>
+  reading === 0 && (text.trim() !== '' || pictures.length + files.length > 0)
+
+/** The message that is being written in a room. */
+export class RoomDraft {
+  private state: DraftState = { text: '', error: null, pictures: [], reading: 0, files: [] }
+  private readonly listeners = new Set<() => void>()
+  private keys = 0
+  private sending = false
+
+  constructor(private readonly encode: (file: File) => Promise<RoomImage>) {}
+
+  snapshot = () => this.state
+
+  subscribe = (listener: () => void) => {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+
+  setText = (text: string): void => this.set({ text })
+
+  addPictures = (picked: File[]): void => {
+    const images = picked.filter(isPicture)
+    const taken = images.slice(0, ROOM_IMAGE_MAX - this.state.pictures.length - this.state.reading)
+    const tooMany = taken.length < images.length ? ROOM.imageTooMany(ROOM_IMAGE_MAX) : null
+    this.set({
+      reading: this.state.reading + taken.length,
+      error: images.length > 0 ? tooMany : ROOM.notAnImage,
+    })
+    for (const file of taken) {
+      const done = (change: Partial<DraftState>) => this.set({ ...change, reading: this.state.reading - 1 })
+      this.encode(file).then(
+        (image) => done({ pictures: [...this.state.pictures, { key: ++this.keys, image }] }),
+        ({ message }: Error) =>
+          done({ error: message === 'image_too_big' ? ROOM.imageTooBig : ROOM.notAnImage }),
+      )
+    }
+  }
+
+  addDocs = (picked: File[]): void => {
+    const fitting = picked.filter(({ size }) => size <= ROOM_FILE_BYTES)
+    const tooBig = picked.find(({ size }) => size > ROOM_FILE_BYTES)
+    const taken = fitting.slice(0, ROOM_FILE_MAX - this.state.files.length)
+    const tooMany = taken.length < fitting.length ? ROOM.fileTooMany(ROOM_FILE_MAX) : null
+    this.set({
+      files: [...this.state.files, ...taken.map((file) => ({ key: ++this.keys, file }))],
+      error: tooBig ? ROOM.fileTooBig(tooBig.name) : tooMany,
+    })
+  }
+
+  /** `dropped` is without the folders of the drop. */
+  drop(
+    dropped: File[],
+    hadFolders: boolean,
+    { canAttach, canFiles }: { canAttach: boolean; canFiles: boolean },
+  ) {
+    const pictures = canAttach ? dropped.filter(isPicture) : []
+    const rest = dropped.filter((file) => !pictures.includes(file))
+    if (pictures.length > 0) this.addPictures(pictures)
+    if (rest.length > 0 && canFiles) this.addDocs(rest)
+    if (hadFolders) this.set({ error: ROOM.noFolders })
+    else if (rest.length > 0 && !canFiles) this.set({ error: canAttach ? ROOM.notAnImage : ROOM.filesOff })
+  }
+
+  remove = (...keys: number[]): void => {
+    const stays = ({ key }: { key: number }) => !keys.includes(key)
+    this.set({ pictures: this.state.pictures.filter(stays), files: this.state.files.filter(stays) })
+  }
+
+  /** One at a time, since a send may wait minutes for its files. What is typed or picked meanwhile stays. */
+  async send(onSend: RoomSend): Promise<void> {
+    if (this.sending || !canSend(this.state)) return
+    const { text, pictures, files } = this.state
+    const onTheirWay = () => this.remove(...[...pictures, ...files].map(({ key }) => key))
+    this.sending = true
+    this.set({ text: '' })
+    try {
+      await onSend(
+        text.trim(),
+        pictures.map(({ image }) => image),
+        files.map(({ file }) => file),
+        onTheirWay,
+      )
+      onTheirWay()
+      this.set({ error: null })
+    } catch (error) {
+      this.set({ text: [text, this.state.text].filter(Boolean).join('\n'), error: (error as Error).message })
+    }
+    this.sending = false
+  }
+
+  private set(change: Partial<DraftState>): void {
+    this.state = { ...this.state, ...change }
+    for (const listener of this.listeners) listener()
+  }
+}

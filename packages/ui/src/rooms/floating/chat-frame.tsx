@@ -1,0 +1,146 @@
+import './chat-frame.css'
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import {
+  classes,
+  glassClass,
+  isComposing,
+  MessageIcon,
+  MORPH_MS,
+  motionOk,
+  surfaceClass,
+  XIcon,
+} from '../../kit'
+import { ROOM } from '../texts'
+
+/** As long as the panel's leave animation in the stylesheet. */
+const EXIT_MS = 240
+const TRAVEL = { duration: MORPH_MS, easing: 'cubic-bezier(0.45, 0, 0.1, 1)' }
+
+type Props = {
+  open: boolean
+  setOpen: (open: boolean) => void
+  /** Unread rooms. */
+  count?: number
+  /** The id of the room in the panel, which then has its full height. */
+  roomId?: string
+  children: ReactNode
+}
+
+/** The round button in the window's corner, and the panel that it opens. */
+export const ChatFrame = ({ open, setOpen, count = 0, roomId, children }: Props) => {
+  const { mounted, leaving } = useExit(open)
+  const button = useRef<HTMLButtonElement>(null)
+  const closed = count > 0 ? `${ROOM.teamChat} · ${ROOM.unreadRooms(count)}` : ROOM.teamChat
+  return (
+    <aside aria-label={ROOM.teamChat} data-team-chat>
+      <ChatButton
+        ref={button}
+        open={open}
+        count={count}
+        label={open ? ROOM.closeChat : closed}
+        onClick={() => setOpen(!open)}
+      />
+      {mounted && (
+        <Panel roomId={roomId} leaving={leaving} opener={button} onClose={() => setOpen(false)}>
+          {children}
+        </Panel>
+      )}
+    </aside>
+  )
+}
+
+type ButtonRef = RefObject<HTMLButtonElement | null>
+type ButtonProps = { ref: ButtonRef; open: boolean; count: number; label: string; onClick: () => void }
+
+const ChatButton = ({ open, count, label, ...rest }: ButtonProps) => (
+  <button
+    {...rest}
+    type="button"
+    aria-label={label}
+    aria-expanded={open}
+    data-guide="team-chat"
+    className={glassClass(
+      'fixed right-5 bottom-5 z-20 grid size-10 place-items-center rounded-full shadow-float',
+    )}
+  >
+    {open ? <XIcon size={18} /> : <MessageIcon size={18} />}
+    {!open && count > 0 && (
+      <span className="absolute -top-1 -right-1 grid h-5 min-w-5 place-items-center rounded-full bg-primary px-1 text-xs font-semibold text-primary-foreground">
+        {count > 99 ? '99+' : count}
+      </span>
+    )}
+  </button>
+)
+
+type PanelProps = Pick<Props, 'roomId' | 'children'> & {
+  leaving: boolean
+  opener: ButtonRef
+  onClose: () => void
+}
+
+const Panel = ({ roomId, leaving, opener, onClose, children }: PanelProps) => {
+  const panel = useRef<HTMLElement>(null)
+  useHeightTravel(panel, roomId ?? 'list')
+  // The control that had the focus goes with the panel, or with the view that it was in.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the view counts
+  useLayoutEffect(() => {
+    const focused = document.activeElement
+    if (leaving && panel.current?.contains(focused)) opener.current?.focus()
+    else if (!leaving && focused === document.body) panel.current?.focus()
+  }, [leaving, roomId])
+
+  return (
+    <section
+      ref={panel}
+      role="dialog"
+      aria-label={ROOM.teamChat}
+      tabIndex={-1}
+      inert={leaving}
+      data-leaving={leaving || undefined}
+      onKeyDown={(event) => {
+        // Within a room it would drop the typed text.
+        if (event.key === 'Escape' && !roomId && !isComposing(event)) onClose()
+      }}
+      className={surfaceClass(
+        classes('team-chat-panel flex flex-col overflow-hidden shadow-float outline-none', roomId && 'h-140'),
+      )}
+    >
+      {children}
+    </section>
+  )
+}
+
+/** Keeps what has closed on screen while it leaves. */
+const useExit = (open: boolean) => {
+  const [mounted, setMounted] = useState(open)
+  if (mounted !== open && (open || !motionOk())) setMounted(open)
+  useEffect(() => {
+    if (open || !mounted) return
+    const timer = setTimeout(() => setMounted(false), EXIT_MS)
+    return () => clearTimeout(timer)
+  }, [open, mounted])
+  return { mounted, leaving: mounted && !open }
+}
+
+/** Lets an element's height glide to the new one when `key` changes. */
+const useHeightTravel = (element: RefObject<HTMLElement | null>, key: string) => {
+  const height = useRef<number>(undefined)
+  useEffect(() => {
+    const box = element.current
+    if (!box) return
+    const sizes = new ResizeObserver(() => {
+      height.current = box.offsetHeight
+    })
+    sizes.observe(box)
+    return () => sizes.disconnect()
+  }, [element])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key decides when to measure
+  useLayoutEffect(() => {
+    const box = element.current
+    const from = height.current
+    if (!box || from === undefined || from === box.offsetHeight || !motionOk()) return
+    const travel = box.animate({ height: [`${from}px`, `${box.offsetHeight}px`] }, TRAVEL)
+    return () => travel.cancel()
+  }, [key])
+}

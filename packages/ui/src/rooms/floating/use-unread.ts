@@ -1,0 +1,32 @@
+import type { Room } from '@pelmoria/contract'
+import { useEffect, useRef } from 'react'
+import type { RoomsApi } from '../client/rooms-api'
+import { unreadLive, unreadRooms, useSeen } from '../state/unread'
+import { useLive, useLiveRooms } from '../state/use-live'
+
+/** The ids of the unread rooms: by the read marks while the live rooms work, else by what this page has shown. */
+export const useUnread = (rooms: RoomsApi, list: readonly Room[], onScreen: readonly string[]) => {
+  const live = useLive(rooms)
+  const liveRooms = useLiveRooms(rooms)
+  const { seen, save } = useSeen()
+  const marked = useRef(new Set<string>())
+
+  // A room has unread messages only from its first read mark on.
+  useEffect(() => {
+    for (const id of liveRooms ? unreadLive(liveRooms).first : []) {
+      if (marked.current.has(id)) continue
+      marked.current.add(id)
+      live?.markRead(id, null).catch(() => {}) // opening the room marks it too
+    }
+  }, [live, liveRooms])
+
+  useEffect(() => {
+    if (liveRooms) return
+    const next = unreadRooms(list, seen).seen
+    for (const { id, lastMessageAt } of list)
+      if (lastMessageAt && onScreen.includes(id)) next[id] = lastMessageAt
+    if (JSON.stringify(next) !== JSON.stringify(seen)) save(next)
+  })
+
+  return (liveRooms ? unreadLive(liveRooms) : unreadRooms(list, seen)).unread
+}

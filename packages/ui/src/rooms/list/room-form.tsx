@@ -1,0 +1,55 @@
+import type { Room } from '@pelmoria/contract'
+import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { useChange } from '../../client/use-change'
+import { Button, fieldClass, Notice } from '../../kit'
+import type { RoomsApi } from '../client/rooms-api'
+import { ROOM } from '../texts'
+import { inviteToken } from './invite-token'
+
+export type FormMode = 'create' | 'join'
+
+type Props = { rooms: RoomsApi; mode: FormMode; onDone: (room: Room) => void; onCancel: () => void }
+
+const joinProblem = ({ message }: Error) =>
+  message.includes('not_in_org') ? ROOM.joinNotInOrg : ROOM.joinBad
+
+/** Makes a room, or joins one by its invitation. Give it the mode as `key`. */
+export const RoomForm = ({ rooms, mode, onDone, onCancel }: Props) => {
+  const creates = mode === 'create'
+  const [text, setText] = useState('')
+  const [error, setError] = useState<string | null>(null)
+  const { change } = useChange(setError, creates ? undefined : joinProblem)
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => field.current?.focus(), [])
+
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault()
+    change(async () => {
+      if (creates) return text.trim() && onDone(await rooms.create(text.trim()))
+      const token = inviteToken(text)
+      if (token) onDone(await rooms.join(token))
+      else setError(ROOM.joinBad)
+    })
+  }
+
+  const label = creates ? ROOM.createName : ROOM.joinPlaceholder
+  return (
+    <form onSubmit={submit} className="flex flex-col gap-2 px-3 py-2">
+      <input
+        ref={field}
+        aria-label={label}
+        placeholder={label}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        className={fieldClass()}
+      />
+      <div className="flex justify-end gap-2">
+        <Button type="submit" variant="primary">
+          {creates ? ROOM.createConfirm : ROOM.joinConfirm}
+        </Button>
+        <Button onClick={onCancel}>{ROOM.cancel}</Button>
+      </div>
+      {error && <Notice tone="failed">{error}</Notice>}
+    </form>
+  )
+}

@@ -1,0 +1,83 @@
+import type { Room } from '@pelmoria/contract'
+import { useRef, useState } from 'react'
+import { ArrowRightIcon, IconButton, PlusIcon } from '../../kit'
+import type { RoomsApi } from '../client/rooms-api'
+import { RoomMark } from '../marks'
+import { roomLine, roomTitle, whenText } from '../state/labels'
+import { ROOM } from '../texts'
+import { type FormMode, RoomForm } from './room-form'
+import { ListHeading, ListHint, RoomRow } from './room-row'
+
+type Props = {
+  rooms: RoomsApi
+  heading: string
+  list: readonly Room[]
+  unread?: ReadonlySet<string>
+  current?: string | null
+  onOpen: (room: Room) => void
+  /** The person has one more room. */
+  onAdded: () => void
+}
+
+/** Rooms under a heading, with the ways to make and to join one. */
+export const RoomRows = ({ rooms, heading, list, unread, current, onOpen, onAdded }: Props) => {
+  const [form, setForm] = useState<FormMode>()
+  const plus = useRef<HTMLButtonElement>(null)
+  return (
+    <div>
+      <ListHeading
+        action={
+          <IconButton
+            ref={plus}
+            size="sm"
+            label={ROOM.create}
+            aria-expanded={form === 'create'}
+            onClick={() => setForm(form === 'create' ? undefined : 'create')}
+          >
+            <PlusIcon size={16} />
+          </IconButton>
+        }
+      >
+        {heading}
+      </ListHeading>
+      {list.length === 0 && !form && <ListHint>{ROOM.empty}</ListHint>}
+      {list.map((room) => (
+        <RoomRow
+          key={room.id}
+          mark={<RoomMark room={room} />}
+          title={roomTitle(room)}
+          sub={roomLine(room)}
+          time={whenText(room.lastMessageAt)}
+          fresh={unread?.has(room.id) && room.id !== current}
+          current={room.id === current}
+          onOpen={() => onOpen(room)}
+        />
+      ))}
+      {form ? (
+        <RoomForm
+          key={form}
+          rooms={rooms}
+          mode={form}
+          onDone={(room) => {
+            onOpen(room)
+            setForm(undefined)
+            onAdded()
+          }}
+          onCancel={() => {
+            setForm(undefined)
+            plus.current?.focus()
+          }}
+        />
+      ) : (
+        <button
+          type="button"
+          onClick={() => setForm('join')}
+          className="flex h-9 w-full items-center gap-3 rounded-xl px-3 text-sm text-muted-foreground -outline-offset-2 hover:bg-muted hover:text-foreground"
+        >
+          <ArrowRightIcon size={16} className="mx-2" />
+          {ROOM.join}
+        </button>
+      )}
+    </div>
+  )
+}

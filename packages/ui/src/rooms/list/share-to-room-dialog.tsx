@@ -1,0 +1,43 @@
+import { useState } from 'react'
+import { useChange } from '../../client/use-change'
+import { Button, Dialog, EmptyState, LoadingState, Notice } from '../../kit'
+import type { RoomsApi } from '../client/rooms-api'
+import { RoomMark } from '../marks'
+import { roomTitle } from '../state/labels'
+import { useRoomList } from '../state/use-reloading'
+import { ROOM } from '../texts'
+import { RoomRow } from './room-row'
+
+type Props = {
+  rooms: RoomsApi
+  share: (roomId: string) => Promise<unknown>
+  /** Gets the title of the room that was shared into, or null. */
+  onClose: (title: string | null) => void
+}
+
+/** Asks into which room something goes, such as a meeting's minutes. */
+export const ShareToRoomDialog = ({ rooms, share, onClose }: Props) => {
+  const list = useRoomList(rooms)
+  const [error, setError] = useState<string | null>(null)
+  const { change } = useChange(setError)
+  return (
+    <Dialog label={ROOM.shareTitle} onClose={() => onClose(null)}>
+      <h2 className="mb-3 text-lg font-semibold">{ROOM.shareTitle}</h2>
+      {!list.loaded && <LoadingState />}
+      {list.loaded && list.value.length === 0 && <EmptyState>{list.error ?? ROOM.shareNoRooms}</EmptyState>}
+      {list.value.map((room) => (
+        <RoomRow
+          key={room.id}
+          mark={<RoomMark room={room} />}
+          title={roomTitle(room)}
+          sub={ROOM.people(room.members)}
+          onOpen={() => change(() => share(room.id).then(() => onClose(roomTitle(room))))}
+        />
+      ))}
+      {error && <Notice tone="failed">{error}</Notice>}
+      <div className="mt-4 flex justify-end">
+        <Button onClick={() => onClose(null)}>{ROOM.cancel}</Button>
+      </div>
+    </Dialog>
+  )
+}

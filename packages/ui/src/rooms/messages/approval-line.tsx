@@ -1,0 +1,69 @@
+import type { CardDecision, RoomApproval, RoomMessageView } from '@pelmoria/contract'
+import { ApprovalCard, CardFrame } from '../../chat'
+import { Button, CheckIcon, classes } from '../../kit'
+import type { LocalApprovals } from '../state/use-local-approvals'
+import { ROOM } from '../texts'
+import { Spoken, SystemLine } from './message-parts'
+
+export interface Deciding {
+  me: string | null
+  local: LocalApprovals
+  onLocal: (id: string, decision: CardDecision, updatedInput?: unknown) => void
+  /** Decides the room's copy of an approval that waits on another PC of the person. */
+  onRoom: (id: string, decision: 'approve' | 'decline') => void
+}
+
+/** An approval that the room's AI asked for. Only the person who called the AI gets to decide it. */
+export const ApprovalLine = ({
+  message,
+  me,
+  local,
+  onLocal,
+  onRoom,
+}: Deciding & { message: RoomMessageView }) => {
+  const card = message.approval
+  if (!card) return <SystemLine>{message.body}</SystemLine>
+  if (card.status !== 'pending' || card.callerUserId !== me) return <ApprovalState card={card} />
+  const approval = local.get(card.localId)
+  if (!approval) return <RoomApprovalCard card={card} onRoom={onRoom} />
+  return (
+    <ApprovalCard
+      key={approval.id}
+      approval={approval}
+      atPc={false}
+      onDecide={(decision, input) => onLocal(approval.id, decision, input)}
+    />
+  )
+}
+
+const ApprovalState = ({ card: { status, summary, callerName, pcName } }: { card: RoomApproval }) => (
+  <Spoken ai head={ROOM.approvalHead(callerName, pcName)}>
+    <p
+      className={classes(
+        'flex w-fit max-w-full gap-1.5 rounded-2xl px-3 py-1 text-sm',
+        status === 'pending' ? 'bg-warning/10 text-warning' : 'bg-muted text-muted-foreground',
+      )}
+    >
+      {(status === 'approved' || status === 'edited') && <CheckIcon size={14} className="mt-0.75 shrink-0" />}
+      <span className="min-w-0">
+        {summary.split('\n')[0]} · {status === 'pending' ? ROOM.waiting(callerName) : ROOM.decided[status]}
+      </span>
+    </p>
+  </Spoken>
+)
+
+const RoomApprovalCard = ({ card, onRoom }: Pick<Deciding, 'onRoom'> & { card: RoomApproval }) => (
+  <CardFrame label={ROOM.approvalLabel(card.summary)}>
+    <p className="text-xs font-medium text-warning">{ROOM.approvalHead(card.callerName, card.pcName)}</p>
+    <p className="whitespace-pre-wrap">{ROOM.approvalAsk(card.summary)}</p>
+    <div className="grid grid-cols-2 gap-2">
+      <Button variant="primary" size="lg" onClick={() => onRoom(card.id, 'approve')}>
+        {ROOM.approve}
+      </Button>
+      <Button size="lg" onClick={() => onRoom(card.id, 'decline')}>
+        {ROOM.decline}
+      </Button>
+    </div>
+    <p className="text-xs text-muted-foreground">{ROOM.approvalOnlyHere}</p>
+  </CardFrame>
+)

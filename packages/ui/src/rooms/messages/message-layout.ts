@@ -1,0 +1,60 @@
+import { type RoomMessageView, roomAiFileOk, roomAiFilesNote } from '@pelmoria/contract'
+import { dayOf } from '../state/labels'
+
+const GROUP_MS = 5 * 60_000
+
+/** A message that is drawn, and how it stands among its neighbours. */
+export interface Placed {
+  message: RoomMessageView
+  /** A day line stands before it. */
+  newDay: boolean
+  /** It continues the group of the message before. */
+  follows: boolean
+  lastOfGroup: boolean
+  /** Of an AI answer: the message with the files that it made. */
+  aiFiles?: RoomMessageView
+}
+
+const isAiFiles = ({ kind, body, files = [] }: RoomMessageView): boolean => {
+  const read = kind === 'text' ? roomAiFilesNote(body) : null
+  if (!read) return false
+  return files.length > 0 ? files.every(({ name }) => roomAiFileOk(name)) : read.note !== null
+}
+
+/** By the id of an answer, the files message that its caller's PC posted for it. */
+const aiFilesUnder = (messages: readonly RoomMessageView[]) => {
+  const under = new Map<string, RoomMessageView>()
+  for (const message of messages) {
+    const { replyTo, author } = message
+    if (!replyTo || !author || under.has(replyTo) || !isAiFiles(message)) continue
+    const answer = messages.find(({ id }) => id === replyTo)
+    if (answer?.kind === 'ai' && answer.meta.callerUserId === author.userId) under.set(replyTo, message)
+  }
+  return under
+}
+
+export const layOut = (messages: readonly RoomMessageView[]): Placed[] => {
+  const under = aiFilesUnder(messages)
+  const hidden = new Set(under.values())
+  const days = messages.map(({ createdAt }) => dayOf(createdAt))
+  const follows = messages.map((message, index) => {
+    const before = messages[index - 1]
+    if (!before || hidden.has(before) || days[index] !== days[index - 1]) return false
+    return (
+      (message.kind === 'text' || message.kind === 'document') &&
+      message.kind === before.kind &&
+      message.author !== null &&
+      message.author.userId === before.author?.userId &&
+      Date.parse(message.createdAt) - Date.parse(before.createdAt) < GROUP_MS
+    )
+  })
+  return messages
+    .map((message, index) => ({
+      message,
+      newDay: days[index] !== days[index - 1],
+      follows: follows[index] === true,
+      lastOfGroup: !follows[index + 1],
+      aiFiles: under.get(message.id),
+    }))
+    .filter(({ message }) => !hidden.has(message))
+}

@@ -1,0 +1,32 @@
+import type { LinkPiece } from '../../chat'
+
+const ADDRESS = /https?:\/\/[!-~]+/gi
+const PUNCTUATION = `.,!?;:'"<>\``
+const OPENERS: Record<string, string> = { ')': '(', ']': '[', '}': '{' }
+
+/** Takes off what belongs to the sentence around an address. */
+const trimEnd = (address: string): string => {
+  const counts = new Map<string, number>()
+  for (const character of address) counts.set(character, (counts.get(character) ?? 0) + 1)
+  for (let end = address.length; ; end--) {
+    const last = address.charAt(end - 1)
+    const count = counts.get(last) ?? 0
+    const opener = OPENERS[last]
+    const dropped = opener ? count > (counts.get(opener) ?? 0) : PUNCTUATION.includes(last)
+    if (!dropped) return address.slice(0, end)
+    counts.set(last, count - 1)
+  }
+}
+
+/** Cuts a text into plain pieces and web addresses. An address ends at the first character that is not ASCII. */
+export const splitLinks = (text: string): LinkPiece[] => {
+  const pieces: LinkPiece[] = []
+  let from = 0
+  for (const { 0: found, index } of text.matchAll(ADDRESS)) {
+    const url = trimEnd(found)
+    if (!/^https?:\/\/[^/\\.]/i.test(url)) continue
+    pieces.push(text.slice(from, index), { url })
+    from = index + url.length
+  }
+  return [...pieces, text.slice(from)].filter((piece) => piece !== '')
+}

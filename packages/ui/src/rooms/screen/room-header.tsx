@@ -1,0 +1,43 @@
+import type { Room, RoomMember } from '@pelmoria/contract'
+import { Button } from '../../kit'
+import { RoomMark } from '../marks'
+import { roomLine, roomTitle } from '../state/labels'
+import { ROOM } from '../texts'
+
+type Props = {
+  room: Room
+  me: string | null
+  members: readonly RoomMember[]
+  online: ReadonlySet<string> | null
+  /** Absent where the room takes no invitations. */
+  onInvite?: () => void
+  onLeave: () => void
+}
+
+export const RoomHeader = ({ room, me, members, online, onInvite, onLeave }: Props) => {
+  const present = members.filter(({ userId }) => online?.has(userId)).length
+  const line = roomLine({ ...room, members: members.length || room.members })
+  const byOrganisation = room.repo && members.some(({ userId, auto }) => auto && userId === me)
+  return (
+    <header className="flex min-h-14 shrink-0 flex-wrap items-center gap-x-3 gap-y-1 border-b px-4 py-2">
+      <RoomMark room={room} online={room.dm ? online?.has(room.dm.userId) : false} />
+      <div className="min-w-24 flex-1">
+        <h1 className="truncate text-lg leading-5 font-semibold">{roomTitle(room)}</h1>
+        <p className="truncate text-xs text-muted-foreground">
+          {line}
+          {!room.repo && !room.dm && present > 0 && ` · ${ROOM.onlineCount(present)}`}
+        </p>
+      </div>
+      <div className="flex items-center gap-1">
+        {onInvite && <Button onClick={onInvite}>{ROOM.invite}</Button>}
+        {byOrganisation ? (
+          <p className="text-xs text-muted-foreground">{ROOM.orgStays}</p>
+        ) : (
+          <Button variant="ghost" onClick={onLeave}>
+            {ROOM.leave}
+          </Button>
+        )}
+      </div>
+    </header>
+  )
+}

@@ -1,0 +1,182 @@
+import { type DesktopShell, decideParams, type EngineClient, type Room } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import { Confirm, classes, Notice, type Question, surfaceClass } from '../../kit'
+import type { RoomsApi } from '../client/rooms-api'
+import { RoomComposer } from '../composer/room-composer'
+import type { Deciding } from '../messages/approval-line'
+import { RoomFileContext } from '../messages/message-files'
+import { RoomImageContext } from '../messages/message-images'
+import { RoomMessages } from '../messages/room-messages'
+import { roomTitle } from '../state/labels'
+import { usePresence, useTyping } from '../state/use-live'
+import { useLocalApprovals } from '../state/use-local-approvals'
+import { useRoom } from '../state/use-room'
+import { ROOM } from '../texts'
+import { DocumentView } from './document-view'
+import { RoomHeader } from './room-header'
+import { RoomInfo } from './room-info'
+import { RoomStream } from './room-stream'
+import { sendToRoom } from './send-to-room'
+import { useReadMark } from './use-read-mark'
+
+type Props = {
+  rooms: RoomsApi
+  room: Room
+  me: string | null
+  /** Whose approvals are decided here. */
+  engine: EngineClient | null
+  shell?: DesktopShell
+  onLeft: () => void
+  /** Within the floating chat: without header and side column. */
+  compact?: boolean
+  /** The composer takes the focus. */
+  focused?: boolean
+}
+
+/** One team room. Give it the room's id as `key`. */
+export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = false, focused }: Props) => {
+  const state = useRoom(rooms, room.id, me)
+  const { messages, live, session } = state
+  const members = state.members.value
+  const local = useLocalApprovals(engine, room.id)
+  const typing = useTyping(live, room.id)
+  const present = usePresence(
+    session,
+    members.map(({ userId }) => userId),
+  )
+  const online = live && present
+  const [documentId, setDocumentId] = useState<string | null>(null)
+  const [note, setNote] = useState<{ text: string; failed?: boolean }>()
+  const [question, setQuestion] = useState<Question>()
+  useReadMark(rooms, room.id, messages.value.at(-1)?.id ?? null)
+  useEffect(() => () => live?.typing(room.id, false), [live, room.id])
+
+  const report = ({ message }: { message: string }) => setNote({ text: message, failed: true })
+  const decideHere: Deciding['onLocal'] = (id, decision, input) =>
+    engine?.call('approval.decide', decideParams(id, decision, input)).then(({ message }) => {
+      if (message) report({ message })
+      messages.reload()
+    }, report)
+
+  const invite = async () => {
+    const invitation = await rooms.invite(room.id).catch(() => null)
+    if (!invitation) return
+    const link = rooms.inviteUrl(invitation.token)
+    setNote({ text: (await copy(link)) ? ROOM.inviteCopied : link })
+  }
+  const onInvite = compact || room.dm || room.repo ? undefined : invite
+
+  const askToLeave = () =>
+    setQuestion({
+      text: ROOM.leaveConfirm(roomTitle(room)),
+      answer: ROOM.leave,
+      run: () => rooms.leave(room.id).then(onLeft, () => {}), // the room stays on screen
+    })
+  const askToDelete = (id: string) =>
+    setQuestion({
+      text: ROOM.deleteConfirm,
+      answer: ROOM.deleteMessage,
+      run: () => live?.deleteMessage(room.id, id).catch(report),
+    })
+  const download = (messageId: string, index: number) =>
+    state.fileOf(messageId, index, (url) =>
+      shell ? shell.openExternal(url) : window.open(url, '_blank', 'noreferrer'),
+    )
+
+  const body = (
+    <>
+      {note && (
+        <Notice
+          tone={note.failed ? 'failed' : 'quiet'}
+          className={classes(
+            'wrap-anywhere',
+            compact ? 'mx-3 mt-2 rounded-xl bg-muted px-3 py-2' : 'border-b px-4 py-2',
+          )}
+        >
+          {note.text}
+        </Notice>
+      )}
+      {documentId && (
+        <DocumentView key={documentId} rooms={rooms} id={documentId} onBack={() => setDocumentId(null)} />
+      )}
+      {/* Stays mounted behind a document, with the text that was being typed. */}
+      <div className={documentId ? 'hidden' : 'contents'}>
+        <RoomStream
+          messages={messages}
+          left={state.left}
+          compact={compact}
+          onInvite={onInvite}
+          onSend={sendToRoom(rooms, room.id, state)}
+          composer={(onSend) => (
+            <RoomComposer
+              onSend={onSend}
+              compact={compact}
+              focused={focused && !documentId}
+              typing={typing.map(
+                (id) => members.find(({ userId }) => userId === id)?.name ?? ROOM.unknownPerson,
+              )}
+              onTyping={live ? (on) => live.typing(room.id, on) : undefined}
+              canAttach={live?.directText() === true}
+              canFiles={live?.files() === true}
+            />
+          )}
+        >
+          <RoomImageContext value={state.imageOf}>
+            <RoomFileContext value={live && download}>
+              <RoomMessages
+                compact={compact}
+                messages={messages.value}
+                me={me}
+                local={local}
+                onLocal={decideHere}
+                onRoom={(id, decision) => rooms.decide(id, decision).then(messages.reload, report)}
+                onOpenDocument={setDocumentId}
+                onRetry={(id) => state.retry(id).catch(report)}
+                onDelete={live ? askToDelete : undefined}
+              />
+            </RoomFileContext>
+          </RoomImageContext>
+        </RoomStream>
+      </div>
+      {question && <Confirm question={question} onClose={() => setQuestion(undefined)} />}
+    </>
+  )
+  if (compact) return body
+
+  return (
+    <div className="@container flex min-w-0 flex-1 gap-2">
+      <section
+        aria-label={roomTitle(room)}
+        className={surfaceClass('flex min-w-0 flex-1 flex-col overflow-hidden')}
+      >
+        <RoomHeader
+          room={room}
+          me={me}
+          members={members}
+          online={online}
+          onInvite={onInvite}
+          onLeave={askToLeave}
+        />
+        {body}
+      </section>
+      <RoomInfo
+        members={members}
+        project={Boolean(room.repo)}
+        online={online}
+        documents={state.documents.value}
+        openDocument={documentId}
+        onOpenDocument={setDocumentId}
+      />
+    </div>
+  )
+}
+
+/** Answers whether the clipboard took the text. */
+const copy = async (text: string): Promise<boolean> => {
+  try {
+    await navigator.clipboard.writeText(text)
+    return true
+  } catch {
+    return false
+  }
+}

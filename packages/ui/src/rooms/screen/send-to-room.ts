@@ -1,0 +1,44 @@
+import { mentionsAi, ROOM_BODY_MAX } from '@pelmoria/contract'
+import type { RoomsApi } from '../client/rooms-api'
+import type { RoomSend } from '../composer/room-draft'
+import type { RoomState } from '../state/use-room'
+import { ROOM } from '../texts'
+
+type Room = Pick<RoomState, 'live' | 'session' | 'sendDirect' | 'sendFiles'> & {
+  messages: Pick<RoomState['messages'], 'reload'>
+}
+
+/**
+ * Chooses the way of a message. Text goes straight into the store, except where it calls the AI or is too long: then
+ * it goes through the room server, after its pictures and files, so that the AI finds them in the room.
+ */
+export const sendToRoom =
+  (
+    rooms: Pick<RoomsApi, 'send'>,
+    roomId: string,
+    { live, session, messages, sendDirect, sendFiles }: Room,
+  ): RoomSend =>
+  async (text, images, files, onTheirWay) => {
+    const direct = live?.directText() === true
+    if (images.length > 0 && !direct) throw new Error(ROOM.imagesOff)
+    if (files.length > 0 && !live?.files()) throw new Error(ROOM.filesOff)
+
+    if (direct && !mentionsAi(text) && text.length <= ROOM_BODY_MAX) {
+      if (files.length === 0) return sendDirect(text, images)
+      if (images.length === 0) return sendFiles(text, files)
+      // A message never carries both.
+      await sendDirect(text, images)
+      onTheirWay()
+      return sendFiles('', files)
+    }
+
+    if (images.length > 0) await sendDirect('', images)
+    const delivered = files.length > 0 && sendFiles('', files, { wait: true })
+    onTheirWay()
+    await delivered
+    if (!text) return
+    await rooms.send(roomId, text)
+    live?.typing(roomId, false)
+    session?.markRead(roomId, null).catch(() => {}) // the screen marks it again with the next change
+    if (!live) messages.reload()
+  }

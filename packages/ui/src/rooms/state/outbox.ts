@@ -1,0 +1,162 @@
+import { clientMessageId, type RoomFileEntry, type RoomImage } from '@pelmoria/contract'
+import type { LiveClient, Sent } from '../client/engine-live'
+import { type PutFile, putRoomFile } from '../client/put-room-file'
+import { ROOM } from '../texts'
+
+export const ACK_TIMEOUT_MS = 10_000
+
+interface Draft {
+  roomId: string
+  body: string
+  createdAt: string
+  images?: RoomImage[]
+  files?: { picked: File[]; metas: RoomFileEntry[]; progress?: number }
+}
+
+export interface OutboxEntry extends Draft {
+  id: string
+  state: 'pending' | 'failed'
+  /** 1 for the first send, one more for each retry. */
+  try: number
+}
+
+type Sender = Pick<LiveClient, 'send' | 'fileUploads'>
+
+/** The person's own messages until the room has confirmed them. Only a message's latest attempt changes its entry. */
+export class Outbox {
+  private entries: ReadonlyMap<string, OutboxEntry> = new Map()
+  private readonly attempts = new Map<string, number>()
+  private readonly listeners = new Set<() => void>()
+
+  constructor(private readonly offline: () => boolean = () => !navigator.onLine) {}
+
+  snapshot = () => this.entries
+
+  subscribe = (listener: () => void) => {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+
+  async sendDirect(live: Sender, roomId: string, body: string, images?: RoomImage[]): Promise<void> {
+    const draft = { roomId, body, createdAt: new Date().toISOString(), ...(images?.length ? { images } : {}) }
+    const sent = await live.send(roomId, body, undefined, draft.images)
+    void this.watch(sent, draft, this.nextAttempt(sent.id))
+  }
+
+  /** Answers whether the room confirmed the message in time. */
+  sendFiles(live: Sender, roomId: string, body: string, picked: File[], put?: PutFile): Promise<boolean> {
+    return this.upload(
+      live,
+      clientMessageId(),
+      { roomId, body, createdAt: new Date().toISOString() },
+      picked,
+      put,
+    )
+  }
+
+  async retry(live: Sender, id: string): Promise<void> {
+    const entry = this.entries.get(id)
+    if (!entry) return
+    if (entry.files) await this.upload(live, id, entry, entry.files.picked)
+    else
+      void this.watch(
+        await live.send(entry.roomId, entry.body, id, entry.images),
+        entry,
+        this.nextAttempt(id),
+      )
+  }
+
+  failPending = (): void => {
+    for (const entry of this.entries.values()) if (entry.state === 'pending') this.fail(entry.id, entry.try)
+  }
+
+  private async upload(live: Sender, id: string, draft: Draft, picked: File[], put = putRoomFile) {
+    const attempt = this.nextAttempt(id)
+    const uploads = new AbortController()
+    let metas = picked.map(({ name, size, type }) => ({
+      name,
+      size,
+      type: type || 'application/octet-stream',
+      key: '',
+    }))
+    let percent = -1
+    const report = (progress: number) => {
+      if (uploads.signal.aborted || Math.floor(progress * 100) <= percent) return
+      percent = Math.floor(progress * 100)
+      this.put({ ...draft, id, files: { picked, metas, progress }, state: 'pending', try: attempt })
+    }
+    report(0)
+    try {
+      const slots = await live.fileUploads(draft.roomId, id, metas)
+      metas = slots.files
+      const total = sum(picked.map(({ size }) => size))
+      const done = picked.map(() => 0)
+      await Promise.all(
+        picked.map((file, index) => {
+          const slot = slots.uploads[index]
+          if (!slot) throw new Error(ROOM.filesOff)
+          const moved = (share: number) => {
+            done[index] = share * file.size
+            report(total > 0 ? sum(done) / total : 1)
+          }
+          return put(slot, file, moved, uploads.signal)
+        }),
+      )
+      report(1)
+      const sent = await live.send(draft.roomId, draft.body, id, undefined, metas)
+      return await this.watch(sent, { ...draft, files: { picked, metas } }, attempt)
+    } catch (error) {
+      uploads.abort()
+      const delivered = (error as Error).message === 'message_exists'
+      if (delivered) this.remove(id, attempt)
+      else this.fail(id, attempt)
+      return delivered
+    }
+  }
+
+  /** Answers whether the confirmation came in time. A later one still removes the entry. */
+  private watch({ id, acked }: Sent, draft: Draft, attempt: number): Promise<boolean> {
+    this.put({ ...draft, id, state: 'pending', try: attempt })
+    return new Promise((resolve) => {
+      const end = (delivered: boolean) => {
+        clearTimeout(timer)
+        if (delivered) this.remove(id, attempt)
+        else this.fail(id, attempt)
+        resolve(delivered)
+      }
+      const timer = setTimeout(() => end(false), this.offline() ? 0 : ACK_TIMEOUT_MS)
+      acked.then(
+        () => end(true),
+        () => end(false),
+      )
+    })
+  }
+
+  private nextAttempt(id: string): number {
+    const attempt = (this.attempts.get(id) ?? 0) + 1
+    this.attempts.set(id, attempt)
+    return attempt
+  }
+
+  private put(entry: OutboxEntry): void {
+    if (this.attempts.get(entry.id) === entry.try) this.publish(new Map(this.entries).set(entry.id, entry))
+  }
+
+  private fail(id: string, attempt: number): void {
+    const entry = this.entries.get(id)
+    if (entry?.try !== attempt) return
+    this.put({ ...entry, state: 'failed', files: entry.files && { ...entry.files, progress: undefined } })
+  }
+
+  private remove(id: string, attempt: number): void {
+    if (this.entries.get(id)?.try === attempt)
+      this.publish(new Map([...this.entries].filter(([other]) => other !== id)))
+  }
+
+  private publish(entries: ReadonlyMap<string, OutboxEntry>): void {
+    this.entries = entries
+    for (const listener of this.listeners) listener()
+  }
+}
+
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)

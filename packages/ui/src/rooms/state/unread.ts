@@ -1,0 +1,47 @@
+import { fields, type LiveRoomEntry, type Room } from '@pelmoria/contract'
+import { useStored } from '../../sidebar/use-stored'
+import type { LiveRooms } from './use-live'
+
+export const SEEN_KEY = 'pelmoria.rooms.seen'
+
+/** For each room, the time of its last message when the person last saw it. Serves while there are no live rooms. */
+export type Seen = Record<string, string>
+
+export const hasNews = ({ lastMessageAt, readAt }: LiveRoomEntry): boolean =>
+  lastMessageAt !== null && (readAt === null || lastMessageAt > readAt)
+
+/** `first` has the rooms that the person has never marked read. */
+export const unreadLive = (rooms: LiveRooms) => {
+  const unread = new Set<string>()
+  const first: string[] = []
+  for (const room of rooms.values()) {
+    if (!room.hasRead) first.push(room.id)
+    else if (hasNews(room)) unread.add(room.id)
+  }
+  return { unread, first }
+}
+
+/** A room that is met for the first time counts as read. */
+export const unreadRooms = (rooms: readonly Room[], before: Seen) => {
+  const unread = new Set<string>()
+  const seen = { ...before }
+  for (const { id, lastMessageAt } of rooms) {
+    if (!lastMessageAt) continue
+    seen[id] ??= lastMessageAt
+    if (lastMessageAt > seen[id]) unread.add(id)
+  }
+  return { unread, seen }
+}
+
+export const readSeen = (stored: string | null): Seen => {
+  try {
+    return fields(JSON.parse(stored ?? '{}')) as Seen
+  } catch {
+    return {} // every room then counts as read
+  }
+}
+
+export const useSeen = () => {
+  const [seen, save] = useStored(SEEN_KEY, readSeen, JSON.stringify)
+  return { seen, save }
+}

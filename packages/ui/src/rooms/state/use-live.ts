@@ -1,0 +1,61 @@
+import type { LiveRoomEntry } from '@pelmoria/contract'
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import type { LiveClient } from '../client/engine-live'
+import type { RoomsApi } from '../client/rooms-api'
+
+export type LiveRooms = ReadonlyMap<string, LiveRoomEntry>
+
+const NEVER = () => () => {}
+const NOBODY: string[] = []
+const NOBODY_ONLINE: ReadonlySet<string> = new Set()
+
+/** The live client while it is usable. After an outage it is a new object, so that its watchers start again. */
+export const useLive = ({ live }: RoomsApi): LiveClient | null => {
+  const generation = useSyncExternalStore(live?.onFailed ?? NEVER, () =>
+    !live || live.failed() ? null : live.generation(),
+  )
+  return useMemo(() => {
+    if (!live || generation === null) return null
+    return generation > 0 ? { ...live } : live
+  }, [live, generation])
+}
+
+/** The person's rooms with their read marks; null while the live rooms do not work. */
+export const useLiveRooms = (rooms: RoomsApi): LiveRooms | null => {
+  const live = useLive(rooms)
+  const [heard, setHeard] = useState<{ from: LiveClient; entries: LiveRooms }>()
+  useEffect(
+    () =>
+      live?.onRooms(
+        (entries) => setHeard({ from: live, entries: new Map(entries.map((entry) => [entry.id, entry])) }),
+        () => setHeard(undefined),
+      ),
+    [live],
+  )
+  return heard?.from === live ? heard.entries : null
+}
+
+/** The user ids of those who are typing in the room. */
+export const useTyping = (live: LiveClient | null, roomId: string): string[] => {
+  const [heard, setHeard] = useState({ roomId, userIds: NOBODY })
+  useEffect(
+    () =>
+      live?.onTyping(roomId, (userIds) =>
+        setHeard((last) =>
+          last.roomId === roomId && last.userIds.join() === userIds.join() ? last : { roomId, userIds },
+        ),
+      ),
+    [live, roomId],
+  )
+  return live && heard.roomId === roomId ? heard.userIds : NOBODY
+}
+
+/** Those of the users who are online. */
+export const usePresence = (live: LiveClient | null, userIds: readonly string[]): ReadonlySet<string> => {
+  const key = [...new Set(userIds)].sort().join()
+  const [heard, setHeard] = useState({ key, online: NOBODY_ONLINE })
+  useEffect(() => {
+    if (key) return live?.presence(key.split(','), (online) => setHeard({ key, online }))
+  }, [live, key])
+  return live && heard.key === key ? heard.online : NOBODY_ONLINE
+}

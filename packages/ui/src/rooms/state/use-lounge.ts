@@ -1,0 +1,62 @@
+import type { Room, RoomChangeKind } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import type { RoomsApi } from '../client/rooms-api'
+import { initialOf } from './labels'
+
+export interface LoungeTable {
+  id: string
+  name: string
+  /** The first character of each member's name. */
+  people: string[]
+  /** How many approvals wait in the room. */
+  aiPending: number
+}
+
+/** The team rooms as the office draws them. */
+export interface Lounge {
+  rooms: Room[]
+  tables: LoungeTable[]
+  aiRequests: number
+}
+
+const CHANGES: RoomChangeKind[] = ['rooms', 'members', 'approvals', 'messages']
+
+export const loadLounge = async (api: RoomsApi): Promise<Lounge | null> => {
+  if (!(await api.me()).userId) return null
+  const rooms = await api.list()
+  const tables = await Promise.all(
+    rooms.map(async ({ id, name }) => {
+      const [members, messages] = await Promise.all([api.members(id), api.messages(id)])
+      const pending = messages.flatMap(({ approval }) =>
+        approval?.status === 'pending' ? [approval.id] : [],
+      )
+      return {
+        id,
+        name,
+        people: members.map(({ name }) => initialOf(name)),
+        aiPending: new Set(pending).size,
+      }
+    }),
+  )
+  return { rooms, tables, aiRequests: tables.reduce((sum, { aiPending }) => sum + aiPending, 0) }
+}
+
+/** Null without rooms, without a sign-in, and after a failed load. */
+export const useLounge = (rooms: RoomsApi | undefined, on = true): Lounge | null => {
+  const [lounge, setLounge] = useState<Lounge | null>(null)
+  useEffect(() => {
+    if (!rooms || !on) return
+    let stopped = false
+    const load = async () => {
+      const loaded = await loadLounge(rooms).catch(() => null)
+      if (!stopped) setLounge(loaded)
+    }
+    load()
+    const stop = rooms.onChange(({ what }) => CHANGES.includes(what) && load())
+    return () => {
+      stopped = true
+      stop()
+    }
+  }, [rooms, on])
+  return rooms && on ? lounge : null
+}

@@ -1,0 +1,63 @@
+import type { Room, RoomChangeKind, Teammate } from '@pelmoria/contract'
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { RoomsApi } from '../client/rooms-api'
+
+export interface Reloading<Value> {
+  value: Value
+  set: (value: Value) => void
+  /** Why the latest load failed. The value is then the one before. */
+  error: string | null
+  reload: () => void
+  loaded: boolean
+}
+
+/** What the room server answers, loaded again after each change of those kinds in that room (null: in any room). */
+export const useReloading = <Value>(
+  rooms: RoomsApi,
+  roomId: string | null,
+  kinds: readonly RoomChangeKind[],
+  load: () => Promise<Value>,
+  initial: Value,
+  enabled = true,
+): Reloading<Value> => {
+  const [state, setState] = useState({ value: initial, error: null as string | null, loaded: false })
+  const latestLoad = useEffectEvent(load)
+  const watches = useEffectEvent((kind: RoomChangeKind) => kinds.includes(kind))
+  const running = useRef<() => void>(undefined)
+
+  useEffect(() => {
+    if (!enabled) return
+    let newest = 0
+    const run = async () => {
+      const number = ++newest
+      const result = await latestLoad().then(
+        (value) => ({ value, error: null }),
+        (error: Error) => ({ error: error.message }),
+      )
+      if (number === newest) setState((last) => ({ ...last, ...result, loaded: true }))
+    }
+    running.current = run
+    run()
+    const stop = rooms.onChange((change) => {
+      if (watches(change.what) && (change.roomId === null || roomId === null || change.roomId === roomId))
+        run()
+    })
+    return () => {
+      newest++
+      running.current = undefined
+      stop()
+    }
+  }, [rooms, roomId, enabled])
+
+  const reload = useCallback(() => running.current?.(), [])
+  const set = useCallback((value: Value) => setState((last) => ({ ...last, value })), [])
+  return { ...state, set, reload }
+}
+
+const LIST_CHANGES: RoomChangeKind[] = ['rooms', 'members', 'messages']
+
+export const useRoomList = (rooms: RoomsApi) =>
+  useReloading<Room[]>(rooms, null, LIST_CHANGES, rooms.list, [])
+
+export const useTeammates = (rooms: RoomsApi): Teammate[] =>
+  useReloading<Teammate[]>(rooms, null, LIST_CHANGES, () => rooms.teammates().catch(() => []), []).value

@@ -1,0 +1,159 @@
+import {
+  type LiveRoomMessage,
+  ROOMS_LIVE_UNAVAILABLE,
+  type RoomDocument,
+  type RoomImage,
+  type RoomMember,
+  type RoomMessageView,
+} from '@pelmoria/contract'
+import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import type { LiveClient } from '../client/engine-live'
+import type { PutFile } from '../client/put-room-file'
+import type { RoomsApi } from '../client/rooms-api'
+import { ROOM } from '../texts'
+import { approvalIdOf, type Cards, messageViews } from './message-view'
+import { Outbox } from './outbox'
+import { useLive } from './use-live'
+import { useReloading } from './use-reloading'
+
+/** Whether a PC is on changes without a notice. */
+const MEMBER_RELOAD_MS = 60_000
+const NO_CARDS: Cards = new Map()
+
+export type RoomState = ReturnType<typeof useRoom>
+
+/** One room: followed live where that works, else loaded from the room server after each change. */
+export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
+  const session = useLive(rooms)
+  const { live, batch, left } = useBatch(session, roomId)
+  const cloud = useReloading<RoomMessageView[]>(
+    rooms,
+    roomId,
+    ['messages', 'approvals', 'documents'],
+    () => rooms.messages(roomId),
+    [],
+    !live,
+  )
+  const members = useReloading<RoomMember[]>(rooms, roomId, ['members'], () => rooms.members(roomId), [])
+  const documents = useReloading<RoomDocument[]>(
+    rooms,
+    roomId,
+    ['documents'],
+    () => rooms.documents(roomId),
+    [],
+  )
+  const { cards, reloadCards } = useCards(rooms, roomId, live !== null, batch)
+  const [outbox] = useState(() => new Outbox())
+  const unsent = useSyncExternalStore(outbox.subscribe, outbox.snapshot)
+
+  useEffect(() => {
+    const timer = setInterval(members.reload, MEMBER_RELOAD_MS)
+    window.addEventListener('offline', outbox.failPending)
+    return () => {
+      clearInterval(timer)
+      window.removeEventListener('offline', outbox.failPending)
+    }
+  }, [members.reload, outbox])
+
+  const views = useMemo(() => {
+    const names = new Map(members.value.map(({ userId, name }) => [userId, name]))
+    const own = [...unsent.values()].filter((entry) => entry.roomId === roomId)
+    return messageViews(batch ?? [], own, { me, names, cards })
+  }, [batch, unsent, roomId, me, members.value, cards])
+
+  const imageOf = useCallback(
+    async (messageId: string, index: number) =>
+      unsent.get(messageId)?.images?.[index] ?? session?.image(roomId, messageId, index) ?? null,
+    [session, roomId, unsent],
+  )
+
+  return {
+    messages: live
+      ? { ...cloud, value: views, error: null, reload: reloadCards, loaded: batch !== undefined, live: true }
+      : { ...cloud, live: false },
+    members,
+    documents,
+    /** The live client while this room is followed live. */
+    live,
+    /** The live client whenever it is usable. */
+    session,
+    left,
+    imageOf,
+    sendDirect: async (body: string, images?: RoomImage[]) => {
+      if (!live) throw new Error(ROOMS_LIVE_UNAVAILABLE)
+      await outbox.sendDirect(live, roomId, body, images)
+    },
+    sendFiles: async (body: string, files: File[], { wait, put }: { wait?: boolean; put?: PutFile } = {}) => {
+      if (!live) throw new Error(ROOM.filesOff)
+      const delivered = outbox.sendFiles(live, roomId, body, files, put)
+      if (wait && !(await delivered)) throw new Error(ROOM.filesNotUp)
+    },
+    retry: async (messageId: string) => {
+      if (live) await outbox.retry(live, messageId)
+    },
+    fileOf: async (messageId: string, index: number, open: (url: string, name: string) => unknown) => {
+      if (!live) throw new Error('room_files_off')
+      const { url, name } = await live.fileUrl(roomId, messageId, index)
+      await open(url, name)
+    },
+  }
+}
+
+/** The newest messages of a room. Once its watch has failed, `live` is null until there is a new session. */
+const useBatch = (session: LiveClient | null, roomId: string) => {
+  type Mark = { session: LiveClient; roomId: string }
+  const [batch, setBatch] = useState<{ roomId: string; messages: LiveRoomMessage[] }>()
+  const [broken, setBroken] = useState<Mark>()
+  const [left, setLeft] = useState<Mark>()
+  const holds = (mark?: Mark) => mark?.session === session && mark.roomId === roomId
+  const live = holds(broken) ? null : session
+
+  useEffect(
+    () =>
+      live?.subscribe(roomId, {
+        batch: (messages) => setBatch({ roomId, messages }),
+        error: () => setBroken({ session: live, roomId }),
+        left: () => setLeft({ session: live, roomId }),
+      }),
+    [live, roomId],
+  )
+  return { live, batch: batch?.roomId === roomId ? batch.messages : undefined, left: holds(left) }
+}
+
+/** The approval cards of a live room, which only the room server has. */
+const useCards = (rooms: RoomsApi, roomId: string, live: boolean, batch?: LiveRoomMessage[]) => {
+  const [loaded, setLoaded] = useState({ roomId, cards: NO_CARDS })
+  const cards = loaded.roomId === roomId ? loaded.cards : NO_CARDS
+  const loads = useRef({ asked: 0, shown: 0, ids: new Set<string>() })
+
+  const reloadCards = useCallback(() => {
+    const number = ++loads.current.asked
+    rooms.messages(roomId).then(
+      (messages) => {
+        if (number < loads.current.shown) return
+        loads.current.shown = number
+        const found = messages.flatMap(({ approval }) => (approval ? [[approval.id, approval] as const] : []))
+        setLoaded({ roomId, cards: new Map(found) })
+      },
+      () => {}, // the messages show their bodies until the next change
+    )
+  }, [rooms, roomId])
+
+  useEffect(() => {
+    if (!live) return
+    return rooms.onChange((change) => {
+      if (change.what === 'approvals' && (change.roomId ?? roomId) === roomId) reloadCards()
+    })
+  }, [rooms, roomId, live, reloadCards])
+
+  useEffect(() => {
+    const asked = loads.current.ids
+    const missing = (batch ?? [])
+      .flatMap((message) => approvalIdOf(message) ?? [])
+      .filter((id) => !cards.has(id) && !asked.has(id))
+    for (const id of missing) asked.add(id)
+    if (missing.length > 0) reloadCards()
+  }, [batch, cards, reloadCards])
+
+  return { cards, reloadCards }
+}
