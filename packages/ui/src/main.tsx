@@ -18,9 +18,6 @@ followSystemTheme()
 const client = ipcClient()
 const shell = desktopShell()
 
-// The back end fills it in when it serves the page.
-const webOrigin = document.querySelector<HTMLMetaElement>('meta[name="web-origin"]')?.content || undefined
-
 const root = document.getElementById('root')
 if (!root) throw new Error('The page has no root element')
 
@@ -29,7 +26,7 @@ const pageOf = (panel: PanelSelf | null) => {
   if (panel) return <PanelPage client={client} shell={shell} {...panel} />
   return (
     <SetupGate client={client} shell={shell}>
-      <DesktopPcs client={client} shell={shell} rooms={engineRoomsApi(client, webOrigin)} />
+      <DesktopPcs client={client} shell={shell} rooms={engineRoomsApi(client)} />
     </SetupGate>
   )
 }

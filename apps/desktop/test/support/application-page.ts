@@ -53,6 +53,9 @@ const BRIDGE = `{
   }
 }`
 
+/** Every window asks these as it opens. They are recorded only for a test that answers them. */
+const ASKED_FOR_ROOMS: MethodName[] = ['rooms.live.status', 'rooms.me']
+
 const READY: SetupStatus = { ready: true, items: [], login: 'done' }
 
 /** The page of the main window, with an engine that the test plays. A test file makes one at its top. */
@@ -115,8 +118,8 @@ export class ApplicationPage {
   messageBox = () => this.page.getByRole('textbox', { name: '메시지 입력' })
 
   private answer = (method: MethodName, params: object) => {
-    this.calls.push([method, params])
     const answer = this.answers[method] as ((params: object) => unknown) | undefined
+    if (answer || !ASKED_FOR_ROOMS.includes(method)) this.calls.push([method, params])
     if (!answer) throw new Error(`unknown method: ${method}`)
     return answer(params)
   }

@@ -20,6 +20,7 @@ import {
   sessionView,
   subagentView,
 } from './records'
+import { inRooms, openRoom, openTeamChat } from './room-page'
 import { dragBeside } from './side-panel'
 
 const refuse = () => Promise.reject(new Error('디스크가 가득 찼어요'))
@@ -447,6 +448,39 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     const page = await openVault(app)
     await app.button('shop 삭제').click()
     return showing(page, '지울까요?')
+  },
+
+  'the team chat before a sign-in': async (app) => {
+    const page = await app.open({ 'auth.signIn': refuse })
+    for (const name of ['팀 채팅', 'pelmoria에 로그인']) await app.button(name).click()
+    return showing(page, '디스크가')
+  },
+
+  'the team chat': async (app) => {
+    const page = await openTeamChat(app)
+    for (const name of ['초대 링크로 들어가기', '들어가기']) await app.button(name).click()
+    return showing(page, 'GitHub ben', '기한이 지났어요')
+  },
+
+  'a room in the team chat': async (app) => {
+    const page = await openTeamChat(app)
+    await app.button(/^빵집/).click()
+    return showing(page, '할까요?', '입력하고 있어요')
+  },
+
+  'a room': async (app) => showing(await openRoom(app), '할까요?', 'PC 꺼짐', '불러오지 못했어요'),
+
+  "a room's document": async (app) => {
+    const page = await openRoom(app)
+    for (const name of ['문서', /^월요일 회의/]) await app.button(name).click()
+    return showing(page, '정한 것')
+  },
+
+  "a phone's list with its rooms": async (app) => {
+    const page = await openOtherPc(app, inRooms(app))
+    await page.setViewportSize(PHONE)
+    await app.button('대화').click()
+    return showing(page, 'GitHub team/shop')
   },
 
   'the choice of the PC': async (app) => {

@@ -1,23 +1,20 @@
 import type { ApprovalDecision, EngineClient, RoomCall, RoomEvents } from '@pelmoria/contract'
 import { engineLive, type LiveClient } from './engine-live'
+import { WEB_ORIGIN } from './web-origin'
 
 interface Options {
   call: RoomCall
   me: () => Promise<{ userId: string | null }>
   onChange: (listener: (change: RoomEvents['rooms.changed']) => void) => () => void
   live?: LiveClient
-  /** Of the web app, to which invitations lead. */
-  origin?: string
 }
 
-/** Stands where no web app is configured. Such a link still works when it is pasted into the join form. */
-const DEFAULT_ORIGIN = 'https://pelmoria.invalid'
 const MESSAGES_PAGE = 100
 
 export type RoomsApi = ReturnType<typeof createRoomsApi>
 
 /** All that a page does with team rooms. */
-export const createRoomsApi = ({ call, me, onChange, live, origin = DEFAULT_ORIGIN }: Options) => ({
+export const createRoomsApi = ({ call, me, onChange, live }: Options) => ({
   me,
   onChange,
   live,
@@ -28,7 +25,7 @@ export const createRoomsApi = ({ call, me, onChange, live, origin = DEFAULT_ORIG
     call('room_messages', { room, before, max: MESSAGES_PAGE }),
   send: (room: string, body: string) => call('room_send', { room, body }),
   invite: (room: string, renew = false) => call('room_invite', { room, renew }),
-  inviteUrl: (token: string) => `${origin}/?join=${encodeURIComponent(token)}`,
+  inviteUrl: (token: string) => `${WEB_ORIGIN}/?join=${encodeURIComponent(token)}`,
   join: (token: string) => call('room_join', { token }),
   leave: async (room: string) => {
     await call('room_leave', { room })
@@ -44,9 +41,8 @@ export const createRoomsApi = ({ call, me, onChange, live, origin = DEFAULT_ORIG
   openDm: (who: string) => call('dm_open', { who }),
 })
 
-export const engineRoomsApi = (client: EngineClient, origin?: string): RoomsApi =>
+export const engineRoomsApi = (client: EngineClient): RoomsApi =>
   createRoomsApi({
-    origin,
     live: engineLive(client),
     call: (async (fn, args) => (await client.call('rooms.call', { fn, args })).result) as RoomCall,
     me: async () => ({ userId: (await client.call('rooms.me', {})).userId }),

@@ -1,0 +1,97 @@
+// The room screens under late answers and repeated presses.
+import type { Room } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+import { projectView } from './support/records'
+import { BAKERY, inRooms, MINUTES, openRoom, openTeamChat, PROJECT_ROOM } from './support/room-page'
+
+const app = new ApplicationPage()
+
+/** A room function whose calls the test answers. */
+const held = <Answer>() => {
+  const calls: { args: object; answer: (answer: Answer) => void }[] = []
+  return {
+    calls,
+    fn: (args: object) => new Promise<Answer>((answer) => calls.push({ args, answer })),
+    /** Returns once the page has drawn the answer. */
+    answer: async (index: number, answer: Answer) => {
+      await expect.poll(() => calls[index]).toBeDefined()
+      calls[index]?.answer(answer)
+      await app.page.evaluate(
+        "pelmoria.call('project.list', {}).then(() => new Promise(requestAnimationFrame))",
+      )
+    },
+  }
+}
+
+test('an older list never replaces a newer one, and Enter pressed twice makes one room', async () => {
+  const [list, create] = [held<Room[]>(), held<Room>()]
+  const page = await openTeamChat(app, { room_list: list.fn, room_create: create.fn })
+  await app.tell({ type: 'rooms.changed', roomId: null, what: 'rooms' })
+  await list.answer(1, [PROJECT_ROOM])
+  await list.answer(0, [BAKERY])
+  await page.getByText('GitHub team/shop').waitFor()
+  expect(await app.button(/^빵집/).count()).toBe(0)
+
+  await app.button('방 만들기').click()
+  await page.getByLabel('방 이름').fill('빵집')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await create.answer(0, BAKERY)
+  await page.getByRole('heading', { name: '빵집' }).waitFor()
+  expect(create.calls).toHaveLength(1)
+})
+
+test("the panel opens the project's room, unless the person has opened another meanwhile", async () => {
+  const project = held<Room>()
+  const page = await app.openConversation({
+    ...inRooms(app, { project_room: project.fn }),
+    'project.list': () => ({ projects: [projectView({ github: { repo: 'team/shop', branch: null } })] }),
+  })
+  const title = page.getByRole('dialog').getByRole('heading', { level: 2 })
+  await app.button('팀 채팅 · 읽지 않은 방 1개').click()
+  await app.button(/^빵집/).click()
+  await project.answer(0, PROJECT_ROOM)
+  expect(await title.innerText()).toBe('빵집')
+
+  await app.button('방 목록').click()
+  await page.keyboard.press('Escape')
+  await app.button(/^팀 채팅( ·|$)/).click()
+  await project.answer(1, PROJECT_ROOM)
+  await expect.poll(() => title.innerText()).toBe('가게')
+})
+
+test('a document is saved once, keeps what is typed meanwhile, and a refused clipboard shows the link', async () => {
+  const update = held<typeof MINUTES>()
+  const page = await openRoom(app, { document_update: update.fn, room_invite: () => ({ token: 'key' }) })
+  await app.button(/문서를 올렸어요/).click()
+  await app.button('고치기').click()
+  await app.button('저장').dblclick()
+  await page.getByLabel('내용').fill('더 썼어요')
+  await update.answer(0, { ...MINUTES, version: 2 })
+  await app.button('저장').click()
+  await update.answer(1, { ...MINUTES, body: '더 썼어요', version: 3 })
+  await page.getByRole('article').getByText('더 썼어요').waitFor()
+  expect(update.calls.map(({ args }) => args)).toMatchObject([{ base: 1 }, { base: 2, body: '더 썼어요' }])
+
+  await page.evaluate("navigator.clipboard.writeText = () => Promise.reject(new Error('no')); 0")
+  await app.button('초대 링크 복사').click()
+  await page.getByText('/?join=key').waitFor()
+})
+
+test('a notice opens its room, which then counts as on screen, until the person is taken out of it', async () => {
+  const script = `pelmoriaShell.notices = {
+    viewing: (viewing) => { globalThis.viewing = viewing },
+    onOpen: (listener) => ((globalThis.pressNotice = listener), () => {}),
+  }`
+  const page = await app.open(inRooms(app), { script })
+  await page.evaluate("pressNotice({ kind: 'room', roomId: 'bakery' })")
+  await page.getByText('정리했어요.').waitFor()
+  await expect.poll(() => page.evaluate('viewing')).toEqual({ rooms: ['bakery'], sessions: [] })
+
+  const watches = app.called('rooms.live.watch') as { watch: string; what: string }[]
+  const watch = String(watches.find(({ what }) => what === 'messages')?.watch)
+  await app.tell({ type: 'rooms.live', event: { kind: 'left', watch } })
+  await app.tell({ type: 'rooms.live', event: { kind: 'error', watch, error: 'refused' } })
+  await page.getByText('이 방에서 나왔어요').waitFor()
+})
