@@ -131,6 +131,8 @@ export interface AgentChildOptions {
   extraPath?: string[]
   env?: Record<string, string>
   disallowedTools?: string[]
+  /** Prompts hold other people's words, so the program must not read in the file that an "@path" in them names. */
+  verbatimPrompts?: true
   /** How many sub-agents the child may run at once. */
   agentCap?: number
   /** The way to the conversation's tool servers, for children that cannot host them. */

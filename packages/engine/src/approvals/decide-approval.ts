@@ -1,4 +1,4 @@
-import type { MethodParams, MethodResult } from '@pelmoria/contract'
+import type { ApprovalDecision, MethodParams, MethodResult } from '@pelmoria/contract'
 import type { Emit, Log } from '../core'
 import type { ApprovalSettings } from './approval-settings'
 import type { ApprovalStore } from './approval-store'
@@ -6,11 +6,21 @@ import { CARD_REFUSALS } from './check/permission-texts'
 import type { VaultHooks } from './vault/vault-hooks'
 import { SECRET_REQUEST } from './vault/vault-tools'
 
+type Decided = MethodResult<'approval.decide'>
+
+/** Decides a card that a team room shows too, asking the room's server first. Undefined for every other card. */
+export type DecideInRoom = (
+  id: string,
+  decision: ApprovalDecision,
+  input: unknown,
+) => Promise<Decided> | undefined
+
 export interface ApprovalDeps {
   approvals: ApprovalStore
   approvalSettings: ApprovalSettings
   /** Absent while this PC has no vault. */
   vault?: VaultHooks
+  decideInRoom?: DecideInRoom
   emit: Emit
   log: Log
 }
@@ -19,18 +29,22 @@ const DECISIONS: readonly string[] = ['approve', 'edit', 'decline']
 
 /** The person's answer to a card, from whatever surface it came. */
 export const decideApproval = (
-  { approvals, approvalSettings, vault, emit, log }: ApprovalDeps,
+  { approvals, approvalSettings, vault, decideInRoom, emit, log }: ApprovalDeps,
   { id, decision, updatedInput, remember, fromDevice }: MethodParams<'approval.decide'>,
-): MethodResult<'approval.decide'> => {
+): Decided | Promise<Decided> => {
   if (!DECISIONS.includes(decision)) return { ok: false }
 
   const card = approvals.get(id)
+  if (card?.status === 'pending' && card.noEdit && decision === 'edit') {
+    log('approval.edit-refused', card.sessionKey, { id, tool: card.tool })
+    return { ok: false, message: CARD_REFUSALS.noEdit }
+  }
+  // Not awaited: for all other cards, reading and deciding stay one step.
+  const inRoom = card && decideInRoom?.(id, decision, updatedInput)
+  if (inRoom) return inRoom
+
   if (card?.status === 'pending') {
     const { sessionKey, tool } = card
-    if (card.noEdit && decision === 'edit') {
-      log('approval.edit-refused', sessionKey, { id, tool })
-      return { ok: false, message: CARD_REFUSALS.noEdit }
-    }
     if (tool === SECRET_REQUEST && decision !== 'decline') {
       log('secret.denied', sessionKey, { reason: 'request-not-answered', tool })
       return { ok: false, message: CARD_REFUSALS.secretRequest }

@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs'
+import type { DecideInRoom } from '../approvals'
 import { appsArea } from '../apps/area'
 import { attachmentsArea } from '../attachments/area'
 import { browserArea } from '../browser/area'
@@ -58,6 +59,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const contributions = new Contributions()
   /** For the areas that are built before the conversations. It must not be called until the engine is built. */
   const getSessions = (): SessionManager => sessions
+  const relink = (): void => rooms.relinkGithub()
 
   // Stores, and the areas that need no conversation.
   const stores = createStores(core, world)
@@ -67,7 +69,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     secrets: stores.secrets,
     forgetProviders: (): void => providers.status.forget(),
   })
-  const remote = remoteArea(core, { remoteHost: world.remoteHost, githubOAuth: world.githubOAuth })
+  const remote = remoteArea(core, { remoteHost: world.remoteHost, githubOAuth: world.githubOAuth, relink })
   const network = networkArea(core, world.network)
   const attachments = attachmentsArea(core)
   const apps = appsArea(core, { zunDir: world.zunDir })
@@ -77,7 +79,13 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const { teamGate } = network
   const claude = createClaude(core, { world, stores })
   const providers = createProviders(core, { world, stores, teamGate, vault })
-  const approvals = createApprovals(core, { world, stores, contributions, vault: vault.hooks })
+  const approvals = createApprovals(core, {
+    world,
+    stores,
+    contributions,
+    vault: vault.hooks,
+    decideInRoom: (...decision): ReturnType<DecideInRoom> => rooms.decide(...decision),
+  })
   const tools = createToolServers(core, { world, stores, contributions, getSessions, apps: apps.store })
   const jobs = createAgentJobs(core, { world, stores, claude, getSessions })
   const conversations = createConversations(core, {
@@ -139,9 +147,9 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const accounts = createAccounts(core, { world, stores, claude, sessions })
   const projects = createProjects(core, { world, stores, tools, sessions, pm, decisions: decisions.box })
   const upkeep = createUpkeep(core, { world, stores, claude, providers })
-  const setup = createSetup(core, { world, stores, claude, addProject: projects.addProject })
+  const setup = createSetup(core, { world, stores, claude, addProject: projects.addProject, relink })
   const addedServers = createAddedServers(core, { world, stores, claude, sessions })
-  const rooms = roomsArea(core, { roomServer: world.roomServer })
+  const rooms = roomsArea(core, { ...stores, sessions, github: remote.github, roomServer: world.roomServer })
   const devServers = devServersArea()
   const terminal = terminalArea(core, { sessions, spawnPty: world.spawnPty })
   const checks = checksArea(core, {
@@ -208,6 +216,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       remoteWork.start, // after the conversations have resumed: it reports the work that did not
       dispatch.start,
       checks.start,
+      rooms.start,
       upkeep.start,
     ],
     stop: [

@@ -1,17 +1,88 @@
+import type { AccountStore } from '../accounts'
+import type { ApprovalStore, DecideInRoom, SecretPaths } from '../approvals'
 import type { Area } from '../area'
 import type { Core } from '../core'
+import type { ProjectStore } from '../projects'
+import type { GithubOAuth } from '../remote'
+import type { SessionManager } from '../sessions'
+import type { GhApi, GithubRemotes } from '../setup'
+import { isOwn } from '../tool-servers'
 import { roomLiveMethods, roomMethods } from './methods'
 import type { RoomServer } from './room-server'
+import { ROOM_ANSWER_SERVER, ROOMS_SERVER } from './server-names'
+import { repoDir } from './worker/repo-dir'
+import { RoomWorker } from './worker/room-worker'
 
 interface RoomsNeeds {
   roomServer?: RoomServer
+  sessions: SessionManager
+  approvals: ApprovalStore
+  projects: ProjectStore
+  remotes: GithubRemotes
+  secrets: SecretPaths
+  accounts: Pick<AccountStore, 'label'>
+  gh: Pick<GhApi, 'token'>
+  github: Pick<GithubOAuth, 'token' | 'rejected'>
 }
 
 /** Team rooms. Without a room server the person counts as signed out. */
-export const roomsArea = ({ emit }: Core, { roomServer }: RoomsNeeds) => {
-  const stopListening = roomServer?.live?.onEvent((event) => emit({ type: 'rooms.live', event }))
+export const roomsArea = (core: Core, needs: RoomsNeeds) => {
+  const { roomServer: server, secrets } = needs
+  const stopListening = server?.live?.onEvent((event) => core.emit({ type: 'rooms.live', event }))
+  const worker = server && createWorker(core, server, needs)
+  const transfers = new AbortController()
+  const isSecret = (path: string) => secrets.secretPath(path)
+
   return {
-    methods: [roomMethods(roomServer), roomLiveMethods(roomServer)],
-    stop: () => stopListening?.(),
-  } satisfies Area
+    decide: (...decision) => worker?.decide(...decision),
+    relinkGithub: () => worker?.relinkGithub(),
+    methods: [roomMethods(server), roomLiveMethods(server)],
+    toolServers: worker && [
+      {
+        name: ROOMS_SERVER,
+        available: isOwn,
+        async server({ cwd }) {
+          const { roomsMcpFor } = await import('./tools/room-tools')
+          const { home } = secrets.paths
+          return roomsMcpFor({ server, cwd, home, isSecret, clock: core.clock, signal: transfers.signal })
+        },
+      },
+      {
+        name: ROOM_ANSWER_SERVER,
+        available: (kind) => kind === 'room' && server.live !== undefined,
+        async server(conversation) {
+          const { roomAttachMcp } = await import('./tools/attach-tool')
+          const filesOn = () => server.live?.status().files === true
+          return roomAttachMcp({ conversation, isSecret, filesOn, attach: worker.attach })
+        },
+      },
+    ],
+    sessionHooks: {
+      turnEnded(conversation, end) {
+        if (conversation.kind === 'room') worker?.turnEnded(conversation, end)
+      },
+    },
+    onEvent: (event) => worker?.onEvent(event),
+    start: () => worker?.start(),
+    stop() {
+      stopListening?.()
+      transfers.abort()
+      return worker?.stop()
+    },
+  } satisfies Area & { decide: DecideInRoom; relinkGithub(): void }
+}
+
+const createWorker = (core: Core, server: RoomServer, needs: RoomsNeeds): RoomWorker => {
+  const { sessions, approvals, projects, remotes, accounts, gh, github } = needs
+  return new RoomWorker(core, {
+    server,
+    approvals,
+    room: (roomId, folder) => sessions.room(roomId, folder),
+    session: (key) => sessions.get(key),
+    repoDir: (repo) => repoDir(repo, projects, remotes),
+    accountLabel: ({ accountId }) => accountId && accounts.label(accountId),
+    githubToken: () => gh.token(),
+    githubAppToken: () => github.token(),
+    githubAppTokenRejected: () => github.rejected(),
+  })
 }

@@ -34,6 +34,8 @@ export interface Conversation {
   /** The configuration folder of that account. */
   readonly accountDir: string
   readonly code: Readonly<CodeMode>
+  /** The running turn: the work that it belongs to, and when it began. */
+  readonly turn: { readonly tag: string | null; readonly at: number } | null
   /** A turn is running. */
   readonly busy: boolean
   /** The agent has background work of its own. */

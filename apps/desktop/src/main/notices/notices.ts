@@ -13,6 +13,7 @@ import { createApprovalPopup, type PopupDeps } from './approval-popup'
 import { noticeSettings } from './notice-settings'
 import { createPushSelf, type SendPush } from './push-self'
 import { openStoreFile } from './push-store'
+import { createRoomNotify, type NoticedRooms } from './room-notify'
 import { SystemNotices } from './system-notices'
 import { onScreen, readViewing, type Viewing } from './viewing'
 import { pairingWait, pairingWaitId, pendingWait } from './wait'
@@ -46,6 +47,7 @@ export const startNotices = (options: NoticesOptions) => {
   const popup = createApprovalPopup({ ...options.popup, enabled: () => isOn('popup'), looking, go })
   const store = openStoreFile(path.join(dataDir, 'push-self-open.json'))
   const phone = quiet ? undefined : createPushSelf({ send: options.pushSelf, looking, now: Date.now, store })
+  let rooms: ReturnType<typeof createRoomNotify> | undefined
 
   const status = () => ({ ...settings.get(), blocked: system.blocked })
   serve(
@@ -59,6 +61,7 @@ export const startNotices = (options: NoticesOptions) => {
         if (!kind || typeof on !== 'boolean') return settings.get()
         settings.set(kind, on)
         if (kind === 'popup') popup.recheck()
+        if (kind === 'rooms') rooms?.restart()
         return status()
       },
       viewing: (_, value) => {
@@ -73,6 +76,15 @@ export const startNotices = (options: NoticesOptions) => {
     /** Something that the person should know, but need not answer. */
     notify: (title: string, body: string): void => {
       if (!quiet) system.show({ title, body, target: { kind: 'app' } })
+    },
+    attachRooms: (server: NoticedRooms): void => {
+      rooms = createRoomNotify({
+        server,
+        enabled: () => isOn('rooms'),
+        looking: (roomId) => looking({ kind: 'room', roomId }),
+        show: ({ roomId, ...notice }) => system.show({ ...notice, target: { kind: 'room', roomId } }),
+      })
+      server.onChange(rooms.onChange)
     },
     nudge: (): void => phone?.nudge(),
     /** An approval waits for the person. */

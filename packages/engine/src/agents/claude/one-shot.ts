@@ -1,4 +1,5 @@
 import { type Fields, fields, records, text } from '@pelmoria/contract'
+import { errorText } from '../../core'
 import type { ToolDecision } from '../agent'
 import { withoutAppSecrets } from '../app-secret'
 import { accountEnv } from './child-options'
@@ -136,5 +137,3 @@ const textOf = ({ content }: Fields): string[] => {
   const blocks = records(content).filter(({ type }) => type === 'text')
   return [blocks.map((block) => text(block.text) ?? '').join('')].filter(Boolean)
 }
-
-const errorText = (error: unknown): string => (error instanceof Error ? error.message : String(error))

@@ -8,7 +8,7 @@ import { type CheckedFile, fileList, shownPath, totalSize } from './file-card'
 /** Clocks of disks are coarse. */
 const CLOCK_SLACK_MS = 1000
 
-const ATTACH_WHY = {
+export const ATTACH_WHY = {
   no_turn: '방 요청의 턴이 아니에요',
   bad_path: '경로가 아니에요',
   dotdot: '경로에 ..가 있어요',
@@ -36,7 +36,7 @@ interface AttachRules {
 }
 
 /** Whether a room's AI may put a file that it made under its answer. */
-const checkAttachFile = (given: string, rules: AttachRules): CheckedFile<AttachWhy> => {
+export const checkAttachFile = (given: string, rules: AttachRules): CheckedFile<AttachWhy> => {
   const refused = (why: AttachWhy) => ({ ok: false, given, why }) as const
   const { cwd, since } = rules
   if (since === null) return refused('no_turn')

@@ -6,7 +6,7 @@ import { cut } from '../../core'
 import { isHidden, wayBelow } from './below'
 import { type CheckedFile, fileList, shownPath, totalSize } from './file-card'
 
-const ROOM_FILE_WHY = {
+export const ROOM_FILE_WHY = {
   not_absolute: '이 PC의 절대 경로가 아니에요',
   not_found: '찾지 못했어요',
   folder: '폴더예요 · zip으로 묶어서 그 파일을 보내 주세요',

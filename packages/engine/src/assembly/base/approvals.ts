@@ -1,6 +1,7 @@
 import {
   approvalMethods,
   type CheckedConversation,
+  type DecideInRoom,
   PermissionCheck,
   type PermissionDeps,
   type VaultHooks,
@@ -14,6 +15,7 @@ interface ApprovalNeeds extends BaseNeeds {
   contributions: Pick<Contributions, 'permissionHooks'>
   /** Without it agents have no tools for secrets. */
   vault?: VaultHooks
+  decideInRoom?: DecideInRoom
 }
 
 export interface Approvals {
@@ -21,7 +23,10 @@ export interface Approvals {
 }
 
 /** What agents may do unasked, and the person's decision on everything else. */
-export const createApprovals = (core: Core, { stores, contributions, vault }: ApprovalNeeds) => {
+export const createApprovals = (
+  core: Core,
+  { stores, contributions, vault, decideInRoom }: ApprovalNeeds,
+) => {
   const { emit } = core
   const { approvals, approvalSettings, secrets, projects } = stores
   const hooks = contributions.permissionHooks
@@ -60,6 +65,6 @@ export const createApprovals = (core: Core, { stores, contributions, vault }: Ap
   }
   return {
     permissionCheck: (conversation) => new PermissionCheck(conversation, checkDeps),
-    methods: [approvalMethods({ ...core, approvals, approvalSettings, vault })],
+    methods: [approvalMethods({ ...core, approvals, approvalSettings, vault, decideInRoom })],
   } satisfies Area & Approvals
 }

@@ -8,10 +8,14 @@ import type { Projects } from './projects'
 
 interface SetupNeeds extends BaseNeeds, Pick<Projects, 'addProject'> {
   claude: Claude
+  relink(): void
 }
 
 /** Installs the outside programs that a new PC lacks, and signs in to GitHub. */
-export const createSetup = ({ emit, log }: Core, { world, stores, claude, addProject }: SetupNeeds) => {
+export const createSetup = (
+  { emit, log }: Core,
+  { world, stores, claude, addProject, relink }: SetupNeeds,
+) => {
   const { accounts, gh, programs, projects } = stores
   const ownLogin = world.ownLogin ?? (() => ownLoginWorks(programs, claude.path(), world.userConfigDir))
   const setup = new Setup({
@@ -28,7 +32,7 @@ export const createSetup = ({ emit, log }: Core, { world, stores, claude, addPro
         if (tool === 'claude') claude.readVersion()
         emit({ type: 'harness.changed' })
       }),
-      githubMethods({ gh, projects, addProject, projectsFolder, emit, log }),
+      githubMethods({ gh, projects, addProject, projectsFolder, relink, emit, log }),
     ],
   } satisfies Area
 }

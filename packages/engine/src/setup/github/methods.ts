@@ -10,6 +10,8 @@ interface GithubMethodDeps {
   addProject(dir: string): Promise<ProjectView>
   /** Cloned projects go here. */
   projectsFolder: string
+  /** Another login may be in use, so team rooms must link the account to GitHub again. */
+  relink(): void
   emit: Emit
   log: Log
 }
@@ -19,6 +21,7 @@ export const githubMethods = ({
   projects,
   addProject,
   projectsFolder,
+  relink,
   emit,
   log,
 }: GithubMethodDeps): Handlers<GithubMethods> => ({
@@ -27,11 +30,13 @@ export const githubMethods = ({
     gh.login((ok) => {
       log('github.login', null, { ok })
       emit({ type: 'github.changed' })
+      if (ok) relink()
     }),
   'github.switch': async ({ login }) => {
     await gh.switch(login)
     log('github.switch', null, { login })
     emit({ type: 'github.changed' })
+    relink()
     return { ok: true }
   },
   'github.repos': async ({ owner }) => ({ repos: await gh.repos(owner) }),

@@ -30,18 +30,27 @@ export class GithubRemotes {
 
   async remoteOf(folder: string): Promise<GithubRemote | null> {
     const { clock } = this.deps
-    const latest = this.looks.get(folder)
-    const look =
-      latest && clock.now() - latest.at < REMOTE_TTL_MS ? latest : this.begin(folder, latest?.known)
+    const look = this.current(folder)
     return bounded(look.found, { ms: REMOTE_WAIT_MS, clock }).catch(() => {
       look.late = true
       return look.known ?? null
     })
   }
 
+  /** Waits for the look however long it takes, for a caller that cannot correct itself later. */
+  lookUp(folder: string): Promise<GithubRemote | null> {
+    return this.current(folder).found
+  }
+
   /** Begins no look; undefined while none has finished. */
   lastKnown(folder: string): GithubRemote | null | undefined {
     return this.looks.get(folder)?.known
+  }
+
+  private current(folder: string): Look {
+    const latest = this.looks.get(folder)
+    const fresh = latest && this.deps.clock.now() - latest.at < REMOTE_TTL_MS
+    return fresh ? latest : this.begin(folder, latest?.known)
   }
 
   private begin(folder: string, known: Look['known']): Look {

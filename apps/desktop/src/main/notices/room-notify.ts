@@ -1,0 +1,133 @@
+import type { Room, RoomChange } from '@pelmoria/contract'
+import type { RoomServer } from '@pelmoria/engine'
+import { keepLatest } from './latest'
+import { noticeable, type RoomNotice, roomNotice, roomNoticeBody } from './room-notice'
+
+const RECENT_MAX = 10
+const FRESH_MS = 10 * 60_000
+const HANDLED_MAX = 500
+
+export type NoticedRooms = Pick<RoomServer, 'me' | 'call' | 'live' | 'onChange'>
+
+interface RoomNotifyOptions {
+  server: Omit<NoticedRooms, 'onChange'>
+  enabled(): boolean
+  looking(roomId: string): boolean
+  show(notice: { roomId: string; title: string; body: string }): void
+}
+
+/** What is known of one person's rooms. A restart replaces it, which ends the reads that still use it. */
+interface Known {
+  userId: string | undefined
+  /** The time of the newest message of each room that is no news any more. */
+  floors: Map<string, number>
+  rooms: Map<string, Room>
+  /** By room, then by user id. */
+  names: Map<string, Map<string, string>>
+  takingFloors?: Promise<void>
+}
+
+const logFailure = (what: string) => (error: unknown) =>
+  console.warn(`[room-notify] ${what} failed: ${String(error).slice(0, 200)}`)
+
+/** Shows one system notification for the new messages of a team room. */
+export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyOptions) => {
+  const handled = new Set<string>()
+  /** The rooms being read; true when they changed again meanwhile. */
+  const reading = new Map<string, boolean>()
+  let current: Known
+
+  const takeFloors = (known: Known): Promise<void> => {
+    known.takingFloors = server
+      .call('room_list', {})
+      .then((rooms) => {
+        for (const room of rooms ?? []) {
+          known.rooms.set(room.id, room)
+          if (!known.floors.has(room.id)) known.floors.set(room.id, Date.parse(room.lastMessageAt ?? '') || 0)
+        }
+      })
+      .catch(logFailure('room_list'))
+    return known.takingFloors
+  }
+
+  const start = (): void => {
+    current = { userId: server.me()?.userId, floors: new Map(), rooms: new Map(), names: new Map() }
+    if (current.userId && enabled()) void takeFloors(current)
+  }
+
+  const recent = async (room: string): Promise<RoomNotice[]> => {
+    const messages = server.live?.status().on
+      ? await server.live.recent(room, RECENT_MAX)
+      : await server.call('room_messages', { room, before: null, max: RECENT_MAX })
+    return messages.map(roomNotice).filter(({ at }) => !Number.isNaN(at))
+  }
+
+  /** Moves the room's floor, and gives the news above the old one. The first look at a room has none. */
+  const takeFresh = (
+    { floors, userId = '' }: Known,
+    roomId: string,
+    messages: RoomNotice[],
+  ): RoomNotice[] => {
+    const floor = floors.get(roomId)
+    floors.set(roomId, Math.max(floor ?? 0, ...messages.map(({ at }) => at)))
+    if (floor === undefined || !enabled()) return []
+    return messages
+      .filter(({ id, at }) => at > floor && Date.now() - at <= FRESH_MS && !handled.has(id))
+      .filter((message) => noticeable(message, userId))
+      .sort((a, b) => a.at - b.at)
+  }
+
+  const senderOf = async ({ names }: Known, room: string, { kind, authorId, authorName }: RoomNotice) => {
+    if (kind === 'ai') return 'AI'
+    if (authorName) return authorName
+    if (!names.get(room)?.has(authorId ?? '')) {
+      const members = await server.call('room_members', { room }).catch(() => []) // then the sender has no name
+      names.set(room, new Map(members.map(({ userId, name }) => [userId, name])))
+    }
+    return names.get(room)?.get(authorId ?? '') || '팀원'
+  }
+
+  const markHandled = (messages: RoomNotice[]): void => {
+    for (const { id } of messages) keepLatest(handled.add(id), HANDLED_MAX)
+  }
+
+  const read = async (roomId: string): Promise<void> => {
+    const known = current
+    await known.takingFloors
+    if (known !== current) return
+    const fresh = takeFresh(known, roomId, await recent(roomId))
+    const last = fresh.at(-1)
+    if (!last || known !== current) return
+    if (looking(roomId)) return markHandled(fresh)
+    if (!known.rooms.has(roomId)) await takeFloors(known)
+    const sender = await senderOf(known, roomId, last)
+    if (known !== current) return
+    markHandled(fresh)
+    const room = known.rooms.get(roomId)
+    const title = room?.dm?.name ?? room?.name ?? '팀 방'
+    show({ roomId, title, body: roomNoticeBody(sender, last, fresh.length - 1) })
+  }
+
+  const readUntilQuiet = async (roomId: string): Promise<void> => {
+    do {
+      reading.set(roomId, false)
+      await read(roomId).catch(logFailure(`read ${roomId}`))
+    } while (reading.get(roomId))
+    reading.delete(roomId)
+  }
+
+  const onChange = ({ table, roomId }: RoomChange): void => {
+    if (server.me()?.userId !== current.userId) start()
+    if (!current.userId || !enabled()) return
+    if (table === 'room_members') {
+      if (roomId) current.names.delete(roomId)
+      else void takeFloors(current)
+    }
+    if (table !== 'messages' || !roomId) return
+    if (reading.has(roomId)) reading.set(roomId, true)
+    else void readUntilQuiet(roomId)
+  }
+
+  start()
+  return { restart: start, onChange }
+}

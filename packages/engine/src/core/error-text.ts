@@ -1,0 +1,2 @@
+/** What a caught error says, without the name of its class. */
+export const errorText = (error: unknown): string => (error instanceof Error ? error.message : String(error))

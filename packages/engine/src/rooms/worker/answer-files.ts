@@ -1,0 +1,146 @@
+import { clientMessageId, ROOM_FILE_MAX, type RoomFileEntry, roomAiFilesBody } from '@pelmoria/contract'
+import { cut, errorText } from '../../core'
+import { putFile, readSized, sendAndConfirm, UNKNOWN_TYPE } from '../file-transfer'
+import type { RoomLive } from '../room-live'
+import type { OwedFiles, RequestRows, RoomAnswerFile } from './request-rows'
+import { ROOM_COPY } from './texts'
+import type { WorkerContext } from './worker-context'
+
+const TRIES_MAX = 5
+const NO_ANSWER = 'no_answer'
+
+export type Attached = { ok: true; total: number } | { ok: false; why: string }
+
+/** The files that the AI attached to an answer. They follow it as a message of their own. */
+export class AnswerFiles {
+  private readonly filing = new Set<string>()
+
+  constructor(
+    private readonly context: WorkerContext,
+    private readonly rows: RequestRows,
+  ) {}
+
+  attach(requestId: string, files: RoomAnswerFile[]): Attached {
+    const before = this.rows.attached(requestId)
+    if (!before) return { ok: false, why: ROOM_COPY.requestOver }
+    const all = [...before, ...files].filter(
+      ({ real }, index, list) => !list.slice(index + 1).some((later) => later.real === real),
+    )
+    if (all.length > ROOM_FILE_MAX) return { ok: false, why: ROOM_COPY.tooManyFiles(before.length) }
+    this.rows.setAttached(requestId, all)
+    this.context.log('room.files.attached', { requestId, files: all.length })
+    return { ok: true, total: all.length }
+  }
+
+  /** Begins a try for the owed files of one request, or of all. Nothing waits for it: an upload may take minutes. */
+  postOwed(only?: string): void {
+    const { live } = this.context.server
+    if (!live?.status().files) return
+    for (const owed of this.rows.owedFiles()) {
+      const { id } = owed
+      if (this.filing.has(id) || (only && id !== only)) continue
+      this.filing.add(id)
+      void this.tryOnce(live, owed)
+        .catch((error: unknown) => this.context.failed('room.files.failed', error, { requestId: id }))
+        .finally(() => this.filing.delete(id))
+    }
+  }
+
+  private async tryOnce(live: RoomLive, owed: OwedFiles): Promise<void> {
+    const retry = owed.messageId !== null
+    if (!retry) await this.leaveChangedBack(owed)
+    owed.messageId ??= clientMessageId(this.context.clock.now())
+    owed.tries++
+    this.rows.saveFiles(owed)
+    const hadFiles = owed.files.length > 0
+    try {
+      await this.deliver(live, owed, owed.messageId, retry)
+    } catch (error) {
+      if (this.context.signal.aborted) return
+      // A try that found a changed file was the first one for the note about it.
+      if (hadFiles && owed.files.length === 0) this.rows.saveFiles({ ...owed, tries: --owed.tries })
+      const { id, tries } = owed
+      const said = errorText(error)
+      this.context.log('room.files.failed', { requestId: id, tries, error: cut(said, 200) })
+      if (tries >= TRIES_MAX) this.settle(id, 'dropped', said === NO_ANSWER ? NO_ANSWER : 'tries')
+    }
+  }
+
+  private async leaveChangedBack(owed: OwedFiles): Promise<void> {
+    const kept: RoomAnswerFile[] = []
+    for (const file of owed.files) {
+      if (await this.approvedBytes(file)) kept.push(file)
+      else owed.changed.push(file.name)
+    }
+    const changed = owed.files.length - kept.length
+    if (changed > 0)
+      this.context.log('room.files.changed', { requestId: owed.id, changed, kept: kept.length })
+    owed.files = kept
+  }
+
+  private async deliver(live: RoomLive, owed: OwedFiles, messageId: string, retry: boolean): Promise<void> {
+    const { id, roomId } = owed
+    const replyTo = owed.answerId ?? (await this.findAnswer(live, owed))
+    const files = owed.files.length > 0 ? await this.upload(live, owed, messageId) : undefined
+    if (files === 'exists') return this.settle(id, 'sent')
+    if (!files && owed.changed.length === 0) return this.settle(id, 'dropped', 'empty')
+    if (!files && retry) {
+      const recent = await this.context.wait(live.recent(roomId))
+      if (recent.some((message) => message.id === messageId)) return this.settle(id, 'sent')
+    }
+
+    const body = roomAiFilesBody(owed.changed)
+    const message = { roomId, id: messageId, body, files, replyTo, note: true } as const
+    const ack = await sendAndConfirm(live, message, this.context)
+    if (ack?.error !== null) throw new Error(`not_acked ${ack?.error ?? 'timeout'}`)
+    this.settle(id, 'sent', owed.changed.length > 0 ? 'some_changed' : undefined)
+  }
+
+  /** For an answer whose id was lost on the way back. */
+  private async findAnswer(live: RoomLive, owed: OwedFiles): Promise<string> {
+    const recent = await this.context.wait(live.recent(owed.roomId))
+    const answer = recent.find(({ kind, meta }) => kind === 'ai' && meta?.requestId === owed.id)
+    if (!answer) throw new Error(NO_ANSWER)
+    owed.answerId = answer.id
+    this.rows.saveFiles(owed)
+    return answer.id
+  }
+
+  /** Undefined when a file has changed. Then none goes, since the slots were given for the list as a whole. */
+  private async upload(
+    live: RoomLive,
+    owed: OwedFiles,
+    messageId: string,
+  ): Promise<RoomFileEntry[] | 'exists' | undefined> {
+    const { wait, signal } = this.context
+    const asked = owed.files.map(({ name, size }) => ({ name, size, type: UNKNOWN_TYPE }))
+    const slots = await wait(live.fileUploads(owed.roomId, messageId, asked)).catch((error: unknown) => {
+      if (errorText(error).includes('message_exists')) return null
+      throw error
+    })
+    if (!slots) return 'exists'
+
+    for (const [index, file] of owed.files.entries()) {
+      const bytes = await this.approvedBytes(file)
+      if (!bytes) {
+        owed.changed.push(...owed.files.splice(0).map(({ name }) => name))
+        this.rows.saveFiles(owed)
+        return undefined
+      }
+      const refusal = await putFile(slots.uploads[index], bytes, signal)
+      if (refusal !== null) throw new Error(`upload_failed ${refusal}`)
+    }
+    return slots.files
+  }
+
+  /** Null when the file is no longer what the caller approved. */
+  private async approvedBytes({ real, size, sha256 }: RoomAnswerFile): Promise<Blob | null> {
+    const read = await this.context.wait(readSized(real, size).catch(() => null)) // gone counts as changed
+    return read?.sha256 === sha256 ? read.bytes : null
+  }
+
+  private settle(requestId: string, state: 'sent' | 'dropped', why?: string): void {
+    this.rows.settleFiles(requestId, state)
+    this.context.log(`room.files.${state}`, { requestId, why })
+  }
+}

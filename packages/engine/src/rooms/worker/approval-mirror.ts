@@ -1,0 +1,146 @@
+import type { Approval, ApprovalDecision, ApprovalStatus } from '@pelmoria/contract'
+import { type ApprovalStore, fitCard } from '../../approvals'
+import type { Db } from '../../core'
+import { ROOM_COPY } from './texts'
+import type { WorkerContext } from './worker-context'
+
+const DECISION_OF: Partial<Record<ApprovalStatus, ApprovalDecision>> = {
+  approved: 'approve',
+  edited: 'edit',
+  declined: 'decline',
+}
+
+/** Shows the approvals of a request in its room. The decision that reaches the room server first holds. */
+export class ApprovalMirror {
+  private readonly deciding = new Set<string>()
+  /** The inputs of edits that the server may have taken without answering. The room never learns them. */
+  private readonly edits = new Map<string, unknown>()
+
+  constructor(
+    private readonly context: WorkerContext,
+    private readonly db: Db,
+    private readonly approvals: Pick<ApprovalStore, 'get' | 'pending' | 'decide' | 'closeOne'>,
+  ) {}
+
+  async mirror({ id, summary }: Approval, requestId: string): Promise<void> {
+    const { server, wait, log, failed } = this.context
+    try {
+      const remote = await wait(server.openApproval(requestId, fitCard(summary), id))
+      this.db
+        .prepare(
+          'INSERT OR IGNORE INTO room_approval_links (local_id, remote_id, request_id) VALUES (?, ?, ?)',
+        )
+        .run(id, remote, requestId)
+      log('room.approval.mirrored', { id, remote })
+      const card = this.approvals.get(id)
+      if (card && card.status !== 'pending') await this.settleCopy(remote, card.status)
+    } catch (error) {
+      failed('room.approval.mirror-failed', error, { id })
+    }
+  }
+
+  /** The card was settled on this PC, by whatever means. */
+  settled({ id, status }: Approval): void {
+    this.edits.delete(id)
+    const remote = status === 'interrupted' && this.remoteId(id)
+    if (remote) void this.settleCopy(remote, status)
+  }
+
+  /** The cards of a request that have a copy in its room. */
+  cardsOf(requestId: string): string[] {
+    return this.db
+      .prepare<[string], string>('SELECT local_id FROM room_approval_links WHERE request_id = ?')
+      .pluck()
+      .all(requestId)
+  }
+
+  /** Closes a card of the application's last run, here and in the room: no agent waits for it any more. */
+  closeCut(id: string): void {
+    const approval = this.approvals.closeOne(id, 'interrupted')
+    const card = this.approvals.get(id)
+    if (approval) this.context.emit({ type: 'approval.decided', approval })
+    else if (card) this.settled(card)
+  }
+
+  /** Undefined, and that at once, for a card without a copy in a room. */
+  decide(id: string, decision: ApprovalDecision, input: unknown): Promise<{ ok: boolean }> | undefined {
+    const remote = this.remoteId(id)
+    return remote === undefined ? undefined : this.decideLinked(id, remote, decision, input)
+  }
+
+  /** Takes over what was decided in the rooms. */
+  async sync(): Promise<void> {
+    const { server, wait, failed } = this.context
+    const open = new Map<string, string>()
+    for (const { id } of this.approvals.pending()) {
+      const remote = !this.deciding.has(id) && this.remoteId(id)
+      if (remote) open.set(remote, id)
+    }
+    if (open.size === 0) return
+    try {
+      for (const row of await wait(server.approvalStatus([...open.keys()]))) {
+        const id = open.get(row.id)
+        if (id && !this.deciding.has(id)) this.fromServer(id, row.status)
+      }
+    } catch (error) {
+      failed('room.approval.sync-failed', error)
+    }
+  }
+
+  private async decideLinked(id: string, remote: string, decision: ApprovalDecision, input: unknown) {
+    const { server, wait, failed } = this.context
+    const status = this.approvals.get(id)?.status ?? 'interrupted'
+    if (status !== 'pending') {
+      // The room must not show a consent to something that will never run.
+      await this.settleCopy(remote, status)
+      return { ok: false }
+    }
+
+    this.deciding.add(id)
+    if (decision === 'edit') this.edits.set(id, input)
+    try {
+      const answer = await wait(server.decideApproval(remote, decision)).catch((error: unknown) => {
+        failed('room.approval.decide-failed', error)
+        throw new Error(ROOM_COPY.serverDown)
+      })
+      if (answer.ok) return { ok: this.decideHere(id, decision, input, true) }
+      this.fromServer(id, answer.status)
+      return { ok: false }
+    } finally {
+      this.deciding.delete(id)
+    }
+  }
+
+  private fromServer(id: string, status: ApprovalStatus): void {
+    if (status === 'approved') this.decideHere(id, 'approve')
+    // Nobody edits in a room, so "edited" never stands for the input that the card was raised with.
+    else if (status === 'edited' && this.edits.has(id)) this.decideHere(id, 'edit', this.edits.get(id))
+    else if (status !== 'pending') this.decideHere(id, 'decline')
+  }
+
+  private decideHere(id: string, decision: ApprovalDecision, input?: unknown, here = false): boolean {
+    const approval = this.approvals.decide(id, decision, input)
+    if (!approval) return false
+    this.context.log('room.approval.decided', { id, status: approval.status, here })
+    this.context.emit({ type: 'approval.decided', approval })
+    return true
+  }
+
+  /** Brings the room's copy to the status that its card has ended in. */
+  private async settleCopy(remote: string, status: ApprovalStatus): Promise<void> {
+    const { server, wait, failed } = this.context
+    const decision = DECISION_OF[status]
+    try {
+      await wait<unknown>(decision ? server.decideApproval(remote, decision) : server.closeApproval(remote))
+    } catch (error) {
+      failed(decision ? 'room.approval.decide-failed' : 'room.approval.close-failed', error)
+    }
+  }
+
+  private remoteId(localId: string): string | undefined {
+    return this.db
+      .prepare<[string], string>('SELECT remote_id FROM room_approval_links WHERE local_id = ?')
+      .pluck()
+      .get(localId)
+  }
+}

@@ -1,0 +1,126 @@
+import type { RoomAiRequest } from '@pelmoria/contract'
+import { errorText } from '../../core'
+import type { Conversation, TurnEnd } from '../../sessions'
+import type { AnswerFiles } from './answer-files'
+import type { Outcome, RequestRows } from './request-rows'
+import { roomPrompt } from './room-prompt'
+import type { WorkerContext } from './worker-context'
+
+/** The server has the outcome already, or will never take it. */
+const SETTLED = /request_not_open|unknown_request/
+
+export interface RoomConversations {
+  /** Null is the room's own folder; without a folder the conversation keeps the one it has. */
+  room(roomId: string, folder?: string | null): Pick<Conversation, 'cwd' | 'send'>
+  /** The folder of a GitHub repository on this PC. */
+  repoDir(repo: string): Promise<string | null>
+  accountLabel(conversation: Conversation): string | null
+}
+
+/** Runs each call of the AI as a turn of its room's conversation, and posts what came of it. */
+export class RoomRequests {
+  private readonly posting = new Set<string>()
+
+  constructor(
+    private readonly context: WorkerContext,
+    private readonly rows: RequestRows,
+    private readonly files: AnswerFiles,
+    private readonly conversations: RoomConversations,
+  ) {}
+
+  /** Begins anew the requests that the end of the application cut off, and gives their ids. */
+  resume(): string[] {
+    return this.rows.running().map(({ id, roomId, prompt }) => {
+      this.context.log('room.resume', { requestId: id })
+      try {
+        this.conversations.room(roomId).send(prompt, { tag: id })
+      } catch (error) {
+        this.cannotStart({ id, roomId }, error)
+      }
+      return id
+    })
+  }
+
+  async claim(): Promise<void> {
+    const { server, wait, failed } = this.context
+    try {
+      for (const request of await wait(server.claim())) {
+        if (this.rows.has(request.id)) continue
+        const found = request.repo ? this.conversations.repoDir(request.repo) : Promise.resolve(null)
+        this.begin(request, await wait(found.catch(() => null))) // then the room's own folder serves
+      }
+    } catch (error) {
+      failed('room.claim-failed', error)
+    }
+  }
+
+  turnEnded(conversation: Conversation, { tag, status, answer }: TurnEnd): void {
+    if (tag === null) return
+    const outcome: Outcome =
+      status === 'done' && answer?.trim()
+        ? { kind: 'answer', text: answer, label: this.conversations.accountLabel(conversation) }
+        : { kind: status === 'interrupted' ? status : 'failed' }
+    this.end(tag, outcome)
+  }
+
+  async postOwed(): Promise<void> {
+    for (const id of this.rows.owedIds()) await this.post(id)
+  }
+
+  private begin(request: RoomAiRequest, folder: string | null): void {
+    const { id, roomId } = request
+    try {
+      const conversation = this.conversations.room(roomId, folder)
+      const prompt = roomPrompt(request, conversation.cwd === folder ? folder : null)
+      this.rows.add(id, roomId, prompt)
+      this.context.log('room.claimed', { requestId: id, roomId })
+      conversation.send(prompt, { tag: id })
+    } catch (error) {
+      this.cannotStart(request, error)
+    }
+  }
+
+  private cannotStart({ id, roomId }: { id: string; roomId: string }, error: unknown): void {
+    this.context.failed('room.claim-failed', error, { requestId: id })
+    this.rows.add(id, roomId, '')
+    this.end(id, { kind: 'failed' })
+  }
+
+  private end(id: string, outcome: Outcome): void {
+    this.rows.end(id, outcome)
+    void this.post(id)
+  }
+
+  /** Never fails: what the server has not taken stays owed. */
+  private async post(requestId: string): Promise<void> {
+    const { signal, wait, log, failed } = this.context
+    if (signal.aborted || this.posting.has(requestId)) return
+    this.posting.add(requestId)
+    try {
+      const outcome = this.rows.owed(requestId)
+      if (!outcome) return
+      const posted = await wait(this.tellServer(requestId, outcome))
+      const status = outcome.kind === 'answer' ? 'answered' : 'failed'
+      this.rows.settle(requestId, status, posted?.id ?? null)
+      log(`room.${status}`, { requestId })
+      this.files.postOwed(requestId)
+    } catch (error) {
+      failed('room.post-failed', error, { requestId })
+    } finally {
+      this.posting.delete(requestId)
+    }
+  }
+
+  /** Gives the posted answer, when the server names it. */
+  private async tellServer(id: string, outcome: Outcome): Promise<{ id: string } | undefined> {
+    const { server } = this.context
+    try {
+      if (outcome.kind === 'answer')
+        return await server.answer(id, outcome.text, { accountLabel: outcome.label })
+      await server.fail(id, outcome.kind)
+    } catch (error) {
+      if (!SETTLED.test(errorText(error))) throw error
+    }
+    return undefined
+  }
+}

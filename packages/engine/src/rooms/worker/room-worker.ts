@@ -1,0 +1,149 @@
+import {
+  type EngineEvent,
+  isKeyOf,
+  type RoomChange,
+  type RoomChangeKind,
+  type RoomTable,
+} from '@pelmoria/contract'
+import type { ApprovalStore } from '../../approvals'
+import { bounded, type Core, errorText, type Timer } from '../../core'
+import type { Conversation } from '../../sessions'
+import type { RoomServer } from '../room-server'
+import { AnswerFiles } from './answer-files'
+import { ApprovalMirror } from './approval-mirror'
+import { GithubLinker, type GithubTokens } from './github-link'
+import { RequestRows } from './request-rows'
+import { type RoomConversations, RoomRequests } from './room-requests'
+import type { WorkerContext } from './worker-context'
+
+const ROOM_TICK_MS = 30_000
+
+const CHANGE_KINDS: Partial<Record<RoomTable, RoomChangeKind>> = {
+  room_members: 'members',
+  room_approvals: 'approvals',
+  documents: 'documents',
+}
+
+export interface RoomWorkerDeps extends RoomConversations, GithubTokens {
+  server: RoomServer
+  approvals: ApprovalStore
+  session(key: string): Pick<Conversation, 'turn'> | undefined
+}
+
+/** This PC's side of "@AI". It works in rounds: on a change in the cloud, and otherwise every half minute. */
+export class RoomWorker {
+  readonly decide: ApprovalMirror['decide']
+  readonly attach: AnswerFiles['attach']
+  readonly turnEnded: RoomRequests['turnEnded']
+
+  private readonly context: WorkerContext
+  private readonly requests: RoomRequests
+  private readonly files: AnswerFiles
+  private readonly mirror: ApprovalMirror
+  private readonly github: GithubLinker
+
+  private readonly stopper = new AbortController()
+  private stopListening: (() => void) | null = null
+  private timer: Timer | null = null
+  private round: Promise<void> | null = null
+  /** Something changed during the round, perhaps after the step that it concerns. */
+  private again = false
+  /** The cards of the requests that the last run left. They are closed once the server can be asked. */
+  private cutCards: string[] = []
+
+  constructor(
+    core: Pick<Core, 'db' | 'writes' | 'clock' | 'emit' | 'log'>,
+    private readonly deps: RoomWorkerDeps,
+  ) {
+    const { signal } = this.stopper
+    const log = (kind: string, detail: object) => core.log(kind, null, detail)
+    this.context = {
+      server: deps.server,
+      clock: core.clock,
+      emit: core.emit,
+      log,
+      signal,
+      wait: (promise) => bounded(promise, { signal }),
+      failed: (kind, error, detail) => {
+        if (!signal.aborted) log(kind, { ...detail, error: errorText(error) })
+      },
+    }
+    const rows = new RequestRows(core)
+    this.files = new AnswerFiles(this.context, rows)
+    this.requests = new RoomRequests(this.context, rows, this.files, deps)
+    this.mirror = new ApprovalMirror(this.context, core.db, deps.approvals)
+    this.github = new GithubLinker(this.context, deps)
+    this.decide = this.mirror.decide.bind(this.mirror)
+    this.attach = this.files.attach.bind(this.files)
+    this.turnEnded = this.requests.turnEnded.bind(this.requests)
+  }
+
+  start(): void {
+    this.stopListening = this.deps.server.onChange((change) => this.changed(change))
+    this.cutCards = this.requests.resume().flatMap((id) => this.mirror.cardsOf(id))
+    this.tick()
+  }
+
+  async stop(): Promise<void> {
+    this.stopper.abort()
+    this.stopListening?.()
+    this.stopListening = null
+    this.clearTimer()
+    await this.round
+  }
+
+  relinkGithub(): void {
+    this.github.clearWait()
+    this.tick()
+  }
+
+  onEvent(event: EngineEvent): void {
+    if (event.type === 'approval.decided') this.mirror.settled(event.approval)
+    if (event.type !== 'approval.requested' || !isKeyOf('room', event.approval.sessionKey)) return
+    const requestId = this.deps.session(event.approval.sessionKey)?.turn?.tag
+    if (requestId) void this.mirror.mirror(event.approval, requestId)
+  }
+
+  private changed({ table, roomId }: RoomChange): void {
+    if (table !== 'ai_requests') {
+      this.context.emit({ type: 'rooms.changed', roomId, what: CHANGE_KINDS[table] ?? 'messages' })
+    }
+    if (table === 'ai_requests' || table === 'room_approvals') this.tick()
+  }
+
+  private tick(): void {
+    if (!this.stopListening) return
+    this.again = true
+    this.round ??= this.runRounds()
+  }
+
+  private async runRounds(): Promise<void> {
+    const { clock, signal, failed } = this.context
+    this.clearTimer()
+    do {
+      this.again = false
+      await this.runRound().catch((error: unknown) => failed('room.round-failed', error))
+    } while (this.again && !signal.aborted)
+    this.round = null
+    if (signal.aborted) return
+    this.timer = clock.setTimeout(() => this.tick(), ROOM_TICK_MS)
+    this.timer.unref?.()
+  }
+
+  private async runRound(): Promise<void> {
+    const { server, wait } = this.context
+    const me = server.me()
+    if (!me?.pcId) return
+    await wait(this.github.linkIfDue(me.userId))
+    for (const id of this.cutCards.splice(0)) this.mirror.closeCut(id)
+    this.files.postOwed()
+    await wait(this.requests.postOwed())
+    await wait(this.requests.claim())
+    await this.mirror.sync()
+  }
+
+  private clearTimer(): void {
+    if (this.timer) this.context.clock.clearTimeout(this.timer)
+    this.timer = null
+  }
+}
