@@ -32,7 +32,7 @@ export default defineConfig({
         // The real agent programs: two files at a time, since a file starts several at once.
         test: {
           name: 'agents',
-          include: ['packages/engine/src/**/*.real.test.ts'],
+          include: ['{packages/engine,apps/desktop}/src/**/*.real.test.ts'],
           setupFiles: PATIENT_WAITS,
           isolate: false,
           maxWorkers: 2,

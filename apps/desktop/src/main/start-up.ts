@@ -125,6 +125,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   shell.onStop(() => remote?.stop())
   shell.onStop(() => engine.stop())
   engine.onEvent(notices.onEvent)
+  if (remote) notices.attachRooms(remote.rooms)
   engine.onEvent(updates.onEvent)
   engine.onEvent((event) => event.type === 'session.removed' && browserHost.forget(event.key))
   engine.onEvent(desktopControl.onEvent)

@@ -9,6 +9,7 @@ import { devices } from './parts/devices'
 import { githubTeam } from './parts/github-team'
 import { network } from './parts/network'
 import { programs } from './parts/programs'
+import { roomAi } from './parts/room-ai'
 import { terminal } from './parts/terminal'
 import { vault } from './parts/vault'
 
@@ -26,6 +27,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   devices,
   coordinator,
   network,
+  roomAi,
 ]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import { ASKER, askerPc, MATE, roomTeam, until } from '../../../../test/support/room-team'
+import { holdAnswer } from '../../../../test/support/test-cloud'
+
+const ORIGINAL = { command: 'rm -rf build' }
+const EDITED = { command: 'ls build' }
+
+/** A request whose agent asks to run a command. With `slowly` the room's copy is not confirmed until `release`. */
+const asking = async (slowly = false) => {
+  const team = await roomTeam()
+  const { cloud, room, say, messages } = team
+  const pc = await askerPc(team)
+  say(ASKER, '@AI 치워 줘')
+  const { options } = await pc.asked('치워 줘')
+  const open = holdAnswer(cloud, 'room_approval_open')
+  const stopper = new AbortController()
+  const verdict = options.canUseTool('Bash', ORIGINAL, stopper.signal)
+  const card = await until(() => messages('approval')[0]?.approval)
+  if (!slowly) {
+    open.release()
+    await until(() => pc.logged('room.approval.mirrored'))
+  }
+  return {
+    ...{ cloud, room, pc, card, verdict, release: open.release },
+    stop: () => stopper.abort(),
+    status: () => messages('approval')[0]?.approval?.status,
+    inRoom: (email: string, decision: 'approve' | 'decline' | 'edit') =>
+      cloud.rooms.call(email, 'room_approval_decide', { id: card.id, decision }),
+    onPc: (decision: 'approve' | 'decline' | 'edit') =>
+      pc.call('approval.decide', { id: card.localId, decision, updatedInput: EDITED }),
+  }
+}
+
+test('the room sees the command, and only the asker decides it there', async () => {
+  const { card, verdict, inRoom } = await asking()
+  expect(card.summary).toContain(ORIGINAL.command)
+  expect(() => inRoom(MATE, 'approve')).toThrow()
+  inRoom(ASKER, 'approve')
+  expect(await verdict).toEqual({ behavior: 'allow' })
+})
+
+test('an edit on the PC runs as edited, and the room shows it', async () => {
+  const { verdict, onPc, status } = await asking()
+  expect(await onPc('edit')).toEqual({ ok: true })
+  expect(await verdict).toEqual({ behavior: 'allow', updatedInput: EDITED })
+  expect(status()).toBe('edited')
+})
+
+test('the decision that reached the server first holds', async () => {
+  const { cloud, card, verdict, onPc } = await asking()
+  Object.assign(cloud.rooms.approvals.get(card.id) ?? {}, { status: 'declined' }) // and the PC has not heard yet
+  expect(await onPc('approve')).toEqual({ ok: false })
+  expect(await verdict).toMatchObject({ behavior: 'deny' })
+})
+
+test('without the server nothing is decided', async () => {
+  const { cloud, verdict, onPc } = await asking()
+  cloud.traffic.next('room_approval_decide', { cut: 'before' })
+  await expect(onPc('edit')).rejects.toThrow('서버에 연결하지 못했어요 · 잠시 뒤 다시 해 주세요')
+  expect(await onPc('decline')).toEqual({ ok: true })
+  expect(await verdict).toMatchObject({ behavior: 'deny' })
+})
+
+test('an edit whose answer is lost runs as edited, never as the original', async () => {
+  const { cloud, pc, verdict, onPc } = await asking()
+  cloud.traffic.next('room_approval_decide', { cut: 'after' })
+  await expect(onPc('edit')).rejects.toThrow()
+  await pc.rounds(() => pc.logged('room.approval.decided'))
+  expect(await verdict).toEqual({ behavior: 'allow', updatedInput: EDITED })
+})
+
+test('an edit of which this PC knows nothing declines', async () => {
+  const { verdict, inRoom } = await asking()
+  inRoom(ASKER, 'edit')
+  expect(await verdict).toMatchObject({ behavior: 'deny' })
+})
+
+test('a card that is decided before its copy is confirmed is decided in the room too', async () => {
+  const { onPc, release, status } = await asking(true)
+  expect(await onPc('approve')).toEqual({ ok: true })
+  release()
+  await until(() => status() === 'approved')
+})
+
+test.each([false, true])(
+  'a card that is given up closes its copy (still unconfirmed: %s)',
+  async (slowly) => {
+    const { stop, release, status, onPc } = await asking(slowly)
+    stop()
+    release()
+    await until(() => status() === 'interrupted')
+    expect(await onPc('approve')).toEqual({ ok: false })
+  },
+)

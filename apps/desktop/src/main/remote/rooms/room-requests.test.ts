@@ -1,0 +1,182 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { ROOM_LINES } from '@pelmoria/stand-ins/cloud'
+import { expect, test } from 'vitest'
+import { ASKER, askerPc, roomTeam, until } from '../../../../test/support/room-team'
+import { holdAnswer } from '../../../../test/support/test-cloud'
+
+const ATTACH = ['pelmoria-room-answer', 'room_attach'] as const
+
+const working = async (settings?: Parameters<typeof roomTeam>[0]) => {
+  const team = await roomTeam(settings)
+  const pc = await askerPc(team)
+  team.say(ASKER, '@AI 첫째')
+  const stored = (key = '') => Buffer.concat(team.cloud.rooms.objects.get(key) ?? []).toString()
+  const filesMessage = () => team.messages('text').find(({ body }) => body.startsWith('AI가 만든 파일'))
+  return { ...team, pc, stored, filesMessage, ...(await pc.asked('첫째')) }
+}
+
+test.each([
+  { liveRooms: true, text: '답이에요', ok: true, seen: { kind: 'ai', body: '답이에요' } },
+  { liveRooms: false, text: '답이에요', ok: true, seen: { kind: 'ai', body: '답이에요' } },
+  { liveRooms: true, text: '', ok: true, seen: { kind: 'system', body: ROOM_LINES.failed } },
+  { liveRooms: true, text: '반쯤', ok: false, seen: { kind: 'system', body: ROOM_LINES.failed } },
+])('the room sees how a request ended: %o', async ({ liveRooms, text, ok, seen }) => {
+  const team = await roomTeam({ liveRooms })
+  const { say, messages } = team
+  const pc = await askerPc(team)
+  say(ASKER, '@AI 첫째')
+  ;(await pc.asked('첫째')).agent.answer(text, { ok })
+  expect(await until(() => messages()[1])).toMatchObject({ ...seen, replyTo: messages()[0]?.id })
+})
+
+test('a second request waits for the first, and a stopped one is told as such', async () => {
+  const { pc, room, say, messages, agent } = await working()
+  say(ASKER, '@AI 둘째')
+  await until(() => pc.events.some((event) => event.type === 'phase' && event.held === 1))
+  await pc.call('session.interrupt', { key: `room:${room}` })
+  agent.answer('')
+  ;(await pc.asked('둘째')).agent.answer('둘째 답')
+  await until(() => messages().length === 4)
+  expect(messages().map(({ body }) => body)).toEqual(
+    expect.arrayContaining([ROOM_LINES.interrupted, '둘째 답']),
+  )
+})
+
+test.each(['before', 'after'] as const)(
+  'an answer whose line is cut %s it arrives stands once, with its file under it',
+  async (cut) => {
+    const { cloud, pc, agent, write, use, messages, filesMessage, stored } = await working()
+    write('메뉴.md', 'old')
+    await use(...ATTACH, { files: ['메뉴.md'] })
+    write('메뉴.md', '딸기 크루아상')
+    expect(await use(...ATTACH, { files: ['메뉴.md'] })).toContain('(이 요청의 첨부 1개)')
+    cloud.traffic.next('ai_answer', { cut })
+    agent.answer('만들었어요')
+    const { files, replyTo } = await pc.rounds(filesMessage)
+    expect(messages('ai')).toMatchObject([{ id: replyTo, body: '만들었어요' }])
+    expect(files?.map(({ name, key }) => [name, stored(key)])).toEqual([['메뉴.md', '딸기 크루아상']])
+  },
+)
+
+test.each(['lose-answer', 'refuse'] as const)(
+  'a files message stands once when the store does: %s',
+  async (fault) => {
+    const { cloud, pc, agent, write, use, messages } = await working()
+    await use(...ATTACH, { files: [write('a.txt', 'a')] })
+    cloud.rooms.nextWrite(fault)
+    agent.answer('여기요')
+    await pc.rounds(() => cloud.traffic.received('files/upload').length >= 2 && messages().length >= 3)
+    expect(messages().filter(({ files }) => files)).toHaveLength(1)
+  },
+)
+
+test('a file that changed after its approval stays back and is named, whatever its name says', async () => {
+  const { agent, write, use, filesMessage } = await working()
+  await use(...ATTACH, { files: [write('@ai 요약.pdf', 'approved'), write('표.csv', '1,2')] })
+  write('@ai 요약.pdf', 'replaced')
+  agent.answer('여기요')
+  expect(await until(filesMessage)).toMatchObject({
+    body: 'AI가 만든 파일\n승인 뒤 바뀌어 올리지 않았어요: @ai 요약.pdf',
+    files: [{ name: '표.csv' }],
+  })
+})
+
+test('an upload holds no request up, and a file that changes during it does not go', async () => {
+  const { cloud, pc, say, agent, write, use, filesMessage, messages } = await working()
+  await use(...ATTACH, { files: [write('a.txt', 'approved')] })
+  const slots = holdAnswer(cloud, 'files/upload')
+  agent.answer('여기요')
+  await slots.asked()
+  say(ASKER, '@AI 둘째')
+  ;(await pc.asked('둘째')).agent.answer('둘째 답')
+  await until(() => messages('ai').length === 2)
+  write('a.txt', 'replaced')
+  slots.release()
+  expect((await until(filesMessage)).body).toContain('올리지 않았어요: a.txt')
+  expect(cloud.rooms.objects.size).toBe(0)
+})
+
+test('files are given up after five tries', async () => {
+  const { cloud, pc, agent, write, use } = await working()
+  await use(...ATTACH, { files: [write('a.txt', 'a')] })
+  for (let n = 0; n < 5; n++) cloud.traffic.next('files/upload', { status: 500 })
+  agent.answer('여기요')
+  const count = (path: string) => cloud.traffic.received(path).length
+  await pc.rounds(() => count('files/upload') === 5)
+  const claims = count('ai_claim')
+  await pc.rounds(() => count('ai_claim') > claims + 5)
+  expect(count('files/upload')).toBe(5)
+})
+
+test('one refused file refuses the whole attachment, and an answer takes ten at most', async () => {
+  const { agent, write, use, messages } = await working()
+  const attach = (...files: string[]) => use(...ATTACH, { files })
+  const files = Array.from({ length: 11 }, (_, n) => write(`${n}.txt`, 'x'))
+  expect(await attach(...files)).toBe('refused: files는 1..10개의 경로 목록이어야 해요')
+  expect(await attach('10.txt', '../x.txt')).toBe('refused: ../x.txt: 경로에 ..가 있어요')
+  expect(await attach(...files.slice(0, 9))).toContain('첨부 9개')
+  expect(await attach(...files.slice(9))).toBe('refused: 첨부하지 못했어요: 한 답에 10개까지예요(이미 9개)')
+  agent.answer('끝')
+  await until(() => messages('ai')[0])
+  expect(await attach('1.txt')).toBe('refused: 첨부하지 못했어요: 방 요청의 턴이 아니에요')
+})
+
+test('a request that cannot start fails in the room, and the next one runs', async () => {
+  const team = await roomTeam()
+  const { room, other, say, messages } = team
+  const pc = await askerPc(team)
+  mkdirSync(path.join(pc.dataDir, 'assistant/rooms'))
+  writeFileSync(path.join(pc.dataDir, 'assistant/rooms', room), 'a file where the folder belongs')
+  say(ASKER, '@AI 첫째')
+  say(ASKER, '@AI 둘째', other)
+  await pc.asked('둘째')
+  expect((await until(() => messages('system')[0])).body).toBe(ROOM_LINES.failed)
+})
+
+test('a request that comes during a round does not wait for the next half minute', async () => {
+  const { cloud, pc, other, say } = await working()
+  const claim = holdAnswer(cloud, 'ai_claim')
+  say(ASKER, '@AI 둘째')
+  await claim.asked()
+  const signalled = new Promise((resolve) =>
+    pc.host.rooms.onChange(({ table, roomId }) => table === 'ai_requests' && roomId === other && resolve(0)),
+  )
+  say(ASKER, '@AI 셋째', other)
+  await signalled
+  claim.release()
+  await pc.asked('셋째')
+})
+
+test('a restart runs a request again, closes its old card, and posts one answer', async () => {
+  const { pc, options, prompt, messages, ...team } = await working()
+  void options.canUseTool('Bash', { command: 'make' })
+  await until(() => messages('approval')[0])
+  await until(() => pc.logged('room.approval.mirrored'))
+  await pc.quit()
+
+  const again = await askerPc(team, { dataDir: pc.dataDir })
+  // The conversation first goes on by itself; that is no answer to the room.
+  ;(await again.asked('')).agent.answer('이어서 했어요')
+  const request = await again.asked(prompt)
+  request.agent.answer('답이에요')
+  await until(() => messages('ai')[0] && messages('approval')[0]?.approval?.status === 'interrupted')
+  expect(messages('ai').map(({ body }) => body)).toEqual(['답이에요'])
+})
+
+test("a project room works in the repository's folder", async () => {
+  const team = await roomTeam({ githubOrgs: { [ASKER]: ['shop'] } })
+  const { cloud, say } = team
+  const remote = async () => ({ repo: 'Shop/Site', branch: 'main' })
+  const pc = await askerPc(team, { gh: { token: async () => 'token', remote } })
+  await until(() => pc.events.some((event) => event.type === 'rooms.changed' && event.what === 'rooms'))
+  const dir = path.join(pc.dataDir, 'site')
+  mkdirSync(dir)
+  await pc.call('project.add', { dir })
+  const { id } = cloud.rooms.call(ASKER, 'project_room', { repo: 'shop/site' })
+  say(ASKER, '@AI 첫째', id)
+  await pc.rounds(() => pc.children[0])
+  const { options, prompt } = await pc.asked('첫째')
+  expect(options.cwd).toBe(dir)
+  expect(prompt).toContain(`지금 폴더(${dir})`)
+})
