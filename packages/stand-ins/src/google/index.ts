@@ -53,6 +53,7 @@ export const startGoogle = async ({ email = 'gildong@example.com', now = Date.no
     pages,
     mailbox: (address = email) => account(address).mailbox,
     drive: (address = email) => account(address).drive,
+    refreshTokenFor: (address: string) => signIn.refreshTokenFor(address),
     refuseRefresh: (address = email) => signIn.refuseRefresh(address),
     /** The next such request is answered with this status, and not carried out. */
     failNext: (method: string, pathEnd: string, status: number) =>

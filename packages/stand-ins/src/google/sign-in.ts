@@ -34,6 +34,13 @@ export class SignIn {
     return token
   }
 
+  /** A new refresh token, without a sign-in. */
+  refreshTokenFor(email: string, scope = ''): string {
+    const token = secret('refresh')
+    this.refreshTokens.set(token, { email, scope })
+    return token
+  }
+
   /** The account's refresh tokens are refused from now on. Its access tokens stay good. */
   refuseRefresh(email: string): void {
     for (const [token, grant] of this.refreshTokens)
@@ -68,10 +75,7 @@ export class SignIn {
         scope,
         token_type: 'Bearer',
       }
-      if (!byCode) return answer
-      const refreshToken = secret('refresh')
-      this.refreshTokens.set(refreshToken, grant)
-      return { ...answer, refresh_token: refreshToken }
+      return byCode ? { ...answer, refresh_token: this.refreshTokenFor(email, scope) } : answer
     },
     'GET /v1/userinfo': (request) => {
       const email = this.emailOf(request)
