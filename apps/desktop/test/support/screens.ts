@@ -10,6 +10,7 @@ import {
 } from '@pelmoria/contract'
 import type { Page } from 'playwright-core'
 import type { Answers, ApplicationPage } from './application-page'
+import { MAIL_ACCOUNTS, openMailTab } from './mail-page'
 import { openOtherPc, openWithOtherPcs, PHONE, pickPc, tellConnection } from './other-pc-page'
 import {
   accountView,
@@ -133,6 +134,12 @@ const openAutomations = async (app: ApplicationPage) => {
 }
 
 const SETTINGS: Answers = {
+  'google.status': () => ({
+    configured: true,
+    accounts: MAIL_ACCOUNTS,
+    builtIn: true,
+    builtInAvailable: true,
+  }),
   'auth.status': () => ({ signedIn: true, email: 'me@shop.example', userId: 'me' }),
   'pcs.me': () => ({ name: '노트북', pcId: 'laptop', relayHostId: 'laptop', isMain: false }),
   'remote.status': () => ({
@@ -321,6 +328,7 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     await app.button(/사용 중/).click()
     await app.button(/^가게 .+ 켜짐/).click()
     await app.button('터미널 Claude에도 설치').click()
+    await app.button('내 OAuth 클라이언트 쓰기 (고급)').click()
     return showing(
       page,
       '한도 닿음',
@@ -353,6 +361,15 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     })
     for (const name of ['앱', '설치', '제거…']) await app.button(name).click()
     return showing(page, 'unknown method', '제거할까요?')
+  },
+
+  'the mail tab': async (app) => showing(await openMailTab(app), '읽지 못했어요', '자동 답장 초안'),
+
+  'a thread of mail': async (app) => {
+    const page = await openMailTab(app)
+    for (const name of [/밀가루 단가/, '지우기']) await app.button(name).first().click()
+    await app.button('고치기').click()
+    return showing(page, '단가표.csv', '이 초안을 지울까요?', '글꼴·서식은 빠져요')
   },
 
   'the automations': openAutomations,

@@ -1,4 +1,5 @@
 import { browserTab } from '../browser/entry'
+import { mailTab } from '../mail/entry'
 import type { RailTab } from '../rail'
 import { backgroundTab } from '../rail/background/entry'
 import { filesTab } from '../rail/files/entry'
@@ -12,6 +13,7 @@ export const RAIL_TABS: readonly RailTab[] = [
   todosTab,
   filesTab,
   browserTab,
+  mailTab,
   terminalTab,
   sideTab,
   backgroundTab,

@@ -32,6 +32,7 @@ export const RAIL_LABEL = {
   todos: TODO_COPY.tab,
   files: '파일',
   browser: '브라우저',
+  mail: '메일',
   terminal: '터미널',
   side: '곁질문',
   tasks: '백그라운드',

@@ -3,6 +3,7 @@ import { allowedSection } from './allowed/allowed-section'
 import { appsPointer } from './apps-pointer'
 import { checksSection } from './checks/checks-section'
 import { zunConnectionsSection } from './connections/connections-section'
+import { googleSection } from './google/google-section'
 import { harnessSection } from './harness/harness-section'
 import { mcpServersSection } from './mcp-servers/mcp-servers-section'
 import { networkSection } from './network/network-section'
@@ -18,6 +19,7 @@ import { vaultPointer } from './vault-pointer'
 export const SECTIONS: readonly SettingsSection[] = [
   accountsSection,
   zunConnectionsSection,
+  googleSection,
   updateSection,
   noticesSection,
   remoteSection,

@@ -1,8 +1,8 @@
-import { CLAUDE_AI, type EngineEvent, type MethodResult } from '@pelmoria/contract'
+import { CLAUDE_AI, type EngineEvent, type GoogleAccountView, type MethodResult } from '@pelmoria/contract'
 import { useAnswer } from '../../client/use-answer'
 import { Button, PlugIcon, ReloadIcon } from '../../kit'
 import { remote } from '../mcp-servers/added-server'
-import { Footnote, Group, NoRows, Rows, Section } from '../parts'
+import { Footnote, Group, NoRows, Row, Rows, Section } from '../parts'
 import { atPc, type SectionProps, type SettingsSection } from '../settings-section'
 import { Connectors } from './connectors'
 import { ServerRow } from './server-row'
@@ -10,13 +10,14 @@ import { APP_TOOLS, CONNECTIONS_UI } from './texts'
 
 type Connections = MethodResult<'zun.connections'>
 
-const changes = ({ type }: EngineEvent) => type === 'zun.connections'
+const changes = ({ type }: EngineEvent) => type === 'zun.connections' || type === 'google.changed'
 
 /** What the assistant can use right now, as its agent reports it. */
 const ZunConnectionsSection = ({ client }: SectionProps) => {
   const connections = useAnswer(client, 'zun.connections', {}, changes)
   const added = useAnswer(client, 'mcp.list', {}, changes)
-  const reload = () => Promise.all([connections.reload(), added.reload()])
+  const google = useAnswer(client, 'google.status', {}, changes)
+  const reload = () => Promise.all([connections.reload(), added.reload(), google.reload()])
   const login = async (name: string) => {
     await client.call('mcp.login', { name })
     reload()
@@ -37,25 +38,53 @@ const ZunConnectionsSection = ({ client }: SectionProps) => {
         </Button>
       }
     >
-      {connections.answer && <Servers {...connections.answer} ownNames={ownNames} onLogin={login} />}
+      {connections.answer && <ClaudeLogin {...connections.answer} />}
+      <GoogleAccounts accounts={google.answer?.accounts ?? []} />
+      <OtherServers servers={connections.answer?.servers ?? []} ownNames={ownNames} onLogin={login} />
     </Section>
   )
 }
 
-type ServersProps = Connections & { ownNames: string[]; onLogin: (name: string) => Promise<undefined> }
+const isConnector = ({ name }: { name: string }) => name.startsWith(CLAUDE_AI)
 
-const Servers = ({ account, checkedAt, servers, settled, ownNames, onLogin }: ServersProps) => {
+const ClaudeLogin = ({ account, checkedAt, servers, settled }: Connections) => {
   if (!servers) return <NoRows>{CONNECTIONS_UI.notYet}</NoRows>
-  const connectors = servers.filter(({ name }) => name.startsWith(CLAUDE_AI))
-  const mine = servers.filter(({ name }) => ownNames.includes(name))
-  const others = servers.filter((server) => !connectors.includes(server) && !mine.includes(server))
   return (
     <>
       <Footnote>
         {account ? CONNECTIONS_UI.account(account.label, account.emailMasked) : CONNECTIONS_UI.ownLogin}
         {checkedAt !== null && ` · ${CONNECTIONS_UI.checkedAt(checkedAt)}`}
       </Footnote>
-      <Connectors servers={connectors} settled={settled} />
+      <Connectors servers={servers.filter(isConnector)} settled={settled} />
+    </>
+  )
+}
+
+const GoogleAccounts = ({ accounts }: { accounts: GoogleAccountView[] }) => (
+  <Group title={CONNECTIONS_UI.google}>
+    {accounts.length === 0 ? (
+      <NoRows>{CONNECTIONS_UI.googleNone}</NoRows>
+    ) : (
+      <Rows>
+        {accounts.map(({ id, label, email }) => (
+          <Row key={id} name={label} note={`${email} · ${CONNECTIONS_UI.googleRow}`} />
+        ))}
+      </Rows>
+    )}
+  </Group>
+)
+
+type OtherServersProps = {
+  servers: NonNullable<Connections['servers']>
+  ownNames: string[]
+  onLogin: (name: string) => Promise<undefined>
+}
+
+const OtherServers = ({ servers, ownNames, onLogin }: OtherServersProps) => {
+  const mine = servers.filter(({ name }) => ownNames.includes(name))
+  const others = servers.filter((server) => !isConnector(server) && !mine.includes(server))
+  return (
+    <>
       {mine.length > 0 && (
         <Group title={CONNECTIONS_UI.own}>
           <Rows>

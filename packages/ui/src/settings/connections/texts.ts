@@ -11,6 +11,9 @@ export const CONNECTIONS_UI = {
   settling: 'claude.ai 커넥터를 확인하는 중이에요 · 타모가 켜지고 30초쯤 지나면 보여요',
   connectorAddress:
     '보내는 주소: 이 Claude 계정이 claude.ai 설정 › 커넥터에서 연결한 구글 계정이에요. 앱에서는 주소를 알 수 없어요.',
+  google: '타모 전용 구글 계정',
+  googleNone: '없어요 · 아래 "구글 계정"에서 추가하면 Claude 계정이 바뀌어도 이 주소로 메일을 보내요',
+  googleRow: '메일 보내기·드라이브',
   appTools: '앱 도구',
   own: '내 MCP 서버',
   login: '로그인',

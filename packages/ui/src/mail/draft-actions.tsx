@@ -1,0 +1,57 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { useState } from 'react'
+import { useChange } from '../client/use-change'
+import { Button, InlineConfirm, Notice } from '../kit'
+import { MAIL_UI } from './texts'
+
+const ACTIONS = {
+  send: { method: 'mailbox.sendDraft', variant: 'primary', working: MAIL_UI.sending, done: 'sent' },
+  remove: { method: 'mailbox.deleteDraft', variant: 'danger', working: MAIL_UI.removing, done: 'removed' },
+} as const
+
+interface Props {
+  client: EngineClient
+  draft: { accountId: string; draftId: string }
+  /** Asked before it is sent. */
+  question: string
+  /** Absent for a draft that cannot be edited here. */
+  onEdit?: () => void
+  onDone: (outcome: 'sent' | 'removed') => void
+}
+
+export const DraftActions = ({ client, draft, question, onEdit, onDone }: Props) => {
+  const [asked, setAsked] = useState<keyof typeof ACTIONS>()
+  const [problem, setProblem] = useState<string | null>(null)
+  const { busy, change } = useChange(setProblem)
+  const ask = (action: typeof asked) => !busy && setAsked(action)
+  return (
+    <>
+      {!onEdit && <p className="text-xs text-muted-foreground">{MAIL_UI.notEditable}</p>}
+      <div className="flex flex-wrap justify-end gap-2">
+        {onEdit && <Button onClick={() => !busy && onEdit()}>{MAIL_UI.edit}</Button>}
+        <Button variant={asked ? 'secondary' : 'primary'} onClick={() => ask('send')}>
+          {MAIL_UI.send}
+        </Button>
+        <Button variant="ghost" onClick={() => ask('remove')}>
+          {MAIL_UI.remove}
+        </Button>
+      </div>
+      {asked && (
+        <InlineConfirm
+          key={asked}
+          label={MAIL_UI[asked]}
+          answer={busy ? ACTIONS[asked].working : MAIL_UI[asked]}
+          variant={ACTIONS[asked].variant}
+          busy={busy}
+          onAgree={() =>
+            change(() => client.call(ACTIONS[asked].method, draft).then(() => onDone(ACTIONS[asked].done)))
+          }
+          onCancel={() => setAsked(undefined)}
+        >
+          <p className="wrap-anywhere">{asked === 'send' ? question : MAIL_UI.askRemove}</p>
+        </InlineConfirm>
+      )}
+      {problem && <Notice tone="failed">{problem}</Notice>}
+    </>
+  )
+}

@@ -1,0 +1,25 @@
+/** The name of the first person in an address header, else their address. */
+export const personName = (header: string): string => {
+  // A comma between quotation marks belongs to the name.
+  const entry = (/^(?:"[^"]*"|[^,])*/.exec(header)?.[0] ?? '').trim()
+  const name = /^"?([^"<]*)"?\s*<[^<>]*>$/.exec(entry)?.[1]?.trim()
+  return name || entry.replace(/^<|>$/g, '')
+}
+
+export const shortDate = (at: number, now = new Date()): string => {
+  if (!at) return ''
+  const date = new Date(at)
+  if (date.toDateString() === now.toDateString()) return date.toTimeString().slice(0, 5)
+  const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()]
+  return year === now.getFullYear() ? `${month}월 ${day}일` : `${year}. ${month}. ${day}.`
+}
+
+const ENTITIES: Record<string, string> = { quot: '"', lt: '<', gt: '>', nbsp: ' ', amp: '&' }
+
+/** Gmail's snippets are HTML. */
+export const decodeEntities = (snippet: string): string =>
+  snippet.replace(/&(?:#(\d+)|(quot|lt|gt|nbsp|amp));/g, (entity, code, name) =>
+    Number(code) <= 0x10ffff ? String.fromCodePoint(Number(code)) : (ENTITIES[name] ?? entity),
+  )
+
+export const replySubject = (subject: string): string => (/^re:/i.test(subject) ? subject : `Re: ${subject}`)

@@ -1,0 +1,52 @@
+// The loaded pages of several accounts as one list.
+import type { MailboxItem, MailboxPage } from '@pelmoria/contract'
+
+export const NO_MAIL: MailboxPage = { items: [], failed: [], next: {} }
+
+export const itemKey = ({ accountId, id }: MailboxItem) => `${accountId}:${id}`
+
+const newestFirst = (items: MailboxItem[]) => items.toSorted((a, b) => b.date - a.date)
+
+const ofAccount = (items: MailboxItem[], id: string) => items.filter(({ accountId }) => accountId === id)
+
+const oldest = (items: MailboxItem[]) => Math.min(...items.map(({ date }) => date))
+
+export const hasMore = ({ next }: MailboxPage): boolean => Object.keys(next).length > 0
+
+/** A fresh first page, with what had been loaded below it. */
+export const refreshedMail = (old: MailboxPage, fresh: MailboxPage): MailboxPage => {
+  const items = [...fresh.items]
+  const next = { ...fresh.next }
+  // An account without a cursor came whole, so nothing older is left of it.
+  for (const accountId of Object.keys(fresh.next)) {
+    const first = ofAccount(fresh.items, accountId)
+    if (first.length === 0) continue
+    const end = oldest(first)
+    const deeper = ofAccount(old.items, accountId).filter(
+      ({ date, draftId }) => date < end && !(draftId && first.some((item) => item.draftId === draftId)),
+    )
+    if (deeper.length === 0) continue
+    items.push(...deeper)
+    const cursor = old.next[accountId]
+    if (cursor) next[accountId] = cursor
+    else delete next[accountId]
+  }
+  return { ...fresh, items: newestFirst(items), next }
+}
+
+/** The pages with the answer to their cursors. */
+export const withMore = (old: MailboxPage, more: MailboxPage): MailboxPage => {
+  const loaded = new Set(old.items.map(itemKey))
+  return {
+    items: newestFirst([...old.items, ...more.items.filter((item) => !loaded.has(itemKey(item)))]),
+    failed: [...old.failed.filter(({ accountId }) => !(accountId in old.next)), ...more.failed],
+    next: more.next,
+  }
+}
+
+/** Only as far down as every account is loaded, so that the list skips nothing. */
+export const shownMail = ({ items, next }: MailboxPage): MailboxItem[] => {
+  const ends = Object.keys(next).map((accountId) => oldest(ofAccount(items, accountId)))
+  const cutoff = Math.max(...ends.filter(Number.isFinite))
+  return items.filter(({ date }) => date >= cutoff)
+}

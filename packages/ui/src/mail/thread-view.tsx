@@ -1,0 +1,148 @@
+import type { EngineClient, MailboxItem, MailThreadMessage } from '@pelmoria/contract'
+import { useLayoutEffect, useRef, useState } from 'react'
+import { useAnswer } from '../client/use-answer'
+import { ArrowLeftIcon, Badge, Button, IconButton, Notice, ScrollArea } from '../kit'
+import { DraftActions } from './draft-actions'
+import { DraftEditor, type EditedDraft } from './draft-editor'
+import { replySubject } from './mail-format'
+import { MessageCard } from './message-card'
+import { MAIL_UI } from './texts'
+
+interface Props {
+  client: EngineClient
+  /** The entry of the list that was opened. */
+  item: MailboxItem
+  onBack: () => void
+  /** A draft was sent or deleted. */
+  onDraftGone: (draftId: string) => void
+}
+
+const replyTo = ({ id, from, replyRecipient, subject }: MailThreadMessage): EditedDraft => ({
+  replyTo: id,
+  to: replyRecipient || from,
+  cc: '',
+  bcc: '',
+  subject: replySubject(subject),
+  body: '',
+  files: [],
+})
+
+const editOf = (
+  draftId: string,
+  { to, cc, bcc, subject, text, attachments }: MailThreadMessage,
+): EditedDraft => ({
+  draftId,
+  to,
+  cc,
+  bcc,
+  subject,
+  body: text,
+  files: attachments,
+})
+
+export const ThreadView = ({
+  client,
+  item: { accountId, accountLabel, threadId },
+  onBack,
+  onDraftGone,
+}: Props) => {
+  const [editing, setEditing] = useState<EditedDraft>()
+  const [outcome, setOutcome] = useState<'saved' | 'sent' | 'removed'>()
+  const [gone, setGone] = useState<string[]>([])
+  const { answer, problem, reload } = useAnswer(
+    client,
+    'mailbox.thread',
+    { accountId, threadId },
+    ({ type }) => type === 'mailbox.changed' && !editing,
+  )
+  const messages = answer?.thread.messages.filter(({ draftId }) => !draftId || !gone.includes(draftId)) ?? []
+  const last = messages.at(-1)
+  const mayReply = last && !last.mine && !messages.some(({ draft }) => draft) && !editing
+  // Gmail forgets a thread with its last draft, which is no failure.
+  const emptied = outcome === 'removed' && messages.length === 0
+
+  // When an editor or a draft goes, the keyboard stays in the thread.
+  const back = useRef<HTMLButtonElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these take the focused element away
+  useLayoutEffect(() => {
+    if (document.activeElement === document.body) back.current?.focus()
+  }, [editing, gone])
+
+  const endEditing = async (saved: boolean) => {
+    const loaded = reload()
+    if (saved) {
+      await loaded // or the card would offer to send what it held before
+      setOutcome('saved')
+    }
+    setEditing(undefined)
+  }
+  const editor = editing && (
+    <DraftEditor
+      key={editing.draftId}
+      client={client}
+      accountId={accountId}
+      draft={editing}
+      onEnd={endEditing}
+    />
+  )
+
+  const card = (message: MailThreadMessage) => {
+    const { id, draftId } = message
+    if (draftId && draftId === editing?.draftId) return editor
+    return (
+      <MessageCard
+        key={id}
+        client={client}
+        accountId={accountId}
+        message={message}
+        startsOpen={message === last || message.draft}
+      >
+        {message.autopilot && <Notice tone="waiting">{MAIL_UI.autopilot}</Notice>}
+        {draftId && !message.autopilot && (
+          <DraftActions
+            client={client}
+            draft={{ accountId, draftId }}
+            question={MAIL_UI.askSend(message.to, accountLabel)}
+            onEdit={message.editable ? () => setEditing(editOf(draftId, message)) : undefined}
+            onDone={(done) => {
+              onDraftGone(draftId)
+              setGone((before) => [...before, draftId])
+              setOutcome(done)
+              reload()
+            }}
+          />
+        )}
+      </MessageCard>
+    )
+  }
+
+  const title = answer ? answer.thread.subject || MAIL_UI.noSubject : problem === undefined && MAIL_UI.loading
+  return (
+    <div className="absolute inset-0 flex flex-col">
+      <div className="flex items-center gap-2 pr-4 pb-2 pl-2">
+        <IconButton ref={back} autoFocus label={MAIL_UI.back} onClick={onBack}>
+          <ArrowLeftIcon size={16} />
+        </IconButton>
+        <h3 className="line-clamp-2 min-w-0 flex-1 text-sm font-semibold wrap-anywhere empty:invisible">
+          {title}
+        </h3>
+        <Badge tone="quiet">{accountLabel}</Badge>
+      </div>
+      <div className="flex flex-col gap-1 px-4 pb-2 empty:hidden">
+        {outcome && <Notice tone="done">{MAIL_UI[outcome]}</Notice>}
+        {problem !== undefined && !emptied && <Notice tone="failed">{problem}</Notice>}
+      </div>
+      <ScrollArea label={title || accountLabel} className="min-h-0 flex-1 px-4 pb-4">
+        <div className="flex flex-col gap-2">
+          {messages.map(card)}
+          {editing?.replyTo && editor}
+          {mayReply && (
+            <Button className="mt-1 self-start" onClick={() => setEditing(replyTo(last))}>
+              {MAIL_UI.reply}
+            </Button>
+          )}
+        </div>
+      </ScrollArea>
+    </div>
+  )
+}

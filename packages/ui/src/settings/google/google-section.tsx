@@ -1,0 +1,111 @@
+import { GOOGLE_LABEL_MAX, type GoogleAccountView } from '@pelmoria/contract'
+import { type FormEvent, useState } from 'react'
+import { useAnswer } from '../../client/use-answer'
+import { Button, fieldClass, MailIcon, Notice } from '../../kit'
+import { Footnote, NoRows, Row, Rows, Section } from '../parts'
+import { atPc, type SectionProps, type SettingsSection } from '../settings-section'
+import { ClientBox } from './client-box'
+import { GOOGLE_UI } from './texts'
+
+const LINK = 'text-xs text-muted-foreground underline underline-offset-2 hover:text-foreground'
+
+/** The linked Google accounts, and the OAuth client through which they sign in. */
+const GoogleSection = ({ client }: SectionProps) => {
+  const { answer: status, reload } = useAnswer(
+    client,
+    'google.status',
+    {},
+    ({ type }) => type === 'google.changed',
+  )
+  const [label, setLabel] = useState('')
+  const [adding, setAdding] = useState(false)
+  const [editingClient, setEditingClient] = useState(false)
+  const [error, setError] = useState<string>()
+
+  const settle = (change: Promise<unknown>, why = (message: string) => message) =>
+    change.then(reload, ({ message }: Error) => setError(why(message)))
+  const saveClient = (json: string) => {
+    setError(undefined)
+    settle(client.call('google.setClient', { json }).then(() => setEditingClient(false)))
+  }
+  const add = async (event: FormEvent) => {
+    event.preventDefault()
+    setError(undefined)
+    setAdding(true)
+    const added = client.call('google.add', { label }).then(() => setLabel(''))
+    await settle(added, GOOGLE_UI.failed)
+    setAdding(false)
+  }
+
+  const row = (account: GoogleAccountView) => (
+    <Row
+      key={account.id}
+      name={account.label}
+      note={<p className="truncate">{account.email}</p>}
+      actions={
+        <Button
+          aria-label={GOOGLE_UI.remove(account.label)}
+          onClick={() => settle(client.call('google.remove', { id: account.id }))}
+        >
+          {GOOGLE_UI.removeButton}
+        </Button>
+      }
+    />
+  )
+
+  return (
+    <Section id={googleSection.id} title={GOOGLE_UI.title} lead={GOOGLE_UI.lead}>
+      {status && (!status.configured || editingClient) && (
+        <ClientBox warn={status.accounts.length > 0} onSave={saveClient} />
+      )}
+      {status?.configured && (
+        <>
+          {status.accounts.length === 0 ? (
+            <NoRows>{GOOGLE_UI.empty}</NoRows>
+          ) : (
+            <Rows aria-label={GOOGLE_UI.accounts}>{status.accounts.map(row)}</Rows>
+          )}
+          <form onSubmit={add} className="flex items-center gap-3">
+            <input
+              aria-label={GOOGLE_UI.labelField}
+              placeholder={GOOGLE_UI.labelPlaceholder}
+              maxLength={GOOGLE_LABEL_MAX}
+              value={label}
+              onChange={({ target }) => setLabel(target.value)}
+              className={fieldClass('h-9 min-w-0 flex-1')}
+            />
+            <Button type="submit" size="lg" disabled={!label.trim()} loading={adding && GOOGLE_UI.add}>
+              {GOOGLE_UI.add}
+            </Button>
+          </form>
+          <div className="flex flex-wrap gap-x-4 gap-y-2 empty:hidden">
+            {!editingClient && (
+              <button type="button" className={LINK} onClick={() => setEditingClient(true)}>
+                {status.builtIn ? GOOGLE_UI.ownClient : GOOGLE_UI.changeClient}
+              </button>
+            )}
+            {!status.builtIn && status.builtInAvailable && (
+              <button
+                type="button"
+                className={LINK}
+                onClick={() => settle(client.call('google.clearClient', {}))}
+              >
+                {GOOGLE_UI.backToBuiltIn}
+              </button>
+            )}
+          </div>
+          {status.builtIn && !adding && <Footnote>{GOOGLE_UI.builtInNote}</Footnote>}
+          {adding && <Notice tone="waiting">{GOOGLE_UI.adding}</Notice>}
+        </>
+      )}
+      {error && <Notice tone="failed">{error}</Notice>}
+    </Section>
+  )
+}
+
+export const googleSection: SettingsSection = {
+  id: 'google',
+  link: { label: GOOGLE_UI.title, icon: MailIcon },
+  shown: atPc,
+  body: GoogleSection,
+}

@@ -1,0 +1,31 @@
+export const GOOGLE_UI = {
+  title: '구글 계정',
+  lead: '타모가 이 계정들의 메일과 드라이브를 써요(새로 연결한 계정의 드라이브는 타모가 올린 파일만). Claude 계정이 바뀌어도 그대로예요. 메일 보내기·공유·삭제는 매번 물어봐요.',
+  clientTitle: '처음 한 번: 구글 OAuth 클라이언트 등록',
+  clientSteps: [
+    'console.cloud.google.com에서 프로젝트를 하나 만들어요',
+    'API 및 서비스 → 라이브러리에서 Gmail API와 Google Drive API를 사용 설정해요',
+    'OAuth 동의 화면: 사용자 유형 "외부", 게시 상태를 "프로덕션"으로 바꿔요 (테스트 상태면 7일마다 로그인이 풀려요)',
+    '사용자 인증 정보 → OAuth 클라이언트 ID 만들기 → 애플리케이션 유형 "데스크톱 앱" → JSON 다운로드',
+    '받은 JSON 파일 내용을 아래에 붙여 넣어요',
+  ],
+  clientField: 'OAuth 클라이언트 JSON',
+  clientPlaceholder: '{"installed":{"client_id":"….apps.googleusercontent.com","client_secret":"…"}}',
+  saveClient: '등록',
+  accounts: '연결한 구글 계정',
+  labelField: '구글 계정 이름표',
+  labelPlaceholder: '이름표 (예: 개인, 회사)',
+  add: '구글 계정 추가',
+  adding: '브라우저에서 구글 로그인을 마쳐 주세요 · "확인되지 않은 앱" 화면이 나오면 고급 → 이동을 눌러요',
+  removeButton: '연결 끊기',
+  remove: (label: string) => `${label} 연결 끊기`,
+  empty: '아직 연결한 구글 계정이 없어요',
+  failed: (why: string) => `추가하지 못했어요 · ${why}`,
+  changeClient: 'OAuth 클라이언트 바꾸기',
+  ownClient: '내 OAuth 클라이언트 쓰기 (고급)',
+  backToBuiltIn: 'pelmoria 기본 클라이언트로 돌아가기',
+  builtInNote:
+    '구글 로그인 화면에 "확인되지 않은 앱"이 나오면 고급 → pelmoria(으)로 이동을 눌러요 · 구글 앱 인증을 받는 중이에요',
+  changeWarning:
+    '클라이언트를 바꾸면 연결한 구글 계정들의 로그인이 풀려요 · 바꾼 뒤 계정을 지우고 다시 추가해 주세요',
+} as const
