@@ -74,7 +74,9 @@ test('a document is saved once, keeps what is typed meanwhile, and a refused cli
   await page.getByRole('article').getByText('더 썼어요').waitFor()
   expect(update.calls.map(({ args }) => args)).toMatchObject([{ base: 1 }, { base: 2, body: '더 썼어요' }])
 
-  await page.evaluate("navigator.clipboard.writeText = () => Promise.reject(new Error('no')); 0")
+  await page.evaluate(
+    "void Object.defineProperty(navigator, 'clipboard', { value: { writeText: () => Promise.reject() } })",
+  )
   await app.button('초대 링크 복사').click()
   await page.getByText('/?join=key').waitFor()
 })
