@@ -89,8 +89,12 @@ export const RoomComposer = ({ onSend, compact, focused, onTyping, typing, canAt
   }
 
   return (
+    // Without the side column, the floating chat's button lies at its right.
     <div
-      className={classes('mx-auto w-full max-w-190', compact ? 'px-3 pb-3' : 'px-6 pb-4 in-data-phone:px-3')}
+      className={classes(
+        'mx-auto w-full max-w-190',
+        compact ? 'px-3 pb-3' : 'px-6 pb-4 in-data-phone:px-3 not-in-data-phone:@max-2xl:pr-15',
+      )}
     >
       <p aria-live="polite" className="flex h-6 items-center gap-2 px-3 text-xs text-muted-foreground">
         {typing.length > 0 && <BusyDot />}

@@ -74,7 +74,7 @@ export const RoomRows = ({ rooms, heading, list, unread, current, onOpen, onAdde
           onClick={() => setForm('join')}
           className="flex h-9 w-full items-center gap-3 rounded-xl px-3 text-sm text-muted-foreground -outline-offset-2 hover:bg-muted hover:text-foreground"
         >
-          <ArrowRightIcon size={16} className="mx-2" />
+          <ArrowRightIcon size={16} className="w-8" />
           {ROOM.join}
         </button>
       )}

@@ -1,5 +1,5 @@
 import type { Room, RoomMember } from '@pelmoria/contract'
-import { Button } from '../../kit'
+import { Button, IconButton, InfoIcon } from '../../kit'
 import { RoomMark } from '../marks'
 import { roomLine, roomTitle } from '../state/labels'
 import { ROOM } from '../texts'
@@ -12,16 +12,18 @@ type Props = {
   /** Absent where the room takes no invitations. */
   onInvite?: () => void
   onLeave: () => void
+  /** The side column of a narrow window. */
+  info: { open: boolean; toggle: () => void }
 }
 
-export const RoomHeader = ({ room, me, members, online, onInvite, onLeave }: Props) => {
+export const RoomHeader = ({ room, me, members, online, onInvite, onLeave, info }: Props) => {
   const present = members.filter(({ userId }) => online?.has(userId)).length
   const line = roomLine({ ...room, members: members.length || room.members })
   const byOrganisation = room.repo && members.some(({ userId, auto }) => auto && userId === me)
   return (
-    <header className="flex min-h-14 shrink-0 flex-wrap items-center gap-x-3 gap-y-1 border-b px-4 py-2">
+    <header className="flex min-h-14 shrink-0 flex-wrap items-center gap-x-2.5 gap-y-1 border-b px-4 py-2">
       <RoomMark room={room} online={room.dm ? online?.has(room.dm.userId) : false} />
-      <div className="min-w-24 flex-1">
+      <div className="min-w-20 flex-1">
         <h1 className="truncate text-lg leading-5 font-semibold">{roomTitle(room)}</h1>
         <p className="truncate text-xs text-muted-foreground">
           {line}
@@ -37,6 +39,9 @@ export const RoomHeader = ({ room, me, members, online, onInvite, onLeave }: Pro
             {ROOM.leave}
           </Button>
         )}
+        <IconButton label={ROOM.info} aria-expanded={info.open} onClick={info.toggle} className="@2xl:hidden">
+          <InfoIcon size={16} />
+        </IconButton>
       </div>
     </header>
   )

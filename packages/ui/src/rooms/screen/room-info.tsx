@@ -1,6 +1,6 @@
 import type { RoomDocument } from '@pelmoria/contract'
 import { type ComponentProps, useState } from 'react'
-import { FileTextIcon, ScrollArea, Segments, surfaceClass } from '../../kit'
+import { classes, FileTextIcon, ScrollArea, Segments, surfaceClass } from '../../kit'
 import { ListHint, RoomRow } from '../list/room-row'
 import { documentLine } from '../state/labels'
 import { ROOM } from '../texts'
@@ -13,15 +13,25 @@ const TABS = [
 
 type Props = ComponentProps<typeof PeopleList> & {
   documents: readonly RoomDocument[]
+  /** In a narrow window it shows only when asked for, over the messages. */
+  asked: boolean
   openDocument: string | null
   onOpenDocument: (id: string) => void
 }
 
 /** The column beside a room: its people and its documents. */
-export const RoomInfo = ({ documents, openDocument, onOpenDocument, ...people }: Props) => {
+export const RoomInfo = ({ documents, asked, openDocument, onOpenDocument, ...people }: Props) => {
   const [tab, setTab] = useState<'people' | 'docs'>('people')
   return (
-    <aside aria-label={ROOM.info} className={surfaceClass('flex w-64 shrink-0 flex-col @max-2xl:hidden')}>
+    <aside
+      aria-label={ROOM.info}
+      className={surfaceClass(
+        classes(
+          'flex w-64 shrink-0 flex-col',
+          asked ? 'top-16 right-2 bottom-24 @max-2xl:absolute @max-2xl:shadow-float' : '@max-2xl:hidden',
+        ),
+      )}
+    >
       <div className="flex h-14 shrink-0 items-center px-3">
         <Segments label={ROOM.info} options={TABS} chosen={tab} onChoose={setTab} />
       </div>

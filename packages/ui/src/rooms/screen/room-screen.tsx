@@ -47,6 +47,7 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
   const online = live && present
   const [documentId, setDocumentId] = useState<string | null>(null)
   const [note, setNote] = useState<{ text: string; failed?: boolean }>()
+  const [infoOpen, setInfoOpen] = useState(false)
   const [question, setQuestion] = useState<Question>()
   useReadMark(rooms, room.id, messages.value.at(-1)?.id ?? null)
   useEffect(() => () => live?.typing(room.id, false), [live, room.id])
@@ -144,7 +145,7 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
   if (compact) return body
 
   return (
-    <div className="@container flex min-w-0 flex-1 gap-2">
+    <div className="@container relative flex min-w-0 flex-1 gap-2">
       <section
         aria-label={roomTitle(room)}
         className={surfaceClass('flex min-w-0 flex-1 flex-col overflow-hidden')}
@@ -156,6 +157,7 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
           online={online}
           onInvite={onInvite}
           onLeave={askToLeave}
+          info={{ open: infoOpen, toggle: () => setInfoOpen(!infoOpen) }}
         />
         {body}
       </section>
@@ -164,8 +166,12 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
         project={Boolean(room.repo)}
         online={online}
         documents={state.documents.value}
+        asked={infoOpen}
         openDocument={documentId}
-        onOpenDocument={setDocumentId}
+        onOpenDocument={(id) => {
+          setDocumentId(id)
+          setInfoOpen(false)
+        }}
       />
     </div>
   )
