@@ -149,6 +149,18 @@ test('the phone and the second PC pair by the digits that the demo prints', asyn
   await page.getByText('데모에서는 정해진 문장에만 답해요').last().waitFor()
 })
 
+test('the teammate answers in the team room', async () => {
+  const call = <Answer>(fn: string, args = {}) =>
+    page.evaluate<Answer>(
+      `pelmoria.call('rooms.call', ${JSON.stringify({ fn, args })}).then(({ result }) => result)`,
+    )
+  const [{ id: room }] = await call<[{ id: string }]>('room_list')
+  await call('room_send', { room, body: '버터는 제가 살게요' })
+  await expect
+    .poll(() => call('room_messages', { room, before: null, max: 1 }), { timeout: 40_000 })
+    .toMatchObject([{ author: { name: '서연' }, body: '좋아요, 그렇게 해요!' }])
+})
+
 test('nothing of the person is touched or left behind', async () => {
   expect(await demo.end('SIGTERM')).toBe(0)
   expect(demo.running()).toEqual([])

@@ -84,6 +84,11 @@ export class StartedApplication {
     throw new Error(`Nothing took the application's place.\n${this.output}`)
   }
 
+  /** The most bytes that its own process, without the browser, has held so far. */
+  peakMemory(): number {
+    return Number(/VmHWM:\s*(\d+)/.exec(read(String(this.program.pid), 'status'))?.[1]) * 1024
+  }
+
   /** Takes a stand-in of `TOOLS` off the PC. */
   removeTool(name: string): void {
     rmSync(path.join(this.tools, name))

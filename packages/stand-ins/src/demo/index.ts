@@ -10,6 +10,7 @@ import { githubTeam } from './parts/github-team'
 import { network } from './parts/network'
 import { programs } from './parts/programs'
 import { roomAi } from './parts/room-ai'
+import { rooms } from './parts/rooms'
 import { terminal } from './parts/terminal'
 import { vault } from './parts/vault'
 
@@ -25,6 +26,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   automations,
   cloud,
   devices,
+  rooms,
   coordinator,
   network,
   roomAi,

@@ -12,17 +12,20 @@ export const demoCloud = (): StandInCloud => {
 }
 
 /** Leaves a session in a data folder, so that its PC starts signed in. */
-export const signInAt = async (dataDir: string): Promise<void> => {
+export const signInAt = async (dataDir: string, email?: string): Promise<void> => {
   await mkdir(dataDir, { recursive: true })
-  const session = JSON.stringify(demoCloud().accounts.session())
+  const session = JSON.stringify(demoCloud().accounts.session(email))
   await writeFile(path.join(dataDir, 'pelmoria-session.json'), session, { mode: 0o600 })
 }
 
 /** A cloud and a relay on this PC, with an account to which the application is signed in. */
 export const cloud: DemoPart = {
   async start() {
-    running = await startCloud({ record: false })
+    running = await startCloud({ record: false, liveRooms: true, secureStorage: true })
     await signInAt(String(process.env.PELMORIA_USER_DATA))
-    return running.env
+    const env: Record<string, string> = running.env
+    // The browser is to trust the room files' storage as well as the shop.
+    const keys = [process.env.PELMORIA_TRUSTED_KEY, env.PELMORIA_TRUSTED_KEY]
+    return { ...env, PELMORIA_TRUSTED_KEY: keys.filter(Boolean).join() }
   },
 }

@@ -15,8 +15,11 @@ const until = async (holds: () => unknown) => {
   while (!holds()) await sleep(200)
 }
 
-/** The first to register, and so the account's main PC. */
-const applicationPc = () => demoCloud().pcs[0]
+/** The first of the person's PCs to register, and so the account's main PC. */
+const applicationPc = () => {
+  const { pcs, accounts } = demoCloud()
+  return pcs.find(({ user_id }) => user_id === accounts.user().userId)
+}
 
 const spaced = (code: string) => `${code.slice(0, 3)} ${code.slice(3)}`
 

@@ -29,6 +29,18 @@ test.each([`${LOCAL}/`, 'http://192.168.0.2', 'https://API.test', 'https://api.t
   },
 )
 
+test("the rooms' store is led only to this PC, and their storage origin is nothing but an origin", () => {
+  const read = (emulators: string, origin: string) =>
+    desktopConfig({ PELMORIA_ROOM_EMULATORS: emulators, PELMORIA_ROOM_STORAGE_ORIGIN: origin }, false)
+  expect(read('127.0.0.1:1,127.0.0.1:2,localhost:3', 'https://files.test')).toMatchObject({
+    roomEmulators: { auth: '127.0.0.1:1', store: '127.0.0.1:2', database: 'localhost:3' },
+    roomStorageOrigin: 'https://files.test',
+  })
+  expect(read('127.0.0.1:1,store.test:2,127.0.0.1:3', 'https://files.test; script-src *')).toEqual(
+    PROD_CONFIG,
+  )
+})
+
 test('the web origin variable counts only as a bare origin beside a development API', () => {
   const config = desktopConfig(ENV, false)
   expect(desktopWebOrigin({ PELMORIA_WEB_ORIGIN: 'http://web.test' }, config)).toBe('http://web.test')

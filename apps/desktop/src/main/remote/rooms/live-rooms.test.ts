@@ -84,7 +84,7 @@ test('a lost answer, a dropped line and a restart leave every message once and i
   await expect.poll(() => seen.texts()?.at(-1)).toBe('offline?')
   const unsent = await ann.send(roomId, 'restart')
   ann.host.stop()
-  await ann.engine.stop()
+  await Promise.all([ann.host.rooms.live?.stop(), ann.engine.stop()])
   cloud.rooms.setStoreOffline(false)
   expect(await waiting.acked()).toBeNull()
 

@@ -1,0 +1,141 @@
+import { clientMessageId } from '@pelmoria/contract'
+import { startCloud } from '@pelmoria/stand-ins/cloud'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { FakeClock } from '../../../testing/fake-clock'
+import type { ClientConfig, LiveSessionOptions } from './live-session'
+import { startRoomsLive } from './start-rooms-live'
+
+const [ANN, BEN] = ['ann@example.com', 'ben@example.com']
+const ON: ClientConfig = {
+  firebase: { apiKey: 'key', projectId: 'stand-in', databaseURL: null },
+  rooms: { directText: true, files: true },
+}
+
+const setUp = async () => {
+  const cloud = await startCloud()
+  const clock = new FakeClock(Date.now())
+  const log = vi.fn()
+  onTestFinished(() => cloud.close())
+  const tokenOf = (email: string) => async () => {
+    const { userId } = cloud.accounts.user(email)
+    return { token: cloud.rooms.customTokens.issue(userId).token, userId }
+  }
+  const start = (email: string, options?: Partial<LiveSessionOptions>) => {
+    const { userId } = cloud.accounts.user(email)
+    const emulators = cloud.config.roomEmulators
+    const session = startRoomsLive({
+      userId,
+      config: async () => ON,
+      token: tokenOf(email),
+      emulators,
+      clock,
+      log,
+      ...options,
+    })
+    onTestFinished(() => session.close())
+    return session
+  }
+  return { cloud, clock, log, tokenOf, start, roomId: cloud.rooms.create('빵집', ANN, BEN) }
+}
+
+test("another person's token fails the start, and a waiting listener hears of it", async () => {
+  const { start, tokenOf, log, roomId } = await setUp()
+  const session = start(ANN, { token: tokenOf(BEN) })
+  const error = vi.fn()
+  session.subscribe(roomId, { batch: vi.fn(), error })
+  await expect(session.recent(roomId)).rejects.toThrow('rooms_live_unavailable')
+  expect(log.mock.calls).toEqual([
+    [{ message: 'rooms live off', why: 'start', error: 'no pelmoria_uid claim' }],
+  ])
+  expect(error).toHaveBeenCalledWith(new Error('rooms_live_unavailable'))
+})
+
+test('the session follows the configuration, outlives a failed reading, and fails silently when switched off', async () => {
+  const { start, clock, log, roomId } = await setUp()
+  const config = vi
+    .fn<LiveSessionOptions['config']>()
+    .mockResolvedValueOnce(ON)
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockResolvedValueOnce({ ...ON, rooms: { directText: false, files: false } })
+    .mockResolvedValueOnce({ ...ON, firebase: null })
+  const session = start(ANN, { config })
+  const [failed, error] = [vi.fn(), vi.fn()]
+  session.onFailed(failed)
+  session.subscribe(roomId, { batch: vi.fn(), error })
+  session.onTyping(roomId, vi.fn())
+  await session.ready
+  for (const state of [
+    [true, false],
+    [false, false],
+    [false, true],
+  ]) {
+    await clock.advance(60_000)
+    expect([session.directText(), session.failed()]).toEqual(state)
+  }
+  await expect(session.markRead(roomId, null)).rejects.toThrow('rooms_live_unavailable')
+  expect(log.mock.calls).toEqual([[{ message: 'rooms live off', why: 'server-off' }]])
+  expect([failed.mock.calls.length, error.mock.calls.length, clock.waiting]).toEqual([1, 0, 0])
+})
+
+test('typing is written at most every three seconds, at once after a send, and runs out by itself', async () => {
+  const { cloud, start, clock, roomId } = await setUp()
+  const [ann, ben] = [start(ANN), start(BEN)]
+  const { userId } = cloud.accounts.user(ANN)
+  let writes = 0
+  cloud.rooms.documents.onCommit((paths) => {
+    if (paths[0]?.includes('/typing/')) writes++
+  })
+  const writesAfter = async (...marks: boolean[]) => {
+    for (const on of marks) ann.typing(roomId, on)
+    await ann.markRead(roomId, null) // writes arrive in their order
+    return writes
+  }
+  expect(await writesAfter(false, true, true)).toBe(1)
+  await clock.advance(3000)
+  expect(await writesAfter(true, true)).toBe(2)
+  await ann.send(roomId, '안녕')
+  expect(await writesAfter(true)).toBe(4)
+
+  const typing = vi.fn()
+  ben.onTyping(roomId, typing)
+  await expect.poll(() => typing.mock.lastCall).toEqual([[userId]])
+  await clock.advance(10_000)
+  expect(typing.mock.lastCall).toEqual([[]])
+})
+
+test('a session without a network closes, with a send still waiting', async () => {
+  const { cloud, start, roomId } = await setUp()
+  const firebase = { apiKey: 'key', projectId: 'stand-in', databaseURL: 'https://stand-in.firebaseio.com' }
+  const session = start(ANN, { config: async () => ({ ...ON, firebase }) })
+  await session.ready
+  await cloud.close()
+  await session.send(roomId, '안녕')
+  expect(session.pending()).toBe(1)
+  await session.close()
+  await expect(session.send(roomId, '안녕')).rejects.toThrow('rooms_live_unavailable')
+})
+
+test('documents that others wrote are not trusted', async () => {
+  const { cloud, start, roomId } = await setUp()
+  const { documents } = cloud.rooms
+  const odd = [
+    { kind: 'advert', body: 'unknown kind' },
+    { kind: 'text', body: 7 },
+    {
+      kind: 'text',
+      body: 'odd fields',
+      images: 6,
+      files: [{ name: 'a' }],
+      meta: documents.tick(),
+      author: 1,
+    },
+  ]
+  for (const data of odd) {
+    const path = `rooms/${roomId}/messages/${clientMessageId()}`
+    documents.commit([{ path, data: { ...data, createdAt: documents.tick() } }])
+  }
+  const known = { id: expect.any(String), roomId, createdAt: expect.any(String) }
+  expect(await start(ANN).recent(roomId)).toEqual([
+    { ...known, kind: 'text', body: 'odd fields', author: null, replyTo: null, meta: null },
+  ])
+})
