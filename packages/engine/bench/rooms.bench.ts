@@ -115,5 +115,4 @@ export default {
     run: throughEngines,
     against: throughKit,
   },
-  'the same by itself': { run: throughEngines },
 }

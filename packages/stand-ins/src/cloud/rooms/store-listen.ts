@@ -1,6 +1,6 @@
 import { type ServerDuplexStream, status } from '@grpc/grpc-js'
 import type { Document, Documents } from './documents'
-import { readTarget } from './store-targets'
+import { concerns, readTarget } from './store-targets'
 import { nameOf, pathOf, type WireTarget, wireFields, wireTime } from './store-wire'
 
 export type ListenStream = ServerDuplexStream<{ addTarget?: WireTarget; removeTarget?: number }, object>
@@ -73,9 +73,11 @@ export const serveListen = (documents: Documents, userId: string, stream: Listen
     if (addTarget) add(addTarget)
     else if (targets.delete(removeTarget)) change(REMOVED, [removeTarget])
   })
-  const stop = documents.onCommit(() => {
+  const stop = documents.onCommit((paths) => {
     if (!stream.writable) return
-    const changed = [...targets.values()].filter(({ target, told }) => update(target, told))
+    const changed = [...targets.values()].filter(
+      ({ target, told }) => paths.some((path) => concerns(target, path)) && update(target, told),
+    )
     if (changed.length > 0) change(SETTLED, [], moment())
   })
   stream.on('close', stop)

@@ -1,19 +1,29 @@
 import type { Fields } from '../http'
-import { type Document, type Documents, Time } from './documents'
+import { collectionOf, type Document, type Documents, Time } from './documents'
 import { mayRead } from './store-rules'
 import { pathOf, plainValue, type WireQuery, type WireTarget } from './store-wire'
 
 const DESCENDING = 2
 
+/** The collection of a query, or the documents that are named. */
+const pathsOf = ({ query, documents }: WireTarget): string[] =>
+  query
+    ? [[pathOf(query.parent), query.structuredQuery.from[0]?.collectionId].filter(Boolean).join('/')]
+    : (documents?.documents.map(pathOf) ?? [])
+
+/** Whether a write can change a target's result, or the right to read it. */
+export const concerns = (target: WireTarget, written: string): boolean =>
+  pathsOf(target).some((path) => path === collectionOf(written) || path.startsWith(written))
+
 /** The documents that a listener follows, or null when the rules refuse it. */
 export const readTarget = (documents: Documents, userId: string, target: WireTarget): Document[] | null => {
   if (!target.query) {
-    const paths = target.documents?.documents.map(pathOf) ?? []
+    const paths = pathsOf(target)
     const allowed = paths.every((path) => mayRead(documents, userId, path))
     return allowed ? paths.flatMap((path) => documents.get(path) ?? []) : null
   }
-  const { parent, structuredQuery: query } = target.query
-  const collection = [pathOf(parent), query.from[0]?.collectionId].filter(Boolean).join('/')
+  const { structuredQuery: query } = target.query
+  const [collection = ''] = pathsOf(target)
   const allowed =
     collection === 'rooms' ? asksOwnRooms(query, userId) : mayRead(documents, userId, collection)
   return allowed ? runQuery(documents.list(collection), query) : null

@@ -39,6 +39,12 @@ import type { MessageHandlers, Stop } from '../live-session'
 const PAGE = 100
 const KEPT_MS = 365 * 24 * 60 * 60_000
 
+/** A confirmation counts as a change too. */
+const WITH_PENDING = { includeMetadataChanges: true }
+
+const messageOf = (roomId: string, one: DocumentSnapshot, now: number) =>
+  liveMessage(roomId, one.id, one.data({ serverTimestamps: 'estimate' }), now, one.metadata.hasPendingWrites)
+
 /** The messages of rooms, and their pictures. */
 export class StoreMessages {
   constructor(
@@ -67,12 +73,17 @@ export class StoreMessages {
       }
       if (!stopped) error(cause)
     }
-    const stopPage = onSnapshot(
-      this.page(roomId, PAGE),
-      { includeMetadataChanges: true },
-      (result) => batch(this.read(roomId, result)),
-      (cause) => void failed(cause),
-    )
+    // Only what changed is read again: reading a whole page takes longer than a message's way to the others.
+    const page: (LiveRoomMessage | null)[] = []
+    const changed = (result: QuerySnapshot) => {
+      const now = this.clock.now()
+      for (const { oldIndex, newIndex, doc: one } of result.docChanges(WITH_PENDING)) {
+        if (oldIndex >= 0) page.splice(oldIndex, 1)
+        if (newIndex >= 0) page.splice(newIndex, 0, messageOf(roomId, one, now))
+      }
+      batch(page.filter((message) => message !== null))
+    }
+    const stopPage = onSnapshot(this.page(roomId, PAGE), WITH_PENDING, changed, (cause) => void failed(cause))
     return () => {
       stopped = true
       stopPage()
@@ -156,9 +167,6 @@ export class StoreMessages {
 
   private read(roomId: string, { docs }: QuerySnapshot): LiveRoomMessage[] {
     const now = this.clock.now()
-    return docs.flatMap((one) => {
-      const data = one.data({ serverTimestamps: 'estimate' })
-      return liveMessage(roomId, one.id, data, now, one.metadata.hasPendingWrites) ?? []
-    })
+    return docs.flatMap((one) => messageOf(roomId, one, now) ?? [])
   }
 }
