@@ -77,20 +77,19 @@ const FileList = ({ client, accountId, message }: Pick<Props, 'client' | 'accoun
   }
   return (
     <>
-      <ul aria-label={MAIL_UI.files} className="flex flex-wrap gap-1.5">
+      <ul aria-label={MAIL_UI.files} className="flex flex-wrap gap-x-3 gap-y-1.5">
         {message.attachments.map((file) => (
-          <li key={file.partId} className="max-w-full">
+          <li key={file.partId} className="flex items-center gap-1.5">
             <Button
               size="sm"
-              className="max-w-full"
               aria-label={MAIL_UI.download(file.name)}
               disabled={fetching.includes(file.partId)}
               onClick={() => download(file)}
             >
               <span className="max-w-40 truncate">{file.name}</span>
-              <span className="font-normal text-muted-foreground">{formatBytes(file.size)}</span>
               <DownloadIcon size={13} />
             </Button>
+            <span className="text-xs text-muted-foreground">{formatBytes(file.size)}</span>
           </li>
         ))}
       </ul>
