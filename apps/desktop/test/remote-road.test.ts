@@ -1,5 +1,5 @@
 // This PC from elsewhere: the started application with the real agent program, given only the stand-ins' addresses.
-import { mkdirSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
+import { readFileSync, realpathSync } from 'node:fs'
 import path from 'node:path'
 import { fields } from '@pelmoria/contract'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
@@ -9,6 +9,7 @@ import type { StandInCloud } from '@pelmoria/stand-ins/cloud'
 import { startModelServer } from '@pelmoria/stand-ins/model'
 import { createPhone } from '@pelmoria/stand-ins/phone'
 import { expect, onTestFinished } from 'vitest'
+import { followingBrowser } from './support/following-browser'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { testCloud } from './support/test-cloud'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
@@ -17,15 +18,10 @@ const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
 const PATIENT = { timeout: 40_000 }
 
-/** The person's browser, which follows the sign-in back to the application. */
-const OPENER = `#!/bin/sh\nexec '${process.execPath}' -e 'fetch(process.argv[1])' "$1"\n`
-
 const start = async (cloud: StandInCloud) => {
   const folder = realpathSync(tempFolder())
   const memo = path.join(realpathSync(tempFolder()), 'memo.txt')
-  const bin = path.join(folder, 'bin')
-  mkdirSync(bin)
-  writeFileSync(path.join(bin, 'xdg-open'), OPENER, { mode: 0o700 })
+  const bin = followingBrowser(folder)
   const model = await startModelServer({
     메모: [{ tool: 'Write', input: { file_path: memo, content: '멀리서' } }, '메모를 썼어요.'],
   })

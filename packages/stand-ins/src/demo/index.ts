@@ -7,6 +7,7 @@ import { coordinator } from './parts/coordinator'
 import { desktop } from './parts/desktop'
 import { devices } from './parts/devices'
 import { githubTeam } from './parts/github-team'
+import { google } from './parts/google'
 import { network } from './parts/network'
 import { programs } from './parts/programs'
 import { roomAi } from './parts/room-ai'
@@ -24,6 +25,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   browser,
   desktop,
   automations,
+  google,
   cloud,
   devices,
   rooms,
