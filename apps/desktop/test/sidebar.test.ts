@@ -128,8 +128,8 @@ test('sub-agents at work stand below their conversation and can be folded away, 
 
   expect(await button('간판').count()).toBe(0)
   await button('보관한 대화 1개').click()
-  await button('간판').click()
-  await chat('가게').waitFor()
+  await button('보관함 1 ▾').click()
+  await page.getByText('간판').waitFor()
 })
 
 test('the folded sidebar stays folded over a new start, and a project unfolds it', async () => {

@@ -10,6 +10,7 @@ import {
 } from '@pelmoria/contract'
 import type { Page } from 'playwright-core'
 import type { Answers, ApplicationPage } from './application-page'
+import { COORDINATING } from './coordination-answers'
 import { MAIL_ACCOUNTS, openMailTab } from './mail-page'
 import { openOtherPc, openWithOtherPcs, PHONE, pickPc, tellConnection } from './other-pc-page'
 import {
@@ -448,6 +449,33 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     return showing(page, 'K7Q2-9XMA', '현장에서 꺼 둬서 하지 않았어요')
   },
 
+  "the morning card and a teammate's message": async (app) => showing(await app.open(COORDINATING), '4일째'),
+
+  'the decision box': async (app) => {
+    const page = await app.open(COORDINATING)
+    await app.button(/^결정함/).click()
+    return showing(page, '까지 미뤘어요')
+  },
+
+  'the radar': async (app) => {
+    const page = await app.openConversation(COORDINATING)
+    for (const name of ['레이더', /^보관함/]) await app.button(name).click()
+    return showing(page, '간판')
+  },
+
+  'the radar with a conversation': async (app) => {
+    const page = await app.open(COORDINATING)
+    await app.button('레이더').click()
+    await app.button('메뉴 · 가게 · 나를 기다림').press('Enter')
+    return showing(page, '내 결정')
+  },
+
+  'the menu of computers': async (app) => {
+    const page = await app.openConversation(COORDINATING)
+    await page.getByRole('region', { name: '가게', exact: true }).getByRole('textbox').fill('@')
+    return showing(page, '꺼져 있어요')
+  },
+
   'the vault with its form': async (app) => {
     const page = await openVault(app)
     await app.button('로그인 추가').click()
@@ -526,7 +554,8 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
   "another PC's list": async (app) => {
     const page = await openOtherPc(app, AT_WORK)
     await page.setViewportSize(PHONE)
-    for (const name of ['대화', '가게']) await app.button(name).click()
+    await page.locator('[data-phone-tabs]').getByRole('button', { name: '대화' }).click()
+    await app.button('가게').click()
     return showing(page, '주문')
   },
 

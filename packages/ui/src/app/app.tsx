@@ -2,6 +2,7 @@ import './remote-frame.css'
 import type { DesktopShell, EngineClient, Room } from '@pelmoria/contract'
 import { type ComponentType, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { useDraftCleanup } from '../chat'
+import { type OpenDecisions, useOpenDecisions } from '../decisions/use-open-decisions'
 import { useNarrower } from '../kit'
 import { PairingConsent } from '../pairing/pairing-consent'
 import { type RoomsApi, useMe } from '../rooms'
@@ -19,6 +20,7 @@ import { SCREENS } from './screens'
 import { SheetBackdrop } from './sheet-backdrop'
 import { SidePanels } from './side-panels'
 import { TopBar } from './top-bar'
+import { useLastChat } from './use-last-chat'
 import { useNavigation } from './use-navigation'
 import { useNotices } from './use-notices'
 import { useProjects } from './use-projects'
@@ -34,6 +36,7 @@ type Props = {
   pcPicker?: ReactNode
   /** Given where the screen of another PC can stand in front of this one. */
   away?: { on: boolean; onFront: () => void }
+  openDecisions?: OpenDecisions
 }
 
 /** The widths from which a remote screen is no longer a phone's, and no longer narrow. */
@@ -50,7 +53,7 @@ const useLayout = (remote: boolean): ScreenHost['layout'] => {
 }
 
 /** The main window: the sidebar and the screen of the current route. */
-export const App = ({ client, shell, remote, rooms, pcPicker, away }: Props) => {
+export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecisions }: Props) => {
   const layout = useLayout(remote !== undefined)
   const phone = layout === 'phone'
   const { route: chosen, setRoute, sheet, setSheet, toList } = useNavigation(remote?.nav)
@@ -77,6 +80,8 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away }: Props) => 
   }
   const openRoom = (room: Room) => setRoute({ kind: 'room', room })
   const project = route.kind === 'session' ? projects?.find(({ id }) => id === route.projectId) : undefined
+  useOpenDecisions(client, openDecisions, () => setRoute({ kind: 'decisions' }))
+  const lastChat = useLastChat(client, route)
   const main = useRef<HTMLElement>(null)
 
   // Focus the composer after navigation, but not on a phone, whose keyboard would cover the messages.
@@ -94,6 +99,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away }: Props) => 
     layout,
     onRoute: setRoute,
     onLeave: phone ? toList : () => setRoute({ kind: 'zun' }),
+    onChat: () => setRoute(lastChat()),
     onExpand: (projectId) => setExpand((last) => ({ projectId, seq: (last?.seq ?? 0) + 1 })),
   }
   // Chats share one screen. Every other screen is made anew for each route.

@@ -1,4 +1,5 @@
 import { ChatScreen } from '../chat'
+import { ModeSwitch } from '../map/mode-switch'
 import type { ScreenProps } from '../routes/screen'
 import { assistantChat, projectChat } from './chats'
 
@@ -7,8 +8,9 @@ export const MainChat = ({ route, projects, beside, ...host }: ScreenProps<'zun'
   const phone = host.layout === 'phone'
   const main = {
     beside,
+    lead: <ModeSwitch on="chat" onRadar={() => host.onRoute({ kind: 'map' })} />,
     docsHere: host.layout !== 'wide',
-    ...(phone && { rail: undefined, beside: undefined }),
+    ...(phone && { lead: undefined, rail: undefined, beside: undefined }),
   }
   if (route.kind === 'session') {
     const project = projects.find(({ id }) => id === route.projectId)

@@ -1,8 +1,15 @@
 import { appsCell } from '../apps/entry'
 import { automationsCell } from '../checks/entry'
+import { decisionsCell } from '../decisions/entry'
 import { dispatchCell } from '../dispatch/entry'
 import type { ScreenCell } from '../routes/screen-cell'
 import { vaultCell } from '../vault/entry'
 
 /** The screens that the sidebar leads to, in its order. */
-export const SCREEN_CELLS: readonly ScreenCell[] = [appsCell, dispatchCell, automationsCell, vaultCell]
+export const SCREEN_CELLS: readonly ScreenCell[] = [
+  decisionsCell,
+  appsCell,
+  dispatchCell,
+  automationsCell,
+  vaultCell,
+]

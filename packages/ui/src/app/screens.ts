@@ -1,7 +1,9 @@
 import { appsScreen } from '../apps/entry'
 import { subagentScreen } from '../chat/subagent/entry'
 import { automationsScreen } from '../checks/entry'
+import { decisionsScreen } from '../decisions/entry'
 import { dispatchScreen } from '../dispatch/entry'
+import { mapScreen } from '../map/entry'
 import { roomScreen } from '../rooms/entry'
 import type { Screens } from '../routes/screen'
 import { settingsScreen } from '../settings/entry'
@@ -19,5 +21,7 @@ export const SCREENS: Screens = {
   apps: appsScreen,
   automations: automationsScreen,
   dispatch: dispatchScreen,
+  decisions: decisionsScreen,
+  map: mapScreen,
   vault: vaultScreen,
 }

@@ -15,6 +15,7 @@ import { Composer } from './composer/composer'
 import { draftKeyOf } from './composer/draft-key'
 import { drafts } from './composer/drafts'
 import type { DropPlaces } from './composer/use-drops'
+import { useTagLists } from './composer/use-tag-lists'
 import { ConversationLength } from './handoff/conversation-length'
 import { lacks } from './lacks'
 import { LoginLink } from './login/login-link'
@@ -113,6 +114,7 @@ const ChatWithRail = ({
   const side = onClose !== undefined
   const state = useSession(client, target)
   const view = useSessionView(client, target.kind === 'session' ? target.key : undefined, projectId)
+  const tags = useTagLists(client, target, view)
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
   const { send, stop, takeBack, startOver, problem, setProblem } = useChatActions(client, target, state.key)
   const hasPicked = useAttachments((picks) => pickedOf(picks, state.key).length > 0)
@@ -203,6 +205,7 @@ const ChatWithRail = ({
           draft={draft}
           compact={side}
           placeholder={side ? UI.replyHere : placeholder}
+          tags={tags}
           work={busy ? { steers, stop, takeBack } : undefined}
           onSend={send}
           tools={

@@ -1,5 +1,6 @@
 export { ApprovalCard } from './approvals/approval-card'
 export { CardFrame } from './approvals/card-frame'
+export { ChatApproval } from './approvals/chat-approval'
 export { BackToList } from './back-to-list'
 export { type ChatContext, ChatScreen, type ChatScreenProps } from './chat-screen'
 export { FilePicker } from './composer/attach-buttons'

@@ -15,6 +15,12 @@ export const CHAT_COPY = {
 
   checkCard: (title: string) => `먼저 챙겨 드려요 · ${title}`,
   briefing: '아침 브리핑',
+  messageFrom: (sender: string) => `${sender}에게서 메시지가 왔어요`,
+
+  atInAssistant: '@로 다른 컴퓨터를 부르는 건 프로젝트 대화에서 돼요 — 타모에서는 안 돼요',
+  atNotHere:
+    '이 대화에서는 @로 다른 컴퓨터를 부를 수 없어요(스레드나 앱 도구가 없는 AI의 대화) — 프로젝트의 다른 대화에서 불러 주세요',
+  atNoComputers: '부를 수 있는 다른 컴퓨터를 찾지 못했어요 — 네트워크 화면에서 팀 연결을 확인해 주세요',
 
   notice: '알림',
   noticeSwitch: '계정 전환',

@@ -1,4 +1,6 @@
 // Single files, since the package's main door would load two thousand drawings.
+
+export { default as ArchiveIcon } from 'lucide-react/icons/archive'
 export { default as ArrowLeftIcon } from 'lucide-react/icons/arrow-left'
 export { default as ArrowRightIcon } from 'lucide-react/icons/arrow-right'
 export { default as ArrowUpIcon } from 'lucide-react/icons/arrow-up'
@@ -28,6 +30,7 @@ export { default as PullRequestIcon } from 'lucide-react/icons/git-pull-request'
 export { default as GlobeIcon } from 'lucide-react/icons/globe'
 export { default as ContactCardIcon } from 'lucide-react/icons/id-card'
 export { default as ImageIcon } from 'lucide-react/icons/image'
+export { default as InboxIcon } from 'lucide-react/icons/inbox'
 export { default as InfoIcon } from 'lucide-react/icons/info'
 export { default as LayersIcon } from 'lucide-react/icons/layers'
 export { default as GridIcon } from 'lucide-react/icons/layout-grid'

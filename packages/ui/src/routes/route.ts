@@ -14,6 +14,9 @@ interface RouteFields {
   apps: object
   automations: object
   dispatch: object
+  decisions: object
+  /** The radar of all project conversations. */
+  map: object
   vault: object
 }
 

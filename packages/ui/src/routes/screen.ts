@@ -19,6 +19,8 @@ export interface ScreenHost {
   onRoute: (route: Route) => void
   /** Leaves the screen: on a phone for the list, elsewhere for the assistant. */
   onLeave: () => void
+  /** Goes back to the chat that was shown last. */
+  onChat: () => void
   /** Unfolds the sidebar, and a project in it. */
   onExpand: (projectId: string) => void
 }

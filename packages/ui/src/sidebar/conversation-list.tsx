@@ -1,9 +1,8 @@
 import type { ProjectView, SessionView } from '@pelmoria/contract'
-import { arrival, PlusIcon, useArrivals } from '../kit'
+import { ArchiveIcon, arrival, PlusIcon, tooltip, useArrivals } from '../kit'
 import type { ConversationRoute } from '../routes/route'
 import { UI } from '../texts'
 import { type Groups, shownThreads, splitThreads } from '../threads'
-import { ArchivedRows } from './archived-rows'
 import { ConversationRow } from './conversation-row'
 import { splitHandoffs } from './handoff-chains'
 import { HandoffRows } from './handoff-rows'
@@ -11,8 +10,8 @@ import { Row, RowMain } from './row'
 import { isArchived, sessionOrder, shownSessions } from './session-order'
 import { ThreadRows } from './thread-rows'
 import type { FoldedSubagents } from './use-folded-subagents'
-
 import type { OpenedRows } from './use-opened-rows'
+import type { SidebarActions } from './use-sidebar-actions'
 
 type Props = {
   project: ProjectView
@@ -24,6 +23,9 @@ type Props = {
   onOpen: (session: SessionView) => void
   onOpenSubagent: (session: SessionView, id: string) => void
   onRemove: (session: SessionView) => void
+  /** Absent where the manager's seat cannot be changed. */
+  onSetPm?: SidebarActions['setPm']
+  onOpenArchive: () => void
   onCreate: () => void
 }
 
@@ -68,6 +70,7 @@ export const ConversationList = ({
             folds={folds}
             onOpen={() => onOpen(session)}
             onOpenSubagent={(id) => actions.onOpenSubagent(session, id)}
+            onSetPm={actions.onSetPm}
             onRemove={() => actions.onRemove(session)}
           />
           <ThreadRows
@@ -102,7 +105,16 @@ export const ConversationList = ({
       )}
       {aside.length > 0 && (
         <li>
-          <ArchivedRows list={aside} onOpen={onOpen} />
+          <Row>
+            <RowMain
+              {...tooltip(UI.archivedRowTitle, 'right')}
+              onClick={actions.onOpenArchive}
+              className="pl-3 text-muted-foreground"
+            >
+              <ArchiveIcon size={14} />
+              {UI.archivedRow(aside.length)}
+            </RowMain>
+          </Row>
         </li>
       )}
       <li>

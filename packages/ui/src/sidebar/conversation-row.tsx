@@ -1,6 +1,6 @@
 import type { ProjectView, SessionView } from '@pelmoria/contract'
 import { PROVIDER_UI } from '../chat'
-import { FoldMark, TrashIcon, tooltip } from '../kit'
+import { Badge, FoldMark, TrashIcon, tooltip } from '../kit'
 import type { ConversationRoute } from '../routes/route'
 import { UI } from '../texts'
 import { panelDragProps } from './panel-drag'
@@ -8,6 +8,7 @@ import { Row, RowMain, RowTool } from './row'
 import { PhaseDot, SubagentMark } from './status'
 import { SubagentRows } from './subagent-rows'
 import type { FoldedSubagents } from './use-folded-subagents'
+import type { SidebarActions } from './use-sidebar-actions'
 
 type Props = {
   session: SessionView
@@ -17,6 +18,7 @@ type Props = {
   folds: FoldedSubagents
   onOpen: () => void
   onOpenSubagent: (id: string) => void
+  onSetPm?: SidebarActions['setPm']
   onRemove: () => void
 }
 
@@ -28,6 +30,7 @@ export const ConversationRow = ({
   folds,
   onOpen,
   onOpenSubagent,
+  onSetPm,
   onRemove,
 }: Props) => {
   const { key, title, provider } = session
@@ -36,6 +39,7 @@ export const ConversationRow = ({
   const foldable = subagents.length > 0
   const folded = foldable && folds.folded.has(key) && current?.kind !== 'subagent'
   const onScreen = current?.kind === 'session'
+  const isPm = project.pmSessionKey === key
   const fold = () => folds.toggle(key)
   const foldLabel = folded ? UI.unfoldSubagents(title) : UI.foldSubagents(title)
   return (
@@ -49,6 +53,11 @@ export const ConversationRow = ({
           className="pl-8.5"
         >
           <span className="flex-1 truncate">{title}</span>
+          {isPm && (
+            <Badge tone="quiet" {...tooltip(UI.pmBadgeTitle)}>
+              {UI.pmBadge}
+            </Badge>
+          )}
           {provider && provider.id !== 'claude' && (
             <span className="text-xs text-muted-foreground">{PROVIDER_UI.names[provider.id]}</span>
           )}
@@ -70,6 +79,16 @@ export const ConversationRow = ({
           >
             <FoldMark open={!folded} size={12} />
           </button>
+        )}
+        {onSetPm && (
+          <RowTool
+            label={isPm ? UI.pmUnset(title) : UI.pmSet(title)}
+            aria-pressed={isPm}
+            quiet
+            onClick={() => onSetPm(project.id, isPm ? null : key)}
+          >
+            <span className="text-xs font-medium in-aria-pressed:text-accent-text">{UI.pmBadge}</span>
+          </RowTool>
         )}
         <RowTool label={UI.removeSession(title)} onClick={onRemove}>
           <TrashIcon size={14} />

@@ -67,6 +67,8 @@ export const ProjectBlock = ({
             onRoute({ kind: 'subagent', key, projectId: project.id, id, parentTitle: title })
           }
           onRemove={actions.removeSession}
+          onSetPm={project.pmSessionKey === undefined ? undefined : actions.setPm}
+          onOpenArchive={() => onRoute({ kind: 'map' })}
           onCreate={() => actions.createSession(project.id)}
         />
       </Unfold>

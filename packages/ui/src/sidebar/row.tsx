@@ -24,13 +24,22 @@ export const RowMain = ({ current, className, ...rest }: MainProps) => (
   />
 )
 
+type ToolProps = ComponentProps<'button'> & {
+  label: string
+  /** Being pressed does not keep it in sight, since the row shows that state by itself. */
+  quiet?: boolean
+}
+
 /** Takes room only while the row is pointed at or has the keyboard's focus, or while it is pressed. */
-export const RowTool = ({ label, ...rest }: ComponentProps<'button'> & { label: string }) => (
+export const RowTool = ({ label, quiet, ...rest }: ToolProps) => (
   <button
     type="button"
     aria-label={label}
     {...tooltip(label)}
     {...rest}
-    className="grid h-6 w-0 place-items-center overflow-hidden rounded-lg text-muted-foreground group-hover/row:w-6 group-has-focus-visible/row:w-6 hover:text-foreground aria-pressed:w-6 pointer-coarse:w-6"
+    className={classes(
+      'grid h-6 w-0 place-items-center overflow-hidden rounded-lg text-muted-foreground group-hover/row:w-6 group-has-focus-visible/row:w-6 hover:text-foreground pointer-coarse:w-6',
+      !quiet && 'aria-pressed:w-6',
+    )}
   />
 )

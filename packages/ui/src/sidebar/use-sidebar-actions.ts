@@ -83,6 +83,12 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
         if (urgent !== to.urgent) await client.call('project.urgent', { projectId: id, urgent: to.urgent })
       }),
 
+    /** Gives the manager's seat to a conversation, or with null to none. Only at the PC itself. */
+    setPm:
+      shell &&
+      ((projectId: string, sessionKey: string | null) =>
+        attempt(() => client.call('project.setPm', { projectId, sessionKey }))),
+
     closeProject: ({ id, name }: ProjectView) =>
       attempt(async () => {
         // The sidebar knows a project's conversations only once it has been unfolded.

@@ -4,6 +4,14 @@ export const chatTexts = {
   replyHere: '이 세션에서 답장하기…',
   steerHint: '일하는 중에 보낸 말은 AI가 다음 단계에서 바로 읽어요 · Esc: 멈추고 아직 안 읽은 말 고치기',
 
+  projectMenu: '프로젝트',
+  computerMenu: '컴퓨터',
+  computerMine: '내 컴퓨터',
+  computerTakes: '여기서 일을 시작할 수 있어요',
+  computerOld: '앱을 업데이트해야 받아요',
+  computerOff: '꺼져 있어요',
+  dispatchNote: '지시함',
+
   starting: '준비 중',
   running: '일하는 중',
   held: '앞 일을 하는 중이에요',

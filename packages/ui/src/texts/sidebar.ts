@@ -12,6 +12,11 @@ export const sidebarTexts = {
   archivedRowTitle:
     '직접 보관했거나 3일 넘게 손대지 않은 대화예요 · 지도의 보관함에서 꺼내거나, 열어서 말을 걸면 돌아와요',
 
+  pmBadge: 'PM',
+  pmBadgeTitle: '이 프로젝트의 PM 자리 · 엔진이 8·12·16·20시에 깨워요',
+  pmSet: (title: string) => `PM 자리로 정하기: ${title}`,
+  pmUnset: (title: string) => `PM 끄기: ${title} · 다시 PM 자리로 정할 때까지 이 프로젝트는 PM이 없어요`,
+
   waitingBackground: '백그라운드 작업 끝나기를 기다리는 중',
   sessionAsking: (n: number) => `승인 ${n}`,
   sessionFailed: '실패',

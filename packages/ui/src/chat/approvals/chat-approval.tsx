@@ -1,18 +1,16 @@
-import { type Approval, decideParams, type EngineClient } from '@pelmoria/contract'
+import { decideParams, type EngineClient } from '@pelmoria/contract'
 import { useMemo } from 'react'
 import { ApprovalCard } from './approval-card'
 import type { CardProps, VaultFilled } from './card-props'
 
-/** A card of the open conversation, joined to the engine. */
-export const ChatApproval = ({
-  client,
-  approval,
-  atPc,
-}: {
+type Props = Pick<CardProps, 'approval' | 'atPc'> & {
   client: EngineClient
-  approval: Approval
-  atPc: boolean
-}) => {
+  /** For a host that sends the decision itself. */
+  onDecide?: CardProps['onDecide']
+}
+
+/** A card of a conversation, joined to the engine. */
+export const ChatApproval = ({ client, approval, atPc, onDecide }: Props) => {
   const { id } = approval
   const vaultFilled = useMemo((): VaultFilled => {
     return {
@@ -32,7 +30,7 @@ export const ChatApproval = ({
     <ApprovalCard
       approval={approval}
       atPc={atPc}
-      onDecide={decide}
+      onDecide={onDecide ?? decide}
       onVaultAnswer={(values) => client.call('vault.answerRequest', { id, values })}
       vaultFilled={vaultFilled}
     />

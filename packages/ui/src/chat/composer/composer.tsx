@@ -5,6 +5,7 @@ import {
   type ReactNode,
   type RefObject,
   useLayoutEffect,
+  useRef,
   useSyncExternalStore,
 } from 'react'
 import { ArrowUpIcon, classes, IconButton, isComposing, Notice } from '../../kit'
@@ -15,12 +16,18 @@ import { usePublishedHeight } from '../use-published-height'
 import { AttachButtons } from './attach-buttons'
 import { AttachedList } from './attached-list'
 import { type Attachments, asSent } from './attachments'
+import { CompletionMenu } from './completion-menu'
 import { drafts, useDraft } from './drafts'
 import { insertAt } from './insert-at'
+import { tagMenuOf } from './tag-menus'
+import { taggedComputers, taggedProjects } from './tags'
+import { type CompletionRow, useCompletion } from './use-completion'
 import { type DropPlaces, useDrops } from './use-drops'
+import type { TagLists } from './use-tag-lists'
 
 /** With `now` it is for the agent to read at its next step instead of after its work. */
-export type OutgoingMessage = MethodParams<'zun.send'>
+export type OutgoingMessage = MethodParams<'zun.send'> &
+  Pick<MethodParams<'session.send'>, 'projects' | 'computers'>
 
 /** What the agent is at, which new words may reach or stop. */
 interface Work {
@@ -47,6 +54,8 @@ type Props = DropPlaces & {
   /** Something else waits to be sent, so a message needs neither words nor files. */
   canSendEmpty?: boolean
   placeholder?: string
+  /** What "#" and "@" offer. */
+  tags?: TagLists
   /** Absent while the agent rests. */
   work?: Work
   /** Stands above the box. */
@@ -65,6 +74,7 @@ export const Composer = ({
   attachments,
   canSendEmpty = false,
   placeholder = UI.composerPlaceholder,
+  tags = { projects: [], computers: [] },
   work,
   above,
   tools,
@@ -73,6 +83,15 @@ export const Composer = ({
   const text = useDraft(draftKey)
   const { images, files, uploads, error } = useSyncExternalStore(attachments.subscribe, attachments.snapshot)
   const frame = usePublishedHeight(compact ? null : '--composer-h')
+
+  // What was picked from a menu settles which of several fitting names a tag means.
+  const picks = useRef<CompletionRow[]>([])
+  const completion = tagMenuOf(text, tags)
+  const { menu, boxProps, takeKey } = useCompletion(text, completion, (row) => {
+    picks.current.push(row)
+    drafts.set(draftKey, row.text)
+    box.current?.focus()
+  })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only at mount
   useLayoutEffect(() => {
@@ -85,16 +104,22 @@ export const Composer = ({
     const empty = !text.trim() && images.length + files.length + uploads.length === 0
     if ((empty && !canSendEmpty) || !attachments.ready) return
     const attached = attachments.take()
+    const picked = picks.current.splice(0)
+    const projects = taggedProjects(text, tags.projects, picked)
+    const computers = taggedComputers(text, tags.computers, picked)
     drafts.set(draftKey, '')
     box.current?.focus()
     const sent = await onSend({
       text: [text.trim(), attached.note].filter(Boolean).join('\n\n'),
       ...asSent(attached),
+      ...(projects.length > 0 && { projects }),
+      ...(computers.length > 0 && { computers }),
       ...(work?.steers && { now: true }),
     })
     if (sent) return
     drafts.giveBack(draftKey, [text])
     attachments.giveBack(attached)
+    picks.current.push(...picked)
   }
 
   const paste = (event: ClipboardEvent) => {
@@ -130,7 +155,8 @@ export const Composer = ({
 
   const keyDown = (event: KeyboardEvent) => {
     if (isComposing(event)) return
-    if (event.key === 'Enter' && !event.shiftKey) {
+    if (takeKey(event)) event.preventDefault()
+    else if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault()
       // Held down since before the box had the focus, it would send what a card has just offered.
       if (!event.repeat) send()
@@ -156,6 +182,7 @@ export const Composer = ({
         data-drop={dragging ?? undefined}
         className="relative flex flex-col gap-2 rounded-2xl border border-border p-2 transition-colors focus-within:border-muted-foreground/60 data-drop:border-accent-text"
       >
+        {menu && <CompletionMenu {...menu} />}
         <AttachedList images={images} files={files} uploads={uploads} attachments={attachments} />
         {/* The text shows above its buttons but stands among them, so that Tab leads from it to sending. */}
         <div className="flex flex-wrap gap-1">
@@ -165,6 +192,8 @@ export const Composer = ({
             ref={box}
             id={compact ? undefined : 'composer'}
             aria-label={CHAT_COPY.composerLabel}
+            aria-autocomplete={tags.projects.length + tags.computers.length > 0 ? 'list' : undefined}
+            {...boxProps}
             value={text}
             rows={compact ? 1 : 2}
             placeholder={placeholder}
@@ -195,6 +224,7 @@ export const Composer = ({
       </div>
       <p className="min-h-5.5 px-4 pt-1.5 text-xs text-muted-foreground">
         {work && (work.steers ? UI.steerHint : PROVIDER_UI.noSteer)}
+        {completion?.note && <span className="block">{completion.note}</span>}
       </p>
       {error && (
         <Notice tone="failed" className="px-4 pb-1 text-xs">

@@ -2,17 +2,17 @@ import { ClockIcon } from '../../kit'
 import { ChatMarkdown } from '../markdown/chat-markdown'
 import { CHAT_COPY } from '../texts'
 import type { BlockProps } from './block'
+import { DecisionButtons } from './decision-buttons'
+import { NoteCard } from './note-card'
 
-/** What a check found unasked, or the morning briefing of several. */
+/** What a check found unasked, the morning briefing of several, or the morning's open decisions. */
 export const CheckCard = ({ message: { text, meta } }: BlockProps) => {
   const head = meta?.kind === 'briefing' ? CHAT_COPY.briefing : CHAT_COPY.checkCard(meta?.check?.title ?? '')
+  const old = meta?.decisions?.old ?? []
   return (
-    <article aria-label={head} className="flex flex-col gap-2 rounded-xl border p-4">
-      <header className="flex items-center gap-1.5 text-xs font-medium text-muted-foreground">
-        <ClockIcon size={14} className="shrink-0 text-accent-text" />
-        {head}
-      </header>
+    <NoteCard head={head} icon={ClockIcon}>
       <ChatMarkdown text={text} />
-    </article>
+      {old.length > 0 && <DecisionButtons ids={old} />}
+    </NoteCard>
   )
 }

@@ -8,6 +8,8 @@ import { AppMessage } from './app-message'
 import type { BlockProps } from './block'
 import { CardMessage } from './card-message'
 import { CheckCard } from './check-card'
+import { DispatchNote } from './dispatch-note'
+import { NetworkMessage } from './network-message'
 import { SeenMessages } from './seen-messages'
 import { StatusLine } from './status-line'
 import { ThreadCard, ThreadTask } from './thread-messages'
@@ -19,9 +21,11 @@ const BLOCKS: { fits: (message: ChatMessage) => boolean; Block: ComponentType<Bl
   { fits: ({ role, meta }) => role === 'system' && meta?.kind === 'thread', Block: ThreadCard },
   { fits: ({ role, meta }) => role === 'user' && meta?.kind === 'handoff', Block: HandoffRequest },
   { fits: ({ role, meta }) => role === 'user' && meta?.kind === 'thread', Block: ThreadTask },
+  { fits: ({ role, meta }) => role === 'user' && meta?.kind === 'network', Block: NetworkMessage },
   { fits: ({ role }) => role === 'system', Block: StatusLine },
   { fits: ({ role }) => role === 'user', Block: UserBubble },
   { fits: ({ meta }) => meta?.kind === 'check' || meta?.kind === 'briefing', Block: CheckCard },
+  { fits: ({ meta }) => meta?.kind === 'dispatch', Block: DispatchNote },
   { fits: ({ meta }) => meta?.kind === 'ui' && meta.ui !== undefined, Block: CardMessage },
   { fits: ({ meta }) => meta?.kind === 'app' && meta.app !== undefined, Block: AppMessage },
   { fits: () => true, Block: Answer },

@@ -1,0 +1,97 @@
+// The decision box, the radar and the tags in the built pages, with an engine that the test plays.
+import { expect, test } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+import { COORDINATING } from './support/coordination-answers'
+
+const app = new ApplicationPage()
+const { button } = app
+
+test('long-waiting cards are put off under the morning card and in the box, where a refusal is told', async () => {
+  const page = await app.open({
+    ...COORDINATING,
+    'nudge.snooze': () => ({ ok: false }),
+    'nudge.dismiss': () => ({ ok: true }),
+    'approval.decide': () => ({ ok: false, message: '이미 답했어요' }),
+  })
+  await button('되돌리기').click()
+  await expect.poll(() => app.called('nudge.dismiss')).toEqual([{ id: 'aside', on: false }])
+  expect(await page.getByRole('list', { name: '오래 기다린 것 정리' }).getByRole('listitem').count()).toBe(2)
+
+  await button('결정함 기다리는 것 2개').click()
+  const old = page.getByRole('region', { name: '오래 기다린 것' })
+  await old.getByText('가게 · 간판').waitFor()
+  expect(await button('고쳐서 올리기').count()).toBe(0)
+  // The focus moves on to the choices that take the button's place.
+  await old.getByRole('button', { name: '미루기' }).press('Enter')
+  await button('내일 아침').and(page.locator(':focus')).press('Enter')
+  await old.getByText('바꾸지 못했어요').waitFor()
+  expect(app.called('nudge.snooze')).toEqual([{ id: 'old', until: 'morning' }])
+  await old.getByRole('button', { name: '거절' }).click()
+  await old.getByText('이미 답했어요').waitFor()
+})
+
+test('the radar opens a conversation beside it, stands still on request, and leads back to the last chat', async () => {
+  const page = await app.openConversation({ ...COORDINATING, 'session.brief': () => ({ ok: true }) })
+  await page.emulateMedia({ reducedMotion: 'no-preference' })
+  await button('레이더').click()
+  const point = button('주문 · 가게 · AI 일하는 중')
+  await point.press('Enter')
+  await page.getByRole('region', { name: '가게 · 주문' }).waitFor()
+  await expect.poll(() => app.called('session.brief')).toEqual([{ key: '주문' }])
+  await point.press('Space')
+
+  await button('보관').click()
+  await page.getByText('보관하지 못했어요').waitFor()
+  expect(app.called('session.archive')).toEqual([{ key: '작년 결산', archived: true }])
+
+  const moving = () =>
+    page.evaluate(`document.querySelector('.radar').getAnimations({ subtree: true }).length`)
+  expect(await moving()).toBeGreaterThan(0)
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await expect.poll(moving).toBe(0)
+
+  await button('대화').click()
+  await page.getByRole('region', { name: '가게', exact: true }).waitFor()
+  await button('레이더').click()
+  await point.waitFor()
+  await app.tell({ type: 'session.removed', key: 's1' })
+  await button('대화').click()
+  await page.getByRole('region', { name: '타모', exact: true }).waitFor()
+})
+
+test("the manager's seat is given and taken in the sidebar", async () => {
+  await app.openConversation(COORDINATING)
+  for (const name of ['PM 자리로 정하기: 메뉴', /^PM 끄기: 살림/]) await button(name).press('Enter')
+  await expect
+    .poll(() => app.called('project.setPm'))
+    .toEqual([
+      { projectId: 'shop', sessionKey: 's1' },
+      { projectId: 'shop', sessionKey: null },
+    ])
+})
+
+test('the menus of "#" and "@" work from the keyboard, and their tags go with the message', async () => {
+  const page = await app.openConversation({
+    ...COORDINATING,
+    'session.send': () => ({ messageId: 'm', files: 0 }),
+  })
+  const box = app.messageBox()
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await box.press(key)
+  }
+  await page.getByRole('region', { name: '가게', exact: true }).waitFor()
+  await box.fill('#')
+  await expect
+    .poll(() => page.getByRole('option').allTextContents())
+    .toEqual(['#장부/장부', '#홈페이지/홈페이지'])
+  await press('Escape')
+  await page.keyboard.insertText('홈')
+  expect(await page.getByRole('listbox').count()).toBe(0)
+  await press('Backspace', 'Backspace', '#', 'ArrowUp', 'Tab', '@')
+  await page.getByRole('option', { name: /^@계산대/ }).click()
+  // A computer that is switched off cannot be picked, so Enter sends.
+  await press('@', 'ArrowDown', 'Enter')
+  await expect
+    .poll(() => app.called('session.send'))
+    .toEqual([{ key: 's1', text: '#홈페이지 @계산대 @', projects: ['site'], computers: ['계산대'] }])
+})

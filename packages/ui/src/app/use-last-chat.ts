@@ -1,0 +1,20 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { useEffect, useRef } from 'react'
+import type { Route } from '../routes/route'
+
+/** Gives a function that tells the chat shown last: the assistant's, once that conversation has been removed. */
+export const useLastChat = (client: EngineClient, route: Route): (() => Route) => {
+  const last = useRef<Route<'session'>>(undefined)
+  useEffect(() => {
+    if (route.kind === 'session') last.current = route
+    if (route.kind === 'zun') last.current = undefined
+  }, [route])
+  useEffect(
+    () =>
+      client.onEvent((event) => {
+        if (event.type === 'session.removed' && event.key === last.current?.key) last.current = undefined
+      }),
+    [client],
+  )
+  return () => last.current ?? { kind: 'zun' }
+}

@@ -1,0 +1,43 @@
+import type { NetworkComputer } from '@pelmoria/contract'
+import { UI } from '../../texts'
+import { atQuery, computerName, hashQuery, matchComputers, matchProjects, withAt, withTag } from './tags'
+import type { Completion } from './use-completion'
+import type { TagLists } from './use-tag-lists'
+
+/** A whole text like this calls a command, and tags nothing. */
+const SLASH_WORD = /^\/\S*$/
+
+/** What completes the tag that the text ends in; undefined when it ends in none. */
+export const tagMenuOf = (
+  text: string,
+  { projects, computers, atNote }: TagLists,
+): Completion | undefined => {
+  if (SLASH_WORD.test(text)) return undefined
+  const project = hashQuery(text)
+  if (project !== undefined) {
+    const rows = matchProjects(projects, project).map(({ id, name, dir }) => ({
+      id,
+      name: `#${name}`,
+      detail: dir,
+      text: withTag(text, name),
+    }))
+    return { kind: 'project', label: UI.projectMenu, rows }
+  }
+  const computer = atQuery(text)
+  if (computer === undefined) return undefined
+  const rows = matchComputers(computers, computer).map((one) => ({
+    id: one.id,
+    name: `@${computerName(one)}`,
+    detail: describe(one),
+    text: withAt(text, computerName(one)),
+    disabled: !one.takesWork,
+  }))
+  return { kind: 'computer', label: UI.computerMenu, rows, note: atNote }
+}
+
+const describe = ({ mine, person, label, machine, takesWork, online }: NetworkComputer) => {
+  const unable = online ? UI.computerOld : UI.computerOff
+  return [mine ? UI.computerMine : person, label && machine, takesWork ? UI.computerTakes : unable]
+    .filter(Boolean)
+    .join(' · ')
+}

@@ -1,0 +1,95 @@
+// "#" tags a project and "@" a computer. Only what a message tags may be given work during its turn.
+import type { NetworkComputer } from '@pelmoria/contract'
+import type { ChatTarget } from '../chat-target'
+import { CHAT_COPY } from '../texts'
+
+export type TagProject = { id: string; name: string; dir: string }
+type Named = { id: string; name: string }
+type Picked = readonly { id: string }[]
+
+const MENU_MAX = 8
+
+/** Where a name goes on. Korean letters end it, since a particle follows a name without a space. */
+const NAME_GOES_ON = { '#': /^\.?[\w-]/, '@': /^(\.?[\w-]|[/\\])/ }
+
+const fold = (text: string) => text.normalize('NFC').toLowerCase()
+
+export const computerName = ({ label, machine }: NetworkComputer) => label || machine
+
+/** What is being typed after the sigil at the very end of the text. */
+export const hashQuery = (text: string) => /(?:^|\s)#([^\s#]*)$/.exec(text)?.[1]
+export const atQuery = (text: string) => /(?:^|\s)@([^\s@/\\]*)$/.exec(text)?.[1]
+
+const complete = (text: string, query: string | undefined, name: string) =>
+  query === undefined ? text : `${text.slice(0, text.length - query.length)}${name} `
+
+export const withTag = (text: string, name: string) => complete(text, hashQuery(text), name)
+export const withAt = (text: string, name: string) => complete(text, atQuery(text), name)
+
+export const matchProjects = (projects: readonly TagProject[], query: string, max = MENU_MAX) => {
+  const q = fold(query)
+  const rank = ({ name }: TagProject) => (fold(name).startsWith(q) ? 0 : 1)
+  return projects
+    .filter(({ name }) => fold(name).includes(q))
+    .sort((a, b) => rank(a) - rank(b))
+    .slice(0, max)
+}
+
+export const matchComputers = (computers: readonly NetworkComputer[], query: string, max = MENU_MAX) => {
+  const q = fold(query)
+  const nameOf = (computer: NetworkComputer) => fold(computerName(computer))
+  const rank = (computer: NetworkComputer) =>
+    (computer.takesWork ? 0 : 2) + (nameOf(computer).startsWith(q) ? 0 : 1)
+  return computers
+    .filter(
+      (one) => nameOf(one).includes(q) || fold(one.machine).includes(q) || fold(one.person).startsWith(q),
+    )
+    .sort((a, b) => rank(a) - rank(b))
+    .slice(0, max)
+}
+
+/**
+ * The ids that a text tags. Where several names fit, those picked from the menu go first and the longest wins; two
+ * equal names tag nothing.
+ */
+export const taggedIds = (
+  text: string,
+  sigil: '#' | '@',
+  items: readonly Named[],
+  picked: Picked,
+): string[] => {
+  const low = fold(text)
+  const named = items.map(({ id, name }) => ({ id, name: fold(name) })).filter(({ name }) => name)
+  const ids = [...low.matchAll(new RegExp(`(?<![\\p{L}\\p{N}_])${sigil}`, 'gu'))].flatMap(({ index }) => {
+    const rest = low.slice(index + 1)
+    const fitting = named.filter(
+      ({ name }) => rest.startsWith(name) && !NAME_GOES_ON[sigil].test(rest.slice(name.length)),
+    )
+    const chosen = fitting.filter(({ id }) => picked.some((pick) => pick.id === id))
+    const candidates = chosen.length > 0 ? chosen : fitting
+    const longest = Math.max(...candidates.map(({ name }) => name.length))
+    const winners = new Set(candidates.filter(({ name }) => name.length === longest).map(({ id }) => id))
+    return winners.size === 1 ? [...winners] : []
+  })
+  return [...new Set(ids)]
+}
+
+export const taggedProjects = (text: string, projects: readonly TagProject[], picked: Picked) =>
+  taggedIds(text, '#', projects, picked)
+
+export const taggedComputers = (text: string, computers: readonly NetworkComputer[], picked: Picked) => {
+  const names = computers.flatMap(({ id, label, machine }) =>
+    [label ?? '', machine].map((name) => ({ id, name })),
+  )
+  return taggedIds(text, '@', names, picked).filter((id) =>
+    computers.some((one) => one.id === id && one.takesWork),
+  )
+}
+
+/** Why "@" offers nothing in a conversation. */
+export const atNoteOf = (target: ChatTarget['kind'], tags: boolean, viewKnown: boolean, listed: number) => {
+  if (target === 'zun') return CHAT_COPY.atInAssistant
+  if (!viewKnown) return undefined
+  if (!tags) return CHAT_COPY.atNotHere
+  return listed > 0 ? undefined : CHAT_COPY.atNoComputers
+}

@@ -1,0 +1,58 @@
+import { type KeyboardEvent, useState } from 'react'
+
+export interface CompletionRow {
+  id: string
+  name: string
+  detail: string
+  /** The box's text once the row is picked. */
+  text: string
+  disabled?: boolean
+}
+
+/** The ways to finish the word that is being typed. */
+export interface Completion {
+  kind: 'project' | 'computer'
+  label: string
+  rows: CompletionRow[]
+  /** Why there is nothing to offer. */
+  note?: string
+}
+
+export const listId = ({ kind }: Completion) => `composer-${kind}s`
+export const rowId = ({ kind }: Completion, index: number) => `composer-${kind}-${index}`
+
+/** The state and the keys of the menu above the message box. */
+export const useCompletion = (
+  text: string,
+  completion: Completion | undefined,
+  onPick: (row: CompletionRow) => void,
+) => {
+  const [highlight, setHighlight] = useState({ text, index: 0 })
+  if (highlight.text !== text) setHighlight({ text, index: 0 })
+  // Closed with Escape, the menu stays closed until the word is left.
+  const [menuOff, setMenuOff] = useState(false)
+  if (menuOff && !completion) setMenuOff(false)
+
+  const open = !menuOff && completion?.rows.length ? completion : undefined
+  const rows = open?.rows ?? []
+  const active = Math.min(highlight.index, rows.length - 1)
+  const onHighlight = (index: number) => setHighlight({ text, index })
+
+  /** Answers whether the key was the menu's. */
+  const takeKey = ({ key, shiftKey }: KeyboardEvent): boolean => {
+    const row = rows[active]
+    if (!row) return false
+    if (key === 'ArrowDown') onHighlight((active + 1) % rows.length)
+    else if (key === 'ArrowUp') onHighlight((active + rows.length - 1) % rows.length)
+    else if (key === 'Escape') setMenuOff(true)
+    else if (!row.disabled && (key === 'Tab' || (key === 'Enter' && !shiftKey))) onPick(row)
+    else return false
+    return true
+  }
+
+  return {
+    takeKey,
+    menu: open && { completion: open, active, onHighlight, onPick },
+    boxProps: open && { 'aria-controls': listId(open), 'aria-activedescendant': rowId(open, active) },
+  }
+}

@@ -1,0 +1,41 @@
+import type { EngineClient, NetworkComputer, SessionView } from '@pelmoria/contract'
+import { useEffect } from 'react'
+import { useAnswer } from '../../client/use-answer'
+import type { ChatTarget } from '../chat-target'
+import { atNoteOf, type TagProject } from './tags'
+
+const COMPUTERS_REFRESH_MS = 60_000
+
+/** What a message can tag. */
+export interface TagLists {
+  projects: readonly TagProject[]
+  computers: readonly NetworkComputer[]
+  /** Why there are no computers. */
+  atNote?: string
+}
+
+export const useTagLists = (client: EngineClient, target: ChatTarget, view: SessionView | null): TagLists => {
+  const on = target.kind === 'session' && view?.tags === true
+  const projects = useTagProjects(client, view?.projectId, on)
+  const computers = useTagComputers(client, on)
+  return { projects, computers, atNote: atNoteOf(target.kind, on, view !== null, computers.length) }
+}
+
+const useTagProjects = (client: EngineClient, here: string | null | undefined, on: boolean) => {
+  const { answer } = useAnswer(
+    client,
+    'project.list',
+    on ? {} : null,
+    ({ type }) => type === 'project.changed',
+  )
+  return answer?.projects.filter(({ id }) => id !== here) ?? []
+}
+
+const useTagComputers = (client: EngineClient, on: boolean) => {
+  const { answer, problem, reload } = useAnswer(client, 'network.computers', on ? {} : null)
+  useEffect(() => {
+    const timer = on ? setInterval(reload, COMPUTERS_REFRESH_MS) : undefined
+    return () => clearInterval(timer)
+  }, [on, reload])
+  return problem === undefined ? (answer?.computers ?? []) : []
+}

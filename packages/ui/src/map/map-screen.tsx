@@ -1,0 +1,130 @@
+import type { ProjectView, SessionView } from '@pelmoria/contract'
+import { useEffect, useReducer, useRef, useState } from 'react'
+import { ChatScreen } from '../chat'
+import { Badge, Button, classes, EmptyState, ScrollArea, surfaceClass, useFocusReturn } from '../kit'
+import type { ScreenHost, ScreenProps } from '../routes/screen'
+import { needsMe } from '../sidebar/session-order'
+import { UI } from '../texts'
+import { BriefCard } from './brief-card'
+import { lanes, recentLanes, titleOf } from './lanes'
+import { ModeSwitch } from './mode-switch'
+import { RadarSide } from './radar-side'
+import { Legend, RadarView } from './radar-view'
+import { MAP } from './texts'
+import { useMapData } from './use-map-data'
+
+const TICK_MS = 60_000
+
+/** The time of this drawing. Another follows each minute, so that the points drift without events. */
+const useNow = () => {
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => {
+    const timer = setInterval(redraw, TICK_MS)
+    return () => clearInterval(timer)
+  }, [])
+  return Date.now()
+}
+
+/** The switch that led here went with the chat, so its counterpart takes over the focus. */
+const takeFocus = (header: HTMLElement | null) => {
+  if (document.activeElement === document.body)
+    header?.querySelector<HTMLElement>('[aria-pressed=true]')?.focus()
+}
+
+/** All project conversations at a glance, and the picked one beside them. */
+export const MapScreen = (host: ScreenProps<'map'>) => {
+  const { projects, sessions, loaded } = useMapData(host.client)
+  const now = useNow()
+  const [selected, setSelected] = useState<string>()
+  const pick = (key: string) => setSelected(key === selected ? undefined : key)
+
+  const all = lanes(projects, sessions, now)
+  const recent = recentLanes(all, now)
+  const conversations = all.flatMap(({ project, sessions }) =>
+    sessions.map((session) => ({ project, session })),
+  )
+  const picked = conversations.find(({ session }) => session.key === selected)
+  const waiting = conversations.filter(({ session }) => needsMe(session)).length
+  return (
+    <div className="@container flex min-w-0 flex-1">
+      {/* Where they do not fit side by side, the lists go below the radar and a picked conversation takes its place. */}
+      <div className="flex min-w-0 flex-1 gap-2 @max-3xl:flex-col">
+        <div
+          className={surfaceClass(
+            classes('flex min-h-0 min-w-0 flex-1 flex-col', picked && '@max-3xl:hidden'),
+          )}
+        >
+          <header ref={takeFocus} className="flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 px-5 py-3">
+            <ModeSwitch on="radar" onChat={host.onChat} />
+            <h1 className="text-lg/8 font-semibold">{MAP.title}</h1>
+            <p className="grow basis-48 text-xs text-muted-foreground">
+              {MAP.counts(recent.length, recent.flatMap(({ sessions }) => sessions).length)} · {MAP.lead}
+            </p>
+            {waiting > 0 && <Badge tone="waiting">{`${MAP.myTurn} ${waiting}`}</Badge>}
+          </header>
+          <div className="flex min-h-0 flex-1 overflow-x-hidden overflow-y-auto px-3 py-2 [container-type:size]">
+            {loaded && recent.length === 0 ? (
+              <EmptyState>{all.length === 0 ? MAP.noProjects : MAP.noneRecent}</EmptyState>
+            ) : (
+              <RadarView lanes={recent} now={now} selected={picked?.session.key} onPick={pick} />
+            )}
+          </div>
+          {loaded && recent.length > 0 && <Legend />}
+        </div>
+        {picked ? (
+          <Picked key={selected} host={host} {...picked} now={now} onClose={() => setSelected(undefined)} />
+        ) : (
+          <ScrollArea label={MAP.myTurn} className={surfaceClass('@max-3xl:basis-2/5 @3xl:w-80')}>
+            {loaded && <RadarSide client={host.client} lanes={all} now={now} onPick={pick} />}
+          </ScrollArea>
+        )}
+      </div>
+    </div>
+  )
+}
+
+type PickedProps = {
+  host: ScreenHost
+  project: ProjectView
+  session: SessionView
+  now: number
+  onClose: () => void
+}
+
+const Picked = ({
+  host: { client, shell, onRoute, onExpand },
+  project,
+  session,
+  now,
+  onClose,
+}: PickedProps) => {
+  const column = useRef<HTMLDivElement>(null)
+  useFocusReturn(column)
+  const { key } = session
+  const open = () => {
+    onRoute({ kind: 'session', key, projectId: project.id })
+    onExpand(project.id)
+  }
+  return (
+    <div ref={column} className="flex min-h-0 flex-col gap-2 @max-3xl:flex-1 @3xl:w-[clamp(320px,45%,460px)]">
+      <BriefCard client={client} project={project.name} session={session} now={now} onResume={open} />
+      <ChatScreen
+        client={client}
+        target={{ kind: 'session', key }}
+        projectId={project.id}
+        canRun={shell !== undefined}
+        pathOf={shell?.pathForFile}
+        folder={project.dir}
+        title={project.name}
+        subtitle={titleOf(session)}
+        placeholder={UI.projectPlaceholder(project.name)}
+        lead={
+          <Button size="sm" onClick={open}>
+            {MAP.enlarge}
+          </Button>
+        }
+        onClose={onClose}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,95 @@
+import type { CSSProperties, KeyboardEvent } from 'react'
+import { daysAgo } from './days'
+import { isLive, type SessionState, titleOf } from './lanes'
+import type { Point } from './radar-layout'
+import { MAP } from './texts'
+
+const TITLE_MAX = 14
+
+const HOLLOW = 'fill-background stroke-muted-foreground'
+export const DOT_LOOKS: Record<SessionState, string> = {
+  asking: 'fill-warning stroke-warning',
+  working: 'fill-accent stroke-accent-text',
+  idle: HOLLOW,
+  cold: HOLLOW,
+}
+
+export const shorten = (text: string, max: number) => {
+  const letters = [...text]
+  return letters.length > max ? `${letters.slice(0, max - 1).join('')}…` : text
+}
+
+/** Why a conversation needs the person. */
+export const askingText = ({ s }: Point) => (s.asking ? MAP.asking : MAP.failed)
+
+const stateText = ({ state, s }: Point, now: number) => {
+  if (isLive(state)) return state === 'asking' ? MAP.asking : MAP.working
+  const days = daysAgo(s.updatedAt, now)
+  return [MAP.today, MAP.yesterday][days] ?? MAP.days(days)
+}
+
+const at = (x: number, y: number) => ({ '--at': `${x}px ${y}px` }) as CSSProperties
+
+type Props = { point: Point; now: number; selected: boolean }
+
+export const RadarPoint = ({ point, now, selected, onPick }: Props & { onPick: () => void }) => {
+  const { s, project, state, x, y } = point
+  const name = [
+    titleOf(s),
+    project.name,
+    state === 'asking' ? askingText(point) : stateText(point, now),
+  ].join(' · ')
+  const keyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' && event.key !== ' ') return
+    event.preventDefault()
+    onPick()
+  }
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a drawing has no button element
+    <g
+      role="button"
+      tabIndex={0}
+      aria-label={name}
+      aria-pressed={selected}
+      onClick={onPick}
+      onKeyDown={keyDown}
+      style={at(x, y)}
+      className="radar-point"
+      strokeWidth={2}
+    >
+      <title>{name}</title>
+      <circle r={26} className="radar-target fill-transparent" />
+      <g pointerEvents="none">
+        {isLive(state) && <circle r={12} fillOpacity={0.25} className={`radar-ping ${DOT_LOOKS[state]}`} />}
+        {selected && <circle r={18} className="fill-none stroke-foreground" />}
+        <circle r={isLive(state) ? 12 : 10} className={`radar-dot ${DOT_LOOKS[state]}`} />
+      </g>
+    </g>
+  )
+}
+
+/** A point's title and state beside the radar, with a leader from the point. */
+export const PointLabel = ({ point, now, selected }: Props) => {
+  const { s, state, x, y, label } = point
+  const outwards = Math.sign(label.x)
+  return (
+    <g className="radar-label" pointerEvents="none">
+      <path
+        d={`M${x + outwards * 14} ${y} L${label.x - outwards * 18} ${label.y - 4} H${label.x - outwards * 6}`}
+        strokeDasharray="3 4"
+        className={selected ? 'fill-none stroke-foreground' : 'fill-none stroke-muted-foreground/50'}
+      />
+      <g style={at(label.x, label.y)} textAnchor={label.anchor}>
+        <text y={-1} className="fill-foreground text-base font-medium">
+          {shorten(titleOf(s), TITLE_MAX)}
+        </text>
+        <text
+          y={13}
+          className={state === 'asking' ? 'fill-warning text-xs' : 'fill-muted-foreground text-xs'}
+        >
+          {stateText(point, now)}
+        </text>
+      </g>
+    </g>
+  )
+}
