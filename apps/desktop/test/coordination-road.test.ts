@@ -45,7 +45,7 @@ test('a tagged project gets a thread, whose card is put off and then decided fro
     mkdirSync(dir)
     await page.evaluate(`pelmoria.call('project.add', ${JSON.stringify({ dir })})`)
   }
-  await button('가게').click()
+  for (const name of ['프로젝트', '가게']) await button(name).click()
   await page.getByRole('navigation').getByRole('button', { name: '새 대화', exact: true }).click()
 
   const box = page.getByRole('region', { name: '가게', exact: true }).getByRole('textbox')
@@ -59,7 +59,7 @@ test('a tagged project gets a thread, whose card is put off and then decided fro
   for (const name of ['미루기', '내일 아침']) await button(name).click()
   await page.getByText('까지 미뤘어요').waitFor()
   await button('결정함').waitFor()
-  for (const name of ['카드 보기', '실행']) await button(name).click()
+  for (const name of ['카드 보기', '올리기']) await button(name).click()
   await page.getByText('기다리는 것이 없어요').waitFor()
 
   await page.getByRole('navigation').getByRole('button', { name: /^정산/ }).click()

@@ -57,12 +57,12 @@ export const MapScreen = (host: ScreenProps<'map'>) => {
           <header ref={takeFocus} className="flex min-h-14 flex-wrap items-center gap-x-3 gap-y-1 px-5 py-3">
             <ModeSwitch on="radar" onChat={host.onChat} />
             <h1 className="text-lg/8 font-semibold">{MAP.title}</h1>
-            <p className="grow basis-48 text-xs text-muted-foreground">
+            <p className="flex-1 text-xs text-muted-foreground @max-xl:order-last @max-xl:basis-full">
               {MAP.counts(recent.length, recent.flatMap(({ sessions }) => sessions).length)} · {MAP.lead}
             </p>
             {waiting > 0 && <Badge tone="waiting">{`${MAP.myTurn} ${waiting}`}</Badge>}
           </header>
-          <div className="flex min-h-0 flex-1 overflow-x-hidden overflow-y-auto px-3 py-2 [container-type:size]">
+          <div className="flex min-h-0 flex-1 justify-center overflow-x-hidden overflow-y-auto px-4 py-2 [container-type:size]">
             {loaded && recent.length === 0 ? (
               <EmptyState>{all.length === 0 ? MAP.noProjects : MAP.noneRecent}</EmptyState>
             ) : (

@@ -5,6 +5,7 @@ import type { Point } from './radar-layout'
 import { MAP } from './texts'
 
 const TITLE_MAX = 14
+const HIT_RADIUS = 26
 
 const HOLLOW = 'fill-background stroke-muted-foreground'
 export const DOT_LOOKS: Record<SessionState, string> = {
@@ -58,15 +59,21 @@ export const RadarPoint = ({ point, now, selected, onPick }: Props & { onPick: (
       strokeWidth={2}
     >
       <title>{name}</title>
-      <circle r={26} className="radar-target fill-transparent" />
       <g pointerEvents="none">
+        <circle r={HIT_RADIUS} className="radar-focus fill-none" />
         {isLive(state) && <circle r={12} fillOpacity={0.25} className={`radar-ping ${DOT_LOOKS[state]}`} />}
         {selected && <circle r={18} className="fill-none stroke-foreground" />}
-        <circle r={isLive(state) ? 12 : 10} className={`radar-dot ${DOT_LOOKS[state]}`} />
       </g>
+      <circle r={isLive(state) ? 12 : 10} className={`radar-dot ${DOT_LOOKS[state]}`} />
     </g>
   )
 }
+
+/** Widens a point for the pointer. All of these lie below all points, so that none covers a close neighbour. */
+export const HitArea = ({ point: { x, y }, onPick }: { point: Point; onPick: () => void }) => (
+  // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has the point itself
+  <circle cx={x} cy={y} r={HIT_RADIUS} onClick={onPick} className="cursor-pointer fill-transparent" />
+)
 
 /** A point's title and state beside the radar, with a leader from the point. */
 export const PointLabel = ({ point, now, selected }: Props) => {
@@ -80,12 +87,12 @@ export const PointLabel = ({ point, now, selected }: Props) => {
         className={selected ? 'fill-none stroke-foreground' : 'fill-none stroke-muted-foreground/50'}
       />
       <g style={at(label.x, label.y)} textAnchor={label.anchor}>
-        <text y={-1} className="fill-foreground text-base font-medium">
+        <text y={-1} className="fill-foreground text-lg font-medium">
           {shorten(titleOf(s), TITLE_MAX)}
         </text>
         <text
           y={13}
-          className={state === 'asking' ? 'fill-warning text-xs' : 'fill-muted-foreground text-xs'}
+          className={state === 'asking' ? 'fill-warning text-sm' : 'fill-muted-foreground text-sm'}
         >
           {stateText(point, now)}
         </text>

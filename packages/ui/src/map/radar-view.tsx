@@ -1,7 +1,7 @@
 import './radar.css'
 import type { Lane } from './lanes'
 import { polar, RADAR, radarLayout, type Slice } from './radar-layout'
-import { DOT_LOOKS, PointLabel, RadarPoint, shorten } from './radar-point'
+import { DOT_LOOKS, HitArea, PointLabel, RadarPoint, shorten } from './radar-point'
 import { MAP } from './texts'
 
 const NAME_MAX = 16
@@ -15,8 +15,8 @@ export const RadarView = ({ lanes, now, selected, onPick }: Props) => {
   // In a fixed order, since an element that is moved in the document jumps instead of gliding.
   const drawn = points.filter(({ shown }) => shown).sort((a, b) => a.s.key.localeCompare(b.s.key))
   return (
-    <div className="radar relative m-auto aspect-980/628 h-[min(720px,100cqh,100cqw*628/980)] shrink-0 select-none">
-      <div className="absolute inset-0 m-auto size-auto aspect-square h-145/157 overflow-hidden rounded-full bg-muted/50">
+    <div className="radar relative my-auto shrink-0 select-none">
+      <div className="absolute inset-0 m-auto aspect-square h-145/157 overflow-hidden rounded-full bg-muted/50">
         <div className="radar-sweep size-full rounded-full" />
       </div>
       {/* biome-ignore lint/a11y/useSemanticElements: a drawing with buttons in it */}
@@ -29,7 +29,7 @@ export const RadarView = ({ lanes, now, selected, onPick }: Props) => {
         <circle r={RADAR.r} className="fill-none stroke-border" />
         <circle r={RADAR.edge} className="fill-none stroke-border" />
         <circle r={RADAR.midnight} strokeWidth={1.5} className="fill-accent-soft/30 stroke-accent-text/50" />
-        <g className="fill-muted-foreground text-sm">
+        <g dominantBaseline="central" className="fill-muted-foreground text-sm">
           <text x={5} y={13 - RADAR.midnight}>
             {MAP.today}
           </text>
@@ -56,6 +56,9 @@ export const RadarView = ({ lanes, now, selected, onPick }: Props) => {
           {MAP.me}
         </text>
         {drawn.map((point) => (
+          <HitArea key={point.s.key} point={point} onPick={() => onPick(point.s.key)} />
+        ))}
+        {drawn.map((point) => (
           <RadarPoint
             key={point.s.key}
             point={point}
@@ -79,7 +82,7 @@ const SliceName = ({ name, label, cold, hidden }: Slice) => (
     x={label.x}
     y={label.y}
     textAnchor={label.anchor}
-    className={`text-lg font-semibold ${cold ? 'fill-muted-foreground' : 'fill-foreground'}`}
+    className={`text-xl font-semibold ${cold ? 'fill-muted-foreground' : 'fill-foreground'}`}
   >
     {shorten(name, NAME_MAX)}
     {hidden > 0 && <tspan className="fill-muted-foreground text-xs font-normal">{` +${hidden}`}</tspan>}

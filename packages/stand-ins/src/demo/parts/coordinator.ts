@@ -43,6 +43,10 @@ const manage: Step[] = [
 
 /** A conversation that hands work to threads and hears their reports. */
 export const coordinator: DemoPart = {
+  hints: [
+    'Leave a card unanswered and open "결정함" in the sidebar: answer it there, or put it off.',
+    'Switch to "레이더" at the head of a chat while threads work, and pick a point.',
+  ],
   scenes: [
     {
       sentence: '신메뉴 준비를 나눠서 해 줘',

@@ -40,7 +40,23 @@ const checkBranch: Scene = {
   expected: '프린터에 용지가 없어요.',
 }
 
-/** A team with one teammate, and a branch office with a dispatched agent. */
+const BOXES = '케이크 상자는 마흔 개 남았어요'
+
+const handOverWork: Scene = {
+  sentence: '@창고 PC에서 상자를 세어 줘',
+  shows: 'work on a tagged computer and its report, in a project; send the sentence, not its number',
+  steps: [
+    {
+      tool: 'mcp__pelmoria-coordinator__computer_start',
+      input: { computer: '창고 PC', title: '상자 세기', task: '케이크 상자가 몇 개인지 세어 주세요.' },
+    },
+    '창고 PC에 맡겼어요.',
+  ],
+  prompts: { [BOXES]: ['창고 PC의 보고가 왔어요. 상자는 이번 달에 쓸 만큼 있어요.'] },
+  expected: '이번 달에 쓸 만큼 있어요.',
+}
+
+/** A team with two teammates, and a branch office with a dispatched agent. */
 export const network: DemoPart = {
   async start({ home }) {
     if (!canRun) return {}
@@ -51,7 +67,10 @@ export const network: DemoPart = {
     changeSettings(networkHome(home, {}), {
       team: '동네 빵집',
       person: '나',
-      peers: [{ person: '민지', machine: 'minji-pc', label: '계산대 PC', sessions, answer: STOCK }],
+      peers: [
+        { person: '민지', machine: 'minji-pc', label: '계산대 PC', sessions, answer: STOCK },
+        { person: '준호', machine: 'junho-pc', label: '창고 PC', answer: BOXES },
+      ],
     })
     await serve([networkHome(home, {})])
     return {}
@@ -68,5 +87,5 @@ export const network: DemoPart = {
     changeSettings(networkHome(home, {}), { reportMs: 1500 })
   },
 
-  scenes: canRun ? [askTeammate, checkBranch] : [],
+  scenes: canRun ? [askTeammate, checkBranch, handOverWork] : [],
 }
