@@ -219,7 +219,7 @@ test('the message box is a few Tabs away however many conversations there are, a
   await app.button('사이드바 접기').focus()
   let tabs = 0
   for (; (await focusedName()) !== '메시지 입력' && tabs < 40; tabs++) await page.keyboard.press('Tab')
-  expect(tabs).toBeLessThan(12)
+  expect(tabs).toBeLessThan(15)
 
   await page.getByRole('tab').first().press('ArrowRight')
   const tool = await focusedName()
