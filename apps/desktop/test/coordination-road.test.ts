@@ -5,7 +5,7 @@ import { tempFolderOutsideGit } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { startModelServer } from '@pelmoria/stand-ins/model'
-import { onTestFinished } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
@@ -18,9 +18,11 @@ test('a tagged project gets a thread, whose card is put off and then decided fro
     input: { title: '정산', task: '설정을 읽어 주세요', project: '장부' },
   }
   const model = await startModelServer({
-    맡겨: [start, '스레드에 넘겼어요.'],
     // Reading a secret file asks in every mode.
     '설정을 읽어 주세요': [{ tool: 'Bash', input: { command: 'cat .env' } }, '다 읽었어요.'],
+    '[조율 메모': ['보고를 받았어요.'],
+    // Last, since the thread's task names its coordinator by these words.
+    맡겨: [start, '스레드에 넘겼어요.'],
   })
   const screen = await VirtualScreen.open()
   const application = new StartedApplication(folder, {
@@ -53,10 +55,10 @@ test('a tagged project gets a thread, whose card is put off and then decided fro
   await page.getByRole('option', { name: /^#장부/ }).waitFor()
   for (const _ of ['pick', 'send']) await box.press('Enter')
   await button('정산 열기').first().click()
-  await page.getByRole('region', { name: '장부', exact: true }).getByText('이 보낸 일').waitFor()
+  await page.getByRole('region', { name: '장부', exact: true }).getByText('보낸 일').waitFor()
 
   await button('결정함 기다리는 것 1개').click()
-  for (const name of ['미루기', '내일 아침']) await button(name).click()
+  for (const name of ['미루기', '다음 주']) await button(name).click()
   await page.getByText('까지 미뤘어요').waitFor()
   await button('결정함').waitFor()
   for (const name of ['카드 보기', '올리기']) await button(name).click()
@@ -64,4 +66,5 @@ test('a tagged project gets a thread, whose card is put off and then decided fro
 
   await page.getByRole('navigation').getByRole('button', { name: /^정산/ }).click()
   await page.getByText('다 읽었어요.').waitFor()
+  expect(await application.end('SIGTERM')).toBe(0)
 })
