@@ -96,7 +96,7 @@ export const RadarSide = ({ client, lanes, now, onPick }: Props) => {
           )}
         </div>
       )}
-      <p className="mt-auto px-2 pb-1 text-xs text-muted-foreground">
+      <p className="mt-auto pr-12 pb-1 pl-2 text-xs text-muted-foreground">
         {archived.length > 0 || away.some(({ s }) => mayArchive(s)) ? MAP.archiveHint : MAP.pickHint}
       </p>
     </div>

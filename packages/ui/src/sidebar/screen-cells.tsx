@@ -37,7 +37,6 @@ export const ScreenCells = ({ cells, client, shell, route, onRoute }: CellsProps
         {(waiting) => (
           <button
             type="button"
-            aria-label={waiting && `${cell.label} ${waiting.label}`}
             aria-current={route.kind === cell.route.kind ? 'page' : undefined}
             onClick={() => onRoute(cell.route)}
             className="pill-row flex h-8 items-center gap-2 rounded-lg pr-1 pl-5 text-sm aria-[current=page]:bg-selected"
@@ -47,8 +46,9 @@ export const ScreenCells = ({ cells, client, shell, route, onRoute }: CellsProps
             </span>
             <span className="truncate">{cell.label}</span>
             {waiting && (
-              <Badge tone="waiting" className="-ml-1 px-1.5">
-                {waiting.count}
+              <Badge tone="waiting" className="relative -ml-1 px-1.5">
+                <span aria-hidden="true">{waiting.count}</span>
+                <span className="sr-only">{waiting.label}</span>
               </Badge>
             )}
           </button>
