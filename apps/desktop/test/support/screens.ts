@@ -234,6 +234,14 @@ const openVault = async (app: ApplicationPage) => {
   return showing(page, '가게 관리자')
 }
 
+/** Standing still, since drawing its sweep without a graphics card takes the time that axe needs. */
+const openRadar = async (app: ApplicationPage) => {
+  const page = await app.openConversation(COORDINATING)
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await app.button('레이더').click()
+  return page
+}
+
 /** How to get to each screen. A new screen, tab or dialog adds its entry. */
 export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = {
   'the setup': async (app) => {
@@ -458,14 +466,13 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
   },
 
   'the radar': async (app) => {
-    const page = await app.openConversation(COORDINATING)
-    for (const name of ['레이더', /^보관함/]) await app.button(name).click()
+    const page = await openRadar(app)
+    await app.button(/^보관함/).click()
     return showing(page, '간판')
   },
 
   'the radar with a conversation': async (app) => {
-    const page = await app.open(COORDINATING)
-    await app.button('레이더').click()
+    const page = await openRadar(app)
     await app.button('메뉴 · 가게 · 나를 기다림').press('Enter')
     return showing(page, '내 결정')
   },
