@@ -1,5 +1,6 @@
 import type { DesktopShell, EngineClient, Room, Teammate } from '@pelmoria/contract'
 import { type ReactNode, useEffect } from 'react'
+import { ScreenGuard } from '../../app/screen-guard'
 import { ArrowLeftIcon, IconButton, InfoIcon, lazyComponent, MaximizeIcon, XIcon } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
 import { ListHeading, ListHint, RoomRow } from '../list/room-row'
@@ -90,7 +91,9 @@ export const TeamChat = ({ repo, current, open, setOpen, onOpenFull, onLooking, 
               <MaximizeIcon size={14} />
             </IconButton>
           </Header>
-          <RoomScreen key={room.id} {...host} room={room} onLeft={() => show(null)} compact focused />
+          <ScreenGuard key={room.id}>
+            <RoomScreen {...host} room={room} onLeft={() => show(null)} compact focused />
+          </ScreenGuard>
         </>
       ) : (
         <>

@@ -34,3 +34,7 @@ test("a teammate's command has no run button", () => {
   expect(html('```sh\nrm -rf ~\n```')).toContain('복사')
   expect(html('```sh\nrm -rf ~\n```')).not.toContain('실행')
 })
+
+test('quotes nested so deep that the parser would overflow stand as written', () => {
+  expect(draw('>'.repeat(5000))).toBe('&gt;'.repeat(5000))
+})
