@@ -120,7 +120,8 @@ export class StartedApplication {
     }
   }
 
-  private processes(): string[] {
+  /** The ids of those that descend from this start. */
+  processes(): string[] {
     return readdirSync('/proc').filter((id) => read(id, 'environ').includes(`${MARK}=${this.mark}`))
   }
 }

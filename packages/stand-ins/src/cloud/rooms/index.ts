@@ -39,6 +39,8 @@ export const startRooms = async (state: CloudState, functions: Functions) => {
     env: {
       PELMORIA_ROOM_STORAGE_ORIGIN: storage.origin,
       PELMORIA_ROOM_EMULATORS: Object.values(emulators).join(),
+      // The client of the realtime database ignores NO_PROXY, so behind a proxy nobody would be online.
+      HTTP_PROXY: '',
       ...storage.env,
     },
     servers: [signIn, presence.server, storage.server],
