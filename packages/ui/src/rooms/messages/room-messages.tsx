@@ -1,6 +1,6 @@
 import './room-messages.css'
 import { type RoomMessageView, roomAiFilesNote } from '@pelmoria/contract'
-import { Fragment } from 'react'
+import { memo } from 'react'
 import { arrival, classes, useArrivals } from '../../kit'
 import { dayText, timeText } from '../state/labels'
 import { metaText } from '../state/message-view'
@@ -12,32 +12,48 @@ import { layOut, type Placed } from './message-layout'
 import { DeleteButton, Spoken, SystemLine } from './message-parts'
 import { type MessageActions, PersonMessage } from './person-message'
 
-type Shared = Deciding & MessageActions & { compact?: boolean }
+export type Viewer = Deciding & MessageActions & { compact?: boolean }
+
+type Props = {
+  messages: readonly RoomMessageView[]
+  /** A new one draws every message again. */
+  viewer: Viewer
+}
 
 /** The stream of a room, in the order given. Those that come after it was first drawn drop in. */
-export const RoomMessages = ({ messages, ...shared }: Shared & { messages: readonly RoomMessageView[] }) => {
+export const RoomMessages = memo(({ messages, viewer }: Props) => {
   const stepOf = useArrivals(messages.map(({ id }) => id))
   return (
-    <div data-room-messages={shared.compact ? 'compact' : 'full'}>
+    <div data-room-messages={viewer.compact ? 'compact' : 'full'}>
       {layOut(messages).map((placed) => {
         const { id, createdAt } = placed.message
-        const { className, style } = arrival(stepOf(id))
-        return (
-          <Fragment key={id}>
-            {placed.newDay && (
-              <p className="pt-4 text-center text-xs text-muted-foreground">{dayText(createdAt)}</p>
-            )}
-            <div className={classes(placed.follows ? 'pt-1' : 'pt-4', className)} style={style}>
-              <Message {...placed} {...shared} />
-            </div>
-          </Fragment>
-        )
+        const day = placed.newDay ? dayText(createdAt) : null
+        return <Row key={id} placed={placed} day={day} step={stepOf(id)} viewer={viewer} />
       })}
     </div>
   )
-}
+})
 
-const Message = (props: Placed & Shared) => {
+type RowProps = { placed: Placed; day: string | null; step: number | null; viewer: Viewer }
+
+/** Compared by content, since every new message brings the whole page as new records. */
+const Row = memo(
+  ({ placed, day, step, viewer }: RowProps) => {
+    const { className, style } = arrival(step)
+    return (
+      <>
+        {day && <p className="pt-4 text-center text-xs text-muted-foreground">{day}</p>}
+        <div className={classes(placed.follows ? 'pt-1' : 'pt-4', className)} style={style}>
+          <Message {...placed} {...viewer} />
+        </div>
+      </>
+    )
+  },
+  ({ viewer, ...before }, { viewer: next, ...after }) =>
+    viewer === next && JSON.stringify(before) === JSON.stringify(after),
+)
+
+const Message = (props: Placed & Viewer) => {
   switch (props.message.kind) {
     case 'text':
     case 'document':
@@ -51,7 +67,7 @@ const Message = (props: Placed & Shared) => {
   }
 }
 
-const AiAnswer = ({ message, aiFiles, me, onDelete }: Placed & Shared) => {
+const AiAnswer = ({ message, aiFiles, me, onDelete }: Placed & Viewer) => {
   const from = ROOM.aiFrom(metaText(message, 'callerName') ?? '', metaText(message, 'pcName') ?? 'PC')
   const note = aiFiles && roomAiFilesNote(aiFiles.body)?.note
   return (

@@ -1,12 +1,11 @@
 import { type DesktopShell, decideParams, type EngineClient, type Room } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { Confirm, classes, Notice, type Question, surfaceClass } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
 import { RoomComposer } from '../composer/room-composer'
-import type { Deciding } from '../messages/approval-line'
 import { RoomFileContext } from '../messages/message-files'
 import { RoomImageContext } from '../messages/message-images'
-import { RoomMessages } from '../messages/room-messages'
+import { RoomMessages, type Viewer } from '../messages/room-messages'
 import { roomTitle } from '../state/labels'
 import { usePresence, useTyping } from '../state/use-live'
 import { useLocalApprovals } from '../state/use-local-approvals'
@@ -36,7 +35,7 @@ type Props = {
 /** One team room. Give it the room's id as `key`. */
 export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = false, focused }: Props) => {
   const state = useRoom(rooms, room.id, me)
-  const { messages, live, session } = state
+  const { messages, live, session, retry } = state
   const members = state.members.value
   const local = useLocalApprovals(engine, room.id)
   const typing = useTyping(live, room.id)
@@ -52,12 +51,30 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
   useReadMark(rooms, room.id, messages.value.at(-1)?.id ?? null)
   useEffect(() => () => live?.typing(room.id, false), [live, room.id])
 
-  const report = ({ message }: { message: string }) => setNote({ text: message, failed: true })
-  const decideHere: Deciding['onLocal'] = (id, decision, input) =>
-    engine?.call('approval.decide', decideParams(id, decision, input)).then(({ message }) => {
-      if (message) report({ message })
-      messages.reload()
-    }, report)
+  const { reload } = messages
+  const viewer = useMemo((): Viewer => {
+    const report = ({ message }: { message: string }) => setNote({ text: message, failed: true })
+    const askToDelete = (id: string) =>
+      setQuestion({
+        text: ROOM.deleteConfirm,
+        answer: ROOM.deleteMessage,
+        run: () => live?.deleteMessage(room.id, id).catch(report),
+      })
+    return {
+      compact,
+      me,
+      local,
+      onLocal: (id, decision, input) =>
+        engine?.call('approval.decide', decideParams(id, decision, input)).then(({ message }) => {
+          if (message) report({ message })
+          reload()
+        }, report),
+      onRoom: (id, decision) => rooms.decide(id, decision).then(reload, report),
+      onOpenDocument: setDocumentId,
+      onRetry: (id) => retry(id).catch(report),
+      onDelete: live ? askToDelete : undefined,
+    }
+  }, [rooms, room.id, engine, live, compact, me, local, reload, retry])
 
   const invite = async () => {
     const invitation = await rooms.invite(room.id).catch(() => null)
@@ -72,12 +89,6 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
       text: ROOM.leaveConfirm(roomTitle(room)),
       answer: ROOM.leave,
       run: () => rooms.leave(room.id).then(onLeft, () => {}), // the room stays on screen
-    })
-  const askToDelete = (id: string) =>
-    setQuestion({
-      text: ROOM.deleteConfirm,
-      answer: ROOM.deleteMessage,
-      run: () => live?.deleteMessage(room.id, id).catch(report),
     })
   const download = (messageId: string, index: number) =>
     state.fileOf(messageId, index, (url) =>
@@ -124,17 +135,7 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
         >
           <RoomImageContext value={state.imageOf}>
             <RoomFileContext value={live && download}>
-              <RoomMessages
-                compact={compact}
-                messages={messages.value}
-                me={me}
-                local={local}
-                onLocal={decideHere}
-                onRoom={(id, decision) => rooms.decide(id, decision).then(messages.reload, report)}
-                onOpenDocument={setDocumentId}
-                onRetry={(id) => state.retry(id).catch(report)}
-                onDelete={live ? askToDelete : undefined}
-              />
+              <RoomMessages messages={messages.value} viewer={viewer} />
             </RoomFileContext>
           </RoomImageContext>
         </RoomStream>

@@ -67,6 +67,13 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
     [session, roomId, unsent],
   )
 
+  const retry = useCallback(
+    async (messageId: string) => {
+      if (live) await outbox.retry(live, messageId)
+    },
+    [live, outbox],
+  )
+
   return {
     messages: live
       ? { ...cloud, value: views, error: null, reload: reloadCards, loaded: batch !== undefined, live: true }
@@ -88,9 +95,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
       const delivered = outbox.sendFiles(live, roomId, body, files, put)
       if (wait && !(await delivered)) throw new Error(ROOM.filesNotUp)
     },
-    retry: async (messageId: string) => {
-      if (live) await outbox.retry(live, messageId)
-    },
+    retry,
     fileOf: async (messageId: string, index: number, open: (url: string, name: string) => unknown) => {
       if (!live) throw new Error('room_files_off')
       const { url, name } = await live.fileUrl(roomId, messageId, index)
