@@ -15,6 +15,7 @@ import type { DispatchMethods } from './dispatch/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { GoogleEvents, GoogleMethods, MailboxMethods } from './google/api'
 import type { NetworkMethods } from './network/api'
+import type { OfficeEvents, OfficeMethods } from './office/api'
 import type { DevServerMethods, ProjectEvents, ProjectMethods } from './projects/api'
 import type { GithubTeamMethods, RemoteEvents, RemoteMethods } from './remote/api'
 import type { RoomEvents, RoomLiveMethods, RoomMethods } from './rooms/api'
@@ -55,6 +56,7 @@ export interface EngineMethods
     HarnessMethods,
     MailboxMethods,
     NetworkMethods,
+    OfficeMethods,
     ProjectMethods,
     ProviderMethods,
     RemoteMethods,
@@ -77,6 +79,7 @@ export interface EngineEvents
     CheckEvents,
     GlanceEvents,
     GoogleEvents,
+    OfficeEvents,
     ProjectEvents,
     RemoteEvents,
     RoomEvents,

@@ -2,7 +2,7 @@ const DAY_MS = 86_400_000
 const WEEKDAYS = '일월화수목금토'
 
 const dayStart = (ms: number): number => new Date(ms).setHours(0, 0, 0, 0)
-const twoDigits = (count: number): string => String(count).padStart(2, '0')
+export const twoDigits = (count: number): string => String(count).padStart(2, '0')
 
 /** A moment as the person reads it, with the day unless it is today. */
 export const untilText = (ms: number, now: number): string => {

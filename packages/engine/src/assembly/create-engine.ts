@@ -14,6 +14,7 @@ import { dispatchArea } from '../dispatch/area'
 import { glanceArea } from '../glance/area'
 import { googleArea, mailboxArea } from '../google/area'
 import { deliveryArea, networkArea } from '../network/area'
+import { officeArea } from '../office/area'
 import { reapStubOrphans } from '../process'
 import { remoteArea } from '../remote/area'
 import { remoteWorkArea } from '../remote-work/area'
@@ -122,9 +123,11 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   })
   const { daemon } = network
   const account = () => world.remoteHost?.authStatus().userId ?? null
+  const office = officeArea(core, { ...stores, sessions, daemon })
   const delivery = deliveryArea(core, {
     daemon,
     sessions: () => sessions.sessions,
+    hidden: ({ projectId }) => office.hides(projectId),
     excluded: ({ key }) => pm.seats.seatProject(key) !== null,
     account,
   })
@@ -182,6 +185,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     glance,
     coordinator,
     decisions,
+    office,
     delivery,
     remoteWork,
     dispatch,
@@ -222,6 +226,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     stop: [
       coordinator.stop,
       decisions.stop,
+      office.stop,
       accounts.stop,
       terminal.stop,
       checks.stop,

@@ -114,7 +114,7 @@ const onActivity = (session: SessionState, { text, tool }: Of<'activity'>): void
   const { turn, key, deps } = session
   if (!turn) return
   if (tool) {
-    session.tool = tool.name
+    session.tool = tool
     noteTool(session, turn.id, tool.name)
   }
   if (turn.steps.at(-1) !== text) turn.steps.push(text)

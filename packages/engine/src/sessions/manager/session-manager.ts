@@ -14,6 +14,7 @@ import { Session } from '../session'
 import type { SessionDeps } from '../session-deps'
 import { sessionTables } from '../tables'
 import { SESSION_TEXTS } from '../texts'
+import type { SessionSummary } from '../views/summary'
 import { threadsOf, threadTitle } from '../views/threads'
 import { ChildSlots } from './child-slots'
 import { noteFullDisk } from './disk-full-notes'
@@ -130,6 +131,22 @@ export class SessionManager {
   /** The conversations of a project, the latest used first. */
   list(projectId: string): SessionView[] {
     return this.views(this.stored.ofProject(projectId))
+  }
+
+  /** As `list`, but cheap enough to be asked twice a second with thousands of conversations. */
+  summaries(projectId: string): SessionSummary[] {
+    return this.stored.rowsOfProject(projectId).map((row) => {
+      const present = this.loaded.present(row.key)
+      const { key, title, updatedAt } = present ?? row
+      return {
+        key,
+        title: title ?? SESSION_TEXTS.untitled,
+        updatedAt,
+        phase: present?.phase ?? 'idle',
+        lastTurnFailed: present?.lastTurnFailed() ?? this.hadFailed(key),
+        runningTool: present?.tool ?? null,
+      }
+    })
   }
 
   /** The conversations that work for this one. */
@@ -255,12 +272,17 @@ export class SessionManager {
       if (present) return present.view()
       const session = this.loaded.read(key)
       if (!session) return []
-      this.failed ??= this.stored.lastTurnFailed()
-      session.historyState.setLastTurnFailed(this.failed.has(key))
+      session.historyState.setLastTurnFailed(this.hadFailed(key))
       // Left out is what only a loaded conversation knows.
       const { asking, background, contextTokens, ...view } = session.view()
       return view
     })
+  }
+
+  /** For a conversation that is not loaded. */
+  private hadFailed(key: string): boolean {
+    this.failed ??= this.stored.lastTurnFailed()
+    return this.failed.has(key)
   }
 
   private async removeSession(session: Session): Promise<void> {

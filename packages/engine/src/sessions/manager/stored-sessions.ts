@@ -31,11 +31,10 @@ export const storedSessions = (db: Db) => {
        (key, kind, cwd, project_id, updated_at, provider, workflow_mode, code_mode, code_mode_auto)
      VALUES (@key, 'project', @cwd, @projectId, @at, @provider, @workflowMode, @codeMode, @codeModeAuto)`,
   )
-  const ofProject = db
-    .prepare<[string], string>(
-      `SELECT key FROM sessions WHERE project_id = ? AND kind = 'project' ORDER BY updated_at DESC, rowid DESC`,
-    )
-    .pluck()
+  const ofProject = db.prepare<[string], { key: string; title: string | null; updatedAt: number }>(
+    `SELECT key, title, updated_at AS updatedAt FROM sessions
+     WHERE project_id = ? AND kind = 'project' ORDER BY updated_at DESC, rowid DESC`,
+  )
   const lastActiveAt = db
     .prepare<[string], number | null>(
       `SELECT max(updated_at) FROM sessions WHERE project_id = ? AND kind = 'project'`,
@@ -106,7 +105,9 @@ export const storedSessions = (db: Db) => {
       insert.run({ ...session, ...newModeColumns(session.provider === 'claude' ? 'auto' : 'off') })
     },
     /** Newest first. */
-    ofProject: (projectId: string): string[] => ofProject.all(projectId),
+    ofProject: (projectId: string): string[] => ofProject.all(projectId).map(({ key }) => key),
+    /** As `ofProject`, with what a list tells of each. */
+    rowsOfProject: (projectId: string) => ofProject.all(projectId),
     lastActiveAt: (projectId: string): number | null => lastActiveAt.get(projectId) ?? null,
     lastTurnFailed: (): Set<string> => new Set(lastTurnFailed.all()),
     /** Those whose turn was running when the application ended, or whose agents were and began since then. */

@@ -53,7 +53,7 @@ export abstract class SessionState {
   phase: Phase = 'idle'
   turn: TurnRecord | null = null
   /** The tool that the agent uses right now. */
-  tool: string | null = null
+  tool: { name: string; input: unknown } | null = null
   limitWait: LimitWait | null = null
   /** The first message is being judged for the code mode, and no agent runs yet. */
   judging: { timer: Timer } | null = null

@@ -1,0 +1,78 @@
+import type { DirectoryMachine, OfficeRoom, OfficeSeat, TeamDirectory } from '@pelmoria/contract'
+import { APP_AGENT, clean, leaf, type NetworkDaemon } from '../network'
+import { tablesOf } from './seats'
+
+const NAME_LENGTH = 40
+const TABLE_ID_LENGTH = 60
+
+export interface TeamSnapshot {
+  team: string | null
+  me: { person: string; machine: string } | null
+  rooms: OfficeRoom[]
+}
+
+const NO_TEAM: TeamSnapshot = { team: null, me: null, rooms: [] }
+
+/** The teammates' rooms, as the daemon last told of them. */
+export class TeamReader {
+  private snapshot = NO_TEAM
+
+  constructor(private readonly daemon: Pick<NetworkDaemon, 'installed' | 'directory'>) {}
+
+  get current(): TeamSnapshot {
+    return this.snapshot
+  }
+
+  /** When it fails, the rooms of the last good read stay, as "connecting". */
+  async refresh(now: number): Promise<void> {
+    if (!this.daemon.installed) return
+    try {
+      this.snapshot = teamRooms(await this.daemon.directory(), now)
+    } catch (error) {
+      const rooms = this.snapshot.rooms.map((room): OfficeRoom => ({ ...room, state: 'connecting' }))
+      this.snapshot = { ...this.snapshot, rooms }
+      throw error
+    }
+  }
+}
+
+const name = (text: string | null) => clean(text ?? '', NAME_LENGTH)
+
+export const teamRooms = (directory: TeamDirectory, now: number): TeamSnapshot => {
+  const me = { person: name(directory.person), machine: name(directory.machine) }
+  if (!directory.team) return { ...NO_TEAM, me }
+  const rooms = directory.machines
+    .filter(({ isMe }) => !isMe)
+    .map(
+      (pc): OfficeRoom => ({
+        id: pc.id,
+        person: name(pc.person),
+        machine: name(pc.machine),
+        mine: false,
+        state: pc.online ? 'on' : 'off',
+        lastSeen: pc.online ? null : pc.lastSeen,
+        tables: pc.online ? tablesOf(groupsOn(pc, directory), now) : [],
+      }),
+    )
+    .sort(
+      (a, b) =>
+        Number(b.state === 'on') - Number(a.state === 'on') ||
+        a.person.localeCompare(b.person) ||
+        a.machine.localeCompare(b.machine),
+    )
+  return { team: name(directory.team), me, rooms }
+}
+
+/** A computer's sessions by repository or folder. The application's own mailbox is no conversation. */
+const groupsOn = (pc: DirectoryMachine, { sessions }: TeamDirectory) => {
+  const groups = new Map<string, OfficeSeat[]>()
+  for (const { isMe, person, machine, agent, status, repo, cwd = '', since = 0 } of sessions) {
+    if (isMe || person !== pc.person || machine !== pc.machine) continue
+    if (status === 'offline' || agent === APP_AGENT) continue
+    const id = clean(repo || leaf(cwd), TABLE_ID_LENGTH)
+    const state = status === 'busy' ? 'working' : 'idle'
+    const seat: OfficeSeat = { key: null, title: null, state, helper: null, ask: null, updatedAt: since }
+    groups.set(id, [...(groups.get(id) ?? []), seat])
+  }
+  return [...groups].map(([id, seats]) => ({ id, name: leaf(id), seats, hidden: false }))
+}
