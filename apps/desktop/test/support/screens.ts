@@ -12,6 +12,7 @@ import type { Page } from 'playwright-core'
 import type { Answers, ApplicationPage } from './application-page'
 import { COORDINATING } from './coordination-answers'
 import { MAIL_ACCOUNTS, openMailTab } from './mail-page'
+import { openOffice } from './office-page'
 import { openOtherPc, openWithOtherPcs, PHONE, pickPc, tellConnection } from './other-pc-page'
 import {
   accountView,
@@ -400,6 +401,25 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     ]
     const page = await app.open({ 'zun.history': () => conversation({ messages }) })
     return showing(page, '먼저 챙겨 드려요 · 디스크 정리', '아침 브리핑', '넉넉해요')
+  },
+
+  'the office with a picked seat': async (app) => {
+    const page = await openOffice(app)
+    await app.button('가격표 고치기 · 승인 기다림').click()
+    return showing(page, '가격을 다시 셌어요')
+  },
+
+  'the office as a list': async (app) => {
+    const page = await openOffice(app)
+    await page.setViewportSize({ width: 900, height: 900 })
+    return showing(page, '승인 기다림 · 가격표 고치기')
+  },
+
+  'the office beside a conversation': async (app) => {
+    const page = await openOffice(app)
+    await app.button(/타모 책상/).click()
+    await page.getByRole('tab', { name: '오피스' }).click()
+    return showing(page, '옆자리 승인 기다림')
   },
 
   'the dispatch screen': async (app) => {

@@ -1,7 +1,7 @@
 // What the assistant's chat and a project's chat are given, as the main conversation and in a side panel alike.
 import type { ChatMessage, ProjectView } from '@pelmoria/contract'
 import { CHAT_COPY, type ChatContext, type ChatScreenProps } from '../chat'
-import { Rail } from '../rail'
+import { Rail, type RailProps } from '../rail'
 import type { ScreenHost } from '../routes/screen'
 import { UI } from '../texts'
 import { RAIL_TABS } from './rail-tabs'
@@ -17,7 +17,14 @@ export const assistantChat = (host: ScreenHost): ChatScreenProps => ({
   title: CHAT_COPY.assistant,
   subtitle: APP_COPY.worksOn(host.remote?.pcName ?? CHAT_COPY.thisPc),
   rail: (chat) => (
-    <Rail tabs={RAIL_TABS} client={host.client} shell={host.shell} pcName={host.remote?.pcName} chat={chat} />
+    <Rail
+      tabs={RAIL_TABS}
+      client={host.client}
+      shell={host.shell}
+      pcName={host.remote?.pcName}
+      chat={chat}
+      office={officeFrom(host)}
+    />
   ),
 })
 
@@ -51,6 +58,7 @@ export const projectRail =
       pcName={host.remote?.pcName}
       chat={{ ...chat, openSession: openerFrom(host, conversation) }}
       project={project}
+      office={officeFrom(host)}
       openSubagent={(id) => {
         const { key, projectId } = conversation
         const parentTitle = firstWords(chat.state.messages) || project?.name || ''
@@ -66,6 +74,12 @@ const openerFrom =
     onRoute({ kind: 'session', key, projectId })
     if (projectId !== from.projectId) onExpand(projectId)
   }
+
+const officeFrom = ({ onRoute }: ScreenHost): RailProps['office'] => ({
+  onOpenSession: (key, projectId) => onRoute({ kind: 'session', key, projectId }),
+  onOpenZun: () => onRoute({ kind: 'zun' }),
+  onOpenOffice: () => onRoute({ kind: 'office' }),
+})
 
 /** Names a conversation by what the person said first. */
 const firstWords = (messages: readonly ChatMessage[]): string => {

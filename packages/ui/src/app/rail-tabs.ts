@@ -1,5 +1,6 @@
 import { browserTab } from '../browser/entry'
 import { mailTab } from '../mail/entry'
+import { officeTab } from '../office/entry'
 import type { RailTab } from '../rail'
 import { backgroundTab } from '../rail/background/entry'
 import { filesTab } from '../rail/files/entry'
@@ -17,5 +18,6 @@ export const RAIL_TABS: readonly RailTab[] = [
   terminalTab,
   sideTab,
   backgroundTab,
+  officeTab,
   infoTab,
 ]

@@ -5,6 +5,7 @@ import { decisionsScreen } from '../decisions/entry'
 import { dispatchScreen } from '../dispatch/entry'
 import { mapScreen } from '../map/entry'
 import { roomScreen } from '../rooms/entry'
+import { officeScreen } from '../office/entry'
 import type { Screens } from '../routes/screen'
 import { settingsScreen } from '../settings/entry'
 import { vaultScreen } from '../vault/entry'
@@ -17,6 +18,7 @@ export const SCREENS: Screens = {
   session: MainChat,
   subagent: subagentScreen,
   room: roomScreen,
+  office: officeScreen,
   settings: settingsScreen,
   apps: appsScreen,
   automations: automationsScreen,

@@ -1,6 +1,12 @@
+import { useMediaQuery } from './use-media-query'
+
+const MOTION_OK = '(prefers-reduced-motion: no-preference)'
+
 /** Whether things may move: only when the page can tell that the person has no wish for less motion. */
-export const motionOk = () =>
-  typeof matchMedia === 'function' && matchMedia('(prefers-reduced-motion: no-preference)').matches
+export const motionOk = () => typeof matchMedia === 'function' && matchMedia(MOTION_OK).matches
+
+/** As `motionOk`, and follows a change of the wish. */
+export const useMotionOk = (): boolean => useMediaQuery(MOTION_OK)
 
 /** The stylesheet's timing "morph". */
 export const MORPH_MS = 320

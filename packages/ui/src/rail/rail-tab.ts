@@ -13,6 +13,12 @@ export interface RailProps {
   project?: ProjectView
   /** Absent where no sub-agent can be opened. */
   openSubagent?: (id: string) => void
+  /** Where the office's tab leads. Without it there is no such tab. */
+  office?: {
+    onOpenSession: (key: string, projectId: string) => void
+    onOpenZun: () => void
+    onOpenOffice: () => void
+  }
 }
 
 export interface RailTabStatus {

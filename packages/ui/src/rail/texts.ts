@@ -1,4 +1,5 @@
 import type { PanelTool } from '@pelmoria/contract'
+import { OFFICE } from '../office/texts'
 import { TODO_COPY } from './todos/texts'
 
 export const RAIL_COPY = {
@@ -36,5 +37,6 @@ export const RAIL_LABEL = {
   terminal: '터미널',
   side: '곁질문',
   tasks: '백그라운드',
+  office: OFFICE.title,
   info: '정보',
 } as const

@@ -10,6 +10,7 @@ interface RouteFields {
   /** What an agent of that conversation has another one do. */
   subagent: { key: string; projectId: string; id: string; parentTitle: string }
   room: { room: Room }
+  office: object
   settings: object
   apps: object
   automations: object

@@ -3,6 +3,7 @@ import { FoldMark, tooltip, Unfold, XIcon } from '../kit'
 import type { ConversationRoute, Route } from '../routes/route'
 import { UI } from '../texts'
 import { ConversationList } from './conversation-list'
+import { HideButton } from './hide-button'
 import { Row, RowMain, RowTool } from './row'
 import { StarButton } from './star-button'
 import type { FoldedSubagents } from './use-folded-subagents'
@@ -19,6 +20,8 @@ type Props = {
   actions: SidebarActions
   folds: FoldedSubagents
   opened: OpenedRows
+  /** Teammates do not see it. Undefined where it cannot be hidden. */
+  hidden?: boolean
   onRoute: (route: Route) => void
   drag?: DragProps
 }
@@ -31,6 +34,7 @@ export const ProjectBlock = ({
   actions,
   folds,
   opened,
+  hidden,
   onRoute,
   drag,
 }: Props) => {
@@ -51,6 +55,9 @@ export const ProjectBlock = ({
           )}
         </RowMain>
         {project.starred !== undefined && <StarButton proj={project} onStar={actions.star} />}
+        {hidden !== undefined && (
+          <HideButton name={project.name} hidden={hidden} onHide={(hide) => actions.hide(project.id, hide)} />
+        )}
         <RowTool label={`${project.name} ${UI.removeProject}`} onClick={() => actions.closeProject(project)}>
           <XIcon size={14} />
         </RowTool>

@@ -30,7 +30,7 @@ type ToolProps = ComponentProps<'button'> & {
   quiet?: boolean
 }
 
-/** Takes room only while the row is pointed at or has the keyboard's focus, or while it is pressed. */
+/** Takes room only while the row is pointed at or has the keyboard's focus, or while it is pressed or `data-shown`. */
 export const RowTool = ({ label, quiet, ...rest }: ToolProps) => (
   <button
     type="button"
@@ -38,7 +38,7 @@ export const RowTool = ({ label, quiet, ...rest }: ToolProps) => (
     {...tooltip(label)}
     {...rest}
     className={classes(
-      'grid h-6 w-0 place-items-center overflow-hidden rounded-lg text-muted-foreground group-hover/row:w-6 group-has-focus-visible/row:w-6 hover:text-foreground pointer-coarse:w-6',
+      'grid h-6 w-0 place-items-center overflow-hidden rounded-lg text-muted-foreground group-hover/row:w-6 group-has-focus-visible/row:w-6 hover:text-foreground data-shown:w-6 pointer-coarse:w-6',
       !quiet && 'aria-pressed:w-6',
     )}
   />

@@ -9,6 +9,7 @@ import {
   useRef,
 } from 'react'
 import { Confirm, classes } from '../kit'
+import { useHidingSupported, useOfficeView } from '../office'
 import type { Route } from '../routes/route'
 import type { ScreenCell } from '../routes/screen-cell'
 import { projectOrder } from './project-order'
@@ -64,6 +65,8 @@ export const Sidebar = ({
   const { folded, slim, moving, landed, ...fold } = useFold(collapsible)
   const opened = useOpenedRows()
   const ordered = projects && projectOrder(projects, conversations)
+  const hidden = useOfficeView(client)?.hiddenProjects ?? []
+  const canHide = useHidingSupported(client)
   const shared = { client, shell, route, onRoute, cells }
 
   const openProject = (id: string) => {
@@ -121,7 +124,7 @@ export const Sidebar = ({
         {folded ? (
           <SlimBar
             {...shared}
-            projects={ordered ?? []}
+            projects={ordered?.filter(({ id }) => !hidden.includes(id)) ?? []}
             onUnfold={press(fold.unfold)}
             onProject={openProject}
           />
@@ -134,6 +137,7 @@ export const Sidebar = ({
             actions={actions}
             footer={footer}
             opened={opened}
+            hidden={canHide ? hidden : undefined}
             pcPicker={pcPicker}
             rooms={rooms}
             onFold={collapsible ? press(fold.fold) : undefined}

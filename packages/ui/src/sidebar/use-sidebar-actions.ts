@@ -1,6 +1,7 @@
 import type { DesktopShell, EngineClient, ProjectView, SessionView } from '@pelmoria/contract'
 import { type Dispatch, type SetStateAction, useState } from 'react'
 import type { Question } from '../kit'
+import { hideFromTeam } from '../office'
 import type { Route } from '../routes/route'
 import { UI } from '../texts'
 import { isBusy } from '../threads'
@@ -76,6 +77,8 @@ export const useSidebarActions = ({ client, shell, onRoute, loadSessions }: Opti
 
     star: ({ id, starred }: ProjectView) =>
       attempt(() => client.call('project.star', { projectId: id, starred: !starred })),
+
+    hide: (projectId: string, hidden: boolean) => hideFromTeam(client, projectId, hidden),
 
     place: ({ id, starred = false, urgent = false }: ProjectView, to: Quadrant) =>
       attempt(async () => {

@@ -26,6 +26,8 @@ type Props = CellsProps & {
   actions: SidebarActions
   footer: ReactNode
   opened: OpenedRows
+  /** The projects that teammates do not see. Absent where none can be hidden. */
+  hidden?: readonly string[]
   pcPicker?: ReactNode
   rooms?: ReactNode
   /** Absent where the bar cannot fold. */
@@ -45,6 +47,7 @@ export const WideBar = ({
   actions,
   footer,
   opened,
+  hidden,
   pcPicker,
   rooms,
   onFold,
@@ -63,6 +66,7 @@ export const WideBar = ({
       actions={actions}
       folds={folds}
       opened={opened}
+      hidden={hidden?.includes(project.id)}
       onRoute={onRoute}
       drag={drag}
     />

@@ -58,6 +58,7 @@ const handOverWork: Scene = {
 
 /** A team with two teammates, and a branch office with a dispatched agent. */
 export const network: DemoPart = {
+  hints: ['Open "오피스" while conversations are at work, and pick a chair.'],
   async start({ home }) {
     if (!canRun) return {}
     const bin = managedBin(home, process.platform)

@@ -1,7 +1,8 @@
 import type { MethodResult } from '@pelmoria/contract'
 import { useAnswer } from '../../client/use-answer'
 import { UsersIcon } from '../../kit'
-import { NoRows, Section } from '../parts'
+import { hideFromTeam, hidingSupported, OFFICE, useOfficeView } from '../../office'
+import { NoRows, Rows, Section, SwitchRow } from '../parts'
 import type { SectionProps, SettingsSection } from '../settings-section'
 import { NETWORK_COPY } from './texts'
 
@@ -14,9 +15,21 @@ const statusLine = ({ installed, running, team, me, machines, sessions }: Method
 /** This PC's place in the team network. */
 const NetworkSection = ({ client }: SectionProps) => {
   const { answer } = useAnswer(client, 'network.status', {})
+  const canHide = hidingSupported(answer)
+  const office = useOfficeView(client, canHide)
   return (
     <Section id={networkSection.id} title={NETWORK_COPY.title} lead={NETWORK_COPY.lead}>
       {answer && <NoRows>{statusLine(answer)}</NoRows>}
+      {canHide && office && (
+        <Rows>
+          <SwitchRow
+            label={OFFICE.showRoom}
+            note={OFFICE.showRoomHint}
+            on={!office.hiddenRoom}
+            onChange={(on) => hideFromTeam(client, null, !on)}
+          />
+        </Rows>
+      )}
     </Section>
   )
 }

@@ -1,0 +1,28 @@
+import './character.css'
+import type { SeatState } from '@pelmoria/contract'
+import { memo } from 'react'
+import { FRAMES, lookOf, personFrames } from './person'
+import { Pixel } from './pixel'
+import { SCALE } from './sprite'
+
+type Props = {
+  /** Decides the look. */
+  seed: string
+  state: SeatState
+  /** The initial of a person. Without one the character is an agent. */
+  tag?: string
+}
+
+/** Holds all frames. The stylesheet shows one, by the `data-pose` and `data-state` of the element around it. */
+export const Character = memo(({ seed, state, tag }: Props) => {
+  const frames = personFrames(lookOf(seed), state, tag === undefined, tag)
+  return (
+    <div className="character">
+      <span className="absolute -bottom-0.5 left-0.5 h-1.5 w-5 rounded-full bg-black/15" />
+      {FRAMES.map((frame) => (
+        <Pixel key={frame} sprite={frames[frame]} scale={SCALE} className={frame} />
+      ))}
+      {tag && <span className="tag">{tag}</span>}
+    </div>
+  )
+})

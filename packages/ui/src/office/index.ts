@@ -1,0 +1,2 @@
+export { OFFICE } from './texts'
+export { hideFromTeam, hidingSupported, useHidingSupported, useOfficeView } from './use-office-view'

@@ -1,0 +1,118 @@
+// How a character moves: it sits while there is work, and now and then takes a stroll when there is none.
+import type { SeatState } from '@pelmoria/contract'
+import type { Point } from './layout'
+
+export interface ActorSeat {
+  id: string
+  room: string
+  home: Point
+  state: SeatState
+}
+
+/** By room. */
+export type Spots = ReadonlyMap<string, readonly Point[]>
+
+export interface Actor extends Omit<ActorSeat, 'state'> {
+  /** Where its feet are. */
+  at: Point
+  mode: 'sit' | 'out' | 'linger' | 'home' | 'enter'
+  target: Point
+  /** When its sitting or lingering ends. */
+  until: number
+  facing: 'right' | 'left'
+}
+
+export interface StepOptions {
+  now: number
+  /** Milliseconds since the last step. */
+  dt: number
+  state: SeatState
+  spots: readonly Point[]
+  /** How many others of its room are away from their chairs. */
+  out: number
+  rng: () => number
+}
+
+const DOOR: Point = { x: 24, y: 128 }
+const MOST_OUT = 2
+const GO_OUT_CHANCE = 0.45
+/** In pixels a second. */
+const STROLL = 42
+const HURRY = 90
+
+const between = (least: number, most: number, rng: () => number) => least + rng() * (most - least)
+const towards = (from: Point, to: Point) => (to.x >= from.x ? 'right' : 'left')
+const isAway = ({ mode }: Actor) => mode === 'out' || mode === 'linger'
+
+export const sitting = ({ id, room, home }: ActorSeat, now: number, rng: () => number): Actor => ({
+  id,
+  room,
+  home,
+  at: home,
+  mode: 'sit',
+  target: home,
+  until: now + between(3000, 15_000, rng),
+  facing: 'right',
+})
+
+export const entering = ({ id, room, home }: ActorSeat): Actor => ({
+  id,
+  room,
+  home,
+  at: DOOR,
+  mode: 'enter',
+  target: home,
+  until: 0,
+  facing: towards(DOOR, home),
+})
+
+/** The actor once its chair may have moved; the same record when it has not. */
+export const reseated = (actor: Actor, { room, home }: ActorSeat): Actor => {
+  if (room === actor.room && home.x === actor.home.x && home.y === actor.home.y) return actor
+  const at = actor.mode === 'sit' ? home : actor.at
+  return { ...actor, room, home, at, target: isAway(actor) ? actor.target : home }
+}
+
+/** The actor one frame later; the same record when nothing changes. */
+export const step = (actor: Actor, options: StepOptions): Actor => {
+  const { now, state, spots, out, rng } = options
+  if (state !== 'idle' && isAway(actor)) return { ...actor, mode: 'home', target: actor.home }
+  switch (actor.mode) {
+    case 'sit': {
+      if (state !== 'idle' || now < actor.until) return actor
+      if (spots.length === 0 || out >= MOST_OUT || rng() > GO_OUT_CHANCE) {
+        return { ...actor, until: now + between(6000, 18_000, rng) }
+      }
+      const target = spots[Math.floor(rng() * spots.length)] as Point
+      return { ...actor, mode: 'out', target, facing: towards(actor.at, target) }
+    }
+    case 'linger':
+      if (now < actor.until) return actor
+      return { ...actor, mode: 'home', target: actor.home, facing: towards(actor.at, actor.home) }
+    default:
+      return walk(actor, options)
+  }
+}
+
+const walk = (actor: Actor, { now, dt, rng }: StepOptions): Actor => {
+  const { at, target, mode } = actor
+  const move = ((mode === 'out' ? STROLL : HURRY) * dt) / 1000
+  const [dx, dy] = [target.x - at.x, target.y - at.y]
+  const distance = Math.hypot(dx, dy)
+  if (distance <= move || distance < 0.5) {
+    return mode === 'out'
+      ? { ...actor, at: target, mode: 'linger', until: now + between(2500, 6000, rng) }
+      : { ...actor, at: target, mode: 'sit', until: now + between(8000, 20_000, rng), facing: 'right' }
+  }
+  return {
+    ...actor,
+    at: { x: at.x + (dx / distance) * move, y: at.y + (dy / distance) * move },
+    facing: Math.abs(dx) > 0.5 ? towards(at, target) : actor.facing,
+  }
+}
+
+export const poseOf = ({ mode }: Actor) => (mode === 'sit' ? 'sit' : mode === 'linger' ? 'stand' : 'walk')
+
+/** Stands the character's box of 24 by 40 pixels on the point. */
+export const actorTransform = ({ x, y }: Point, facing: Actor['facing']): string =>
+  `translate(${Math.round(x - 12)}px, ${Math.round(y - 40)}px)${facing === 'left' ? ' scaleX(-1)' : ''}`

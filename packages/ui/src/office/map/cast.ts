@@ -1,0 +1,87 @@
+import {
+  type Actor,
+  type ActorSeat,
+  actorTransform,
+  entering,
+  poseOf,
+  reseated,
+  type Spots,
+  sitting,
+  step,
+} from './actors'
+
+/** Seats that appear this soon after the map are taken to have been there. */
+const OPENING_MS = 1500
+/** After a pause, nobody jumps. */
+const LONGEST_FRAME_MS = 100
+
+/** The characters of one map. It writes their places straight onto their elements, so a walk redraws nothing. */
+export class Cast {
+  private actors = new Map<string, Actor>()
+  private readonly elements = new Map<string, HTMLElement>()
+  private seats: readonly ActorSeat[] = []
+  private spots: Spots = new Map()
+  private openedAt: number | undefined
+
+  constructor(private readonly rng = Math.random) {}
+
+  /** Gives the function that takes the element back. */
+  register(id: string, element: HTMLElement): () => void {
+    this.elements.set(id, element)
+    const actor = this.actors.get(id)
+    if (actor) this.paint(actor)
+    return () => void this.elements.delete(id)
+  }
+
+  /** With `still`, everybody is at their chair at once. */
+  seat(seats: readonly ActorSeat[], spots: Spots, now: number, still: boolean): void {
+    this.openedAt ??= now
+    const opening = now - this.openedAt < OPENING_MS
+    const before = this.actors
+    this.seats = seats
+    this.spots = spots
+    this.actors = new Map()
+    for (const seat of seats) {
+      const known = before.get(seat.id)
+      if (still || (opening && !known)) this.put(sitting(seat, now, this.rng))
+      else this.put(known ? reseated(known, seat) : entering(seat))
+    }
+  }
+
+  advance(now: number, elapsed: number): void {
+    const dt = Math.min(elapsed, LONGEST_FRAME_MS)
+    const away = ({ mode }: Actor) => Number(mode !== 'sit')
+    const out = new Map<string, number>()
+    for (const actor of this.actors.values()) out.set(actor.room, (out.get(actor.room) ?? 0) + away(actor))
+    for (const { id, room, state } of this.seats) {
+      const actor = this.actors.get(id) as Actor
+      const others = (out.get(room) ?? 0) - away(actor)
+      const next = step(actor, {
+        now,
+        dt,
+        state,
+        spots: this.spots.get(room) ?? [],
+        out: others,
+        rng: this.rng,
+      })
+      if (next === actor) continue
+      out.set(room, others + away(next))
+      this.put(next)
+    }
+  }
+
+  private put(actor: Actor): void {
+    this.actors.set(actor.id, actor)
+    this.paint(actor)
+  }
+
+  private paint(actor: Actor): void {
+    const element = this.elements.get(actor.id)
+    if (!element) return
+    const { style, dataset } = element
+    style.transform = actorTransform(actor.at, actor.facing)
+    const pose = poseOf(actor)
+    if (dataset.pose !== pose) dataset.pose = pose
+    if (dataset.facing !== actor.facing) dataset.facing = actor.facing
+  }
+}

@@ -1,0 +1,35 @@
+import type { OfficeView } from '@pelmoria/contract'
+import { useMemo } from 'react'
+import { type LoungeTables, mapRooms } from '../map-rooms'
+import { floorPlan } from './floor-plan'
+import { Room } from './room'
+import { moveBetweenSeats } from './seat-keys'
+import type { TableControls } from './table'
+import { useActors } from './use-actors'
+import { useWidth } from './use-width'
+
+type Props = TableControls & { view: OfficeView; lounge?: LoungeTables | null; onDesk: () => void }
+
+/** The office as a floor plan in pixel art. */
+export const OfficeMap = ({ view, lounge, ...controls }: Props) => {
+  const { box, width } = useWidth()
+  const plan = useMemo(() => floorPlan(mapRooms(view, lounge), width), [view, lounge, width])
+  const cast = useActors(plan.actorSeats, plan.spots, box)
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the seats' buttons
+    <div ref={box} onKeyDown={moveBetweenSeats}>
+      <div className="relative mx-auto" style={{ width: plan.width, height: plan.height }}>
+        {plan.rooms.map((place) => (
+          <Room
+            key={place.id}
+            place={place}
+            cast={cast}
+            now={view.at}
+            aiRequests={lounge?.aiRequests ?? 0}
+            {...controls}
+          />
+        ))}
+      </div>
+    </div>
+  )
+}

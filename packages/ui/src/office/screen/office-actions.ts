@@ -1,0 +1,14 @@
+import type { ScreenHost } from '../../routes/screen'
+import { OFFICE } from '../texts'
+
+export type OfficeActions = ReturnType<typeof officeActions>
+
+/** Where the office screen leads. */
+export const officeActions = ({ onRoute, onExpand }: ScreenHost) => ({
+  onOpenSession: (key: string, projectId: string) => onRoute({ kind: 'session', key, projectId }),
+  /** Opens the assistant's chat with the beginning of a message to a teammate. */
+  onMessage: (person: string) => onRoute({ kind: 'zun', draft: OFFICE.askDraft(person) }),
+  onOpenZun: () => onRoute({ kind: 'zun' }),
+  onShowProject: onExpand,
+  onSettings: () => onRoute({ kind: 'settings' }),
+})

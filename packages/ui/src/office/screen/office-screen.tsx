@@ -1,0 +1,109 @@
+import type { OfficeView } from '@pelmoria/contract'
+import { useState } from 'react'
+import { EmptyState, ScrollArea, Segments, surfaceClass, useNarrower } from '../../kit'
+import type { ScreenProps } from '../../routes/screen'
+import type { Filter } from '../labels'
+import { floorStyle } from '../map/floor-style'
+import { OfficeMap } from '../map/office-map'
+import { findSeat, type LoungeTables, ownKey, type SeatPick } from '../map-rooms'
+import { FILTERS, OFFICE } from '../texts'
+import { useOfficeView } from '../use-office-view'
+import { officeActions } from './office-actions'
+import { OfficeList } from './office-list'
+import { SeatPanel } from './seat-panel'
+
+const MAP_FROM = 1024
+
+/** Who works on what: a map with a panel for the picked seat, or in a narrow window a list. */
+export const OfficeScreen = (host: ScreenProps<'office'>) => {
+  const { client, shell } = host
+  const view = useOfficeView(client)
+  const lounge = undefined as LoungeTables | undefined
+  const narrow = useNarrower(MAP_FROM)
+  const [filter, setFilter] = useState<Filter>('all')
+  const [pickedId, setPickedId] = useState<string>()
+  const actions = officeActions(host)
+  const title = <h1 className="text-xl font-semibold">{OFFICE.title}</h1>
+
+  if (narrow) {
+    return (
+      <div className={surfaceClass('flex min-w-0 flex-1 flex-col overflow-hidden')}>
+        <header className="p-4">{title}</header>
+        {view && <OfficeList view={view} actions={actions} />}
+      </div>
+    )
+  }
+
+  /** Nothing for a seat that cannot be opened. */
+  const openerOf = (pick: SeatPick) => {
+    const key = ownKey(pick)
+    if (key !== null) return () => actions.onOpenSession(key, pick.table.id)
+  }
+  const pick = view && pickedId !== undefined ? findSeat(view, lounge, pickedId) : undefined
+
+  return (
+    <div className={surfaceClass('flex min-w-0 flex-1 flex-col overflow-hidden')}>
+      <header className="flex items-center justify-between gap-4 border-b px-6 py-4">
+        <div className="min-w-0">
+          {title}
+          <p className="text-sm text-muted-foreground">{OFFICE.explain}</p>
+        </div>
+        <Segments label={OFFICE.filterLabel} options={FILTERS} chosen={filter} onChoose={setFilter} />
+      </header>
+      <div className="flex min-h-0 flex-1 bg-muted">
+        <div
+          className="min-w-0 flex-1 [scrollbar-gutter:stable] overflow-auto py-6 pr-4 pl-6"
+          style={floorStyle}
+        >
+          {view && (
+            <OfficeMap
+              view={view}
+              lounge={lounge}
+              filter={filter}
+              selected={pickedId}
+              onSelect={({ id }) => setPickedId(id)}
+              onOpen={(opened) => openerOf(opened)?.()}
+              onMore={({ id }) => actions.onShowProject(id)}
+              onDesk={actions.onOpenZun}
+            />
+          )}
+        </div>
+        <aside
+          aria-label={OFFICE.picked}
+          className="flex w-[clamp(280px,28%,360px)] shrink-0 flex-col border-l bg-background"
+        >
+          {pick ? (
+            <ScrollArea key={pick.id} label={OFFICE.picked} className="min-h-0 flex-1">
+              <SeatPanel
+                client={client}
+                atPc={shell !== undefined}
+                pick={pick}
+                onOpen={openerOf(pick)}
+                onMessage={actions.onMessage}
+              />
+            </ScrollArea>
+          ) : (
+            <EmptyState className="flex-1">{OFFICE.pickSeat}</EmptyState>
+          )}
+          {view && <PanelFoot view={view} onSettings={actions.onSettings} />}
+        </aside>
+      </div>
+    </div>
+  )
+}
+
+const PanelFoot = ({ view, onSettings }: { view: OfficeView; onSettings: () => void }) => (
+  <div className="flex flex-col gap-1 border-t p-4">
+    <h2 className="text-xs font-medium text-muted-foreground">{OFFICE.today}</h2>
+    <p className="text-sm">{OFFICE.todayLine(view.counts)}</p>
+    {view.team === null && (
+      <p className="text-xs leading-4.5 text-muted-foreground">
+        {OFFICE.noNetwork}
+        {' · '}
+        <button type="button" onClick={onSettings} className="text-accent-text underline underline-offset-2">
+          {OFFICE.openNetwork}
+        </button>
+      </p>
+    )}
+  </div>
+)

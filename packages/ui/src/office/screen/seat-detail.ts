@@ -1,0 +1,97 @@
+import {
+  type Approval,
+  type ChatMessage,
+  type EngineClient,
+  type EngineEvent,
+  twoDigits,
+} from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import { askLine } from '../../chat/approvals/tool-words'
+import { ownKey, type SeatPick } from '../map-rooms'
+import { OFFICE, STATE_LABEL } from '../texts'
+
+export interface SeatDetail {
+  /** The pending ones, in the order of their arrival. */
+  approvals: Approval[]
+  activity?: string
+  /** The latest answers when the detail was loaded, newest first. */
+  steps: { id: string; time: string; text: string }[]
+  /** Something was said in the conversation; true until that is known. */
+  started: boolean
+  loaded: boolean
+}
+
+export const NO_DETAIL: SeatDetail = { approvals: [], steps: [], started: true, loaded: false }
+
+const hhmm = (at: number): string => {
+  const time = new Date(at)
+  return `${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`
+}
+
+export const stepsOf = (messages: readonly ChatMessage[]): SeatDetail['steps'] =>
+  messages
+    .filter(({ role, text }) => role === 'assistant' && text.trim())
+    .slice(-3)
+    .reverse()
+    .map(({ id, ts, text }) => {
+      const [line = ''] = text.trim().split(/\r?\n/, 1)
+      return { id, time: hhmm(ts), text: [...line].slice(0, 80).join('') }
+    })
+
+export const afterEvent = (detail: SeatDetail, key: string, event: EngineEvent): SeatDetail => {
+  switch (event.type) {
+    case 'turn.activity':
+      return event.sessionKey === key ? { ...detail, activity: event.text } : detail
+    case 'phase':
+      return event.sessionKey === key && event.phase === 'idle' ? { ...detail, activity: undefined } : detail
+    case 'approval.requested':
+    case 'approval.decided': {
+      const { approval } = event
+      if (approval.sessionKey !== key) return detail
+      const others = detail.approvals.filter(({ id }) => id !== approval.id)
+      return { ...detail, approvals: event.type === 'approval.requested' ? [...others, approval] : others }
+    }
+    default:
+      return detail
+  }
+}
+
+/** What a conversation of this PC does and waits for. Without a key it asks nothing. */
+export const useSeatDetail = (client: EngineClient, key: string | null): SeatDetail => {
+  const [detail, setDetail] = useState(NO_DETAIL)
+  useEffect(() => {
+    setDetail(NO_DETAIL)
+    if (key === null) return
+    let wanted = true
+    const stopListening = client.onEvent((event) => setDetail((now) => afterEvent(now, key, event)))
+    client.call('session.history', { key, limit: 20 }).then(
+      ({ messages, approvals }) => {
+        if (!wanted) return
+        setDetail(({ activity }) => ({
+          activity,
+          approvals: approvals.filter(({ status }) => status === 'pending'),
+          steps: stepsOf(messages),
+          started: messages.length > 0,
+          loaded: true,
+        }))
+      },
+      () => {}, // The panel still shows what the office view knows.
+    )
+    return () => {
+      wanted = false
+      stopListening()
+    }
+  }, [client, key])
+  return detail
+}
+
+/** What the seat does right now, in a line. */
+export const nowLine = (pick: SeatPick, { activity, started }: SeatDetail): string => {
+  const { state, ask, updatedAt } = pick.seat
+  if (ownKey(pick) === null) return pick.room.lounge ? OFFICE.loungeWaiting : OFFICE.statusOnly
+  if (activity) return activity
+  if (state === 'approval' && ask) return askLine(ask)
+  if (state === 'error' && ask) return ask
+  if (state === 'idle') return started ? OFFICE.endedAt(hhmm(updatedAt)) : OFFICE.notStarted
+  return STATE_LABEL[state]
+}

@@ -1,0 +1,38 @@
+import type { EngineClient, OfficeView } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import { useAnswer } from '../client/use-answer'
+
+/** A PC that cannot be reached, or has no office, shows none. */
+const ignore = () => {}
+
+/** The latest office view. It holds one watch of the engine's while it is `on`. */
+export const useOfficeView = (client: EngineClient, on = true): OfficeView | undefined => {
+  const [view, setView] = useState<OfficeView>()
+  useEffect(() => {
+    if (!on) return
+    let wanted = true
+    const stopListening = client.onEvent((event) => {
+      if (event.type === 'office.changed') setView(event.view)
+    })
+    client.call('office.watch', {}).catch(ignore)
+    client.call('office.view', {}).then((first) => wanted && setView(first), ignore)
+    return () => {
+      wanted = false
+      stopListening()
+      client.call('office.unwatch', {}).catch(ignore)
+    }
+  }, [client, on])
+  return view
+}
+
+export const hidingSupported = (status?: { team: string | null; features?: string[] }): boolean =>
+  Boolean(status?.team && status.features?.includes('hidden'))
+
+/** Whether this PC's team network can hide projects from teammates. False until that is known. */
+export const useHidingSupported = (client: EngineClient): boolean =>
+  hidingSupported(useAnswer(client, 'network.status', {}).answer)
+
+/** Null stands for this PC's whole room. The control follows the next view, so after a failure it stays as it was. */
+export const hideFromTeam = (client: EngineClient, projectId: string | null, hidden: boolean): void => {
+  client.call('office.hide', { projectId, hidden }).catch(ignore)
+}
