@@ -163,6 +163,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   async focus(): Promise<void> {
+    this.link?.markOffScreen(false)
     await this.target?.session.send('Page.bringToFront')
     // Window managers that guard the focus let only this through.
     await (await this.findNative())?.show()
@@ -297,6 +298,7 @@ export class BrowserWindow implements AppWindow {
     const { floating = false } = this.options
     const native = await this.findNative()
     await this.deps.screen.noteVisible(this.id, true)
+    this.link?.markOffScreen(false)
     if (!native) await this.frame.restore()
     if (floating || !withFocus) await native?.showInactive(floating)
     if (withFocus) await native?.show()
@@ -307,6 +309,7 @@ export class BrowserWindow implements AppWindow {
     if (!this.options.floating) await this.frame.read()
     const native = await this.findNative()
     await (native ? native.hide() : this.frame.setState('minimized'))
+    if (native) this.link?.markOffScreen(true) // a minimised one knows it, and comes back without us
     await this.deps.screen.noteVisible(this.id, false)
   }
 

@@ -96,6 +96,12 @@ export class PageLink {
     if (this.world) this.evaluate(this.world.uniqueId, `${RECEIVER}.tellState()`)
   }
 
+  /** A page in a hidden window still counts as visible and goes on drawing. The mark lets it stop what moves. */
+  markOffScreen(off: boolean): void {
+    const mark = `document.documentElement.toggleAttribute('data-off-screen', ${off})`
+    if (this.world) this.evaluate(this.world.uniqueId, mark)
+  }
+
   setMuted(on: boolean): void {
     if (this.world) this.evaluate(this.world.uniqueId, `${RECEIVER}.setMuted(${on})`)
   }
