@@ -1,5 +1,5 @@
 import type { OfficeView } from '@pelmoria/contract'
-import { useMemo } from 'react'
+import { useMemo, useRef } from 'react'
 import { type LoungeTables, mapRooms } from '../map-rooms'
 import { floorPlan } from './floor-plan'
 import { Room } from './room'
@@ -14,11 +14,17 @@ type Props = TableControls & { view: OfficeView; lounge?: LoungeTables | null; o
 export const OfficeMap = ({ view, lounge, ...controls }: Props) => {
   const { box, width } = useWidth()
   const plan = useMemo(() => floorPlan(mapRooms(view, lounge), width), [view, lounge, width])
-  const cast = useActors(plan.actorSeats, plan.spots, box)
+  const floor = useRef<HTMLDivElement>(null)
+  const cast = useActors(plan.actorSeats, plan.spots, floor)
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the seats' buttons
-    <div ref={box} onKeyDown={moveBetweenSeats}>
-      <div className="relative mx-auto" style={{ width: plan.width, height: plan.height }}>
+    <div ref={box} onKeyDown={moveBetweenSeats} style={{ height: plan.height }}>
+      {/* In a hidden window it is not drawn, which stops all that moves in it. */}
+      <div
+        ref={floor}
+        className="relative mx-auto h-full in-data-off-screen:hidden"
+        style={{ width: plan.width }}
+      >
         {plan.rooms.map((place) => (
           <Room
             key={place.id}

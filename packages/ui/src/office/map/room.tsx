@@ -25,6 +25,9 @@ type HeaderProps = { room: MapRoom; now: number; aiRequests: number }
 type Props = TableControls &
   Omit<HeaderProps, 'room'> & { place: PlannedRoom; cast: Cast; onDesk: () => void }
 
+/** Grey text would be too faint to read in it. */
+const FADED = 'opacity-75 [--color-muted-foreground:var(--color-foreground)]'
+
 export const Room = ({
   place: { room, x, y, w, h, tables },
   now,
@@ -37,7 +40,7 @@ export const Room = ({
   return (
     <section
       aria-label={mapRoomName(room)}
-      className={classes('absolute isolate rounded-xl outline-2', off && 'opacity-75')}
+      className={classes('absolute isolate rounded-xl outline-2', off && FADED)}
       style={{ left: x, top: y, width: w, height: h, outlineColor: ROOM_BORDER }}
     >
       <Header room={room} now={now} aiRequests={aiRequests} />

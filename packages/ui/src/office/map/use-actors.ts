@@ -29,7 +29,7 @@ export const useActors = (
   return cast
 }
 
-/** False while it is hidden within the page, as behind another PC's screen. A hidden page gets no frames anyway. */
+/** False while it is not drawn, as behind another PC's screen. A minimised window gets no frames anyway. */
 const useInSight = (box: RefObject<HTMLElement | null>): boolean => {
   const [inSight, setInSight] = useState(false)
   useEffect(() => {
