@@ -1,10 +1,11 @@
 import type { OfficeRoom, OfficeSeat, OfficeTable, OfficeView, SeatState } from '@pelmoria/contract'
-import type { Answers, ApplicationPage } from './application-page'
+import type { ApplicationPage } from './application-page'
 import { conversation, message } from './records'
+import { inRooms } from './room-page'
 
 const NOW = 1_700_000_000_000
 
-export const officeSeat = (
+const officeSeat = (
   state: SeatState,
   title: string | null = null,
   more?: Partial<OfficeSeat>,
@@ -18,7 +19,7 @@ export const officeSeat = (
   ...more,
 })
 
-export const officeTable = (name: string, seats: OfficeSeat[], more = 0): OfficeTable => ({
+const officeTable = (name: string, seats: OfficeSeat[], more = 0): OfficeTable => ({
   id: name,
   name,
   seats,
@@ -37,7 +38,7 @@ const theirs = (person: string, machine: string, more: Partial<OfficeRoom>): Off
   ...more,
 })
 
-export const officeView = (tables: OfficeTable[], others: OfficeRoom[] = []): OfficeView => {
+const officeView = (tables: OfficeTable[], others: OfficeRoom[] = []): OfficeView => {
   const rooms = [theirs('나', '노트북', { id: 'me', mine: true, tables }), ...others]
   const counts = { working: 0, approval: 0, idle: 0, error: 0 }
   for (const { seats } of rooms.flatMap((room) => room.tables)) for (const { state } of seats) counts[state]++
@@ -76,9 +77,10 @@ const BUSY_OFFICE = officeView(
   ],
 )
 
-/** Opens the office of a team, with a seat in every state. */
-export const openOffice = async (app: ApplicationPage, answers?: Answers) => {
+/** Opens the office of a team, with a seat in every state and a lounge. */
+export const openOffice = async (app: ApplicationPage) => {
   const page = await app.open({
+    ...inRooms(app),
     'office.view': () => BUSY_OFFICE,
     'session.history': ({ key }) =>
       conversation({
@@ -95,9 +97,8 @@ export const openOffice = async (app: ApplicationPage, answers?: Answers) => {
           },
         ],
       }),
-    ...answers,
   })
   await app.button('오피스 승인 1').click()
-  await page.getByRole('region', { name: '내 노트북' }).waitFor()
+  await page.getByRole('region', { name: '라운지 · 팀 방' }).waitFor()
   return page
 }

@@ -75,7 +75,8 @@ const openerFrom =
     if (projectId !== from.projectId) onExpand(projectId)
   }
 
-const officeFrom = ({ onRoute }: ScreenHost): RailProps['office'] => ({
+const officeFrom = ({ rooms, onRoute }: ScreenHost): RailProps['office'] => ({
+  rooms,
   onOpenSession: (key, projectId) => onRoute({ kind: 'session', key, projectId }),
   onOpenZun: () => onRoute({ kind: 'zun' }),
   onOpenOffice: () => onRoute({ kind: 'office' }),

@@ -5,13 +5,8 @@ import {
   type OfficeView,
   SEATS_PER_TABLE,
 } from '@pelmoria/contract'
+import type { Lounge } from '../rooms'
 import { OFFICE } from './texts'
-
-/** The team rooms as the office draws them. `people` are the members' initials. */
-export interface LoungeTables {
-  tables: { id: string; name: string; people: string[]; aiPending: number }[]
-  aiRequests: number
-}
 
 export interface MapSeat extends OfficeSeat {
   /** The initial of a team room's member. */
@@ -37,7 +32,7 @@ export interface SeatPick {
   seat: MapSeat
 }
 
-export const loungeRoom = (lounge: LoungeTables, at: number): MapRoom => {
+export const loungeRoom = (lounge: Lounge, at: number): MapRoom => {
   const idle: MapSeat = { key: null, title: null, state: 'idle', helper: null, ask: null, updatedAt: at }
   const aiSeat = (pending: number): MapSeat =>
     pending > 0
@@ -59,7 +54,7 @@ export const loungeRoom = (lounge: LoungeTables, at: number): MapRoom => {
 /** This PC's room comes first, then the lounge, then the teammates'. */
 export const roomRank = (mine: boolean, lounge: boolean): number => (mine ? 0 : lounge ? 1 : 2)
 
-export const mapRooms = (view: OfficeView, lounge?: LoungeTables | null): MapRoom[] => {
+export const mapRooms = (view: OfficeView, lounge: Lounge | null): MapRoom[] => {
   const rooms: MapRoom[] = view.rooms.map((room) => ({ room, lounge: false, tables: room.tables }))
   if (lounge?.tables.length) rooms.push(loungeRoom(lounge, view.at))
   return rooms.sort((a, b) => roomRank(a.room.mine, a.lounge) - roomRank(b.room.mine, b.lounge))
@@ -72,7 +67,7 @@ export const seatId = ({ room }: MapRoom, table: MapTable, seat: MapSeat, index:
 export const picksAt = (room: MapRoom, table: MapTable): SeatPick[] =>
   table.seats.map((seat, index) => ({ id: seatId(room, table, seat, index), room, table, seat }))
 
-export const findSeat = (view: OfficeView, lounge: LoungeTables | null | undefined, id: string) =>
+export const findSeat = (view: OfficeView, lounge: Lounge | null, id: string) =>
   mapRooms(view, lounge)
     .flatMap((room) => room.tables.flatMap((table) => picksAt(room, table)))
     .find((pick) => pick.id === id)

@@ -1,9 +1,10 @@
 import type { OfficeRoom } from '@pelmoria/contract'
 import { Button } from '../kit'
 import type { RailProps } from '../rail'
+import { useLounge } from '../rooms'
 import { roomName } from './labels'
 import { CompactMap } from './map/compact-map'
-import { conversationCount, type LoungeTables, waitingSeats, workingCount } from './map-rooms'
+import { conversationCount, waitingSeats, workingCount } from './map-rooms'
 import { RoomLine, WaitingButton } from './parts'
 import { OFFICE } from './texts'
 import { useOfficeView } from './use-office-view'
@@ -11,7 +12,7 @@ import { useOfficeView } from './use-office-view'
 /** The office beside a conversation: this PC's room, the approval next door, and a line for each teammate. */
 export const OfficeTab = ({ client, chat, project, office }: RailProps) => {
   const view = useOfficeView(client)
-  const lounge = undefined as LoungeTables | undefined
+  const lounge = useLounge(office?.rooms)
   if (!view || !office) return null
 
   const { key } = chat.state

@@ -1,6 +1,7 @@
 import type { DesktopShell, EngineClient, ProjectView } from '@pelmoria/contract'
 import type { ComponentType, FunctionComponent, ReactNode } from 'react'
 import type { ChatContext } from '../chat'
+import type { RoomsApi } from '../rooms'
 
 /** What the rail knows of its conversation; every tab gets it. */
 export interface RailProps {
@@ -15,6 +16,7 @@ export interface RailProps {
   openSubagent?: (id: string) => void
   /** Where the office's tab leads. Without it there is no such tab. */
   office?: {
+    rooms?: RoomsApi
     onOpenSession: (key: string, projectId: string) => void
     onOpenZun: () => void
     onOpenOffice: () => void

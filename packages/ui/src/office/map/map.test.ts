@@ -63,6 +63,7 @@ test.each([
 
 test('the lounge seats seven members and the AI, and lies between the own room and the others', () => {
   const lounge = {
+    rooms: [],
     tables: [{ id: 'r', name: '기획', people: [...'가나다라마바사아자차'], aiPending: 2 }],
     aiRequests: 2,
   }
@@ -80,7 +81,7 @@ test('the lounge seats seven members and the AI, and lies between the own room a
     ask: '@AI 요청 2',
   })
   expect(mapRooms(view, lounge).map(({ room }) => room.id)).toEqual(['me', 'lounge', 'pc'])
-  expect(mapRooms(view, { tables: [], aiRequests: 0 })).toHaveLength(2)
+  expect(mapRooms(view, { rooms: [], tables: [], aiRequests: 0 })).toHaveLength(2)
 })
 
 /** Three idle characters whose every draw of chance says: get up. Their one spot is 84 pixels away. */

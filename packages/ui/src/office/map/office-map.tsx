@@ -1,6 +1,7 @@
 import type { OfficeView } from '@pelmoria/contract'
 import { useMemo, useRef } from 'react'
-import { type LoungeTables, mapRooms } from '../map-rooms'
+import type { Lounge } from '../../rooms'
+import { mapRooms } from '../map-rooms'
 import { floorPlan } from './floor-plan'
 import { Room } from './room'
 import { moveBetweenSeats } from './seat-keys'
@@ -8,7 +9,7 @@ import type { TableControls } from './table'
 import { useActors } from './use-actors'
 import { useWidth } from './use-width'
 
-type Props = TableControls & { view: OfficeView; lounge?: LoungeTables | null; onDesk: () => void }
+type Props = TableControls & { view: OfficeView; lounge: Lounge | null; onDesk: () => void }
 
 /** The office as a floor plan in pixel art. */
 export const OfficeMap = ({ view, lounge, ...controls }: Props) => {

@@ -1,3 +1,4 @@
+import type { Room } from '@pelmoria/contract'
 import type { ScreenHost } from '../../routes/screen'
 import { OFFICE } from '../texts'
 
@@ -9,6 +10,7 @@ export const officeActions = ({ onRoute, onExpand }: ScreenHost) => ({
   /** Opens the assistant's chat with the beginning of a message to a teammate. */
   onMessage: (person: string) => onRoute({ kind: 'zun', draft: OFFICE.askDraft(person) }),
   onOpenZun: () => onRoute({ kind: 'zun' }),
+  onOpenRoom: (room: Room) => onRoute({ kind: 'room', room }),
   onShowProject: onExpand,
   onSettings: () => onRoute({ kind: 'settings' }),
 })

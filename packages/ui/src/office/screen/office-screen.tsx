@@ -1,11 +1,12 @@
 import type { OfficeView } from '@pelmoria/contract'
 import { useState } from 'react'
 import { EmptyState, ScrollArea, Segments, surfaceClass, useNarrower } from '../../kit'
+import { useLounge } from '../../rooms'
 import type { ScreenProps } from '../../routes/screen'
 import type { Filter } from '../labels'
 import { floorStyle } from '../map/floor-style'
 import { OfficeMap } from '../map/office-map'
-import { findSeat, type LoungeTables, ownKey, type SeatPick } from '../map-rooms'
+import { findSeat, ownKey, type SeatPick } from '../map-rooms'
 import { FILTERS, OFFICE } from '../texts'
 import { useOfficeView } from '../use-office-view'
 import { officeActions } from './office-actions'
@@ -16,9 +17,9 @@ const MAP_FROM = 1024
 
 /** Who works on what: a map with a panel for the picked seat, or in a narrow window a list. */
 export const OfficeScreen = (host: ScreenProps<'office'>) => {
-  const { client, shell } = host
+  const { client, shell, rooms } = host
   const view = useOfficeView(client)
-  const lounge = undefined as LoungeTables | undefined
+  const lounge = useLounge(rooms)
   const narrow = useNarrower(MAP_FROM)
   const [filter, setFilter] = useState<Filter>('all')
   const [pickedId, setPickedId] = useState<string>()
@@ -38,6 +39,8 @@ export const OfficeScreen = (host: ScreenProps<'office'>) => {
   const openerOf = (pick: SeatPick) => {
     const key = ownKey(pick)
     if (key !== null) return () => actions.onOpenSession(key, pick.table.id)
+    const room = pick.room.lounge ? lounge?.rooms.find(({ id }) => id === pick.table.id) : undefined
+    return room && (() => actions.onOpenRoom(room))
   }
   const pick = view && pickedId !== undefined ? findSeat(view, lounge, pickedId) : undefined
 
