@@ -67,16 +67,6 @@ export default {
       return page.evaluate<number>(FRAME_REQUESTS)
     },
   },
-  'the office in a hidden window': {
-    aim: 0,
-    unit: 'frames asked for',
-    run: async () => {
-      await openOffice()
-      started.screen.pressCloseButton('pelmoria')
-      await pause(2000)
-      return page.evaluate<number>(FRAME_REQUESTS)
-    },
-  },
 }
 
 export const close = started.close

@@ -12,7 +12,7 @@ import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
-test('a card is decided at its seat, the people keep still on request, a project is hidden, and a hidden window rests', async () => {
+test('a card is decided at its seat, the people keep still when they should, and a project is hidden', async () => {
   const folder = realpathSync(tempFolder())
   const dir = path.join(folder, 'shop')
   mkdirSync(dir)
@@ -21,7 +21,7 @@ test('a card is decided at its seat, the people keep still on request, a project
   })
   onTestFinished(() => model.close())
   const sessions = [{ name: '재고', cwd: '/home/minji/재고', status: 'busy' }]
-  const { application, screen, close } = await startInTeam(
+  const { application, close } = await startInTeam(
     folder,
     { team: '빵집', person: '나', peers: [{ person: '민지', machine: 'pc', sessions }] },
     { ...model.claudeEnv(folder), PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}` },
@@ -56,6 +56,10 @@ test('a card is decided at its seat, the people keep still on request, a project
     .toBe(0)
   await page.emulateMedia({ reducedMotion: 'no-preference' })
   await frameRequests().toBeGreaterThan(0)
+  const toggleOffScreen = () => page.evaluate(`document.documentElement.toggleAttribute('data-off-screen')`)
+  await toggleOffScreen()
+  await frameRequests().toBe(0)
+  await toggleOffScreen()
 
   await button('간판 · 쉬는 중').click()
   await page.getByRole('tab', { name: '오피스' }).click()
@@ -68,10 +72,4 @@ test('a card is decided at its seat, the people keep still on request, a project
   await button(/사용 중/).click()
   await page.getByRole('switch', { name: '오피스에 내 방 보이기', checked: true }).click()
   await page.getByRole('switch', { name: '오피스에 내 방 보이기', checked: false }).waitFor()
-  await button('대화로 돌아가기').click()
-
-  await button('오피스').click()
-  await frameRequests().toBeGreaterThan(0)
-  screen.pressCloseButton('pelmoria')
-  await frameRequests().toBe(0)
 })

@@ -59,7 +59,7 @@ export const Room = ({
         <button
           type="button"
           onClick={onDesk}
-          className="absolute bottom-4 left-4 flex items-center gap-2 rounded-xl border bg-background py-1.5 pr-3 pl-2 text-left text-xs transition-colors hover:bg-muted"
+          className="absolute bottom-4 left-4 z-20 flex items-center gap-2 rounded-xl border bg-background py-1.5 pr-3 pl-2 text-left text-xs transition-colors hover:bg-muted"
         >
           <span className="grid size-7 place-items-center rounded-full bg-primary font-semibold text-primary-foreground">
             {OFFICE.me}

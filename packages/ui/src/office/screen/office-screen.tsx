@@ -96,7 +96,8 @@ export const OfficeScreen = (host: ScreenProps<'office'>) => {
 }
 
 const PanelFoot = ({ view, onSettings }: { view: OfficeView; onSettings: () => void }) => (
-  <div className="flex flex-col gap-1 border-t p-4">
+  // The team chat's button floats over its right end.
+  <div className="flex flex-col gap-1 border-t p-4 pr-14">
     <h2 className="text-xs font-medium text-muted-foreground">{OFFICE.today}</h2>
     <p className="text-sm">{OFFICE.todayLine(view.counts)}</p>
     {view.team === null && (

@@ -56,16 +56,19 @@ const ChatButton = ({ open, count, label, ...rest }: ButtonProps) => (
   <button
     {...rest}
     type="button"
-    aria-label={label}
     aria-expanded={open}
     data-guide="team-chat"
     className={glassClass(
       'fixed right-5 bottom-5 z-20 grid size-10 place-items-center rounded-full shadow-float',
     )}
   >
+    <span className="sr-only">{label}</span>
     {open ? <XIcon size={18} /> : <MessageIcon size={18} />}
     {!open && count > 0 && (
-      <span className="absolute -top-1 -right-1 grid h-5 min-w-5 place-items-center rounded-full bg-primary px-1 text-xs font-semibold text-primary-foreground">
+      <span
+        aria-hidden="true"
+        className="absolute -top-1 -right-1 grid h-5 min-w-5 place-items-center rounded-full bg-primary px-1 text-xs font-semibold text-primary-foreground"
+      >
         {count > 99 ? '99+' : count}
       </span>
     )}
