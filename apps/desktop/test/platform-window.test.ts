@@ -17,6 +17,7 @@ let env: NodeJS.ProcessEnv
 let platform: DesktopPlatform
 let window: AppWindow
 let ticks = 0
+let markedOffScreen: unknown
 
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-window-'))
@@ -27,7 +28,7 @@ beforeAll(async () => {
   await writeFile(path.join(folder, 'pages', 'index.html'), '<script src="tick.js"></script>')
   await writeFile(
     path.join(folder, 'pages', 'tick.js'),
-    `setInterval(() => test.message('tick'), 50)
+    `setInterval(() => test.message('tick', document.documentElement.hasAttribute('data-off-screen')), 50)
     addEventListener('keyup', ({ key }) => test.message('released', key))`,
   )
   platform = createDesktopPlatform(
@@ -43,7 +44,8 @@ beforeAll(async () => {
     },
     { env, exit: () => {} },
   )
-  platform.on('tick', () => {
+  platform.on('tick', (_sender, marked) => {
+    markedOffScreen = marked
     ticks++
   })
   await platform.start({ headless: false })
@@ -91,8 +93,10 @@ test('the close button hides the window, whose page goes on, and it comes back w
 
     ticks = 0
     await vi.waitFor(() => expect(ticks).toBeGreaterThan(10), 2000) // a sleeping page ticks once a second
+    await expect.poll(() => markedOffScreen).toBe(true)
 
     await window.show()
+    await expect.poll(() => markedOffScreen).toBe(false)
     await window.focus()
     await vi.waitFor(() => expect(onScreen()).toEqual(place), 15_000)
     await vi.waitFor(() => expect(platform.focusedWindow()).toBe(window), 15_000)

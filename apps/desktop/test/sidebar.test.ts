@@ -8,7 +8,8 @@ const app = new ApplicationPage()
 const { button } = app
 const chat = (name: string) => app.page.getByRole('region', { name, exact: true })
 /** What the page asked for beyond the state of things. */
-const changes = () => app.calls.filter(([method]) => !/^office|list|history|status|mailbox.accounts/.test(method))
+const changes = () =>
+  app.calls.filter(([method]) => !/^office|list|history|status|mailbox.accounts/.test(method))
 
 const unimportant = { starred: false, urgent: false }
 
