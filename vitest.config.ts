@@ -8,6 +8,8 @@ const PATIENT_WAITS = './scripts/testing/patient-waits.ts'
 
 // A test that happens to run at a full hour must not find a project manager at work.
 process.env.PELMORIA_PM_WAKES = '0'
+// Nor may a built-in check clean whatever repository lies around a test's project.
+process.env.PELMORIA_CHECKS = '0'
 
 export default defineConfig({
   test: {

@@ -23,6 +23,7 @@ export const TEST_PROGRAMS = {
   xclip: 'xclip',
   vim: 'vim',
   top: 'procps',
+  lsof: 'lsof',
   python3: 'python3',
 }
 

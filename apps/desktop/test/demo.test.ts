@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import type { HarnessStatus } from '@pelmoria/contract'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { SCENES } from '@pelmoria/stand-ins/demo'
 import type { Page } from 'playwright-core'
@@ -126,6 +127,26 @@ test('an example of the automations screen is drafted, saved and run', async () 
     .getByRole('button', { name: '지금 실행' })
     .click()
   await page.getByText('자동화가 보낸 요청을 받았어요').waitFor()
+})
+
+test('the built-in checks remove an old work tree and turn two lessons into a rule', async () => {
+  const call = <Answer>(method: string, params = {}) =>
+    page.evaluate<Answer>(`pelmoria.call('${method}', ${JSON.stringify(params)})`)
+  const openCounts = async () =>
+    (await call<HarnessStatus>('harness.status')).lessons.map(({ count }) => count)
+  expect(await openCounts()).toEqual([2])
+  await call('checks.runNow', { id: 'harness-evolve' })
+  await page.getByText('날짜는 한국 시간으로 — AGENTS.md을(를) 고쳤어요').first().waitFor()
+  expect(await openCounts()).toEqual([0])
+
+  await call('checks.runNow', { id: 'disk-hygiene' })
+  await page
+    .getByRole('region', { name: /^승인 요청/ })
+    .filter({ hasText: '봄맞이 행사' })
+    .getByRole('button', { name: '실행', exact: true })
+    .click()
+  await page.getByText('작업 폴더 1개를 지웠어요').first().waitFor()
+  expect(readdirSync(path.join(home, 'code')).sort()).toEqual(['예약 사이트', '쿠폰'])
 })
 
 test('the agents have the plug-in', async () => {

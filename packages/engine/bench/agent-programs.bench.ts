@@ -30,6 +30,7 @@ const engine = createEngine({
   dataDir: path.join(root, 'data'),
   pcId: 'pc',
   deps: {
+    checks: [],
     zunDir: path.join(root, 'assistant'),
     userConfigDir: path.join(root, 'account'),
     network: { bin: path.join(root, 'none'), home: path.join(root, 'none') },

@@ -32,6 +32,7 @@ const failureRowsOfADay = async (): Promise<number> => {
     pcId: 'pc',
     deps: {
       clock,
+      checks: [],
       zunDir: path.join(folder, 'assistant'),
       userConfigDir: path.join(folder, 'login'),
       network: { bin, home: path.join(folder, 'network') },

@@ -16,6 +16,8 @@ export const openEngine = (dataDir: string, deps: Partial<EngineWorld> = {}): En
       // The daemon of whoever runs the tests is none of their business.
       network: { bin: path.join(dataDir, 'pelmoria-network'), home: path.join(dataDir, 'network') },
       agentJobs: NO_AGENT_JOBS,
+      // The built-in ones would run or not by the time of day.
+      checks: [],
       ...deps,
     },
   })

@@ -92,5 +92,6 @@ export const harnessStatus = (fields: Partial<HarnessStatus> = {}): HarnessStatu
   graphify: { installed: true, version: '1.0.0', pinned: '1.0.0' },
   gemini: { installed: true, version: '1.0.0', keySet: false, keyEditable: true },
   graphs: [],
+  lessons: [],
   ...fields,
 })

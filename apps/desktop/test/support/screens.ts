@@ -169,7 +169,22 @@ const SETTINGS: Answers = {
     servers: [{ name: 'mine', scope: 'user', transport: 'http', url: 'https://x.invalid', projectId: null }],
   }),
   'approval.rules': () => ({ rules: ['cp'], auto: true, mode: 'auto' }),
-  'harness.status': () => harnessStatus({ graphs: [{ projectId: 'shop', state: 'stale', updatedAt: 1 }] }),
+  'harness.status': () =>
+    harnessStatus({
+      graphs: [{ projectId: 'shop', state: 'stale', updatedAt: 1 }],
+      lessons: [{ projectId: 'shop', count: 2, dir: '/shop' }],
+    }),
+  'harness.lessons': () => ({
+    lessons: [
+      {
+        name: 'b.md',
+        cue: '예약 시간이 하루 밀렸을 때',
+        lesson: '날짜는 한국 시간으로 계산해요.',
+        date: '2026-03-09',
+      },
+      { name: 'a.md', cue: '빌드가 멈췄을 때', lesson: '', date: '2026-03-02' },
+    ],
+  }),
   'sessions.settings': () => ({ autoHide: true, handoffAuto: false, transcriptDays: 30 }),
   'project.list': () => ({
     projects: [
@@ -337,6 +352,7 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     const page = await app.open(SETTINGS, { script: updaterAndNotices({ state: 'ready', next: '1.0.1' }) })
     await app.button(/사용 중/).click()
     await app.button(/^가게 .+ 켜짐/).click()
+    await app.button('교훈 보기').click()
     await app.button('터미널 Claude에도 설치').click()
     await app.button('내 OAuth 클라이언트 쓰기 (고급)').click()
     return showing(
@@ -346,6 +362,7 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
       '알림을 막고',
       '다시 시작해서',
       '낡음',
+      '하루 밀렸을 때',
       '세금 장부',
       '내 폰',
       'x.invalid',

@@ -1,7 +1,7 @@
 import type { ProjectView } from '../projects/project'
 import type { AccountView } from './account'
 import type { GithubRepo, GithubRepoInfo, GithubStatus } from './github'
-import type { HarnessStatus, Outcome } from './harness'
+import type { HarnessStatus, LessonEntry, Outcome } from './harness'
 import type { ProviderId, ProviderState } from './provider'
 import type { SetupStatus, SetupTool } from './setup'
 
@@ -37,6 +37,10 @@ export interface HarnessMethods {
   'harness.clearGeminiKey': (p: object) => Outcome
   /** Answers at once; the graph is built in the background. */
   'harness.buildGraph': (p: { projectId: string }) => { ok: true }
+  /** The project's open lessons, newest first. */
+  'harness.lessons': (p: { projectId: string }) => { lessons: LessonEntry[] }
+  /** Not ok when the lesson was not open. Its file stays. */
+  'harness.dropLesson': (p: { projectId: string; name: string }) => { ok: boolean }
 }
 
 export interface SetupMethods {

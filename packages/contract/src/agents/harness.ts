@@ -17,6 +17,25 @@ export interface GraphState {
   updatedAt: number | null
 }
 
+export interface ProjectLessons {
+  projectId: string
+  /** Of the open lessons. */
+  count: number
+  /** The library's folder. */
+  dir: string
+}
+
+/** What a conversation learnt from a failure. */
+export interface LessonEntry {
+  /** Of its file. */
+  name: string
+  /** The situation in which it applies. */
+  cue: string
+  lesson: string
+  /** YYYY-MM-DD */
+  date: string
+}
+
 /** The system's own plug-in for the Claude program, and the tools that it and the agents lean on. */
 export interface HarnessStatus {
   enabled: boolean
@@ -30,4 +49,6 @@ export interface HarnessStatus {
   graphify: ToolState & { pinned: string }
   gemini: ToolState & { keySet: boolean; keyEditable: true; keyFromEnv?: true }
   graphs: GraphState[]
+  /** For each project that has a lessons library. */
+  lessons: ProjectLessons[]
 }

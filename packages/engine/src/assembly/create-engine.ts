@@ -162,6 +162,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     sessions,
     zunDir: world.zunDir,
     checks: world.checks,
+    gitRun: world.gitRun,
   })
   const mailbox = mailboxArea(core, {
     google: google.store,

@@ -108,6 +108,7 @@ export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
     sites: sitesFrom(process.env),
     harnessDir: defaultHarnessDir(),
     pmWakes: process.env.PELMORIA_PM_WAKES !== '0',
+    checks: process.env.PELMORIA_CHECKS === '0' ? [] : undefined,
     npmRegistry: process.env.PELMORIA_NPM_REGISTRY,
     network: { bin: managedBin(homedir(), process.platform), home: networkHome(homedir(), process.env) },
     openUrl: () => {}, // without a desktop there is nobody to show it to

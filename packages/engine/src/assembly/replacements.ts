@@ -8,7 +8,7 @@ import type {
   startAcpChild,
   startCodexChild,
 } from '../agents'
-import type { CheckDefinition } from '../checks'
+import type { CheckDefinition, GitRun } from '../checks'
 import type { Runner } from '../harness'
 import type { RunResult, Start } from '../process'
 import type { GhApi } from '../setup'
@@ -52,8 +52,10 @@ export interface Replacements {
   /** Starts the child that signs in to a tool server. */
   startMcpAuth?(cwd: string, accountDir: string): LoginChild
 
-  /** Instead of the built-in checks. */
+  /** Instead of the built-in checks. PELMORIA_CHECKS=0 makes it an empty list. */
   checks?: CheckDefinition[]
+  /** Runs git for the short status of a folder. */
+  gitRun?: GitRun
 
   gh?: GhApi
   /** Runs the harness's outside programs. */

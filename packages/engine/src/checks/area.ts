@@ -11,6 +11,8 @@ import { AUTOMATIONS_SERVER, automationsMcpFor } from './automations/tools'
 import type { CheckDefinition } from './check-definition'
 import { CheckService } from './check-service'
 import { describeSchedule } from './cron'
+import type { GitRun } from './hygiene/git'
+import { type GitState, gitState } from './hygiene/git-state'
 import { checkMethods } from './methods'
 import { loadChecks } from './registry'
 import type { RunnerDeps } from './runner/runner-deps'
@@ -22,10 +24,14 @@ interface ChecksNeeds extends Pick<RunnerDeps, 'zunDir' | 'tax'> {
   sessions: Pick<SessionManager, 'zun' | 'check' | 'foldersInUse'>
   /** Instead of the built-in checks. */
   checks?: CheckDefinition[]
+  gitRun?: GitRun
 }
 
 /** Work that happens while the person is away: the built-in checks and the person's automations. */
-export const checksArea = (core: Core, { projects, apps, sessions, checks, ...needs }: ChecksNeeds) => {
+export const checksArea = (
+  core: Core,
+  { projects, apps, sessions, checks, gitRun, ...needs }: ChecksNeeds,
+) => {
   const registry = checks ? { checks, errors: [] } : loadChecks()
   for (const error of registry.errors) core.log('check.invalid', null, { error })
   const service = new CheckService({
@@ -41,6 +47,7 @@ export const checksArea = (core: Core, { projects, apps, sessions, checks, ...ne
     home: homedir(),
   })
   return {
+    gitState: (folder: string) => gitState(folder, gitRun),
     methods: [checkMethods(service)],
     toolServers: [
       {
@@ -59,5 +66,5 @@ export const checksArea = (core: Core, { projects, apps, sessions, checks, ...ne
     workingAlone: () => service.busy,
     start: () => service.start(),
     stop: () => service.stop(),
-  } satisfies Area
+  } satisfies Area & { gitState(folder: string): Promise<GitState | null> }
 }

@@ -1,5 +1,7 @@
 import path from 'node:path'
 import { APP_IDS, fields, isRecord } from '@pelmoria/contract'
+import * as diskHygiene from './built-in/disk-hygiene'
+import * as harnessEvolve from './built-in/harness-evolve'
 import type { CheckDefinition } from './check-definition'
 import { parseCron } from './cron'
 import { REGISTRY_COPY } from './texts'
@@ -9,7 +11,10 @@ import { REGISTRY_COPY } from './texts'
  * import it with `import * as`, and list it here. The module loads at every start, so its `run` should import the
  * work itself.
  */
-const MODULES: Record<string, unknown> = {}
+const MODULES: Record<string, unknown> = {
+  './built-in/disk-hygiene.ts': diskHygiene,
+  './built-in/harness-evolve.ts': harnessEvolve,
+}
 
 export interface Registry {
   /** Sorted by id. */

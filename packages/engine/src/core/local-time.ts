@@ -3,3 +3,7 @@ export const localTime = (now: number, days: number, hour = 0, minute = 0): numb
   const date = new Date(now)
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + days, hour, minute).getTime()
 }
+
+/** The local calendar day as YYYY-MM-DD. */
+export const localDate = (now: number): string =>
+  new Date(now - new Date(now).getTimezoneOffset() * 60_000).toISOString().slice(0, 10)

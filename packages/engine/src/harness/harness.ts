@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
-import type { HarnessStatus } from '@pelmoria/contract'
+import type { HarnessStatus, ProjectLessons } from '@pelmoria/contract'
 import { type AgentChildOptions, gitBashPath, type Launch, toolDirs } from '../agents'
 import type { Clock, Settings } from '../core'
+import { LIB, openLessonCount } from '../lessons'
 import { type AutoInstallDeps, ensureGitBash, ensureUv } from './auto-installs'
 import { FailedInstalls } from './failed-installs'
 import { GeminiApi } from './gemini-api'
@@ -176,9 +177,18 @@ export class Harness {
       graphs: projects
         .filter(({ dir }) => existsSync(dir))
         .map(({ id, dir }) => this.graphs.graphState(id, dir)),
+      lessons: await Promise.all(
+        projects.filter(({ dir }) => existsSync(path.join(dir, LIB))).map(lessonsOf),
+      ),
     }
   }
 }
+
+const lessonsOf = async ({ id, dir }: ProjectFolder): Promise<ProjectLessons> => ({
+  projectId: id,
+  count: await openLessonCount(dir),
+  dir: path.join(dir, LIB),
+})
 
 /** The folder, while it has the file. */
 const holding = (folder: string | undefined, file: string): string | null =>

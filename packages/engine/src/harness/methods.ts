@@ -1,5 +1,6 @@
 import type { HarnessMethods, Outcome } from '@pelmoria/contract'
-import type { Emit, Handlers } from '../core'
+import { type Clock, type Emit, type Handlers, localDate } from '../core'
+import { dropLesson, LESSON_STATUS, listLessons } from '../lessons'
 import type { ProjectStore } from '../projects'
 import type { Harness } from './harness'
 import type { FindClaude } from './upkeep-deps'
@@ -8,6 +9,7 @@ interface HarnessMethodDeps {
   harness: Harness
   claude: FindClaude
   projects: Pick<ProjectStore, 'list' | 'find'>
+  clock: Clock
   emit: Emit
   /** Where every part of the application keeps the Gemini key. */
   saveGeminiKey(key: string): Promise<Outcome>
@@ -18,6 +20,7 @@ export const harnessMethods = ({
   harness,
   claude,
   projects,
+  clock,
   emit,
   saveGeminiKey,
   clearGeminiKey,
@@ -41,5 +44,11 @@ export const harnessMethods = ({
     const { id, dir } = projects.find(projectId)
     harness.graphs.buildGraph(id, dir)
     return { ok: true }
+  },
+  'harness.lessons': async ({ projectId }) => ({ lessons: await listLessons(projects.find(projectId).dir) }),
+  'harness.dropLesson': ({ projectId, name }) => {
+    const ok = dropLesson(projects.find(projectId).dir, name, LESSON_STATUS.dropped(localDate(clock.now())))
+    if (ok) emit({ type: 'harness.changed' })
+    return { ok }
   },
 })

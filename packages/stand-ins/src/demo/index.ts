@@ -1,6 +1,7 @@
 import type { DemoPart } from './demo-part'
 import { automations } from './parts/automations'
 import { browser } from './parts/browser'
+import { checks } from './parts/checks'
 import { cloud } from './parts/cloud'
 import { conversations } from './parts/conversations'
 import { coordinator } from './parts/coordinator'
@@ -25,6 +26,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   browser,
   desktop,
   automations,
+  checks,
   google,
   cloud,
   devices,

@@ -19,7 +19,7 @@ export const useAction = (afterwards?: () => unknown) => {
     setBusy(undefined)
     afterwards?.()
   }
-  return { busy, note, run }
+  return { busy, note, setNote, run }
 }
 
 export type Action = ReturnType<typeof useAction>

@@ -1,13 +1,17 @@
-import { existsSync, mkdirSync, readFileSync, realpathSync } from 'node:fs'
+import { execSync } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type Answer, type Script, startModelServer } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { NO_AGENT_JOBS } from '../../../testing/no-agent-jobs'
 import { tempFolder } from '../../../testing/temp-db'
+import { testWith } from '../../../testing/test-with'
 import { ClaudeJobs } from '../../agent-jobs'
 import { ProgramNotes } from '../../agents'
+import { PcPaths } from '../../approvals'
 import { systemClock } from '../../core'
+import { handoffRecordCommand } from '../../sessions/handoff/record-command'
 import { createEngine } from '../create-engine'
 import type { EngineWorld } from '../engine-world'
 import { ClaudeAgents } from './claude-agents'
@@ -48,6 +52,33 @@ test('the assistant registers a project with the real agent program', { timeout:
   }, 15_000)
   expect((await call('project.list', {})).projects).toMatchObject([{ name: 'site', dir }])
 })
+
+testWith('python3', '/bin/sh')(
+  'a lesson recorded with the command of the start context reaches the next conversation',
+  { timeout: 60_000 },
+  async () => {
+    const tools = tempFolder()
+    writeFileSync(path.join(tools, 'uv'), '#!/bin/sh\nshift 3\nexec python3 "$@"\n', { mode: 0o700 })
+    const harnessDir = path.resolve(import.meta.dirname, '../../../../../plugins/pelmoria')
+    const { call, dir, env, requests } = await run(() => ({ hello: ['Hello.'] }), { harnessDir })
+    env.PATH = `${tools}:${process.env.PATH}`
+    const { project } = await call('project.add', { dir })
+    const startContext = async (holding: string) => {
+      const { key } = (await call('session.create', { projectId: project.id })).session
+      await call('session.send', { key, text: 'hello' })
+      return vi.waitUntil(
+        () => requests.map((one) => JSON.stringify(one)).find((one) => one.includes(holding)),
+        25_000,
+      )
+    }
+    const [command = ''] = /uv run --quiet.+?prevent it'/.exec(await startContext('experience.py')) ?? []
+    expect(handoffRecordCommand(command, dir, `${harnessDir}/scripts/experience.py`, new PcPaths(dir))).toBe(
+      true,
+    )
+    execSync(command, { env })
+    await startContext('- the situation: what to do')
+  },
+)
 
 test('what a sub-agent of the real program was asked and did can be read', { timeout: 20_000 }, async () => {
   const task = { description: 'Look around', prompt: 'count the files', subagent_type: 'general-purpose' }

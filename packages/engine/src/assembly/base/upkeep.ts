@@ -31,7 +31,7 @@ export const createUpkeep = (
   })
   return {
     methods: [
-      harnessMethods({ harness, claude: claude.path, projects, emit, saveGeminiKey, clearGeminiKey }),
+      harnessMethods({ harness, claude: claude.path, projects, clock, emit, saveGeminiKey, clearGeminiKey }),
     ],
     onEvent: world.harnessKeepCurrent ? auto.onEvent : undefined,
     start(): void {

@@ -1,13 +1,14 @@
 import type { HarnessStatus } from '@pelmoria/contract'
-import { Button, InlineConfirm, Notice, rovingList, Switch, WrenchIcon } from '../../kit'
-import { Group, Row, Rows, Section, SwitchRow } from '../parts'
-import { projectName, type SectionProps, type SettingsSection } from '../settings-section'
-import { graphLine, harnessLine } from './status-lines'
+import { Button, InlineConfirm, Notice, Switch, WrenchIcon } from '../../kit'
+import { Row, Rows, Section, SwitchRow } from '../parts'
+import type { SectionProps, SettingsSection } from '../settings-section'
+import { ProjectList } from './project-list'
+import { harnessLine } from './status-lines'
 import { HARNESS_COPY as COPY } from './texts'
 import { ToolList } from './tool-list'
 import { type Harness, useHarness } from './use-harness'
 
-/** The plug-in that Claude conversations load, the programs that agents use, and each project's code graph. */
+/** The plug-in that Claude conversations load, the programs that agents use, and each project's code graph and lessons. */
 const HarnessSection = ({ client, shell, projects }: SectionProps) => {
   const harness = useHarness(client)
   const { status, consent, note } = harness
@@ -29,7 +30,9 @@ const HarnessSection = ({ client, shell, projects }: SectionProps) => {
         </InlineConfirm>
       )}
       {note && <Notice {...note} />}
-      {status.graphs.length > 0 && <Graphs status={status} harness={harness} projects={projects} />}
+      {status.graphs.length > 0 && (
+        <ProjectList client={client} shell={shell} projects={projects} status={status} harness={harness} />
+      )}
     </Section>
   )
 }
@@ -68,26 +71,6 @@ const PlugIn = ({ status, harness }: Props) => (
       onChange={harness.setExperience}
     />
   </Rows>
-)
-
-const Graphs = ({ status, harness, projects }: Props & Pick<SectionProps, 'projects'>) => (
-  <Group title={COPY.graphsTitle}>
-    <Rows ref={rovingList}>
-      {status.graphs.map((graph) => (
-        <Row
-          key={graph.projectId}
-          name={projectName(projects, graph.projectId)}
-          note={graphLine(graph)}
-          actions={
-            graph.state !== 'building' &&
-            status.graphify.installed && (
-              <Button onClick={() => harness.buildGraph(graph.projectId)}>{COPY.rebuild}</Button>
-            )
-          }
-        />
-      ))}
-    </Rows>
-  </Group>
 )
 
 export const harnessSection: SettingsSection = {

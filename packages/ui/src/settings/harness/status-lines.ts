@@ -29,5 +29,9 @@ export const geminiApiLine = ({ gemini }: HarnessStatus) => {
   return gemini.keyEditable ? COPY.geminiNoKeyHere : COPY.geminiNoKey
 }
 
-export const graphLine = ({ state, updatedAt }: GraphState) =>
-  joined(COPY.graph[state], updatedAt !== null && new Date(updatedAt).toLocaleDateString('ko-KR'))
+export const graphLine = ({ state, updatedAt }: GraphState, lessons: number) =>
+  joined(
+    COPY.graph[state],
+    updatedAt !== null && new Date(updatedAt).toLocaleDateString('ko-KR'),
+    COPY.lessons(lessons),
+  )

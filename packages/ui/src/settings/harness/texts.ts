@@ -52,4 +52,13 @@ export const HARNESS_COPY = {
   graphsTitle: '프로젝트 그래프·교훈',
   graph: { none: '그래프 없음', building: '만드는 중', fresh: '최신', stale: '낡음 — 코드가 바뀌었어요' },
   rebuild: '다시 만들기',
+  lessons: (count: number) => (count > 0 ? `교훈 ${count}개` : '교훈 없음'),
+  openLessons: '교훈 폴더 열기',
+  showLessons: '교훈 보기',
+  hideLessons: '교훈 접기',
+  dropLesson: '빼기',
+  lessonsLead: '뺀 교훈은 새 대화에 보여 주지 않고 규칙 정리에도 쓰지 않아요. 파일은 폴더에 그대로 남아요.',
+  lessonsGone: '남은 교훈이 없어요',
+  lessonsOld: '이 PC 앱이 옛 버전이라 교훈 목록을 볼 수 없어요 — 앱을 업데이트해 주세요',
+  lessonsFailed: '교훈을 불러오지 못했어요',
 } as const

@@ -7,7 +7,8 @@ import { HARNESS_COPY } from './texts'
 /** What is installed only once the person has agreed. */
 export type Consent = 'graphify' | 'terminal'
 
-const changes = ({ type }: EngineEvent) => type === 'harness.changed' || type === 'project.changed'
+export const harnessChanges = ({ type }: EngineEvent) =>
+  type === 'harness.changed' || type === 'project.changed'
 
 const noteOf = ({ ok, message, needKey }: MethodResult<'providers.login'>): Note => ({
   tone: ok ? 'done' : needKey ? 'waiting' : 'failed',
@@ -16,10 +17,10 @@ const noteOf = ({ ok, message, needKey }: MethodResult<'providers.login'>): Note
 
 /** The agents' tooling as the engine reports it, and the ways to change it. */
 export const useHarness = (client: EngineClient) => {
-  const { answer: status, reload } = useAnswer(client, 'harness.status', {}, changes)
+  const { answer: status, reload } = useAnswer(client, 'harness.status', {}, harnessChanges)
   // Asked second: both answers start programs, which would hold up the other sections' answers.
-  const providers = useAnswer(client, 'providers.status', status ? {} : null, changes)
-  const { busy, note, run } = useAction(() => Promise.all([reload(), providers.reload()]))
+  const providers = useAnswer(client, 'providers.status', status ? {} : null, harnessChanges)
+  const { busy, note, setNote, run } = useAction(() => Promise.all([reload(), providers.reload()]))
   const [consent, setConsent] = useState<Consent>()
   const [chatKeyAsked, setChatKeyAsked] = useState(false)
 
@@ -44,6 +45,13 @@ export const useHarness = (client: EngineClient) => {
     setExperience: (enabled: boolean) =>
       client.call('harness.setExperience', { enabled }).then(reload, reload),
     buildGraph: (projectId: string) => client.call('harness.buildGraph', { projectId }).catch(reload),
+
+    // Beside `run`, since it may happen while an install is busy.
+    dropLesson: (projectId: string, name: string) =>
+      client
+        .call('harness.dropLesson', { projectId, name })
+        .catch(({ message }: Error) => setNote({ tone: 'failed', children: message }))
+        .then(reload),
 
     install: (what: Consent) => {
       setConsent(undefined)

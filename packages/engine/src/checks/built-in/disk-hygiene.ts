@@ -1,0 +1,15 @@
+import { defineCheck } from '../check-definition'
+import { HYGIENE_COPY } from '../hygiene/texts'
+
+/** Clears idle build caches, offers to remove work trees that hold nothing of their own, and warns of a full disk. */
+export const diskHygieneCheck = () => {
+  const onCard = new Set<string>()
+  return defineCheck({
+    id: 'disk-hygiene',
+    title: HYGIENE_COPY.title,
+    schedule: '0 13 * * *',
+    run: async (context) => (await import('../hygiene/run-hygiene')).runHygiene(context, onCard),
+  })
+}
+
+export default diskHygieneCheck()

@@ -1,0 +1,14 @@
+import { defineCheck } from '../check-definition'
+
+/** Turns lessons that repeat into changes of a project's agent rules, skills and tooling. */
+export const harnessEvolveCheck = () => {
+  const onCard = new Set<string>()
+  return defineCheck({
+    id: 'harness-evolve',
+    title: '교훈 정리',
+    schedule: '0 12 * * *',
+    run: async (context) => (await import('../evolve/run-evolve')).runEvolve(context, onCard),
+  })
+}
+
+export default harnessEvolveCheck()

@@ -1,0 +1,37 @@
+import { chmodSync } from 'node:fs'
+import path from 'node:path'
+import { fields } from '@pelmoria/contract'
+import { writeIn } from '../../lessons'
+import { appliedNote, bringsClaudeMd } from './describe'
+import { AGENTS_IMPORT, CLAUDE_MD, isCode } from './file-classes'
+import type { Proposal } from './proposals'
+import { type Refusal, type ResolvedChange, resolve } from './resolve'
+
+const write = (dir: string, { input: { file }, current, after }: ResolvedChange): void => {
+  writeIn(dir, file, after)
+  if (current === null && isCode(file) && after.startsWith('#!')) chmodSync(path.join(dir, file), 0o755)
+  if (bringsClaudeMd(dir, file)) writeIn(dir, CLAUDE_MD, `${AGENTS_IMPORT}\n`)
+}
+
+/** Writes the input of an approved card, which the person may have edited, if it still passes every rule. */
+export const apply = (dir: string, input: unknown): { ok: true; file: string } | Refusal => {
+  const decided = fields(input)
+  const file = typeof decided.file === 'string' ? decided.file : ''
+  const resolved = resolve(dir, { ...decided, file }, { fromDisk: true, code: true })
+  if (!resolved.ok) return resolved
+  write(dir, resolved)
+  return { ok: true, file }
+}
+
+/** Writes a rule or skill without a card, if it still passes every rule. */
+export const applyNow = (
+  dir: string,
+  project: string,
+  { draft, input }: Proposal,
+): { ok: true; file: string; note: string } | Refusal => {
+  const resolved = resolve(dir, input, { fromDisk: true, code: false })
+  if (!resolved.ok) return resolved
+  const note = appliedNote(dir, project, { ...resolved, draft })
+  write(dir, resolved)
+  return { ok: true, file: input.file, note }
+}

@@ -1,0 +1,23 @@
+// The files that a proposal may change, by their "/"-separated path in the project.
+
+export const AGENTS_MD = 'AGENTS.md'
+export const CLAUDE_MD = 'CLAUDE.md'
+/** The line by which CLAUDE.md loads AGENTS.md. */
+export const AGENTS_IMPORT = '@AGENTS.md'
+
+export const SKILL = /^\.claude\/skills\/[a-z0-9][a-z0-9-]{0,63}\/SKILL\.md$/
+const SEG = '[A-Za-z0-9_][A-Za-z0-9._-]{0,99}'
+const CODE = [
+  /^(\.claude\/settings\.json|package\.json|\.oxlintrc\.json|eslint\.config\.[mc]?js)$/,
+  new RegExp(`^(\\.claude/hooks|scripts|lint)(/${SEG}){1,4}$`),
+  new RegExp(`^\\.claude/commands/${SEG}\\.md$`),
+  new RegExp(`^(?!(.*/)?node_modules/)(${SEG}/){0,8}${SEG}\\.test\\.(tsx?|mts|m?js)$`),
+]
+
+export const isRules = (file: string): boolean => file === AGENTS_MD || file === CLAUDE_MD
+
+/** Prose for agents, which is written without asking. */
+export const isTarget = (file: string): boolean => isRules(file) || SKILL.test(file)
+
+/** A file that runs, which is written only from an approved card. */
+export const isCode = (file: string): boolean => CODE.some((shape) => shape.test(file))

@@ -1,0 +1,47 @@
+/** The product of the line counts above which no diff is computed. */
+const MAX_CELLS = 4_000_000
+
+/** Every line with its mark in front, by the longest common subsequence. Deletions come first. */
+const markedRows = (old: string[], fresh: string[]): string[] => {
+  const width = fresh.length + 1
+  const table = new Uint16Array((old.length + 1) * width)
+  const commonFrom = (i: number, j: number) => table[i * width + j] ?? 0
+  for (let i = old.length - 1; i >= 0; i--) {
+    for (let j = fresh.length - 1; j >= 0; j--) {
+      table[i * width + j] =
+        old[i] === fresh[j]
+          ? commonFrom(i + 1, j + 1) + 1
+          : Math.max(commonFrom(i + 1, j), commonFrom(i, j + 1))
+    }
+  }
+  const rows: string[] = []
+  let [i, j] = [0, 0]
+  while (i < old.length || j < fresh.length) {
+    if (old[i] === fresh[j]) {
+      rows.push(`  ${old[i++]}`)
+      j++
+    } else if (i < old.length && (j === fresh.length || commonFrom(i + 1, j) >= commonFrom(i, j + 1))) {
+      rows.push(`- ${old[i++]}`)
+    } else rows.push(`+ ${fresh[j++]}`)
+  }
+  return rows
+}
+
+/** The changed lines, with one line of context on each side. */
+export const lineDiff = (before: string, after: string): string => {
+  const [old, fresh] = [before.split(/\r?\n/), after.split(/\r?\n/)]
+  if (old.length * fresh.length > MAX_CELLS) return after
+  const rows = markedRows(old, fresh)
+  const shown = (index: number) =>
+    [index - 1, index, index + 1].some((near) => /^[-+]/.test(rows[near] ?? ''))
+  return rows
+    .flatMap((row, index) => {
+      if (shown(index)) return row
+      return index === 0 || shown(index - 1) ? '  …' : []
+    })
+    .join('\n')
+}
+
+/** What the person is shown: a new file whole, else the diff. */
+export const change = (current: string | null, after: string): string =>
+  current === null ? after : lineDiff(current, after)

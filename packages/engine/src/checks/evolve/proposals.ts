@@ -1,0 +1,82 @@
+// From the AI's answer to the changes that may be made.
+import { fields } from '@pelmoria/contract'
+import type { PendingLesson } from '../../lessons'
+import { type ProposalInput, type ResolvedChange, resolve } from './resolve'
+
+/** One lesson is an accident; a change rests on at least this many. */
+export const MIN_LESSONS = 2
+
+/** One change as the AI wrote it. */
+export interface ProposalDraft {
+  title: string
+  why: string
+  file: string
+  lessons: string[]
+  content?: string
+  find?: string
+  replace?: string
+}
+
+export interface Proposal extends ResolvedChange {
+  draft: ProposalDraft
+}
+
+const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+
+const draftOf = (entry: unknown): ProposalDraft => {
+  const { title, why, file, lessons, content, find, replace } = fields(entry)
+  return {
+    title: trimmed(title),
+    why: trimmed(why),
+    file: trimmed(file),
+    lessons: Array.isArray(lessons) ? lessons.filter((name) => typeof name === 'string') : [],
+    ...(typeof content === 'string' && { content }),
+    ...(typeof find === 'string' && typeof replace === 'string' && { find, replace }),
+  }
+}
+
+/** The block reaches to the last fence of the answer, since a skill inside may have fences of its own. */
+const jsonOf = (answer: string): unknown => {
+  const fenced = /^```[^\n]*\n(.*)```/ms.exec(answer)?.[1] ?? ''
+  for (const text of [fenced, answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1)]) {
+    try {
+      return JSON.parse(text)
+    } catch {
+      // Try the next candidate.
+    }
+  }
+}
+
+export const parseDraft = (answer: string): ProposalDraft[] => {
+  const { changes } = fields(jsonOf(answer))
+  if (!Array.isArray(changes)) return []
+  return changes
+    .map(draftOf)
+    .filter(({ title, file, content, find }) => title && file && (content || find !== undefined))
+}
+
+/** What a change takes for itself; null for an append, which clashes with nothing. */
+const slotOf = (input: ProposalInput): string | null => {
+  if (input.kind === 'write') return input.file
+  return input.find === '' ? null : `${input.file}\n${input.find}`
+}
+
+/** The drafts that rest on enough of the lessons, pass every rule, change something and clash with no earlier one. */
+export const proposals = (
+  dir: string,
+  drafts: ProposalDraft[],
+  pending: readonly PendingLesson[],
+): Proposal[] => {
+  const known = new Set(pending.map(({ name }) => name))
+  const taken = new Set<string>()
+  return drafts.flatMap((draft) => {
+    const lessons = [...new Set(draft.lessons)].filter((name) => known.has(name))
+    if (lessons.length < MIN_LESSONS) return []
+    const resolved = resolve(dir, draft, { lessons, fromDisk: false, code: true })
+    if (!resolved.ok || resolved.after === resolved.current) return []
+    const slot = slotOf(resolved.input)
+    if (slot !== null && taken.has(slot)) return []
+    if (slot !== null) taken.add(slot)
+    return { ...resolved, draft: { ...draft, lessons } }
+  })
+}

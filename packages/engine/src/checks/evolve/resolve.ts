@@ -1,0 +1,104 @@
+import { isUtf8 } from 'node:buffer'
+import { createHash } from 'node:crypto'
+import path from 'node:path'
+import { readIfPresent } from '../../core'
+import { noLink } from '../../lessons'
+import { contentProblem } from './content-rules'
+import { isCode, isRules, isTarget } from './file-classes'
+import { RULE_EDIT_CHARS } from './limits'
+import { EVOLVE_COPY as COPY } from './texts'
+
+/** A change as the AI wrote it, or as the person left it on a card. */
+export interface UncheckedChange {
+  file: string
+  content?: unknown
+  find?: unknown
+  replace?: unknown
+  base?: unknown
+}
+
+/** A checked change, and the input of its card. `base` is the hash of the text that a write replaces. */
+export type ProposalInput = { file: string; lessons: string[] } & (
+  | { kind: 'edit'; find: string; replace: string }
+  | { kind: 'write'; base: string | null; content: string }
+)
+
+export interface ResolvedChange {
+  input: ProposalInput
+  /** Null for a new file. */
+  current: string | null
+  after: string
+}
+
+export type Refusal = { ok: false; why: string }
+
+const refuse = (why: string): Refusal => ({ ok: false, why })
+
+const withLineEnd = (text: string, end: string) => text.replace(/\r?\n/g, end)
+
+/** The text after an edit; null when the edit does not fit. An empty `find` appends. */
+export const edited = (current: string | null, find: string, replace: string): string | null => {
+  const end = current?.includes('\r\n') ? '\r\n' : '\n'
+  const ended = (text: string) => (text === '' || text.endsWith('\n') ? text : text + end)
+  if (find === '')
+    return replace.trim() === '' ? null : ended(current ?? '') + ended(withLineEnd(replace, end))
+  if (current === null) return null
+  const once = (old: string, fresh: string) => {
+    const at = current.indexOf(old)
+    if (at < 0 || at !== current.lastIndexOf(old)) return null
+    return current.slice(0, at) + fresh + current.slice(at + old.length)
+  }
+  return once(withLineEnd(find, end), withLineEnd(replace, end)) ?? once(find, replace)
+}
+
+/** Null only for a missing file: one that cannot be read as text must not be written over. */
+const currentText = (dir: string, file: string): string | null | Refusal => {
+  try {
+    const bytes = readIfPresent(path.join(dir, file))
+    if (!bytes) return null
+    return isUtf8(bytes) ? bytes.toString() : refuse(COPY.unreadable)
+  } catch {
+    return refuse(COPY.unreadable)
+  }
+}
+
+interface ResolveOptions {
+  lessons?: string[]
+  /** The change was checked before, so a write must still find the text that it was made for. */
+  fromDisk: boolean
+  /** Files that run may change. */
+  code: boolean
+}
+
+/** Checks a change against the file as it is now. */
+export const resolve = (
+  dir: string,
+  { file, content, find, replace, base: givenBase }: UncheckedChange,
+  { lessons = [], fromDisk, code }: ResolveOptions,
+): ({ ok: true } & ResolvedChange) | Refusal => {
+  if (isCode(file) && !code) return refuse(COPY.needsCard)
+  if (!isCode(file) && !isTarget(file)) return refuse(COPY.badTarget)
+  if (!noLink(dir, file)) return refuse(COPY.link)
+  const current = currentText(dir, file)
+  if (current !== null && typeof current !== 'string') return current
+  const checked = (input: ProposalInput, after: string) => {
+    const problem = contentProblem(dir, file, after, current)
+    return problem ? refuse(problem) : { ok: true as const, input, current, after }
+  }
+
+  if (isRules(file) || (isCode(file) && typeof find === 'string')) {
+    if (typeof find !== 'string' || typeof replace !== 'string') return refuse(COPY.empty)
+    const big = replace.length > RULE_EDIT_CHARS || find.length > 2 * RULE_EDIT_CHARS
+    if (isRules(file) && big) return refuse(COPY.ruleBig)
+    const after = edited(current, find, replace)
+    return after === null
+      ? refuse(COPY.changed)
+      : checked({ kind: 'edit', file, find, replace, lessons }, after)
+  }
+
+  if (typeof content !== 'string') return refuse(COPY.empty)
+  const base = current === null ? null : createHash('sha256').update(current).digest('hex')
+  if (fromDisk && base !== (typeof givenBase === 'string' ? givenBase : null)) return refuse(COPY.changed)
+  const after = current?.includes('\r\n') ? withLineEnd(content, '\r\n') : content
+  return checked({ kind: 'write', file, base, content, lessons }, after)
+}

@@ -1,0 +1,75 @@
+import { localDate } from '../../core'
+import { LESSON_STATUS, lastSignature, pendingLessons, saveSignature, settle, signature } from '../../lessons'
+import type { CheckContext, CheckProject } from '../check-definition'
+import { apply, applyNow } from './apply'
+import { cardSummary } from './describe'
+import { isCode } from './file-classes'
+import { prompt } from './prompt'
+import { MIN_LESSONS, type Proposal, parseDraft, proposals } from './proposals'
+import { EVOLVE_COPY as COPY } from './texts'
+
+const keyOf = (dir: string, lesson: string) => `${dir}\n${lesson}`
+
+/** Writes a rule or skill at once, and a file that runs once the person has approved its card. */
+const carryOut = async (
+  context: CheckContext,
+  onCard: Set<string>,
+  { name, dir }: CheckProject,
+  proposal: Proposal,
+): Promise<void> => {
+  const { input } = proposal
+  const today = localDate(context.now)
+  const finish = (write: () => ReturnType<typeof apply> & { note?: string }) => {
+    const result = attempt(write)
+    if (result.ok) {
+      settle(dir, input.lessons, LESSON_STATUS.applied(today, result.file))
+      context.post(result.note ?? COPY.written(name, result.file))
+    } else {
+      saveSignature(dir, null) // so that the next run asks again
+      context.post(COPY.failed(name, result.why))
+    }
+  }
+  if (!isCode(input.file)) return finish(() => applyNow(dir, name, proposal))
+
+  const keys = input.lessons.map((lesson) => keyOf(dir, lesson))
+  for (const key of keys) onCard.add(key)
+  try {
+    const answer = await context.propose({ summary: cardSummary(dir, name, proposal), input })
+    if (answer.approved) finish(() => apply(dir, answer.input))
+    else if (answer.declined) settle(dir, input.lessons, LESSON_STATUS.declined(today))
+  } finally {
+    for (const key of keys) onCard.delete(key)
+  }
+}
+
+/** A write that the file system refuses counts like any other refusal. */
+const attempt = <Result>(write: () => Result): Result | { ok: false; why: string } => {
+  try {
+    return write()
+  } catch (error) {
+    return { ok: false, why: (error as Error).message }
+  }
+}
+
+/** One run. `onCard` holds the lessons whose proposals wait on cards, which outlive their runs. */
+export const runEvolve = async (context: CheckContext, onCard: Set<string>): Promise<void> => {
+  const failures: string[] = []
+  for (const project of context.projects()) {
+    const { name, dir } = project
+    const lessons = (await pendingLessons(dir)).filter((lesson) => !onCard.has(keyOf(dir, lesson.name)))
+    if (lessons.length < MIN_LESSONS || signature(lessons) === lastSignature(dir)) continue
+    const answer = await context.ask(prompt(dir, lessons), { cwd: dir }).catch(({ message }: Error) => {
+      failures.push(`${name}: ${message}`)
+      return null
+    })
+    if (answer === null) continue
+    saveSignature(dir, signature(lessons))
+    for (const proposal of proposals(dir, parseDraft(answer), lessons)) {
+      const done = carryOut(context, onCard, project, proposal).catch(({ message }: Error) =>
+        context.post(COPY.failed(name, message)),
+      )
+      if (!isCode(proposal.input.file)) await done
+    }
+  }
+  if (failures.length > 0) throw new Error(failures.join(' · '))
+}

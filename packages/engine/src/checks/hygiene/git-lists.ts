@@ -1,0 +1,68 @@
+import { gitOutput } from './git'
+
+export interface Worktree {
+  path: string
+  head: string | null
+  /** The full name, as "refs/heads/x"; null when detached. */
+  branch: string | null
+  main: boolean
+  locked: boolean
+  prunable: boolean
+}
+
+/** Paths of folders end with "/". */
+export interface StatusLists {
+  changed: number
+  untracked: string[]
+  ignored: string[]
+}
+
+const parseWorktrees = (output: string): Worktree[] =>
+  output
+    .split(/^(?=worktree )/m)
+    .filter((entry) => entry.startsWith('worktree '))
+    .map((entry, index) => {
+      const lines = entry.split('\n')
+      const value = (key: string) =>
+        lines.find((line) => line === key || line.startsWith(`${key} `))?.slice(key.length + 1) ?? null
+      return {
+        path: value('worktree') ?? '',
+        head: value('HEAD'),
+        branch: value('branch'),
+        main: index === 0,
+        locked: value('locked') !== null,
+        prunable: value('prunable') !== null,
+      }
+    })
+
+const parseStatus = (output: string): StatusLists => {
+  const lists: StatusLists = { changed: 0, untracked: [], ignored: [] }
+  const items = output.split('\0').values()
+  for (const item of items) {
+    if (item.startsWith('??')) lists.untracked.push(item.slice(3))
+    else if (item.startsWith('!!')) lists.ignored.push(item.slice(3))
+    else if (item) {
+      lists.changed++
+      if (/^[RC]/.test(item)) items.next() // the path that it came from
+    }
+  }
+  return lists
+}
+
+/** The main work tree comes first. Null outside a repository. */
+export const worktrees = async (dir: string): Promise<[Worktree, ...Worktree[]] | null> => {
+  const [main, ...linked] = parseWorktrees((await gitOutput(['worktree', 'list', '--porcelain'], dir)) ?? '')
+  return main ? [main, ...linked] : null
+}
+
+const readStatus = async (root: string, ...options: string[]): Promise<StatusLists | null> => {
+  const output = await gitOutput(['status', '--porcelain', '-z', ...options], root)
+  return output === null ? null : parseStatus(output)
+}
+
+/** With every untracked file. */
+export const status = (root: string) => readStatus(root, '--untracked-files=all')
+
+/** With what is ignored; an untracked or ignored folder is one entry. */
+export const ignoredStatus = (root: string) =>
+  readStatus(root, '--ignored=matching', '--untracked-files=normal')

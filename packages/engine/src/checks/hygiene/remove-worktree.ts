@@ -1,0 +1,42 @@
+import { constants, copyFile, mkdir, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { git } from './git'
+import { status, worktrees } from './git-lists'
+import { judge, keep } from './judge'
+import type { KeepReason } from './texts'
+import { real, type UsageSnapshot } from './usage'
+
+/** False when the main work tree does not take it; nothing there is overwritten. */
+const moveLesson = async (file: string, root: string, main: string): Promise<boolean> => {
+  const target = path.join(main, file)
+  try {
+    await mkdir(path.dirname(target), { recursive: true })
+    await copyFile(path.join(root, file), target, constants.COPYFILE_EXCL)
+  } catch {
+    return false
+  }
+  await rm(path.join(root, file))
+  return true
+}
+
+/** Removes a linked work tree if it still passes the judge. Its branch stays, and its lessons move to the main one. */
+export const removeWorktree = async (
+  main: string,
+  folder: string,
+  snapshot: UsageSnapshot,
+): Promise<{ ok: true; lessons: number } | { ok: false; why: KeepReason }> => {
+  const [first, ...linked] = (await worktrees(main)) ?? []
+  const root = await real(folder)
+  const tree = linked[(await Promise.all(linked.map((one) => real(one.path)))).indexOf(root)]
+  if (!first || !tree) return keep('missing')
+  const mainDir = await real(first.path)
+  const verdict = await judge(tree, mainDir, snapshot)
+  if (!verdict.ok) return verdict
+  for (const file of verdict.lessons) {
+    if (!(await moveLesson(file, root, mainDir))) return keep('lesson-clash')
+  }
+  // No "worktree prune" afterwards: it would also drop the index and HEAD of work trees on an unplugged disk.
+  const { code } = await git(['worktree', 'remove', root], mainDir)
+  if (code === 0) return { ok: true, lessons: verdict.lessons.length }
+  return keep((await status(root))?.untracked.length ? 'untracked' : 'unknown')
+}

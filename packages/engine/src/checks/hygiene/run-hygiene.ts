@@ -1,0 +1,142 @@
+import { existsSync } from 'node:fs'
+import { stat, statfs } from 'node:fs/promises'
+import { fields } from '@pelmoria/contract'
+import type { CheckContext } from '../check-definition'
+import { caches, clearCache, deleteFolder } from './caches'
+import type { Worktree } from './git-lists'
+import { survey, type WorktreeSurvey } from './judge'
+import { removeWorktree } from './remove-worktree'
+import { HYGIENE_COPY as COPY, type Kept, keptLine } from './texts'
+import { processes, type UsageSnapshot } from './usage'
+
+const REPORT_MIN_BYTES = 1024 ** 3
+const LOW_SHARE = 0.1
+
+/** Of the volume that holds the folder, in bytes; null when it cannot be read. */
+const space = async (dir: string) => {
+  try {
+    const { bavail, blocks, bsize } = await statfs(dir)
+    return { free: bavail * bsize, total: blocks * bsize, dev: (await stat(dir)).dev }
+  } catch {
+    return null
+  }
+}
+
+const look = async ({ foldersInUse, projects }: CheckContext): Promise<UsageSnapshot> => ({
+  // Compared with the times of files, which follow the system's clock.
+  now: Date.now(),
+  procs: await processes(),
+  inUse: foldersInUse ? [...foldersInUse(), ...projects().map(({ dir }) => dir)] : null,
+})
+
+/** A declined work tree is offered again once its HEAD has moved. */
+const keyOf = ({ path, head }: Worktree) => `wt:${path}:${head ?? ''}`
+
+const joined = (...lines: (string | false | null)[]) => lines.filter(Boolean).join('\n')
+
+/** Gives the number of idle caches that were cleared. What fails now is found again by the next run. */
+const clearCaches = async (list: Worktree[], snapshot: UsageSnapshot): Promise<number> => {
+  let cleared = 0
+  for (const { path, prunable } of list) {
+    if (prunable || !existsSync(path)) continue
+    const { idle, trash } = await caches(path, snapshot)
+    for (const dir of idle) await clearCache(dir, snapshot.now).then(() => cleared++, skip)
+    for (const dir of trash) await deleteFolder(dir).catch(skip)
+  }
+  return cleared
+}
+
+const skip = () => {}
+
+const offerLines = (offer: WorktreeSurvey['removable']): string =>
+  joined(
+    COPY.offer(offer.length),
+    ...offer.map(({ path, branch, lessons }) =>
+      COPY.offered(path, branch?.replace(/^refs\/heads\//, ''), lessons),
+    ),
+  )
+
+interface RemovalCard {
+  project: string
+  main: string
+  offer: Worktree[]
+  summary: string
+}
+
+const askToRemove = async (context: CheckContext, onCard: Set<string>, card: RemovalCard): Promise<void> => {
+  const paths = card.offer.map(({ path }) => path)
+  for (const path of paths) onCard.add(path)
+  const { approved, declined, input } = await context
+    .propose({ summary: card.summary, input: { worktrees: paths } })
+    .finally(() => {
+      for (const path of paths) onCard.delete(path)
+    })
+  if (declined) for (const tree of card.offer) context.remember(keyOf(tree))
+  if (!approved) return
+
+  const { worktrees: decided } = fields(input)
+  const kept: Kept = {}
+  let removed = 0
+  let lessons = 0
+  for (const path of paths.filter((one) => Array.isArray(decided) && decided.includes(one))) {
+    const result = await removeWorktree(card.main, path, await look(context))
+    if (result.ok) {
+      removed++
+      lessons += result.lessons
+    } else kept[result.why] = (kept[result.why] ?? 0) + 1
+  }
+  context.post(
+    joined(
+      COPY.removed(card.project, removed),
+      keptLine(kept, COPY.keptAfterAll),
+      lessons > 0 && COPY.lessonsMoved(lessons),
+    ),
+  )
+}
+
+const warnOfLowSpace = (context: CheckContext, disk: Awaited<ReturnType<typeof space>>): void => {
+  if (!disk || disk.total === 0 || disk.free / disk.total >= LOW_SHARE) return
+  const key = `low:${disk.dev}:${new Date(context.now).toISOString().slice(0, 10)}`
+  if (context.remembered(key)) return
+  context.remember(key)
+  context.post(COPY.low(Math.round((disk.free / disk.total) * 100), disk.free))
+}
+
+/** One run. `onCard` holds the paths of the work trees on undecided cards, which outlive their runs. */
+export const runHygiene = async (
+  context: CheckContext,
+  onCard: Set<string>,
+  spaceOf = space,
+): Promise<void> => {
+  const handled = new Set<string>()
+  const devices = new Map<number, string>()
+  for (const { name, dir } of context.projects()) {
+    if (!existsSync(dir)) continue
+    const snapshot = await look(context)
+    const found = await survey(dir, snapshot)
+    if (!found || handled.has(found.main)) continue
+    const { main } = found
+    handled.add(main)
+
+    const before = await spaceOf(main)
+    const cleared = await clearCaches(found.list, snapshot)
+    const after = await spaceOf(main)
+    if (after) devices.set(after.dev, main)
+    const freed = before && after ? after.free - before.free : 0
+
+    const offer = found.removable.filter((tree) => !context.remembered(keyOf(tree)) && !onCard.has(tree.path))
+    const news = joined(
+      cleared > 0 && freed >= REPORT_MIN_BYTES && COPY.cleared(cleared, freed),
+      offer.length > 0 && offerLines(offer),
+    )
+    if (!news) continue
+    const summary = joined(COPY.header(name), news, keptLine(found.kept))
+    if (offer.length === 0) context.post(summary)
+    else {
+      askToRemove(context, onCard, { project: name, main, offer, summary }).catch(({ message }: Error) =>
+        context.post(COPY.failed(message)),
+      )
+    }
+  }
+  for (const dir of devices.values()) warnOfLowSpace(context, await spaceOf(dir))
+}

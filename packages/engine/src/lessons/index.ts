@@ -1,0 +1,3 @@
+export * from './library'
+export * from './project-files'
+export * from './texts'

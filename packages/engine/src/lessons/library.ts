@@ -1,0 +1,109 @@
+// The lessons that agents leave in a project. The plug-in's script writes them; the engine reads and settles them.
+import { createHash } from 'node:crypto'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { fields, type LessonEntry } from '@pelmoria/contract'
+import { namesIn, noLink, readIn, writeIn } from './project-files'
+
+export const LIB = '.pelmoria/experience'
+export const LESSONS = `${LIB}/lessons/`
+const INDEX = `${LIB}/INDEX.md`
+const EVOLVE_STATE = `${LIB}/evolve.json`
+
+const LESSON_NAME = /^\d{8}-\d{6}-[0-9a-z가-힣][0-9a-z가-힣-]{0,39}\.md$/
+const LESSON_MAX_BYTES = 64_000
+const MAX_LESSONS = 60
+/** The line that settles a lesson. */
+const STATUS = /^- 상태: /m
+
+export interface PendingLesson {
+  name: string
+  text: string
+}
+
+const ifOpen = (text: string | null) => (text === null || STATUS.test(text) ? null : text)
+
+/** The text of a well-named lesson that is not settled. */
+export const openLesson = (dir: string, name: string): string | null =>
+  LESSON_NAME.test(name) ? ifOpen(readIn(dir, LESSONS + name, LESSON_MAX_BYTES)) : null
+
+/** Oldest first. */
+export const lessonNames = (dir: string): string[] => namesIn(dir, LESSONS)
+
+/** Settled lessons stay in the folder for good, so the engine goes on between two files. */
+const readLessons = async (dir: string, read: (name: string) => string | null): Promise<PendingLesson[]> => {
+  const lessons: PendingLesson[] = []
+  for (const name of lessonNames(dir)) {
+    const text = read(name)
+    if (text !== null) lessons.push({ name, text })
+    await nextTurn()
+  }
+  return lessons
+}
+
+const openLessons = (dir: string) => readLessons(dir, (name) => openLesson(dir, name))
+
+/** The newest open lessons, oldest first, whatever their names and sizes. */
+export const pendingLessons = async (dir: string): Promise<PendingLesson[]> => {
+  const read = (name: string) => (name.endsWith('.md') ? ifOpen(readIn(dir, LESSONS + name)) : null)
+  const lessons = await readLessons(dir, read)
+  return lessons.slice(-MAX_LESSONS).map(({ name, text }) => ({ name, text: text.trim() }))
+}
+
+export const openLessonCount = async (dir: string): Promise<number> => (await openLessons(dir)).length
+
+const entryOf = ({ name, text }: PendingLesson): LessonEntry => {
+  const lines = text.split('\n')
+  const after = (start: string) =>
+    lines
+      .find((line) => line.startsWith(start))
+      ?.slice(start.length)
+      .trim() ?? ''
+  const date = after('- 날짜: ')
+  return {
+    name,
+    cue: after('- cue: ') || after('# '),
+    lesson: after('- lesson: '),
+    date: /^\d{4}-\d\d-\d\d$/.test(date) ? date : name.replace(/^(\d{4})(\d\d)(\d\d).*/, '$1-$2-$3'),
+  }
+}
+
+/** Newest first. */
+export const listLessons = async (dir: string): Promise<LessonEntry[]> =>
+  (await openLessons(dir)).reverse().map(entryOf)
+
+/** Appends the status to each lesson that is still open, and takes them out of the index. */
+export const settle = (dir: string, names: readonly string[], status: string): void => {
+  for (const name of names) {
+    const text = /[/\\]/.test(name) ? null : ifOpen(readIn(dir, LESSONS + name))
+    if (text !== null) writeIn(dir, LESSONS + name, `${text.replace(/[\r\n]+$/, '')}\n- 상태: ${status}\n`)
+  }
+  const isKept = (line: string) => !names.some((name) => line.includes(`](lessons/${name})`))
+  const index = readIn(dir, INDEX)
+  if (index !== null) writeIn(dir, INDEX, index.split('\n').filter(isKept).join('\n'))
+}
+
+/** Whether the lesson was open. */
+export const dropLesson = (dir: string, name: unknown, status: string): boolean => {
+  if (typeof name !== 'string' || openLesson(dir, name) === null) return false
+  settle(dir, [name], status)
+  return true
+}
+
+/** Stands for a set of lessons, so that the AI is asked about each set once. */
+export const signature = (lessons: readonly PendingLesson[]): string =>
+  createHash('sha256')
+    .update(lessons.map(({ name }) => name).join('\n'))
+    .digest('hex')
+
+export const lastSignature = (dir: string): string | null => {
+  try {
+    const saved = fields(JSON.parse(readIn(dir, EVOLVE_STATE) ?? '')).signature
+    return typeof saved === 'string' ? saved : null
+  } catch {
+    return null
+  }
+}
+
+export const saveSignature = (dir: string, value: string | null): void => {
+  if (noLink(dir, EVOLVE_STATE)) writeIn(dir, EVOLVE_STATE, `${JSON.stringify({ signature: value })}\n`)
+}

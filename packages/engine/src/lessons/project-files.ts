@@ -1,0 +1,67 @@
+// Files of a project, by their "/"-separated path in it. A repository can hold links that lead anywhere, so none is followed.
+import {
+  accessSync,
+  constants,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import path from 'node:path'
+import { replaceFile } from '../core'
+
+/** Whether no existing component of the path is a symbolic link. */
+export const noLink = (dir: string, file: string): boolean => {
+  let at = dir
+  for (const name of file.split('/')) {
+    at = path.join(at, name)
+    try {
+      if (lstatSync(at).isSymbolicLink()) return false
+    } catch {
+      return true // the rest of the path does not exist
+    }
+  }
+  return true
+}
+
+/** Null for a link, for anything but a regular file, and for every failure. */
+export const readIn = (dir: string, file: string, maxBytes = Number.POSITIVE_INFINITY): string | null => {
+  if (!noLink(dir, file)) return null
+  try {
+    const stats = lstatSync(path.join(dir, file))
+    return stats.isFile() && stats.size <= maxBytes ? readFileSync(path.join(dir, file), 'utf8') : null
+  } catch {
+    return null
+  }
+}
+
+/** A folder's entries, sorted; none for a link and for every failure. */
+export const namesIn = (dir: string, folder: string): string[] => {
+  try {
+    return noLink(dir, folder) ? readdirSync(path.join(dir, folder)).sort() : []
+  } catch {
+    return []
+  }
+}
+
+/** Writes a file whole or not at all, with its folders. The caller has checked `noLink`. */
+export const writeIn = (dir: string, file: string, text: string): void => {
+  const target = path.join(dir, file)
+  if (existsSync(target)) {
+    accessSync(target, constants.W_OK) // a rename would replace a read-only file too
+    replaceFile(target, text)
+    return
+  }
+  mkdirSync(path.dirname(target), { recursive: true })
+  const fresh = `${target}.pelmoria-${process.pid}.tmp`
+  try {
+    writeFileSync(fresh, text, { flag: 'wx', flush: true })
+    renameSync(fresh, target)
+  } finally {
+    rmSync(fresh, { force: true })
+  }
+}
