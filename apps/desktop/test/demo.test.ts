@@ -143,7 +143,7 @@ test('the built-in checks remove an old work tree and turn two lessons into a ru
   await page
     .getByRole('region', { name: /^승인 요청/ })
     .filter({ hasText: '봄맞이 행사' })
-    .getByRole('button', { name: '실행', exact: true })
+    .getByRole('button', { name: '올리기', exact: true })
     .click()
   await page.getByText('작업 폴더 1개를 지웠어요').first().waitFor()
   expect(readdirSync(path.join(home, 'code')).sort()).toEqual(['예약 사이트', '쿠폰'])
