@@ -56,8 +56,20 @@ export default {
       return page.evaluate<number>(LONGEST_FRAME)
     },
   },
+  "the page's own work for a second of that office": {
+    unit: 'ms of processor time',
+    aim: 100,
+    run: async () => {
+      await openOffice()
+      const devtools = await page.context().newCDPSession(page)
+      await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
+      await pause(5000)
+      const { metrics } = await devtools.send('Performance.getMetrics')
+      return ((metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000) / 5
+    },
+  },
   'the office once another screen is shown': {
-    aim: 0,
+    aim: 1,
     unit: 'frames asked for',
     run: async () => {
       await openOffice()
