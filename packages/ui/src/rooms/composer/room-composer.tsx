@@ -116,7 +116,8 @@ export const RoomComposer = ({ onSend, compact, focused, onTyping, typing, canAt
             onClick={askAi}
             className="px-1.5"
           >
-            @AI
+            {/* A sign like the icons beside it; the label is the button's name. */}
+            <span className="before:content-['@AI']" />
           </Button>
           {canAttach && (
             <FilePicker
