@@ -40,6 +40,7 @@ export class Dial {
   #phase: 'relay-hello' | 'ready' | 'authenticated' | 'connected' | 'closed' = 'relay-hello'
   #credentialKind: CredentialKind = 'invite'
   #inbound = Promise.resolve()
+  #outbound = Promise.resolve()
 
   constructor(
     private readonly options: DialOptions,
@@ -69,8 +70,14 @@ export class Dial {
     return this.#phase === 'connected' && this.#socket.readyState === WebSocket.OPEN
   }
 
+  /** Texts leave in the order given. */
   send(text: string): void {
-    this.#socket.send(this.#session.sealText(text))
+    this.#outbound = this.#outbound
+      .then(async () => {
+        const frame = await this.#session.sealTextInSteps(text)
+        if (this.#phase !== 'closed') this.#socket.send(frame)
+      })
+      .catch(() => this.#end(WEB_CLOSE_REASON.handshakeFailed))
   }
 
   close(reason: string): void {

@@ -125,7 +125,7 @@ test('a move to the same origin is followed at once, but only once; a silent rel
 test('another host key ends the connection before the device token is sent', async () => {
   const { conn, greet, socket, onState } = dialling()
   await greet(boxKeyPair().secretKey)
-  await vi.waitFor(() => expect(onState).toHaveBeenLastCalledWith('host-key-mismatch'))
+  expect(onState).toHaveBeenLastCalledWith('host-key-mismatch')
   conn.useInvite('another')
   expect([socket().sent, vi.getTimerCount()]).toEqual([[], 0])
 })

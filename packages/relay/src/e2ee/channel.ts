@@ -1,5 +1,6 @@
 import { fromB64, fromUtf8, toB64, utf8 } from '../bytes'
 import { unlessRefused } from '../crypto/box'
+import { pauseIfLong } from '../turns'
 import {
   type Direction,
   type E2EEFrame,
@@ -42,9 +43,32 @@ export class Channel {
   }
 
   openText(frameB64: string): string | undefined {
-    const frame = unlessRefused(() => fromB64(frameB64))
-    const payload = frame && this.open(frame, 'text')
+    const payload = this.#openPayload(frameB64)
     return payload && fromUtf8(payload)
+  }
+
+  /** For requests, which come in one piece of up to 8 MiB. The caller waits for each before it begins the next. */
+  async sealTextInSteps(text: string): Promise<string> {
+    await pauseIfLong(text)
+    const payload = utf8(text)
+    await pauseIfLong(text)
+    const frameB64 = toB64(this.seal(payload, 'text'))
+    await pauseIfLong(text)
+    return frameB64
+  }
+
+  async openTextInSteps(frameB64: string): Promise<string | undefined> {
+    await pauseIfLong(frameB64)
+    const payload = this.#openPayload(frameB64)
+    await pauseIfLong(frameB64)
+    const text = payload && fromUtf8(payload)
+    await pauseIfLong(frameB64)
+    return text
+  }
+
+  #openPayload(frameB64: string): Uint8Array | undefined {
+    const frame = unlessRefused(() => fromB64(frameB64))
+    return frame && this.open(frame, 'text')
   }
 
   #stream(direction: Direction, payloadKind: PayloadKind) {

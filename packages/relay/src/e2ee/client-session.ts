@@ -54,6 +54,10 @@ export class ClientE2EESession {
     return this.#readyChannel().sealText(text)
   }
 
+  sealTextInSteps(text: string): Promise<string> {
+    return this.#readyChannel().sealTextInSteps(text)
+  }
+
   openText(frameB64: string): string | undefined {
     return this.#readyChannel().openText(frameB64)
   }

@@ -84,6 +84,11 @@ test.each<[string, unknown, (pc: TestPc) => Promise<[PairedPhone, Mischief?]>]>(
     'bad_auth',
     async ({ pair }) => [await pair(), { auth: { extra: 1 } }],
   ],
+  [
+    'a long frame before the authentication, unread,',
+    1000,
+    async ({ pair }) => [{ ...(await pair()), deviceToken: 'x'.repeat(20_000) }],
+  ],
   ['a hello with an extra key', 1000, async ({ pair }) => [await pair(), { hello: { extra: 1 } }]],
 ])('%s is refused', async (_name, code, prepare) => {
   const pc = await testPc()
@@ -172,6 +177,14 @@ test('a silent device is put out after 20 s, and a ready one stays', async () =>
   vi.advanceTimersByTime(20_000)
   await expect(silent).rejects.toThrow('closed')
   expect(await ready.call('project.list')).toEqual({})
+})
+
+test('a device cannot end the control link with a long pairing call', async () => {
+  const { pair, states } = await testPc()
+  const link = await PhoneLink.open(await pair())
+  const call = link.call('pairing.getEndpoints', { installReqId: 'r'.repeat(70_000) })
+  await expect(call).rejects.toMatchObject({ code: 'pc_only' })
+  expect(states).toEqual(['connecting', 'online'])
 })
 
 test('pairing calls are answered by the relay', async () => {

@@ -7,6 +7,8 @@ import { type ConnOpenMessage, HOST_CLOSE_REASON, RELAY_LIMITS } from '../wire'
 import type { HostKeys } from './host-keys'
 
 const HANDSHAKE_DEADLINE_MS = 20_000
+/** A hello or an authentication is far shorter. Nobody unknown gets megabytes parsed or decrypted. */
+const HANDSHAKE_FRAME_MAX = 16_384
 
 export interface LinkDevice {
   id: string
@@ -85,8 +87,10 @@ export class DataLink {
 
   async #handle(frame: string): Promise<void> {
     if (this.#closed) return
+    if (!this.#session && frame.length > HANDSHAKE_FRAME_MAX) return this.#fail()
     if (!this.#e2ee) return this.#answerHello(frame)
-    const text = this.#e2ee.openText(frame)
+    const text = await this.#e2ee.openTextInSteps(frame)
+    if (this.#closed) return
     if (text === undefined) this.#fail()
     else if (!this.#session) this.#authenticate(text, this.#e2ee.transcriptHashB64)
     // Not awaited: a long call must not hold back the next.

@@ -7,9 +7,12 @@ import type { DataLink } from './data-link'
 
 const PROVISION = 'pairing.provisionRelay'
 const ENDPOINTS = 'pairing.getEndpoints'
+/** Their params go on over the control link, which all devices share and which a long message would end. */
+const MAX_LENGTH = 4096
 
 /** Answers the text when it is such a call, and tells whether it was. */
 export const pairingCall = (link: DataLink, text: string, control: ControlClient | undefined): boolean => {
+  if (text.length > MAX_LENGTH) return false
   const { id, method, params } = fields(parseJson(text))
   if (typeof id !== 'string' || (method !== PROVISION && method !== ENDPOINTS)) return false
   const answer = (reply: DeviceReply) => link.send(JSON.stringify(reply))

@@ -53,8 +53,10 @@ export const createDeviceSession = ({
   let open = true
   let longEvents = 0
 
-  const sendRecord = (record: DeviceReply | { id: string; event: object }) =>
-    outbox.add(replyTexts(record.id, JSON.stringify(record), partBytes))
+  const sendRecord = (record: DeviceReply | { id: string; event: object }) => {
+    const json = JSON.stringify(record)
+    return outbox.add(replyTexts(record.id, json, partBytes), json.length)
+  }
 
   const stopListening = engine.onEvent((event) => {
     if (!DEVICE_EVENTS.has(event.type)) return

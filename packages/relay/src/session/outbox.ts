@@ -1,12 +1,10 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-
-/** Sealing this many characters takes a few milliseconds. */
-const CHARS_PER_TURN = 200_000
+import { CHARS_PER_TURN } from '../turns'
 
 /** Sends texts in the order given, and lets the event loop run between long ones. */
 export class Outbox {
   readonly #send: (text: string) => void
-  readonly #waiting: Iterable<string>[] = []
+  readonly #waiting: { texts: Iterable<string>; madeFrom: number }[] = []
   #sent: Promise<void> = Promise.resolve()
   #closed = false
 
@@ -14,9 +12,12 @@ export class Outbox {
     this.#send = send
   }
 
-  /** Starts at once when nothing is ahead; settles when the texts are sent or dropped. */
-  add(texts: Iterable<string>): Promise<void> {
-    if (!this.#closed && this.#waiting.push(texts) === 1) this.#sent = this.#sendWaiting()
+  /**
+   * Short texts go at once when nothing is ahead; settles when the texts are sent or dropped.
+   * `madeFrom` is the length of what they are still to be cut from.
+   */
+  add(texts: Iterable<string>, madeFrom = 0): Promise<void> {
+    if (!this.#closed && this.#waiting.push({ texts, madeFrom }) === 1) this.#sent = this.#sendWaiting()
     return this.#sent
   }
 
@@ -27,13 +28,16 @@ export class Outbox {
   async #sendWaiting(): Promise<void> {
     let chars = 0
     for (; this.#waiting[0]; this.#waiting.shift()) {
-      for (const text of this.#waiting[0]) {
+      const { texts, madeFrom } = this.#waiting[0]
+      if (madeFrom >= CHARS_PER_TURN) await nextTurn()
+      for (const text of texts) {
+        chars += text.length
+        if (chars >= CHARS_PER_TURN) {
+          chars = 0
+          await nextTurn()
+        }
         if (this.#closed) return
         this.#send(text)
-        chars += text.length
-        if (chars < CHARS_PER_TURN) continue
-        chars = 0
-        await nextTurn()
       }
     }
   }

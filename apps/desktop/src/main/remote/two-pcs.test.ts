@@ -71,7 +71,8 @@ test('two PCs pair by one code and carry calls, events and 5 MB, of which the re
     laptop.events.some((sent) => sent.type === 'event' && sent.event.type === 'project.changed'),
   )
   const echo = 'top secret 비밀 😀'.repeat(230_000)
-  expect((await call('pcs.me', { echo })) === echo).toBe(true)
+  const [long] = await Promise.all([call('pcs.me', { echo }), call('pcs.me', { echo: 'short' })])
+  expect([long === echo, desktop.echoed[1]]).toEqual([true, 'short'])
 
   await until(() => credential()?.kind === 'resume')
   pcs.closeAll()
