@@ -51,6 +51,12 @@ export class DeviceRegistry {
     return this.#readOrEmpty().revokeOutbox
   }
 
+  /** While it is not, an empty list does not mean that nobody is paired. */
+  get readable(): boolean {
+    this.#readOrEmpty()
+    return this.#stored !== undefined
+  }
+
   list(ownerUserId: string | null | undefined): PairedDevice[] {
     return ownerUserId
       ? this.#readOrEmpty().devices.filter((device) => device.ownerUserId === ownerUserId)

@@ -1,9 +1,11 @@
+import { mkdirSync, rmdirSync } from 'node:fs'
 import type { Fields, PairingRequest } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { tempFile } from '../../testing/temp-file'
 import { toB64 } from '../bytes'
 import { boxKeyPair } from '../crypto'
 import { DeviceRegistry, loadOrCreateHostKeys } from '../host'
+import { writeSecretFile } from '../secret-file'
 import { PairingInbox } from './pairing-inbox'
 
 const listed = (id: string, more: Fields = {}) => ({
@@ -25,7 +27,8 @@ const inboxWith = async (requests: Fields[]) => {
   const createInvite = vi.fn(async () => ({ inviteToken: 'i'.repeat(43), expiresAt: Date.now() + 1000 }))
   const online = vi.fn().mockResolvedValue({ control: { createInvite }, cellUrl: '', assignmentEpoch: 1 })
   const setDemand = vi.fn()
-  const registry = new DeviceRegistry(tempFile('devices.json'))
+  const file = tempFile('devices.json')
+  const registry = new DeviceRegistry(file)
   const asked: (PairingRequest & { answer(allow: boolean): void })[] = []
   const inbox = new PairingInbox({
     rpc: (name, args) => cloud[name as keyof typeof cloud](args),
@@ -44,7 +47,7 @@ const inboxWith = async (requests: Fields[]) => {
   onTestFinished(() => inbox.stop())
   const answers = () => cloud.pairing_answer.mock.calls.map(([{ request, approve }]) => [request, approve])
   const question = (index: number) => vi.waitUntil(() => asked[index], { interval: 1, timeout: 10_000 })
-  return { inbox, state, cloud, online, createInvite, setDemand, registry, asked, question, answers }
+  return { inbox, state, cloud, online, createInvite, setDemand, file, registry, asked, question, answers }
 }
 
 test('one request is asked at a time, each once, and none that has run out', async () => {
@@ -111,6 +114,17 @@ test('a known device is invited unasked, but only while it is paired and the clo
     unknown: false,
   })
   expect([asked, registry.list('me').map(({ label }) => label)]).toEqual([[], ['kept']])
+})
+
+test('a known device waits while the list of devices cannot be read', async () => {
+  const { inbox, file, answers } = await inboxWith([listed('r', { knownDeviceId: 'dev' })])
+  mkdirSync(file, { recursive: true })
+  await inbox.tick()
+  expect(answers()).toEqual([])
+  rmdirSync(file)
+  writeSecretFile(file, JSON.stringify({ devices: [{ id: 'dev', tokenHash: '', ownerUserId: 'me' }] }))
+  await inbox.tick()
+  expect(answers()).toEqual([['r', true]])
 })
 
 test('a poll that is answered after a new start is dropped and does not poll on', async () => {

@@ -102,7 +102,8 @@ export class PairingInbox {
     for (const request of open) {
       if (!poll.current()) return
       const { id, knownDeviceId } = request
-      if (knownDeviceId && revoked) {
+      // Left for a later poll while in doubt, since a refusal makes the device forget its pairing.
+      if (knownDeviceId && revoked && this.deps.registry.readable) {
         this.#handled.add(id)
         await this.#reinvite(request, knownDeviceId, revoked.includes(knownDeviceId))
       } else if (!knownDeviceId && !this.#asking) {

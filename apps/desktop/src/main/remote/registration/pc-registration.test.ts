@@ -75,6 +75,16 @@ test.each(['pc_register', 'pc_projects', 'pc_heartbeat'])(
   },
 )
 
+test('a late heartbeat does not switch remote access on again', async () => {
+  const { answers, registration, beat } = open()
+  await registration.start()
+  answers.pc_heartbeat = () => new Promise((resolve) => setTimeout(resolve, 5000, { remoteEnabled: true }))
+  await beat()
+  await registration.setRemote(false)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(registration.state.remoteEnabled).toBe(false)
+})
+
 test('a change registers first; a name is never empty, too long or cut inside an emoji', async () => {
   const { rpc, registration } = open('')
   await registration.rename(` ${'가'.repeat(63)}😀 `)

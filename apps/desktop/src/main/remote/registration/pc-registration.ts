@@ -50,6 +50,8 @@ export class PcRegistration {
   private timer: NodeJS.Timeout | undefined
   /** Raised by every stop. */
   private run = 0
+  /** Raised by every change of the person's that the cloud has taken. */
+  private changes = 0
 
   constructor(private readonly options: RegistrationOptions) {}
 
@@ -128,7 +130,10 @@ export class PcRegistration {
     try {
       const { pcId } = this.state
       if (!pcId) return await this.register()
+      const { changes } = this
       const answer = await this.ask('pc_heartbeat', { pc: pcId })
+      // An answer from before the person switched remote access off would let the devices in again.
+      if (changes !== this.changes) return
       const before = this.state
       const { isDefault } = this.update({ ...switchesOf(answer), name: text(answer.name) ?? before.name })
       const due = Date.now() - this.reportedAt >= PROJECTS_EVERY_MS
@@ -143,7 +148,9 @@ export class PcRegistration {
     if (!this.state.pcId) await this.register()
     const { pcId } = this.state
     if (!pcId) throw new Error('pc_not_registered')
-    return this.ask(fn, { pc: pcId, ...args })
+    const answer = await this.ask(fn, { pc: pcId, ...args })
+    this.changes++
+    return answer
   }
 
   /** After a stop neither the answer nor the failure counts. */
