@@ -6,8 +6,8 @@ const ROAD_WORKERS = Math.max(1, Math.floor(Math.min(availableParallelism() / 2,
 
 const PATIENT_WAITS = './scripts/testing/patient-waits.ts'
 
-// A test that happens to run at a full hour must not find a project manager at work.
-process.env.PELMORIA_PM_WAKES = '0'
+// No project manager wakes at its hours, and no agent waits for the machine's load.
+process.env.PELMORIA_TEST_STEADY = '1'
 // Nor may a built-in check clean whatever repository lies around a test's project.
 process.env.PELMORIA_CHECKS = '0'
 

@@ -107,16 +107,14 @@ test('the scenes leave their work in the project and the rail', async () => {
   await (await openTab('백그라운드')).getByRole('button', { name: '완료 1' }).waitFor()
 })
 
-// Their agents hold slots, and on a busy machine the tests below would get none.
-test('the two threads can be removed', async () => {
-  const removed = await page.evaluate(`(async () => {
+test('both threads have reported', async () => {
+  const threads = await page.evaluate(`(async () => {
     const { projects } = await pelmoria.call('project.list', {})
     const projectId = projects.find(({ name }) => name === '동네 빵집').id
-    const threads = (await pelmoria.call('session.list', { projectId })).sessions.filter((one) => one.threadOf)
-    await Promise.all(threads.map(({ key }) => pelmoria.call('session.remove', { key })))
-    return threads.length
+    const { sessions } = await pelmoria.call('session.list', { projectId })
+    return sessions.flatMap(({ threadOf }) => threadOf?.state ?? [])
   })()`)
-  expect(removed).toBe(2)
+  expect(threads).toEqual(['done', 'done'])
 })
 
 test('an example of the automations screen is drafted, saved and run', async () => {

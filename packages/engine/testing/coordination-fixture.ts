@@ -8,7 +8,6 @@ import { openDb } from '../src/core'
 import type { GhApi } from '../src/setup'
 import type { ToolServer } from '../src/tool-servers'
 import { FakeClock } from './fake-clock'
-import { ROOMY } from './manager-fixture'
 import { openEngine } from './open-engine'
 import { ScriptedAgent } from './scripted-agent'
 import { tempFolder } from './temp-db'
@@ -37,7 +36,6 @@ export const openCoordination = async ({
   const engine = openEngine(dataDir, {
     clock,
     codeJudge: null,
-    memory: () => ROOMY,
     restoreDisplay: async () => 'skipped',
     gh: { remote: async () => null, pmSignals: async () => null, stop: () => {}, ...gh } as GhApi,
     startChild(options) {

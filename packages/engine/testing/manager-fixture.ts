@@ -1,5 +1,5 @@
 import type { EngineEvent } from '@pelmoria/contract'
-import type { MemoryReading } from '../src/agents'
+import { type MemoryReading, ROOMY } from '../src/agents'
 import { ApprovalStore } from '../src/approvals'
 import { AttachmentStore } from '../src/attachments'
 import { DeferredWrites } from '../src/core'
@@ -12,7 +12,7 @@ import { ScriptedAgent } from './scripted-agent'
 import { takeUp } from './session-fixture'
 import { tempDb, tempFolder } from './temp-db'
 
-export const ROOMY: MemoryReading = { total: 2 ** 40, available: 2 ** 40, cpu: 0 }
+export { ROOMY }
 export const FULL: MemoryReading = { ...ROOMY, available: 0 }
 
 /** The conversations of one project and the assistant, with agents that the test plays. */

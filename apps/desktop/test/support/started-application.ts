@@ -48,7 +48,7 @@ export class StartedApplication {
         ...env,
         PATH: `${env.PATH}:${this.tools}`,
         PELMORIA_USER_DATA: path.join(folder, 'data'),
-        PELMORIA_PM_WAKES: '0', // or a test that runs at a full hour would find a project manager at work
+        PELMORIA_TEST_STEADY: '1', // whatever the hour and the machine's load
         PELMORIA_CHECKS: '0', // or it would clean, and report on, whatever repository lies around its folder
         PELMORIA_BROWSER: this.browser.program,
         [MARK]: this.mark,

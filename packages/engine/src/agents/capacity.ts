@@ -16,6 +16,9 @@ export interface MemoryReading {
   cpu: number | null
 }
 
+/** A machine that has room for as many agents as may ever run. */
+export const ROOMY: MemoryReading = { total: 2 ** 40, available: 2 ** 40, cpu: 0 }
+
 /** How many sub-agents may run at once on this machine. */
 export const agentCap = (totalMemory = totalmem(), cores = availableParallelism()): number =>
   Math.max(2, Math.min(16, Math.floor(totalMemory / AGENT_BYTES), Math.floor(cores / 2)))

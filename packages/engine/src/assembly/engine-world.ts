@@ -2,7 +2,7 @@ import { homedir } from 'node:os'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { WaitNotice } from '@pelmoria/contract'
-import { codexLaunch, type GeminiLaunch, geminiLaunch, type LaunchOutcome } from '../agents'
+import { codexLaunch, type GeminiLaunch, geminiLaunch, type LaunchOutcome, ROOMY } from '../agents'
 import type { EngineBrowser } from '../browser'
 import { type Clock, systemClock } from '../core'
 import type { EngineDesktop } from '../desktop'
@@ -51,7 +51,7 @@ export interface EngineWorld extends Replacements {
   network: NetworkPlaces
   /** When a long conversation goes on in a new one. */
   handoffTuning?: SessionManagerDeps['handoffTuning']
-  /** Project managers are woken at their hours. PELMORIA_PM_WAKES=0 stops that, for tests on the real clock. */
+  /** Project managers are woken at their hours. */
   pmWakes: boolean
   /** Updates the agents' tools unasked, as releases do. */
   harnessKeepCurrent?: boolean
@@ -92,6 +92,9 @@ export interface EngineWorld extends Replacements {
 /** In the repository, which lies four folders above this file, and above the built engine too. */
 const defaultHarnessDir = () => fileURLToPath(new URL('../../../../plugins/pelmoria', import.meta.url))
 
+/** A test must not depend on the hour at which it runs, nor wait for a slot because other tests keep the machine busy. */
+const STEADY: Partial<EngineWorld> = { pmWakes: false, memory: () => ROOMY }
+
 export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
   const configDir = given.userConfigDir ?? process.env.CLAUDE_CONFIG_DIR?.trim()
   return {
@@ -107,11 +110,12 @@ export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
     geminiKeyPage: process.env.PELMORIA_GEMINI_KEY_PAGE || 'https://aistudio.google.com/apikey',
     sites: sitesFrom(process.env),
     harnessDir: defaultHarnessDir(),
-    pmWakes: process.env.PELMORIA_PM_WAKES !== '0',
+    pmWakes: true,
     checks: process.env.PELMORIA_CHECKS === '0' ? [] : undefined,
     npmRegistry: process.env.PELMORIA_NPM_REGISTRY,
     network: { bin: managedBin(homedir(), process.platform), home: networkHome(homedir(), process.env) },
     openUrl: () => {}, // without a desktop there is nobody to show it to
+    ...(process.env.PELMORIA_TEST_STEADY === '1' && STEADY),
     ...given,
   }
 }

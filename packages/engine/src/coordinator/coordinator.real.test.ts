@@ -1,7 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { ROOMY } from '../../testing/manager-fixture'
 import { openEngine } from '../../testing/open-engine'
 import { realClaude } from '../../testing/real-claude'
 
@@ -21,7 +20,7 @@ test('the real agent starts three threads in two projects and hears of each once
     // Its own card keeps the coordinator busy for as long as the test likes.
     'split it': [start('works'), start('fails', 'site'), start('asks'), touch('boss'), 'Started.'],
   })
-  const { call } = openEngine(root, { startChild, memory: () => ROOMY })
+  const { call } = openEngine(root, { startChild })
   const addProject = async (name: string) => {
     mkdirSync(path.join(root, name))
     return (await call('project.add', { dir: path.join(root, name) })).project.id

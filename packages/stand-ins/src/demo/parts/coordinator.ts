@@ -17,15 +17,20 @@ const THREADS = [
   },
 ]
 
+const ALL_REPORTED = '맡긴 일이 모두 끝났어요.'
+
 /** Reads each report that the list, the first result, shows as unread, and then passes them on. */
 const readReports: Step = ({ results: [list = '', ...reports] }) => {
   const unread = [...list.matchAll(/"thread":"(\w+)"(?:(?!"thread").)*"unread_reports":[1-9]/g)]
   const thread = unread[reports.length]?.[1]
   if (thread) return { tool: `${TOOL}thread_report`, input: { thread } }
-  const heard = THREADS.filter(({ title }) => reports.some((report) => report.includes(title)))
-  return ['스레드의 보고를 읽었어요.', ...heard.map(({ title, answer }) => `**${title}** — ${answer}`)].join(
-    '\n\n',
-  )
+  const heard = THREADS.filter(({ answer }) => reports.some((report) => report.includes(answer)))
+  if (heard.length === 0) return '새로 온 보고는 없어요.'
+  return [
+    '스레드의 보고를 읽었어요.',
+    ...heard.map(({ title, answer }) => `**${title}** — ${answer}`),
+    /"state":"(working|waiting|slot)"/.test(list) ? '나머지는 끝나는 대로 알려 드릴게요.' : ALL_REPORTED,
+  ].join('\n\n')
 }
 
 /** The sample project's manager, which wakes at its hours, asks one question. */
@@ -63,8 +68,7 @@ export const coordinator: DemoPart = {
           ...Array<Step>(THREADS.length + 1).fill(readReports),
         ],
       },
-      // Not a report: on a busy machine a thread waits for a slot for as long as it takes.
-      expected: '스레드 두 개에 맡겼어요.',
+      expected: ALL_REPORTED,
     },
   ],
 }
