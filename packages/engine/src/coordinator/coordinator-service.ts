@@ -3,12 +3,12 @@ import { stricter, type TurnOrigin } from '../approvals'
 import type { Core } from '../core'
 import type { ProjectStore } from '../projects'
 import { type Conversation, SESSION_TEXTS, type SessionManager, type TurnEnd, threadTag } from '../sessions'
+import { refused, type ToolResult, toolTexts } from '../tool-servers'
 import { PM_COPY, PM_NOTE } from './pm/texts'
 import { taggedNow, targetOf } from './target-project'
 import { checkText, cleanTitle } from './task-text'
 import { COORDINATOR_COPY as COPY } from './texts'
 import { type ThreadRow, type ThreadStore, threadStore } from './thread-store'
-import { refused, type ToolResult, toolTexts } from './tool-result'
 
 interface CoordinatorDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'log'> {
   sessions: Pick<SessionManager, 'get' | 'create' | 'threads' | 'sessions'>

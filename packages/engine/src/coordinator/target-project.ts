@@ -16,7 +16,8 @@ export const taggedNow = ({ origin, ownerTagged }: Asker, tag: string): boolean 
   origin === false && ownerTagged.includes(tag)
 
 const folderKey = (dir: string): string => dir.normalize('NFC').replace(/(?<=.)[/\\]+$/, '')
-const nameKey = (name: string): string => name.normalize('NFC').toLowerCase()
+/** Names are compared in this form. */
+export const fold = (name: string): string => name.normalize('NFC').toLowerCase()
 
 /** The project that the agent means by a name or a folder. */
 export const targetOf = (
@@ -31,7 +32,7 @@ export const targetOf = (
   }
   const ref = given.trim()
   const byFolder = projects.filter(({ dir }) => folderKey(dir) === folderKey(ref))
-  const found = byFolder.length > 0 ? byFolder : projects.filter(({ name }) => nameKey(name) === nameKey(ref))
+  const found = byFolder.length > 0 ? byFolder : projects.filter(({ name }) => fold(name) === fold(ref))
   if (found.length === 0) {
     const names = projects.map(({ name }) => name)
     return { refusal: COORDINATOR_COPY.noProject(ref, names) }

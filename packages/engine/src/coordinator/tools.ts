@@ -1,9 +1,8 @@
-import { toolServer } from '../tool-servers'
+import { type ToolResult, toolServer } from '../tool-servers'
 import type { CoordinatorService } from './coordinator-service'
 import { ASK_LIMITS, type PmQuestions } from './pm/pm-questions'
 import { PROJECT_REF_MAX } from './target-project'
 import { THREAD_TEXT_MAX_BYTES, TITLE_MAX } from './task-text'
-import type { ToolResult } from './tool-result'
 import { COMPUTER_INSTRUCTIONS, COORDINATOR_INSTRUCTIONS, FIELD_TEXTS, TOOL_TEXTS } from './tool-texts'
 
 export const COORDINATOR_SERVER = 'pelmoria-coordinator'

@@ -1,6 +1,6 @@
 import { setTimeout as timerWait } from 'node:timers/promises'
 import { DISPATCH_ACTIONS, type DispatchOrder, orderHasReport, orderRuns } from '@pelmoria/contract'
-import { toolServer, toolText } from '../tool-servers'
+import { refused, toolServer, toolTexts } from '../tool-servers'
 import type { DispatchReads } from './dispatch-service'
 import { DISPATCH_MCP_COPY as COPY, DISPATCH_INSTRUCTIONS, DISPATCH_TOOL_TEXTS, UNNAMED_AGENT } from './texts'
 
@@ -36,8 +36,8 @@ export const dispatchToolHandlers = ({
     <Input>(run: (input: Input) => Promise<string[]>) =>
     (input: Input) =>
       run(input).then(
-        (items) => ({ content: items.flatMap((item) => toolText(item).content) }),
-        (error: Error) => toolText(error.message, true),
+        (items) => toolTexts(...items),
+        (error: Error) => refused(error.message),
       )
 
   return {

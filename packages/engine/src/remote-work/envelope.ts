@@ -50,9 +50,6 @@ const projectName = (value: unknown): string | null => {
   return name !== '' && name.length <= PROJECT_NAME_MAX ? name : null
 }
 
-/** Names are compared in this form. */
-export const fold = (name: string): string => name.normalize('NFC').toLowerCase()
-
 export const encode = (envelope: AtComputerEnvelope): string => {
   if (envelope.type !== 'request') return JSON.stringify({ pelmoria: PROTO, ...envelope })
   const { type, id, project, title, task, fromTitle } = envelope

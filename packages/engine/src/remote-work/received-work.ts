@@ -1,14 +1,16 @@
 import type { Approval } from '@pelmoria/contract'
+import { COORDINATOR_COPY, fold } from '../coordinator'
 import { cut } from '../core'
 import type { Conversation, TurnEnd } from '../sessions'
 import type { AppPost } from './app-mailboxes'
-import { fold, type WorkRequest } from './envelope'
+import type { WorkRequest } from './envelope'
 import { OwedReports } from './owed-reports'
 import { type ReceivedRow, type ReceivedState, receivedRows } from './received-rows'
 import type { RemoteWorkDeps } from './remote-work-deps'
-import { NO_ANSWER, REMOTE_COPY } from './texts'
+import { REMOTE_COPY } from './texts'
 
 const REMOTE_WORK_TOOL = 'network:remote-work'
+const NO_ANSWER = COORDINATOR_COPY.noAnswer
 const GOOD_FOR_MS = 30 * 60_000
 
 const tagOf = ({ id }: ReceivedRow): string => `remote:${id}`

@@ -1,10 +1,10 @@
-import { COORDINATOR_COPY, checkText, cleanTitle } from '../coordinator'
+import { COORDINATOR_COPY, checkText, cleanTitle, fold } from '../coordinator'
 import { cut } from '../core'
 import { networkView, peerAddress } from '../network'
 import type { Conversation } from '../sessions'
-import { toolText } from '../tool-servers'
+import { refused, type ToolResult, toolTexts } from '../tool-servers'
 import { type AppPost, appMailboxes } from './app-mailboxes'
-import { fits, fold, newId, type WorkReport, type WorkRequest } from './envelope'
+import { fits, newId, type WorkReport, type WorkRequest } from './envelope'
 import type { RemoteWorkDeps } from './remote-work-deps'
 import { NONE, REMOTE_COPY, UNTITLED } from './texts'
 
@@ -52,13 +52,13 @@ export class SentWork {
   }
 
   /** The handler of the tool `computer_start`. */
-  async startWork(key: string, input: WorkInput): Promise<ReturnType<typeof toolText>> {
+  async startWork(key: string, input: WorkInput): Promise<ToolResult> {
     try {
-      return toolText(JSON.stringify(await this.send(key, input)))
+      return toolTexts(await this.send(key, input))
     } catch (error) {
-      if (error instanceof Refused) return toolText(error.message, true)
+      if (error instanceof Refused) return refused(error.message)
       this.deps.log('remote.send-failed', key, { sessionKey: key, error: String(error) })
-      return toolText(REMOTE_COPY.sentRefused(cut(String(error), 300)), true)
+      return refused(REMOTE_COPY.sentRefused(cut(String(error), 300)))
     }
   }
 

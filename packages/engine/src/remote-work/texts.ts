@@ -2,7 +2,6 @@ import { clip } from '../core'
 
 export const UNTITLED = '대화'
 export const NONE = '(없음)'
-export const NO_ANSWER = '(마지막 답이 없어요)'
 export const CUT_MARK = '\n…(잘림)'
 
 const STATUS_WORD = {

@@ -1,4 +1,4 @@
-import { toolText } from '../tool-servers'
+import { toolText } from './tool-server'
 
 export type ToolResult = ReturnType<typeof toolText>
 
