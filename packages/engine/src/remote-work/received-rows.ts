@@ -26,7 +26,7 @@ type NewRow = Pick<ReceivedRow, 'request' | 'from_address' | 'own' | 'title' | '
 }
 
 /** The table of the work that other computers sent. */
-export const receivedRows = ({ db }: Pick<Core, 'db'>) => {
+export const receivedRows = ({ db, writes }: Pick<Core, 'db' | 'writes'>) => {
   const select = <Params extends unknown[]>(where: string) =>
     db.prepare<Params, ReceivedRow>(`SELECT rowid AS id, * FROM remote_in WHERE ${where} ORDER BY rowid`)
   const update = <Params extends unknown[]>(set: string, condition = 'TRUE') =>
@@ -47,10 +47,9 @@ export const receivedRows = ({ db }: Pick<Core, 'db'>) => {
     setProject: update<[string, number]>('project_id = ?'),
     setCard: update<[string, number]>('card = ?'),
     setSession: update<[string, number]>('session_key = ?'),
-    /** Only the first report of a row counts. */
-    setReport: update<[ReportStatus, string, number]>(
-      'report_status = ?, report_answer = ?',
-      'report_status IS NULL',
+    /** Only the first report of a row counts. It tells what has happened, so a full disk cannot refuse it. */
+    setReport: writes.prepare<[ReportStatus, string, number]>(
+      'UPDATE remote_in SET report_status = ?, report_answer = ? WHERE rowid = ? AND report_status IS NULL',
     ),
     setReported: update<[number, number]>('reported_at = ?'),
   }

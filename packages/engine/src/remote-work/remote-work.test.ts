@@ -2,7 +2,8 @@
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import type { Approval } from '@pelmoria/contract'
-import { expect, test, vi } from 'vitest'
+import Database from 'better-sqlite3'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { openEngine } from '../../testing/open-engine'
 import { ScriptedAgent } from '../../testing/scripted-agent'
 import { type TeamComputer, teamNetwork } from '../../testing/team-network'
@@ -10,6 +11,7 @@ import { tempFolder } from '../../testing/temp-db'
 import { connectTo } from '../../testing/tool-client'
 import type { AgentChildOptions } from '../agents'
 import { COORDINATOR_COPY } from '../coordinator'
+import type { Db } from '../core'
 import type { ToolServer } from '../tool-servers'
 import { encode, newId, parseEnvelope } from './envelope'
 import { REMOTE_COPY } from './texts'
@@ -244,6 +246,26 @@ test("the person's own work opens at once and once only, and reports when its re
   pc.computer.set({ fail: {} })
   await pc.start()
   await soon(() => pc.sent).toMatchObject([{ status: 'done', answer: '올렸어요' }])
+})
+
+test('work that ends on a full disk is reported with its answer, not as interrupted', async () => {
+  const pragma = vi.spyOn(Database.prototype, 'pragma')
+  onTestFinished(() => pragma.mockRestore())
+  const { pc, put } = await onePc()
+  const db = pragma.mock.contexts[0] as Db // the size limit belongs to the engine's own connection
+  const ended = vi.fn()
+  pc.engine.onEvent(({ type }) => type === 'turn.ended' && ended())
+  await put()
+  const worker = await pc.agent(0)
+  const answer = '답'.repeat(6000)
+
+  db.pragma('max_page_count = 1')
+  worker.answer(answer)
+  await soon(() => ended).toHaveBeenCalled()
+  db.pragma('max_page_count = 1000000')
+  await pc.engine.stop()
+  await pc.start()
+  await soon(() => pc.sent).toMatchObject([{ status: 'done', answer }])
 })
 
 test('work whose conversation is removed, or which a restart loses, is reported as interrupted', async () => {
