@@ -14,6 +14,7 @@ import type { DecisionEvents, DecisionMethods } from './decisions/api'
 import type { DispatchMethods } from './dispatch/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { GoogleEvents, GoogleMethods, MailboxMethods } from './google/api'
+import type { MailEvents, MailMethods } from './mail/api'
 import type { NetworkMethods } from './network/api'
 import type { OfficeEvents, OfficeMethods } from './office/api'
 import type { DevServerMethods, ProjectEvents, ProjectMethods } from './projects/api'
@@ -55,6 +56,7 @@ export interface EngineMethods
     GoogleMethods,
     HarnessMethods,
     MailboxMethods,
+    MailMethods,
     NetworkMethods,
     OfficeMethods,
     ProjectMethods,
@@ -80,6 +82,7 @@ export interface EngineEvents
     GlanceEvents,
     GoogleEvents,
     OfficeEvents,
+    MailEvents,
     ProjectEvents,
     RemoteEvents,
     RoomEvents,

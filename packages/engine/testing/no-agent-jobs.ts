@@ -2,5 +2,5 @@ import type { AgentJobs } from '../src/agent-jobs'
 
 const refuse = async () => ({ ok: false, error: 'no agent program' }) as const
 
-/** Keeps an engine from running the Claude program for briefs, side questions and the code judge. */
-export const NO_AGENT_JOBS: AgentJobs = { writeBrief: refuse, askSide: refuse, judgeCode: refuse }
+/** Keeps an engine from running the Claude program for briefs, mail, side questions and the code judge. */
+export const NO_AGENT_JOBS: AgentJobs = { writeBrief: refuse, readMail: refuse, askSide: refuse, judgeCode: refuse }

@@ -1,6 +1,7 @@
 import type { OneShotProgram, ProgramNotes } from '../agents'
 import { type BriefRun, writeBriefWithClaude } from './briefs/write-brief'
 import { type CodeQuestion, judgeCodeWithClaude } from './code-judge'
+import { type MailRun, readMailWithClaude } from './mail-reader/read-mail'
 import { type AskedAside, askSide } from './side-question'
 
 /** The single questions that the engine asks of the Claude program. */
@@ -15,6 +16,7 @@ export class ClaudeJobs {
   ) {}
 
   readonly writeBrief = (brief: BriefRun) => this.run((program) => writeBriefWithClaude(brief, program))
+  readonly readMail = (mail: MailRun) => this.run((program) => readMailWithClaude(mail, program))
   readonly askSide = (question: AskedAside) => this.run((program) => askSide(question, program))
   readonly judgeCode = (question: CodeQuestion) =>
     this.run((program) => judgeCodeWithClaude(question, program))
@@ -37,4 +39,4 @@ export class ClaudeJobs {
 }
 
 /** What the engine asks, by whatever means. */
-export type AgentJobs = Pick<ClaudeJobs, 'writeBrief' | 'askSide' | 'judgeCode'>
+export type AgentJobs = Pick<ClaudeJobs, 'writeBrief' | 'readMail' | 'askSide' | 'judgeCode'>

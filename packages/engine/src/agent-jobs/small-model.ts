@@ -3,6 +3,9 @@ import { answerOf, type JobAnswer } from './job-answer'
 
 const SMALL_MODEL = 'haiku'
 
+/** One turn without tools, settings files or hooks. Unless the prompt is verbatim, "@path" in it attaches that file. */
+export const PROMPT_ONLY = { tools: [], settingSources: [], settings: { disableAllHooks: true }, maxTurns: 1, verbatimPrompts: true }
+
 interface SmallQuestion {
   prompt: string
   cwd: string
@@ -21,13 +24,7 @@ export const askSmallModel = <Found extends object>(
   askOnce<JobAnswer<Found>>(
     {
       ...question,
-      options: {
-        model: SMALL_MODEL,
-        tools: [],
-        settingSources: [],
-        settings: { disableAllHooks: true },
-        maxTurns: 1,
-      },
+      options: { ...PROMPT_ONLY, model: SMALL_MODEL },
       decide: () => ({ behavior: 'deny', message: noTools }),
     },
     program,

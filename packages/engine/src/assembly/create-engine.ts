@@ -13,6 +13,7 @@ import { devServersArea } from '../dev-servers/area'
 import { dispatchArea } from '../dispatch/area'
 import { glanceArea } from '../glance/area'
 import { googleArea, mailboxArea } from '../google/area'
+import { mailArea } from '../mail/area'
 import { deliveryArea, networkArea } from '../network/area'
 import { officeArea } from '../office/area'
 import { reapStubOrphans } from '../process'
@@ -164,10 +165,17 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     checks: world.checks,
     gitRun: world.gitRun,
   })
+  const mail = mailArea(core, {
+    google: google.store,
+    reader: jobs.readMail,
+    approvals: stores.approvals,
+    assistant: sessions.zun,
+    pollMs: world.mailPollMs,
+  })
   const mailbox = mailboxArea(core, {
     google: google.store,
     attachments: attachments.store,
-    autopilotDraft: () => false,
+    autopilotDraft: (accountId, draftId) => mail.service.holdsDraft(accountId, draftId),
   })
 
   const areas = {
@@ -201,6 +209,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     devServers,
     terminal,
     checks,
+    mail,
     mailbox,
   }
 
@@ -222,9 +231,11 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       dispatch.start,
       checks.start,
       rooms.start,
+      mail.start,
       upkeep.start,
     ],
     stop: [
+      mail.stop, // before Google and the reader, whose end would look like a failure
       coordinator.stop,
       decisions.stop,
       office.stop,

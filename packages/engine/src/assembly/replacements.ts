@@ -1,5 +1,5 @@
 import type { ClaimDeps, ClaimOutcome, LoginIdentity, UsageRead } from '../accounts'
-import type { AgentJobs, BriefAnswer, BriefInput } from '../agent-jobs'
+import type { AgentJobs, BriefAnswer, BriefInput, MailAnswer, MailInput } from '../agent-jobs'
 import type {
   AgentChildOptions,
   AgentHandle,
@@ -30,12 +30,13 @@ export interface Replacements {
   codexSpawn?: Start
   geminiSpawn?: Start
 
-  /** The one-shot runs of the Claude program. The next three members take precedence. */
+  /** The one-shot runs of the Claude program. The next four members take precedence. */
   agentJobs?: AgentJobs
   askSide?: AgentJobs['askSide']
   /** Null turns judging off. */
   codeJudge?: AgentJobs['judgeCode'] | null
   briefWriter?(input: BriefInput, context: { accountId: string | null }): Promise<BriefAnswer>
+  mailReader?(input: MailInput): Promise<MailAnswer>
 
   /** Whose account a credentials file holds. */
   identity?(credentials: string): Promise<LoginIdentity | null>
@@ -56,6 +57,8 @@ export interface Replacements {
   checks?: CheckDefinition[]
   /** Runs git for the short status of a folder. */
   gitRun?: GitRun
+  /** How often the mail autopilot looks for new mail. */
+  mailPollMs?: number
 
   gh?: GhApi
   /** Runs the harness's outside programs. */

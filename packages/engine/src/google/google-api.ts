@@ -21,6 +21,12 @@ export class GoogleApiError extends Error {
 
 export const isNotFound = (error: unknown): boolean => error instanceof GoogleApiError && error.status === 404
 
+/** For `catch`: what Google does not have counts as null. */
+export const orGone = (error: unknown): null => {
+  if (isNotFound(error)) return null
+  throw error
+}
+
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
 interface RequestOptions {

@@ -2,6 +2,7 @@ import { realpathSync } from 'node:fs'
 import type { EngineEvent } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { FakeClock } from '../../../testing/fake-clock'
+import { NO_AGENT_JOBS } from '../../../testing/no-agent-jobs'
 import { openEngine } from '../../../testing/open-engine'
 import { ScriptedAgent } from '../../../testing/scripted-agent'
 import { tempFolder } from '../../../testing/temp-db'
@@ -21,6 +22,7 @@ const setUp = async () => {
       return agents.at(-1) as ScriptedAgent
     },
     agentJobs: {
+      ...NO_AGENT_JOBS,
       judgeCode: async ({ text }) => ({ ok: true, on: text.includes('버그') }),
       writeBrief: async ({ input }) => {
         const last = input.messages.at(-1)?.text ?? ''

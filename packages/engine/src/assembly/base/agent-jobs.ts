@@ -1,6 +1,7 @@
+import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { isKeyOf } from '@pelmoria/contract'
-import { BriefJobs, briefStore, briefWriter, ClaudeJobs } from '../../agent-jobs'
+import { BriefJobs, briefStore, briefWriter, ClaudeJobs, type MailAnswer, type MailInput } from '../../agent-jobs'
 import type { Area } from '../../area'
 import type { Core } from '../../core'
 import type { SessionManager, SessionManagerDeps } from '../../sessions'
@@ -18,6 +19,8 @@ export interface Jobs {
   forSessions: Pick<SessionManagerDeps, 'judgeCode' | 'briefOf' | 'saidOutsideTurn'>
   briefs: BriefJobs
   sides: SideQuestions
+  /** Reads with the login that the assistant uses at that time. */
+  readMail(input: MailInput): Promise<MailAnswer>
   /** Call it together with the manager's stop: a conversation whose judge is ended earlier starts its agent. */
   endPrograms(): Promise<void>
 }
@@ -43,6 +46,11 @@ export const createAgentJobs = (core: Core, { world, stores, claude, getSessions
     changed: (key) => getSessions().get(key)?.refreshView(),
   })
   const sides = new SideQuestions({ ...core, ask: world.askSide ?? jobs.askSide })
+  const readMail = (input: MailInput) => {
+    const cwd = path.join(core.dataDir, 'mail')
+    mkdirSync(cwd, { recursive: true })
+    return jobs.readMail({ input, cwd, accountDir: getSessions().zun.accountDir })
+  }
 
   return {
     forSessions: {
@@ -52,6 +60,7 @@ export const createAgentJobs = (core: Core, { world, stores, claude, getSessions
     },
     briefs,
     sides,
+    readMail: world.mailReader ?? readMail,
     endPrograms: () => programs.stop(),
     sessionHooks: { forgetConversation: (key) => sides.forget(key) },
     onEvent(event): void {

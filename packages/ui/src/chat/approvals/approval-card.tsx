@@ -1,6 +1,8 @@
-import { isQuestionCard } from '@pelmoria/contract'
+import { isQuestionCard, MAIL_REPLY_TOOL } from '@pelmoria/contract'
 import type { ComponentType } from 'react'
 import type { CardProps } from './card-props'
+import { MailCard } from './mail-card'
+import { mailCardOf } from './mail-reply'
 import { PermissionCard } from './permission-card'
 import { QuestionCard } from './question-card'
 import { VAULT_REQUEST } from './tool-words'
@@ -15,6 +17,12 @@ const CARDS: { fits: (tool: string) => boolean; Card: ComponentType<CardProps> }
 
 /** One thing that waits for the person's consent or answer. Give it the approval's id as `key`. */
 export const ApprovalCard = (props: CardProps) => {
-  const card = CARDS.find(({ fits }) => fits(props.approval.tool))
+  const { approval, onDecide, onMailEdit } = props
+  const mail = approval.tool === MAIL_REPLY_TOOL && mailCardOf(approval.input)
+  if (mail) {
+    const onEdit = onMailEdit ?? (async ({ body }) => onDecide('edit', { ...mail, body }))
+    return <MailCard approval={approval} card={mail} onDecide={onDecide} onEdit={onEdit} />
+  }
+  const card = CARDS.find(({ fits }) => fits(approval.tool))
   return card && <card.Card {...props} />
 }

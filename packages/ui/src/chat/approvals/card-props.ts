@@ -1,4 +1,4 @@
-import type { Approval, CardDecision, FilledFields } from '@pelmoria/contract'
+import type { Approval, CardDecision, FilledFields, MailDraftEdit } from '@pelmoria/contract'
 
 export type CardProps = {
   approval: Approval
@@ -8,6 +8,8 @@ export type CardProps = {
   /** Stores what the person typed for a secret that the agent asks for. */
   onVaultAnswer?: (values: Record<string, string>) => Promise<unknown>
   vaultFilled?: VaultFilled
+  /** Saves an edited mail reply. Without it the edit goes out as the card's decision. */
+  onMailEdit?: (edit: MailDraftEdit) => Promise<unknown>
 }
 
 /** Tells which fields of a requested secret the browser has filled in. */

@@ -33,6 +33,7 @@ export const ChatApproval = ({ client, approval, atPc, onDecide }: Props) => {
       onDecide={onDecide ?? decide}
       onVaultAnswer={(values) => client.call('vault.answerRequest', { id, values })}
       vaultFilled={vaultFilled}
+      onMailEdit={(edit) => client.call('mail.updateDraft', edit)}
     />
   )
 }

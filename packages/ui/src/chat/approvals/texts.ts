@@ -31,3 +31,25 @@ export const APPROVAL_COPY = {
   questionSend: '보내기',
   questionSkip: '건너뛰기',
 } as const
+
+export const MAIL_CARD_UI = {
+  service: 'Gmail',
+  effect: '보내요',
+  account: '보내는 계정',
+  to: '받는 사람',
+  from: '보낸 사람',
+  subject: '제목',
+  summary: '요약',
+  draft: '답장 초안',
+  showDraft: '답장 초안 보기',
+  hideDraft: '접기',
+  send: '보내기',
+  edit: '고치기',
+  ignore: '무시',
+  openGmail: 'Gmail에서 열기',
+  saveEdit: '고친 초안 저장',
+  saving: '저장하는 중…',
+  cancelEdit: '그만두기',
+  editLabel: '답장 초안 고치기',
+  editFailed: (why: string) => `초안을 고치지 못했어요 · ${why}`,
+} as const

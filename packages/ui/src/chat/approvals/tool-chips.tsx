@@ -1,8 +1,17 @@
 import { connectorTool } from '@pelmoria/contract'
+import type { ReactNode } from 'react'
 import { classes } from '../../kit'
 import { EFFECT, kindOf } from './tool-words'
 
-const CHIP = 'inline-flex h-6 items-center gap-1.5 rounded-full px-2.5'
+const CHIP_LOOKS = { plain: 'bg-muted', quiet: 'text-muted-foreground', strong: 'bg-warning text-background' }
+
+export const Chips = ({ children }: { children: ReactNode }) => (
+  <div className="flex flex-wrap gap-1.5 text-xs font-medium">{children}</div>
+)
+
+export const Chip = ({ look = 'plain', children }: { look?: keyof typeof CHIP_LOOKS; children: ReactNode }) => (
+  <span className={classes('inline-flex h-6 items-center gap-1.5 rounded-full px-2.5', CHIP_LOOKS[look])}>{children}</span>
+)
 
 /** Where a tool belongs, and for an outside service what the call does there. */
 export const ToolChips = ({ tool }: { tool: string }) => {
@@ -12,21 +21,15 @@ export const ToolChips = ({ tool }: { tool: string }) => {
 
   const effect = connector && EFFECT[connector.effect]
   return (
-    <div className="flex flex-wrap gap-1.5 text-xs font-medium">
+    <Chips>
       {kind && (
-        <span className={classes(CHIP, 'bg-muted')}>
+        <Chip>
           <kind.Icon size={14} />
           {kind.label}
-        </span>
+        </Chip>
       )}
-      {connector && <span className={classes(CHIP, 'bg-muted')}>{connector.service}</span>}
-      {effect && (
-        <span
-          className={classes(CHIP, effect.strong ? 'bg-warning text-background' : 'text-muted-foreground')}
-        >
-          {effect.label}
-        </span>
-      )}
-    </div>
+      {connector && <Chip>{connector.service}</Chip>}
+      {effect && <Chip look={effect.strong ? 'strong' : 'quiet'}>{effect.label}</Chip>}
+    </Chips>
   )
 }

@@ -9,6 +9,7 @@ import type { BlockProps } from './block'
 import { CardMessage } from './card-message'
 import { CheckCard } from './check-card'
 import { DispatchNote } from './dispatch-note'
+import { MailNote } from './mail-note'
 import { NetworkMessage } from './network-message'
 import { SeenMessages } from './seen-messages'
 import { StatusLine } from './status-line'
@@ -26,6 +27,7 @@ const BLOCKS: { fits: (message: ChatMessage) => boolean; Block: ComponentType<Bl
   { fits: ({ role }) => role === 'user', Block: UserBubble },
   { fits: ({ meta }) => meta?.kind === 'check' || meta?.kind === 'briefing', Block: CheckCard },
   { fits: ({ meta }) => meta?.kind === 'dispatch', Block: DispatchNote },
+  { fits: ({ meta }) => meta?.kind === 'mail', Block: MailNote },
   { fits: ({ meta }) => meta?.kind === 'ui' && meta.ui !== undefined, Block: CardMessage },
   { fits: ({ meta }) => meta?.kind === 'app' && meta.app !== undefined, Block: AppMessage },
   { fits: () => true, Block: Answer },

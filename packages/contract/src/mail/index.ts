@@ -1,0 +1,3 @@
+export type * from './api'
+export * from './autopilot'
+export * from './reply-card'

@@ -1,0 +1,108 @@
+import type { Approval, GoogleAccountView, MailItem } from '@pelmoria/contract'
+import type { MailAnswer, MailInput } from '../agent-jobs'
+import type { ApprovalStore } from '../approvals'
+import { type Core, cut } from '../core'
+import { type GoogleApiHandle, type GoogleStore, gmail, messageOf } from '../google'
+import { MailStore } from './mail-store'
+import { SerialQueue } from './serial-queue'
+import { MAIL_COPY } from './texts'
+
+export interface MailDeps extends Pick<Core, 'db' | 'clock' | 'pcId' | 'emit' | 'log'> {
+  google: Pick<GoogleStore, 'list' | 'api'>
+  reader(input: MailInput): Promise<MailAnswer>
+  approvals: Pick<ApprovalStore, 'create' | 'decide' | 'pending' | 'waitFor'>
+  /** The conversation in which the cards open. */
+  cardSession: string
+  /** Posts a note there. */
+  notify(text: string): void
+  pollMs?: number
+}
+
+const ERROR_MAX = 300
+
+export const errText = (error: unknown): string => cut(messageOf(error), ERROR_MAX)
+
+/** The mails of a thread share a key, since a send judges by the replies that the whole thread holds. */
+const itemKey = ({ accountId, threadId }: MailItem) => `item:${accountId}:${threadId}`
+
+/**
+ * What all parts of the autopilot work with. After the stop the store and Gmail throw, so work that was under way ends
+ * at its next step, as if the process had been killed there. The next start settles both in the same way.
+ */
+export class MailContext {
+  stopping = false
+  private readonly mailStore: MailStore
+  private readonly queue = new SerialQueue()
+
+  constructor(readonly deps: MailDeps) {
+    this.mailStore = new MailStore(deps.db, deps.clock)
+  }
+
+  get store(): MailStore {
+    this.checkRunning()
+    return this.mailStore
+  }
+
+  api(accountId: string): GoogleApiHandle {
+    this.checkRunning()
+    return this.deps.google.api(accountId)
+  }
+
+  connected(accountId: string): GoogleAccountView | undefined {
+    return this.deps.google.list().find(({ id }) => id === accountId)
+  }
+
+  requireAccount(accountId: string): GoogleAccountView {
+    const account = this.connected(accountId)
+    if (!account) throw new Error(MAIL_COPY.noAccount)
+    return account
+  }
+
+  labelOf(accountId: string): string {
+    return this.connected(accountId)?.label ?? accountId
+  }
+
+  withAccount<Result>(accountId: string, work: () => Promise<Result>): Promise<Result> {
+    return this.queue.run(`account:${accountId}`, work)
+  }
+
+  /** Gives `work` the item as it stands when its turn has come. */
+  withItem<Result>(item: MailItem, work: (current: MailItem) => Result | Promise<Result>): Promise<Result> {
+    return this.queue.run(itemKey(item), () => work(this.current(item)))
+  }
+
+  /** Rows are never deleted. */
+  current(item: MailItem): MailItem {
+    return this.store.get(item.accountId, item.messageId) ?? item
+  }
+
+  /** A draft that stays behind does no harm, so a failure is only logged. */
+  async deleteDraft({ accountId, draftId }: Pick<MailItem, 'accountId' | 'draftId'>): Promise<void> {
+    if (!draftId) return
+    await gmail
+      .deleteDraft(this.api(accountId), draftId)
+      .catch((error) => this.log('mail.draft.delete.failed', { accountId, error: errText(error) }))
+  }
+
+  announce(type: 'approval.requested' | 'approval.decided', approval: Approval): void {
+    const { id, tool, status, sessionKey } = approval
+    this.deps.log(type, sessionKey, { id, tool, ...(type === 'approval.decided' && { status }) })
+    this.deps.emit({ type, approval })
+  }
+
+  notify(text: string): void {
+    if (!this.stopping) this.deps.notify(text)
+  }
+
+  changed(): void {
+    if (!this.stopping) this.deps.emit({ type: 'mail.changed' })
+  }
+
+  log(kind: string, detail: object): void {
+    if (!this.stopping) this.deps.log(kind, null, detail)
+  }
+
+  private checkRunning(): void {
+    if (this.stopping) throw new Error(MAIL_COPY.stopped)
+  }
+}

@@ -1,0 +1,141 @@
+import {
+  MAIL_STATES,
+  type MailDraftEdit,
+  type MailItem,
+  type MailRef,
+  type MailState,
+  type MailStatus,
+  type MethodParams,
+} from '@pelmoria/contract'
+import type { Timer } from '../core'
+import { setAutopilot } from './account-switch'
+import { dayKey, dayStart } from './days'
+import { digestText } from './digest'
+import { errText, MailContext, type MailDeps } from './mail-context'
+import { poll } from './poll'
+import { readWaiting, TRIES_MAX } from './read-waiting'
+import { Replies } from './replies'
+import { MAIL_COPY } from './texts'
+
+const POLL_MS = 120_000
+const DIGEST_MS = 3_600_000
+
+/** The mail autopilot: reads new inbox mail, and drafts replies that only the person sends. */
+export class MailService {
+  private readonly context: MailContext
+  private readonly replies: Replies
+  private timer: Timer | undefined
+  private running: Promise<void> | undefined
+  private digestAt = 0
+
+  constructor(private readonly deps: MailDeps) {
+    this.context = new MailContext(deps)
+    this.replies = new Replies(this.context)
+  }
+
+  start(): void {
+    const { context } = this
+    context.stopping = false
+    try {
+      const n = context.store.resetReading()
+      if (n > 0) context.log('mail.resetReading', { n })
+      this.replies.cards.restore()
+    } catch (error) {
+      context.log('mail.start.failed', { error: errText(error) }) // A full disk must not keep the engine from starting.
+    }
+    this.tickAndRepeat()
+  }
+
+  /** Waits for nothing, since a read may take 90 seconds. */
+  stop(): void {
+    this.context.stopping = true
+    if (this.timer) this.deps.clock.clearTimeout(this.timer)
+  }
+
+  /** Runs a round, or joins the one that is under way. */
+  tick(): Promise<void> {
+    this.running ??= this.round()
+      .catch((error) => this.context.log('mail.round.failed', { error: errText(error) }))
+      .finally(() => {
+        this.running = undefined
+      })
+    return this.running
+  }
+
+  status(): MailStatus {
+    const { store } = this.context
+    const now = this.deps.clock.now()
+    const accounts = this.deps.google.list().map(({ id: accountId, label, email }) => {
+      const { enabled: on, dailyCap, tone, cappedDay, cappedCount, otherPc } = store.account(accountId)
+      const readToday = store.countSince(accountId, dayStart(now))
+      const cappedToday = cappedDay === dayKey(now) ? cappedCount : 0
+      return { accountId, label, email, on, dailyCap, tone, readToday, cappedToday, otherPc }
+    })
+    return { accounts }
+  }
+
+  async setAutopilot(wish: MethodParams<'mail.setAutopilot'>): Promise<MailStatus> {
+    await setAutopilot(this.context, wish)
+    return this.status()
+  }
+
+  items(state?: MailState): MailItem[] {
+    return state === undefined || MAIL_STATES.includes(state) ? this.context.store.list(state) : []
+  }
+
+  /** Whether a Gmail draft may be changed and sent only through its card. */
+  holdsDraft(accountId: string, draftId: string): boolean {
+    return [...this.items('drafted'), ...this.items('sending')].some(
+      (item) => item.accountId === accountId && item.draftId === draftId,
+    )
+  }
+
+  async updateDraft({ body, version, ...ref }: MailDraftEdit): Promise<MailItem> {
+    return this.replies.updateDraft(this.item(ref), body, version)
+  }
+
+  async ignore(ref: MailRef): Promise<MailItem> {
+    return this.replies.ignore(this.item(ref))
+  }
+
+  private item({ accountId, messageId }: MailRef): MailItem {
+    const named = typeof accountId === 'string' && typeof messageId === 'string'
+    const item = named && this.context.store.get(accountId, messageId)
+    if (!item) throw new Error(MAIL_COPY.noItem)
+    return item
+  }
+
+  private tickAndRepeat(): void {
+    this.timer = this.deps.clock.setTimeout(() => this.tickAndRepeat(), this.deps.pollMs ?? POLL_MS)
+    this.timer.unref?.()
+    this.tick()
+  }
+
+  private async round(): Promise<void> {
+    const { context, replies } = this
+    for (const item of context.store.waiting('sending')) await replies.recoverSending(item)
+    for (const { accountId } of context.store.enabledAccounts()) {
+      if (!context.connected(accountId)) continue
+      await poll(context, accountId).catch((error) =>
+        context.log('mail.poll.failed', { accountId, error: errText(error) }),
+      )
+    }
+    for (const item of context.store.waiting('failed')) {
+      if (item.tries < TRIES_MAX) context.store.move(item, 'failed', 'new')
+    }
+    await readWaiting(context, replies.cards)
+    this.digest()
+  }
+
+  private digest(): void {
+    const { context } = this
+    const now = this.deps.clock.now()
+    if (now - this.digestAt < DIGEST_MS) return
+    const read = context.store.unnotified('read')
+    const unread = context.store.unnotified('failed').filter(({ tries }) => tries >= TRIES_MAX)
+    if (read.length + unread.length === 0) return
+    context.notify(digestText(read, unread, (id) => context.labelOf(id)))
+    this.digestAt = now
+    for (const item of [...read, ...unread]) context.store.markNotified(item)
+  }
+}

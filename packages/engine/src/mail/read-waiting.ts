@@ -1,0 +1,69 @@
+import type { MailItem } from '@pelmoria/contract'
+import { bodyOf, type GmailMessage, gmail, header, replyRecipient } from '../google'
+import { errText, type MailContext } from './mail-context'
+import { draftHash, replyRaw } from './reply'
+import type { ReplyCards } from './reply-cards'
+
+/** How many reads of one mail are started at most. */
+export const TRIES_MAX = 3
+/** An older mail is only summarised. */
+const DRAFT_WITHIN_MS = 86_400_000
+
+/** Reads one mail at a time, so that the autopilot never runs more than one Claude program. */
+export const readWaiting = async (context: MailContext, cards: ReplyCards): Promise<void> => {
+  for (const item of context.store.waiting('new')) {
+    const { accountId, messageId } = item
+    if (!context.store.account(accountId).enabled) continue
+    if (!context.store.move(item, 'new', 'reading', { tries: item.tries + 1, error: null })) continue
+    context.changed()
+    try {
+      await readOne(context, cards, item)
+    } catch (failure) {
+      const error = errText(failure)
+      context.store.move(item, 'reading', 'failed', { error })
+      context.log('mail.read.failed', { accountId, messageId, error })
+    }
+    context.changed()
+  }
+}
+
+const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem): Promise<void> => {
+  const { accountId, messageId, threadId, subject } = item
+  const { label, email } = context.requireAccount(accountId)
+  const mail = await gmail.getMessage(context.api(accountId), messageId, 'full')
+  const { messages = [] } = await gmail.getThread(context.api(accountId), threadId, ['From', 'Date'])
+  const answer = await context.deps.reader({
+    account: { label, email },
+    from: header(mail.payload, 'From'),
+    subject: header(mail.payload, 'Subject'),
+    date: header(mail.payload, 'Date'),
+    body: bodyOf(mail.payload).text,
+    thread: earlierLines(messages, mail),
+    tone: context.store.account(accountId).tone,
+  })
+  if (!answer.ok) throw new Error(`reader: ${answer.error}`)
+
+  const read = { summary: answer.summary, category: answer.category, error: null }
+  const to = replyRecipient(mail)
+  const recent = context.deps.clock.now() - item.receivedAt <= DRAFT_WITHIN_MS
+  if (!answer.draft || !to || !recent || !context.store.account(accountId).enabled) {
+    context.store.move(item, 'reading', 'read', read)
+    return
+  }
+
+  const { body } = answer.draft
+  const raw = replyRaw(mail, { from: email, to, subject, body })
+  const { id: draftId } = await gmail.createDraft(context.api(accountId), raw, threadId)
+  const draft = { draftId, draftVersion: 1, draftHash: draftHash(body), draftBody: body, replyTo: to }
+  if (!context.store.move(item, 'reading', 'drafted', { ...read, ...draft })) {
+    return context.deleteDraft({ accountId, draftId })
+  }
+  cards.openCard(item)
+  context.store.markNotified(item)
+  context.log('mail.drafted', { accountId, messageId })
+}
+
+const earlierLines = (thread: GmailMessage[], mail: GmailMessage): string[] =>
+  thread
+    .filter(({ id, internalDate }) => id !== mail.id && Number(internalDate) <= Number(mail.internalDate))
+    .map(({ payload, snippet = '' }) => `${header(payload, 'From')} · ${header(payload, 'Date')}: ${snippet}`)

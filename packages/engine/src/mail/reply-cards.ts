@@ -1,0 +1,66 @@
+import { type Approval, fields, MAIL_REPLY_TOOL, type MailItem, type MailReplyCard } from '@pelmoria/contract'
+import type { MailContext } from './mail-context'
+import { line, MAIL_COPY } from './texts'
+
+/** Whether the card shows this item's draft as it is stored now. */
+export const showsDraft = ({ input }: Approval, item: MailItem): boolean => {
+  const card = fields(input)
+  return (['accountId', 'messageId', 'draftVersion', 'draftHash'] as const).every((key) => card[key] === item[key])
+}
+
+/** Keeps one pending card for each drafted item. */
+export class ReplyCards {
+  constructor(
+    private readonly context: MailContext,
+    private readonly decided: (approval: Approval) => void,
+  ) {}
+
+  /** At the start. A kill may have left a draft without its card, or a card without its draft. */
+  restore(): void {
+    const { approvals, cardSession } = this.context.deps
+    const drafted = this.context.store.waiting('drafted')
+    const withoutCard = new Set(drafted)
+    for (const card of approvals.pending(cardSession).filter(({ tool }) => tool === MAIL_REPLY_TOOL)) {
+      const item = drafted.find(({ approvalId }) => approvalId === card.id)
+      if (item && showsDraft(card, item)) {
+        withoutCard.delete(item)
+        this.watch(card.id)
+      } else this.closeCard(card.id)
+    }
+    for (const item of withoutCard) this.openCard(item)
+  }
+
+  /** Opens a card for the item's draft as it is stored now. From then on no earlier card counts. */
+  openCard(of: MailItem): void {
+    const { context } = this
+    const { approvals, cardSession } = context.deps
+    const item = context.current(of)
+    const { accountId, messageId, draftVersion, draftHash, draftBody: body } = item
+    if (item.state !== 'drafted' || draftHash === null || body === null) return
+    const account = context.connected(accountId) ?? { label: accountId, email: '' }
+    const show = {
+      accountLabel: line(account.label),
+      accountEmail: line(account.email),
+      to: line(item.replyTo),
+      from: line(item.from),
+      subject: line(item.subject),
+      summary: line(item.summary),
+      category: item.category,
+      threadId: item.threadId,
+    }
+    const card: MailReplyCard = { accountId, messageId, draftVersion, draftHash, body, show }
+    const approval = approvals.create(cardSession, MAIL_REPLY_TOOL, MAIL_COPY.ask(account, item), card)
+    context.store.move(item, 'drafted', 'drafted', { approvalId: approval.id })
+    context.announce('approval.requested', approval)
+    this.watch(approval.id)
+  }
+
+  closeCard(approvalId: string | null): void {
+    const closed = approvalId && this.context.deps.approvals.decide(approvalId, 'decline')
+    if (closed) this.context.announce('approval.decided', closed)
+  }
+
+  private watch(approvalId: string): void {
+    this.context.deps.approvals.waitFor(approvalId).then(this.decided)
+  }
+}

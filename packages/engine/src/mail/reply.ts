@@ -1,0 +1,27 @@
+import { createHash } from 'node:crypto'
+import type { MailItem } from '@pelmoria/contract'
+import { buildMime, type GmailMessage, gmail, header } from '../google'
+import type { MailContext } from './mail-context'
+import { MAIL_META_HEADERS } from './skip-rules'
+import { MAIL_COPY } from './texts'
+
+export const draftHash = (body: string): string => createHash('sha256').update(body).digest('hex')
+
+export const replySubject = (subject: string): string =>
+  /^\s*re\s*:/i.test(subject) ? subject.trim() : `Re: ${subject.trim()}`
+
+/** Recipients, subject and thread come from the mail's headers, never from what the reader wrote. */
+export const replyRaw = ({ payload }: GmailMessage, reply: { from: string; to: string; subject: string; body: string }): string =>
+  buildMime({ to: reply.to, subject: replySubject(reply.subject), body: reply.body }, reply.from, {
+    messageId: header(payload, 'Message-ID'),
+    references: header(payload, 'References'),
+  })
+
+/** Replaces whatever the item's Gmail draft holds with the reply that has this text. */
+export const writeReply = async (context: MailContext, item: MailItem, body: string): Promise<void> => {
+  const { accountId, messageId, threadId, draftId, replyTo: to, subject } = item
+  if (!draftId || !to) throw new Error(MAIL_COPY.notDrafted)
+  const { email: from } = context.requireAccount(accountId)
+  const mail = await gmail.getMessage(context.api(accountId), messageId, 'metadata', MAIL_META_HEADERS)
+  await gmail.updateDraft(context.api(accountId), draftId, replyRaw(mail, { from, to, subject, body }), threadId)
+}

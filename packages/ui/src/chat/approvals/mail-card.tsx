@@ -1,0 +1,139 @@
+import type { MailDraftEdit, MailReplyCard } from '@pelmoria/contract'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { useChange } from '../../client/use-change'
+import { Button, buttonClass, Disclosure, ExternalIcon, fieldClass, Notice, ScrollArea } from '../../kit'
+import { CardFrame } from './card-frame'
+import type { CardProps } from './card-props'
+import { gmailUrl, type ShownReply } from './mail-reply'
+import { APPROVAL_COPY, MAIL_CARD_UI } from './texts'
+import { Chip, Chips } from './tool-chips'
+
+const BOX = 'rounded-xl bg-ground px-3.5 py-2.5'
+
+type Props = Pick<CardProps, 'approval' | 'onDecide'> & {
+  card: ShownReply
+  onEdit: (edit: MailDraftEdit) => Promise<unknown>
+}
+
+/** A reply that the mail autopilot drafted: the person sends it, edits it, or ignores the mail. */
+export const MailCard = ({ approval, card, onDecide, onEdit }: Props) => {
+  const [head = ''] = approval.summary.split('\n')
+  const { accountId, messageId, draftVersion: version, body, show } = card
+  const [mode, setMode] = useState<'shown' | 'editing' | 'edited'>('shown')
+  const editButton = useRef<HTMLButtonElement>(null)
+  // The editor has gone, and the focus with it.
+  useEffect(() => void (mode === 'edited' && editButton.current?.focus()), [mode])
+
+  return (
+    <CardFrame label={APPROVAL_COPY.approvalCard(head)}>
+      <Chips>
+        <Chip>{MAIL_CARD_UI.service}</Chip>
+        {show && <Chip>{show.accountLabel}</Chip>}
+        {show?.category && <Chip look="quiet">{show.category}</Chip>}
+        <Chip look="strong">{MAIL_CARD_UI.effect}</Chip>
+      </Chips>
+      <h3 className="text-lg font-semibold wrap-anywhere">{head}</h3>
+      {show && <MailFields {...show} />}
+      {mode === 'editing' ? (
+        <DraftEditor
+          body={body}
+          onSave={(edited) => onEdit({ accountId, messageId, body: edited, version })}
+          onClose={() => setMode('edited')}
+        />
+      ) : (
+        <>
+          <Disclosure label={MAIL_CARD_UI.showDraft} openLabel={MAIL_CARD_UI.hideDraft}>
+            <ScrollArea label={MAIL_CARD_UI.draft} className={`${BOX} mt-2 max-h-80 wrap-anywhere whitespace-pre-wrap`}>
+              {body}
+            </ScrollArea>
+          </Disclosure>
+          <div className="flex flex-wrap gap-2">
+            <Button variant="primary" size="lg" onClick={() => onDecide('approve')}>
+              {MAIL_CARD_UI.send}
+            </Button>
+            <Button ref={editButton} variant="outline" size="lg" onClick={() => setMode('editing')}>
+              {MAIL_CARD_UI.edit}
+            </Button>
+            <Button variant="outline" size="lg" onClick={() => onDecide('decline')}>
+              {MAIL_CARD_UI.ignore}
+            </Button>
+            {show?.accountEmail && show.threadId && (
+              <a
+                href={gmailUrl(show.accountEmail, show.threadId)}
+                target="_blank"
+                rel="noreferrer"
+                className={buttonClass('ghost', 'lg', 'gap-1.5')}
+              >
+                {MAIL_CARD_UI.openGmail}
+                <ExternalIcon size={14} />
+              </a>
+            )}
+          </div>
+        </>
+      )}
+    </CardFrame>
+  )
+}
+
+const MailFields = ({ accountLabel, accountEmail, to, from, subject, summary }: MailReplyCard['show']) => (
+  <div className="flex flex-col gap-2">
+    <Fields>
+      <Field k={MAIL_CARD_UI.account} v={accountEmail ? `${accountLabel} · ${accountEmail}` : accountLabel} />
+      <Field k={MAIL_CARD_UI.to} v={to} />
+    </Fields>
+    <Fields>
+      <Field k={MAIL_CARD_UI.from} v={from} />
+      <Field k={MAIL_CARD_UI.subject} v={subject} />
+      {summary && <Field k={MAIL_CARD_UI.summary} v={summary} />}
+    </Fields>
+  </div>
+)
+
+const Fields = ({ children }: { children: ReactNode }) => (
+  <dl className={`${BOX} grid grid-cols-[4.5rem_1fr] items-baseline gap-x-2 gap-y-1`}>{children}</dl>
+)
+
+const Field = ({ k, v }: { k: string; v: string }) => (
+  <>
+    <dt className="text-xs font-medium text-muted-foreground">{k}</dt>
+    <dd className="wrap-anywhere">{v}</dd>
+  </>
+)
+
+type EditorProps = { body: string; onSave: (body: string) => Promise<unknown>; onClose: () => void }
+
+const DraftEditor = ({ body, onSave, onClose }: EditorProps) => {
+  const [text, setText] = useState(body)
+  const [problem, setProblem] = useState<string | null>(null)
+  const { busy, change } = useChange(setProblem, ({ message }) => MAIL_CARD_UI.editFailed(message))
+  const box = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => box.current?.focus(), [])
+
+  return (
+    <>
+      <textarea
+        ref={box}
+        rows={8}
+        value={text}
+        aria-label={MAIL_CARD_UI.editLabel}
+        onChange={(event) => setText(event.target.value)}
+        className={fieldClass()}
+      />
+      {problem && <Notice tone="failed">{problem}</Notice>}
+      <div className="flex flex-wrap gap-2">
+        <Button
+          variant="primary"
+          size="lg"
+          disabled={text === body}
+          loading={busy && MAIL_CARD_UI.saving}
+          onClick={() => change(() => onSave(text).then(onClose))}
+        >
+          {MAIL_CARD_UI.saveEdit}
+        </Button>
+        <Button variant="outline" size="lg" disabled={busy} onClick={onClose}>
+          {MAIL_CARD_UI.cancelEdit}
+        </Button>
+      </div>
+    </>
+  )
+}
