@@ -4,7 +4,13 @@ import { answerOf, type JobAnswer } from './job-answer'
 const SMALL_MODEL = 'haiku'
 
 /** One turn without tools, settings files or hooks. Unless the prompt is verbatim, "@path" in it attaches that file. */
-export const PROMPT_ONLY = { tools: [], settingSources: [], settings: { disableAllHooks: true }, maxTurns: 1, verbatimPrompts: true }
+export const PROMPT_ONLY = {
+  tools: [],
+  settingSources: [],
+  settings: { disableAllHooks: true },
+  maxTurns: 1,
+  verbatimPrompts: true,
+}
 
 interface SmallQuestion {
   prompt: string

@@ -46,7 +46,8 @@ const switchOn = async (context: MailContext, settings: Settings): Promise<void>
   const labels = await gmail.listLabels(context.api(accountId))
   refuseIfHeld(labels)
   const name = LABEL_PREFIX + pcId
-  const own = labels.find((label) => label.name === name) ?? (await gmail.createLabel(context.api(accountId), name))
+  const own =
+    labels.find((label) => label.name === name) ?? (await gmail.createLabel(context.api(accountId), name))
   try {
     // Another PC may have switched on at the same moment.
     refuseIfHeld(await gmail.listLabels(context.api(accountId)))
@@ -92,7 +93,11 @@ const otherPcIn = (labels: GmailLabel[], pcId: string): string | null =>
     .find(({ name }) => name.startsWith(LABEL_PREFIX) && name !== LABEL_PREFIX + pcId)
     ?.name.slice(LABEL_PREFIX.length) ?? null
 
-const deleteLabel = async (context: MailContext, accountId: string, labelId: string | null): Promise<void> => {
+const deleteLabel = async (
+  context: MailContext,
+  accountId: string,
+  labelId: string | null,
+): Promise<void> => {
   if (!labelId) return
   await gmail
     .deleteLabel(context.api(accountId), labelId)

@@ -106,8 +106,16 @@ export class MailStore {
   }
 
   /** A move to the same state writes a guarded patch. */
-  move({ accountId, messageId }: MailRef, from: MailState, to: MailState, patch: MailPatch = {}, version?: number): boolean {
-    const given = (Object.keys(PATCH_COLUMNS) as (keyof MailPatch)[]).filter((key) => patch[key] !== undefined)
+  move(
+    { accountId, messageId }: MailRef,
+    from: MailState,
+    to: MailState,
+    patch: MailPatch = {},
+    version?: number,
+  ): boolean {
+    const given = (Object.keys(PATCH_COLUMNS) as (keyof MailPatch)[]).filter(
+      (key) => patch[key] !== undefined,
+    )
     const update = `UPDATE mail_item
       SET state = :to, updated_at = :now ${given.map((key) => `, ${PATCH_COLUMNS[key]} = :${key}`).join('')}
       WHERE account_id = :accountId AND message_id = :messageId AND state = :from
@@ -117,7 +125,10 @@ export class MailStore {
   }
 
   resetReading(): number {
-    return this.run(`UPDATE mail_item SET state = 'new', updated_at = ? WHERE state = 'reading'`, this.clock.now())
+    return this.run(
+      `UPDATE mail_item SET state = 'new', updated_at = ? WHERE state = 'reading'`,
+      this.clock.now(),
+    )
   }
 
   /** Capped mails do not count. */
@@ -166,7 +177,10 @@ export class MailStore {
 
   private accounts(clauses: string, ...params: unknown[]): MailAutopilotAccount[] {
     type Row = Omit<MailAutopilotAccount, 'enabled'> & { enabled: number }
-    return this.all<Row>(`${ACCOUNTS} ${clauses}`, ...params).map((row) => ({ ...row, enabled: row.enabled === 1 }))
+    return this.all<Row>(`${ACCOUNTS} ${clauses}`, ...params).map((row) => ({
+      ...row,
+      enabled: row.enabled === 1,
+    }))
   }
 
   private all<Row>(sql: string, ...params: unknown[]): Row[] {

@@ -28,7 +28,8 @@ const readHistory = async (context: MailContext, accountId: string, from: string
   let pageToken: string | undefined
   do {
     const page = await gmail.listHistory(context.api(accountId), from, pageToken)
-    for (const { messagesAdded = [] } of page.history ?? []) added.push(...messagesAdded.map(({ message }) => message))
+    for (const { messagesAdded = [] } of page.history ?? [])
+      added.push(...messagesAdded.map(({ message }) => message))
     last = page.historyId ?? last
     pageToken = page.nextPageToken
   } while (pageToken)
@@ -36,7 +37,12 @@ const readHistory = async (context: MailContext, accountId: string, from: string
 }
 
 /** Gmail no longer knows the history id, so the last day's inbox is looked through instead. */
-const resync = async (context: MailContext, accountId: string, expired: string, since: number): Promise<void> => {
+const resync = async (
+  context: MailContext,
+  accountId: string,
+  expired: string,
+  since: number,
+): Promise<void> => {
   const { historyId } = await gmail.getProfile(context.api(accountId))
   const refs = await gmail.listMessageIds(context.api(accountId), RESYNC_QUERY, RESYNC_MAX)
   await take(context, accountId, refs.toReversed(), since)
@@ -44,7 +50,12 @@ const resync = async (context: MailContext, accountId: string, expired: string, 
   context.log('mail.resync', { accountId, seen: refs.length })
 }
 
-const take = async (context: MailContext, accountId: string, refs: GmailMessage[], since?: number): Promise<void> => {
+const take = async (
+  context: MailContext,
+  accountId: string,
+  refs: GmailMessage[],
+  since?: number,
+): Promise<void> => {
   const ownAddresses = context.deps.google.list().map(({ email }) => email)
   const reasonToSkip = (mail: GmailMessage) =>
     since === undefined || Number(mail.internalDate) >= since ? skipReason(mail, ownAddresses) : 'before-on'
@@ -55,7 +66,9 @@ const take = async (context: MailContext, accountId: string, refs: GmailMessage[
       if (met.has(ref.id)) continue
       met.add(ref.id)
       if ((ref.labelIds && !inInbox(ref)) || context.store.has(accountId, ref.id)) continue
-      const mail = await gmail.getMessage(context.api(accountId), ref.id, 'metadata', MAIL_META_HEADERS).catch(orGone)
+      const mail = await gmail
+        .getMessage(context.api(accountId), ref.id, 'metadata', MAIL_META_HEADERS)
+        .catch(orGone)
       const why = mail ? reasonToSkip(mail) : 'gone'
       if (!mail || why) context.log('mail.skip', { accountId, why })
       else if (add(context, accountId, mail)) added = true

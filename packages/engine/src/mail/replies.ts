@@ -57,7 +57,12 @@ export class Replies {
         (approval.status === 'approved' && context.store.get(String(accountId), String(messageId)))
       if (item) await context.withItem(item, (current) => this.actOn(current, approval))
     } catch (error) {
-      context.log('mail.decision.failed', { accountId, messageId, status: approval.status, error: errText(error) })
+      context.log('mail.decision.failed', {
+        accountId,
+        messageId,
+        status: approval.status,
+        error: errText(error),
+      })
     }
   }
 
@@ -86,7 +91,8 @@ export class Replies {
     const body = text.replace(/\r\n?/g, '\n')
     await writeReply(context, item, body)
     const draft = { draftVersion: item.draftVersion + 1, draftHash: draftHash(body), draftBody: body }
-    if (!context.store.move(item, 'drafted', 'drafted', draft, item.draftVersion)) throw new Error(MAIL_COPY.stale)
+    if (!context.store.move(item, 'drafted', 'drafted', draft, item.draftVersion))
+      throw new Error(MAIL_COPY.stale)
     // In this order: closing the current card would count as ignoring the mail.
     this.cards.openCard(item)
     this.cards.closeCard(item.approvalId)

@@ -5,7 +5,9 @@ import { line, MAIL_COPY } from './texts'
 /** Whether the card shows this item's draft as it is stored now. */
 export const showsDraft = ({ input }: Approval, item: MailItem): boolean => {
   const card = fields(input)
-  return (['accountId', 'messageId', 'draftVersion', 'draftHash'] as const).every((key) => card[key] === item[key])
+  return (['accountId', 'messageId', 'draftVersion', 'draftHash'] as const).every(
+    (key) => card[key] === item[key],
+  )
 }
 
 /** Keeps one pending card for each drafted item. */

@@ -21,7 +21,8 @@ export class ReplySender {
     if (!showsDraft(approval, item) || body === null || draftHash(body) !== item.draftHash || !item.replyTo) {
       return this.refuseStale(item, approval)
     }
-    if (!draftId || !context.store.move(item, 'drafted', 'sending', { error: null }, item.draftVersion)) return
+    if (!draftId || !context.store.move(item, 'drafted', 'sending', { error: null }, item.draftVersion))
+      return
     context.changed()
     try {
       await this.deliver(item, draftId, body)
@@ -108,7 +109,10 @@ export class ReplySender {
     const { context } = this
     // A thread that the person deleted holds no reply.
     const thread = await gmail.getThread(context.api(accountId), threadId).catch(orGone)
-    const known = [messageId, ...context.store.inThread(accountId, threadId, 'sent').map(({ draftId }) => draftId)]
+    const known = [
+      messageId,
+      ...context.store.inThread(accountId, threadId, 'sent').map(({ draftId }) => draftId),
+    ]
     return thread?.messages?.findLast(
       (message) =>
         !known.includes(message.id) &&

@@ -11,7 +11,10 @@ export const replySubject = (subject: string): string =>
   /^\s*re\s*:/i.test(subject) ? subject.trim() : `Re: ${subject.trim()}`
 
 /** Recipients, subject and thread come from the mail's headers, never from what the reader wrote. */
-export const replyRaw = ({ payload }: GmailMessage, reply: { from: string; to: string; subject: string; body: string }): string =>
+export const replyRaw = (
+  { payload }: GmailMessage,
+  reply: { from: string; to: string; subject: string; body: string },
+): string =>
   buildMime({ to: reply.to, subject: replySubject(reply.subject), body: reply.body }, reply.from, {
     messageId: header(payload, 'Message-ID'),
     references: header(payload, 'References'),
@@ -23,5 +26,10 @@ export const writeReply = async (context: MailContext, item: MailItem, body: str
   if (!draftId || !to) throw new Error(MAIL_COPY.notDrafted)
   const { email: from } = context.requireAccount(accountId)
   const mail = await gmail.getMessage(context.api(accountId), messageId, 'metadata', MAIL_META_HEADERS)
-  await gmail.updateDraft(context.api(accountId), draftId, replyRaw(mail, { from, to, subject, body }), threadId)
+  await gmail.updateDraft(
+    context.api(accountId),
+    draftId,
+    replyRaw(mail, { from, to, subject, body }),
+    threadId,
+  )
 }

@@ -19,7 +19,8 @@ export const MAIL_COPY = {
     `메일 '${label}': 이 PC 표시 라벨이 Gmail에서 지워졌거나 다른 PC에서 켜져서, 이 PC에서는 새 메일 먼저 읽기를 껐어요`,
   capped: (label: string, cap: number) => `메일 '${label}': 오늘 ${cap}통을 넘어 나머지는 읽지 않았어요`,
   digestHead: (n: number, counts: string) => `새 메일 ${n}통${counts && ` — ${counts}`}`,
-  digestMail: (label: string, item: MailItem) => `· [${line(label)}] ${line(item.from)} — ${line(item.subject)}`,
+  digestMail: (label: string, item: MailItem) =>
+    `· [${line(label)}] ${line(item.from)} — ${line(item.subject)}`,
   digestRest: (n: number) => `… 외 ${n}통`,
   unread: (n: number) => `읽지 못한 메일 ${n}통`,
 
@@ -45,7 +46,8 @@ export const MAIL_COPY = {
     `${about(label, item)}: Gmail에서 이미 답장해서 보내지 않았어요 · 초안은 지웠어요`,
   sendFailed: (label: string, item: MailItem, why: string) =>
     `${about(label, item)}: 답장을 보내지 못했어요 (${why}) · 초안은 그대로 있어요`,
-  draftGone: (label: string, item: MailItem) => `${about(label, item)}: Gmail에서 초안이 지워져 보내지 않았어요`,
+  draftGone: (label: string, item: MailItem) =>
+    `${about(label, item)}: Gmail에서 초안이 지워져 보내지 않았어요`,
   editFailed: (label: string, why: string) => `메일 '${label}' · 초안을 고치지 못했어요 (${why})`,
   restarted: '앱이 다시 켜져서 보내기를 마치지 못했어요',
   stopped: '앱을 끄는 중이에요',

@@ -40,6 +40,7 @@ export const chatTexts = {
   alwaysAtPc: '항상 허용은 PC에서 켜요',
   approvalBody: '실행할 내용',
   approvalBodyCheck: '바뀌는 내용',
+  mailNote: '새 메일 먼저 읽기',
 
   vaultRequestSave: '보관함에 저장',
   vaultRequestFilled: (site: string) =>

@@ -22,7 +22,10 @@ export interface MailRun {
 }
 
 /** One turn without any tool, so that a mail's words cannot make anything happen. */
-export const readMailWithClaude = ({ input, ...place }: MailRun, program: OneShotProgram): Promise<MailAnswer> =>
+export const readMailWithClaude = (
+  { input, ...place }: MailRun,
+  program: OneShotProgram,
+): Promise<MailAnswer> =>
   askOnce<MailAnswer>(
     {
       ...place,
@@ -46,7 +49,10 @@ export const parseMailAnswer = (answer: string): MailAnswer => {
   const summary = shorten((text(parsed.summary) ?? '').replace(/[^ -~\x80-\uffff]/g, ' '), SUMMARY_MAX)
   if (!summary) return { ok: false, error: 'empty' }
   const needsReply = parsed.needsReply === true
-  const body = shorten((text(fields(parsed.draft).body) ?? '').replace(/[^\t\n -~\x80-\uffff]/g, ''), DRAFT_MAX)
+  const body = shorten(
+    (text(fields(parsed.draft).body) ?? '').replace(/[^\t\n -~\x80-\uffff]/g, ''),
+    DRAFT_MAX,
+  )
   return {
     ok: true,
     category: mailCategoryOf(parsed.category) ?? '기타',

@@ -1,7 +1,14 @@
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { isKeyOf } from '@pelmoria/contract'
-import { BriefJobs, briefStore, briefWriter, ClaudeJobs, type MailAnswer, type MailInput } from '../../agent-jobs'
+import {
+  BriefJobs,
+  briefStore,
+  briefWriter,
+  ClaudeJobs,
+  type MailAnswer,
+  type MailInput,
+} from '../../agent-jobs'
 import type { Area } from '../../area'
 import type { Core } from '../../core'
 import type { SessionManager, SessionManagerDeps } from '../../sessions'

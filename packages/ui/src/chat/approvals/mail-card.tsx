@@ -43,7 +43,10 @@ export const MailCard = ({ approval, card, onDecide, onEdit }: Props) => {
       ) : (
         <>
           <Disclosure label={MAIL_CARD_UI.showDraft} openLabel={MAIL_CARD_UI.hideDraft}>
-            <ScrollArea label={MAIL_CARD_UI.draft} className={`${BOX} mt-2 max-h-80 wrap-anywhere whitespace-pre-wrap`}>
+            <ScrollArea
+              label={MAIL_CARD_UI.draft}
+              className={`${BOX} mt-2 max-h-80 wrap-anywhere whitespace-pre-wrap`}
+            >
               {body}
             </ScrollArea>
           </Disclosure>

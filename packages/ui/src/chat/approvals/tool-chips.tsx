@@ -9,8 +9,16 @@ export const Chips = ({ children }: { children: ReactNode }) => (
   <div className="flex flex-wrap gap-1.5 text-xs font-medium">{children}</div>
 )
 
-export const Chip = ({ look = 'plain', children }: { look?: keyof typeof CHIP_LOOKS; children: ReactNode }) => (
-  <span className={classes('inline-flex h-6 items-center gap-1.5 rounded-full px-2.5', CHIP_LOOKS[look])}>{children}</span>
+export const Chip = ({
+  look = 'plain',
+  children,
+}: {
+  look?: keyof typeof CHIP_LOOKS
+  children: ReactNode
+}) => (
+  <span className={classes('inline-flex h-6 items-center gap-1.5 rounded-full px-2.5', CHIP_LOOKS[look])}>
+    {children}
+  </span>
 )
 
 /** Where a tool belongs, and for an outside service what the call does there. */
