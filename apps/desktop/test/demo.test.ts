@@ -127,6 +127,32 @@ test('an example of the automations screen is drafted, saved and run', async () 
   await page.getByText('자동화가 보낸 요청을 받았어요').waitFor()
 })
 
+test('the mail autopilot drafts a reply, which is edited and sent', async () => {
+  await button(/사용 중/).click()
+  await page.getByRole('switch', { name: '가게 새 메일 먼저 읽기' }).click()
+  await page.getByLabel('하루 상한').fill('20')
+  await page.keyboard.press('Enter')
+  await page.getByText('오늘 2통 읽음 · 하루 20통까지').waitFor()
+  await button(/돌아가기/)
+    .first()
+    .click()
+
+  const card = page.getByRole('region', { name: /^승인 요청 · 메일 '가게'/ })
+  await card.getByRole('button', { name: '고치기' }).click()
+  await card.getByLabel('답장 초안 고치기').fill('9시까지 준비할게요.')
+  await card.getByRole('button', { name: '고친 초안 저장' }).click()
+  await expect
+    .poll(() => page.evaluate(`pelmoria.call('mail.items', { state: 'drafted' })`), { timeout: 30_000 })
+    .toMatchObject({ items: [{ draftVersion: 2 }] })
+  await card.getByLabel('답장 초안 고치기').waitFor({ state: 'detached' })
+  await expect.poll(() => card.count(), { timeout: 30_000 }).toBe(1)
+  await card.getByRole('button', { name: '보내기' }).click()
+  await page.getByText("메일 '가게' · sujin@dalbit.example에게 답장을 보냈어요").waitFor()
+  await page.getByText('새 메일 1통 — 일정 1').waitFor()
+  const sent = await page.evaluate(`pelmoria.call('mailbox.list', { box: 'sent', query: 'to:sujin' })`)
+  expect(sent).toMatchObject({ items: [{ snippet: '9시까지 준비할게요.' }] })
+})
+
 test('the built-in checks remove an old work tree and turn two lessons into a rule', async () => {
   const call = <Answer>(method: string, params = {}) =>
     page.evaluate<Answer>(`pelmoria.call('${method}', ${JSON.stringify(params)})`)

@@ -136,6 +136,18 @@ const openAutomations = async (app: ApplicationPage) => {
 }
 
 const SETTINGS: Answers = {
+  'mail.status': () => ({
+    accounts: MAIL_ACCOUNTS.map(({ id: accountId, ...names }, at) => ({
+      accountId,
+      ...names,
+      on: at === 0,
+      dailyCap: 50,
+      tone: '',
+      readToday: 50,
+      cappedToday: 2,
+      otherPc: at === 0 ? null : 'laptop',
+    })),
+  }),
   'google.status': () => ({
     configured: true,
     accounts: MAIL_ACCOUNTS,
@@ -437,6 +449,46 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     await app.button(/타모 책상/).click()
     await page.getByRole('tab', { name: '오피스' }).click()
     return showing(page, '옆자리 승인 기다림')
+  },
+
+  'the cards of the mail autopilot': async (app) => {
+    const show = {
+      accountLabel: '가게',
+      accountEmail: 'shop@bakery.example',
+      to: 'sujin@dalbit.example',
+      from: '이수진 <sujin@dalbit.example>',
+      subject: '금요일 식빵',
+      summary: '금요일 아침에 식빵 20개를 받을 수 있는지 물어요.',
+      category: '답장 필요',
+      threadId: 't',
+    }
+    const draft = {
+      accountId: 'shop',
+      messageId: 'm',
+      draftVersion: 1,
+      body: '안녕하세요.\n\n준비해 둘게요.',
+    }
+    const summary = "메일 '가게'(shop@bakery.example)에서 sujin@dalbit.example에게 답장을 보낼까요?"
+    const approvals = [
+      approval('mail:reply', { ...draft, show }, { id: 'whole', summary }),
+      approval('mail:reply', draft, { id: 'bare' }),
+    ]
+    const text = '새 메일 1통 — 일정 1\n· [가게] 관리실 — **단수** 안내: 수요일 새벽이에요.'
+    const page = await app.open({
+      'zun.history': () => conversation({ messages: [message({ text, meta: { kind: 'mail' } })], approvals }),
+      'mail.updateDraft': refuse,
+    })
+    await app.button('답장 초안 보기').first().click()
+    await app.button('고치기').last().click()
+    await page.getByLabel('답장 초안 고치기').fill('아니요')
+    await app.button('고친 초안 저장').click()
+    return showing(
+      page,
+      '**단수** 안내',
+      '준비해 둘게요',
+      'Gmail에서 열기',
+      '초안을 고치지 못했어요 · 디스크가',
+    )
   },
 
   'the dispatch screen': async (app) => {

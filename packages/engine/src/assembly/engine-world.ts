@@ -112,6 +112,7 @@ export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
     harnessDir: defaultHarnessDir(),
     pmWakes: true,
     checks: process.env.PELMORIA_CHECKS === '0' ? [] : undefined,
+    mailPollMs: Number(process.env.PELMORIA_MAIL_POLL_MS) || undefined,
     npmRegistry: process.env.PELMORIA_NPM_REGISTRY,
     network: { bin: managedBin(homedir(), process.platform), home: networkHome(homedir(), process.env) },
     openUrl: () => {}, // without a desktop there is nobody to show it to

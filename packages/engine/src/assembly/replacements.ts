@@ -57,7 +57,7 @@ export interface Replacements {
   checks?: CheckDefinition[]
   /** Runs git for the short status of a folder. */
   gitRun?: GitRun
-  /** How often the mail autopilot looks for new mail. */
+  /** How often the mail autopilot looks for new mail; the demo sets it with PELMORIA_MAIL_POLL_MS. */
   mailPollMs?: number
 
   gh?: GhApi

@@ -9,6 +9,7 @@ import { desktop } from './parts/desktop'
 import { devices } from './parts/devices'
 import { githubTeam } from './parts/github-team'
 import { google } from './parts/google'
+import { mailAutopilot } from './parts/mail-autopilot'
 import { network } from './parts/network'
 import { programs } from './parts/programs'
 import { roomAi } from './parts/room-ai'
@@ -28,6 +29,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   automations,
   checks,
   google,
+  mailAutopilot,
   cloud,
   devices,
   rooms,

@@ -2,6 +2,8 @@ import { GOOGLE_LABEL_MAX, type GoogleAccountView } from '@pelmoria/contract'
 import { type FormEvent, useState } from 'react'
 import { useAnswer } from '../../client/use-answer'
 import { Button, fieldClass, MailIcon, Notice } from '../../kit'
+import { MailAutopilotControls } from '../mail/mail-autopilot-controls'
+import { useMailStatus } from '../mail/use-mail-status'
 import { Footnote, NoRows, Row, Rows, Section } from '../parts'
 import { atPc, type SectionProps, type SettingsSection } from '../settings-section'
 import { ClientBox } from './client-box'
@@ -17,6 +19,7 @@ const GoogleSection = ({ client }: SectionProps) => {
     {},
     ({ type }) => type === 'google.changed',
   )
+  const [mail, setMail] = useMailStatus(client)
   const [label, setLabel] = useState('')
   const [adding, setAdding] = useState(false)
   const [editingClient, setEditingClient] = useState(false)
@@ -37,6 +40,10 @@ const GoogleSection = ({ client }: SectionProps) => {
     setAdding(false)
   }
 
+  const autopilotOf = ({ id }: GoogleAccountView) => {
+    const entry = mail !== 'old' && mail?.accounts.find(({ accountId }) => accountId === id)
+    return entry && <MailAutopilotControls client={client} account={entry} onStatus={setMail} />
+  }
   const row = (account: GoogleAccountView) => (
     <Row
       key={account.id}
@@ -50,7 +57,9 @@ const GoogleSection = ({ client }: SectionProps) => {
           {GOOGLE_UI.removeButton}
         </Button>
       }
-    />
+    >
+      {autopilotOf(account)}
+    </Row>
   )
 
   return (
