@@ -3,13 +3,13 @@ import { existsSync } from 'node:fs'
 import { lstat, readdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { gitOutput } from './git'
-import { ignoredStatus } from './git-lists'
+import { holdsWorktree, ignoredStatus } from './git-lists'
 import { busy, real, type UsageSnapshot } from './usage'
 
 const CACHE_IDLE_MS = 3 * 24 * 3_600_000
 const CACHE = /(^|\/)target\/$/
-/** What an interrupted clear leaves behind. */
-const TRASH = /(^|\/)target\.pelmoria-trash-\d+\/$/
+/** What an interrupted clear leaves behind. Once only ignored files are left in it, git lists those instead. */
+const TRASH = /^(?:.*?\/)??target\.pelmoria-trash-\d+(?=\/)/
 
 /** A link to a folder is none. */
 const isFolder = async (dir: string) => (await lstat(dir).catch(() => null))?.isDirectory() === true
@@ -28,6 +28,9 @@ const newest = async (dir: string, depth = 3): Promise<number> => {
   return last
 }
 
+const nothingTracked = async (root: string, relative: string) =>
+  (await gitOutput(['ls-files', '--', relative], root)) === ''
+
 const idleCache = async (root: string, relative: string, snapshot: UsageSnapshot): Promise<boolean> => {
   const dir = path.join(root, relative)
   return (
@@ -35,22 +38,25 @@ const idleCache = async (root: string, relative: string, snapshot: UsageSnapshot
     existsSync(path.join(path.dirname(dir), 'Cargo.toml')) &&
     existsSync(path.join(dir, 'CACHEDIR.TAG')) &&
     (await gitOutput(['check-ignore', '-q', '--', relative], root)) !== null &&
-    (await gitOutput(['ls-files', '--', relative], root)) === '' &&
+    (await nothingTracked(root, relative)) &&
     (await busy(await real(root), snapshot, true)) === false &&
-    snapshot.now - (await newest(dir)) > CACHE_IDLE_MS
+    snapshot.now - (await newest(dir)) > CACHE_IDLE_MS &&
+    (await holdsWorktree(dir)) === false
   )
 }
 
 /** A work tree's idle caches and the leftovers of interrupted clears, as absolute paths. */
 export const caches = async (root: string, snapshot: UsageSnapshot) => {
   const { ignored = [], untracked = [] } = (await ignoredStatus(root)) ?? {}
-  const matching = (entries: string[], pattern: RegExp) =>
-    entries.filter((entry) => pattern.test(entry)).map((entry) => entry.slice(0, -1))
   const idle: string[] = []
-  for (const folder of matching(ignored, CACHE)) {
+  for (const folder of ignored.filter((entry) => CACHE.test(entry)).map((entry) => entry.slice(0, -1))) {
     if (await idleCache(root, folder, snapshot)) idle.push(path.join(root, folder))
   }
-  return { idle, trash: matching(untracked, TRASH).map((folder) => path.join(root, folder)) }
+  const trash: string[] = []
+  for (const folder of new Set([...untracked, ...ignored].flatMap((entry) => TRASH.exec(entry) ?? []))) {
+    if (await nothingTracked(root, folder)) trash.push(path.join(root, folder))
+  }
+  return { idle, trash }
 }
 
 /** Follows no link. One entry at a time: `rm` alone starts on all at once, and other file work waits behind them. */

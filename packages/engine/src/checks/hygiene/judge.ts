@@ -4,7 +4,7 @@ import { readFile, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { LESSONS, noLink } from '../../lessons'
 import { gitOutput } from './git'
-import { ignoredStatus, status, type Worktree, worktrees } from './git-lists'
+import { holdsWorktree, ignoredStatus, status, type Worktree, worktrees } from './git-lists'
 import type { KeepReason, Kept } from './texts'
 import { busy, real, type UsageSnapshot } from './usage'
 
@@ -99,6 +99,9 @@ const judgeContent = async (root: string, main: string): Promise<WorktreeVerdict
   const ignored = (await ignoredStatus(root))?.ignored
   if (!ignored) return keep('unknown')
   if (!ignored.every(rebuildable)) return keep('ignored')
+  // A site is often published from a work tree in "dist".
+  const nested = ignored.length > 0 && (await holdsWorktree(root))
+  if (nested !== false) return keep(nested ? 'ignored' : 'unknown')
   const unpushed = await gitOutput(['rev-list', '--count', 'HEAD', '--not', '--remotes'], root)
   if (unpushed === null) return keep('unknown')
   return unpushed.trim() === '0' ? { ok: true, lessons: files.untracked } : keep('unpushed')

@@ -209,6 +209,30 @@ test('lessons move neither into a bare repository nor through a link, and unknow
   expect((await survey(main, idle))?.kept).toEqual({ untracked: 1 })
 })
 
+test('a work tree inside build output keeps the work tree and the cache around it', async () => {
+  const { root, main, git, tree, age, run, cards } = setUp()
+  writeFiles(main, CACHE)
+  for (const [index, inner] of [`${tree('outer')}/node_modules`, `${main}/target/pages`].entries()) {
+    git(main, 'worktree', 'add', '-b', `inner-${index}`, inner)
+    writeFiles(inner, { '메뉴.md': 'Only here' })
+  }
+  age(root)
+  const before = allIn(root)
+  await run()
+  expect([allIn(root), cards]).toEqual([before, []])
+})
+
+test('a leftover goes also when git ignores what is in it, but not when it was committed', async () => {
+  const { root, main, git, run } = setUp()
+  const [ignored, committed] = ['target.pelmoria-trash-1', 'target.pelmoria-trash-2']
+  writeFiles(main, { '.gitignore': 'debug/\n', [`${committed}/a`]: '', [`${committed}/debug/app`]: '' })
+  git(main, 'add', '.')
+  const before = allIn(root)
+  writeFiles(main, { [`${ignored}/debug/app`]: '' })
+  await run()
+  expect(allIn(root)).toEqual(before)
+})
+
 test('only idle build caches are cleared', async () => {
   const { root, main, git, tree, age, run, posts } = setUp()
   const crate = (name: string, files: Record<string, string> = { 'Cargo.toml': '', ...CACHE }) => {
