@@ -18,7 +18,8 @@ export const replaceFile = (file: string, text: string): void => {
   const target = realpathSync(file)
   const fresh = `${target}.pelmoria-${process.pid}.tmp`
   try {
-    const handle = openSync(fresh, 'w', 0o600)
+    rmSync(fresh, { force: true }) // a repository could bring a link of this name
+    const handle = openSync(fresh, 'wx', 0o600)
     try {
       fchmodSync(handle, statSync(target).mode)
       writeFileSync(handle, text)

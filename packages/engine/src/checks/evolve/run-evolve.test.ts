@@ -1,14 +1,16 @@
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readFileSync, statSync, symlinkSync } from 'node:fs'
 import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
 import { expect, test, vi } from 'vitest'
 import { checkContext } from '../../../testing/check-context'
 import { tempFolder } from '../../../testing/temp-db'
-import { LESSONS } from '../../lessons'
+import { LESSONS, LIB } from '../../lessons'
 import type { CheckContext } from '../check-definition'
 import { runEvolve } from './run-evolve'
 
+const RULE = { file: 'AGENTS.md', find: '', replace: '- 규칙' }
+const TEMPORARY = `.pelmoria-${process.pid}.tmp`
 const SCRIPT = { file: 'scripts/check.sh', content: '#!/bin/sh\n' }
 
 /** A project with two lessons, about which the AI proposes these changes. */
@@ -31,6 +33,7 @@ const setUp = (...changes: object[]) => {
     ...record,
     dir,
     ask,
+    context,
     addLesson,
     run: () => nextTurn().then(() => runEvolve(context, onCard)),
     read: (file: string) => readFileSync(path.join(dir, file), 'utf8'),
@@ -83,6 +86,30 @@ test('the AI is asked once about each set of lessons, and again after a failure'
   addLesson('c.md')
   await run()
   expect([ask.mock.calls.length, posts]).toEqual([3, []])
+})
+
+test('a project that cannot be written does not keep the next from its turn', async () => {
+  const { dir, context, run, read } = setUp(RULE)
+  const broken = setUp().dir
+  writeFiles(broken, { [`${LIB}/evolve.json/a`]: '' })
+  context.projects = () => [broken, dir].map((one, index) => ({ name: `p${index}`, dir: one }))
+  await expect(run()).rejects.toThrow(/^p0: /)
+  expect(read('AGENTS.md')).toBe('- 규칙\n')
+})
+
+test('a rule that was written is reported, even if its lessons cannot be settled', async () => {
+  const { dir, run, posts } = setUp(RULE)
+  writeFiles(dir, { [`${LESSONS}a.md${TEMPORARY}/in-the-way`]: '' })
+  await run()
+  expect(posts[0]).toContain('AGENTS.md을(를) 만들었어요')
+})
+
+test('a link under the name of the temporary file is not written through', async () => {
+  const { dir, run, read } = setUp(RULE)
+  writeFiles(dir, { 'AGENTS.md': '', precious: 'mine' })
+  symlinkSync('precious', path.join(dir, `AGENTS.md${TEMPORARY}`))
+  await run()
+  expect(['precious', 'AGENTS.md'].map(read)).toEqual(['mine', '- 규칙\n'])
 })
 
 test('a file that runs is written as approved, and its lessons wait until then', async () => {

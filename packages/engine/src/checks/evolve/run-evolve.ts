@@ -22,8 +22,9 @@ const carryOut = async (
   const finish = (write: () => ReturnType<typeof apply> & { note?: string }) => {
     const result = attempt(write)
     if (result.ok) {
-      settle(dir, input.lessons, LESSON_STATUS.applied(today, result.file))
+      // First, so that the person learns of the change even if the lessons cannot be written.
       context.post(result.note ?? COPY.written(name, result.file))
+      settle(dir, input.lessons, LESSON_STATUS.applied(today, result.file))
     } else {
       saveSignature(dir, null) // so that the next run asks again
       context.post(COPY.failed(name, result.why))
@@ -51,25 +52,31 @@ const attempt = <Result>(write: () => Result): Result | { ok: false; why: string
   }
 }
 
+const evolveProject = async (
+  context: CheckContext,
+  onCard: Set<string>,
+  project: CheckProject,
+): Promise<void> => {
+  const { name, dir } = project
+  const lessons = (await pendingLessons(dir)).filter((lesson) => !onCard.has(keyOf(dir, lesson.name)))
+  if (lessons.length < MIN_LESSONS || signature(lessons) === lastSignature(dir)) return
+  const answer = await context.ask(prompt(dir, lessons), { cwd: dir })
+  saveSignature(dir, signature(lessons))
+  for (const proposal of proposals(dir, parseDraft(answer), lessons)) {
+    const done = carryOut(context, onCard, project, proposal).catch(({ message }: Error) =>
+      context.post(COPY.failed(name, message)),
+    )
+    if (!isCode(proposal.input.file)) await done
+  }
+}
+
 /** One run. `onCard` holds the lessons whose proposals wait on cards, which outlive their runs. */
 export const runEvolve = async (context: CheckContext, onCard: Set<string>): Promise<void> => {
   const failures: string[] = []
   for (const project of context.projects()) {
-    const { name, dir } = project
-    const lessons = (await pendingLessons(dir)).filter((lesson) => !onCard.has(keyOf(dir, lesson.name)))
-    if (lessons.length < MIN_LESSONS || signature(lessons) === lastSignature(dir)) continue
-    const answer = await context.ask(prompt(dir, lessons), { cwd: dir }).catch(({ message }: Error) => {
-      failures.push(`${name}: ${message}`)
-      return null
-    })
-    if (answer === null) continue
-    saveSignature(dir, signature(lessons))
-    for (const proposal of proposals(dir, parseDraft(answer), lessons)) {
-      const done = carryOut(context, onCard, project, proposal).catch(({ message }: Error) =>
-        context.post(COPY.failed(name, message)),
-      )
-      if (!isCode(proposal.input.file)) await done
-    }
+    await evolveProject(context, onCard, project).catch(({ message }: Error) =>
+      failures.push(`${project.name}: ${message}`),
+    )
   }
   if (failures.length > 0) throw new Error(failures.join(' · '))
 }

@@ -16,7 +16,13 @@ export class CheckAsks {
   ask(prompt: string, cwd: string): Promise<string> {
     if (this.stopped) return Promise.reject(new Error(CHECK_COPY.noAnswer))
     const abort = new AbortController()
-    const asking = this.converse(prompt, cwd, abort.signal).finally(() => this.live.delete(asking))
+    const asking: Promise<string> = this.converse(prompt, cwd, abort.signal)
+      .then((answer) => {
+        // The stop came while the conversation closed; what a check did now could no longer be reported.
+        if (this.stopped) throw new Error(CHECK_COPY.noAnswer)
+        return answer
+      })
+      .finally(() => this.live.delete(asking))
     this.live.set(asking, () => abort.abort())
     return asking
   }
