@@ -1,6 +1,5 @@
-import { once } from 'node:events'
 import { createServer, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { listen } from '@pelmoria/stand-ins/listen'
 
 type Page = string | ((response: ServerResponse) => void)
 
@@ -25,11 +24,10 @@ export const startTestSite = async (pages: Record<string, Page>) => {
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' })
     response.end(`<!doctype html>${page.replaceAll('OTHER_SITE', otherOrigin)}`)
   })
-  await once(server.listen(0, '127.0.0.1'), 'listening')
-  const { port } = server.address() as AddressInfo
-  const otherOrigin = `http://localhost:${port}`
+  const origin = await listen(server)
+  const otherOrigin = origin.replace('127.0.0.1', 'localhost')
   return {
-    origin: `http://127.0.0.1:${port}`,
+    origin,
     otherOrigin,
     asked,
     close: () => server.close().closeAllConnections(),

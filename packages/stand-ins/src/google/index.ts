@@ -32,8 +32,6 @@ export const startGoogle = async ({ email = 'gildong@example.com', now = Date.no
     ...gmailRoutes((request) => account(signIn.emailOf(request)).mailbox),
     ...driveRoutes((request) => account(signIn.emailOf(request)).drive),
   })
-  // An idle connection that is closed while a test blocks the process would fail the next request on it.
-  server.keepAliveTimeout = 0
   const url = await listen(server)
 
   const googleFetch: typeof fetch = (address, init) => {
