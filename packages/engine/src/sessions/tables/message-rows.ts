@@ -42,9 +42,10 @@ export const messageRows = (db: Statements) => {
   const fromUser = db
     .prepare<[string], number>(`SELECT 1 FROM messages WHERE session_key = ? AND role = 'user' LIMIT 1`)
     .pluck()
+  // It is handed to an agent as its own words, which a note that quotes other people's mail must never be.
   const latestAnswer = db
     .prepare<[string], string>(
-      `SELECT text FROM messages WHERE session_key = ? AND role = 'assistant'
+      `SELECT text FROM messages WHERE session_key = ? AND role = 'assistant' AND meta ->> 'kind' IS NOT 'mail'
        ORDER BY ts DESC, rowid DESC LIMIT 1`,
     )
     .pluck()
