@@ -81,3 +81,11 @@ test('it offers a grant but no editing, and tells the shell how tall it is', asy
   await button('닫기 — 카드는 대화에 그대로 있어요').click()
   await expect.poll(() => shell.close).toHaveBeenCalled()
 })
+
+test('a mail reply is edited in its conversation, so nothing typed here can be lost', async () => {
+  const input = { accountId: 'shop', messageId: 'm', draftVersion: 1, body: '네' }
+  const { page, shell, button } = await open([card('a', { tool: 'mail:reply', input })])
+  await button('고치기').click()
+  await expect.poll(() => shell.open.mock.calls).toEqual([['a']])
+  expect([await page.getByRole('textbox').count(), shell.decide.mock.calls]).toEqual([0, []])
+})

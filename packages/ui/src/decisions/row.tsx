@@ -52,7 +52,7 @@ export const Row = ({ client, atPc, view, onOpen, item, group, showProject }: Pr
           onDecide={(decision, input) =>
             act(() => client.call('approval.decide', decideParams(approval.id, decision, input)), UI.failed)
           }
-          onMailEdit={target ? async () => onOpen(target) : undefined}
+          onMailOpen={target ? () => onOpen(target) : undefined}
         />
       )}
       <div ref={rovingStrip} className="flex flex-wrap items-center gap-1.5">

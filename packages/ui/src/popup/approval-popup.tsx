@@ -66,7 +66,7 @@ export const ApprovalPopup = ({ popup, armMs = 600 }: Props) => {
           approval={isQuestionCard(approval.tool) ? approval : { ...approval, noEdit: true }}
           atPc
           onDecide={decide}
-          onMailEdit={async () => popup.open(approval.id)}
+          onMailOpen={() => popup.open(approval.id)}
         />
       </ScrollArea>
       <footer className="flex items-center justify-end gap-2">

@@ -17,11 +17,13 @@ const CARDS: { fits: (tool: string) => boolean; Card: ComponentType<CardProps> }
 
 /** One thing that waits for the person's consent or answer. Give it the approval's id as `key`. */
 export const ApprovalCard = (props: CardProps) => {
-  const { approval, onDecide, onMailEdit } = props
+  const { approval, onDecide, onMailEdit, onMailOpen } = props
   const mail = approval.tool === MAIL_REPLY_TOOL && mailCardOf(approval.input)
   if (mail) {
     const onEdit = onMailEdit ?? (async ({ body }) => onDecide('edit', { ...mail, body }))
-    return <MailCard approval={approval} card={mail} onDecide={onDecide} onEdit={onEdit} />
+    return (
+      <MailCard approval={approval} card={mail} onDecide={onDecide} onEdit={onEdit} onMailOpen={onMailOpen} />
+    )
   }
   const card = CARDS.find(({ fits }) => fits(approval.tool))
   return card && <card.Card {...props} />

@@ -10,6 +10,8 @@ export type CardProps = {
   vaultFilled?: VaultFilled
   /** Saves an edited mail reply. Without it the edit goes out as the card's decision. */
   onMailEdit?: (edit: MailDraftEdit) => Promise<unknown>
+  /** For a host in which a mail reply is not edited: its edit button opens the conversation. */
+  onMailOpen?: () => void
 }
 
 /** Tells which fields of a requested secret the browser has filled in. */

@@ -3,14 +3,14 @@ import { useMemo } from 'react'
 import { ApprovalCard } from './approval-card'
 import type { CardProps, VaultFilled } from './card-props'
 
-type Props = Pick<CardProps, 'approval' | 'atPc' | 'onMailEdit'> & {
+type Props = Pick<CardProps, 'approval' | 'atPc' | 'onMailOpen'> & {
   client: EngineClient
   /** For a host that sends the decision itself. */
   onDecide?: CardProps['onDecide']
 }
 
 /** A card of a conversation, joined to the engine. */
-export const ChatApproval = ({ client, approval, atPc, onDecide, onMailEdit }: Props) => {
+export const ChatApproval = ({ client, approval, atPc, onDecide, onMailOpen }: Props) => {
   const { id } = approval
   const vaultFilled = useMemo((): VaultFilled => {
     return {
@@ -33,7 +33,8 @@ export const ChatApproval = ({ client, approval, atPc, onDecide, onMailEdit }: P
       onDecide={onDecide ?? decide}
       onVaultAnswer={(values) => client.call('vault.answerRequest', { id, values })}
       vaultFilled={vaultFilled}
-      onMailEdit={onMailEdit ?? ((edit) => client.call('mail.updateDraft', edit))}
+      onMailEdit={(edit) => client.call('mail.updateDraft', edit)}
+      onMailOpen={onMailOpen}
     />
   )
 }

@@ -10,13 +10,13 @@ import { Chip, Chips } from './tool-chips'
 
 const BOX = 'rounded-xl bg-ground px-3.5 py-2.5'
 
-type Props = Pick<CardProps, 'approval' | 'onDecide'> & {
+type Props = Pick<CardProps, 'approval' | 'onDecide' | 'onMailOpen'> & {
   card: ShownReply
   onEdit: (edit: MailDraftEdit) => Promise<unknown>
 }
 
 /** A reply that the mail autopilot drafted: the person sends it, edits it, or ignores the mail. */
-export const MailCard = ({ approval, card, onDecide, onEdit }: Props) => {
+export const MailCard = ({ approval, card, onDecide, onEdit, onMailOpen }: Props) => {
   const [head = ''] = approval.summary.split('\n')
   const { accountId, messageId, draftVersion: version, body, show } = card
   const [mode, setMode] = useState<'shown' | 'editing' | 'edited'>('shown')
@@ -54,7 +54,12 @@ export const MailCard = ({ approval, card, onDecide, onEdit }: Props) => {
             <Button variant="primary" size="lg" onClick={() => onDecide('approve')}>
               {MAIL_CARD_UI.send}
             </Button>
-            <Button ref={editButton} variant="outline" size="lg" onClick={() => setMode('editing')}>
+            <Button
+              ref={editButton}
+              variant="outline"
+              size="lg"
+              onClick={() => (onMailOpen ? onMailOpen() : setMode('editing'))}
+            >
               {MAIL_CARD_UI.edit}
             </Button>
             <Button variant="outline" size="lg" onClick={() => onDecide('decline')}>
