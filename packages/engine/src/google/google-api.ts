@@ -27,8 +27,6 @@ export const orGone = (error: unknown): null => {
   throw error
 }
 
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
-
 interface RequestOptions {
   method?: string
   headers?: Record<string, string>

@@ -1,8 +1,8 @@
 import type { Approval, GoogleAccountView, MailItem } from '@pelmoria/contract'
 import type { MailAnswer, MailInput } from '../agent-jobs'
 import type { ApprovalStore } from '../approvals'
-import { type Core, cut } from '../core'
-import { type GoogleApiHandle, type GoogleStore, gmail, messageOf } from '../google'
+import { type Core, cut, errorText } from '../core'
+import { type GoogleApiHandle, type GoogleStore, gmail } from '../google'
 import { MailStore } from './mail-store'
 import { SerialQueue } from './serial-queue'
 import { MAIL_COPY } from './texts'
@@ -20,7 +20,7 @@ export interface MailDeps extends Pick<Core, 'db' | 'clock' | 'pcId' | 'emit' | 
 
 const ERROR_MAX = 300
 
-export const errText = (error: unknown): string => cut(messageOf(error), ERROR_MAX)
+export const errText = (error: unknown): string => cut(errorText(error), ERROR_MAX)
 
 /** The mails of a thread share a key, since a send judges by the replies that the whole thread holds. */
 const itemKey = ({ accountId, threadId }: MailItem) => `item:${accountId}:${threadId}`

@@ -7,9 +7,8 @@ import {
   type MailStatus,
   type MethodParams,
 } from '@pelmoria/contract'
-import type { Timer } from '../core'
+import { localDate, localTime, type Timer } from '../core'
 import { setAutopilot } from './account-switch'
-import { dayKey, dayStart } from './days'
 import { digestText } from './digest'
 import { errText, MailContext, type MailDeps } from './mail-context'
 import { poll } from './poll'
@@ -67,8 +66,8 @@ export class MailService {
     const now = this.deps.clock.now()
     const accounts = this.deps.google.list().map(({ id: accountId, label, email }) => {
       const { enabled: on, dailyCap, tone, cappedDay, cappedCount, otherPc } = store.account(accountId)
-      const readToday = store.countSince(accountId, dayStart(now))
-      const cappedToday = cappedDay === dayKey(now) ? cappedCount : 0
+      const readToday = store.countSince(accountId, localTime(now, 0))
+      const cappedToday = cappedDay === localDate(now) ? cappedCount : 0
       return { accountId, label, email, on, dailyCap, tone, readToday, cappedToday, otherPc }
     })
     return { accounts }

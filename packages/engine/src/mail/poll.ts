@@ -1,7 +1,6 @@
-import { cut } from '../core'
+import { cut, localDate, localTime } from '../core'
 import { type GmailMessage, gmail, header, orGone } from '../google'
 import { keepsAccount } from './account-switch'
-import { dayKey, dayStart } from './days'
 import type { MailContext } from './mail-context'
 import { inInbox, MAIL_META_HEADERS, skipReason } from './skip-rules'
 import { MAIL_COPY } from './texts'
@@ -91,10 +90,10 @@ const add = (context: MailContext, accountId: string, mail: GmailMessage): boole
     receivedAt: Number.isFinite(arrived) && arrived > 0 ? arrived : now,
   }
   const account = store.account(accountId)
-  if (store.countSince(accountId, dayStart(now)) < account.dailyCap) return store.add(item)
+  if (store.countSince(accountId, localTime(now, 0)) < account.dailyCap) return store.add(item)
 
   if (!store.add(item, 'capped')) return false
-  const cappedDay = dayKey(now)
+  const cappedDay = localDate(now)
   const cappedCount = account.cappedDay === cappedDay ? account.cappedCount + 1 : 1
   store.saveAccount({ accountId, cappedDay, cappedCount })
   if (cappedCount === 1) context.notify(MAIL_COPY.capped(context.labelOf(accountId), account.dailyCap))

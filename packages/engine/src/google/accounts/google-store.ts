@@ -10,9 +10,9 @@ import {
   parseJson,
   text,
 } from '@pelmoria/contract'
-import { cut, readJson, writePrivateFile } from '../../core'
+import { cut, errorText, readJson, writePrivateFile } from '../../core'
 import type { Sealer } from '../../vault'
-import { type GoogleApiHandle, messageOf } from '../google-api'
+import type { GoogleApiHandle } from '../google-api'
 import { GOOGLE_COPY } from '../texts'
 import { type OAuthClient, parseClientJson } from './oauth-client'
 import { type SignInDeps, signIn } from './sign-in'
@@ -167,7 +167,7 @@ export class GoogleStore {
     const client = await this.needClient()
     await this.needSealer()
     const tokens = await refreshTokens(client, old, this.deps.fetch, this.deps.now()).catch((error) => {
-      throw messageOf(error) === REAUTH ? new Error(GOOGLE_COPY.reauth(label)) : error
+      throw errorText(error) === REAUTH ? new Error(GOOGLE_COPY.reauth(label)) : error
     })
     if (!this.readAccount(id)) throw new Error(GOOGLE_COPY.unknown(label)) // removed meanwhile
     this.writeSealed(this.tokenFile(id), tokens)

@@ -1,6 +1,5 @@
 import { type GoogleMethods, text } from '@pelmoria/contract'
-import type { Handlers, Log } from '../../core'
-import { messageOf } from '../google-api'
+import { errorText, type Handlers, type Log } from '../../core'
 import type { GoogleStore } from './google-store'
 
 export const googleMethods = (store: GoogleStore, log: Log): Handlers<GoogleMethods> => ({
@@ -26,7 +25,7 @@ export const googleMethods = (store: GoogleStore, log: Log): Handlers<GoogleMeth
       log('google.add', null, { id: account.id })
       return { account }
     } catch (error) {
-      log('google.add', null, { error: messageOf(error) })
+      log('google.add', null, { error: errorText(error) })
       throw error
     }
   },

@@ -7,13 +7,12 @@ import {
   text,
   texts,
 } from '@pelmoria/contract'
-import { cut, type Handlers } from '../../core'
+import { cut, errorText, type Handlers } from '../../core'
 import type { GoogleStore } from '../accounts/google-store'
 import type { MailFile } from '../gmail/mime'
 import { messageFile } from '../gmail/read-mail'
 import { deleteDraft, sendDraft } from '../gmail/requests'
 import { saveDraft } from '../gmail/write-mail'
-import { messageOf } from '../google-api'
 import { MAILBOX_COPY } from '../texts'
 import { readThread } from './mail-thread'
 import { accountPage } from './mailbox-page'
@@ -75,7 +74,7 @@ export const mailboxMethods = ({
           page.items.push(...items)
           if (next) page.next[id] = next
         } catch (error) {
-          page.failed.push({ accountId: id, label, error: cut(messageOf(error), 300) })
+          page.failed.push({ accountId: id, label, error: cut(errorText(error), 300) })
         }
       }
       await Promise.all((accountId ? [accountOf(accountId)] : google.list()).map(read))

@@ -1,4 +1,5 @@
 import type { GoogleAccountView } from '@pelmoria/contract'
+import { errorText } from '../../core'
 import { toolServer, toolText } from '../../tool-servers'
 import type { GoogleStore } from '../accounts/google-store'
 import { DRIVE_ROLES, readFile, searchFiles, shareFile, trashFile, uploadFile } from '../drive'
@@ -6,7 +7,7 @@ import type { AttachGuard } from '../gmail/mail-files'
 import { readAttachments, readMail, searchMail } from '../gmail/read-mail'
 import { trashMail } from '../gmail/requests'
 import { draftMail, sendMail } from '../gmail/write-mail'
-import { type GoogleApiHandle, messageOf } from '../google-api'
+import type { GoogleApiHandle } from '../google-api'
 import { ATTACH_COPY, GOOGLE_COPY } from '../texts'
 import { FIELD_TEXTS, googleInstructions, RESULT_TEXTS, TOOL_TEXTS } from './texts'
 
@@ -28,7 +29,7 @@ const answer = async (work: () => Promise<unknown>) => {
     const result = await work()
     return toolText(typeof result === 'string' ? result : JSON.stringify(result, null, 2))
   } catch (error) {
-    return toolText(messageOf(error), true)
+    return toolText(errorText(error), true)
   }
 }
 
@@ -52,7 +53,7 @@ export const googleMcp = ({ google, downloadDir, cwd, secretPath, changed }: Goo
       const hitsOf = ({ id, label }: GoogleAccountView) =>
         find(google.api(id)).then(
           (hits) => hits.map((hit) => ({ account: label, ...hit })),
-          (error) => [{ account: label, error: messageOf(error) }],
+          (error) => [{ account: label, error: errorText(error) }],
         )
       return (await Promise.all((name ? [accountOf(name)] : google.list()).map(hitsOf))).flat()
     })
