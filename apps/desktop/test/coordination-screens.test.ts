@@ -46,6 +46,9 @@ test('the radar opens a conversation beside it, stands still on request, and lea
 
   const moving = () =>
     page.evaluate(`document.querySelector('.radar').getAnimations({ subtree: true }).length`)
+  await page.evaluate(`document.documentElement.toggleAttribute('data-off-screen')`)
+  await expect.poll(moving).toBe(0)
+  await page.evaluate(`document.documentElement.toggleAttribute('data-off-screen')`)
   expect(await moving()).toBeGreaterThan(0)
   await page.emulateMedia({ reducedMotion: 'reduce' })
   await expect.poll(moving).toBe(0)

@@ -7,7 +7,7 @@ import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { startModelServer } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished } from 'vitest'
 import { APPLICATION_NEEDS } from './support/started-application'
-import { FRAME_REQUESTS, startInTeam } from './support/team-application'
+import { startInTeam } from './support/team-application'
 import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
@@ -31,7 +31,8 @@ test('a card is decided at its seat, the people keep still when they should, and
   page.setDefaultTimeout(40_000)
   await page.setViewportSize({ width: 1280, height: 800 })
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-  const frameRequests = () => expect.poll(() => page.evaluate<number>(FRAME_REQUESTS))
+  const animations = () =>
+    expect.poll(() => page.evaluate('document.querySelector("main").getAnimations({ subtree: true }).length'))
 
   await button('오피스').click()
   await page.evaluate(`(async () => {
@@ -48,17 +49,14 @@ test('a card is decided at its seat, the people keep still when they should, and
   await button('간판 · 쉬는 중').waitFor()
   expect(existsSync(path.join(dir, 'sign'))).toBe(true)
 
-  await frameRequests().toBeGreaterThan(0)
+  await animations().toBeGreaterThan(0)
   await page.emulateMedia({ reducedMotion: 'reduce' })
-  await frameRequests().toBe(0)
-  await expect
-    .poll(() => page.evaluate('document.querySelector("main").getAnimations({ subtree: true }).length'))
-    .toBe(0)
+  await animations().toBe(0)
   await page.emulateMedia({ reducedMotion: 'no-preference' })
-  await frameRequests().toBeGreaterThan(0)
+  await animations().toBeGreaterThan(0)
   const toggleOffScreen = () => page.evaluate(`document.documentElement.toggleAttribute('data-off-screen')`)
   await toggleOffScreen()
-  await frameRequests().toBe(0)
+  await animations().toBe(0)
   await toggleOffScreen()
 
   await button('간판 · 쉬는 중').click()

@@ -1,6 +1,6 @@
 import './character.css'
 import type { SeatState } from '@pelmoria/contract'
-import { memo } from 'react'
+import { type AnimationEvent, memo } from 'react'
 import { FRAMES, lookOf, personFrames } from './person'
 import { Pixel } from './pixel'
 import { SCALE } from './sprite'
@@ -13,11 +13,16 @@ type Props = {
   tag?: string
 }
 
+/** React listens for the end of every cycle, and each wakes the page. In step, all characters share those frames. */
+const fallInStep = ({ target }: AnimationEvent) => {
+  for (const animation of (target as Element).getAnimations()) animation.startTime = 0
+}
+
 /** Holds all frames. The stylesheet shows one, by the `data-pose` and `data-state` of the element around it. */
 export const Character = memo(({ seed, state, tag }: Props) => {
   const frames = personFrames(lookOf(seed), state, tag === undefined, tag)
   return (
-    <div className="character">
+    <div className="character" onAnimationStart={fallInStep}>
       <span className="absolute -bottom-0.5 left-0.5 h-1.5 w-5 rounded-full bg-black/15" />
       {FRAMES.map((frame) => (
         <Pixel key={frame} sprite={frames[frame]} scale={SCALE} className={frame} />

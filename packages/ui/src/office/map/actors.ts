@@ -73,6 +73,12 @@ export const reseated = (actor: Actor, { room, home }: ActorSeat): Actor => {
   return { ...actor, room, home, at, target: isAway(actor) ? actor.target : home }
 }
 
+/** Before this time `step` changes nothing. */
+export const restsUntil = (actor: Actor, state: SeatState): number => {
+  if (actor.mode === 'sit') return state === 'idle' ? actor.until : Number.POSITIVE_INFINITY
+  return actor.mode === 'linger' && state === 'idle' ? actor.until : 0
+}
+
 /** The actor one frame later; the same record when nothing changes. */
 export const step = (actor: Actor, options: StepOptions): Actor => {
   const { now, state, spots, out, rng } = options

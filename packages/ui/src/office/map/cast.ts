@@ -5,6 +5,7 @@ import {
   entering,
   poseOf,
   reseated,
+  restsUntil,
   type Spots,
   sitting,
   step,
@@ -45,6 +46,30 @@ export class Cast {
       const known = before.get(seat.id)
       if (still || (opening && !known)) this.put(sitting(seat, now, this.rng))
       else this.put(known ? reseated(known, seat) : entering(seat))
+    }
+  }
+
+  /**
+   * Moves the characters until the answer is called; call it anew after `seat`. It asks for frames only while somebody
+   * walks, since in each of them the page goes through all animations of those who sit.
+   */
+  run(): () => void {
+    let request = 0
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const next = (last?: number) => {
+      const rests = this.seats.map(({ id, state }) => restsUntil(this.actors.get(id) as Actor, state))
+      const wait = Math.min(...rests) - performance.now()
+      if (wait <= 0) {
+        request = requestAnimationFrame((now) => {
+          this.advance(now, now - (last ?? now))
+          next(now)
+        })
+      } else if (Number.isFinite(wait)) timer = setTimeout(() => next(), wait)
+    }
+    next()
+    return () => {
+      cancelAnimationFrame(request)
+      clearTimeout(timer)
     }
   }
 

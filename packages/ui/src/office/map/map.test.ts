@@ -1,5 +1,5 @@
 import type { OfficeRoom, OfficeView } from '@pelmoria/contract'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { FRAMES, lookOf, person } from '../art/person'
 import { runsOf, widthOf } from '../art/sprite'
 import { findSeat, loungeRoom, mapRooms } from '../map-rooms'
@@ -100,6 +100,7 @@ const stage = () => {
   const seat = (next: ActorSeat[], still = false) => cast.seat(next, spots, now, still)
   seat(seats)
   return {
+    cast,
     seats: seats as [ActorSeat, ActorSeat, ActorSeat],
     seat,
     poses: () =>
@@ -146,4 +147,29 @@ test('a later seat walks in from the door; under reduced motion everybody sits a
   expect([poses(), place(3)]).toEqual(['walk walk sit walk', 'translate(12px, 88px)'])
   seat(more, true)
   expect([poses(), place(3)]).toEqual(['sit sit sit sit', 'translate(88px, 160px)'])
+})
+
+test('frames are asked for only while somebody walks', () => {
+  vi.useFakeTimers()
+  const request = vi.fn((frame: FrameRequestCallback) => setTimeout(() => frame(performance.now()), 20))
+  vi.stubGlobal('requestAnimationFrame', request).stubGlobal('cancelAnimationFrame', clearTimeout)
+  onTestFinished(() => void vi.unstubAllGlobals().useRealTimers())
+  const { cast, seats, seat, poses } = stage()
+  const framesIn = (ms: number) => {
+    request.mockClear()
+    vi.advanceTimersByTime(ms)
+    return request.mock.calls.length
+  }
+
+  const stop = cast.run()
+  expect(framesIn(2900)).toBe(0)
+  expect(framesIn(2500)).toBeGreaterThan(90)
+  expect([framesIn(1000), poses()]).toEqual([0, 'stand stand sit'])
+  stop()
+  expect(vi.getTimerCount()).toBe(0)
+
+  seat(seats.map((one) => ({ ...one, state: 'working' })))
+  cast.run()
+  framesIn(1100)
+  expect([vi.getTimerCount(), poses()]).toEqual([0, 'sit sit sit'])
 })

@@ -3,7 +3,7 @@ import { useMotionOk } from '../../kit'
 import type { ActorSeat, Spots } from './actors'
 import { Cast } from './cast'
 
-/** Runs the characters of the map in `box`. There is a frame loop only while they can be seen, and may move. */
+/** Runs the characters of the map in `box` while they can be seen, and may move. */
 export const useActors = (
   seats: readonly ActorSeat[],
   spots: Spots,
@@ -11,20 +11,12 @@ export const useActors = (
 ): Cast => {
   const [cast] = useState(() => new Cast())
   const moving = useMotionOk()
-  const running = useInSight(box) && moving && seats.length > 0
+  const running = useInSight(box) && moving
 
   useLayoutEffect(() => cast.seat(seats, spots, performance.now(), !moving), [cast, seats, spots, moving])
 
-  useEffect(() => {
-    if (!running) return
-    let last: number | undefined
-    let request = requestAnimationFrame(function frame(now) {
-      cast.advance(now, now - (last ?? now))
-      last = now
-      request = requestAnimationFrame(frame)
-    })
-    return () => cancelAnimationFrame(request)
-  }, [cast, running])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new seats may end the rest
+  useEffect(() => (running ? cast.run() : undefined), [cast, running, seats])
 
   return cast
 }
