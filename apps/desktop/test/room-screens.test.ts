@@ -91,6 +91,13 @@ test('a notice opens its room, which then counts as on screen, until the person 
   await page.getByText('정리했어요.').waitFor()
   await expect.poll(() => page.evaluate('viewing')).toEqual({ rooms: ['bakery'], sessions: [] })
 
+  // The notice of a later message leaves what is being typed.
+  await app.messageBox().fill('쓰던 말')
+  app.answers = { ...app.answers, ...inRooms(app, { room_list: () => [{ ...BAKERY, name: '큰 빵집' }] }) }
+  await page.evaluate("pressNotice({ kind: 'room', roomId: 'bakery' })")
+  await page.getByRole('heading', { name: '큰 빵집' }).waitFor()
+  expect(await app.messageBox().inputValue()).toBe('쓰던 말')
+
   const watches = app.called('rooms.live.watch') as { watch: string; what: string }[]
   const watch = String(watches.find(({ what }) => what === 'messages')?.watch)
   await app.tell({ type: 'rooms.live', event: { kind: 'left', watch } })

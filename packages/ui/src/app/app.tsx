@@ -102,8 +102,8 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
     onChat: () => setRoute(lastChat()),
     onExpand: (projectId) => setExpand((last) => ({ projectId, seq: (last?.seq ?? 0) + 1 })),
   }
-  // Chats share one screen. Every other screen is made anew for each route.
-  const screenKey = mainId === undefined ? JSON.stringify(route) : 'chat'
+  // Chats share one screen. Every other screen is made anew for each route; a room's record changes with each message.
+  const screenKey = mainId === undefined ? (toRooms.current ?? JSON.stringify(route)) : 'chat'
   const inPanel = mainId === undefined && route.kind !== 'subagent'
   // The record pairs each kind with its screen, which the compiler cannot follow through a lookup.
   const Screen = SCREENS[route.kind] as ComponentType<ScreenProps>

@@ -1,5 +1,5 @@
 import { type DesktopShell, decideParams, type EngineClient, type Room } from '@pelmoria/contract'
-import { useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { Confirm, classes, Notice, type Question, surfaceClass } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
 import { RoomComposer } from '../composer/room-composer'
@@ -35,7 +35,7 @@ type Props = {
 /** One team room. Give it the room's id as `key`. */
 export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = false, focused }: Props) => {
   const state = useRoom(rooms, room.id, me)
-  const { messages, live, session, retry } = state
+  const { messages, live, session, retry, fileOf } = state
   const members = state.members.value
   const local = useLocalApprovals(engine, room.id)
   const typing = useTyping(live, room.id)
@@ -90,10 +90,13 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
       answer: ROOM.leave,
       run: () => rooms.leave(room.id).then(onLeft, () => {}), // the room stays on screen
     })
-  const download = (messageId: string, index: number) =>
-    state.fileOf(messageId, index, (url) =>
-      shell ? shell.openExternal(url) : window.open(url, '_blank', 'noreferrer'),
-    )
+  const download = useCallback(
+    (messageId: string, index: number) =>
+      fileOf(messageId, index, (url) =>
+        shell ? shell.openExternal(url) : window.open(url, '_blank', 'noreferrer'),
+      ),
+    [fileOf, shell],
+  )
 
   const body = (
     <>

@@ -67,6 +67,15 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
     [session, roomId, unsent],
   )
 
+  const fileOf = useCallback(
+    async (messageId: string, index: number, open: (url: string, name: string) => unknown) => {
+      if (!live) throw new Error('room_files_off')
+      const { url, name } = await live.fileUrl(roomId, messageId, index)
+      await open(url, name)
+    },
+    [live, roomId],
+  )
+
   const retry = useCallback(
     async (messageId: string) => {
       if (live) await outbox.retry(live, messageId)
@@ -96,11 +105,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
       if (wait && !(await delivered)) throw new Error(ROOM.filesNotUp)
     },
     retry,
-    fileOf: async (messageId: string, index: number, open: (url: string, name: string) => unknown) => {
-      if (!live) throw new Error('room_files_off')
-      const { url, name } = await live.fileUrl(roomId, messageId, index)
-      await open(url, name)
-    },
+    fileOf,
   }
 }
 
