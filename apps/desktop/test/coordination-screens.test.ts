@@ -1,7 +1,9 @@
 // The decision box, the radar and the tags in the built pages, with an engine that the test plays.
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { COORDINATING } from './support/coordination-answers'
+import { inRooms } from './support/room-page'
 
 const app = new ApplicationPage()
 const { button } = app
@@ -60,6 +62,18 @@ test('the radar opens a conversation beside it, stands still on request, and lea
   await app.tell({ type: 'session.removed', key: 's1' })
   await button('대화').click()
   await page.getByRole('region', { name: '타모', exact: true }).waitFor()
+})
+
+test("beside a conversation the radar's labels stay readable, and the team chat's button clear of the composer", async () => {
+  const page = await app.openConversation({ ...COORDINATING, ...inRooms(app) })
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await button('레이더').click()
+  await button('메뉴 · 가게 · 나를 기다림').press('Enter')
+  const box = async (locator: Locator) => (await locator.boundingBox()) ?? { x: NaN, width: NaN, height: NaN }
+  const title = page.locator('.radar-label').getByText('주문')
+  await expect.poll(async () => (await box(title)).height).toBeGreaterThan(15)
+  const [send, team] = [await box(button('보내기')), await box(button(/^팀 채팅/))]
+  expect(send.x + send.width).toBeLessThan(team.x)
 })
 
 test("the manager's seat is given and taken in the sidebar", async () => {

@@ -38,7 +38,7 @@ const SidePanel = ({ host, panel, onClose }: { host: ScreenHost; panel: Panel; o
     frame.current?.firstElementChild?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   }, [])
   return (
-    <div ref={frame} className="contents">
+    <div ref={frame} data-side-panel className="contents">
       <ScreenGuard onClose={onClose}>
         {panel.kind === 'zun' ? (
           <ChatScreen {...assistantChat(host)} onClose={onClose} />

@@ -6,7 +6,7 @@ import { COLD_DAYS, isLive, type Lane, type SessionState, sessionState } from '.
 /** The radii of the rim, of today's and yesterday's midnight and of this moment; the points drawn for a project. */
 export const RADAR = { r: 290, midnight: 150, edge: 250, inner: 44, perSlice: 6 } as const
 
-const LABEL_X = RADAR.r + 28
+export const LABEL_X = RADAR.r + 28
 const LABEL_GAP = 30
 const DRIFTING_MAX = 5
 
@@ -72,16 +72,16 @@ const pointsOf = ({ project, sessions }: Lane, { from, to }: Slice, now: number)
 }
 
 /** Pushes each label down until it clears the one above it on its side. */
-const placeLabels = (points: readonly Point[]) => {
+const placeLabels = (points: readonly Point[], gap: number) => {
   const floors = new Map<number, number>()
   for (const { label } of points.filter(({ labeled }) => labeled).sort((a, b) => a.y - b.y)) {
     label.y = Math.max(label.y, floors.get(label.x) ?? Number.NEGATIVE_INFINITY)
-    floors.set(label.x, label.y + LABEL_GAP)
+    floors.set(label.x, label.y + gap)
   }
 }
 
-/** A slice for each lane, clockwise from the top, and a point for each conversation. */
-export const radarLayout = (lanes: readonly Lane[], now: number) => {
+/** A slice for each lane, clockwise from the top, and a point for each conversation. Labels are `zoom` times their size. */
+export const radarLayout = (lanes: readonly Lane[], now: number, zoom = 1) => {
   const width = 360 / Math.max(1, lanes.length)
   const slices: Slice[] = []
   const points: Point[] = []
@@ -99,7 +99,7 @@ export const radarLayout = (lanes: readonly Lane[], now: number) => {
     slices.push(slice)
     points.push(...pointsOf(lane, slice, now))
   }
-  placeLabels(points)
+  placeLabels(points, LABEL_GAP * zoom)
   return { slices, points }
 }
 

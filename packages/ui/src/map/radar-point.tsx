@@ -3,6 +3,7 @@ import { daysAgo } from './days'
 import { isLive, type SessionState, titleOf } from './lanes'
 import type { Point } from './radar-layout'
 import { MAP } from './texts'
+import type { LabelFit } from './use-label-fit'
 
 const TITLE_MAX = 14
 const HIT_RADIUS = 26
@@ -76,9 +77,10 @@ export const HitArea = ({ point: { x, y }, onPick }: { point: Point; onPick: () 
 )
 
 /** A point's title and state beside the radar, with a leader from the point. */
-export const PointLabel = ({ point, now, selected }: Props) => {
+export const PointLabel = ({ point, now, selected, zoom, room }: Props & LabelFit) => {
   const { s, state, x, y, label } = point
   const outwards = Math.sign(label.x)
+  const width = room / zoom
   return (
     <g className="radar-label" pointerEvents="none">
       <path
@@ -87,12 +89,18 @@ export const PointLabel = ({ point, now, selected }: Props) => {
         className={selected ? 'fill-none stroke-foreground' : 'fill-none stroke-muted-foreground/50'}
       />
       <g style={at(label.x, label.y)} textAnchor={label.anchor}>
-        <text y={-1} className="fill-foreground text-lg font-medium">
-          {shorten(titleOf(s), TITLE_MAX)}
-        </text>
+        {/* Text in a drawing cannot end in an ellipsis where its room ends. */}
+        <foreignObject x={Math.min(0, outwards * width)} y={-17} width={width} height={18}>
+          <p
+            style={{ textAlign: outwards < 0 ? 'right' : 'left' }}
+            className="truncate text-base/4.5 font-medium"
+          >
+            {shorten(titleOf(s), TITLE_MAX)}
+          </p>
+        </foreignObject>
         <text
           y={13}
-          className={state === 'asking' ? 'fill-warning text-sm' : 'fill-muted-foreground text-sm'}
+          className={state === 'asking' ? 'fill-warning text-xs' : 'fill-muted-foreground text-xs'}
         >
           {stateText(point, now)}
         </text>

@@ -1,8 +1,10 @@
 import './radar.css'
+import type { CSSProperties } from 'react'
 import type { Lane } from './lanes'
 import { polar, RADAR, radarLayout, type Slice } from './radar-layout'
 import { DOT_LOOKS, HitArea, PointLabel, RadarPoint, shorten } from './radar-point'
 import { MAP } from './texts'
+import { useLabelFit } from './use-label-fit'
 
 const NAME_MAX = 16
 const SPOKE_START = 30
@@ -11,11 +13,16 @@ type Props = { lanes: readonly Lane[]; now: number; selected?: string; onPick: (
 
 /** A slice for each project; the further out a point lies, the longer its conversation has rested. */
 export const RadarView = ({ lanes, now, selected, onPick }: Props) => {
-  const { slices, points } = radarLayout(lanes, now)
+  const [frame, fit] = useLabelFit()
+  const { slices, points } = radarLayout(lanes, now, fit.zoom)
   // In a fixed order, since an element that is moved in the document jumps instead of gliding.
   const drawn = points.filter(({ shown }) => shown).sort((a, b) => a.s.key.localeCompare(b.s.key))
   return (
-    <div className="radar relative my-auto shrink-0 select-none">
+    <div
+      ref={frame}
+      style={{ '--zoom': fit.zoom } as CSSProperties}
+      className="radar relative my-auto shrink-0 select-none"
+    >
       <div className="absolute inset-0 m-auto aspect-square h-145/157 overflow-hidden rounded-full bg-muted/50">
         <div className="radar-sweep size-full rounded-full" />
       </div>
@@ -29,11 +36,11 @@ export const RadarView = ({ lanes, now, selected, onPick }: Props) => {
         <circle r={RADAR.r} className="fill-none stroke-border" />
         <circle r={RADAR.edge} className="fill-none stroke-border" />
         <circle r={RADAR.midnight} strokeWidth={1.5} className="fill-accent-soft/30 stroke-accent-text/50" />
-        <g dominantBaseline="central" className="fill-muted-foreground text-sm">
-          <text x={5} y={13 - RADAR.midnight}>
+        <g dominantBaseline="central" className="radar-ring-names fill-muted-foreground">
+          <text x={5} y={13 * fit.zoom - RADAR.midnight}>
             {MAP.today}
           </text>
-          <text x={5} y={13 - RADAR.edge}>
+          <text x={5} y={13 * fit.zoom - RADAR.edge}>
             {MAP.yesterday}
           </text>
         </g>
@@ -41,7 +48,13 @@ export const RadarView = ({ lanes, now, selected, onPick }: Props) => {
         {drawn.map(
           (point) =>
             (point.labeled || point.s.key === selected) && (
-              <PointLabel key={point.s.key} point={point} now={now} selected={point.s.key === selected} />
+              <PointLabel
+                key={point.s.key}
+                point={point}
+                now={now}
+                selected={point.s.key === selected}
+                {...fit}
+              />
             ),
         )}
         {slices.map((slice) => (
@@ -82,10 +95,10 @@ const SliceName = ({ name, label, cold, hidden }: Slice) => (
     x={label.x}
     y={label.y}
     textAnchor={label.anchor}
-    className={`text-xl font-semibold ${cold ? 'fill-muted-foreground' : 'fill-foreground'}`}
+    className={`radar-slice-name font-semibold ${cold ? 'fill-muted-foreground' : 'fill-foreground'}`}
   >
     {shorten(name, NAME_MAX)}
-    {hidden > 0 && <tspan className="fill-muted-foreground text-xs font-normal">{` +${hidden}`}</tspan>}
+    {hidden > 0 && <tspan className="fill-muted-foreground text-[0.8em] font-normal">{` +${hidden}`}</tspan>}
   </text>
 )
 

@@ -169,6 +169,7 @@ export const Composer = ({
   return (
     <div
       ref={frame}
+      data-composer
       className={classes(
         'relative mx-auto w-full max-w-190 pb-2 before:pointer-events-none before:absolute before:bottom-full before:h-4 before:bg-linear-to-t before:from-background',
         compact

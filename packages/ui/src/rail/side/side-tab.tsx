@@ -51,7 +51,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
         )}
       </ScrollArea>
       {error && <Notice tone="failed">{error}</Notice>}
-      <div className="flex items-end gap-2">
+      <div data-rail-foot className="flex items-end gap-2">
         <textarea
           ref={box}
           rows={2}
@@ -73,7 +73,9 @@ export const SideTab = ({ client, sessionKey }: Props) => {
           <ArrowUpIcon size={18} />
         </IconButton>
       </div>
-      <p className="text-xs text-muted-foreground">{SIDE_TAB_COPY.hint}</p>
+      <p data-rail-foot className="text-xs text-muted-foreground">
+        {SIDE_TAB_COPY.hint}
+      </p>
     </div>
   )
 }

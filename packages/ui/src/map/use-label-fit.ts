@@ -1,0 +1,37 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import { LABEL_X } from './radar-layout'
+
+/** Of the drawing, in its own units. */
+const HEIGHT = 628
+
+/** At this scale the drawing's smallest type is 11 px high. */
+const LEAST_SCALE = 0.92
+
+export interface LabelFit {
+  /** How much the labels grow, so that they stay readable in a small drawing. */
+  zoom: number
+  /** From a column of labels to the edge of the drawing's parent, in the drawing's units. */
+  room: number
+}
+
+/** Measures the drawing that gets the ref. */
+export const useLabelFit = () => {
+  const frame = useRef<HTMLDivElement>(null)
+  const [fit, setFit] = useState<LabelFit>({ zoom: 1, room: 0 })
+  useLayoutEffect(() => {
+    const drawing = frame.current
+    const parent = drawing?.parentElement
+    if (!drawing || !parent) return
+    const measure = () => {
+      const scale = drawing.clientHeight / HEIGHT
+      if (scale === 0) return // hidden
+      const room = Math.max(0, (parent.clientWidth / 2 - 8) / scale - LABEL_X)
+      setFit({ zoom: Math.max(1, LEAST_SCALE / scale), room })
+    }
+    measure()
+    const sizes = new ResizeObserver(measure)
+    sizes.observe(parent)
+    return () => sizes.disconnect()
+  }, [])
+  return [frame, fit] as const
+}
