@@ -1,8 +1,9 @@
 // The decision box, the radar and the tags in the built pages, with an engine that the test plays.
+import type { DecisionItem } from '@pelmoria/contract'
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
-import { COORDINATING } from './support/coordination-answers'
+import { COORDINATING, item } from './support/coordination-answers'
 import { inRooms } from './support/room-page'
 
 const app = new ApplicationPage()
@@ -30,6 +31,49 @@ test('long-waiting cards are put off under the morning card and in the box, wher
   expect(app.called('nudge.snooze')).toEqual([{ id: 'old', until: 'morning' }])
   await old.getByRole('button', { name: '거절' }).click()
   await old.getByText('이미 답했어요').waitFor()
+})
+
+/** Opens the box on one project's items. */
+const openBox = async (items: DecisionItem[]) => {
+  const page = await app.open({
+    ...COORDINATING,
+    'nudge.list': () => ({
+      at: 0,
+      open: items.length,
+      snooze: [],
+      groups: [{ kind: 'project', projectId: 'shop', name: '가게', pm: null, items }],
+    }),
+    'approval.decide': () => ({ ok: true }),
+  })
+  await button(/^결정함/).click()
+  return page
+}
+
+test('a double click does not approve the card that moves under the pointer', async () => {
+  const items = [item('first', '간판', 2), item('second', '주문', 1)]
+  const page = await openBox(items)
+  await button('올리기').first().click()
+  items.shift()
+  await app.tell({ type: 'nudge.changed' })
+  await page.getByText('cp first.md').waitFor({ state: 'detached' })
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await button('거절').click()
+  await expect
+    .poll(() => app.called('approval.decide'))
+    .toMatchObject([
+      { id: 'first', decision: 'approve' },
+      { id: 'second', decision: 'decline' },
+    ])
+})
+
+test('the edit of a mail reply leads to its conversation before anything is typed', async () => {
+  const mail = item('mail', '답장', 1)
+  const input = { accountId: 'a', messageId: 'm', body: '네', draftVersion: 1 }
+  const page = await openBox([{ ...mail, approval: { ...mail.approval, tool: 'mail:reply', input } }])
+  await button('고치기').click()
+  await app.messageBox().waitFor()
+  expect(await page.getByRole('heading', { name: '결정함' }).count()).toBe(0)
 })
 
 test('the radar opens a conversation beside it, stands still on request, and leads back to the last chat', async () => {

@@ -5,7 +5,12 @@ import { conversation, message, projectView, sessionView } from './records'
 
 const HOUR = 3_600_000
 
-const item = (id: string, title: string, hours: number, more?: Partial<DecisionItem>): DecisionItem => ({
+export const item = (
+  id: string,
+  title: string,
+  hours: number,
+  more?: Partial<DecisionItem>,
+): DecisionItem => ({
   approval: {
     id,
     sessionKey: 's1',

@@ -1,5 +1,13 @@
 import type { DecisionGroup } from '@pelmoria/contract'
-import { Badge, Button, EmptyState, LoadingState, ScrollArea, surfaceClass } from '../kit'
+import {
+  Badge,
+  Button,
+  EmptyState,
+  LoadingState,
+  ScrollArea,
+  surfaceClass,
+  useDoubleClickGuard,
+} from '../kit'
 import type { ScreenProps } from '../routes/screen'
 import { order, placedItems } from './items'
 import { Row, type RowContext } from './row'
@@ -11,9 +19,10 @@ const ROWS = 'divide-y divide-border'
 /** Every approval and question that waits for the person, by place. */
 export const DecisionsScreen = ({ client, shell, onRoute }: ScreenProps<'decisions'>) => {
   const view = useDecisions(client)
+  const guard = useDoubleClickGuard()
   const context = view && { client, view, atPc: shell !== undefined, onOpen: onRoute }
   return (
-    <div className={surfaceClass('flex min-w-0 flex-1 overflow-hidden')}>
+    <div onClickCapture={guard} className={surfaceClass('flex min-w-0 flex-1 overflow-hidden')}>
       <ScrollArea label={UI.title} className="min-w-0 flex-1 [scrollbar-gutter:stable]">
         <div className="mx-auto flex max-w-192 flex-col gap-6 p-6 wrap-anywhere md:pt-10">
           <header>

@@ -11,6 +11,7 @@ import {
   type Question,
   ScrollArea,
   surfaceClass,
+  useDoubleClickGuard,
 } from '../kit'
 import type { ScreenProps } from '../routes/screen'
 import { AgentRow } from './agent-row'
@@ -38,9 +39,10 @@ export const DispatchScreen = ({ client, shell }: ScreenProps<'dispatch'>) => {
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem)
   const run = (call: () => Promise<unknown>) => change(call).then(refresh)
+  const guard = useDoubleClickGuard()
   const section = view && { client, view, remote, busy, run }
   return (
-    <div className={surfaceClass('flex min-w-0 flex-1 overflow-hidden')}>
+    <div onClickCapture={guard} className={surfaceClass('flex min-w-0 flex-1 overflow-hidden')}>
       <ScrollArea label={UI.title} className="min-w-0 flex-1 [scrollbar-gutter:stable]">
         <div className="mx-auto flex max-w-192 flex-col gap-5 p-6 wrap-anywhere md:pt-10">
           <header>

@@ -1,7 +1,7 @@
 import type { EngineClient, PairingRequest } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { Button, Dialog } from '../kit'
+import { Button, Dialog, useDoubleClickGuard } from '../kit'
 import { CheckNumber } from './check-number'
 import { PAIRING_COPY } from './texts'
 
@@ -10,6 +10,7 @@ const without = (queue: PairingRequest[], id: string) => queue.filter((request) 
 /** Asks the person whether a device may pair with this PC, one request at a time. */
 export const PairingConsent = ({ client }: { client: EngineClient }) => {
   const [queue, setQueue] = useState<PairingRequest[]>([])
+  const guard = useDoubleClickGuard()
   useEffect(
     () =>
       client.onEvent((event) => {
@@ -35,7 +36,7 @@ export const PairingConsent = ({ client }: { client: EngineClient }) => {
       </h2>
       <CheckNumber caption={PAIRING_COPY.code} code={request.code} />
       <p className="text-sm text-muted-foreground">{PAIRING_COPY.hint}</p>
-      <div className="mt-5 flex justify-end gap-2">
+      <div onClickCapture={guard} className="mt-5 flex justify-end gap-2">
         <Button size="lg" onClick={() => answer(false)}>
           {PAIRING_COPY.deny}
         </Button>
