@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import type { RefObject } from 'react'
-import { useArrivals } from '../../kit'
+import { useArrivals, useDoubleClickGuard } from '../../kit'
 import type { ChatState } from '../chat-state'
 import { ArrivingCard } from './arriving-card'
 import { ChatApproval } from './chat-approval'
@@ -19,8 +19,14 @@ export const ApprovalCards = ({ client, state: { approvals, loaded }, atPc, fall
     approvals.map(({ id }) => id),
     { loaded },
   )
+  const guard = useDoubleClickGuard()
   return approvals.map((approval) => (
-    <ArrivingCard key={approval.id} step={step(approval.id)} fallbackFocus={fallbackFocus}>
+    <ArrivingCard
+      key={approval.id}
+      step={step(approval.id)}
+      fallbackFocus={fallbackFocus}
+      onClickCapture={guard}
+    >
       <ChatApproval client={client} approval={approval} atPc={atPc} />
     </ArrivingCard>
   ))

@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
+import { type MouseEventHandler, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
 import { arrival } from '../../kit'
 
 type Props = {
@@ -6,11 +6,12 @@ type Props = {
   step: number | null
   /** Gets the focus when the card goes away with it. */
   fallbackFocus: RefObject<HTMLElement | null>
+  onClickCapture: MouseEventHandler
   children: ReactNode
 }
 
 /** A card that waits for the person. Once it is answered, the person can go on writing. */
-export const ArrivingCard = ({ step, fallbackFocus, children }: Props) => {
+export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: Props) => {
   const card = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const element = card.current
@@ -19,7 +20,7 @@ export const ArrivingCard = ({ step, fallbackFocus, children }: Props) => {
     }
   }, [fallbackFocus])
   return (
-    <div ref={card} {...arrival(step)}>
+    <div ref={card} onClickCapture={onClickCapture} {...arrival(step)}>
       {children}
     </div>
   )

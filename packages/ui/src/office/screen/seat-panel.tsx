@@ -1,6 +1,6 @@
 import { decideParams, type EngineClient } from '@pelmoria/contract'
 import { ApprovalCard } from '../../chat/approvals/approval-card'
-import { arrival, Button, classes, Roll, useArrivals } from '../../kit'
+import { arrival, Button, classes, Roll, useArrivals, useDoubleClickGuard } from '../../kit'
 import { helperName, mapRoomName, STATE_STYLE, seatTitle } from '../labels'
 import { ownKey, type SeatPick } from '../map-rooms'
 import { OFFICE, STATE_LABEL } from '../texts'
@@ -80,8 +80,9 @@ const SeatApprovals = ({
     approvals.map(({ id }) => id),
     { loaded },
   )
+  const guard = useDoubleClickGuard()
   return approvals.map((approval) => (
-    <div key={approval.id} {...arrival(stepOf(approval.id))}>
+    <div key={approval.id} onClickCapture={guard} {...arrival(stepOf(approval.id))}>
       <ApprovalCard
         approval={approval}
         atPc={atPc}
