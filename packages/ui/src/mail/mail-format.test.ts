@@ -8,6 +8,10 @@ test.each([
   ['a@x.kr, b@x.kr', 'a@x.kr'],
 ])('%s is shown as %s', (header, name) => expect(personName(header)).toBe(name))
 
+// A quadratic pattern takes minutes.
+test('a sender full of blanks does not hold the page up', () =>
+  expect(personName(`a${' '.repeat(500_000)}b`)).toHaveLength(500_002))
+
 test('a date says only what differs from today', () => {
   const dates = [new Date(2026, 2, 5, 9, 7), new Date(2026, 0, 2), new Date(2025, 2, 5), new Date(0)]
   expect(dates.map((date) => shortDate(+date, new Date(2026, 2, 5, 18)))).toEqual([

@@ -2,7 +2,7 @@
 export const personName = (header: string): string => {
   // A comma between quotation marks belongs to the name.
   const entry = (/^(?:"[^"]*"|[^,])*/.exec(header)?.[0] ?? '').trim()
-  const name = /^"?([^"<]*)"?\s*<[^<>]*>$/.exec(entry)?.[1]?.trim()
+  const name = /^"?([^"<]*)(?:"\s*)?<[^<>]*>$/.exec(entry)?.[1]?.trim()
   return name || entry.replace(/^<|>$/g, '')
 }
 

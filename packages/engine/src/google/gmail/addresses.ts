@@ -1,9 +1,10 @@
 import { header } from './message-parts'
 import type { GmailMessage } from './records'
 
-const IN_BRACKETS = /<([^\s<>]+@[^\s<>]+)>/
+// Anyone can write these headers. The lookarounds keep each pattern from reading the same stretch again and again.
+const IN_BRACKETS = /<(?=[^\s<>]+>)([^\s<>]+@[^\s<>]+)>/
 const BARE = /(?<![^\s<>",;:()])[^\s<>",;:()]+@[^\s<>",;:()]+/
-const NAME_OR_COMMENT = /"(?:[^"\\]|\\.)*"|\((?:[^()\\]|\\.)*\)/g
+const NAME_OR_COMMENT = /(?<!\\)(?:"(?:[^"\\]|\\.)*"|\((?:[^()\\]|\\.)*\))/g
 
 const firstAddress = (value: string): string => IN_BRACKETS.exec(value)?.[1] ?? BARE.exec(value)?.[0] ?? ''
 

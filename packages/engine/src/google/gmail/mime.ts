@@ -76,10 +76,10 @@ const b64lines = (bytes: Buffer): Buffer => {
 }
 
 /** One entry of an address list. Commas inside quotation marks and comments do not end it. */
-const ENTRY = /(?!\s)(?:"(?:[^"\\]|\\.)*"|\([^()]*\)|[^,])+/g
+const ENTRY = /(?!\s)(?:(?<!\\)"(?:[^"\\]|\\.)*"|\([^()]*\)|[^,])+/g
 
 const unquote = (name: string): string =>
-  name.replace(/"((?:[^"\\]|\\.)*)"/g, (_, quoted: string) => quoted.replace(/\\(.)/g, '$1'))
+  name.replace(/(?<!\\)"((?:[^"\\]|\\.)*)"/g, (_, quoted: string) => quoted.replace(/\\(.)/g, '$1'))
 
 const encodeComments = (text: string): string => text.replace(/(?<=\()[^()]+(?=\))/g, encodeWord)
 
