@@ -21,6 +21,12 @@ test('without a cloud a line says so, and nothing can be pressed', async () => {
   expect(await section.locator('button, input').count()).toBe(0)
 })
 
+test("without a cloud the team chat's sign-in says so too", async () => {
+  const page = await app.open({ 'auth.signIn': () => SIGNED_OUT })
+  for (const name of ['팀 채팅', 'pelmoria에 로그인']) await app.button(name).click()
+  await page.getByRole('dialog').getByText('계정 서버가 설정되어 있지 않아서').waitFor()
+})
+
 test('a refused switch stays off and tells why; a device is revoked only after a question', async () => {
   const phone = { id: 'phone', label: '내 폰', pairedAt: 1, lastSeenAt: null, connected: false }
   const section = await open({

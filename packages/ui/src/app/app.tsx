@@ -12,6 +12,7 @@ import type { Remote } from '../routes/remote'
 import { mainConversationId, type Route } from '../routes/route'
 import type { ScreenHost, ScreenProps } from '../routes/screen'
 import { AccountSummary, type ExpandRequest, Sidebar } from '../sidebar'
+import { UI } from '../texts'
 import { UpdateBanner } from '../updates'
 import { PhoneTabs } from './phone-tabs'
 import { SCREEN_CELLS } from './screen-cells'
@@ -52,6 +53,12 @@ const useLayout = (remote: boolean): ScreenHost['layout'] => {
   return phone ? 'phone' : 'narrow'
 }
 
+/** A failed sign-in rejects. Only an engine without a cloud answers "signed out". */
+const signIn = async (client: EngineClient) => {
+  const { signedIn } = await client.call('auth.signIn', {})
+  if (!signedIn) throw new Error(UI.noCloud)
+}
+
 /** The main window: the sidebar and the screen of the current route. */
 export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecisions }: Props) => {
   const layout = useLayout(remote !== undefined)
@@ -76,7 +83,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
   const me = useMe(rooms, client)
   const toRooms = {
     current: route.kind === 'room' ? route.room.id : null,
-    onSignIn: remote ? null : () => client.call('auth.signIn', {}),
+    onSignIn: remote ? null : () => signIn(client),
   }
   const openRoom = (room: Room) => setRoute({ kind: 'room', room })
   const project = route.kind === 'session' ? projects?.find(({ id }) => id === route.projectId) : undefined

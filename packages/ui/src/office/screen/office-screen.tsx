@@ -99,7 +99,16 @@ const PanelFoot = ({ view, onSettings }: { view: OfficeView; onSettings: () => v
   // The team chat's button floats over its right end.
   <div className="flex flex-col gap-1 border-t p-4 pr-14">
     <h2 className="text-xs font-medium text-muted-foreground">{OFFICE.today}</h2>
-    <p className="text-sm">{OFFICE.todayLine(view.counts)}</p>
+    <p className="text-sm">
+      {/* A count stays on the line of its word. */}
+      {OFFICE.todayLine(view.counts)
+        .split(/(?<=· )/)
+        .map((count) => (
+          <span key={count} className="inline-block whitespace-pre">
+            {count}
+          </span>
+        ))}
+    </p>
     {view.team === null && (
       <p className="text-xs leading-4.5 text-muted-foreground">
         {OFFICE.noNetwork}

@@ -1,6 +1,7 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { type FormEvent, useState } from 'react'
 import { Button, Confirm, fieldClass, MonitorIcon, Notice, type Question, type Tone } from '../../kit'
+import { UI } from '../../texts'
 import { Footnote, Group, NoRows, Row, Rows, Section, SwitchRow } from '../parts'
 import type { SectionProps, SettingsSection } from '../settings-section'
 import { REMOTE_COPY } from './texts'
@@ -16,7 +17,7 @@ const RemoteSection = ({ client }: SectionProps) => {
   return (
     <Section id={remoteSection.id} title={REMOTE_COPY.accountTitle} lead={REMOTE_COPY.accountLead}>
       {noCloud ? (
-        <NoRows>{REMOTE_COPY.noCloud}</NoRows>
+        <NoRows>{UI.noCloud}</NoRows>
       ) : (
         <>
           <SignIn {...account} />

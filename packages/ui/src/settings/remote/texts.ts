@@ -4,7 +4,6 @@ export const REMOTE_COPY = {
   link: 'pelmoria 계정·다른 기기',
   accountTitle: 'pelmoria 계정',
   accountLead: '로그인하면 태블릿·폰의 pelmoria에서 이 PC를 고를 수 있어요.',
-  noCloud: '이 앱에는 계정 서버가 설정되어 있지 않아서 로그인과 다른 기기 연결을 쓸 수 없어요.',
   signIn: 'pelmoria에 로그인',
   signingIn: '브라우저에서 로그인을 마쳐 주세요',
   signOut: '로그아웃',
