@@ -37,6 +37,8 @@ export interface NetworkSettings {
   centralError?: string
   /** Fields of every dispatched agent. */
   agent?: { online?: boolean; status?: object }
+  /** The name of the agent that answers the next pairing code. */
+  nextAgent?: string
   reportMs?: number
   orderMs?: number
 }

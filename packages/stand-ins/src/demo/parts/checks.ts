@@ -45,7 +45,7 @@ export const checks: DemoPart = {
   scenes: [
     {
       sentence: '내가 없을 때는 무슨 일을 해?',
-      shows: 'the built-in checks; run them in the settings with "지금 실행"',
+      shows: 'the built-in checks; run them in the settings with "지금 해 보기"',
       steps: [
         '날마다 오래된 작업 폴더와 반복된 교훈을 정리해요. 데모에서는 설정에서 "디스크 정리"와 "교훈 정리"를 직접 실행해 보세요.',
       ],

@@ -67,7 +67,7 @@ export const network: DemoPart = {
     const sessions = [{ name: '재고', cwd: '/home/minji/동네 빵집', status: 'busy', doing: '재고를 세는 중' }]
     changeSettings(networkHome(home, {}), {
       team: '동네 빵집',
-      person: '나',
+      person: '사장님',
       peers: [
         { person: '민지', machine: 'minji-pc', label: '계산대 PC', sessions, answer: STOCK },
         { person: '준호', machine: 'junho-pc', label: '창고 PC', answer: BOXES },
@@ -85,7 +85,7 @@ export const network: DemoPart = {
     for (const { id } of (await call('dispatch.list', {})).pending) {
       await call('dispatch.answer', { agent: id, allow: true })
     }
-    changeSettings(networkHome(home, {}), { reportMs: 1500 })
+    changeSettings(networkHome(home, {}), { reportMs: 1500, nextAgent: '대구 지점' })
   },
 
   scenes: canRun ? [askTeammate, checkBranch, handOverWork] : [],
