@@ -8,6 +8,7 @@ test.each([
   ['.bashrc', '_bashrc'],
   ['..', '__'],
   ['report. ', 'report'],
+  ['a\u3000.', 'a'],
   [' \t', 'file'],
   ['a/b\\c:d*e?f"g<h>i|j', 'a_b_c_d_e_f_g_h_i_j'],
   ['cod\u202egpj.exe', 'codgpj.exe'],

@@ -31,7 +31,7 @@ export const roomFileName = (raw: string): string => {
     .replace(/[/\\:*?"<>|]/g, '_')
     .trim()
     .replace(/^\.+/, (periods) => '_'.repeat(periods.length))
-    .replace(/[. ]+$/, '')
+    .replace(/[.\s]+$/, '')
 
   const period = name.lastIndexOf('.')
   const hasExtension = period > 0 && codePoints(name.slice(period)) <= EXTENSION_MAX
@@ -50,7 +50,7 @@ const cutToBytes = (text: string, max: number): string => {
     if (bytesOf(kept + segment) > max) break
     kept += segment
   }
-  return kept.replace(/[. ]+$/, '')
+  return kept.replace(/[.\s]+$/, '')
 }
 
 /** The files that a room message names, with safe names; null when anything about the list is wrong. */
