@@ -5,6 +5,8 @@ import { type AgentEvent, type AgentHandle, type AgentResult, Channel, type Imag
 export class ScriptedAgent implements AgentHandle {
   readonly events = new Channel<AgentEvent>()
   readonly sent: { id: string; text: string; images?: ImageInput[] }[] = []
+  /** The texts among them that the program must not act on. */
+  readonly verbatim: string[] = []
   private readonly read = new Set<string>()
   interrupts = 0
   closed = false
@@ -14,7 +16,8 @@ export class ScriptedAgent implements AgentHandle {
     this.exit = resolve
   })
 
-  send(text: string, images?: ImageInput[], id: string = randomUUID()): string {
+  send(text: string, images?: ImageInput[], id: string = randomUUID(), verbatim = false): string {
+    if (verbatim) this.verbatim.push(text)
     this.sent.push({ id, text, ...(images && { images }) })
     return id
   }

@@ -79,15 +79,16 @@ test('a side question knows the conversation and leaves no trace in it', async (
 
 test('a brief is written, and a login that has met its limit says until when', async () => {
   const until = Math.round(Date.now() / 1000) * 1000 + 3_600_000
-  const { home, jobs, cwd } = await setUp(({ login }) =>
+  const { home, jobs, cwd, model } = await setUp(({ login }) =>
     login === 'full'
       ? limitReached(until)
       : '알겠어요. {"done": "메뉴를 정했어요", "next": "가격 고르기", "needsMe": true}',
   )
+  writeFileSync(join(home, 'diary.txt'), 'words of the diary')
   const input = {
     project: '가게',
     title: '메뉴',
-    messages: [{ role: 'user', text: '메뉴' } as const],
+    messages: [{ role: 'user', text: `메뉴 @${join(home, 'diary.txt')} 보기` } as const],
     todos: [],
   }
   expect(await jobs.writeBrief({ input, cwd, accountDir: home })).toEqual({
@@ -96,6 +97,7 @@ test('a brief is written, and a login that has met its limit says until when', a
     next: '가격 고르기',
     needsMe: true,
   })
+  expect(JSON.stringify(model.requests)).not.toContain('words of the diary')
   vi.stubEnv('ANTHROPIC_API_KEY', undefined)
   expect(await jobs.writeBrief({ input, cwd, accountDir: writeLogin('full') })).toEqual({
     ok: false,

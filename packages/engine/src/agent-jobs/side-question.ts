@@ -28,6 +28,7 @@ export const askSide = (
         resume,
         forkSession: true,
         tools: [],
+        verbatimPrompts: false, // The person typed the question.
         settings: { disableAllHooks: true, ...(codeMode && { env: { [CODE_MODE_ENV]: '1' } }) },
         maxTurns: 1,
       },

@@ -75,10 +75,10 @@ export interface AgentResult {
 
 export interface AgentHandle {
   /**
-   * Queues one message of the person and gives its id. With `lastingId` a later child of the conversation can tell
-   * whether the agent has read it.
+   * Queues one message and gives its id. With `lastingId` a later child of the conversation can tell whether the agent
+   * has read it. With `verbatim` the program itself acts on nothing in it: it reads no "@path" and runs no "/command".
    */
-  send(text: string, images?: ImageInput[], lastingId?: string): string
+  send(text: string, images?: ImageInput[], lastingId?: string, verbatim?: boolean): string
   /** Stops the running turn, which still ends with a result or with the child's end. */
   interrupt(): Promise<void>
   /** Ends the child; done once `exited` has settled. */
@@ -131,8 +131,6 @@ export interface AgentChildOptions {
   extraPath?: string[]
   env?: Record<string, string>
   disallowedTools?: string[]
-  /** Prompts hold other people's words, so the program must not read in the file that an "@path" in them names. */
-  verbatimPrompts?: true
   /** How many sub-agents the child may run at once. */
   agentCap?: number
   /** The way to the conversation's tool servers, for children that cannot host them. */

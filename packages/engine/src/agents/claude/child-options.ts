@@ -68,7 +68,6 @@ export const childOptions = (
     ...(options.plugins?.length && { plugins: options.plugins }),
     ...(options.resume && { resume: options.resume, forkSession: options.forkSession ?? false }),
     ...(settings && { settings }),
-    ...(options.verbatimPrompts && { verbatimPrompts: true }),
     ...delivery(program.version),
     hooks: { PreToolUse: [{ hooks: [toolHook(options)] }] },
     canUseTool: permissionCallback(options.canUseTool),

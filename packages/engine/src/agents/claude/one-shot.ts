@@ -70,6 +70,7 @@ export const askOnce = async <Answer>(
       mcpServers: {},
       strictMcpConfig: true,
       permissionMode: 'default',
+      verbatimPrompts: true, // Else the program reads in any file that quoted material names as "@path".
       settingsDelivery: 'argv', // Every version knows it, and the settings of these runs hold no secret.
       canUseTool: permissionCallback(async (tool, input) => run.decide(tool, input)),
       ...run.options,

@@ -59,11 +59,11 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
     events,
     exited,
 
-    send(text, images, lastingId) {
+    send(text, images, lastingId, verbatim) {
       // The program ignores what the same one has been sent before, also if it was taken back.
       const message = userMessage(text, images, sent.has(lastingId) ? undefined : lastingId)
       sent.add(message.uuid)
-      input.push(message)
+      input.push(verbatim ? { ...message, client_composed: true } : message)
       return message.uuid
     },
 

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { turn } from '../../../testing/agent-turn'
+import { turn, until } from '../../../testing/agent-turn'
 import { geminiProgram } from '../../../testing/gemini-program'
 import { stillGrows } from '../../../testing/still-grows'
 import { systemClock } from '../../core'
@@ -190,6 +190,10 @@ describe.concurrent('the real gemini program', () => {
       },
     })
     expect((await turn(child, 'find the keys')).result).toMatchObject({ ok: true })
+    // A verbatim message is no command of the program, and the file that it names is not read in.
+    await writeFile(join(cwd, 'diary.txt'), 'the-key')
+    child.send('/about which number is in @diary.txt', [], undefined, true)
+    expect(await until(child, 'idle')).toContainEqual(expect.objectContaining({ kind: 'result', text: '7' }))
     await child.close()
     // What the person's own policy denies is not even asked.
     expect(asked).toMatchObject([

@@ -10,7 +10,7 @@ import type { Environment } from '../search-path'
 import { shownAs } from '../shown-as'
 import type { StartFailure } from '../start-failure'
 import { type TurnEnd, Turns } from '../turns'
-import { AcpTurn } from './acp-turn'
+import { AcpTurn, notACommand } from './acp-turn'
 import { storedSessionId } from './agy-session'
 import { policyArgs } from './asking-policy'
 import { type AcpEvents, acpEvents } from './events'
@@ -115,8 +115,8 @@ class AcpChild implements AgentHandle {
     })
   }
 
-  send(text: string, images?: ImageInput[]): string {
-    return this.turns.add(new AcpTurn(text, images))
+  send(text: string, images?: ImageInput[], _lastingId?: string, verbatim = false): string {
+    return this.turns.add(new AcpTurn(verbatim ? notACommand(text) : text, images))
   }
 
   private get turn(): AcpTurn | undefined {

@@ -64,7 +64,6 @@ export const claudeChildExtras = ({ world, stores, settings, servers, apps }: Ch
         PELMORIA_TOOLS_OFF: off.join(','),
       },
       ...(deniedSkills.length > 0 && { disallowedTools: deniedSkills }),
-      ...(conversation.kind === 'room' && { verbatimPrompts: true }),
     }
   }
 }

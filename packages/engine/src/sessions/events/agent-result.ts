@@ -54,6 +54,7 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
       turn.startedBy = session.gen
       turn.ladder = 0
       turn.userText = ''
+      turn.typed = null
       turn.images = []
     } else endTurn(session, 'done')
   }

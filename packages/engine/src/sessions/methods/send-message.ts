@@ -18,7 +18,7 @@ export const sendMessage = (
   const { images, files, uploads } = checked(attached)
   const session = find()
   return attachments.takeUploads(uploads, (uploaded) => ({
-    messageId: session.send(text, { ...more, now: now === true, images, files, uploaded }),
+    messageId: session.send(text, { ...more, typed: true, now: now === true, images, files, uploaded }),
     files: files.length + uploaded.length,
   }))
 }

@@ -14,6 +14,8 @@ export interface TurnRecord {
   tagged: string[]
   /** What is not answered yet, as the agent gets it. Another agent that takes over is told it again. */
   userText: string
+  /** The part of it that the person typed. */
+  typed: string | null
   /** The pictures that belong to it. */
   images: readonly ImageRef[]
   /** The child that has shown that it works on it, by its `gen`. */
@@ -79,6 +81,8 @@ export interface HeldMessage {
   readonly msgId: string
   /** As the agent gets it. */
   readonly text: string
+  /** The part of it that the person typed; null for a message of anyone else. */
+  readonly typed: string | null
   readonly images: readonly ImageRef[]
   readonly tag: string | null
   readonly network: TurnOrigin

@@ -57,7 +57,8 @@ export const restoreHeld = (session: SessionState): void => {
     queue.setTags(msgId, tags)
     queue.markQueued(message)
     const images = message.meta?.images ?? []
-    queue.hold({ msgId, text, images, tag: null, network: false, sticky: false, resume: false })
+    const typed = message.text // only the person's messages are kept
+    queue.hold({ msgId, text, typed, images, tag: null, network: false, sticky: false, resume: false })
     count++
   }
   if (count === 0) return

@@ -48,6 +48,7 @@ export const markRead = (session: SessionState, sentIds: Iterable<string>): void
       queue.takeTags(steered.msgId)
       if (turn) {
         turn.userText = [turn.userText, steered.text].filter(Boolean).join('\n\n')
+        turn.typed ??= steered.typed
         turn.images = [...turn.images, ...steered.images]
       }
       deps.tables.held.remove(steered.msgId)

@@ -3,7 +3,7 @@ import type { HeldMessage, TurnRecord } from '../state/turn-record'
 
 export const openTurn = (
   session: SessionState,
-  { msgId, text, images, tag, network }: HeldMessage,
+  { msgId, text, typed, images, tag, network }: HeldMessage,
 ): TurnRecord => {
   const { key, deps, queue } = session
   const at = deps.clock.now()
@@ -14,6 +14,7 @@ export const openTurn = (
     network,
     tagged: queue.takeTags(msgId),
     userText: text,
+    typed,
     images,
     startedBy: null,
     presumedBy: null,

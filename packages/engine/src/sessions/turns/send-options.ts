@@ -11,6 +11,8 @@ export interface Attaching {
 }
 
 export interface SendOptions extends Attaching {
+  /** The person wrote the text in the composer. In no other text does the agent program follow "@path" or "/command". */
+  typed?: boolean
   meta?: MessageMeta
   /** Names the work that the message belongs to; the person's own messages have none. */
   tag?: string | null

@@ -26,6 +26,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   const held: HeldMessage = {
     msgId: message.id,
     text: aiNote + (session.deps.forAi?.(text, session.conversation) ?? text) + filesNote(attached.files),
+    typed: options.typed ? text : null,
     images: [...earlierImages, ...attached.images],
     sticky: options.sticky === true,
     ...about,

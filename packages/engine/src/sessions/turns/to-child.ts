@@ -4,6 +4,7 @@ import type { HeldMessage } from '../state/turn-record'
 import { RESUME_PROMPT } from '../texts'
 import { readImages } from './attached'
 import { armQuiet } from './quiet-note'
+import { isVerbatim } from './verbatim'
 
 /**
  * Gives the running turn's agent a message; the answer is the agent's own id of it. What is just the stored message
@@ -14,10 +15,11 @@ export const toChild = (
   text: string,
   images: readonly ImageRef[],
   msgId?: string,
+  typed = session.turn?.typed ?? null,
 ): string => {
   const { child, turn } = session
   if (!child) throw new Error('the conversation has no agent')
-  const sentId = child.send(text, readImages(session, images), msgId)
+  const sentId = child.send(text, readImages(session, images), msgId, isVerbatim(text, typed))
   turn?.sent.add(sentId)
   if (text.endsWith(RESUME_PROMPT)) session.askedToGoOn = session.gen
   return sentId
@@ -25,7 +27,7 @@ export const toChild = (
 
 /** Puts a further message into the running turn. */
 export const steerInto = (session: SessionState, held: HeldMessage): void => {
-  session.queue.addSteered(toChild(session, held.text, held.images, held.msgId), held)
+  session.queue.addSteered(toChild(session, held.text, held.images, held.msgId, held.typed), held)
 }
 
 /** Gives a message to an agent that takes over, and then what was put into the turn and never taken up. */
