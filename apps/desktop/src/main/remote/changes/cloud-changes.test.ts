@@ -7,6 +7,11 @@ const MINUTE = 60_000
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
+/** Without a turn of the event loop, in which what other test files left behind could set a timer that is counted here. */
+const settle = async () => {
+  for (let step = 0; step < 20; step++) await null
+}
+
 const open = () => {
   const account = { signedIn: true, rooms: 0 }
   const streams: ChangeStreamOptions[] = []
@@ -21,7 +26,9 @@ const open = () => {
     },
   })
   const openAfter = async (ms: number) => {
-    await vi.advanceTimersByTimeAsync(ms)
+    await settle()
+    vi.advanceTimersByTime(ms)
+    await settle()
     return changes.open
   }
   return { account, streams, changes, openAfter }

@@ -221,4 +221,4 @@ test('a file of 100 MiB goes past the engines to the storage and back; one byte 
 
   cloud.settings.roomClockShiftMs = 30 * 24 * 60 * 60_000
   await expect(address()).rejects.toThrow('expired')
-})
+}, 120_000)

@@ -1,5 +1,6 @@
 // Only this folder knows the vendor's client kit. It is loaded when a session starts.
 import { randomUUID } from 'node:crypto'
+import { setImmediate } from 'node:timers/promises'
 import { deleteApp, initializeApp } from '@firebase/app'
 import {
   connectAuthEmulator,
@@ -62,6 +63,10 @@ export const openStore = (config: StoreConfig, userId: string, clock: Clock, emu
     network: (on: boolean): Promise<void> => (on ? enableNetwork(db) : disableNetwork(db)),
     async close(): Promise<void> {
       presence?.leave()
+      // A stream that is just opening when the kit closes its channel spins for ever, and the whole process with it.
+      // So none may begin any more, and one that has begun gets its moment.
+      await disableNetwork(db).catch(() => {})
+      await setImmediate()
       // Nothing can be done about a client that does not end properly.
       await signOut(auth).catch(() => {})
       await deleteApp(app).catch(() => {})
