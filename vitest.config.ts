@@ -1,8 +1,8 @@
 import { availableParallelism, totalmem } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
-/** A road file with its browser needs about two cores and 3 GB. More would starve each other. */
-const ROAD_WORKERS = Math.max(1, Math.floor(Math.min(availableParallelism() / 2, totalmem() / 3e9)))
+/** A road file with its browser keeps three or four cores busy and needs 3 GB. More only starve each other. */
+const ROAD_WORKERS = Math.max(1, Math.floor(Math.min(availableParallelism() / 4, totalmem() / 3e9)))
 
 const PATIENT_WAITS = './scripts/testing/patient-waits.ts'
 

@@ -154,7 +154,7 @@ test('a person talks, decides about files, stops a turn, and finds it all again 
 test('three side panels each run their own conversation and rail, and the assistant starts over', async () => {
   const { page } = await open()
   await page.evaluate(`pelmoria.call('approval.setMode', { mode: 'ask' })`)
-  await say(page, '인사')
+  await withFirstTurn(page, screen, () => say(page, '인사')) // a loss of the focus would end a drag
   await page.getByText('안녕하세요!').waitFor()
 
   const names = ['가게', '학교', '여행']
