@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 
 const module = fileURLToPath(new URL('./run.mjs', import.meta.url))
-const tidiesUp = `console.log('at work'); process.on('SIGTERM', () => setTimeout(() => { console.log('tidied up'); process.exit() }, 100)); setInterval(() => {}, 1000)`
+const tidiesUp = `process.on('SIGTERM', () => setTimeout(() => { console.log('tidied up'); process.exit() }, 100)); console.log('at work'); setInterval(() => {}, 1000)`
 const caller = `
   const { run } = await import(${JSON.stringify(module)})
   await run(process.execPath, ['-e', ${JSON.stringify(tidiesUp)}]).catch(({ message }) => console.error(message))`
