@@ -94,6 +94,12 @@ test('the first to-dos open their tab, but only in an empty rail', async () => {
   expect(await shown()).toEqual([])
   await tellTodos([TODO])
   await section('할 일').getByText('가격표 고치기').waitFor()
+
+  // Also when the old list ends and the new one begins within one frame.
+  await toggle('할 일')
+  const events = [[], [TODO]].map((todos) => ({ type: 'session.todos', sessionKey: 's1', todos }))
+  await page.evaluate(`${JSON.stringify(events)}.forEach(tell)`)
+  await section('할 일').getByText('가격표 고치기').waitFor()
 })
 
 test('a narrow window scrolls to a tab that the person opens, not to one that opens by itself', async () => {

@@ -1,14 +1,17 @@
 import type { EngineClient, EngineEvent } from '@pelmoria/contract'
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import type { ChatContext } from '../../chat'
 import type { OpenTab } from '../rail-tab'
 
 /** Opens the tab in an empty rail when the agent writes its first to-dos. */
 export const useFirstTodos = (client: EngineClient, state: ChatContext['state'], open: OpenTab): void => {
-  // `state` is that of the last render, so from before the event.
+  // `state` is that of the last frame. Until it has taken in the latest event, that event's list counts.
+  const latest = useRef<{ count: number; over: unknown }>(undefined)
   const onEvent = useEffectEvent((event: EngineEvent) => {
     if (event.type !== 'session.todos' || event.sessionKey !== state.key) return
-    if (event.todos.length > 0 && state.todos.length === 0) open('any-open')
+    const before = latest.current?.over === state.todos ? latest.current.count : state.todos.length
+    latest.current = { count: event.todos.length, over: state.todos }
+    if (event.todos.length > 0 && before === 0) open('any-open')
   })
   useEffect(() => client.onEvent((event) => onEvent(event)), [client])
 }
