@@ -1,6 +1,6 @@
 // Two started applications on one account, with the cloud, the relay and the model as stand-ins.
 import { randomBytes } from 'node:crypto'
-import { mkdtemp, readdir, readFile, realpath, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, realpath, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -9,6 +9,7 @@ import { type StandInCloud, startCloud } from '@pelmoria/stand-ins/cloud'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import type { Locator, Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
+import { followingBrowser } from './support/following-browser'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
@@ -18,9 +19,6 @@ const PATIENCE_MS = 40_000
 
 const PICTURE =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
-
-/** The person's browser, which follows the sign-in's redirects back to the application. */
-const BROWSER = `#!/bin/sh\nexec "${process.execPath}" -e 'fetch(process.argv[1]).then((page) => page.text())' "$1"\n`
 
 const newFolder = async () => {
   const folder = await realpath(await mkdtemp(path.join(tmpdir(), 'pelmoria-pcs-')))
@@ -34,7 +32,6 @@ const press = (place: Page | Locator, name: string | RegExp) =>
 /** A PC with a screen of its own, which shows the settings. */
 const startPc = async (cloud: StandInCloud, model: ModelServer) => {
   const folder = await newFolder()
-  await writeFile(path.join(folder, 'xdg-open'), BROWSER, { mode: 0o700 })
   const screen = await VirtualScreen.open()
   const application = new StartedApplication(folder, {
     ...process.env,
@@ -43,7 +40,7 @@ const startPc = async (cloud: StandInCloud, model: ModelServer) => {
     DISPLAY: screen.display,
     WAYLAND_DISPLAY: undefined,
     DBUS_SESSION_BUS_ADDRESS: undefined,
-    PATH: [folder, path.dirname(claudeProgram()), process.env.PATH].join(path.delimiter),
+    PATH: [followingBrowser(folder), path.dirname(claudeProgram()), process.env.PATH].join(path.delimiter),
   })
   onTestFinished(async () => {
     application.killAll()
