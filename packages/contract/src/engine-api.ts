@@ -32,6 +32,7 @@ import type {
 import type { TerminalEvents, TerminalMethods } from './terminal/api'
 import type { ToolServerEvents, ToolServerMethods } from './tool-servers/api'
 import type { VaultEvents, VaultMethods, VaultStoreMethods } from './vault/api'
+import type { WorkFileEvents, WorkFileMethods } from './work-files/api'
 
 /** Shown by the page bridge and sent with every remote call. Raised when pages and engine stop understanding each other. */
 export const CONTRACT_VERSION = 9
@@ -70,7 +71,8 @@ export interface EngineMethods
     TerminalMethods,
     ToolServerMethods,
     VaultStoreMethods,
-    VaultMethods {}
+    VaultMethods,
+    WorkFileMethods {}
 
 /** Every engine event by type, with its fields. */
 export interface EngineEvents
@@ -89,7 +91,8 @@ export interface EngineEvents
     SessionEvents,
     TerminalEvents,
     ToolServerEvents,
-    VaultEvents {}
+    VaultEvents,
+    WorkFileEvents {}
 
 export type MethodName = keyof EngineMethods
 export type MethodParams<M extends MethodName> = Parameters<EngineMethods[M]>[0]

@@ -23,6 +23,7 @@ import { roomsArea } from '../rooms/area'
 import type { SessionManager } from '../sessions'
 import { terminalArea } from '../terminal/area'
 import { vaultArea } from '../vault/area'
+import { workFilesArea } from '../work-files/area'
 import type { AnswersEveryMethod } from './answered-methods'
 import { createAccounts } from './base/accounts'
 import { createAddedServers } from './base/added-servers'
@@ -156,6 +157,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const rooms = roomsArea(core, { ...stores, sessions, github: remote.github, roomServer: world.roomServer })
   const devServers = devServersArea()
   const terminal = terminalArea(core, { sessions, spawnPty: world.spawnPty })
+  const workFiles = workFilesArea({ sessions })
   const checks = checksArea(core, {
     approvals: stores.approvals,
     projects: stores.projects,
@@ -208,6 +210,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     rooms,
     devServers,
     terminal,
+    workFiles,
     checks,
     mail,
     mailbox,

@@ -52,6 +52,8 @@ export interface Conversation {
   /** The model that the person chose; null for the provider's own choice. */
   readonly providerModel: string | null
   readonly todos: TodoItem[]
+  /** The files that the agent wrote, as full paths. */
+  readonly createdFiles: readonly string[]
   /** Work that nobody watches runs or waits here. */
   readonly unattendedPending: boolean
 

@@ -1,0 +1,3 @@
+export * from './api'
+export * from './canvas-places'
+export * from './work-file'

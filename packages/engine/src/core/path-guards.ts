@@ -1,0 +1,29 @@
+import { existsSync, lstatSync } from 'node:fs'
+import path from 'node:path'
+
+/** The code of a file-system error, such as "EEXIST". */
+export const errCode = (error: unknown): string | undefined => (error as NodeJS.ErrnoException | null)?.code
+
+export const isLink = (file: string): boolean => {
+  try {
+    return lstatSync(file).isSymbolicLink()
+  } catch {
+    return false // nothing is there
+  }
+}
+
+/** Whether any step from `base` down to `target` is a symbolic link. `base` itself may be one. */
+export const linkOnTheWay = (base: string, target: string): boolean => {
+  let step = base
+  for (const name of path.relative(base, target).split(path.sep).filter(Boolean)) {
+    step = path.join(step, name)
+    if (isLink(step)) return true
+  }
+  return false
+}
+
+/** `dir` when it exists, else its parent, else `cwd`. */
+export const nearest = (cwd: string, dir: string): string => [dir, path.dirname(dir)].find(existsSync) ?? cwd
+
+/** Natural order: 2.md comes before 10.md. */
+export const byName = (a: string, b: string): number => a.localeCompare(b, 'en', { numeric: true })

@@ -1,0 +1,53 @@
+import { DOC_MAX_BYTES, type DocFile, type Saved, type WorkFile } from '@pelmoria/contract'
+import { docName } from './file-name'
+import { docsDir, listTexts, ownDir, readText } from './read-text'
+import { saveText } from './save-text'
+import { DOC_SAVE_COPY } from './texts'
+
+const APPEND_TRIES = 3
+
+const asDoc = ({ name, text, updatedAt }: WorkFile): DocFile => ({ name, markdown: text, updatedAt })
+
+export const readDoc = (dir: string, name: string): DocFile | undefined => {
+  const file = readText(dir, name, DOC_MAX_BYTES)
+  return file && asDoc(file)
+}
+
+/** A name that a save would refuse can still be read; one that a save would change would end up in another file. */
+const isListed = (name: string): boolean => /^[^.].*\.md$/is.test(name) && (docName(name) ?? name) === name
+
+export const listDocs = (cwd: string): DocFile[] =>
+  listTexts(cwd, docsDir(cwd), isListed, DOC_MAX_BYTES).map(asDoc)
+
+export const saveDoc = (
+  cwd: string,
+  name: unknown,
+  markdown: unknown,
+  base?: number,
+): Saved<{ doc: DocFile }> => {
+  if (typeof markdown !== 'string') throw new Error(DOC_SAVE_COPY.notText)
+  const { file, ...outcome } = saveText(
+    cwd,
+    docsDir(cwd),
+    docName(name),
+    markdown,
+    base,
+    DOC_MAX_BYTES,
+    DOC_SAVE_COPY,
+  )
+  return { doc: asDoc(file), ...outcome }
+}
+
+/** Adds text at the end of a document, on a line of its own; a missing document is created. */
+export const appendDoc = (cwd: string, name: string, text: string): DocFile => {
+  const checked = docName(name)
+  for (let attempt = 0; attempt < APPEND_TRIES; attempt++) {
+    const dir = ownDir(cwd)
+    const current = checked && dir ? readDoc(dir, checked) : undefined
+    const before = current?.markdown ?? ''
+    const gap = before === '' || before.endsWith('\n') ? '' : '\n'
+    const { doc, conflict } = saveDoc(cwd, name, before + gap + text, current?.updatedAt)
+    if (!conflict) return doc
+  }
+  throw new Error(DOC_SAVE_COPY.busy)
+}

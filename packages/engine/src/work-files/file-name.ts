@@ -1,0 +1,13 @@
+const NAME_MAX = 120
+const FORBIDDEN = /^\.|\.\.|[\\/<>:"|?*\p{Cc}]/u
+const DEVICE = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i
+
+/** The trimmed name when it is a plain file name with this extension on every system. */
+export const fileName = (raw: unknown, ext: string): string | undefined => {
+  if (typeof raw !== 'string') return undefined
+  const name = raw.trim()
+  const plain = !FORBIDDEN.test(name) && !DEVICE.test(name) && [...name].length <= NAME_MAX
+  return plain && name.toLowerCase().endsWith(`.${ext}`) ? name : undefined
+}
+
+export const docName = (raw: unknown): string | undefined => fileName(raw, 'md')

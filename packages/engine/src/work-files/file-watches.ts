@@ -1,0 +1,54 @@
+import { type Stats, unwatchFile, watchFile } from 'node:fs'
+
+const POLL_MS = 1000
+
+interface Watch {
+  sessions: Set<string>
+  listener(now: Stats, before: Stats): void
+}
+
+/** Polls single files, which may be replaced or missing, for the conversations that show them. */
+export class FileWatches {
+  readonly #watches = new Map<string, Watch>()
+
+  constructor(
+    private readonly changed: (sessionKey: string) => void,
+    private readonly pollMs = POLL_MS,
+  ) {}
+
+  watch(sessionKey: string, path: string): void {
+    const watch = this.#watches.get(path) ?? this.#start(path)
+    watch.sessions.add(sessionKey)
+  }
+
+  forget(sessionKey: string): void {
+    for (const [path, { sessions }] of this.#watches) {
+      sessions.delete(sessionKey)
+      if (sessions.size === 0) this.#end(path)
+    }
+  }
+
+  stop(): void {
+    for (const path of this.#watches.keys()) this.#end(path)
+  }
+
+  #start(path: string): Watch {
+    const sessions = new Set<string>()
+    let missing = false
+    const listener: Watch['listener'] = (now, before) => {
+      // A file that comes back is compared with its state before it went, so the poll's own report counts then.
+      const same = now.mtimeMs === before.mtimeMs && now.size === before.size && now.ino === before.ino
+      const returned = missing && now.ino !== 0
+      missing = now.ino === 0
+      if (!same || returned) for (const key of sessions) this.changed(key)
+    }
+    watchFile(path, { interval: this.pollMs, persistent: false }, listener)
+    this.#watches.set(path, { sessions, listener })
+    return { sessions, listener }
+  }
+
+  #end(path: string): void {
+    unwatchFile(path, this.#watches.get(path)?.listener)
+    this.#watches.delete(path)
+  }
+}

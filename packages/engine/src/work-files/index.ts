@@ -1,0 +1,7 @@
+export { appendDoc, listDocs, readDoc, saveDoc } from './docs'
+export { docName, fileName } from './file-name'
+export { FileWatches } from './file-watches'
+export { docsDir, liesInside, ownDir, readBytes, readText } from './read-text'
+export { saveText } from './save-text'
+export type { SaveCopy } from './texts'
+export { listWork, saveWork, workDir } from './work'

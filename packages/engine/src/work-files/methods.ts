@@ -1,0 +1,43 @@
+import type { WorkFileMethods, WorkKind } from '@pelmoria/contract'
+import type { Handlers } from '../core'
+import type { SessionManager } from '../sessions'
+import { readChangedFile } from './changed-file'
+import { listDocs, saveDoc } from './docs'
+import { readPlaces, savePlaces } from './places'
+import { docsDir } from './read-text'
+import { listWork, saveWork, workDir, workKind } from './work'
+
+interface WorkFileDeps {
+  sessions: Pick<SessionManager, 'existing'>
+  /** From now on the conversation hears of changes in this folder. */
+  watch(folder: WorkKind | 'doc', sessionKey: string, cwd: string): void
+}
+
+export const workFileMethods = ({ sessions, watch }: WorkFileDeps): Handlers<WorkFileMethods> => {
+  const watched = (sessionKey: string, folder: WorkKind | 'doc'): string => {
+    const { cwd } = sessions.existing(sessionKey)
+    watch(folder, sessionKey, cwd)
+    return cwd
+  }
+  return {
+    'doc.list': ({ sessionKey }) => {
+      const cwd = watched(sessionKey, 'doc')
+      return { dir: docsDir(cwd), docs: listDocs(cwd) }
+    },
+    'doc.save': ({ sessionKey, name, markdown, base }) =>
+      saveDoc(watched(sessionKey, 'doc'), name, markdown, base),
+    'work.list': ({ sessionKey, kind }) => {
+      const cwd = watched(sessionKey, workKind(kind))
+      return { dir: workDir(cwd, kind), files: listWork(cwd, kind) }
+    },
+    'work.save': ({ sessionKey, kind, name, text, base }) =>
+      saveWork(watched(sessionKey, workKind(kind)), kind, name, text, base),
+    'canvas.places': ({ sessionKey }) => readPlaces(sessions.existing(sessionKey).cwd),
+    'canvas.place': ({ sessionKey, sections, base }) =>
+      savePlaces(sessions.existing(sessionKey).cwd, sections, base),
+    'file.read': ({ sessionKey, path }) => {
+      const { cwd, createdFiles } = sessions.existing(sessionKey)
+      return readChangedFile(cwd, createdFiles, path)
+    },
+  }
+}

@@ -1,0 +1,80 @@
+import { lstatSync, readdirSync, readFileSync, realpathSync } from 'node:fs'
+import path from 'node:path'
+import { DOCS_DIR, type WorkFile } from '@pelmoria/contract'
+import { byName, isWithin, linkOnTheWay } from '../core'
+
+const LIST_MAX_FILES = 30
+const LIST_MAX_CHARACTERS = 4 * 1024 * 1024
+
+/** File times come from a coarse clock: two writes this close together may get the same time. */
+export const FILE_TICK_MS = 16
+
+export const docsDir = (cwd: string): string => path.join(cwd, DOCS_DIR)
+
+/** Whether the real place of `target` lies below the real `folder`. Fails when either is missing. */
+export const liesInside = (folder: string, target: string): boolean => {
+  const [outer, inner] = [realpathSync(folder), realpathSync(target)]
+  return inner !== outer && isWithin(outer, inner)
+}
+
+/** `dir` when it exists inside the conversation's folder and no link leads to it. */
+export const ownDir = (cwd: string, dir = docsDir(cwd)): string | undefined => {
+  try {
+    return !linkOnTheWay(cwd, dir) && liesInside(cwd, dir) ? dir : undefined
+  } catch {
+    return undefined // one of the two is missing
+  }
+}
+
+/** A file's status, taken once the tick of its last write has passed, so that any later write changes its time. */
+const settledStatus = (file: string) => {
+  const status = lstatSync(file)
+  const left = Math.floor(status.mtimeMs) + FILE_TICK_MS - Date.now()
+  if (left <= 0 || left > FILE_TICK_MS) return status
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, left)
+  return lstatSync(file)
+}
+
+/** A regular file of at most `max` bytes. The time is read first: a write in between then makes a save conflict. */
+export const readBytes = (file: string, max: number): { bytes: Buffer; updatedAt: number } | undefined => {
+  try {
+    const status = settledStatus(file)
+    if (!status.isFile() || status.size > max) return undefined
+    return { bytes: readFileSync(file), updatedAt: Math.floor(status.mtimeMs) }
+  } catch {
+    return undefined // missing or not readable
+  }
+}
+
+export const readText = (dir: string, name: string, max: number): WorkFile | undefined => {
+  const found = readBytes(path.join(dir, name), max)
+  return found && { name, text: found.bytes.toString(), updatedAt: found.updatedAt }
+}
+
+const namesIn = (dir: string): string[] => {
+  try {
+    return readdirSync(dir)
+  } catch {
+    return [] // an unreadable folder lists nothing
+  }
+}
+
+/** The first files of a project folder in natural order, within the limits of one answer. */
+export const listTexts = (
+  cwd: string,
+  dir: string,
+  listed: (name: string) => boolean,
+  max: number,
+): WorkFile[] => {
+  if (!ownDir(cwd, dir)) return []
+  const files: WorkFile[] = []
+  let total = 0
+  for (const name of namesIn(dir).filter(listed).sort(byName).slice(0, LIST_MAX_FILES)) {
+    const file = readText(dir, name, max)
+    if (!file) continue
+    total += file.text.length
+    if (total > LIST_MAX_CHARACTERS) break
+    files.push(file)
+  }
+  return files
+}

@@ -1,0 +1,26 @@
+import type { EngineClient, WorkFile, WorkKind } from '@pelmoria/contract'
+import { useAnswer } from '../client/use-answer'
+
+export interface WorkList {
+  files: WorkFile[]
+  /** False while the last listing failed, as on a PC whose application knows no work files. */
+  available: boolean
+  loaded: boolean
+  reload(): void
+}
+
+const NO_FILES: WorkFile[] = []
+
+/** A conversation's work files of one kind, kept current. Without a key nothing is asked. */
+export const useWork = (client: EngineClient, sessionKey: string | null, kind: WorkKind): WorkList => {
+  const { answer, problem, reload } = useAnswer(
+    client,
+    'work.list',
+    sessionKey ? { sessionKey, kind } : null,
+    (event) =>
+      (event.type === 'turn.ended' || (event.type === 'work.changed' && event.kind === kind)) &&
+      event.sessionKey === sessionKey,
+  )
+  const available = problem === undefined
+  return { files: answer?.files ?? NO_FILES, available, loaded: answer !== undefined || !available, reload }
+}
