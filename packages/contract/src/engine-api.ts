@@ -11,6 +11,7 @@ import type { AppEvents, AppMethods } from './apps/api'
 import type { AttachmentMethods } from './attachments/api'
 import type { CheckEvents, CheckMethods } from './checks/api'
 import type { DecisionEvents, DecisionMethods } from './decisions/api'
+import type { DesignEvents } from './design/api'
 import type { DispatchMethods } from './dispatch/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { GoogleEvents, GoogleMethods, MailboxMethods } from './google/api'
@@ -80,6 +81,7 @@ export interface EngineEvents
     AppEvents,
     ApprovalEvents,
     DecisionEvents,
+    DesignEvents,
     CheckEvents,
     GlanceEvents,
     GoogleEvents,

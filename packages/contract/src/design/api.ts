@@ -1,0 +1,33 @@
+import type { DesignEdit, FrameEditResult, FrameRedoResult, FrameUndoResult } from './design-edit'
+import type { DesignAsset, DesignFrame } from './design-frame'
+
+export interface FrameListing {
+  /** The folder's absolute path. */
+  dir: string
+  frames: DesignFrame[]
+}
+
+interface FrameFileParams {
+  sessionKey: string
+  name: string
+}
+
+export interface DesignMethods {
+  /** Creates the design folder, and watches it and the design system for this conversation. */
+  'design.list': (p: { sessionKey: string }) => FrameListing
+  'design.edit': (p: FrameFileParams & { base: number } & DesignEdit) => FrameEditResult
+  /** One write and one undo step. Notes and comments are refused. */
+  'design.batch': (p: FrameFileParams & { base: number; edits: DesignEdit[] }) => FrameEditResult
+  'design.undo': (p: FrameFileParams) => FrameUndoResult
+  'design.redo': (p: FrameFileParams) => FrameRedoResult
+  'design.assets': (p: { sessionKey: string }) => { assets: DesignAsset[] }
+  /** `data` is the file in base64. */
+  'design.addAsset': (p: { sessionKey: string; name: string; data: string }) => { src: string }
+  /** Watches the design-system folder without creating it. */
+  'designSystem.list': (p: { sessionKey: string }) => FrameListing
+}
+
+export interface DesignEvents {
+  'design.changed': { sessionKey: string }
+  'designSystem.changed': { sessionKey: string }
+}

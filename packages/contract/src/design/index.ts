@@ -1,0 +1,3 @@
+export * from './api'
+export * from './design-edit'
+export * from './design-frame'
