@@ -1,0 +1,2 @@
+export * from './folder-boards'
+export * from './folder-watch'
