@@ -16,6 +16,7 @@ import type { DispatchMethods } from './dispatch/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { GoogleEvents, GoogleMethods, MailboxMethods } from './google/api'
 import type { MailEvents, MailMethods } from './mail/api'
+import type { MeetingEvents, MeetingMethods, MeetingShareMethods } from './meetings/api'
 import type { NetworkMethods } from './network/api'
 import type { OfficeEvents, OfficeMethods } from './office/api'
 import type { DevServerMethods, ProjectEvents, ProjectMethods } from './projects/api'
@@ -59,6 +60,8 @@ export interface EngineMethods
     HarnessMethods,
     MailboxMethods,
     MailMethods,
+    MeetingMethods,
+    MeetingShareMethods,
     NetworkMethods,
     OfficeMethods,
     ProjectMethods,
@@ -87,6 +90,7 @@ export interface EngineEvents
     GoogleEvents,
     OfficeEvents,
     MailEvents,
+    MeetingEvents,
     ProjectEvents,
     RemoteEvents,
     RoomEvents,

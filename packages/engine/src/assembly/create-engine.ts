@@ -14,6 +14,7 @@ import { dispatchArea } from '../dispatch/area'
 import { glanceArea } from '../glance/area'
 import { googleArea, mailboxArea } from '../google/area'
 import { mailArea } from '../mail/area'
+import { meetingsArea } from '../meeting/area'
 import { deliveryArea, networkArea } from '../network/area'
 import { officeArea } from '../office/area'
 import { reapStubOrphans } from '../process'
@@ -155,6 +156,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const setup = createSetup(core, { world, stores, claude, addProject: projects.addProject, relink })
   const addedServers = createAddedServers(core, { world, stores, claude, sessions })
   const rooms = roomsArea(core, { ...stores, sessions, github: remote.github, roomServer: world.roomServer })
+  const meetings = meetingsArea()
   const devServers = devServersArea()
   const terminal = terminalArea(core, { sessions, spawnPty: world.spawnPty })
   const workFiles = workFilesArea({ sessions })
@@ -208,6 +210,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     setup,
     addedServers,
     rooms,
+    meetings,
     devServers,
     terminal,
     workFiles,

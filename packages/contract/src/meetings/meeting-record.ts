@@ -1,0 +1,48 @@
+import type { DiarSegment, LabelledCluster, SpeakerRun } from './speakers'
+
+export type MeetingStatus = 'recording' | 'recorded' | 'processing' | 'done' | 'failed'
+export type MeetingSource = 'mic' | 'import'
+
+export interface MeetingModelIds {
+  segmentation: string
+  embedding: string
+  stt: string
+}
+
+export interface MeetingNote {
+  id: string
+  /** Seconds into the recording. */
+  at: number
+  text: string
+  createdAt: number
+}
+
+export interface MeetingStartArgs {
+  source: MeetingSource
+  fileName?: string
+  projectId?: string | null
+}
+
+/** Everything that is stored of a meeting but its audio and its live transcript. */
+export interface MeetingRecord {
+  id: string
+  source: MeetingSource
+  importedFileName?: string
+  projectId?: string
+  status: MeetingStatus
+  startedAt: number
+  durationSec: number
+  captureGaps: number
+  models: MeetingModelIds
+  segments: DiarSegment[]
+  /** In time order. */
+  runs: SpeakerRun[]
+  clusters: LabelledCluster[]
+  /** The number of speakers that the person gave. */
+  numClustersHint?: number
+  notes?: MeetingNote[]
+  minutesPath: string | null
+  log: { diarMs: number; sttMs: number; threads: number }
+  /** The last failure: a `MeetingErrorCode`, possibly with details behind a colon, or a system's own message. */
+  error?: string
+}

@@ -1,0 +1,20 @@
+import { isRecord } from '../common'
+
+export const AUDIO_RETENTIONS = ['never', 'after-minutes', 'after-30-days'] as const
+/** When a meeting's audio is deleted without being asked. */
+export type AudioRetention = (typeof AUDIO_RETENTIONS)[number]
+
+export interface MeetingSettings {
+  audioRetention: AudioRetention
+}
+
+export interface MeetingSettingsView extends MeetingSettings {
+  /** The meetings folder, and the size of all it holds. */
+  dir: string
+  totalBytes: number
+}
+
+export const DEFAULT_MEETING_SETTINGS: MeetingSettings = { audioRetention: 'never' }
+
+export const isMeetingSettings = (value: unknown): value is MeetingSettings =>
+  isRecord(value) && AUDIO_RETENTIONS.some((one) => one === value.audioRetention)

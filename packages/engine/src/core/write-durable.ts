@@ -1,0 +1,55 @@
+import { randomBytes } from 'node:crypto'
+import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+
+const RENAME_RETRY_CODES: readonly unknown[] = ['EPERM', 'EACCES', 'EBUSY']
+const RETRY_MS = [20, 40, 60, 80, 100]
+
+/** Writes a file all at once: after a crash or a power cut it is the old one or the new one. */
+export const writeFileDurableSync = (file: string, content: string | Uint8Array, mode?: number): void => {
+  const fresh = `${file}.${process.pid}.${Date.now()}.${randomBytes(4).toString('hex')}.tmp`
+  const handle = openSync(fresh, 'wx', mode)
+  try {
+    try {
+      writeFileSync(handle, content)
+      fsyncSync(handle)
+    } finally {
+      closeSync(handle)
+    }
+    renameWithRetrySync(fresh, file)
+  } catch (error) {
+    rmSync(fresh, { force: true })
+    throw error
+  }
+  bestEffortFsyncDirectorySync(path.dirname(file))
+}
+
+/** A durable write of a file that only its owner can read. */
+export const writePrivateFile = (file: string, content: string | Uint8Array): void =>
+  writeFileDurableSync(file, content, 0o600)
+
+/** On Windows a virus scanner or an indexer may hold either file for a moment. */
+export const renameWithRetrySync = (from: string, to: string, [wait, ...later] = RETRY_MS): void => {
+  try {
+    renameSync(from, to)
+  } catch (error) {
+    const locked =
+      process.platform === 'win32' && RENAME_RETRY_CODES.includes((error as NodeJS.ErrnoException).code)
+    if (wait === undefined || !locked) throw error
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, wait)
+    renameWithRetrySync(from, to, later)
+  }
+}
+
+const bestEffortFsyncDirectorySync = (folder: string): void => {
+  try {
+    const handle = openSync(folder, 'r')
+    try {
+      fsyncSync(handle)
+    } finally {
+      closeSync(handle)
+    }
+  } catch {
+    // Windows and some file systems cannot flush a folder; the file is in place all the same.
+  }
+}

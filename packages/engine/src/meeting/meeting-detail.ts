@@ -1,0 +1,37 @@
+/** The part of a meeting's record that lives in "meeting.json" instead of the database. */
+import { isRecord, type MeetingRecord, parseJson } from '@pelmoria/contract'
+import { readIfPresent } from '../core'
+
+export type MeetingDetail = Omit<
+  MeetingRecord,
+  'status' | 'source' | 'startedAt' | 'durationSec' | 'minutesPath' | 'error'
+>
+
+export const emptyDetail = (id: string): MeetingDetail => ({
+  id,
+  captureGaps: 0,
+  models: { segmentation: '', embedding: '', stt: '' },
+  segments: [],
+  runs: [],
+  clusters: [],
+  log: { diarMs: 0, sttMs: 0, threads: 0 },
+})
+
+/** The record's file was missing or broken, so it no longer knows what was said. */
+export const hasLostDetail = ({ models }: MeetingRecord): boolean =>
+  !models.segmentation && !models.embedding && !models.stt
+
+/** Throws when the file cannot be read just now, which says nothing about its content. */
+export const readDetail = (file: string, id: string): MeetingDetail | 'missing' | 'broken' => {
+  const bytes = readIfPresent(file)
+  if (!bytes) return 'missing'
+  const detail = parseJson(bytes.toString())
+  return isDetail(detail, id) ? { ...emptyDetail(id), ...detail } : 'broken'
+}
+
+const isDetail = (value: unknown, id: string): value is Partial<MeetingDetail> =>
+  isRecord(value) &&
+  value.id === id &&
+  [value.segments, value.runs, value.clusters, value.notes ?? []].every(
+    (list) => Array.isArray(list) && list.every(isRecord),
+  )

@@ -1,0 +1,283 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
+import path from 'node:path'
+import {
+  DEFAULT_MEETING_SETTINGS,
+  isMeetingSettings,
+  type MeetingModelIds,
+  type MeetingRecord,
+  type MeetingSettings,
+  type MeetingStartArgs,
+  type MeetingStatus,
+  meetingTitle,
+} from '@pelmoria/contract'
+import { type Db, errorText, readJson, renameWithRetrySync, writeFileDurableSync } from '../core'
+import { emptyDetail, readDetail } from './meeting-detail'
+import { meetingError } from './meeting-error'
+import { recoverTruncatedWav } from './wav'
+
+const RECORD_FILE = 'meeting.json'
+const AUDIO_FILE = 'audio.wav'
+const SETTINGS_FILE = 'settings.json'
+const STATUSES: readonly MeetingStatus[] = ['recording', 'recorded', 'processing', 'done', 'failed']
+const RETENTION_DAYS_MS = 30 * 24 * 3_600_000
+
+interface MeetingStoreOptions {
+  db: Db
+  rootDir: string
+  now?: () => number
+  newId?: () => string
+  log?: (line: string) => void
+}
+
+interface Row {
+  id: string
+  status: MeetingStatus
+  source: string
+  started_at: number
+  duration_sec: number
+  minutes_path: string | null
+  error: string | null
+}
+
+/** Every meeting of this PC: a row in the database and a folder each. All records are held in memory. */
+export class MeetingStore {
+  readonly rootDir: string
+  private readonly db: Db
+  private readonly now: () => number
+  private readonly newId: () => string
+  private readonly log: (line: string) => void
+  private readonly records = new Map<string, MeetingRecord>()
+  /** Meetings whose file could not be read, with the failure. It is tried again at each use, and never overwritten. */
+  private readonly unread = new Map<string, unknown>()
+  /** Meetings whose file does not parse. It is moved aside before the next save. */
+  private readonly broken = new Set<string>()
+
+  constructor({ db, rootDir, now = Date.now, newId = randomUUID, log = console.warn }: MeetingStoreOptions) {
+    this.db = db
+    this.rootDir = rootDir
+    this.now = now
+    this.newId = newId
+    this.log = log
+    for (const row of db.prepare('SELECT * FROM meetings').all() as Row[]) {
+      if (STATUSES.includes(row.status)) this.loadDetail(recordOf(row))
+      else log(`[meeting] unknown status skipped: ${row.id}`)
+    }
+  }
+
+  dirOf(id: string): string {
+    return path.join(this.rootDir, id)
+  }
+
+  audioPath(id: string): string {
+    return path.join(this.dirOf(id), AUDIO_FILE)
+  }
+
+  hasAudio(id: string): boolean {
+    return existsSync(this.audioPath(id))
+  }
+
+  get(id: string): MeetingRecord | null {
+    const record = this.records.get(id)
+    return record ? structuredClone(this.withDetail(record)) : null
+  }
+
+  getOrThrow(id: string): MeetingRecord {
+    const record = this.get(id)
+    if (!record) throw meetingError('meeting_not_found')
+    return record
+  }
+
+  /** Latest start first. These are no copies, since copying every transcript would stall the engine. */
+  list(): Readonly<MeetingRecord>[] {
+    return [...this.records.values()]
+      .map((one) => this.withDetail(one))
+      .sort((a, b) => b.startedAt - a.startedAt)
+  }
+
+  create({ source, fileName, projectId }: MeetingStartArgs, models: MeetingModelIds): MeetingRecord {
+    const id = this.newId()
+    try {
+      return this.save({
+        ...emptyDetail(id),
+        ...(fileName && { importedFileName: fileName }),
+        ...(projectId && { projectId }),
+        source,
+        status: 'recording',
+        startedAt: this.now(),
+        durationSec: 0,
+        models,
+        minutesPath: null,
+      })
+    } catch (error) {
+      rmSync(this.dirOf(id), { recursive: true, force: true })
+      throw error
+    }
+  }
+
+  save(record: MeetingRecord): MeetingRecord {
+    const { status, source, startedAt, durationSec, minutesPath, error, ...detail } = record
+    const { id } = record
+    if (this.unread.has(id)) throw this.unread.get(id)
+    mkdirSync(this.dirOf(id), { recursive: true })
+    this.moveBrokenAside(id)
+    writeFileDurableSync(this.detailPath(id), JSON.stringify(detail))
+    this.db
+      .prepare(
+        `INSERT OR REPLACE INTO meetings (id, title, status, source, started_at, duration_sec, minutes_path, error)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+      )
+      .run(id, meetingTitle(record), status, source, startedAt, durationSec, minutesPath, error ?? null)
+    return this.remember(record)
+  }
+
+  /**
+   * For the end of a recording or a job, which must happen on a full disk too. When the save fails, the record (with
+   * `unsaved` laid over it) changes in memory only; the next start recovers the meeting from what is stored.
+   */
+  saveOrKeep(record: MeetingRecord, unsaved?: Partial<MeetingRecord>): MeetingRecord {
+    try {
+      return this.save(record)
+    } catch (error) {
+      this.log(`[meeting] saving ${record.id} failed: ${errorText(error)}`)
+      return this.remember({ ...record, ...unsaved })
+    }
+  }
+
+  /** Makes the meeting "done" with its minutes, in one save. Only then may the audio go; a failure there is logged. */
+  setMinutes(id: string, minutesPath: string): MeetingRecord {
+    const saved = this.save({ ...this.getOrThrow(id), minutesPath, status: 'done' })
+    if (this.getSettings().audioRetention === 'after-minutes') this.expireAudio(id)
+    return saved
+  }
+
+  deleteAudio(id: string): void {
+    if (!this.records.has(id)) throw meetingError('meeting_not_found')
+    rmSync(this.audioPath(id), { force: true })
+  }
+
+  deleteMeeting(id: string): void {
+    if (!this.records.has(id)) throw meetingError('meeting_not_found')
+    rmSync(this.dirOf(id), { recursive: true, force: true })
+    this.db.prepare('DELETE FROM meetings WHERE id = ?').run(id)
+    for (const known of [this.records, this.unread, this.broken]) known.delete(id)
+  }
+
+  /** Turns what a crash or a quit left "recording" or "processing" into "recorded". */
+  recoverInterrupted(isLive: (id: string) => boolean): MeetingRecord[] {
+    return this.list()
+      .filter(({ id, status }) => (status === 'recording' || status === 'processing') && !isLive(id))
+      .map(({ id }) => this.recover(id))
+  }
+
+  /** A meeting whose audio cannot be repaired now is "recorded" in memory only, so that the next start tries again. */
+  recover(id: string): MeetingRecord {
+    const record = this.getOrThrow(id)
+    try {
+      if (record.status === 'recording') {
+        record.durationSec = this.hasAudio(id) ? recoverTruncatedWav(this.audioPath(id)).durationSec : 0
+      }
+    } catch (error) {
+      this.log(`[meeting] repairing the recording of ${id} failed: ${errorText(error)}`)
+      return this.remember({ ...record, status: 'recorded', error: 'meeting_wav_invalid' })
+    }
+    return this.saveOrKeep({ ...record, status: 'recorded' })
+  }
+
+  /** Answers the meetings whose audio it deleted. */
+  sweepExpiredAudio(): string[] {
+    if (this.getSettings().audioRetention !== 'after-30-days') return []
+    return this.list()
+      .filter(
+        (one) => one.status === 'done' && one.minutesPath && this.now() - one.startedAt >= RETENTION_DAYS_MS,
+      )
+      .map(({ id }) => id)
+      .filter((id) => this.hasAudio(id) && this.expireAudio(id))
+  }
+
+  getSettings(): MeetingSettings {
+    const stored = readJson(path.join(this.rootDir, SETTINGS_FILE))
+    return { audioRetention: (isMeetingSettings(stored) ? stored : DEFAULT_MEETING_SETTINGS).audioRetention }
+  }
+
+  setSettings({ audioRetention }: MeetingSettings): MeetingSettings {
+    mkdirSync(this.rootDir, { recursive: true })
+    writeFileDurableSync(path.join(this.rootDir, SETTINGS_FILE), JSON.stringify({ audioRetention }))
+    return { audioRetention }
+  }
+
+  storageInfo(): { dir: string; totalBytes: number } {
+    mkdirSync(this.rootDir, { recursive: true })
+    return { dir: this.rootDir, totalBytes: bytesBelow(this.rootDir) }
+  }
+
+  private detailPath(id: string): string {
+    return path.join(this.dirOf(id), RECORD_FILE)
+  }
+
+  private remember(record: MeetingRecord): MeetingRecord {
+    this.records.set(record.id, structuredClone(record))
+    return structuredClone(record)
+  }
+
+  private withDetail(record: MeetingRecord): MeetingRecord {
+    return this.unread.has(record.id) ? this.loadDetail(record) : record
+  }
+
+  /** Lays the row's fields of `bare` over what the meeting's file holds. */
+  private loadDetail(bare: MeetingRecord): MeetingRecord {
+    const { id, status, source, startedAt, durationSec, minutesPath, error } = bare
+    let record = bare
+    try {
+      const detail = readDetail(this.detailPath(id), id)
+      this.unread.delete(id)
+      if (detail === 'broken') {
+        this.broken.add(id)
+        this.log(`[meeting] unreadable meeting detail: ${id}`)
+      } else if (detail !== 'missing') {
+        record = { ...detail, status, source, startedAt, durationSec, minutesPath, ...(error && { error }) }
+      }
+    } catch (failure) {
+      if (!this.unread.has(id)) this.log(`[meeting] unreadable meeting detail: ${id}`)
+      this.unread.set(id, failure)
+    }
+    this.records.set(id, record)
+    return record
+  }
+
+  private moveBrokenAside(id: string): void {
+    if (this.broken.has(id) && existsSync(this.detailPath(id))) {
+      renameWithRetrySync(this.detailPath(id), path.join(this.dirOf(id), `meeting.broken-${this.now()}.json`))
+    }
+    this.broken.delete(id)
+  }
+
+  private expireAudio(id: string): boolean {
+    try {
+      this.deleteAudio(id)
+      return true
+    } catch (error) {
+      this.log(`[meeting] deleting the audio of ${id} failed: ${errorText(error)}`)
+      return false
+    }
+  }
+}
+
+export const createMeetingStore = (options: MeetingStoreOptions): MeetingStore => new MeetingStore(options)
+
+const recordOf = (row: Row): MeetingRecord => ({
+  ...emptyDetail(row.id),
+  status: row.status,
+  source: row.source === 'import' ? 'import' : 'mic',
+  startedAt: row.started_at,
+  durationSec: row.duration_sec,
+  minutesPath: row.minutes_path,
+  ...(row.error && { error: row.error }),
+})
+
+const bytesBelow = (folder: string): number =>
+  readdirSync(folder, { withFileTypes: true }).reduce((sum, entry) => {
+    const inside = path.join(folder, entry.name)
+    if (entry.isDirectory()) return sum + bytesBelow(inside)
+    return entry.isFile() ? sum + statSync(inside).size : sum
+  }, 0)

@@ -1,0 +1,149 @@
+/** A meeting's audio file: 16 kHz mono 16-bit PCM behind a header of 44 bytes. */
+import { closeSync, fstatSync, fsyncSync, ftruncateSync, openSync, readFileSync, writeSync } from 'node:fs'
+import { MEETING_SAMPLE_RATE, PCM16_SCALE } from '@pelmoria/contract'
+import { meetingError } from './meeting-error'
+import { resampleToRate } from './resample'
+
+const HEADER_BYTES = 44
+const BYTES_PER_SAMPLE = 2
+const HEADER_PATCH_INTERVAL_MS = 5000
+
+const wholeSamples = (bytes: number): number => Math.floor(Math.max(0, bytes) / BYTES_PER_SAMPLE)
+const secondsOf = (dataBytes: number): number => wholeSamples(dataBytes) / MEETING_SAMPLE_RATE
+
+export class MeetingWavWriter {
+  private dataBytes = 0
+  private lastPatchAt: number
+  private closed = false
+
+  private constructor(
+    private readonly handle: number,
+    private readonly now: () => number,
+  ) {
+    this.lastPatchAt = now()
+  }
+
+  /** Fails when the file exists. */
+  static create(file: string, now: () => number = Date.now): MeetingWavWriter {
+    const handle = openSync(file, 'wx')
+    try {
+      writeHeader(handle, 0)
+    } catch (error) {
+      closeSync(handle)
+      throw error
+    }
+    return new MeetingWavWriter(handle, now)
+  }
+
+  get durationSec(): number {
+    return secondsOf(this.dataBytes)
+  }
+
+  /** Answers how many samples the file gained. */
+  append(samples: Float32Array, sampleRate: number): number {
+    if (this.closed) throw meetingError('meeting_wav_closed')
+    const bytes = encodePcm16(resampleToRate(samples, sampleRate, MEETING_SAMPLE_RATE))
+    const start = HEADER_BYTES + this.dataBytes
+    // A nearly full disk takes a part without an error; only the write of the rest fails.
+    for (let done = 0; done < bytes.length; ) {
+      const written = writeSync(this.handle, bytes, done, bytes.length - done, start + done)
+      done += written
+      this.dataBytes += written
+    }
+    if (this.now() - this.lastPatchAt >= HEADER_PATCH_INTERVAL_MS) this.flushHeader()
+    return bytes.length / BYTES_PER_SAMPLE
+  }
+
+  /** Brings the header's sizes up to date and forces the file to disk. */
+  flushHeader(): void {
+    if (this.closed) return
+    writeHeader(this.handle, wholeSamples(this.dataBytes) * BYTES_PER_SAMPLE)
+    fsyncSync(this.handle)
+    this.lastPatchAt = this.now()
+  }
+
+  close(): void {
+    if (this.closed) return
+    try {
+      this.flushHeader()
+    } finally {
+      this.closed = true
+      closeSync(this.handle)
+    }
+  }
+}
+
+/** Repairs a file whose header fell behind its samples. */
+export const recoverTruncatedWav = (file: string): { durationSec: number } => {
+  const handle = openSync(file, 'r+')
+  try {
+    const { size } = fstatSync(handle)
+    const dataBytes = wholeSamples(size - HEADER_BYTES) * BYTES_PER_SAMPLE
+    if (size !== HEADER_BYTES + dataBytes) ftruncateSync(handle, HEADER_BYTES + dataBytes)
+    writeHeader(handle, dataBytes)
+    fsyncSync(handle)
+    return { durationSec: secondsOf(dataBytes) }
+  } finally {
+    closeSync(handle)
+  }
+}
+
+export const readWavPcm16 = (file: string): Float32Array => {
+  const wav = readFileSync(file)
+  const tagAt = (at: number): string => wav.toString('latin1', at, at + 4)
+  if (tagAt(0) !== 'RIFF' || tagAt(8) !== 'WAVE') throw meetingError('meeting_wav_invalid')
+  let usable = false
+  for (let at = 12; at + 8 <= wav.length; ) {
+    const size = wav.readUInt32LE(at + 4)
+    const body = wav.subarray(at + 8, at + 8 + size)
+    if (tagAt(at) === 'fmt ') usable = isMeetingFormat(body)
+    if (tagAt(at) === 'data') {
+      if (!usable) throw meetingError('meeting_wav_unsupported_format')
+      return decodePcm16(body)
+    }
+    at += 8 + size + (size % 2)
+  }
+  throw meetingError('meeting_wav_invalid')
+}
+
+export const decodePcm16 = (bytes: Uint8Array): Float32Array => {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
+  const samples = new Float32Array(wholeSamples(bytes.length))
+  for (let i = 0; i < samples.length; i++)
+    samples[i] = view.getInt16(i * BYTES_PER_SAMPLE, true) / PCM16_SCALE
+  return samples
+}
+
+const encodePcm16 = (samples: Float32Array): Uint8Array => {
+  const view = new DataView(new ArrayBuffer(samples.length * BYTES_PER_SAMPLE))
+  for (let i = 0; i < samples.length; i++) {
+    const sample = samples[i] ?? 0
+    const clamped = Number.isFinite(sample) ? Math.max(-1, Math.min(1, sample)) : 0
+    view.setInt16(i * BYTES_PER_SAMPLE, Math.round(clamped * PCM16_SCALE), true)
+  }
+  return new Uint8Array(view.buffer)
+}
+
+const isMeetingFormat = (format: Buffer): boolean =>
+  format.length >= 16 &&
+  format.readUInt16LE(0) === 1 &&
+  format.readUInt16LE(2) === 1 &&
+  format.readUInt32LE(4) === MEETING_SAMPLE_RATE &&
+  format.readUInt16LE(14) === 16
+
+const writeHeader = (handle: number, dataBytes: number): void => {
+  const header = Buffer.alloc(HEADER_BYTES)
+  header.write('RIFF', 0)
+  header.writeUInt32LE(36 + dataBytes, 4)
+  header.write('WAVEfmt ', 8)
+  header.writeUInt32LE(16, 16)
+  header.writeUInt16LE(1, 20) // PCM
+  header.writeUInt16LE(1, 22) // channels
+  header.writeUInt32LE(MEETING_SAMPLE_RATE, 24)
+  header.writeUInt32LE(MEETING_SAMPLE_RATE * BYTES_PER_SAMPLE, 28)
+  header.writeUInt16LE(BYTES_PER_SAMPLE, 32)
+  header.writeUInt16LE(16, 34)
+  header.write('data', 36)
+  header.writeUInt32LE(dataBytes, 40)
+  writeSync(handle, header, 0, HEADER_BYTES, 0)
+}
