@@ -1,5 +1,6 @@
 export * from './base64'
 export * from './browser-keys'
+export * from './clamp'
 export * from './client-message-id'
 export * from './particle'
 export * from './reading'

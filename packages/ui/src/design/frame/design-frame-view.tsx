@@ -1,0 +1,173 @@
+import {
+  DESIGN_VIEW_HEIGHT,
+  type DesignHostMessage,
+  type DesignMessage,
+  type DesignMode,
+  type MorphRect,
+  type SiteEmbed,
+} from '@pelmoria/contract'
+import { type CSSProperties, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { sandboxUrl } from '../../chat/cards/sandbox-url'
+import { useFrameMessages } from '../../chat/cards/use-frame-messages'
+import { pageKey } from './page-key'
+import { layable, readDesignMessage } from './read-message'
+import { SiteFrame } from './site-frame'
+
+export type DesignFrameViewProps = {
+  /** A `height` of null says that the host follows the page's "height" reports. */
+  frame: { name: string; html: string; updatedAt: number; height?: number | null }
+  /** The address of the design sandbox page. */
+  src?: string
+  /** The page is laid out at this size; scale the box around it to show it smaller. */
+  width: number
+  height: number
+  /** Takes pointer input. */
+  live: boolean
+  /** Of the frame element, applied last. */
+  style?: CSSProperties
+  mode?: DesignMode
+  /** The build step to show; all of them when absent. */
+  step?: number
+  /** The elements to select. */
+  select?: readonly number[]
+  /** The elements whose boxes the page reports. */
+  pins?: readonly number[]
+  /** Shifts the selection, once for each `seq`. */
+  nudge?: { dx: number; dy: number; seq: number }
+  /** Starts editing an element's text in touch mode, once for each record. */
+  editText?: { at: number }
+  /** Moves shared elements from these boxes into their own, once for each `seq`. */
+  morph?: { from: readonly MorphRect[]; ms: number; seq: number }
+  /** Absent: the frame alone. Otherwise it is in a clipping box; true lays the page's websites over it. */
+  embeds?: boolean
+  /** A new number draws the page again. Count it up after a failed edit, which the page still shows. */
+  reload?: number
+  onMessage?: (message: DesignMessage) => void
+}
+
+/** A page that an AI designed, in a frame that reaches nothing of the application. */
+export const DesignFrameView = ({
+  frame,
+  src = sandboxUrl(location, 'design-sandbox'),
+  width,
+  height,
+  live,
+  style,
+  mode = 'view',
+  step,
+  select,
+  pins,
+  nudge,
+  editText,
+  morph,
+  embeds,
+  reload = 0,
+  onMessage,
+}: DesignFrameViewProps) => {
+  const element = useRef<HTMLIFrameElement>(null)
+  const content = useMemo(() => pageKey(frame.html), [frame.html])
+  // A sandbox page is written once, so anything new needs a new element.
+  const key = `${frame.name}:${frame.updatedAt}:${content}:${reload}`
+  const autoHeight = frame.height === null
+  const [measuredKey, setMeasuredKey] = useState<string>()
+  const [sites, setSites] = useState<{ content: string; items: SiteEmbed[] }>()
+
+  const post = (message: DesignHostMessage) => element.current?.contentWindow?.postMessage(message, '*')
+
+  const sendSettings = () => {
+    post({ type: 'pelmoria-design:mode', mode })
+    if (step !== undefined) post({ type: 'pelmoria-design:step', step })
+    if (select) post({ type: 'pelmoria-design:select', ats: select })
+    if (pins) post({ type: 'pelmoria-design:boxes', ats: pins })
+  }
+
+  useFrameMessages(element, (data) => {
+    const message = readDesignMessage(data)
+    if (!message) return
+    switch (message.type) {
+      case 'ready':
+        setMeasuredKey(undefined)
+        post({ type: 'pelmoria-design:render', html: frame.html, autoHeight })
+        break
+      case 'live':
+        sendSettings()
+        break
+      case 'height':
+        setMeasuredKey(key)
+        break
+      case 'embeds': {
+        // In the desktop's window the sandbox pages have an origin of their own.
+        const sandboxOrigin = new URL(src, location.href).origin
+        setSites({ content, items: layable(layable(message.items, location.origin), sandboxOrigin) })
+      }
+    }
+    onMessage?.(message)
+  })
+
+  useOnChange(JSON.stringify([mode, step, select, pins]), sendSettings)
+  useOnChange(nudge?.seq, () => {
+    if (nudge) post({ type: 'pelmoria-design:nudge', dx: nudge.dx, dy: nudge.dy })
+  })
+  useOnChange(morph?.seq, () => {
+    if (morph?.from.length) post({ type: 'pelmoria-design:morph', from: morph.from, ms: morph.ms })
+  })
+  const sentEditText = useRef(editText)
+  useOnChange(editText, () => {
+    if (!editText || editText === sentEditText.current) return
+    sentEditText.current = editText
+    element.current?.focus() // The page may not take the focus by itself.
+    post({ type: 'pelmoria-design:editText', at: editText.at })
+  })
+
+  const page = (
+    <iframe
+      key={key}
+      ref={element}
+      title={frame.name}
+      src={src}
+      sandbox="allow-scripts"
+      referrerPolicy="no-referrer"
+      tabIndex={live ? undefined : -1}
+      style={{
+        display: 'block',
+        border: 0,
+        width,
+        // A page is at least as high as its frame, so one that has become shorter must start low.
+        height: autoHeight && measuredKey !== key ? DESIGN_VIEW_HEIGHT : height,
+        // The page looks as it would by itself, whatever the application's theme.
+        colorScheme: 'light',
+        background: 'Canvas',
+        pointerEvents: live ? 'auto' : 'none',
+        ...style,
+      }}
+    />
+  )
+  if (embeds === undefined) return page
+
+  const laid = embeds && sites?.content === content ? sites.items : []
+  return (
+    <div style={{ position: 'relative', overflow: 'hidden', width, height }}>
+      {page}
+      {laid.map((site, place) => (
+        <SiteFrame
+          // biome-ignore lint/suspicious/noArrayIndexKey: a page may embed the same address twice
+          key={`${place}:${site.url}`}
+          site={site}
+          src={src.replace(/design-sandbox\.html$/, 'site-sandbox.html')}
+          touchable={mode === 'view'}
+        />
+      ))}
+    </div>
+  )
+}
+
+/** Runs the latest `run` whenever the value changes, but not for the first one. */
+const useOnChange = (value: unknown, run: () => void) => {
+  const last = useRef(value)
+  const onChange = useEffectEvent(run)
+  useEffect(() => {
+    if (Object.is(last.current, value)) return
+    last.current = value
+    onChange()
+  }, [value])
+}

@@ -1,0 +1,2 @@
+export { DesignFrameView, type DesignFrameViewProps } from './design-frame-view'
+export { pageKey } from './page-key'

@@ -1,0 +1,206 @@
+// A design page runs scripts that an AI wrote, so nothing it posts is trusted before it has passed here.
+
+import {
+  clamp,
+  type DesignMessage,
+  type ElementBox,
+  embedUrl,
+  type Fields,
+  FRAME_KEYS,
+  fields,
+  finite,
+  isElementOffset,
+  isRecord,
+  DESIGN_PAGE_LIMITS as LIMITS,
+  type MorphRect,
+  type PageBox,
+  type PageEdit,
+  SELECTION_STYLE_KEYS,
+  type SelectionItem,
+  type SiteEmbed,
+} from '@pelmoria/contract'
+
+const MAX_PX = 20000
+const MAX_EDIT_TEXT = 10000
+const MORPH_ID = /^[\p{L}\p{N}_-]{1,64}$/u
+const TAG = /^[a-z][a-z0-9-]*$/
+const STYLE_WORD = /^[\w\s.,()%#-]{0,60}$/
+
+const cut = (value: unknown, length: number) => (typeof value === 'string' ? value.slice(0, length) : '')
+const whole = (value: number, min: number, max: number) => Math.round(clamp(value, min, max))
+const hundredths = (value: number, min: number, max: number) => Math.round(clamp(value, min, max) * 100) / 100
+const styleWord = (value: unknown) => (typeof value === 'string' && STYLE_WORD.test(value) ? value : '')
+
+const tagOf = (value: unknown): string | null => {
+  const tag = cut(value, 40)
+  return TAG.test(tag) ? tag : null
+}
+
+const hasNumbers = <Name extends string>(
+  record: Fields,
+  ...names: Name[]
+): record is Fields & Record<Name, number> => names.every((name) => finite(record[name]) !== undefined)
+
+const boxOf = (record: Fields, { minPlace = -MAX_PX, minSize = 0, round = whole } = {}): PageBox | null =>
+  hasNumbers(record, 'x', 'y', 'w', 'h')
+    ? {
+        x: round(record.x, minPlace, MAX_PX),
+        y: round(record.y, minPlace, MAX_PX),
+        w: round(record.w, minSize, MAX_PX),
+        h: round(record.h, minSize, MAX_PX),
+      }
+    : null
+
+/** The entries that `read` accepts, the first of each key only. Null for no list, or one that is too long. */
+const listOf = <Item>(
+  value: unknown,
+  max: number,
+  read: (entry: Fields) => Item | null,
+  keyOf: (item: Item) => unknown = (item) => item,
+): Item[] | null => {
+  if (!Array.isArray(value) || value.length > max) return null
+  const kept = new Map<unknown, Item>()
+  for (const entry of value) {
+    const item = read(fields(entry))
+    if (item && !kept.has(keyOf(item))) kept.set(keyOf(item), item)
+  }
+  return [...kept.values()]
+}
+
+const morphRectOf = (entry: Fields): MorphRect | null => {
+  const box = boxOf(entry)
+  return box && typeof entry.id === 'string' && MORPH_ID.test(entry.id) ? { id: entry.id, ...box } : null
+}
+
+const elementBoxOf = (entry: Fields): ElementBox | null => {
+  const box = boxOf(entry)
+  return box && isElementOffset(entry.at) ? { at: entry.at, ...box } : null
+}
+
+const siteEmbedOf = (entry: Fields): SiteEmbed | null => {
+  const box = boxOf(entry, { minSize: 1 })
+  const url = embedUrl(entry.url)
+  return box && url ? { url, ...box } : null
+}
+
+export const selItemOf = (value: unknown): SelectionItem | null => {
+  const item = fields(value)
+  const box = boxOf(item, { round: hundredths })
+  const tag = tagOf(item.tag)
+  const { at } = item
+  if (!box || !tag || !isElementOffset(at) || !hasNumbers(item, 'tx', 'ty')) return null
+  const style = fields(item.style)
+  const inline: SelectionItem['inline'] = {}
+  for (const key of SELECTION_STYLE_KEYS) {
+    const written = fields(item.inline)[key]
+    if (typeof written === 'string' && written.length >= 1 && written.length <= 80) inline[key] = written
+  }
+  return {
+    at,
+    ...box,
+    tx: hundredths(item.tx, -MAX_PX, MAX_PX),
+    ty: hundredths(item.ty, -MAX_PX, MAX_PX),
+    dw: hundredths(finite(item.dw) ?? 0, 0, 2000),
+    dh: hundredths(finite(item.dh) ?? 0, 0, 2000),
+    tag,
+    text: item.text === true,
+    img: item.img === true && tag === 'img',
+    style: {
+      fontSize: clamp(finite(style.fontSize) ?? 0, 0, 2000),
+      fontWeight: styleWord(style.fontWeight),
+      fontStyle: styleWord(style.fontStyle),
+      textAlign: styleWord(style.textAlign),
+      lineHeight: styleWord(style.lineHeight),
+      letterSpacing: styleWord(style.letterSpacing),
+      color: styleWord(style.color),
+    },
+    inline,
+  }
+}
+
+/** Moves and sizes are not clamped: the engine's own check has the bounds. */
+export const editOf = (value: unknown): PageEdit | null => {
+  const { text, move, size } = fields(value)
+  if (typeof text === 'string') return text.length <= MAX_EDIT_TEXT ? { text } : null
+  if (isRecord(move)) return hasNumbers(move, 'x', 'y') ? { move: { x: move.x, y: move.y } } : null
+  if (isRecord(size)) return hasNumbers(size, 'w', 'h') ? { size: { w: size.w, h: size.h } } : null
+  return null
+}
+
+const placementOf = ({ at, edit: proposed }: Fields) => {
+  const edit = editOf(proposed)
+  return edit && !('text' in edit) && isElementOffset(at) ? { at, edit } : null
+}
+
+export const readDesignMessage = (data: unknown): DesignMessage | null => {
+  const record = fields(data)
+  const { source, type, at } = record
+  if (source !== 'pelmoria-design') return null
+  switch (type) {
+    case 'ready':
+    case 'live':
+      return { type }
+    case 'height':
+      return hasNumbers(record, 'height') ? { type, height: whole(record.height, 120, 8000) } : null
+    case 'deck':
+      return {
+        type,
+        steps: whole(finite(record.steps) ?? 0, 0, LIMITS.steps),
+        notes: cut(record.notes, LIMITS.notes),
+      }
+    case 'morph': {
+      const items = listOf(record.items, LIMITS.elements, morphRectOf, ({ id }) => id)
+      return items && { type, items: items.slice(0, LIMITS.morphs) }
+    }
+    case 'boxes': {
+      const items = listOf(record.items, LIMITS.elements, elementBoxOf, (box) => box.at)
+      return items && { type, items }
+    }
+    case 'embeds': {
+      const items = listOf(record.items, LIMITS.embeds, siteEmbedOf)
+      return items && { type, items }
+    }
+    case 'picked': {
+      const tag = tagOf(record.tag)
+      if (!tag) return null
+      return {
+        type,
+        at: isElementOffset(at) ? at : null,
+        tag,
+        selector: cut(record.selector, 500),
+        text: cut(record.text, LIMITS.pickedText),
+        html: cut(record.html, LIMITS.pickedHtml),
+      }
+    }
+    case 'region': {
+      const box = boxOf(record, { minPlace: 0, minSize: 1 })
+      const count = whole(finite(record.count) ?? 0, 0, 1000)
+      return box && { type, ...box, text: cut(record.text, LIMITS.regionText), count }
+    }
+    case 'selection': {
+      const items = listOf(record.items, LIMITS.elements, selItemOf, (item) => item.at)
+      return items && { type, items }
+    }
+    case 'edit': {
+      const edit = editOf(record.edit)
+      return edit && isElementOffset(at) ? { type, at, edit } : null
+    }
+    case 'edits': {
+      const items = listOf(record.items, LIMITS.elements, placementOf)
+      // Half of a gesture must not be saved.
+      return items?.length && items.length === (record.items as unknown[]).length ? { type, items } : null
+    }
+    case 'edit-miss':
+      return { type, text: record.text === true }
+    case 'key': {
+      const key = FRAME_KEYS.find((known) => known === record.key)
+      return key ? { type, key, shift: record.shift === true } : null
+    }
+    default:
+      return null
+  }
+}
+
+/** The sites that may be laid over a page: none of the application's own origin. */
+export const layable = (items: readonly SiteEmbed[], appOrigin: string): SiteEmbed[] =>
+  items.filter(({ url }) => new URL(url).origin !== appOrigin)
