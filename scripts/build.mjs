@@ -20,10 +20,16 @@ const applicationFolder = path.join(root, 'apps/desktop/dist')
 /** Each program becomes `NAME.mjs` in the output folder; a worker thread's file is one more entry. */
 const programs = {
   main: 'apps/desktop/src/main/main.ts',
+  'meeting-worker': 'packages/engine/src/meeting/processing/meeting-worker.ts',
 }
 
 /** Copied as they are: the plug-in for the Claude program, and the marketplace file that offers it. */
 const resources = ['plugins', '.claude-plugin']
+
+/** Scripts that other interpreters run, by their places in the output folder. */
+const scripts = {
+  'meeting-stt/meeting_stt.py': 'packages/engine/src/meeting/stt/meeting_stt.py',
+}
 
 const pages = ['index.html', 'popup.html', 'band.html']
 const developerPages = ['kit.html']
@@ -91,6 +97,8 @@ async function copyResources(folder) {
     await rm(path.join(folder, name), { recursive: true, force: true })
     await cp(path.join(root, name), path.join(folder, name), { recursive: true })
   }
+  for (const [place, source] of Object.entries(scripts))
+    await cp(path.join(root, source), path.join(folder, place))
 }
 
 const day = 24 * 60 * 60 * 1000

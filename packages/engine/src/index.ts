@@ -15,6 +15,7 @@ export { type EngineBrowser, startBrowserEndpoint } from './browser'
 export { bounded, TimedOut } from './core'
 export type { EngineDesktop, LeasePair, LeaseRefusal } from './desktop'
 export { readGoogleClient } from './google'
+export { meetingModels, SPEECH_MODELS, STT_PACKAGES } from './meeting'
 export { NetworkDaemon, type NetworkPlaces } from './network'
 export type { MainPc, RemoteHost } from './remote'
 export {

@@ -1,0 +1,2 @@
+export { meetingModels, SPEECH_MODELS } from './models/catalog'
+export { STT_PACKAGES } from './stt/stt-env'

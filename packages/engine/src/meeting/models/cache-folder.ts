@@ -1,0 +1,80 @@
+// Where the speech models are kept. On Windows the speech libraries cannot open a path with letters beyond ASCII.
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync } from 'node:fs'
+import { copyFile, mkdir, readdir, rename } from 'node:fs/promises'
+import path from 'node:path'
+
+const WINDOWS_SAFE_CACHE_HASH_LENGTH = 16
+
+export interface CacheFolder {
+  dir: string
+  /** An earlier cache, whose files are copied here. */
+  migrateFrom?: string
+}
+
+const isAscii = (text: string) => /^\p{ASCII}*$/u.test(text)
+
+const getWindowsAsciiSharedDataRoots = (env: NodeJS.ProcessEnv): string[] => {
+  const roots = [
+    env.PROGRAMDATA,
+    env.ProgramData,
+    env.ALLUSERSPROFILE,
+    env.PUBLIC && path.win32.join(env.PUBLIC, 'Documents'),
+    env.PUBLIC,
+    env.SystemDrive && `${env.SystemDrive}\\ProgramData`,
+    'C:\\ProgramData',
+  ]
+  return [...new Set(roots.filter((root): root is string => !!root && isAscii(root)))]
+}
+
+/** The best first. */
+export const getSpeechModelCacheDirCandidates = (
+  requested: string,
+  platform = process.platform,
+  env = process.env,
+): CacheFolder[] => {
+  if (platform !== 'win32' || isAscii(requested)) return [{ dir: requested }]
+  const digest = createHash('sha256').update(path.win32.resolve(requested)).digest('hex')
+  const name = digest.slice(0, WINDOWS_SAFE_CACHE_HASH_LENGTH)
+  const shared = getWindowsAsciiSharedDataRoots(env).map((root) => ({
+    dir: path.win32.join(root, 'pelmoria-next', 'speech-models', name),
+    migrateFrom: requested,
+  }))
+  return [...shared, { dir: requested }]
+}
+
+/** The first candidate that can be created. */
+export const createCacheFolder = (candidates: CacheFolder[]): CacheFolder => {
+  let failure: unknown
+  for (const candidate of candidates) {
+    try {
+      mkdirSync(candidate.dir, { recursive: true })
+      return candidate
+    } catch (error) {
+      failure = error
+    }
+  }
+  throw failure
+}
+
+/** Never fails: what was not copied is downloaded again. */
+export const migrateSpeechModelCacheIfNeeded = async ({ dir, migrateFrom }: CacheFolder): Promise<void> => {
+  if (!migrateFrom || migrateFrom === dir || !existsSync(migrateFrom)) return
+  try {
+    await copyMissingCacheEntry(migrateFrom, dir)
+  } catch (error) {
+    console.warn('[speech] Failed to migrate speech model cache to ASCII path:', error)
+  }
+}
+
+const copyMissingCacheEntry = async (source: string, target: string): Promise<void> => {
+  await mkdir(target, { recursive: true })
+  for (const entry of await readdir(source, { withFileTypes: true })) {
+    const [from, to] = [path.join(source, entry.name), path.join(target, entry.name)]
+    if (entry.isDirectory()) await copyMissingCacheEntry(from, to)
+    else if (!existsSync(to)) {
+      await copyFile(from, `${to}.partial`)
+      await rename(`${to}.partial`, to)
+    }
+  }
+}

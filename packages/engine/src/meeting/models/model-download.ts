@@ -1,0 +1,74 @@
+import { statSync } from 'node:fs'
+import { mkdir, rename, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { type DownloadTexts, fetchFile, fetchListing, matches, type Pin, type Tries } from '../../model-hub'
+import type { ModelFile, SpeechModel } from './catalog'
+
+/** So a file gets four tries. */
+const RETRY_DELAYS_MS = [1000, 3000, 10_000]
+const MODEL_INTEGRITY_FAILED = 'Downloaded model file failed integrity verification'
+
+const TEXTS: DownloadTexts = {
+  http: (status) => `HTTP ${status}`,
+  tooLong: (bytes, size) => `Model download exceeded its expected size (${bytes} of ${size} bytes)`,
+  endedEarly: (bytes, size) => `Model download ended at ${bytes} of ${size} bytes`,
+}
+
+const sizeOf = (file: string): number | null => {
+  try {
+    return statSync(file).size
+  } catch {
+    return null // What cannot be looked at counts as missing.
+  }
+}
+
+/** By sizes only: the digests were checked before the folder got its name. */
+export const complete = ({ files }: SpeechModel, dir: string): boolean =>
+  files.every(({ name, sizeBytes }) => sizeOf(path.join(dir, name)) === sizeBytes)
+
+/** Every file with what it must hash to. A file that has no digest from either source is not fetched at all. */
+const pinnedFiles = async (model: SpeechModel, tries: Tries): Promise<(ModelFile & { pin: Pin })[]> => {
+  const listing = model.files.every(({ sha256 }) => sha256)
+    ? null
+    : await fetchListing(model.listingUrl, tries)
+  return model.files.map((file) => {
+    if (!/^[^./\\][^/\\]*$/.test(file.name)) throw new Error(`Invalid model download filename: ${file.name}`)
+    if (file.sha256) return { ...file, pin: `sha256:${file.sha256}` }
+    const listed = listing?.get(file.name)
+    if (listed?.size !== file.sizeBytes) throw new Error(MODEL_INTEGRITY_FAILED)
+    return { ...file, pin: listed.pin }
+  })
+}
+
+const remove = (folder: string) => rm(folder, { recursive: true, force: true, maxRetries: 3 })
+
+/** Fetches and verifies the model beside its folder, which is replaced only when all is there. */
+export const downloadModel = async (
+  model: SpeechModel,
+  dir: string,
+  {
+    onProgress,
+    ...given
+  }: Pick<Tries, 'fetch' | 'sleep' | 'signal'> & { onProgress(fraction: number): void },
+): Promise<void> => {
+  const tries: Tries = { ...given, retryDelaysMs: RETRY_DELAYS_MS, texts: TEXTS }
+  const staging = `${dir}.partial`
+  try {
+    await remove(staging)
+    await mkdir(staging, { recursive: true })
+    let done = 0
+    for (const { name, url, sizeBytes: size, pin } of await pinnedFiles(model, tries)) {
+      const target = path.join(staging, name)
+      const onBytes = (bytes: number) => onProgress((done + bytes) / model.sizeBytes)
+      await fetchFile({ url, target, size, onBytes }, tries)
+      if (!(await matches(target, size, pin))) throw new Error(MODEL_INTEGRITY_FAILED)
+      done += size
+    }
+    if (!complete(model, staging)) throw new Error('Model files missing after download')
+    await remove(dir)
+    await rename(staging, dir)
+  } catch (error) {
+    await remove(staging).catch(() => {}) // The next download removes it, and the first failure tells more.
+    throw error
+  }
+}

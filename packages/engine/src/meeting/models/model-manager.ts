@@ -1,0 +1,130 @@
+import path from 'node:path'
+import type { MeetingModelView } from '@pelmoria/contract'
+import { errorText } from '../../core'
+import {
+  createCacheFolder,
+  getSpeechModelCacheDirCandidates,
+  migrateSpeechModelCacheIfNeeded,
+} from './cache-folder'
+import { SPEECH_MODELS, type SpeechModel } from './catalog'
+import { complete, downloadModel } from './model-download'
+
+export const MODELS_MISSING = 'meeting_models_missing'
+
+export interface ModelState {
+  id: string
+  status: MeetingModelView['state']
+  /** From 0 to 1 in two decimals, while downloading. */
+  progress: number | null
+  /** Of the last failed download. */
+  error: string | null
+}
+
+interface ModelManagerOptions {
+  modelsDir: string
+  catalog?: readonly SpeechModel[]
+  fetch?: typeof fetch
+  sleep?(ms: number): Promise<unknown>
+}
+
+/** The progress is -1 when the model is not downloading. */
+type ProgressListener = (modelId: string, progress: number) => void
+
+/** Keeps the speech models on disk: tells their states, and runs one download for each at a time. */
+export class ModelManager {
+  /** The chosen folder, which on Windows may be another than the requested one. */
+  readonly modelsDir: string
+  readonly #options: ModelManagerOptions
+  readonly #migration: Promise<void>
+  readonly #states = new Map<string, ModelState>()
+  readonly #downloads = new Map<string, Promise<void>>()
+  readonly #listeners = new Set<ProgressListener>()
+  readonly #stopped = new AbortController()
+
+  constructor(options: ModelManagerOptions) {
+    const folder = createCacheFolder(getSpeechModelCacheDirCandidates(options.modelsDir))
+    this.#options = options
+    this.modelsDir = folder.dir
+    this.#migration = migrateSpeechModelCacheIfNeeded(folder)
+  }
+
+  onProgress(listener: ProgressListener): () => void {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+
+  model(id: string): SpeechModel | undefined {
+    return (this.#options.catalog ?? SPEECH_MODELS).find((model) => model.id === id)
+  }
+
+  dirOf(id: string): string {
+    return path.join(this.modelsDir, this.#known(id).id)
+  }
+
+  async state(id: string): Promise<ModelState> {
+    await this.#migration
+    const last = this.#states.get(id)
+    if (last?.status === 'downloading') return { ...last }
+    if (complete(this.#known(id), this.dirOf(id))) return { id, status: 'ready', progress: null, error: null }
+    return { id, status: 'missing', progress: null, error: last?.error ?? null }
+  }
+
+  download(id: string): Promise<void> {
+    const running = this.#downloads.get(id) ?? this.#run(id).finally(() => this.#downloads.delete(id))
+    this.#downloads.set(id, running)
+    return running
+  }
+
+  /** Ends the downloads, for good. */
+  async stop(): Promise<void> {
+    this.#stopped.abort()
+    await Promise.allSettled(this.#downloads.values())
+  }
+
+  #known(id: string): SpeechModel {
+    const model = this.model(id)
+    if (!model) throw new Error(`Unknown model: ${id}`)
+    return model
+  }
+
+  async #run(id: string): Promise<void> {
+    const [model, dir] = [this.#known(id), this.dirOf(id)]
+    await this.#migration
+    if (!complete(model, dir)) {
+      const { fetch, sleep } = this.#options
+      const onProgress = (fraction: number) => {
+        const progress = Math.round(fraction * 100) / 100
+        if (progress !== this.#states.get(id)?.progress) this.#update(id, 'downloading', { progress })
+      }
+      try {
+        onProgress(0)
+        await downloadModel(model, dir, { fetch, sleep, signal: this.#stopped.signal, onProgress })
+      } catch (error) {
+        this.#update(id, 'missing', { error: errorText(error) })
+        throw error
+      }
+    }
+    this.#update(id, 'ready')
+  }
+
+  #update(id: string, status: ModelState['status'], details?: Partial<ModelState>): void {
+    const state = { id, status, progress: null, error: null, ...details }
+    this.#states.set(id, state)
+    for (const listener of this.#listeners) listener(id, state.progress ?? -1)
+  }
+}
+
+export type Models = Pick<ModelManager, 'state' | 'dirOf' | 'model'>
+
+/** The path of the model's first file. */
+export const meetingModelFile = (models: Models, id: string): string => {
+  const file = models.model(id)?.files[0]
+  if (!file) throw new Error(`meeting_model_unknown:${id}`)
+  return path.join(models.dirOf(id), file.name)
+}
+
+export const meetingModelsReady = async (
+  models: Pick<Models, 'state'>,
+  ids: readonly string[],
+): Promise<boolean> =>
+  (await Promise.all(ids.map((id) => models.state(id)))).every(({ status }) => status === 'ready')

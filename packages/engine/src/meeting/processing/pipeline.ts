@@ -1,0 +1,155 @@
+// The work of the meeting worker: who spoke when, what they said, and what each voice sounds like.
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import {
+  type DiarSegment,
+  MEETING_SAMPLE_RATE,
+  type SpeakerCluster,
+  type SpeakerRun,
+} from '@pelmoria/contract'
+import { assignWordsToRuns, buildSpeakerRuns, renumberSpeakers, retryWindow } from '../speakers/runs'
+import { lengthOf, roundToMs } from '../speakers/seconds'
+import { meanEmbedding } from '../speakers/vectors'
+import { pieceText } from '../stt/spoken-text'
+import { WhisperProcess } from '../stt/whisper-process'
+import type { ProcessJob, ProcessResult, StageProgress } from './messages'
+import type { ModelSettings, SpeechLibrary } from './speech-library'
+
+const CLUSTERING_THRESHOLD = 0.5
+/** A run without text is transcribed again, alone, from this length on. */
+const RETRY_MIN_RUN_SEC = 1.5
+const MIN_CLUSTER_SPEECH_SEC = 3
+const MIN_EMBED_SEGMENT_SEC = 1
+const MAX_EMBED_SEGMENTS = 40
+
+interface Work {
+  job: ProcessJob
+  samples: Float32Array
+  library: SpeechLibrary
+  signal: AbortSignal
+  onProgress(progress: StageProgress): void
+}
+
+export const processMeetingAudio = async (work: Work): Promise<ProcessResult> => {
+  const [segments, diarMs] = await timed(() => diarize(work))
+  const [runs, sttMs] = await timed(() => transcribeRuns(work, buildSpeakerRuns(segments)))
+  return { segments, runs, clusters: await embedClusters(work, segments), diarMs, sttMs }
+}
+
+const timed = async <T>(step: () => Promise<T>): Promise<[T, number]> => {
+  const begin = performance.now()
+  return [await step(), Math.round(performance.now() - begin)]
+}
+
+/** Lets a waiting cancel message in. */
+const checkpoint = async (signal: AbortSignal): Promise<void> => {
+  await nextTurn()
+  signal.throwIfAborted()
+}
+
+const settingsOf = ({ threads }: ProcessJob): ModelSettings => ({
+  numThreads: threads,
+  debug: 0,
+  provider: 'cpu',
+})
+
+/** The library's last segment may end after the recording; `subarray` stops at the end. */
+const samplesOf = (samples: Float32Array, { start, end }: { start: number; end: number }): Float32Array =>
+  samples.subarray(Math.max(0, Math.floor(start * MEETING_SAMPLE_RATE)), Math.ceil(end * MEETING_SAMPLE_RATE))
+
+const diarize = async ({ job, samples, library, signal, onProgress }: Work): Promise<DiarSegment[]> => {
+  const diarization = library.createOfflineSpeakerDiarization({
+    segmentation: { pyannote: { model: job.models.segmentation }, ...settingsOf(job) },
+    embedding: { model: job.models.embedding, ...settingsOf(job) },
+    clustering: { numClusters: job.numClusters ?? -1, threshold: CLUSTERING_THRESHOLD },
+    minDurationOn: 0.2,
+    minDurationOff: 0.5,
+  })
+  await checkpoint(signal) // The diarisation cannot be interrupted.
+  let over = false // The last reports can arrive after the result.
+  const found = await library.offlineSpeakerDiarizationProcessAsync(diarization, samples, (done, total) => {
+    if (!over) onProgress({ stage: 'diarize', done, total })
+    return 0
+  })
+  over = true
+  return renumberSpeakers(
+    found.map(({ start, end, speaker }) => ({ start: roundToMs(start), end: roundToMs(end), speaker })),
+  )
+}
+
+const transcribeRuns = async (
+  { job, samples, signal, onProgress }: Work,
+  runs: DiarSegment[],
+): Promise<SpeakerRun[]> => {
+  if (runs.length === 0) return []
+  const recordingSec = Math.round(samples.length / MEETING_SAMPLE_RATE)
+  // One more, so that the stage is complete only after the second pass.
+  const total = recordingSec + 1
+
+  await checkpoint(signal)
+  const whisper = new WhisperProcess(job.stt)
+  signal.addEventListener('abort', () => void whisper.kill())
+  try {
+    const whole = await whisper.transcribe({ wav: job.wavPath, offsetSec: 0, words: true }, (sec) =>
+      onProgress({ stage: 'stt', done: Math.min(Math.round(sec), recordingSec), total }),
+    )
+    const texts = assignWordsToRuns(
+      runs,
+      whole.flatMap(({ words = [] }) => words),
+    )
+
+    for (const [index, run] of runs.entries()) {
+      if (texts[index] || roundToMs(lengthOf(run)) < RETRY_MIN_RUN_SEC) continue
+      await checkpoint(signal)
+      const window = retryWindow(run, runs[index - 1], runs[index + 1])
+      const alone = await whisper.transcribe({
+        pcm: samplesOf(samples, window),
+        offsetSec: window.start,
+        words: false,
+      })
+      texts[index] = pieceText(alone.map(({ text }) => text))
+    }
+    onProgress({ stage: 'stt', done: total, total })
+    return runs.map((run, index) => ({ ...run, text: texts[index] ?? '', lang: '' }))
+  } finally {
+    await whisper.kill()
+  }
+}
+
+const embedClusters = async (work: Work, segments: DiarSegment[]): Promise<SpeakerCluster[]> => {
+  const { job, samples, library, signal, onProgress } = work
+  const speakers = [...new Set(segments.map(({ speaker }) => speaker))].sort((a, b) => a - b)
+  if (speakers.length === 0) return []
+  const extractor = library.createSpeakerEmbeddingExtractor({
+    model: job.models.embedding,
+    ...settingsOf(job),
+  })
+  const embed = (segment: DiarSegment): number[] => {
+    const stream = library.speakerEmbeddingExtractorCreateStream(extractor)
+    library.acceptWaveformOnline(stream, {
+      samples: samplesOf(samples, segment),
+      sampleRate: MEETING_SAMPLE_RATE,
+    })
+    library.inputFinished(stream)
+    return Array.from(library.speakerEmbeddingExtractorComputeEmbedding(extractor, stream, false))
+  }
+
+  const clusters: SpeakerCluster[] = []
+  for (const speaker of speakers) {
+    const own = segments.filter((segment) => segment.speaker === speaker)
+    const seconds = roundToMs(own.reduce((sum, segment) => sum + lengthOf(segment), 0))
+    const vectors: number[][] = []
+    for (const segment of seconds >= MIN_CLUSTER_SPEECH_SEC ? usableSegments(own) : []) {
+      await checkpoint(signal)
+      vectors.push(embed(segment))
+    }
+    clusters.push({ speaker, seconds, embedding: vectors.length > 0 ? meanEmbedding(vectors) : null })
+    onProgress({ stage: 'embed', done: clusters.length, total: speakers.length })
+  }
+  return clusters
+}
+
+const usableSegments = (segments: DiarSegment[]): DiarSegment[] =>
+  segments
+    .filter((segment) => roundToMs(lengthOf(segment)) >= MIN_EMBED_SEGMENT_SEC)
+    .sort((a, b) => lengthOf(b) - lengthOf(a))
+    .slice(0, MAX_EMBED_SEGMENTS)

@@ -1,0 +1,98 @@
+// The person's corrections of a processed meeting. Only these teach the voice profiles; an automatic match never does.
+import type { DiarSegment, LabelledCluster, MeetingRecord, NameChoice } from '@pelmoria/contract'
+import { meetingError } from '../meeting-error'
+import type { VoiceProfile } from '../voice-profile-file'
+import type { EnrolTarget, VoiceProfileStore } from '../voice-profile-store'
+import { profileLabel, SELF_LABEL } from './matching'
+import { roundToMs } from './seconds'
+import { meanEmbedding } from './vectors'
+
+type Voices = Pick<VoiceProfileStore, 'list' | 'enrol' | 'forgetCluster'>
+
+const findCluster = (record: MeetingRecord, speaker: number): LabelledCluster => {
+  const cluster = record.clusters.find((one) => one.speaker === speaker)
+  if (!cluster) throw meetingError('unknown_speaker')
+  return cluster
+}
+
+const findProfile = (profiles: Voices, profileId: string | null) =>
+  profiles.list().find(({ id }) => id === profileId)
+
+/** The profile that learned the voice; none for a speaker who said too little. */
+const enrolCluster = (
+  profiles: Voices,
+  target: EnrolTarget,
+  record: MeetingRecord,
+  { speaker, embedding, seconds }: LabelledCluster,
+  now: number,
+): VoiceProfile | null =>
+  embedding && profiles.enrol(target, { meetingId: record.id, speaker, v: embedding, seconds, at: now })
+
+const labelOnlyProfile = (choice: EnrolTarget, profiles: Voices): VoiceProfile | undefined => {
+  if ('newName' in choice) return undefined
+  if ('me' in choice) return profiles.list().find(({ isMe }) => isMe)
+  const profile = findProfile(profiles, choice.profileId)
+  if (!profile) throw meetingError('unknown_profile')
+  return profile
+}
+
+/** Its profile may have been merged or deleted since the match; then the label alone stays. */
+const confirmCluster = (
+  record: MeetingRecord,
+  cluster: LabelledCluster,
+  profiles: Voices,
+  now: number,
+): LabelledCluster => {
+  const profileId = findProfile(profiles, cluster.profileId)?.id ?? null
+  if (profileId) enrolCluster(profiles, { profileId }, record, cluster, now)
+  return { ...cluster, profileId, autoMatched: false }
+}
+
+export const nameSpeaker = (
+  record: MeetingRecord,
+  speaker: number,
+  choice: NameChoice,
+  profiles: Voices,
+  now: number,
+): MeetingRecord => {
+  if ('sameAs' in choice) return mergeClusters(record, speaker, choice.sameAs, profiles, now)
+  const cluster = findCluster(record, speaker)
+  const profile = enrolCluster(profiles, choice, record, cluster, now) ?? labelOnlyProfile(choice, profiles)
+  const given = 'newName' in choice ? choice.newName.trim() : SELF_LABEL
+  const label = profile ? profileLabel(profile) : given
+  const named = { ...cluster, profileId: profile?.id ?? null, label, autoMatched: false }
+  return { ...record, clusters: record.clusters.map((one) => (one === cluster ? named : one)) }
+}
+
+/** `speaker` is the same person as `into`, whose name stays. */
+const mergeClusters = (
+  record: MeetingRecord,
+  speaker: number,
+  into: number,
+  profiles: Voices,
+  now: number,
+): MeetingRecord => {
+  if (speaker === into) throw meetingError('invalid_same_as')
+  const [dropped, target] = [findCluster(record, speaker), findCluster(record, into)]
+  const embeddings = [target.embedding, dropped.embedding].filter((one): one is number[] => !!one)
+  const seconds = roundToMs(target.seconds + dropped.seconds)
+  const joined = { ...target, seconds, embedding: embeddings.length > 0 ? meanEmbedding(embeddings) : null }
+
+  profiles.forgetCluster({ meetingId: record.id, speaker }, target.profileId)
+  const merged = confirmCluster(record, joined, profiles, now)
+  const renumber = <T extends DiarSegment>(one: T): T =>
+    one.speaker === speaker ? { ...one, speaker: into } : one
+  return {
+    ...record,
+    segments: record.segments.map(renumber),
+    runs: record.runs.map(renumber),
+    clusters: record.clusters.filter((one) => one !== dropped).map((one) => (one === target ? merged : one)),
+  }
+}
+
+export const confirmSpeakers = (record: MeetingRecord, profiles: Voices, now: number): MeetingRecord => ({
+  ...record,
+  clusters: record.clusters.map((cluster) =>
+    cluster.autoMatched ? confirmCluster(record, cluster, profiles, now) : cluster,
+  ),
+})

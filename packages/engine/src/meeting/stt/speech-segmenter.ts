@@ -1,0 +1,129 @@
+// Cuts a stream of samples into pieces of speech that end at pauses, by each frame's level against the noise floor.
+import { MEETING_SAMPLE_RATE } from '@pelmoria/contract'
+
+const FRAME_SEC = 0.03
+const PAUSE_SEC = 0.6
+const MAX_PIECE_SEC = 12
+/** How far back the cut of an overlong piece looks for a quiet frame. */
+const SPLIT_SEARCH_SEC = 2
+const MIN_SPEECH_SEC = 0.3
+/** Lead-in and tail. */
+const PAD_SEC = 0.2
+
+const SPEECH_RATIO = 3
+const FLOOR_MIN = 0.006
+/** How fast the floor follows a quieter frame, a louder one, and one of speech. */
+const FLOOR_DOWN = 0.2
+const FLOOR_UP = 0.05
+const FLOOR_UP_IN_SPEECH = 0.0005
+
+const frames = (seconds: number) => Math.round(seconds / FRAME_SEC)
+const PAUSE = frames(PAUSE_SEC)
+const MAX_PIECE = frames(MAX_PIECE_SEC)
+const SPLIT_SEARCH = frames(SPLIT_SEARCH_SEC)
+const MIN_SPEECH = frames(MIN_SPEECH_SEC)
+const PAD = frames(PAD_SEC)
+
+/** Times are seconds of audio pushed. */
+export interface SpeechPiece {
+  start: number
+  end: number
+  samples: Float32Array
+}
+
+export interface SpeechSegmenter {
+  /** The pieces that these samples finish. */
+  push(samples: Float32Array): SpeechPiece[]
+  /** The open piece, if it has enough speech. */
+  flush(): SpeechPiece | null
+}
+
+interface Frame {
+  level: number
+  samples: Float32Array
+}
+
+interface OpenPiece {
+  /** Index in the window. */
+  first: number
+  speechFrames: number
+  quietFrames: number
+}
+
+export const createSpeechSegmenter = ({ rate = MEETING_SAMPLE_RATE } = {}): SpeechSegmenter => {
+  const frameLength = Math.max(1, Math.round(FRAME_SEC * rate))
+  const window: Frame[] = []
+  /** Frames dropped before the window. */
+  let base = 0
+  const filling = new Float32Array(frameLength)
+  let filled = 0
+  let floor: number | null = null
+  let open: OpenPiece | null = null
+
+  const isSpeech = (level: number) => floor !== null && level > Math.max(FLOOR_MIN, floor * SPEECH_RATIO)
+
+  const followLevel = (level: number, speech: boolean) => {
+    floor ??= level
+    floor += (level - floor) * (level < floor ? FLOOR_DOWN : speech ? FLOOR_UP_IN_SPEECH : FLOOR_UP)
+  }
+
+  const dropBefore = (index: number) => {
+    base += window.splice(0, Math.max(0, index)).length
+  }
+
+  /** Closes the piece before the frame `to`, and keeps `keep` of its last frames as the next one's lead-in. */
+  const cut = ({ first, speechFrames }: OpenPiece, to: number, keep: number): SpeechPiece | null => {
+    const [start, end] = [((base + first) * frameLength) / rate, ((base + to) * frameLength) / rate]
+    const taken = window.slice(first, to)
+    dropBefore(to - keep)
+    open = null
+    if (speechFrames < MIN_SPEECH) return null
+    const samples = new Float32Array(taken.length * frameLength)
+    for (const [index, frame] of taken.entries()) samples.set(frame.samples, index * frameLength)
+    return { start, end, samples }
+  }
+
+  const cutAtQuietest = (piece: OpenPiece): SpeechPiece | null => {
+    const from = Math.max(piece.first + 1, window.length - 1 - SPLIT_SEARCH)
+    const levels = window.slice(from).map(({ level }) => level)
+    const lowest = Math.min(...levels)
+    const quietest = levels.at(-1) === lowest ? levels.length - 1 : levels.indexOf(lowest)
+    const carried = levels.slice(quietest + 1).filter(isSpeech).length
+    const finished = cut({ ...piece, speechFrames: piece.speechFrames - carried }, from + quietest + 1, 0)
+    if (window.length > 0) open = { first: 0, speechFrames: carried, quietFrames: 0 }
+    return finished
+  }
+
+  const step = (samples: Float32Array): SpeechPiece | null => {
+    const level = Math.sqrt(samples.reduce((sum, sample) => sum + sample * sample, 0) / frameLength)
+    const speech = isSpeech(level)
+    followLevel(level, speech)
+    const count = window.push({ level, samples })
+
+    if (!open) {
+      if (speech) open = { first: Math.max(0, count - 1 - PAD), speechFrames: 1, quietFrames: 0 }
+      else dropBefore(count - PAD)
+      return null
+    }
+    if (speech) open.speechFrames++
+    open.quietFrames = speech ? 0 : open.quietFrames + 1
+    if (open.quietFrames >= PAUSE) return cut(open, count - open.quietFrames + PAD, PAD)
+    return count - open.first >= MAX_PIECE ? cutAtQuietest(open) : null
+  }
+
+  return {
+    push(samples) {
+      const pieces: SpeechPiece[] = []
+      for (const sample of samples) {
+        // One sample that is no number would make the floor none for good.
+        filling[filled++] = Number.isFinite(sample) ? sample : 0
+        if (filled < frameLength) continue
+        filled = 0
+        const piece = step(filling.slice())
+        if (piece) pieces.push(piece)
+      }
+      return pieces
+    },
+    flush: () => open && cut(open, window.length, 0),
+  }
+}

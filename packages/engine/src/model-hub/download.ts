@@ -1,0 +1,85 @@
+import { open, stat } from 'node:fs/promises'
+import { setTimeout as delay } from 'node:timers/promises'
+import { type Listing, readListing } from './hub'
+
+/** The messages of a download's failures. */
+export interface DownloadTexts {
+  http(status: number): string
+  tooLong(bytes: number, size: number, status: number): string
+  endedEarly(bytes: number, size: number): string
+}
+
+/** How a caller talks to the hub. */
+export interface Tries {
+  /** The wait before each further attempt. */
+  retryDelaysMs: readonly number[]
+  texts: DownloadTexts
+  signal: AbortSignal
+  headers?: Record<string, string>
+  fetch?: typeof fetch
+  sleep?(ms: number): Promise<unknown>
+}
+
+interface WantedFile {
+  url: string
+  /** What it holds already is taken as the file's beginning. */
+  target: string
+  size: number
+  onBytes(bytes: number): void
+}
+
+/** A failure that another attempt would only repeat. */
+class Final extends Error {}
+
+/** Fills the target up to its size; each attempt goes on where the last one ended. The bytes are not verified here. */
+export const fetchFile = (file: WantedFile, tries: Tries): Promise<void> =>
+  withRetries(() => fetchRest(file, tries), tries)
+
+export const fetchListing = (url: string, tries: Tries): Promise<Listing> =>
+  withRetries(async () => readListing(await new Response((await get(url, tries)).body).json()), tries)
+
+const withRetries = async <T>(attempt: () => Promise<T>, tries: Tries): Promise<T> => {
+  const { retryDelaysMs, signal, sleep = (ms) => delay(ms, undefined, { signal }) } = tries
+  for (const wait of retryDelaysMs) {
+    try {
+      return await attempt()
+    } catch (error) {
+      if (error instanceof Final || signal.aborted) throw error
+    }
+    await sleep(wait)
+  }
+  return attempt()
+}
+
+const get = async (url: string, tries: Tries, offset = 0) => {
+  const { fetch: request = fetch, signal, texts } = tries
+  const headers = { ...tries.headers, ...(offset > 0 && { Range: `bytes=${offset}-` }) }
+  const { ok, status, body } = await request(url, { headers, signal })
+  if (ok && body) return { status, body }
+  await body?.cancel()
+  throw new (status === 429 || status >= 500 ? Error : Final)(texts.http(status))
+}
+
+const fetchRest = async ({ url, target, size, onBytes }: WantedFile, tries: Tries): Promise<void> => {
+  const staged = (await stat(target).catch(() => null))?.size
+  if (staged === size) return onBytes(size)
+  const offset = staged && staged < size ? staged : 0
+
+  const { status, body } = await get(url, tries, offset)
+  // A server that ignores the range sends the whole file again.
+  let bytes = status === 206 ? offset : 0
+  const file = await open(target, bytes > 0 ? 'a' : 'w')
+  try {
+    for await (const chunk of body) {
+      bytes += chunk.length
+      if (bytes > size) throw new Final(tries.texts.tooLong(bytes, size, status))
+      await file.writeFile(chunk) // unlike `write`, it never stores only a part
+      onBytes(bytes)
+    }
+    if (bytes < size) throw new Error(tries.texts.endedEarly(bytes, size))
+    // Later only its size is checked, so a power cut must not leave the size without the bytes.
+    await file.sync()
+  } finally {
+    await file.close()
+  }
+}

@@ -1,0 +1,39 @@
+// The addresses of the model hub, and its listing of a repository.
+import type { Pin } from './pin'
+
+const HUB = 'https://huggingface.co'
+
+export const fileUrl = (repo: string, revision: string, file: string): string =>
+  `${HUB}/${repo}/resolve/${revision}/${file.split('/').map(encodeURIComponent).join('/')}`
+
+export const listingUrl = (repo: string, revision: string): string =>
+  `${HUB}/api/models/${repo}/tree/${revision}?recursive=true`
+
+/** The files of a revision by their paths. */
+export type Listing = Map<string, { size: number; pin: Pin }>
+
+interface Item {
+  path?: unknown
+  size?: unknown
+  oid?: unknown
+  lfs?: { oid?: unknown } | null
+}
+
+const isHex = (value: unknown, digits: number): value is string =>
+  typeof value === 'string' && value.length === digits && /^[0-9a-f]+$/.test(value)
+
+/** The git id of a large file is that of its pointer, not of its bytes. */
+const pinOf = ({ oid, lfs }: Item): Pin | null => {
+  if (lfs) return isHex(lfs.oid, 64) ? `sha256:${lfs.oid}` : null
+  return isHex(oid, 40) ? `git:${oid}` : null
+}
+
+export const readListing = (answer: unknown): Listing => {
+  const listing: Listing = new Map()
+  for (const item of Array.isArray(answer) ? (answer as (Item | null)[]) : []) {
+    const pin = item && pinOf(item)
+    if (pin && typeof item.path === 'string' && typeof item.size === 'number')
+      listing.set(item.path, { size: item.size, pin })
+  }
+  return listing
+}

@@ -1,0 +1,14 @@
+import { createHash } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+
+/** What a file must hash to: the SHA-256 of its bytes, or its git blob id. */
+export type Pin = `sha256:${string}` | `git:${string}`
+
+/** Whether the file verifies against the pin. A pin of any other form verifies nothing. */
+export const matches = async (file: string, size: number, pin: string): Promise<boolean> => {
+  const [, kind, digest = ''] = /^(sha256|git):(.+)$/.exec(pin) ?? []
+  if (!kind) return false
+  const hash = kind === 'git' ? createHash('sha1').update(`blob ${size}\0`) : createHash('sha256')
+  for await (const chunk of createReadStream(file, { highWaterMark: 1 << 20 })) hash.update(chunk)
+  return hash.digest('hex') === digest.toLowerCase()
+}

@@ -1,0 +1,54 @@
+// A private Python environment, made by uv in a folder of ours.
+import path from 'node:path'
+import { toolCommand } from '../agents'
+import { runProcess } from '../process'
+import type { InstallStep } from './step-run'
+
+export const PYPI = 'https://pypi.org/simple'
+
+/** The uv command, when it runs. */
+export const defaultUv = async (): Promise<string | null> => {
+  const uv = toolCommand('uv')
+  const answer = await runProcess(uv, ['--version']).catch(() => null)
+  return answer?.code === 0 ? uv : null
+}
+
+const joinFor = (platform: NodeJS.Platform) => (platform === 'win32' ? path.win32 : path.posix).join
+
+export const envPython = (root: string, platform = process.platform): string =>
+  joinFor(platform)(root, 'env', ...(platform === 'win32' ? ['Scripts', 'python.exe'] : ['bin', 'python']))
+
+/** The steps that uv runs for the environment in `root`. Its interpreters and its cache stay in there too. */
+export const uvSteps = (uv: string, root: string, platform = process.platform) => {
+  const join = joinFor(platform)
+  const env = {
+    UV_PYTHON_INSTALL_DIR: join(root, 'python'),
+    UV_CACHE_DIR: join(root, 'cache'),
+    UV_PYTHON_DOWNLOADS: 'automatic',
+  }
+  const python = envPython(root, platform)
+  return {
+    venv: (version: string): InstallStep => ({
+      label: 'Python 준비',
+      cmd: uv,
+      args: ['venv', '--no-config', '--managed-python', '--python', version, '--clear', join(root, 'env')],
+      env,
+    }),
+    install: (label: string, index: string, packages: readonly string[]): InstallStep => ({
+      label,
+      cmd: uv,
+      args: ['pip', 'install', '--no-config', '--python', python, '--index-url', index, ...packages],
+      env,
+    }),
+  }
+}
+
+/** What a script's probe says once its libraries have loaded; null for any other line. */
+export const readyLine = (line: string): Record<string, unknown> | null => {
+  try {
+    const answer = line.startsWith('{') ? JSON.parse(line) : null
+    return answer?.type === 'ready' ? answer : null
+  } catch {
+    return null // A library's own output.
+  }
+}
