@@ -9,8 +9,7 @@ const LARGE = 10_000
 /** What goes wrong with one request for a file. */
 export interface HubFault {
   status?: number
-  /** The connection drops, or stands still, after this many bytes of the answer. */
-  cutAfter?: number
+  /** The connection stands still after this many bytes of the answer, until `cut`. */
   stallAfter?: number
   ignoreRange?: boolean
   /** Sent in place of the file. */
@@ -43,7 +42,7 @@ export const startModelHub = async (repos: Record<string, Record<string, Buffer>
     response: ServerResponse,
   ) => {
     requests.push({ file, range })
-    const { status, cutAfter, stallAfter, ignoreRange, content: bytes = whole } = faults.shift() ?? {}
+    const { status, stallAfter, ignoreRange, content: bytes = whole } = faults.shift() ?? {}
     if (status) return response.writeHead(status).end()
     const from = ignoreRange ? 0 : Number(/^bytes=(\d+)-$/.exec(range ?? '')?.[1] ?? 0)
     const body = bytes.subarray(from)
@@ -52,7 +51,6 @@ export const startModelHub = async (repos: Record<string, Record<string, Buffer>
       ...(from > 0 && { 'content-range': `bytes ${from}-${bytes.length - 1}/${bytes.length}` }),
     })
     if (stallAfter) return response.write(body.subarray(0, stallAfter))
-    if (cutAfter) return response.write(body.subarray(0, cutAfter), () => response.destroy())
     return response.end(body)
   }
 
@@ -75,6 +73,7 @@ export const startModelHub = async (repos: Record<string, Record<string, Buffer>
     url,
     faults,
     requests,
+    cut: () => server.closeAllConnections(),
     /** For the engine's `modelFetch`: sends here what is addressed to the real hub. */
     fetch: ((address, init) => fetch(String(address).replace(/^https:\/\/[^/]+/, url), init)) as typeof fetch,
     close: () => new Promise((resolve) => server.close(resolve).closeAllConnections()),

@@ -55,6 +55,8 @@ export const readyMeetings = async (dataDir: string): Promise<void> => {
   ])
 }
 
+export const meetingSttScript = (): string => besideEntry('@pelmoria/engine', 'meeting/stt/meeting_stt.py')
+
 /** What the desktop shell gives an engine, for one that runs from the sources. The worker is built into the folder. */
 export const meetingPrograms = async (folder: string) => {
   const { build } = await import('esbuild')
@@ -69,7 +71,7 @@ export const meetingPrograms = async (folder: string) => {
   return {
     meetingWorkerPath,
     nativeModulesDir: besideEntry('sherpa-onnx-node', '..'),
-    meetingSttScript: besideEntry('@pelmoria/engine', 'meeting/stt/meeting_stt.py'),
+    meetingSttScript: meetingSttScript(),
   }
 }
 

@@ -44,4 +44,6 @@ export interface MeetingWorker {
   on(event: 'message', listener: (message: FromWorker) => void): unknown
   on(event: 'error', listener: (error: Error) => void): unknown
   on(event: 'exit', listener: (code: number) => void): unknown
+  /** Lets the application end although the thread still runs. */
+  detach?(): void
 }

@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os'
 import type { MeetingProgress, MeetingRecord } from '@pelmoria/contract'
-import { errorText } from '../../core'
+import { bounded, errorText } from '../../core'
 import { meetingError } from '../meeting-error'
 import type { MeetingStore } from '../meeting-store'
 import {
@@ -23,6 +23,8 @@ import {
 } from './messages'
 
 const SHORT_RUN_SEC = 8
+/** Enough for a worker to end its child and itself, unless it is in the middle of a diarisation. */
+const STOP_WAIT_MS = 2000
 
 export const meetingWorkerThreads = (processors: number): number => Math.min(4, Math.max(2, processors >> 1))
 export const meetingSttThreads = (processors: number): number => Math.min(8, Math.max(2, processors >> 1))
@@ -51,8 +53,8 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
   const sttThreads = deps.threads ?? meetingSttThreads(availableParallelism())
   /** Each running job's cancellation, by meeting id. */
   const jobs = new Map<string, AbortController>()
-  /** The exit of each meeting's worker. A cancelled one outlives its job, and the next job waits for it. */
-  const exits = new Map<string, Promise<void>>()
+  /** Each meeting's worker until its exit. A cancelled one outlives its job, and the next job waits for it. */
+  const workers = new Map<string, { worker: MeetingWorker; exit: Promise<void> }>()
 
   const validate = (id: string): void => {
     const { status } = store.getOrThrow(id)
@@ -91,12 +93,12 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
       const worker = deps.startWorker()
       const exit = new Promise<void>((exited) =>
         worker.on('exit', (code) => {
-          exits.delete(job.meetingId)
+          workers.delete(job.meetingId)
           reject(new Error(`meeting_worker_exited:${code}`))
           exited()
         }),
       )
-      exits.set(job.meetingId, exit)
+      workers.set(job.meetingId, { worker, exit })
       worker.on('error', reject)
       worker.on('message', (message) => {
         if (message.type === 'progress') onProgress(message)
@@ -108,7 +110,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
     })
 
   const run = async (id: string, signal: AbortSignal): Promise<ProcessResult> => {
-    await exits.get(id)
+    await workers.get(id)?.exit
     signal.throwIfAborted()
     const record = store.getOrThrow(id)
     const job = await plan(record)
@@ -180,7 +182,11 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
     /** Ends every job without a change of status; the next start makes these meetings "recorded". */
     async stop(): Promise<void> {
       for (const id of jobs.keys()) abandon(id)
-      await Promise.all(exits.values())
+      await Promise.all(
+        [...workers.values()].map(({ worker, exit }) =>
+          bounded(exit, { ms: STOP_WAIT_MS }).catch(() => worker.detach?.()),
+        ),
+      )
     },
   }
 }
