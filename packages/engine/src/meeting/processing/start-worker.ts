@@ -4,7 +4,7 @@ import { meetingError } from '../meeting-error'
 import type { MeetingWorker } from './messages'
 
 /** The speech library's package for this system. */
-const sherpaModulePath = (nativeModulesDir: string): string =>
+export const sherpaModulePath = (nativeModulesDir: string): string =>
   path.join(
     nativeModulesDir,
     `sherpa-onnx-${process.platform === 'win32' ? 'win' : process.platform}-${process.arch}`,

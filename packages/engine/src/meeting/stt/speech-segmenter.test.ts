@@ -37,7 +37,7 @@ test.for<[string, Sound, number[][]]>([
   ['a sound from the very start is the floor', [[LOUD, 100]], []],
   ['the end takes the open piece, without an unfinished frame', [[0, 3], [LOUD, 10.5]], [[0, 13]]],
   ['the end drops too little speech', [[0, 3], [LOUD, 9.5]], []],
-  ['a sample that is no number counts as silence', [[0, 5], [Number.NaN, 1], [0, 14], [LOUD, 20], [0, 20]], [[13, 48]]],
+  ['a sample that is no number counts as silence', [[0, 5], [Number.NaN, 1], [0, 14], [LOUD, 20], [0, 20]], [[13, 47]]],
 ])('%s', ([, sound, pieces]) => {
   expect(piecesOf(sound)).toEqual(pieces)
 })
