@@ -1,10 +1,9 @@
 import type { Approval, GoogleAccountView, MailItem } from '@pelmoria/contract'
 import type { MailAnswer, MailInput } from '../agent-jobs'
 import type { ApprovalStore } from '../approvals'
-import { type Core, cut, errorText } from '../core'
+import { type Core, cut, errorText, SerialQueue } from '../core'
 import { type GoogleApiHandle, type GoogleStore, gmail } from '../google'
 import { MailStore } from './mail-store'
-import { SerialQueue } from './serial-queue'
 import { MAIL_COPY } from './texts'
 
 export interface MailDeps extends Pick<Core, 'db' | 'clock' | 'pcId' | 'emit' | 'log'> {
