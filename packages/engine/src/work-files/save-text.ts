@@ -24,7 +24,7 @@ const statusOf = (file: string): Stats | undefined => lstatSync(file, { throwIfN
 const versionOf = (status: Stats | undefined): number | undefined => status && Math.floor(status.mtimeMs)
 
 /** Replaces the file in one step. False when it is not the `expected` version by then. */
-const replaceVersion = (file: string, text: string, expected: number | undefined): boolean => {
+export const replaceVersion = (file: string, text: string, expected: number | undefined): boolean => {
   // The name is random alone: with the file's own name in it, it could pass the length that the file system allows.
   const fresh = path.join(path.dirname(file), `.${randomBytes(8).toString('hex')}.tmp`)
   const handle = openSync(fresh, 'wx')

@@ -1,0 +1,113 @@
+import { type DesignEdit, type EditRecord, MAX_PX, NOTES_ATTR } from '@pelmoria/contract'
+import { applyComment } from './comments'
+import { EditError } from './edit-error'
+import { designEditOf } from './edit-record'
+import { type SourceElement, sourceTree } from './source-tree'
+import { attributeText, escapeText, insertion, replacement, type Splice, spliced } from './splice'
+import { withDeclarations } from './style-values'
+
+type ElementEdit = Exclude<EditRecord, { notes: unknown } | { comment: unknown }>
+
+/** Whether the edit changes nothing but its own element. Only such edits can share a batch. */
+export const isElementEdit = (edit: EditRecord): edit is ElementEdit =>
+  !('notes' in edit || 'comment' in edit)
+
+const px = (value: number, least: number): string =>
+  `${Math.round(Math.min(Math.max(value, least), MAX_PX))}px`
+
+const declarationsFor = (
+  edit: Exclude<ElementEdit, { text: string } | { src: string }>,
+): Record<string, string> => {
+  if ('move' in edit) return { translate: `${px(edit.move.x, -MAX_PX)} ${px(edit.move.y, -MAX_PX)}` }
+  if ('size' in edit)
+    return { width: px(edit.size.w, 1), height: px(edit.size.h, 1), 'box-sizing': 'border-box' }
+  return edit.style
+}
+
+const setAttribute = (element: SourceElement, name: string, value: string): Splice => {
+  const [old, text] = [element.attribute(name), attributeText(name, value)]
+  return old ? replacement(old, text) : insertion(element.nameEnd, ` ${text}`)
+}
+
+const removeAttribute = (raw: string, element: SourceElement, name: string): Splice[] => {
+  const old = element.attribute(name)
+  if (!old) return []
+  let { start } = old
+  // The blanks before it stay when the next attribute follows without one of its own.
+  if (/[\s/>]/.test(raw.charAt(old.end))) while (/[\t\n\f\r ]/.test(raw.charAt(start - 1))) start--
+  return [{ start, end: old.end, text: '' }]
+}
+
+const setText = (raw: string, { startTag, endTag, onlyText }: SourceElement, text: string): Splice => {
+  if (!endTag || !onlyText || raw.slice(startTag.end, endTag.start).includes('<'))
+    throw new EditError('editNotText')
+  return { start: startTag.end, end: endTag.start, text: escapeText(text) }
+}
+
+const setPicture = (raw: string, element: SourceElement, src: string): Splice[] => {
+  if (element.tag !== 'img' || element.parentTag === 'picture') throw new EditError('editNotImage')
+  return [
+    ...['srcset', 'sizes'].flatMap((name) => removeAttribute(raw, element, name)),
+    setAttribute(element, 'src', src),
+  ]
+}
+
+/** The splices for all edits of one element. A later text or picture replaces an earlier one; styles add up. */
+const elementSplices = (raw: string, element: SourceElement, edits: ElementEdit[]): Splice[] => {
+  const splices = new Map<'text' | 'src' | 'style', Splice[]>()
+  let style = element.attribute('style')?.value ?? ''
+  for (const edit of edits) {
+    if ('text' in edit) splices.set('text', [setText(raw, element, edit.text)])
+    else if ('src' in edit) splices.set('src', setPicture(raw, element, edit.src))
+    else {
+      style = withDeclarations(style, declarationsFor(edit))
+      splices.set('style', [setAttribute(element, 'style', style)])
+    }
+  }
+  return [...splices.values()].flat()
+}
+
+const applyNotes = (raw: string, notes: string): string => {
+  const { body, elements } = sourceTree(raw)
+  const text = escapeText(notes)
+  const asides = [...elements.values()].filter(
+    (element) => element.tag === 'aside' && element.attribute(NOTES_ATTR),
+  )
+  if (asides.length === 0) {
+    return notes === '' ? raw : spliced(raw, [insertion(body.end, `<aside ${NOTES_ATTR}>${text}</aside>\n`)])
+  }
+
+  const splices: Splice[] = []
+  for (const { startTag, endTag } of asides.sort((a, b) => a.startTag.start - b.startTag.start)) {
+    if (!endTag) throw new EditError('editNotesShape')
+    const last = splices.at(-1)
+    if (!last) splices.push({ start: startTag.end, end: endTag.start, text })
+    else if (startTag.start >= last.end) splices.push({ start: startTag.start, end: endTag.end, text: '' })
+  }
+  return spliced(raw, splices)
+}
+
+/**
+ * The text with the edits applied and every other byte as it was. All offsets refer to `raw`, so one parse serves the
+ * whole list. A notes or comment edit must come alone. Throws `EditError`.
+ */
+export const applyEdits = (raw: string, edits: DesignEdit[]): string => {
+  const byOffset = new Map<number, ElementEdit[]>()
+  for (const { at, edit } of [...edits].sort((a, b) => b.at - a.at)) {
+    if (!designEditOf(edit)) throw new EditError('editBadValue')
+    if (isElementEdit(edit)) byOffset.set(at, [...(byOffset.get(at) ?? []), edit])
+    else if (edits.length > 1) throw new EditError('editBatchBad')
+    else return 'notes' in edit ? applyNotes(raw, edit.notes) : applyComment(raw, at, edit.comment)
+  }
+
+  const { elements } = sourceTree(raw)
+  const splices = [...byOffset].flatMap(([at, own]) => {
+    const element = elements.get(at)
+    if (!element) throw new EditError('editNoElement')
+    return elementSplices(raw, element, own)
+  })
+  return spliced(raw, splices)
+}
+
+export const applyEdit = (raw: string, at: number, edit: EditRecord): string =>
+  applyEdits(raw, [{ at, edit }])

@@ -1,0 +1,40 @@
+import { isUtf8 } from 'node:buffer'
+import { readdirSync } from 'node:fs'
+import path from 'node:path'
+import { byName } from '../core'
+import { readBytes, replaceVersion } from '../work-files'
+
+export const MAX_FRAME_BYTES = 2 * 1024 * 1024
+
+export interface FrameFile {
+  raw: string
+  /** In whole milliseconds: the conflict base. */
+  mtime: number
+  /** The file is not UTF-8. `raw` can be shown, but writing it back would destroy the file's letters. */
+  lossy: boolean
+}
+
+const isFrameName = (name: string): boolean => /\.html?$/i.test(name) && !name.startsWith('.')
+
+/** A folder's entries in natural order. */
+export const sortedNames = (dir: string): string[] => {
+  try {
+    return readdirSync(dir).sort(byName)
+  } catch {
+    return [] // a missing or unreadable folder lists nothing
+  }
+}
+
+/** The entries that are named like frames, in frame order. */
+export const frameNames = (dir: string): string[] => sortedNames(dir).filter(isFrameName)
+
+/** A regular file directly in `dir`, or null. The caller has checked that no link leads to `dir`. */
+export const readFrameFile = (dir: string, name: string, maxBytes = MAX_FRAME_BYTES): FrameFile | null => {
+  if (!isFrameName(name) || /[/\\]|\.\./.test(name)) return null
+  const found = readBytes(path.join(dir, name), maxBytes)
+  return found ? { raw: found.bytes.toString(), mtime: found.updatedAt, lossy: !isUtf8(found.bytes) } : null
+}
+
+/** Replaces the file in one step. False, with nothing written, when its time is not `base` (none: no file) by then. */
+export const writeFrameFile = (dir: string, name: string, text: string, base: number | undefined): boolean =>
+  replaceVersion(path.join(dir, name), text, base)

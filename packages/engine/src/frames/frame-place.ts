@@ -1,0 +1,35 @@
+import type { DesignFrame } from '@pelmoria/contract'
+import { commentsOf } from './comments'
+import { type FrameFile, readFrameFile } from './frame-file'
+import { frameSize } from './frame-meta'
+import { withTokens } from './inline-styles'
+import { markElements, type PictureUrl } from './mark-elements'
+import { sourceTreeOrEmpty } from './source-tree'
+
+/** A folder of frame files: the design canvas, or one deck. */
+export interface FramePlace {
+  /** The project folder. */
+  cwd: string
+  dir: string
+  frame(name: string, file: FrameFile): DesignFrame
+}
+
+/** The record of a file that was read. `inline` puts the place's themes in, before the tokens. */
+export const frameOf = (
+  name: string,
+  { raw, mtime }: FrameFile,
+  tokens: string | null,
+  inline: (html: string) => string = (html) => html,
+  picture?: PictureUrl,
+  meta = frameSize(raw),
+): DesignFrame => {
+  const tree = sourceTreeOrEmpty(raw)
+  const html = withTokens(inline(markElements(raw, picture, tree)), tokens)
+  return { name, html, ...meta, updatedAt: mtime, comments: commentsOf(raw, tree) }
+}
+
+/** The caller has checked that no link leads to the place. */
+export const frameNamed = (place: FramePlace, name: string): DesignFrame | null => {
+  const file = readFrameFile(place.dir, name)
+  return file && place.frame(name, file)
+}

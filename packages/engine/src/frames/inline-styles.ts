@@ -1,0 +1,42 @@
+// A sandboxed page cannot load the project's stylesheets, so their links are replaced by their text.
+
+const MAX_THEMES_LENGTH = 512 * 1024
+
+const TOKENS_HREF = /^(?:\.\/|(?:\.\.\/){1,2}design-system\/)?tokens\.css$/i
+const THEME_HREF = /^(?:\.\/)?themes\/([\p{L}\p{N}_-]{1,40})\.css$/u
+
+/** Calls `replace` with the address of each `link` tag, in order; null keeps the tag. */
+export const replaceLinks = (html: string, replace: (href: string) => string | null): string =>
+  html.replace(/<link\s[^<>]*>/gi, (tag) => {
+    const href = /[\s"']href\s*=\s*(["'])(.*?)\1/i.exec(tag)?.[2]
+    return (href === undefined ? null : replace(href)) ?? tag
+  })
+
+export const styleElement = (attribute: string, css: string): string =>
+  `<style ${attribute}>${css.replace(/<\/style/gi, '<\\/style')}</style>`
+
+/** The first link to the design tokens becomes their text, and later ones go. */
+export const withTokens = (html: string, tokens: string | null): string => {
+  if (tokens === null) return html
+  let links = 0
+  return replaceLinks(html, (href) => {
+    if (!TOKENS_HREF.test(href)) return null
+    return links++ === 0 ? styleElement('data-pelmoria-tokens', tokens) : ''
+  })
+}
+
+/** Inlines each linked theme once. A theme that is missing or over the frame's budget keeps its link. */
+export const withThemes = (html: string, read: (name: string) => string | null): string => {
+  const inlined = new Set<string>()
+  let length = 0
+  return replaceLinks(html, (href) => {
+    const name = THEME_HREF.exec(href)?.[1]
+    if (name === undefined) return null
+    if (inlined.has(name)) return ''
+    const css = read(name)
+    if (css === null || length + css.length > MAX_THEMES_LENGTH) return null
+    inlined.add(name)
+    length += css.length
+    return styleElement(`data-pelmoria-theme="${name}"`, css)
+  })
+}

@@ -1,0 +1,109 @@
+import { randomBytes } from 'node:crypto'
+import { constants, copyFileSync, existsSync, linkSync, renameSync, unlinkSync } from 'node:fs'
+import path from 'node:path'
+import { errCode, isLink } from '../core'
+import { EDIT_COPY, ROLLBACK_COPY } from './texts'
+
+const succeeds = (step: () => void): boolean => {
+  try {
+    step()
+    return true
+  } catch {
+    return false
+  }
+}
+
+/**
+ * Moves a file without ever overwriting: an existing `to` throws "EEXIST".
+ * With `keepOld`, true means that `from` could not be removed and stays as a copy.
+ */
+export const placeFile = (from: string, to: string, keepOld = false): boolean => {
+  try {
+    linkSync(from, to)
+  } catch (error) {
+    if (errCode(error) === 'EEXIST') throw error
+    copyFileSync(from, to, constants.COPYFILE_EXCL) // a file system without hard links
+  }
+  try {
+    unlinkSync(from)
+    return false
+  } catch (error) {
+    if (keepOld) return true
+    succeeds(() => unlinkSync(to))
+    throw error
+  }
+}
+
+export interface FileMove {
+  from: string
+  to: string
+}
+
+interface Rename extends FileMove {
+  hidden: string
+  /** Which of the three names the file has now. */
+  now: 'from' | 'hidden' | 'to'
+}
+
+/** Gives every file its old name back; the answer says which it could not. */
+const rollBack = (dir: string, renames: Rename[]): string[] => {
+  const at = (name: string) => path.join(dir, name)
+  const stuck: string[] = []
+  const left: string[] = []
+  const latestFirst = [...renames].reverse()
+  for (const rename of latestFirst.filter(({ now }) => now === 'to')) {
+    if (succeeds(() => renameSync(at(rename.to), at(rename.hidden)))) rename.now = 'hidden'
+    else stuck.push(rename.to)
+  }
+  for (const { hidden, from } of latestFirst.filter(({ now }) => now === 'hidden')) {
+    try {
+      if (placeFile(at(hidden), at(from), true)) left.push(hidden)
+    } catch {
+      stuck.push(hidden)
+    }
+  }
+  return [
+    ...(stuck.length > 0 ? [ROLLBACK_COPY.stuck(stuck)] : []),
+    ...(left.length > 0 ? [ROLLBACK_COPY.left(left)] : []),
+  ]
+}
+
+/**
+ * Renames `names` to `next`, all or none; `current` is every frame name in the folder.
+ * The files pass through hidden names, since a new name may be another file's old one.
+ */
+export const renameInOrder = (
+  dir: string,
+  current: readonly string[],
+  names: readonly string[],
+  next: readonly string[] | null | undefined,
+): FileMove[] => {
+  if (next?.length !== names.length) throw new Error(EDIT_COPY.reorderNames)
+  const at = (name: string) => path.join(dir, name)
+  const moves = names
+    .map((from, index) => ({ from, to: next[index] ?? from }))
+    .filter(({ from, to }) => from !== to)
+  const own = new Set(current.map((name) => name.toLowerCase()))
+  if (moves.some(({ to }) => !own.has(to.toLowerCase()) && (existsSync(at(to)) || isLink(at(to))))) {
+    throw new Error(EDIT_COPY.reorderTaken)
+  }
+
+  const tag = randomBytes(6).toString('hex')
+  const renames = moves.map(
+    (move): Rename => ({ ...move, hidden: `.${move.from}.${tag}.reorder`, now: 'from' }),
+  )
+  try {
+    for (const rename of renames) {
+      renameSync(at(rename.from), at(rename.hidden))
+      rename.now = 'hidden'
+    }
+    for (const rename of renames) {
+      placeFile(at(rename.hidden), at(rename.to))
+      rename.now = 'to'
+    }
+  } catch (cause) {
+    const why = errCode(cause) === 'EEXIST' ? EDIT_COPY.reorderTaken : EDIT_COPY.reorderFailed
+    throw new Error([why, ...rollBack(dir, renames)].join(' · '), { cause })
+  }
+  return moves
+}

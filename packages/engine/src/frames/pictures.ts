@@ -1,0 +1,82 @@
+import { lstatSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import { MAX_ASSET_BYTES } from '@pelmoria/contract'
+import { linkOnTheWay } from '../core'
+import type { PictureUrl } from './mark-elements'
+import { srcOf } from './picture-path'
+
+/** Characters of data URLs in one listing, and in one frame. */
+export const MAX_LIST_PICTURES_BYTES = 64 * 1024 * 1024
+const MAX_FRAME_PICTURES_BYTES = 24 * 1024 * 1024
+
+const MIME = new Map([
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.jpeg', 'image/jpeg'],
+  ['.gif', 'image/gif'],
+  ['.webp', 'image/webp'],
+  ['.svg', 'image/svg+xml'],
+])
+
+export const pictureType = (src: string): string =>
+  MIME.get(path.extname(src).toLowerCase()) ?? 'application/octet-stream'
+
+/** Null for anything but a regular file. */
+export const fileSize = (file: string): number | null => {
+  try {
+    const status = lstatSync(file)
+    return status.isFile() ? status.size : null
+  } catch {
+    return null
+  }
+}
+
+/** Null when the file cannot be read. */
+export const dataUrlOf = (file: string): string | null => {
+  try {
+    return `data:${pictureType(file)};base64,${readFileSync(file, 'base64')}`
+  } catch {
+    return null
+  }
+}
+
+/** The file that a picture path names in the folder `root` of the project `cwd`, or null. */
+export const pictureFile = (cwd: string, src: string, root: string): string | null => {
+  if (!srcOf(src)) return null
+  const file = path.join(root, src)
+  return !linkOnTheWay(cwd, file) && (fileSize(file) ?? Infinity) <= MAX_ASSET_BYTES ? file : null
+}
+
+export interface PictureReader {
+  /** Each frame has a budget of its own, and every use of a picture counts. */
+  forFrame(): PictureUrl
+}
+
+/** Turns picture paths into data URLs for one listing or one frame operation. Each file is read once at most. */
+export const pictureReader = (cwd: string, maxList: number, root: string): PictureReader => {
+  const urls = new Map<string, string | null>()
+  let listRoom = maxList
+
+  const urlOf = (src: string, room: number): string | null => {
+    if (!urls.has(src)) {
+      const file = pictureFile(cwd, src, root)
+      // What cannot fit is not read, or the cache would grow without a limit.
+      if (file && ((fileSize(file) ?? 0) * 4) / 3 > room) return null
+      urls.set(src, file && dataUrlOf(file))
+    }
+    const url = urls.get(src)
+    return url && url.length <= room ? url : null
+  }
+
+  return {
+    forFrame: () => {
+      let frameRoom = MAX_FRAME_PICTURES_BYTES
+      return (src) => {
+        const url = urlOf(src, Math.min(frameRoom, listRoom))
+        frameRoom -= url?.length ?? 0
+        listRoom -= url?.length ?? 0
+        return url
+      }
+    },
+  }
+}

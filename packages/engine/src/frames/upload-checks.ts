@@ -1,0 +1,48 @@
+import { ASSETS_DIR } from '@pelmoria/contract'
+import { srcOf } from './picture-path'
+
+export type PictureKind = 'png' | 'jpg' | 'gif' | 'webp' | 'svg'
+
+const MAX_NAME_POINTS = 60
+/** Device names of Windows. */
+const RESERVED = /^(?:con|prn|aux|nul|(?:com|lpt)[0-9¹²³])$/i
+
+/** Scans step by step: as one regular expression, the time doubles with every comment. */
+const startsLikeSvg = (head: string): boolean => {
+  let rest = head.toLowerCase().trimStart() // a byte-order mark goes with the blanks
+  const skip = (open: string, close: string): boolean => {
+    const end = rest.startsWith(open) ? rest.indexOf(close, open.length) : -1
+    if (end !== -1) rest = rest.slice(end + close.length).trimStart()
+    return end !== -1
+  }
+  const skipComments = (): void => {
+    while (skip('<!--', '-->'));
+  }
+  skip('<?xml', '>')
+  skipComments()
+  skip('<!doctype', '>')
+  skipComments()
+  return /^<svg[\s>]/.test(rest) && !head.includes('\0')
+}
+
+/** What a file is by its first bytes, whatever its name says. */
+export const pictureKind = (bytes: Buffer): PictureKind | null => {
+  const head = bytes.toString('latin1', 0, 12)
+  if (head.startsWith('\x89PNG\r\n\x1a\n')) return 'png'
+  if (head.startsWith('\xff\xd8\xff')) return 'jpg'
+  if (/^GIF8[79]a/.test(head)) return 'gif'
+  if (head.startsWith('RIFF') && head.slice(8) === 'WEBP') return 'webp'
+  return startsLikeSvg(bytes.toString('utf8', 0, 4096)) ? 'svg' : null
+}
+
+/** A file name that is safe on every system and makes a picture path. */
+export const cleanAssetName = (name: string, kind: PictureKind): string => {
+  const cleaned = (name.normalize('NFC').split(/[/\\]/).at(-1) ?? '')
+    .replace(/\.[^.]*$/, '')
+    .replace(/[^\p{L}\p{M}\p{N}_.-]+/gu, '-')
+    .replace(/\.+/g, '-')
+    .replace(/^[\p{M}_-]+/u, '')
+  const stem = [...cleaned].slice(0, MAX_NAME_POINTS).join('').replace(/-+$/, '') || 'image'
+  const file = `${RESERVED.test(stem) ? '_' : ''}${stem}.${kind}`
+  return srcOf(`${ASSETS_DIR}/${file}`) ? file : `image.${kind}`
+}
