@@ -11,7 +11,7 @@ import type { AppEvents, AppMethods } from './apps/api'
 import type { AttachmentMethods } from './attachments/api'
 import type { CheckEvents, CheckMethods } from './checks/api'
 import type { DecisionEvents, DecisionMethods } from './decisions/api'
-import type { DesignEvents } from './design/api'
+import type { DesignEvents, DesignMethods } from './design/api'
 import type { DispatchMethods } from './dispatch/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { GoogleEvents, GoogleMethods, MailboxMethods } from './google/api'
@@ -51,6 +51,7 @@ export interface EngineMethods
     CheckMethods,
     ConversationSettingMethods,
     DecisionMethods,
+    DesignMethods,
     DevServerMethods,
     DispatchMethods,
     GithubMethods,

@@ -8,6 +8,7 @@ import type { ComputerWork } from '../coordinator'
 import { coordinatorArea } from '../coordinator/area'
 import { type Core, createCore, EventHub } from '../core'
 import { decisionsArea } from '../decisions/area'
+import { designArea } from '../design/area'
 import { desktopArea } from '../desktop/area'
 import { devServersArea } from '../dev-servers/area'
 import { dispatchArea } from '../dispatch/area'
@@ -158,6 +159,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const rooms = roomsArea(core, { ...stores, sessions, github: remote.github, roomServer: world.roomServer })
   const meetings = meetingsArea()
   const devServers = devServersArea()
+  const design = designArea(core, { sessions })
   const terminal = terminalArea(core, { sessions, spawnPty: world.spawnPty })
   const workFiles = workFilesArea({ sessions })
   const checks = checksArea(core, {
@@ -212,6 +214,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     rooms,
     meetings,
     devServers,
+    design,
     terminal,
     workFiles,
     checks,
@@ -258,6 +261,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       network.stop,
       remote.stop,
       addedServers.stop,
+      design.stop,
       providers.stop,
       claude.stop,
       () => stores.programs.stop(),

@@ -1,0 +1,101 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { DesignFrame, FrameListing, MethodParams } from '@pelmoria/contract'
+import { linkOnTheWay } from '../core'
+import {
+  addAsset,
+  batchFrame,
+  batchRequestOf,
+  EditHistory,
+  editFrame,
+  editRequestOf,
+  type FramePlace,
+  frameNamed,
+  frameNameOf,
+  frameNames,
+  frameOf,
+  listAssets,
+  MAX_LIST_PICTURES_BYTES,
+  pictureReader,
+  redoFrame,
+  undoFrame,
+  withThemes,
+} from '../frames'
+import { designDir, designSystemDir, readTokens, themeReader } from './design-folders'
+
+const MAX_FRAMES = 40
+
+/** Made anew for each call: its frames share the stylesheets as read now, and one picture budget. */
+const canvasPlace = (cwd: string): FramePlace => {
+  const dir = designDir(cwd)
+  const tokens = readTokens(cwd)
+  const themes = themeReader(cwd)
+  const pictures = pictureReader(cwd, MAX_LIST_PICTURES_BYTES, dir)
+  const inline = (html: string) => withThemes(html, themes)
+  return { cwd, dir, frame: (name, file) => frameOf(name, file, tokens, inline, pictures.forFrame()) }
+}
+
+/** The design system's cards get the tokens, but no themes and no pictures. */
+const designSystemPlace = (cwd: string): FramePlace => {
+  const tokens = readTokens(cwd)
+  return { cwd, dir: designSystemDir(cwd), frame: (name, file) => frameOf(name, file, tokens) }
+}
+
+const listFrames = async (place: FramePlace): Promise<FrameListing> => {
+  const { cwd, dir } = place
+  const frames: DesignFrame[] = []
+  for (const name of frameNames(dir).slice(0, MAX_FRAMES)) {
+    await nextTurn() // parsing forty pages in one go would stall the engine
+    const frame = linkOnTheWay(cwd, dir) ? null : frameNamed(place, name)
+    if (frame) frames.push(frame)
+  }
+  return { dir, frames }
+}
+
+/** The frames and pictures of the conversations' design folders, with their undo history. */
+export class Canvas {
+  private readonly history = new EditHistory()
+
+  constructor(private readonly cwdOf: (sessionKey: string) => string) {}
+
+  list(cwd: string) {
+    return listFrames(canvasPlace(cwd))
+  }
+
+  listDesignSystem(cwd: string) {
+    return listFrames(designSystemPlace(cwd))
+  }
+
+  edit(params: MethodParams<'design.edit'>) {
+    const { name, base, at, edit } = editRequestOf(params)
+    return editFrame(this.placeOf(params), this.history, name, base, at, edit)
+  }
+
+  batch(params: MethodParams<'design.batch'>) {
+    const { name, base, edits } = batchRequestOf(params)
+    return batchFrame(this.placeOf(params), this.history, name, base, edits)
+  }
+
+  undo(params: MethodParams<'design.undo'>) {
+    const name = frameNameOf(params)
+    return undoFrame(this.placeOf(params), this.history, name)
+  }
+
+  redo(params: MethodParams<'design.redo'>) {
+    const name = frameNameOf(params)
+    return redoFrame(this.placeOf(params), this.history, name)
+  }
+
+  assets({ sessionKey }: MethodParams<'design.assets'>) {
+    const cwd = this.cwdOf(sessionKey)
+    return { assets: listAssets(cwd, designDir(cwd)) }
+  }
+
+  addAsset({ sessionKey, name, data }: MethodParams<'design.addAsset'>) {
+    const cwd = this.cwdOf(sessionKey)
+    return addAsset(cwd, name, data, designDir(cwd))
+  }
+
+  private placeOf({ sessionKey }: { sessionKey: string }): FramePlace {
+    return canvasPlace(this.cwdOf(sessionKey))
+  }
+}
