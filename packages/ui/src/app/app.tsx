@@ -4,6 +4,7 @@ import { type ComponentType, type ReactNode, Suspense, useEffect, useRef, useSta
 import { useDraftCleanup } from '../chat'
 import { type OpenDecisions, useOpenDecisions } from '../decisions/use-open-decisions'
 import { useNarrower } from '../kit'
+import { MeetingBars } from '../meetings/entry'
 import { PairingConsent } from '../pairing/pairing-consent'
 import { type RoomsApi, useMe } from '../rooms'
 import { FloatingChat, RoomList } from '../rooms/entry'
@@ -51,6 +52,13 @@ const useLayout = (remote: boolean): ScreenHost['layout'] => {
   const narrow = useNarrower(WIDE)
   if (!remote || !narrow) return 'wide'
   return phone ? 'phone' : 'narrow'
+}
+
+/** A screen is made anew when this changes. All chats share one, and so do all meetings. */
+const screenKey = (route: Route): string => {
+  if (mainConversationId(route) !== undefined) return 'chat'
+  if (route.kind === 'room') return route.room.id // the rest of its record changes with each message
+  return route.kind === 'meeting' ? route.kind : JSON.stringify(route)
 }
 
 /** A failed sign-in rejects. Only an engine without a cloud answers "signed out". */
@@ -109,8 +117,6 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
     onChat: () => setRoute(lastChat()),
     onExpand: (projectId) => setExpand((last) => ({ projectId, seq: (last?.seq ?? 0) + 1 })),
   }
-  // Chats share one screen. Every other screen is made anew for each route; a room's record changes with each message.
-  const screenKey = mainId === undefined ? (toRooms.current ?? JSON.stringify(route)) : 'chat'
   const inPanel = mainId === undefined && route.kind !== 'subagent'
   // The record pairs each kind with its screen, which the compiler cannot follow through a lookup.
   const Screen = SCREENS[route.kind] as ComponentType<ScreenProps>
@@ -131,6 +137,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
         </TopBar>
       )}
       <UpdateBanner shell={shell} />
+      <MeetingBars client={client} shell={shell} onRoute={setRoute} />
       <div data-frame-body className="flex min-h-0 flex-1 gap-2 p-2">
         {/* The settings have their own column. The sidebar stays mounted, to come back as it was left. */}
         <div className={route.kind === 'settings' || (phone && !home) ? 'hidden' : 'contents'}>
@@ -163,7 +170,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
           // Reaches into the window's margin, so that a screen may scroll up to the window's edge.
           className="-my-2 flex min-w-0 flex-1 overflow-x-auto py-2"
         >
-          <ScreenGuard key={screenKey} resetKey={route}>
+          <ScreenGuard key={screenKey(route)} resetKey={route}>
             <Suspense>
               <Screen
                 {...host}

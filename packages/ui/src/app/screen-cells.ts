@@ -2,6 +2,7 @@ import { appsCell } from '../apps/entry'
 import { automationsCell } from '../checks/entry'
 import { decisionsCell } from '../decisions/entry'
 import { dispatchCell } from '../dispatch/entry'
+import { meetingCell } from '../meetings/entry'
 import { officeCell } from '../office/entry'
 import type { ScreenCell } from '../routes/screen-cell'
 import { vaultCell } from '../vault/entry'
@@ -10,6 +11,7 @@ import { vaultCell } from '../vault/entry'
 export const SCREEN_CELLS: readonly ScreenCell[] = [
   officeCell,
   decisionsCell,
+  meetingCell,
   appsCell,
   dispatchCell,
   automationsCell,

@@ -4,6 +4,7 @@ import { automationsScreen } from '../checks/entry'
 import { decisionsScreen } from '../decisions/entry'
 import { dispatchScreen } from '../dispatch/entry'
 import { mapScreen } from '../map/entry'
+import { meetingScreen } from '../meetings/entry'
 import { officeScreen } from '../office/entry'
 import { roomScreen } from '../rooms/entry'
 import type { Screens } from '../routes/screen'
@@ -26,4 +27,5 @@ export const SCREENS: Screens = {
   decisions: decisionsScreen,
   map: mapScreen,
   vault: vaultScreen,
+  meeting: meetingScreen,
 }

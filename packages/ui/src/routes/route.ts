@@ -19,6 +19,7 @@ interface RouteFields {
   /** The radar of all project conversations. */
   map: object
   vault: object
+  meeting: { id?: string }
 }
 
 export type RouteKind = keyof RouteFields

@@ -6,6 +6,7 @@ import { zunConnectionsSection } from './connections/connections-section'
 import { googleSection } from './google/google-section'
 import { harnessSection } from './harness/harness-section'
 import { mcpServersSection } from './mcp-servers/mcp-servers-section'
+import { meetingsSection } from './meetings/meetings-section'
 import { networkSection } from './network/network-section'
 import { noticesSection } from './notices/notices-section'
 import { projectToolsSection } from './project-tools/project-tools-section'
@@ -31,5 +32,6 @@ export const SECTIONS: readonly SettingsSection[] = [
   projectToolsSection,
   mcpServersSection,
   appsPointer,
+  meetingsSection,
   checksSection,
 ]

@@ -1,0 +1,24 @@
+const DROP_WINDOW_MS = 30_000
+const ENOUGH = 0.97
+
+/** Notices when fewer samples arrive than the time allows. Two reports are at least one window apart. */
+export const createDropSensor = (sampleRate: number) => {
+  let marks: { at: number; total: number }[] = []
+  let total = 0
+  return {
+    feed(samples: number, nowMs: number): boolean {
+      total += samples
+      marks.push({ at: nowMs, total })
+      const index = marks.findLastIndex(({ at }) => nowMs - at >= DROP_WINDOW_MS)
+      const from = marks[index]
+      if (!from) return false
+      const dropped = total - from.total <= ((nowMs - from.at) / 1000) * sampleRate * ENOUGH
+      marks = marks.slice(dropped ? -1 : index)
+      return dropped
+    },
+    reset() {
+      marks = []
+      total = 0
+    },
+  }
+}

@@ -1,0 +1,58 @@
+import workletUrl from './block-worklet.js?url&no-inline'
+import type { TabSound } from './tab-sound'
+
+const MIX_GAIN = 0.8
+
+export interface Capture {
+  sampleRate: number
+  stop(): void
+}
+
+export interface CaptureOptions {
+  /** Mixed in, and stopped with the capture. */
+  extra: TabSound | null
+  onSamples(samples: Float32Array, sampleRate: number): void
+  onLost(): void
+  onExtraEnded(): void
+}
+
+/** The microphone as mono blocks. Fails with the browser's media error, and then leaves nothing open. */
+export const openMicrophoneCapture = async (options: CaptureOptions): Promise<Capture> => {
+  const { extra, onSamples, onLost, onExtraEnded } = options
+  const live = new AbortController()
+  let stream: MediaStream | undefined
+  let context: AudioContext | undefined
+  const stop = () => {
+    if (live.signal.aborted) return
+    live.abort()
+    extra?.stop()
+    for (const track of stream?.getTracks() ?? []) track.stop()
+    if (context?.state !== 'closed') void context?.close()
+  }
+
+  try {
+    stream = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
+    context = new AudioContext()
+    // Not awaited: the promise can stay open for seconds while the context already runs.
+    context.resume().catch(() => {}) // it was closed meanwhile
+    await context.audioWorklet.addModule(workletUrl)
+
+    const { sampleRate } = context
+    const blocks = new AudioWorkletNode(context, 'blocks', {
+      channelCount: 1,
+      channelCountMode: 'explicit',
+      outputChannelCount: [1],
+    })
+    const mix = new GainNode(context, { gain: extra ? MIX_GAIN : 1 })
+    context.createMediaStreamSource(stream).connect(mix).connect(blocks).connect(context.destination)
+    extra?.playInto(mix, onExtraEnded)
+
+    blocks.port.addEventListener('message', ({ data }) => onSamples(data, sampleRate), { signal: live.signal })
+    blocks.port.start()
+    stream.getAudioTracks()[0]?.addEventListener('ended', onLost, { signal: live.signal })
+    return { sampleRate, stop }
+  } catch (error) {
+    stop()
+    throw error
+  }
+}

@@ -1,0 +1,49 @@
+import type { DesktopShell } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import { lazyComponent } from '../../kit'
+import type { ScreenHost } from '../../routes/screen'
+import { deriveRecordingBar } from '../recorder/derived'
+import { useMeetingRecorder } from '../recorder/follow-meetings'
+import { useMeetingRecorderStore } from '../recorder/store'
+
+const RecordingBar = lazyComponent(async () => (await import('./recording-bar')).RecordingBar)
+const MeetMicBar = lazyComponent(async () => (await import('./meet-mic-bar')).MeetMicBar)
+
+/** The bars above every screen. Their code loads when they first have something to say. */
+export const MeetingBars = ({ client, shell, onRoute }: Pick<ScreenHost, 'client' | 'shell' | 'onRoute'>) => {
+  useMeetingRecorder(client)
+  const hasBar = useMeetingRecorderStore((state) => deriveRecordingBar(state) !== null)
+  const micKeys = useMicKeys(shell)
+  return (
+    <>
+      {hasBar && <RecordingBar client={client} onOpen={(id) => onRoute({ kind: 'meeting', id })} />}
+      {micKeys.length > 0 && <MeetMicBar client={client} keys={micKeys} onRoute={onRoute} />}
+    </>
+  )
+}
+
+/** The conversations whose browser tabs hold the microphone, in the order in which they took it. */
+const useMicKeys = (shell?: DesktopShell) => {
+  const [keys, setKeys] = useState<string[]>([])
+  useEffect(() => {
+    if (!shell) return
+    let following = true
+    const set = (key: string, mic: boolean) =>
+      setKeys((now) => {
+        if (now.includes(key) === mic) return now
+        return mic ? [...now, key] : now.filter((other) => other !== key)
+      })
+    shell.browser
+      .micKeys()
+      .then((held) => {
+        for (const key of following ? held : []) set(key, true)
+      })
+      .catch(() => {}) // the state events still come
+    const unsubscribe = shell.browser.onState(({ sessionKey, mic }) => set(sessionKey, mic))
+    return () => {
+      following = false
+      unsubscribe()
+    }
+  }, [shell])
+  return keys
+}

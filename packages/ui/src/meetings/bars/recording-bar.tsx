@@ -1,0 +1,169 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { Fragment, type ReactNode, useState } from 'react'
+import { Button, type ButtonProps, Confirm } from '../../kit'
+import { failedText, modelsNotReady } from '../error-texts'
+import { type BarState, deriveRecordingBar } from '../recorder/derived'
+import { cancelProcessing, deleteRecording, makeMinutes, processMeeting } from '../recorder/processing'
+import { beginStopMeeting, confirmStopMeeting, reconnectMeetingCapture } from '../recorder/recording'
+import { recorderStore, useMeetingRecorderStore } from '../recorder/store'
+import { BAR_COPY as COPY, MEETING_COPY, processingText } from '../texts'
+import { Bar } from './bar'
+
+type Props = { client: EngineClient; onOpen: (meetingId: string) => void }
+type Of<Kind> = Extract<BarState, { kind: Kind }>
+type Content = { alarm?: boolean; text: ReactNode; controls?: ReactNode }
+
+/** What this page's recorder is doing, or else the meeting that most needs the person. */
+export const RecordingBar = (props: Props) => {
+  const bar = deriveRecordingBar(useMeetingRecorderStore((state) => state))
+  if (!bar) return null
+  // The key keeps a button's focus, and an open question, from passing to another state or meeting.
+  const key = `${bar.kind}:${'meetingId' in bar ? bar.meetingId : ''}`
+  const { alarm, controls, text } = contentOf(bar, props)
+  return (
+    <Bar alarm={alarm} controls={<Fragment key={key}>{controls}</Fragment>}>
+      {text}
+    </Bar>
+  )
+}
+
+const contentOf = (bar: BarState, { client, onOpen }: Props): Content => {
+  switch (bar.kind) {
+    case 'recording':
+      return recording(bar, onOpen)
+    case 'lost':
+      return lost(bar)
+    case 'asking':
+      return closing(bar)
+    case 'importing':
+      return { text: <span aria-live="off">{COPY.importing(bar.name, bar.fraction)}</span> }
+    case 'processing':
+      return {
+        text: <span aria-live="off">{processingText(bar)}</span>,
+        controls: <Action onClick={() => cancelProcessing(bar.meetingId, client)}>{COPY.cancel}</Action>,
+      }
+    case 'failed':
+      return failed(bar, client)
+    case 'done':
+      return done(bar, onOpen)
+    case 'leftover':
+      return leftover(bar, client)
+  }
+}
+
+const recording = ({ meetingId, seconds, level }: Of<'recording'>, onOpen: Props['onOpen']): Content => ({
+  alarm: true,
+  text: (
+    <>
+      <span aria-live="off" className="font-semibold">
+        {COPY.recording(seconds)}
+      </span>
+      <LevelMeter level={level} />
+      <span className="text-xs text-muted-foreground">{COPY.source}</span>
+    </>
+  ),
+  controls: (
+    <>
+      {meetingId && <Action onClick={() => onOpen(meetingId)}>{COPY.notes}</Action>}
+      <Stop />
+    </>
+  ),
+})
+
+const lost = ({ error }: Of<'lost'>): Content => ({
+  alarm: true,
+  text: (
+    <>
+      <span className="font-semibold">{COPY.lost}</span>
+      {error && <span>{error}</span>}
+    </>
+  ),
+  controls: (
+    <>
+      <Action onClick={reconnectMeetingCapture}>{COPY.reconnect}</Action>
+      <Stop />
+    </>
+  ),
+})
+
+const closing = ({ error }: Of<'asking'>): Content => ({
+  text: (
+    <>
+      <span>{COPY.closing}</span>
+      {error && <span className="text-danger">{error}</span>}
+    </>
+  ),
+  controls: error && <Action onClick={() => confirmStopMeeting()}>{COPY.retry}</Action>,
+})
+
+const failed = ({ meetingId, reason }: Of<'failed'>, client: EngineClient): Content => ({
+  alarm: true,
+  text: failedText(reason),
+  controls: (
+    <>
+      <Action onClick={() => processMeeting(meetingId, client)}>
+        {modelsNotReady(reason) ? COPY.retry : COPY.processAgain}
+      </Action>
+      <DeleteRecording client={client} meetingId={meetingId} />
+    </>
+  ),
+})
+
+const done = ({ meetingId }: Of<'done'>, onOpen: Props['onOpen']): Content => {
+  const open = () => {
+    recorderStore.dismiss(meetingId)
+    onOpen(meetingId)
+  }
+  return {
+    text: COPY.done,
+    controls: (
+      <>
+        <Action variant="primary" onClick={open}>
+          {MEETING_COPY.open}
+        </Action>
+        <Action onClick={() => recorderStore.dismiss(meetingId)}>{COPY.close}</Action>
+      </>
+    ),
+  }
+}
+
+const leftover = ({ meetingId, note, seconds }: Of<'leftover'>, client: EngineClient): Content => ({
+  text: COPY.leftover(note, seconds),
+  controls: (
+    <>
+      <Action variant="primary" onClick={() => makeMinutes(meetingId, client)}>
+        {COPY.makeMinutes}
+      </Action>
+      <DeleteRecording client={client} meetingId={meetingId} />
+    </>
+  ),
+})
+
+const Action = (props: ButtonProps) => <Button variant="outline" size="sm" {...props} />
+
+const Stop = () => (
+  <Action variant="danger" onClick={beginStopMeeting}>
+    {COPY.stop}
+  </Action>
+)
+
+const LevelMeter = ({ level }: { level: number }) => (
+  <span aria-hidden className="h-1.5 w-16 overflow-hidden rounded-full bg-danger/15">
+    <span className="block h-full rounded-full bg-danger" style={{ width: `${Math.round(level * 100)}%` }} />
+  </span>
+)
+
+const DeleteRecording = ({ client, meetingId }: { client: EngineClient; meetingId: string }) => {
+  const [asking, setAsking] = useState(false)
+  return (
+    <>
+      <Action onClick={() => setAsking(true)}>{COPY.delete}</Action>
+      {asking && (
+        <Confirm
+          question={{ ...COPY.deleteQuestion, run: () => deleteRecording(meetingId, client) }}
+          onClose={() => setAsking(false)}
+        />
+      )}
+    </>
+  )
+}

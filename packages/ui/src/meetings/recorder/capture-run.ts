@@ -1,0 +1,207 @@
+import { type EngineClient, MAX_MEETING_SEC, type MeetingView, type ShellMeetingTab } from '@pelmoria/contract'
+import { createDropSensor } from '../audio/drop-sensor'
+import { type Capture, openMicrophoneCapture } from '../audio/microphone'
+import { joinSamples, levelOf } from '../audio/samples'
+import { openMeetTabAudio } from '../audio/tab-sound'
+import { meetingErrorCode, RECONNECT_FAILED_TEXT, reason, stoppedEarlyText } from '../error-texts'
+import { isCapturing } from './derived'
+import { noteMeetingOwner } from './owners'
+import { createPieceSender } from './piece-sender'
+import { discardMeeting, processMeeting, stopAndStore } from './processing'
+import { recorderStore as store } from './store'
+
+const FLUSH_SEC = 0.5
+const RECONNECT_GAP_SEC = 0.5
+const LEVEL_PUBLISH_MS = 100
+
+const IDLE = { phase: 'idle', level: 0, meetingId: null } as const
+
+export interface RecordingOptions {
+  /** The page runs on a paired device. */
+  device?: boolean
+  projectId?: string
+  /** Given when the sound of the Meet call is to be recorded too. */
+  meetingTab?: ShellMeetingTab
+}
+
+/** One recording of this page, from its start to the engine's answer to the stop. It outlives a lost microphone. */
+export class CaptureRun {
+  readonly #client: EngineClient
+  readonly #options: RecordingOptions
+  /** Empty until the engine has started the meeting. */
+  #id = ''
+  #send?: ReturnType<typeof createPieceSender>
+  #capture?: Capture
+  #reconnecting = false
+  #dropSensor?: ReturnType<typeof createDropSensor>
+  #pending: Float32Array[] = []
+  #pendingSamples = 0
+  #capturedSec = 0
+  #levelAt = Number.NEGATIVE_INFINITY
+  /** Includes the handling of a failed send, so that a waiting stop sees its outcome. */
+  #queue = Promise.resolve()
+  #sendFailed = false
+  #ended = false
+  #unsubscribe?: () => void
+
+  constructor(client: EngineClient, options: RecordingOptions) {
+    this.#client = client
+    this.#options = options
+  }
+
+  /** The PC starts the meeting first, which asks the system for the microphone; a device opens its microphone first. */
+  async start(): Promise<void> {
+    const { device = false, projectId } = this.#options
+    const client = this.#client
+    try {
+      if (device) await this.#open()
+      const started = await client.call('meeting.start', {
+        source: 'mic',
+        live: true,
+        ...(projectId && { projectId }),
+      })
+      this.#id = started.meetingId
+      this.#send = createPieceSender(this.#id, client, device)
+      noteMeetingOwner(this.#id, client)
+      if (!device) await this.#open()
+    } catch (error) {
+      this.#end()
+      if (this.#id) await discardMeeting(this.#id, client)
+      throw error
+    }
+    this.#unsubscribe = client.onEvent((event) => {
+      if (event.type === 'meeting.changed') this.#endedByEngine(event.meeting)
+    })
+    store.patch({ phase: 'recording', meetingId: this.#id })
+  }
+
+  async reconnect(): Promise<void> {
+    if (this.#reconnecting) return
+    this.#reconnecting = true
+    const capture = await this.#open().catch(() => undefined)
+    this.#reconnecting = false
+    if (this.#ended || store.state().phase !== 'lost') return this.#closeCapture()
+    if (!capture) return store.patch({ captureError: RECONNECT_FAILED_TEXT })
+    this.#enqueue(new Float32Array(Math.round(capture.sampleRate * RECONNECT_GAP_SEC)), capture.sampleRate)
+    store.patch({ phase: 'recording', captureError: null })
+  }
+
+  async beginStop(): Promise<void> {
+    // Before the last piece, which then begins no second stop at the cap.
+    store.patch({ phase: 'asking', level: 0, captureError: null })
+    this.#flush()
+    this.#closeCapture()
+    await this.#queue
+    await this.confirmStop()
+  }
+
+  async confirmStop(numSpeakers?: number): Promise<void> {
+    if (this.#ended) return
+    store.patch({ phase: 'closing', captureError: null })
+    try {
+      await stopAndStore(this.#id, this.#client, numSpeakers)
+    } catch (error) {
+      return store.patch({ phase: 'asking', captureError: reason(error) })
+    }
+    this.#end()
+    store.patch(IDLE)
+    processMeeting(this.#id, this.#client)
+  }
+
+  async #open(): Promise<Capture> {
+    const { device, meetingTab } = this.#options
+    const withTab = meetingTab && !device
+    const extra = withTab ? await openMeetTabAudio(meetingTab) : null
+    if (withTab) store.patch({ tabAudio: extra ? 'on' : 'missing' })
+    this.#capture = await openMicrophoneCapture({
+      extra,
+      onSamples: (block, rate) => this.#onSamples(block, rate),
+      onLost: () => this.#onLost(),
+      onExtraEnded: () => store.patch({ tabAudio: 'lost' }),
+    })
+    this.#dropSensor = createDropSensor(this.#capture.sampleRate)
+    return this.#capture
+  }
+
+  #onSamples(block: Float32Array, rate: number) {
+    if (!this.#capture) return
+    this.#pending.push(block)
+    this.#pendingSamples += block.length
+    if (!this.#id) return
+    const now = performance.now()
+    if (this.#dropSensor?.feed(block.length, now)) this.#noteGap()
+    if (now - this.#levelAt >= LEVEL_PUBLISH_MS && !document.hidden) {
+      this.#levelAt = now
+      store.patch({ level: levelOf(block) })
+    }
+    if (this.#pendingSamples >= rate * FLUSH_SEC) this.#flush()
+  }
+
+  #flush() {
+    if (!this.#capture || this.#pendingSamples === 0) return
+    const { sampleRate } = this.#capture
+    const piece = joinSamples(this.#pending.splice(0))
+    this.#pendingSamples = 0
+    this.#capturedSec += piece.length / sampleRate
+    store.patch({ capturedSec: this.#capturedSec })
+    this.#enqueue(piece, sampleRate)
+    if (this.#capturedSec < MAX_MEETING_SEC) return
+    store.patch({ capped: true })
+    if (store.state().phase === 'recording') void this.beginStop()
+  }
+
+  #enqueue(piece: Float32Array, rate: number) {
+    this.#queue = this.#queue.then(async () => {
+      if (this.#sendFailed || this.#ended) return
+      await this.#send?.(piece, rate).catch((error) => this.#onSendFailed(error))
+    })
+  }
+
+  #onLost() {
+    if (store.state().phase === 'recording') this.#flush()
+    if (store.state().phase !== 'recording') return
+    this.#closeCapture()
+    store.patch({ phase: 'lost', level: 0 })
+    this.#noteGap()
+  }
+
+  #noteGap() {
+    this.#client.call('meeting.noteCaptureGap', { id: this.#id }).catch(() => {}) // only a remark in the minutes
+  }
+
+  async #onSendFailed(error: unknown) {
+    this.#sendFailed = true
+    if (meetingErrorCode(error) === 'meeting_not_recording') {
+      const listed = await this.#client.call('meeting.list', {}).catch(() => undefined)
+      const record = listed?.meetings.find(({ id }) => id === this.#id)
+      if (record && record.status !== 'recording') return this.#endedByEngine(record)
+    }
+    if (this.#ended) return
+    this.#end()
+    store.patch({ phase: 'closing', level: 0 })
+    await stopAndStore(this.#id, this.#client).catch(() => {}) // making the minutes stops it then
+    store.setLeftover(this.#id, stoppedEarlyText(error))
+    store.patch(IDLE)
+  }
+
+  #endedByEngine(record: MeetingView) {
+    const { id, status, error, durationSec } = record
+    if (id !== this.#id || status === 'recording' || this.#ended || !isCapturing(store.state())) return
+    this.#end()
+    store.upsertRecord(record)
+    if (error) store.setLeftover(id, stoppedEarlyText(error))
+    store.patch({ ...IDLE, capped: !error && durationSec >= MAX_MEETING_SEC - 1 })
+    if (!error) processMeeting(id, this.#client)
+  }
+
+  #closeCapture() {
+    this.#capture?.stop()
+    this.#capture = undefined
+  }
+
+  #end() {
+    this.#ended = true
+    this.#closeCapture()
+    this.#unsubscribe?.()
+  }
+}

@@ -1,0 +1,58 @@
+import type { EngineClient, MeetingProgress, MeetingView } from '@pelmoria/contract'
+import { modelsNotReady } from '../error-texts'
+import { isOwner } from './owners'
+import type { RecorderState } from './store'
+
+export type BarState =
+  | { kind: 'recording'; meetingId: string | null; seconds: number; level: number }
+  | { kind: 'lost'; seconds: number; error: string | null }
+  | { kind: 'asking'; error: string | null; closing: boolean }
+  | { kind: 'importing'; name: string; fraction: number }
+  | { kind: 'processing'; meetingId: string; progress?: MeetingProgress; capped: boolean }
+  | { kind: 'failed'; meetingId: string; reason: string }
+  | { kind: 'done'; meetingId: string }
+  | { kind: 'leftover'; meetingId: string; seconds: number; note: string | null }
+
+export const isCapturing = ({ phase }: RecorderState): boolean => phase === 'recording' || phase === 'lost'
+
+/** The code with which making the minutes failed, which may be empty; null when it did not fail. */
+export const processFailure = (state: RecorderState, { id, status, error }: MeetingView): string | null => {
+  if (status === 'failed') return error ?? ''
+  if (status !== 'recorded' || id in state.leftover) return null
+  return state.processErrors[id] ?? (error && modelsNotReady(error) ? error : null)
+}
+
+export const deriveRecordingBar = (state: RecorderState): BarState | null => {
+  const { phase, meetingId, capturedSec: seconds, level, captureError: error } = state
+  if (phase === 'recording') return { kind: 'recording', meetingId, seconds, level }
+  if (phase === 'lost') return { kind: 'lost', seconds, error }
+  if (phase === 'asking' || phase === 'closing') return { kind: 'asking', error, closing: phase === 'closing' }
+  if (phase === 'importing') return { kind: 'importing', name: state.importName ?? '', fraction: state.importFraction }
+  return barOfRecords(state)
+}
+
+const barOfRecords = (state: RecorderState): BarState | null => {
+  const { leftover, progress, finished, capped } = state
+  const records = Object.values(state.records).sort((a, b) => a.startedAt - b.startedAt)
+  const aboutToStart = (one: MeetingView) =>
+    one.status === 'recorded' && one.hasAudio && !(one.id in leftover) && processFailure(state, one) === null
+
+  const working = records.find((one) => one.status === 'processing' || aboutToStart(one))
+  if (working) return { kind: 'processing', meetingId: working.id, progress: progress[working.id], capped }
+  for (const record of records) {
+    const reason = processFailure(state, record)
+    if (reason !== null) return { kind: 'failed', meetingId: record.id, reason }
+  }
+  const done = records.find(({ id, status }) => status === 'done' && finished.includes(id))
+  if (done) return { kind: 'done', meetingId: done.id }
+  const left = records.find(({ id }) => id in leftover)
+  if (!left) return null
+  return { kind: 'leftover', meetingId: left.id, seconds: left.durationSec, note: leftover[left.id] ?? null }
+}
+
+/** Why no new work can begin through this client. Another PC's meetings do not count. */
+export const meetingBusyReason = (state: RecorderState, client: EngineClient) => {
+  if (state.phase !== 'idle') return state.phase === 'importing' ? 'processing' : 'recording'
+  const own = Object.values(state.records).filter(({ id }) => isOwner(id, client))
+  return (['recording', 'processing'] as const).find((busy) => own.some(({ status }) => status === busy)) ?? null
+}

@@ -1,0 +1,69 @@
+import { type EngineClient, MAX_MEETING_SEC, MEETING_SAMPLE_RATE } from '@pelmoria/contract'
+import type { DecodedFile } from '../audio/decode-file'
+import { isPcOnly, PC_TOO_OLD_TO_RECORD, reason } from '../error-texts'
+import { IMPORT_REFUSAL } from '../texts'
+import { noteMeetingOwner } from './owners'
+import { createPieceSender } from './piece-sender'
+import { discardMeeting, processMeeting, stopAndStore } from './processing'
+import { recorderStore as store } from './store'
+
+export const IMPORT_ACCEPT = 'audio/*,.mp3,.m4a,.wav,.ogg,.webm,.flac'
+const MAX_FILE_BYTES = 524_288_000
+/** Samples per call, and calls per step of the progress. */
+const PC_PIECES = { size: 8000, perUpdate: 20 }
+const DEVICE_PIECES = { size: 160_000, perUpdate: 1 }
+
+type Options = { device?: boolean; projectId?: string }
+
+const refuse = (refusal: keyof typeof IMPORT_REFUSAL): never => {
+  throw new Error(IMPORT_REFUSAL[refusal])
+}
+
+/** Decodes the file and sends it as a new meeting, piece by piece. A failure leaves no meeting behind. */
+export const importAudioFile = async (file: File, client: EngineClient, options: Options = {}) => {
+  if (store.state().phase !== 'idle') return
+  store.patch({ phase: 'importing', importName: file.name, importFraction: 0, captureError: null, capped: false })
+  let decoded: DecodedFile | undefined
+  try {
+    if (file.size > MAX_FILE_BYTES) refuse('too-large')
+    const { decodeToMono } = await import('../audio/decode-file')
+    decoded = await decodeToMono(file, MEETING_SAMPLE_RATE).catch(() => refuse('undecodable'))
+    if (decoded.seconds > MAX_MEETING_SEC + decoded.paddingSec) refuse('too-long')
+    const id = await sendAsMeeting(decoded, file.name, client, options)
+    store.patch({ phase: 'idle' })
+    processMeeting(id, client)
+  } catch (error) {
+    store.patch({ phase: 'idle', captureError: isPcOnly(error) ? PC_TOO_OLD_TO_RECORD : reason(error) })
+  } finally {
+    decoded?.close()
+  }
+}
+
+const sendAsMeeting = async (decoded: DecodedFile, fileName: string, client: EngineClient, options: Options) => {
+  const { device = false, projectId } = options
+  const { size, perUpdate } = device ? DEVICE_PIECES : PC_PIECES
+  const length = Math.round(Math.min(decoded.seconds, MAX_MEETING_SEC) * MEETING_SAMPLE_RATE)
+  const pieces = decoded.pieces(size, length)
+  const next = async () => (await pieces.next().catch(() => refuse('undecodable'))).value
+
+  // Decoded before the meeting exists, so that a file without sound makes none.
+  let piece = await next()
+  if (!piece) refuse('undecodable')
+  let id: string | undefined
+  try {
+    const params = { source: 'import', fileName, ...(projectId && { projectId }) } as const
+    id = (await client.call('meeting.start', params)).meetingId
+    noteMeetingOwner(id, client)
+    const send = createPieceSender(id, client, device)
+    for (let index = 0; piece; index++, piece = await next()) {
+      await send(piece, MEETING_SAMPLE_RATE)
+      if (index % perUpdate === 0) store.patch({ importFraction: (index * size) / length })
+    }
+    await stopAndStore(id, client)
+    return id
+  } catch (error) {
+    await pieces.return()
+    if (id) await discardMeeting(id, client)
+    throw error
+  }
+}

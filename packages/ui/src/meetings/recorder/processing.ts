@@ -1,0 +1,54 @@
+// What the person can do with a recording that has ended.
+import type { EngineClient } from '@pelmoria/contract'
+import { CANCELLED_TEXT, meetingErrorCode, reason } from '../error-texts'
+import { clientFor } from './owners'
+import { recorderStore } from './store'
+
+/** Asks for the minutes and does not wait for them. */
+export const processMeeting = (id: string, client: EngineClient): void => {
+  recorderStore.setProcessError(id, null)
+  clientFor(id, client)
+    .call('meeting.process', { id })
+    .catch((error) => {
+      const code = meetingErrorCode(error)
+      if (code === 'meeting_process_cancelled') recorderStore.setLeftover(id, CANCELLED_TEXT)
+      else if (code !== 'meeting_already_processing') recorderStore.setProcessError(id, code)
+    })
+}
+
+export const stopAndStore = async (id: string, client: EngineClient, numSpeakers = 0): Promise<void> => {
+  const { meeting } = await client.call('meeting.stop', { id, ...(numSpeakers > 0 && { numSpeakers }) })
+  recorderStore.upsertRecord(meeting)
+}
+
+/** A leftover whose page went away is still recording, and is stopped first. */
+export const makeMinutes = async (id: string, client: EngineClient): Promise<void> => {
+  try {
+    if (recorderStore.state().records[id]?.status === 'recording') await stopAndStore(id, clientFor(id, client))
+  } catch (error) {
+    return recorderStore.setLeftover(id, reason(error))
+  }
+  recorderStore.clearLeftover(id)
+  processMeeting(id, client)
+}
+
+export const cancelProcessing = (id: string, client: EngineClient): Promise<void> =>
+  clientFor(id, client)
+    .call('meeting.cancel', { id })
+    .then(() => {
+      if (recorderStore.state().records[id]?.status === 'recorded') recorderStore.setLeftover(id, CANCELLED_TEXT)
+    })
+    .catch(() => {}) // the meeting's events set the bar right
+
+export const deleteRecording = (id: string, client: EngineClient): void => {
+  clientFor(id, client)
+    .call('meeting.delete', { id })
+    .catch(() => {}) // it then stays in the list of meetings
+  recorderStore.forget(id)
+}
+
+/** Removes a meeting whose start or import failed. That failure is the one to show, so these are ignored. */
+export const discardMeeting = async (id: string, client: EngineClient): Promise<void> => {
+  await client.call('meeting.stop', { id }).catch(() => {})
+  await client.call('meeting.delete', { id }).catch(() => {})
+}

@@ -1,0 +1,32 @@
+// The controls of the page's one recording. Each acts only in the phase that it is for.
+import type { EngineClient } from '@pelmoria/contract'
+import { startFailureText } from '../error-texts'
+import { CaptureRun, type RecordingOptions } from './capture-run'
+import { isCapturing } from './derived'
+import { recorderStore as store } from './store'
+
+let run: CaptureRun | undefined
+
+/** Never fails: a failure ends in `captureError`. */
+export const startMeetingRecording = async (client: EngineClient, options: RecordingOptions = {}) => {
+  if (store.state().phase !== 'idle') return
+  store.patch({ phase: 'starting', captureError: null, capped: false, capturedSec: 0, level: 0, tabAudio: null })
+  run = new CaptureRun(client, options)
+  await run.start().catch((error) => {
+    store.patch({ phase: 'idle', level: 0, captureError: startFailureText(error, options.device ?? false) })
+  })
+}
+
+export const reconnectMeetingCapture = async () => {
+  if (store.state().phase === 'lost') await run?.reconnect()
+}
+
+export const beginStopMeeting = async () => {
+  if (isCapturing(store.state())) await run?.beginStop()
+}
+
+/** Tries a failed stop again. */
+export const confirmStopMeeting = async (numSpeakers?: number) => {
+  const { phase, captureError } = store.state()
+  if (phase === 'asking' && captureError) await run?.confirmStop(numSpeakers)
+}

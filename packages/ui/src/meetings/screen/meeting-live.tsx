@@ -1,0 +1,123 @@
+import {
+  type EngineClient,
+  formatMeetingClock,
+  type LiveLine,
+  MAX_QUESTION_CHARS,
+  type MeetingAsk,
+  type MeetingView,
+} from '@pelmoria/contract'
+import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useChange } from '../../client/use-change'
+import { Button, classes, fieldClass, Notice, ScrollArea } from '../../kit'
+import { meetingErrorCode } from '../error-texts'
+import { LIVE_COPY as COPY } from '../texts'
+import { followLive, type LiveView } from './follow-live'
+import { sendKeys } from './send-keys'
+
+const QUIET = 'text-sm text-muted-foreground'
+const SECTION = 'flex flex-col gap-2'
+
+type Props = { client: EngineClient; meeting: MeetingView }
+
+/** The copilot and the live transcript of a microphone meeting. They stay once it has ended. */
+export const MeetingLive = ({ client, meeting }: Props) => {
+  const [live, setLive] = useState<LiveView>()
+  useEffect(() => followLive(client, meeting.id, setLive), [client, meeting.id])
+  const recording = meeting.status === 'recording'
+  if (!live || (!recording && live.lines.length + live.asks.length === 0)) return null
+  if (live.older) return <p className={QUIET}>{COPY.older}</p>
+  return (
+    <>
+      <section aria-label={COPY.copilot} className={SECTION}>
+        <h3 className="text-sm font-semibold">{COPY.copilot}</h3>
+        {live.asks.length === 0 && <p className={QUIET}>{COPY.noAsks}</p>}
+        <div aria-live="polite" className={classes(SECTION, 'empty:hidden')}>
+          {live.asks.map((ask) => (
+            <Ask key={ask.id} {...ask} />
+          ))}
+        </div>
+        <AskField client={client} meeting={meeting} answering={live.asks.some(({ status }) => status === 'answering')} />
+      </section>
+      <Transcript {...live} recording={recording} />
+    </>
+  )
+}
+
+const Ask = ({ question, status, answer, upToSec }: MeetingAsk) => (
+  <div className="flex flex-col gap-1 rounded-xl bg-muted px-3 py-2.5 text-sm whitespace-pre-wrap wrap-anywhere">
+    <p className="font-semibold">{question}</p>
+    {status === 'answering' ? (
+      <p className={QUIET}>{COPY.answering}</p>
+    ) : (
+      <p className={status === 'failed' ? 'text-danger' : undefined}>{answer}</p>
+    )}
+    {status === 'done' && <p className="text-xs text-muted-foreground">{COPY.upTo(upToSec)}</p>}
+  </div>
+)
+
+/** The engine's own refusals are Korean sentences; anything else is a code. */
+const askFailure = (error: unknown) => {
+  const code = meetingErrorCode(error)
+  return /[가-힣]/.test(code) ? code : COPY.failed
+}
+
+const AskField = ({ client, meeting: { id }, answering }: Props & { answering: boolean }) => {
+  const [text, setText] = useState('')
+  const [problem, setProblem] = useState<string | null>(null)
+  const { busy, change } = useChange(setProblem, askFailure)
+  const question = text.trim()
+  const blocked = !question || answering || busy
+  const ask = () => blocked || change(() => client.call('meeting.ask', { id, question }).then(() => setText('')))
+  return (
+    <>
+      <div className="flex items-end gap-2">
+        <textarea
+          aria-label={COPY.copilot}
+          placeholder={COPY.placeholder}
+          rows={2}
+          maxLength={MAX_QUESTION_CHARS}
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+          onKeyDown={sendKeys(ask)}
+          className={fieldClass('resize-none')}
+        />
+        <Button className="shrink-0" disabled={blocked} onClick={ask}>
+          {COPY.ask}
+        </Button>
+      </div>
+      {problem && <Notice tone="failed">{problem}</Notice>}
+    </>
+  )
+}
+
+const Transcript = ({ state, lines, recording }: LiveView & { recording: boolean }) => {
+  const box = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (recording && lines.length > 0) box.current?.scrollTo(0, box.current.scrollHeight)
+  }, [recording, lines.length])
+  const note = COPY.state[state]
+  return (
+    <section aria-label={COPY.transcript} className={SECTION}>
+      <div className="flex items-baseline gap-2">
+        <h3 className="text-sm font-semibold">{COPY.transcript}</h3>
+        {recording && state === 'live' && <span className="text-xs text-danger">{COPY.listening}</span>}
+      </div>
+      {note && <p className="text-sm text-warning">{note}</p>}
+      {lines.length === 0 && recording && !note && <p className={QUIET}>{COPY.noLines}</p>}
+      {lines.length > 0 && (
+        <ScrollArea ref={box} label={COPY.transcript} className="max-h-72 rounded-xl border px-3 py-2">
+          {lines.map((line) => (
+            <Line key={line.start} {...line} />
+          ))}
+        </ScrollArea>
+      )}
+    </section>
+  )
+}
+
+const Line = memo(({ start, text }: LiveLine) => (
+  <p className="flex items-baseline gap-3 py-0.5 text-sm">
+    <span className="shrink-0 text-xs text-muted-foreground tabular-nums">{formatMeetingClock(start)}</span>
+    <span className="min-w-0 wrap-anywhere">{text}</span>
+  </p>
+))

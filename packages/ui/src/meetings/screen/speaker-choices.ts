@@ -1,0 +1,33 @@
+import { type MeetingSpeakerView, type NameChoice, type VoiceProfileView, withParticle } from '@pelmoria/contract'
+import { SPEAKER_COPY as COPY } from '../texts'
+
+export type NamingEntry = { label: string; choice: NameChoice }
+
+export const speakerName = ({ name, n }: MeetingSpeakerView): string => name || COPY.unnamed(n)
+
+export const actionLabel = ({ auto, profileId }: MeetingSpeakerView): string => {
+  if (auto) return COPY.confirm
+  return profileId ? COPY.change : COPY.name
+}
+
+/** How a name in another script sounds is not guessed. */
+const withJosa = (name: string): string => (/[가-힣\d]\s*$/.test(name) ? withParticle(name, '과') : `${name}와`)
+
+/** The entries of one speaker's menu, by group. */
+export const speakerNameChoices = (
+  speaker: MeetingSpeakerView,
+  speakers: MeetingSpeakerView[],
+  profiles: VoiceProfileView[],
+): Record<'first' | 'profiles' | 'sameAs', NamingEntry[]> => {
+  const { auto, profileId } = speaker
+  const confirm = auto && profileId ? [{ label: speakerName(speaker), choice: { profileId } }] : []
+  return {
+    first: [...confirm, { label: COPY.me, choice: { me: true } }],
+    profiles: profiles
+      .filter(({ id }) => id !== profileId)
+      .map(({ id, name }) => ({ label: name, choice: { profileId: id } })),
+    sameAs: speakers
+      .filter(({ n }) => n !== speaker.n)
+      .map((other) => ({ label: COPY.sameAs(withJosa(speakerName(other))), choice: { sameAs: other.n } })),
+  }
+}

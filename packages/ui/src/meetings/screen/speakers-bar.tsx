@@ -1,0 +1,80 @@
+import type { EngineClient, MeetingSpeakerView, MeetingView, NameChoice } from '@pelmoria/contract'
+import { type MouseEvent, useRef, useState } from 'react'
+import { useAnswer } from '../../client/use-answer'
+import { useChange } from '../../client/use-change'
+import { Button, classes, Notice } from '../../kit'
+import { reason } from '../error-texts'
+import { MenuButton } from '../menu-button'
+import { minutesText, SPEAKER_COPY as COPY } from '../texts'
+import { TypedName } from '../typed-name'
+import { actionLabel, type NamingEntry, speakerName, speakerNameChoices } from './speaker-choices'
+
+type Props = { client: EngineClient; meeting: MeetingView; onChange: (meeting: MeetingView) => void }
+
+const chipTone = ({ profileId }: MeetingSpeakerView, meId?: string) => {
+  if (!profileId) return 'bg-background'
+  return profileId === meId ? 'border-transparent bg-accent-soft' : 'border-transparent bg-info/10'
+}
+
+/** A chip for each speaker, with the menu that names them. */
+export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Props) => {
+  const { answer, reload } = useAnswer(client, 'meeting.profiles', {})
+  const profiles = answer?.profiles ?? []
+  const meId = profiles.find(({ isMe }) => isMe)?.id
+  const [typingFor, setTypingFor] = useState<number>()
+  const [problem, setProblem] = useState<string | null>(null)
+  const { busy, change } = useChange(setProblem, reason)
+  const bar = useRef<HTMLDivElement>(null)
+
+  const closeTyping = () => {
+    bar.current?.querySelector<HTMLElement>(`[data-speaker="${typingFor}"]`)?.focus()
+    setTypingFor(undefined)
+  }
+  const run = (call: () => Promise<{ meeting: MeetingView }>) => {
+    closeTyping()
+    return change(async () => {
+      onChange((await call()).meeting)
+      await reload()
+    })
+  }
+  const name = (speaker: number, as: NameChoice) => run(() => client.call('meeting.nameSpeaker', { id, speaker, as }))
+  const menuOf = (speaker: MeetingSpeakerView) => {
+    const entries = speakerNameChoices(speaker, speakers, profiles)
+    const pick = ({ label, choice }: NamingEntry) => ({ label, onPick: () => name(speaker.n, choice) })
+    return [
+      { choices: entries.first.map(pick) },
+      { heading: COPY.known, choices: entries.profiles.map(pick) },
+      { choices: [{ label: COPY.type, onPick: () => setTypingFor(speaker.n) }] },
+      { choices: entries.sameAs.map(pick) },
+    ]
+  }
+  // Not really disabled, which would take the keyboard's focus away.
+  const whileBusy = busy && { 'aria-disabled': true, onClick: (event: MouseEvent) => event.preventDefault() }
+  return (
+    <div ref={bar} className="flex flex-col gap-2">
+      <div className="flex flex-wrap items-center gap-2">
+        {speakers.map((speaker) => (
+          <div
+            key={speaker.n}
+            className={classes('flex min-w-0 items-center gap-1 rounded-full border py-0.5 pr-0.5 pl-3 text-sm', chipTone(speaker, meId))}
+          >
+            <span className="truncate font-medium">
+              {speakerName(speaker)} · {minutesText(speaker.seconds)}
+              {speaker.auto && COPY.auto}
+            </span>
+            <MenuButton label={actionLabel(speaker)} groups={menuOf(speaker)} data-speaker={speaker.n} {...whileBusy} />
+          </div>
+        ))}
+        {speakers.some(({ auto }) => auto) && (
+          <Button onClick={() => run(() => client.call('meeting.confirmSpeakers', { id }))} {...whileBusy}>
+            {COPY.confirmAll}
+          </Button>
+        )}
+      </div>
+      {typingFor !== undefined && (
+        <TypedName key={typingFor} onSubmit={(newName) => name(typingFor, { newName })} onCancel={closeTyping} />
+      )}
+      {problem && <Notice tone="failed">{problem}</Notice>}
+    </div>
+  )
+}
