@@ -27,6 +27,7 @@ const BROWSER = `{
   pelmoriaShell.appMirror = { status: async () => ({ supported: true, screen: 'granted' }), windows: async () => [] }
   pelmoriaShell.browser = {
     ...Object.fromEntries(['navigate', 'newTab', 'setBounds', 'answer'].map((name) => [name, record(name)])),
+    micKeys: async () => [],
     open: async () => (${JSON.stringify(BLANK)}),
     onState: (listener) => (listeners.add(listener), () => listeners.delete(listener)),
   }

@@ -54,7 +54,7 @@ const BRIDGE = `{
 }`
 
 /** Every window asks these as it opens. They are recorded only for a test that answers them. */
-const ASKED_FOR_ROOMS: MethodName[] = ['rooms.live.status', 'rooms.me']
+const ASKED_AT_OPENING: MethodName[] = ['rooms.live.status', 'rooms.me', 'meeting.list']
 
 const READY: SetupStatus = { ready: true, items: [], login: 'done' }
 
@@ -119,7 +119,7 @@ export class ApplicationPage {
 
   private answer = (method: MethodName, params: object) => {
     const answer = this.answers[method] as ((params: object) => unknown) | undefined
-    if (answer || !ASKED_FOR_ROOMS.includes(method)) this.calls.push([method, params])
+    if (answer || !ASKED_AT_OPENING.includes(method)) this.calls.push([method, params])
     if (!answer) throw new Error(`unknown method: ${method}`)
     return answer(params)
   }

@@ -154,6 +154,7 @@ export class RecordingPlatform implements DesktopPlatform {
     read: async () => this.copied.at(-1) ?? '',
     clear: async () => void this.copied.push(''),
   }
+  readonly requestMicrophoneAccess = async () => true
   readonly sealer = testSealer()
   readonly ask = async (question: QuestionOptions): Promise<number> => {
     this.questions.push(question)

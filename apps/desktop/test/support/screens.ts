@@ -12,6 +12,7 @@ import type { Page } from 'playwright-core'
 import type { Answers, ApplicationPage } from './application-page'
 import { COORDINATING } from './coordination-answers'
 import { MAIL_ACCOUNTS, openMailTab } from './mail-page'
+import { MEETING_SCREENS } from './meeting-page'
 import { openOffice } from './office-page'
 import { openOtherPc, openWithOtherPcs, PHONE, pickPc, tellConnection } from './other-pc-page'
 import {
@@ -666,6 +667,8 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     await tellConnection(app, 'needs-approval')
     return showing(page, '다시 허락 요청')
   },
+
+  ...MEETING_SCREENS,
 
   'the approval pop-up': async (app) => {
     const cards = ['a', 'b'].map((id) => ({

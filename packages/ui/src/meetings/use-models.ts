@@ -5,7 +5,12 @@ import { reason } from './error-texts'
 
 /** The speech models and their environment, kept current, and the way to fetch them. */
 export const useModels = (client: EngineClient) => {
-  const { answer, reload } = useAnswer(client, 'meeting.models', {}, ({ type }) => type === 'meeting.models.changed')
+  const { answer, reload } = useAnswer(
+    client,
+    'meeting.models',
+    {},
+    ({ type }) => type === 'meeting.models.changed',
+  )
   const [failure, setFailure] = useState<string | null>(null)
   const download = async () => {
     setFailure(null)

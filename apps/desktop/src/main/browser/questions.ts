@@ -6,8 +6,11 @@ type Asker = Pick<DesktopPlatform, 'ask'>
 
 const title = 'pelmoria'
 
-/** The operating system asks for itself, in the browser's name, when the microphone is first used. */
-export const askMic = async (platform: Asker, url: string): Promise<boolean> =>
+/** Once the person has agreed, the operating system may ask too. */
+export const askMic = async (
+  platform: Pick<DesktopPlatform, 'ask' | 'requestMicrophoneAccess'>,
+  url: string,
+): Promise<boolean> =>
   (await platform.ask({
     title,
     message: MIC_COPY.ask,
@@ -15,7 +18,7 @@ export const askMic = async (platform: Asker, url: string): Promise<boolean> =>
     buttons: [MIC_COPY.decline, MIC_COPY.allow],
     defaultId: 1,
     cancelId: 0,
-  })) === 1
+  })) === 1 && platform.requestMicrophoneAccess().catch(() => false)
 
 /** With a site, all of its files can be allowed. */
 export const askDownload = (platform: Asker, fileName: string, site: string | null): Promise<number> =>

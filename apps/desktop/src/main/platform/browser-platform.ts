@@ -269,6 +269,8 @@ export function createDesktopPlatform<Data>(
       shown.catch(() => options.fail?.())
       return { close: () => shown.then((close) => close()).catch(() => {}) } // it was never there
     },
+    requestMicrophoneAccess: async () =>
+      process.platform !== 'darwin' || ((await [...windows][0]?.microphoneAllowed()) ?? true),
     clipboard: {
       write: async (text) => clipboard().write(text),
       read: async () => clipboard().read(),

@@ -63,6 +63,8 @@ export interface DesktopPlatform {
   notify(options: NoticeOptions): { close(): void }
   /** Needs a window, which may be hidden. */
   clipboard: { write(text: string): Promise<void>; read(): Promise<string>; clear(): Promise<void> }
+  /** False when the system refuses the microphone. Only macOS asks, in the browser's name; that needs a window. */
+  requestMicrophoneAccess(): Promise<boolean>
   /** The system's keychain. Without one nothing is sealed: there is no key in a file. */
   sealer: Sealer
   /**

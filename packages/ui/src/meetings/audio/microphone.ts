@@ -47,7 +47,9 @@ export const openMicrophoneCapture = async (options: CaptureOptions): Promise<Ca
     context.createMediaStreamSource(stream).connect(mix).connect(blocks).connect(context.destination)
     extra?.playInto(mix, onExtraEnded)
 
-    blocks.port.addEventListener('message', ({ data }) => onSamples(data, sampleRate), { signal: live.signal })
+    blocks.port.addEventListener('message', ({ data }) => onSamples(data, sampleRate), {
+      signal: live.signal,
+    })
     blocks.port.start()
     stream.getAudioTracks()[0]?.addEventListener('ended', onLost, { signal: live.signal })
     return { sampleRate, stop }

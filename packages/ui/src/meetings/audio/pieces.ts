@@ -15,12 +15,18 @@ export const pcm16Base64 = (samples: Float32Array): string => {
   })
   const bytes = new Uint8Array(view.buffer)
   let text = ''
-  for (let at = 0; at < bytes.length; at += GROUP) text += String.fromCharCode(...bytes.subarray(at, at + GROUP))
+  for (let at = 0; at < bytes.length; at += GROUP)
+    text += String.fromCharCode(...bytes.subarray(at, at + GROUP))
   return btoa(text)
 }
 
 /** From the PC's own page: raw floats, sent once. */
-export const appendAudio = async (id: string, samples: Float32Array, sampleRate: number, client: EngineClient) => {
+export const appendAudio = async (
+  id: string,
+  samples: Float32Array,
+  sampleRate: number,
+  client: EngineClient,
+) => {
   const pcm = new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength)
   await client.call('meeting.appendAudio', { id, pcm, sampleRate })
 }

@@ -40,7 +40,12 @@ const ConversationButton = ({ client, sessionKey, onRoute }: Props & { sessionKe
     whereIs(client, sessionKey).then(setPlace, () => setPlace(UNKNOWN))
   }, [client, sessionKey])
   return (
-    <Button variant="outline" size="sm" aria-label={`${title} — ${COPY.open}`} onClick={() => route && onRoute(route)}>
+    <Button
+      variant="outline"
+      size="sm"
+      aria-label={`${title} — ${COPY.open}`}
+      onClick={() => route && onRoute(route)}
+    >
       <span className="max-w-56 truncate">{title}</span> · {COPY.open}
     </Button>
   )

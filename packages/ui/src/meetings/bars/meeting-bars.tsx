@@ -1,4 +1,4 @@
-import type { DesktopShell } from '@pelmoria/contract'
+import type { ShellBrowser } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 import { lazyComponent } from '../../kit'
 import type { ScreenHost } from '../../routes/screen'
@@ -13,7 +13,7 @@ const MeetMicBar = lazyComponent(async () => (await import('./meet-mic-bar')).Me
 export const MeetingBars = ({ client, shell, onRoute }: Pick<ScreenHost, 'client' | 'shell' | 'onRoute'>) => {
   useMeetingRecorder(client)
   const hasBar = useMeetingRecorderStore((state) => deriveRecordingBar(state) !== null)
-  const micKeys = useMicKeys(shell)
+  const micKeys = useMicKeys(shell?.browser)
   return (
     <>
       {hasBar && <RecordingBar client={client} onOpen={(id) => onRoute({ kind: 'meeting', id })} />}
@@ -23,27 +23,27 @@ export const MeetingBars = ({ client, shell, onRoute }: Pick<ScreenHost, 'client
 }
 
 /** The conversations whose browser tabs hold the microphone, in the order in which they took it. */
-const useMicKeys = (shell?: DesktopShell) => {
+const useMicKeys = (browser?: ShellBrowser) => {
   const [keys, setKeys] = useState<string[]>([])
   useEffect(() => {
-    if (!shell) return
+    if (!browser) return
     let following = true
     const set = (key: string, mic: boolean) =>
       setKeys((now) => {
         if (now.includes(key) === mic) return now
         return mic ? [...now, key] : now.filter((other) => other !== key)
       })
-    shell.browser
+    browser
       .micKeys()
       .then((held) => {
         for (const key of following ? held : []) set(key, true)
       })
       .catch(() => {}) // the state events still come
-    const unsubscribe = shell.browser.onState(({ sessionKey, mic }) => set(sessionKey, mic))
+    const unsubscribe = browser.onState(({ sessionKey, mic }) => set(sessionKey, mic))
     return () => {
       following = false
       unsubscribe()
     }
-  }, [shell])
+  }, [browser])
   return keys
 }

@@ -1,4 +1,9 @@
-import { type EngineClient, MAX_MEETING_SEC, type MeetingView, type ShellMeetingTab } from '@pelmoria/contract'
+import {
+  type EngineClient,
+  MAX_MEETING_SEC,
+  type MeetingView,
+  type ShellMeetingTab,
+} from '@pelmoria/contract'
 import { createDropSensor } from '../audio/drop-sensor'
 import { type Capture, openMicrophoneCapture } from '../audio/microphone'
 import { joinSamples, levelOf } from '../audio/samples'

@@ -26,8 +26,10 @@ export const deriveRecordingBar = (state: RecorderState): BarState | null => {
   const { phase, meetingId, capturedSec: seconds, level, captureError: error } = state
   if (phase === 'recording') return { kind: 'recording', meetingId, seconds, level }
   if (phase === 'lost') return { kind: 'lost', seconds, error }
-  if (phase === 'asking' || phase === 'closing') return { kind: 'asking', error, closing: phase === 'closing' }
-  if (phase === 'importing') return { kind: 'importing', name: state.importName ?? '', fraction: state.importFraction }
+  if (phase === 'asking' || phase === 'closing')
+    return { kind: 'asking', error, closing: phase === 'closing' }
+  if (phase === 'importing')
+    return { kind: 'importing', name: state.importName ?? '', fraction: state.importFraction }
   return barOfRecords(state)
 }
 
@@ -54,5 +56,7 @@ const barOfRecords = (state: RecorderState): BarState | null => {
 export const meetingBusyReason = (state: RecorderState, client: EngineClient) => {
   if (state.phase !== 'idle') return state.phase === 'importing' ? 'processing' : 'recording'
   const own = Object.values(state.records).filter(({ id }) => isOwner(id, client))
-  return (['recording', 'processing'] as const).find((busy) => own.some(({ status }) => status === busy)) ?? null
+  return (
+    (['recording', 'processing'] as const).find((busy) => own.some(({ status }) => status === busy)) ?? null
+  )
 }

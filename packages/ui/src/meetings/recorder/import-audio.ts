@@ -22,7 +22,13 @@ const refuse = (refusal: keyof typeof IMPORT_REFUSAL): never => {
 /** Decodes the file and sends it as a new meeting, piece by piece. A failure leaves no meeting behind. */
 export const importAudioFile = async (file: File, client: EngineClient, options: Options = {}) => {
   if (store.state().phase !== 'idle') return
-  store.patch({ phase: 'importing', importName: file.name, importFraction: 0, captureError: null, capped: false })
+  store.patch({
+    phase: 'importing',
+    importName: file.name,
+    importFraction: 0,
+    captureError: null,
+    capped: false,
+  })
   let decoded: DecodedFile | undefined
   try {
     if (file.size > MAX_FILE_BYTES) refuse('too-large')
@@ -39,7 +45,12 @@ export const importAudioFile = async (file: File, client: EngineClient, options:
   }
 }
 
-const sendAsMeeting = async (decoded: DecodedFile, fileName: string, client: EngineClient, options: Options) => {
+const sendAsMeeting = async (
+  decoded: DecodedFile,
+  fileName: string,
+  client: EngineClient,
+  options: Options,
+) => {
   const { device = false, projectId } = options
   const { size, perUpdate } = device ? DEVICE_PIECES : PC_PIECES
   const length = Math.round(Math.min(decoded.seconds, MAX_MEETING_SEC) * MEETING_SAMPLE_RATE)

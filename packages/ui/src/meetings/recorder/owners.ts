@@ -9,7 +9,8 @@ export const noteMeetingOwner = (id: string, client: EngineClient) => owners.set
 export const clientFor = (id: string, fallback: EngineClient): EngineClient => owners.get(id) ?? fallback
 
 /** Compares `call`, which the copies of a client share. */
-export const isOwner = (id: string, client: EngineClient): boolean => clientFor(id, client).call === client.call
+export const isOwner = (id: string, client: EngineClient): boolean =>
+  clientFor(id, client).call === client.call
 
 export const forgetMeetingsOf = (client: EngineClient) => {
   for (const id of Object.keys(recorderStore.state().records)) {

@@ -24,7 +24,8 @@ export const stopAndStore = async (id: string, client: EngineClient, numSpeakers
 /** A leftover whose page went away is still recording, and is stopped first. */
 export const makeMinutes = async (id: string, client: EngineClient): Promise<void> => {
   try {
-    if (recorderStore.state().records[id]?.status === 'recording') await stopAndStore(id, clientFor(id, client))
+    if (recorderStore.state().records[id]?.status === 'recording')
+      await stopAndStore(id, clientFor(id, client))
   } catch (error) {
     return recorderStore.setLeftover(id, reason(error))
   }
@@ -36,7 +37,8 @@ export const cancelProcessing = (id: string, client: EngineClient): Promise<void
   clientFor(id, client)
     .call('meeting.cancel', { id })
     .then(() => {
-      if (recorderStore.state().records[id]?.status === 'recorded') recorderStore.setLeftover(id, CANCELLED_TEXT)
+      if (recorderStore.state().records[id]?.status === 'recorded')
+        recorderStore.setLeftover(id, CANCELLED_TEXT)
     })
     .catch(() => {}) // the meeting's events set the bar right
 

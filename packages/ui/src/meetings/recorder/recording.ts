@@ -10,7 +10,14 @@ let run: CaptureRun | undefined
 /** Never fails: a failure ends in `captureError`. */
 export const startMeetingRecording = async (client: EngineClient, options: RecordingOptions = {}) => {
   if (store.state().phase !== 'idle') return
-  store.patch({ phase: 'starting', captureError: null, capped: false, capturedSec: 0, level: 0, tabAudio: null })
+  store.patch({
+    phase: 'starting',
+    captureError: null,
+    capped: false,
+    capturedSec: 0,
+    level: 0,
+    tabAudio: null,
+  })
   run = new CaptureRun(client, options)
   await run.start().catch((error) => {
     store.patch({ phase: 'idle', level: 0, captureError: startFailureText(error, options.device ?? false) })

@@ -86,11 +86,13 @@ export const recorderStore = {
   },
   setProgress: (progress: MeetingProgress) =>
     patch({ progress: { ...state.progress, [progress.meetingId]: progress } }),
-  setLeftover: (id: string, note: string | null = null) => patch({ leftover: { ...state.leftover, [id]: note } }),
+  setLeftover: (id: string, note: string | null = null) =>
+    patch({ leftover: { ...state.leftover, [id]: note } }),
   clearLeftover: (id: string) => patch({ leftover: without(state.leftover, id) }),
   setProcessError: (id: string, code: string | null) =>
     patch({
-      processErrors: code === null ? without(state.processErrors, id) : { ...state.processErrors, [id]: code },
+      processErrors:
+        code === null ? without(state.processErrors, id) : { ...state.processErrors, [id]: code },
     }),
   dismiss: (id: string) => patch({ finished: state.finished.filter((other) => other !== id) }),
   forget: (id: string) =>

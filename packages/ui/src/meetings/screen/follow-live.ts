@@ -5,7 +5,9 @@ import { olderPc } from '../../client/older-pc'
 export type LiveView = Omit<MeetingLiveView, 'meetingId'> & { older?: boolean }
 
 const upsert = <Item extends { id: string }>(list: Item[], item: Item): Item[] =>
-  list.some(({ id }) => id === item.id) ? list.map((one) => (one.id === item.id ? item : one)) : [...list, item]
+  list.some(({ id }) => id === item.id)
+    ? list.map((one) => (one.id === item.id ? item : one))
+    : [...list, item]
 
 type LiveEvent = Extract<EngineEvent, { type: 'meeting.live' | 'meeting.ask' }>
 
@@ -16,7 +18,11 @@ const after = (view: LiveView, event: LiveEvent): LiveView => {
 }
 
 /** Shows a meeting's transcript and questions as they grow. Events that come while they load are applied afterwards. */
-export const followLive = (client: EngineClient, id: string, show: (view: LiveView) => void): (() => void) => {
+export const followLive = (
+  client: EngineClient,
+  id: string,
+  show: (view: LiveView) => void,
+): (() => void) => {
   const early: LiveEvent[] = []
   let view: LiveView | undefined
   let following = true

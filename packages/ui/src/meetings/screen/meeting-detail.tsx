@@ -27,7 +27,9 @@ export const MeetingDetail = (props: Props) => {
   const [problem, setProblem] = useState<string | null>(null)
   const { change } = useChange(setProblem, reason)
   const moveTo = (projectId: string | null) =>
-    change(async () => onChange((await clientFor(id, client).call('meeting.setProject', { id, projectId })).meeting))
+    change(async () =>
+      onChange((await clientFor(id, client).call('meeting.setProject', { id, projectId })).meeting),
+    )
   const share = (roomId: string) =>
     client.call('meeting.share', { id, roomId }).catch((error) => Promise.reject(new Error(reason(error))))
   const closeSharing = (room: string | null) => {
@@ -39,12 +41,16 @@ export const MeetingDetail = (props: Props) => {
       <header className="flex flex-wrap items-start gap-2">
         <div className="min-w-0 flex-1 basis-48">
           <h2 className="text-lg font-semibold wrap-anywhere">{meeting.title}</h2>
-          <p className="text-sm text-muted-foreground">{[meetingWhen(meeting), ...headcount(meeting)].join(' · ')}</p>
+          <p className="text-sm text-muted-foreground">
+            {[meetingWhen(meeting), ...headcount(meeting)].join(' · ')}
+          </p>
         </div>
         {shell && minutesPath && (
           <Button onClick={() => change(() => shell.openPath(minutesPath))}>{MEETING_COPY.open}</Button>
         )}
-        {rooms && meeting.status === 'done' && <Button onClick={() => setSharing(true)}>{MEETING_COPY.share}</Button>}
+        {rooms && meeting.status === 'done' && (
+          <Button onClick={() => setSharing(true)}>{MEETING_COPY.share}</Button>
+        )}
       </header>
       {projects.length > 0 && tellsProject(meeting) && <ProjectRow {...props} onMove={moveTo} />}
       {problem && <Notice tone="failed">{problem}</Notice>}
@@ -57,7 +63,11 @@ export const MeetingDetail = (props: Props) => {
   )
 }
 
-const ProjectRow = ({ projects, meeting: { projectId }, onMove }: Props & { onMove: (id: string | null) => void }) => (
+const ProjectRow = ({
+  projects,
+  meeting: { projectId },
+  onMove,
+}: Props & { onMove: (id: string | null) => void }) => (
   <div className="flex items-center gap-3 text-sm">
     <span className="shrink-0 text-muted-foreground">{PROJECT_COPY.filter}</span>
     <select

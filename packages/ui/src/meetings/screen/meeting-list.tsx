@@ -31,7 +31,9 @@ export const MeetingList = ({ meetings, empty, selectedId, onSelect }: Props) =>
         >
           <span className="line-clamp-2 text-sm font-medium wrap-anywhere">{meeting.title}</span>
           <span className={classes('block text-xs', STATUS_TONE[meeting.status])}>
-            {[minutesText(meeting.durationSec), ...headcount(meeting), STATUS_TEXT[meeting.status]].join(' · ')}
+            {[minutesText(meeting.durationSec), ...headcount(meeting), STATUS_TEXT[meeting.status]].join(
+              ' · ',
+            )}
           </span>
         </button>
       ))}

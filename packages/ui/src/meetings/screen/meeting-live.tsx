@@ -36,7 +36,11 @@ export const MeetingLive = ({ client, meeting }: Props) => {
             <Ask key={ask.id} {...ask} />
           ))}
         </div>
-        <AskField client={client} meeting={meeting} answering={live.asks.some(({ status }) => status === 'answering')} />
+        <AskField
+          client={client}
+          meeting={meeting}
+          answering={live.asks.some(({ status }) => status === 'answering')}
+        />
       </section>
       <Transcript {...live} recording={recording} />
     </>
@@ -67,7 +71,8 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
   const { busy, change } = useChange(setProblem, askFailure)
   const question = text.trim()
   const blocked = !question || answering || busy
-  const ask = () => blocked || change(() => client.call('meeting.ask', { id, question }).then(() => setText('')))
+  const ask = () =>
+    blocked || change(() => client.call('meeting.ask', { id, question }).then(() => setText('')))
   return (
     <>
       <div className="flex items-end gap-2">

@@ -24,13 +24,18 @@ type Props = {
 }
 
 /** The notes column. Made anew for each meeting. */
-export const MeetingNotes = ({ client, meeting, ...rest }: Omit<Props, 'meeting'> & { meeting?: MeetingView }) => (
+export const MeetingNotes = ({
+  client,
+  meeting,
+  ...rest
+}: Omit<Props, 'meeting'> & { meeting?: MeetingView }) => (
   <section
     aria-label={NOTES_COPY.title}
     className="flex shrink-0 flex-col gap-3 border-t p-5 @4xl:w-64 @4xl:overflow-y-auto @4xl:border-t-0 @4xl:border-l @4xl:p-4 @6xl:w-80"
   >
     <h2 className="text-sm font-semibold">
-      {NOTES_COPY.title} <span className="font-normal text-muted-foreground">{meeting?.notes?.length || ''}</span>
+      {NOTES_COPY.title}{' '}
+      <span className="font-normal text-muted-foreground">{meeting?.notes?.length || ''}</span>
     </h2>
     {meeting ? (
       <Notes {...rest} client={clientFor(meeting.id, client)} meeting={meeting} />
@@ -51,7 +56,9 @@ const Notes = (props: Props) => {
     <>
       <NoteInput {...props} />
       {notes.length === 0 && <p className={QUIET}>{NOTES_COPY.empty}</p>}
-      {notes.length > 0 && status !== 'done' && <p className="text-xs text-muted-foreground">{NOTES_COPY.pending}</p>}
+      {notes.length > 0 && status !== 'done' && (
+        <p className="text-xs text-muted-foreground">{NOTES_COPY.pending}</p>
+      )}
       <ul className="flex flex-col gap-2 empty:hidden">
         {notes.map((note) => (
           <Note key={note.id} {...note} onRemove={() => remove(note.id)} />
@@ -70,7 +77,8 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, reason)
   const text = draft.text.trim()
-  const type = (next: string) => setDraft({ text: next, moment: next.trim() ? (draft.moment ?? clock?.()) : undefined })
+  const type = (next: string) =>
+    setDraft({ text: next, moment: next.trim() ? (draft.moment ?? clock?.()) : undefined })
   const save = () =>
     text &&
     change(async () => {

@@ -4,7 +4,15 @@ import type { ScreenProps } from '../../routes/screen'
 import { MEETING_COPY } from '../texts'
 import { MeetingScreen } from './meeting-screen'
 
-export const MeetingRoute = ({ client, shell, rooms, remote, projects, route, onRoute }: ScreenProps<'meeting'>) => {
+export const MeetingRoute = ({
+  client,
+  shell,
+  rooms,
+  remote,
+  projects,
+  route,
+  onRoute,
+}: ScreenProps<'meeting'>) => {
   const apps = useApps(client)
   return (
     <div className={surfaceClass('@container flex min-w-0 flex-1 flex-col overflow-hidden')}>

@@ -35,7 +35,10 @@ export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) 
       </header>
       <MeetingModelsNotice client={client} remote={remote} />
       <div className="flex min-h-0 flex-1 flex-col overflow-y-auto @2xl:flex-row @2xl:overflow-hidden">
-        <section aria-label={MEETING_COPY.list} className="flex shrink-0 flex-col border-b @2xl:w-64 @2xl:border-r @2xl:border-b-0">
+        <section
+          aria-label={MEETING_COPY.list}
+          className="flex shrink-0 flex-col border-b @2xl:w-64 @2xl:border-r @2xl:border-b-0"
+        >
           <div className="flex flex-col gap-3 p-3">
             <RecordControls client={client} shell={shell} remote={remote} projectId={projectId} />
             {offered && <ProjectFilter projects={projects} filter={filter} onChange={setFilter} />}
@@ -47,15 +50,26 @@ export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) 
             />
           )}
         </section>
-        <div key={selected?.id} className="flex min-w-0 flex-1 flex-col @2xl:overflow-y-auto @4xl:flex-row @4xl:overflow-hidden">
-          <ScrollArea label={MEETING_COPY.minutes} className="flex min-w-0 shrink-0 grow flex-col @4xl:shrink @4xl:basis-0">
+        <div
+          key={selected?.id}
+          className="flex min-w-0 flex-1 flex-col @2xl:overflow-y-auto @4xl:flex-row @4xl:overflow-hidden"
+        >
+          <ScrollArea
+            label={MEETING_COPY.minutes}
+            className="flex min-w-0 shrink-0 grow flex-col @4xl:shrink @4xl:basis-0"
+          >
             {selected ? (
               <MeetingDetail {...host} meeting={selected} onChange={set} />
             ) : (
               <EmptyState>{MEETING_COPY.pickOne}</EmptyState>
             )}
           </ScrollArea>
-          <MeetingNotes client={client} meeting={selected} clock={noteClock(selected, recordingId)} onChange={set} />
+          <MeetingNotes
+            client={client}
+            meeting={selected}
+            clock={noteClock(selected, recordingId)}
+            onChange={set}
+          />
         </div>
       </div>
     </>

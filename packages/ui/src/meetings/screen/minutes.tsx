@@ -29,7 +29,8 @@ const useMinutes = (client: EngineClient, meeting: MeetingView) => {
 export const Minutes = ({ client, meeting }: { client: EngineClient; meeting: MeetingView }) => {
   const { markdown, error } = useMinutes(client, meeting)
   const { status } = meeting
-  if (status === 'failed') return <p className="text-sm text-danger wrap-anywhere">{notMadeText(meeting.error)}</p>
+  if (status === 'failed')
+    return <p className="text-sm text-danger wrap-anywhere">{notMadeText(meeting.error)}</p>
   if (status !== 'done') return <p className="text-sm text-muted-foreground">{WAITING_TEXT[status]}</p>
   if (error) return <Notice tone="failed">{error}</Notice>
   if (markdown === undefined) return null

@@ -17,7 +17,9 @@ export const MeetingModelsNotice = ({ client, remote }: { client: EngineClient; 
       aria-label={MODELS_NOTICE.label}
       className="flex flex-wrap items-center gap-x-3 gap-y-1 border-b bg-muted px-5 py-2 text-sm"
     >
-      <p className="min-w-0 flex-1 basis-64">{busy ? MODELS_NOTICE.downloading : MODELS_NOTICE.missing(bytes)}</p>
+      <p className="min-w-0 flex-1 basis-64">
+        {busy ? MODELS_NOTICE.downloading : MODELS_NOTICE.missing(bytes)}
+      </p>
       {!busy && remote && <p className="text-muted-foreground">{MODELS_NOTICE.atPc}</p>}
       {!busy && !remote && (
         <Button variant="outline" size="sm" onClick={download}>

@@ -26,7 +26,8 @@ export const RecordControls = ({ client, shell, remote, projectId }: Props) => {
   const picker = useRef<HTMLInputElement>(null)
 
   const options = { device: remote, projectId }
-  const record = () => startMeetingRecording(client, { ...options, meetingTab: withTab ? meetingTab : undefined })
+  const record = () =>
+    startMeetingRecording(client, { ...options, meetingTab: withTab ? meetingTab : undefined })
   const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const file = target.files?.[0]
     target.value = '' // else the same file could not be chosen again
@@ -47,7 +48,11 @@ export const RecordControls = ({ client, shell, remote, projectId }: Props) => {
       <div className="flex flex-col gap-1.5 px-1 pt-1">
         {meetingTab && (
           <>
-            <Switch checked={withTab} disabled={button.disabled} onChange={({ target }) => setWithTab(target.checked)}>
+            <Switch
+              checked={withTab}
+              disabled={button.disabled}
+              onChange={({ target }) => setWithTab(target.checked)}
+            >
               <span className="text-xs">{MEET_COPY.box}</span>
             </Switch>
             <p className={HINT}>{MEET_COPY.consent}</p>

@@ -1,4 +1,9 @@
-import { type MeetingSpeakerView, type NameChoice, type VoiceProfileView, withParticle } from '@pelmoria/contract'
+import {
+  type MeetingSpeakerView,
+  type NameChoice,
+  type VoiceProfileView,
+  withParticle,
+} from '@pelmoria/contract'
 import { SPEAKER_COPY as COPY } from '../texts'
 
 export type NamingEntry = { label: string; choice: NameChoice }
@@ -11,7 +16,8 @@ export const actionLabel = ({ auto, profileId }: MeetingSpeakerView): string => 
 }
 
 /** How a name in another script sounds is not guessed. */
-const withJosa = (name: string): string => (/[가-힣\d]\s*$/.test(name) ? withParticle(name, '과') : `${name}와`)
+const withJosa = (name: string): string =>
+  /[가-힣\d]\s*$/.test(name) ? withParticle(name, '과') : `${name}와`
 
 /** The entries of one speaker's menu, by group. */
 export const speakerNameChoices = (

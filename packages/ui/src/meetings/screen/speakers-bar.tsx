@@ -5,7 +5,7 @@ import { useChange } from '../../client/use-change'
 import { Button, classes, Notice } from '../../kit'
 import { reason } from '../error-texts'
 import { MenuButton } from '../menu-button'
-import { minutesText, SPEAKER_COPY as COPY } from '../texts'
+import { SPEAKER_COPY as COPY, minutesText } from '../texts'
 import { TypedName } from '../typed-name'
 import { actionLabel, type NamingEntry, speakerName, speakerNameChoices } from './speaker-choices'
 
@@ -37,7 +37,8 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
       await reload()
     })
   }
-  const name = (speaker: number, as: NameChoice) => run(() => client.call('meeting.nameSpeaker', { id, speaker, as }))
+  const name = (speaker: number, as: NameChoice) =>
+    run(() => client.call('meeting.nameSpeaker', { id, speaker, as }))
   const menuOf = (speaker: MeetingSpeakerView) => {
     const entries = speakerNameChoices(speaker, speakers, profiles)
     const pick = ({ label, choice }: NamingEntry) => ({ label, onPick: () => name(speaker.n, choice) })
@@ -56,13 +57,21 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
         {speakers.map((speaker) => (
           <div
             key={speaker.n}
-            className={classes('flex min-w-0 items-center gap-1 rounded-full border py-0.5 pr-0.5 pl-3 text-sm', chipTone(speaker, meId))}
+            className={classes(
+              'flex min-w-0 items-center gap-1 rounded-full border py-0.5 pr-0.5 pl-3 text-sm',
+              chipTone(speaker, meId),
+            )}
           >
             <span className="truncate font-medium">
               {speakerName(speaker)} · {minutesText(speaker.seconds)}
               {speaker.auto && COPY.auto}
             </span>
-            <MenuButton label={actionLabel(speaker)} groups={menuOf(speaker)} data-speaker={speaker.n} {...whileBusy} />
+            <MenuButton
+              label={actionLabel(speaker)}
+              groups={menuOf(speaker)}
+              data-speaker={speaker.n}
+              {...whileBusy}
+            />
           </div>
         ))}
         {speakers.some(({ auto }) => auto) && (
@@ -72,7 +81,11 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
         )}
       </div>
       {typingFor !== undefined && (
-        <TypedName key={typingFor} onSubmit={(newName) => name(typingFor, { newName })} onCancel={closeTyping} />
+        <TypedName
+          key={typingFor}
+          onSubmit={(newName) => name(typingFor, { newName })}
+          onCancel={closeTyping}
+        />
       )}
       {problem && <Notice tone="failed">{problem}</Notice>}
     </div>

@@ -24,6 +24,7 @@ export const useMeetings = (client: EngineClient) => {
     }
   }, [client])
   const meetings = useMemo(() => list.toSorted((a, b) => b.startedAt - a.startedAt), [list])
-  const set = (meeting: MeetingView) => setList((now) => now.map((one) => (one.id === meeting.id ? meeting : one)))
+  const set = (meeting: MeetingView) =>
+    setList((now) => now.map((one) => (one.id === meeting.id ? meeting : one)))
   return { meetings, loaded, set }
 }

@@ -17,13 +17,19 @@ export const Models = ({ client }: { client: EngineClient }) => {
               name={
                 <>
                   {name}
-                  {model.bytes > 0 && <span className="font-normal text-muted-foreground">{megabytes(model.bytes)}</span>}
+                  {model.bytes > 0 && (
+                    <span className="font-normal text-muted-foreground">{megabytes(model.bytes)}</span>
+                  )}
                 </>
               }
               note={purpose}
-              actions={<Badge tone={model.state === 'ready' ? 'done' : 'quiet'}>{modelStateText(model)}</Badge>}
+              actions={
+                <Badge tone={model.state === 'ready' ? 'done' : 'quiet'}>{modelStateText(model)}</Badge>
+              }
             >
-              {model.state === 'missing' && model.error && <p className="text-danger wrap-anywhere">{model.error}</p>}
+              {model.state === 'missing' && model.error && (
+                <p className="text-danger wrap-anywhere">{model.error}</p>
+              )}
             </Row>
           ))}
         </Rows>

@@ -9,7 +9,7 @@ import { forgetMeetingsOf } from '../../meetings/recorder/owners'
 import { useMeetingRecorderStore } from '../../meetings/recorder/store'
 import { Group, Row, Rows } from '../parts'
 import type { SectionProps } from '../settings-section'
-import { RETENTION, STORAGE_COPY as COPY } from './texts'
+import { STORAGE_COPY as COPY, RETENTION } from './texts'
 
 export const Storage = ({ client, shell }: Pick<SectionProps, 'client' | 'shell'>) => {
   const { answer: view, reload } = useAnswer(client, 'meeting.settings', {})
@@ -34,7 +34,10 @@ export const Storage = ({ client, shell }: Pick<SectionProps, 'client' | 'shell'
               </>
             )
           }
-          actions={shell && view && <Button onClick={() => change(() => shell.openPath(view.dir))}>{COPY.openFolder}</Button>}
+          actions={
+            shell &&
+            view && <Button onClick={() => change(() => shell.openPath(view.dir))}>{COPY.openFolder}</Button>
+          }
         />
         <Row
           name={COPY.retention}
@@ -56,11 +59,18 @@ export const Storage = ({ client, shell }: Pick<SectionProps, 'client' | 'shell'
           }
         />
       </Rows>
-      <Button variant="outline" className="self-start text-danger" disabled={busy !== null} onClick={() => setAsking(true)}>
+      <Button
+        variant="outline"
+        className="self-start text-danger"
+        disabled={busy !== null}
+        onClick={() => setAsking(true)}
+      >
         {COPY.deleteAll}
       </Button>
       {problem && <Notice tone="failed">{problem}</Notice>}
-      {asking && <Confirm question={{ ...COPY.deleteQuestion, run: deleteAll }} onClose={() => setAsking(false)} />}
+      {asking && (
+        <Confirm question={{ ...COPY.deleteQuestion, run: deleteAll }} onClose={() => setAsking(false)} />
+      )}
     </Group>
   )
 }

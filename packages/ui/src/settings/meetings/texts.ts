@@ -1,6 +1,9 @@
 import { type AudioRetention, type MeetingModelView, STT_ENV_ID } from '@pelmoria/contract'
 
-export const MEETING_SETTINGS_COPY = { title: '회의', lead: '회의 녹음과 목소리는 이 PC 안에서만 다뤄요.' } as const
+export const MEETING_SETTINGS_COPY = {
+  title: '회의',
+  lead: '회의 녹음과 목소리는 이 PC 안에서만 다뤄요.',
+} as const
 
 export const MODELS_COPY = {
   title: '모델',
@@ -15,7 +18,12 @@ const TRANSCRIBES = '말을 글로 바꿔요'
 const MODEL_NAMES = [
   { id: /segmentation/, name: '화자 구간 모델', purpose: '누가 언제 말했는지 나눠요', order: 0 },
   { id: /whisper/, name: '받아쓰기 모델 (Whisper large-v3-turbo)', purpose: TRANSCRIBES, order: 1 },
-  { id: /^meeting-stt-env$/, name: '받아쓰기 실행 환경 (Python)', purpose: '받아쓰기 모델을 이 PC에서 돌려요', order: 2 },
+  {
+    id: /^meeting-stt-env$/,
+    name: '받아쓰기 실행 환경 (Python)',
+    purpose: '받아쓰기 모델을 이 PC에서 돌려요',
+    order: 2,
+  },
   { id: /sense-?voice/, name: '받아쓰기 모델 (SenseVoice)', purpose: TRANSCRIBES, order: 1 },
   { id: /embedding/, name: '목소리 특징 모델', purpose: '목소리를 구분하고 아는 사람을 알아봐요', order: 3 },
 ]
@@ -31,7 +39,8 @@ export const modelStateText = ({ id, state, pct }: MeetingModelView): string => 
 
 export const megabytes = (bytes: number): string => `${Math.round(bytes / 1e6)} MB`
 
-const formatStorageSize = (bytes: number): string => (bytes >= 1e9 ? `${(bytes / 1e9).toFixed(1)} GB` : megabytes(bytes))
+const formatStorageSize = (bytes: number): string =>
+  bytes >= 1e9 ? `${(bytes / 1e9).toFixed(1)} GB` : megabytes(bytes)
 
 export const PROFILES_COPY = {
   title: '목소리 프로필',

@@ -234,6 +234,10 @@ export class BrowserWindow implements AppWindow {
     return (await this.link?.pathOf(file)) ?? null
   }
 
+  microphoneAllowed() {
+    return this.link?.microphoneAllowed()
+  }
+
   get clipboard() {
     return this.link?.clipboard
   }

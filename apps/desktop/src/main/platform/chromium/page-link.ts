@@ -3,6 +3,7 @@ import type { FromPage, ToPage } from './in-page/messages'
 import { BINDING, RECEIVER } from './in-page/script'
 import { wireFormat } from './in-page/wire-format'
 import { pageClipboard } from './page-clipboard'
+import { microphoneAllowed } from './page-microphone'
 
 const wire = wireFormat()
 const RECEIVE = `function (text) { ${RECEIVER}.receive(text) }`
@@ -113,6 +114,10 @@ export class PageLink {
     if (!result.objectId) return null
     const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId })
     return path || null
+  }
+
+  microphoneAllowed() {
+    return microphoneAllowed(this.options.target.session)
   }
 
   get clipboard() {

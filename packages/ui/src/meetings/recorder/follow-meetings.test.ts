@@ -1,0 +1,74 @@
+import type { MeetingView } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { meetingView, scriptedEngine } from '../../../testing/scripted-meetings'
+import { deriveRecordingBar, meetingBusyReason } from './derived'
+import { cancelProcessing, makeMinutes } from './processing'
+import { recorderStore } from './store'
+
+const bar = () => deriveRecordingBar(recorderStore.state())
+const listing = (more: Partial<MeetingView>) => ({ list: () => ({ meetings: [meetingView(more)] }) })
+
+test.each<[Partial<MeetingView>, string | undefined]>([
+  [{ status: 'recording' }, 'leftover'],
+  [{ status: 'recorded' }, 'leftover'],
+  [{ status: 'recorded', hasAudio: false }, undefined],
+  [{ status: 'processing' }, 'processing'],
+  [{ status: 'failed' }, 'failed'],
+  [{ status: 'failed', hasAudio: false }, undefined],
+  [{ status: 'done' }, undefined],
+])('a page that opens finds %o as %s', async (meeting, kind) => {
+  await scriptedEngine(listing(meeting))
+  expect(bar()?.kind).toBe(kind)
+})
+
+test('a meeting that another page finishes is no leftover any more', async () => {
+  const { change } = await scriptedEngine(listing({ status: 'recording' }))
+  for (const status of ['recorded', 'processing', 'done'] as const) change({ status })
+  expect(bar()?.kind).toBe('done')
+  recorderStore.dismiss('m')
+  expect(bar()).toBeNull()
+})
+
+test('the recording of a phone that went away becomes a leftover', async () => {
+  const { change } = await scriptedEngine()
+  change({ status: 'recording' })
+  change({ error: 'meeting_device_lost' })
+  expect(bar()).toMatchObject({ kind: 'leftover', note: 'PC와 연결이 끊겨 녹음을 멈췄어요' })
+})
+
+test('another PC’s meeting does not block this one, and goes with its screen', async () => {
+  const here = await scriptedEngine()
+  const there = await scriptedEngine(listing({ status: 'processing' }))
+  expect([here, there].map(({ client }) => meetingBusyReason(recorderStore.state(), client))).toEqual([
+    null,
+    'processing',
+  ])
+  there.unmount()
+  expect(bar()).toBeNull()
+})
+
+test('a cancel leaves the meeting with a note, in the engine that holds it', async () => {
+  const here = await scriptedEngine()
+  const there = await scriptedEngine({
+    ...listing({ status: 'processing' }),
+    cancel: (): void => there.change({}),
+  })
+  await cancelProcessing('m', here.client)
+  expect(bar()).toMatchObject({ kind: 'leftover', note: '회의록 만들기를 취소했어요' })
+})
+
+test.each([
+  [undefined, { kind: 'failed', reason: 'meeting_models_missing' }],
+  [
+    'meeting_recording_at_pc',
+    { kind: 'leftover', note: 'PC에서 녹음하고 있는 회의예요 — PC에서 멈춰 주세요' },
+  ],
+])('minutes of a leftover that still records stop it first (refused: %s)', async (refusal, expected) => {
+  const { client } = await scriptedEngine({
+    ...listing({ status: 'recording' }),
+    stop: () => (refusal ? Promise.reject(new Error(refusal)) : { meeting: meetingView() }),
+    process: () => Promise.reject(new Error('meeting_models_missing')),
+  })
+  await makeMinutes('m', client)
+  await expect.poll(bar).toMatchObject(expected)
+})
