@@ -122,6 +122,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
     },
   })
   remote?.setEngine(engine)
+  shell.onStop(() => engine.flush()) // first, in case the system does not wait for the rest
   shell.onStop(() => remote?.stop())
   shell.onStop(() => engine.stop())
   engine.onEvent(notices.onEvent)

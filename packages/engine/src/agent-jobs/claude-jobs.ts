@@ -1,4 +1,6 @@
 import type { OneShotProgram, ProgramNotes } from '../agents'
+import type { SecretPaths } from '../approvals'
+import { askCopilot, type CopilotRun } from './copilot/ask-copilot'
 import { type BriefRun, writeBriefWithClaude } from './briefs/write-brief'
 import { type CodeQuestion, judgeCodeWithClaude } from './code-judge'
 import { type MailRun, readMailWithClaude } from './mail-reader/read-mail'
@@ -18,6 +20,7 @@ export class ClaudeJobs {
   readonly writeBrief = (brief: BriefRun) => this.run((program) => writeBriefWithClaude(brief, program))
   readonly readMail = (mail: MailRun) => this.run((program) => readMailWithClaude(mail, program))
   readonly askSide = (question: AskedAside) => this.run((program) => askSide(question, program))
+  readonly askCopilot = (run: CopilotRun, secrets: SecretPaths) => this.run((program) => askCopilot(run, program, secrets))
   readonly judgeCode = (question: CodeQuestion) =>
     this.run((program) => judgeCodeWithClaude(question, program))
 
@@ -39,4 +42,4 @@ export class ClaudeJobs {
 }
 
 /** What the engine asks, by whatever means. */
-export type AgentJobs = Pick<ClaudeJobs, 'writeBrief' | 'readMail' | 'askSide' | 'judgeCode'>
+export type AgentJobs = Pick<ClaudeJobs, 'writeBrief' | 'readMail' | 'askSide' | 'askCopilot' | 'judgeCode'>

@@ -1,4 +1,3 @@
-import path from 'node:path'
 import type { Area } from '../area'
 import type { Core } from '../core'
 import { AppStore } from './app-store'
@@ -8,18 +7,22 @@ import { usedApps } from './used-apps'
 interface AppsNeeds {
   /** The assistant's folder. */
   zunDir: string
+  meetingsDir: string
+  /** Starts the download. */
+  downloadMeetingModels(): unknown
 }
 
 /** The larger features that the person switches on. */
-export const appsArea = ({ db, settings, emit, log, dataDir }: Core, { zunDir }: AppsNeeds) => {
+export const appsArea = ({ db, settings, emit, log, dataDir }: Core, needs: AppsNeeds) => {
+  const { zunDir, meetingsDir, downloadMeetingModels } = needs
   const store = new AppStore({
     settings,
     log,
-    used: () => usedApps({ db, dataDir, folders: [zunDir], meetingsDir: path.join(dataDir, 'meetings') }),
+    used: () => usedApps({ db, dataDir, folders: [zunDir], meetingsDir }),
     changed: (apps) => {
       emit({ type: 'apps.changed', apps })
       emit({ type: 'checks.changed' })
     },
   })
-  return { store, methods: [appMethods(store)] } satisfies Area & { store: AppStore }
+  return { store, methods: [appMethods(store, downloadMeetingModels)] } satisfies Area & { store: AppStore }
 }

@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs'
+import path from 'node:path'
 import type { DecideInRoom } from '../approvals'
 import { appsArea } from '../apps/area'
 import { attachmentsArea } from '../attachments/area'
@@ -77,7 +78,8 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const remote = remoteArea(core, { remoteHost: world.remoteHost, githubOAuth: world.githubOAuth, relink })
   const network = networkArea(core, world.network)
   const attachments = attachmentsArea(core)
-  const apps = appsArea(core, { zunDir: world.zunDir })
+  const meetingsDir = world.meetingsDir ?? path.join(core.dataDir, 'meetings')
+  const apps = appsArea(core, { zunDir: world.zunDir, meetingsDir, downloadMeetingModels: (): unknown => meetings.downloadModels() })
   const google = googleArea(core, { world, secrets: stores.secrets })
 
   // Agents, their tools, and the conversations.
@@ -157,7 +159,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const setup = createSetup(core, { world, stores, claude, addProject: projects.addProject, relink })
   const addedServers = createAddedServers(core, { world, stores, claude, sessions })
   const rooms = roomsArea(core, { ...stores, sessions, github: remote.github, roomServer: world.roomServer })
-  const meetings = meetingsArea()
+  const meetings = meetingsArea(core, { ...stores, world, meetingsDir, apps: apps.store, askCopilot: jobs.askCopilot })
   const devServers = devServersArea()
   const design = designArea(core, { sessions })
   const terminal = terminalArea(core, { sessions, spawnPty: world.spawnPty })
@@ -238,6 +240,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       delivery.start,
       remoteWork.start, // after the conversations have resumed: it reports the work that did not
       dispatch.start,
+      meetings.start,
       checks.start,
       rooms.start,
       mail.start,
@@ -252,6 +255,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       terminal.stop,
       checks.stop,
       rooms.stop,
+      meetings.stop,
       upkeep.stop,
       jobs.stop,
       delivery.stop,
@@ -271,7 +275,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       tools.stop,
     ],
   })
-  return { ...engine, ...vault.browser, gateway: tools.gateway, vaultCapture: vault.capture }
+  return { ...engine, ...vault.browser, flush: meetings.flush, gateway: tools.gateway, vaultCapture: vault.capture }
 }
 
 /** Runs in the background; only its log row can fail. */

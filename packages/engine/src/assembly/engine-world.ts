@@ -8,6 +8,7 @@ import { type Clock, systemClock } from '../core'
 import type { EngineDesktop } from '../desktop'
 import type { OAuthClient } from '../google'
 import { type Sites, sitesFrom } from '../harness'
+import type { MeetingWorld } from '../meeting'
 import { managedBin, type NetworkPlaces, networkHome } from '../network'
 import type { GithubOAuthSettings, RemoteHost } from '../remote'
 import type { RoomServer } from '../rooms'
@@ -17,7 +18,7 @@ import type { CardKeys, ImageKeys, VaultDeps } from '../vault'
 import type { Replacements } from './replacements'
 
 /** What the engine needs from outside. The desktop shell and tests replace what they must. */
-export interface EngineWorld extends Replacements {
+export interface EngineWorld extends Replacements, MeetingWorld {
   clock: Clock
   /** The built-in assistant works here. */
   zunDir: string

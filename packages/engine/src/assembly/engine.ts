@@ -19,6 +19,8 @@ export interface Engine extends Pick<EngineClient, 'call' | 'onEvent'>, VaultBro
   start(): Promise<void>
   /** Ends every agent and closes the database. */
   stop(): Promise<void>
+  /** Forces a running recording to disk, before a quit. It ends nothing. */
+  flush(): void
   /** Whether an agent works without the person watching. */
   workingAlone(): boolean
   /** Starts the loopback tool gateway on first use; every later use gets the same start. */

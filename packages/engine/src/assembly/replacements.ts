@@ -30,9 +30,10 @@ export interface Replacements {
   codexSpawn?: Start
   geminiSpawn?: Start
 
-  /** The one-shot runs of the Claude program. The next four members take precedence. */
+  /** The one-shot runs of the Claude program. The next five members take precedence. */
   agentJobs?: AgentJobs
   askSide?: AgentJobs['askSide']
+  askCopilot?: AgentJobs['askCopilot']
   /** Null turns judging off. */
   codeJudge?: AgentJobs['judgeCode'] | null
   briefWriter?(input: BriefInput, context: { accountId: string | null }): Promise<BriefAnswer>

@@ -1,40 +1,112 @@
-import type { MeetingMethods, MeetingShareMethods } from '@pelmoria/contract'
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import type { MeetingMethods } from '@pelmoria/contract'
+import type { AccountStore } from '../accounts'
+import type { AgentJobs } from '../agent-jobs'
+import type { SecretPaths } from '../approvals'
+import type { AppStore } from '../apps'
 import type { Area } from '../area'
-import type { Handlers } from '../core'
+import { type Core, type Handlers, Stopped } from '../core'
+import type { Programs } from '../harness'
+import type { ProjectStore } from '../projects'
+import type { RoomServer } from '../rooms'
+import { toolCommand } from '../agents'
+import type { MeetingService, MeetingServiceDeps } from './meeting-service'
+import type { MeetingWorld } from './meeting-world'
+import { MINUTES_COPY } from './minutes/texts'
+import { shareMethod } from './share-method'
 
-const notYet = (): never => {
-  throw new Error('이 버전에서는 아직 쓸 수 없어요')
+/** Named here, since the service that answers them is loaded later. */
+const METHODS = [
+  'meeting.start',
+  'meeting.appendAudio',
+  'meeting.noteCaptureGap',
+  'meeting.stop',
+  'meeting.addNote',
+  'meeting.removeNote',
+  'meeting.setProject',
+  'meeting.process',
+  'meeting.cancel',
+  'meeting.deleteAudio',
+  'meeting.delete',
+  'meeting.deleteAll',
+  'meeting.list',
+  'meeting.live',
+  'meeting.ask',
+  'meeting.minutes',
+  'meeting.nameSpeaker',
+  'meeting.confirmSpeakers',
+  'meeting.models',
+  'meeting.downloadModels',
+  'meeting.profiles',
+  'meeting.profiles.rename',
+  'meeting.profiles.merge',
+  'meeting.profiles.delete',
+  'meeting.profiles.setMe',
+  'meeting.settings',
+  'meeting.setSettings',
+] as const
+
+interface MeetingsNeeds {
+  world: MeetingWorld & { zunDir: string; userConfigDir: string; roomServer?: RoomServer }
+  meetingsDir: string
+  apps: AppStore
+  projects: ProjectStore
+  accounts: AccountStore
+  secrets: SecretPaths
+  programs: Programs
+  askCopilot: AgentJobs['askCopilot']
 }
 
-const methods: Handlers<MeetingMethods & MeetingShareMethods> = {
-  'meeting.start': notYet,
-  'meeting.appendAudio': notYet,
-  'meeting.noteCaptureGap': notYet,
-  'meeting.stop': notYet,
-  'meeting.addNote': notYet,
-  'meeting.removeNote': notYet,
-  'meeting.setProject': notYet,
-  'meeting.process': notYet,
-  'meeting.cancel': notYet,
-  'meeting.deleteAudio': notYet,
-  'meeting.delete': notYet,
-  'meeting.deleteAll': notYet,
-  'meeting.list': notYet,
-  'meeting.live': notYet,
-  'meeting.ask': notYet,
-  'meeting.minutes': notYet,
-  'meeting.nameSpeaker': notYet,
-  'meeting.confirmSpeakers': notYet,
-  'meeting.models': notYet,
-  'meeting.downloadModels': notYet,
-  'meeting.profiles': notYet,
-  'meeting.profiles.rename': notYet,
-  'meeting.profiles.merge': notYet,
-  'meeting.profiles.delete': notYet,
-  'meeting.profiles.setMe': notYet,
-  'meeting.settings': notYet,
-  'meeting.setSettings': notYet,
-  'meeting.share': notYet,
+/** Meetings. The service is loaded by the first call, or at the start on a PC that has had meetings. */
+export const meetingsArea = (core: Core, needs: MeetingsNeeds) => {
+  const deps = serviceDeps(core, needs)
+  let loading: Promise<MeetingService> | undefined
+  let loaded: MeetingService | undefined
+  let stopped = false
+
+  const service = (): Promise<MeetingService> => {
+    if (stopped) return Promise.reject(new Stopped())
+    loading ??= import('./meeting-service').then(({ createMeetingService }) => {
+      loaded = createMeetingService(core, deps)
+      loaded.start()
+      return loaded
+    })
+    return loading
+  }
+
+  const handlers = Object.fromEntries(
+    METHODS.map((name) => [name, async (params: never) => (await service()).handlers[name](params)]),
+  ) as Handlers<Pick<MeetingMethods, (typeof METHODS)[number]>>
+
+  return {
+    methods: [handlers, shareMethod(handlers, needs.world.roomServer, core.log)],
+    downloadModels: () => handlers['meeting.downloadModels']({}),
+    flush: () => loaded?.flushForQuit(),
+    async start() {
+      if (existsSync(deps.meetingsDir) || existsSync(deps.modelsDir)) await service()
+    },
+    async stop() {
+      stopped = true
+      await (await loading)?.stop()
+    },
+  } satisfies Area & { downloadModels(): unknown; flush(): void }
 }
 
-export const meetingsArea = () => ({ methods: [methods] }) satisfies Area
+const serviceDeps = ({ dataDir, clock }: Core, needs: MeetingsNeeds): MeetingServiceDeps => {
+  const { world, meetingsDir, apps, projects, accounts, secrets, programs } = needs
+  return {
+    world,
+    meetingsDir,
+    modelsDir: world.modelsDir ?? path.join(dataDir, 'speech-models'),
+    minutesDir: path.join(world.zunDir, MINUTES_COPY.name),
+    installed: () => apps.installed('meeting'),
+    uv: async () => ((await programs.tool('uv')).installed ? toolCommand('uv') : null),
+    askCopilot({ projectId, prompt, emptyDir }) {
+      const folder = projectId && projects.get(projectId)?.path
+      const cwd = folder && existsSync(folder) ? folder : emptyDir
+      const accountDir = accounts.nextAvailable(clock.now())?.dir ?? world.userConfigDir
+      return needs.askCopilot({ cwd, accountDir, prompt }, secrets)
+    },
+  }
+}

@@ -6,7 +6,7 @@ import { COPILOT_SECRET_DENY, COPILOT_TOOLS, copilotToolGate } from './copilot-g
 const MAX_TURNS = 8
 const COPILOT_TIMEOUT_MS = 120_000
 
-interface CopilotRun {
+export interface CopilotRun {
   /** As `buildCopilotPrompt` makes it. */
   prompt: string
   /** The only folder that the copilot may read. */

@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { isKeyOf } from '@pelmoria/contract'
 import {
+  type AgentJobs,
   BriefJobs,
   briefStore,
   briefWriter,
@@ -28,6 +29,7 @@ export interface Jobs {
   sides: SideQuestions
   /** Reads with the login that the assistant uses at that time. */
   readMail(input: MailInput): Promise<MailAnswer>
+  askCopilot: AgentJobs['askCopilot']
   /** Call it together with the manager's stop: a conversation whose judge is ended earlier starts its agent. */
   endPrograms(): Promise<void>
 }
@@ -68,6 +70,7 @@ export const createAgentJobs = (core: Core, { world, stores, claude, getSessions
     briefs,
     sides,
     readMail: world.mailReader ?? readMail,
+    askCopilot: world.askCopilot ?? jobs.askCopilot,
     endPrograms: () => programs.stop(),
     sessionHooks: { forgetConversation: (key) => sides.forget(key) },
     onEvent(event): void {

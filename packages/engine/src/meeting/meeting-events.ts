@@ -1,0 +1,50 @@
+import type { MeetingRecord, MeetingStatus, MeetingView } from '@pelmoria/contract'
+import type { Emit } from '../core'
+import type { MeetingStore } from './meeting-store'
+import { meetingView } from './meeting-view'
+
+interface MeetingEventDeps {
+  store: MeetingStore
+  emit: Emit
+  log(kind: string, detail: object): void
+  notRecording(id: string): void
+}
+
+export type MeetingEvents = ReturnType<typeof createMeetingEvents>
+
+/** Tells the pages of each change of a meeting, and the event log of each change of its status. */
+export const createMeetingEvents = ({ store, emit, log, notRecording }: MeetingEventDeps) => {
+  const lastStatus = new Map(store.list().map(({ id, status }) => [id, status]))
+  const view = (record: MeetingRecord): MeetingView => meetingView(record, store.hasAudio(record.id))
+
+  const changed = (record: MeetingRecord): MeetingView => {
+    const { id, status, durationSec, error } = record
+    if (status !== 'recording') notRecording(id)
+    const before = lastStatus.get(id)
+    if (status !== before) log(logKind(before, status), { id, durationSec: Math.round(durationSec), error })
+    lastStatus.set(id, status)
+    const meeting = view(record)
+    emit({ type: 'meeting.changed', meeting })
+    return meeting
+  }
+
+  return {
+    view,
+    changed,
+    recovered(record: MeetingRecord): void {
+      lastStatus.set(record.id, record.status)
+      log('meeting.recovered', { id: record.id, durationSec: Math.round(record.durationSec) })
+      changed(record)
+    },
+    removed(id: string): void {
+      lastStatus.delete(id)
+      emit({ type: 'meeting.removed', id })
+    },
+  }
+}
+
+const logKind = (before: MeetingStatus | undefined, status: MeetingStatus): string => {
+  if (status === 'recording') return 'meeting.started'
+  if (status === 'recorded') return before === 'recording' ? 'meeting.stopped' : 'meeting.reverted'
+  return `meeting.${status}`
+}

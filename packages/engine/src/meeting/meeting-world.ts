@@ -1,0 +1,22 @@
+import type { StepRun } from '../python-env'
+import type { LiveWorker } from './live/live-worker'
+import type { MeetingWorker } from './processing/messages'
+
+/** What meetings need from outside, and what tests may replace. */
+export interface MeetingWorld {
+  /** Instead of "meetings" and "speech-models" in the data folder. */
+  meetingsDir?: string
+  modelsDir?: string
+  /** The script of the thread that processes a recording, and the folder with the speech library's native package. */
+  meetingWorkerPath?: string
+  nativeModulesDir?: string
+  /** The Python script that turns speech into text. */
+  meetingSttScript?: string
+  /** Where the system must be asked before a page may use the microphone. */
+  requestMicrophoneAccess?(): Promise<boolean>
+  modelFetch?: typeof fetch
+  meetingWorker?(): MeetingWorker
+  meetingLiveWorker?(): LiveWorker
+  meetingThreads?: number
+  sttInstallRun?: StepRun
+}

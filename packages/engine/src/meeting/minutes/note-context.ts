@@ -1,0 +1,40 @@
+import type { MeetingNote, MeetingRecord, NoteContextLine, SpeakerRun } from '@pelmoria/contract'
+import { oneLine } from '../../core'
+import { MINUTES_COPY } from './texts'
+
+const CONTEXT_BEFORE_SEC = 20
+const CONTEXT_AFTER_SEC = 5
+const CONTEXT_RUNS = 3
+const CONTEXT_CHARS = 200
+
+export const spokenRuns = ({ runs }: MeetingRecord): SpeakerRun[] => runs.filter(({ text }) => /\S/.test(text))
+
+export const sortedNotes = ({ notes = [] }: MeetingRecord): MeetingNote[] =>
+  [...notes].sort((a, b) => a.at - b.at || a.createdAt - b.createdAt)
+
+/** Gives a speaker's name. Speakers of one voice profile all carry the name of the first of them. */
+export const labelResolver =
+  ({ clusters }: MeetingRecord) =>
+  (speaker: number): string => {
+    const own = clusters.find((one) => one.speaker === speaker)
+    const first = own?.profileId ? clusters.find((one) => one.profileId === own.profileId) : own
+    return first?.label || MINUTES_COPY.speaker(first?.speaker ?? speaker)
+  }
+
+/** What was being said around a moment, or else last before it. */
+export const noteContext = (record: MeetingRecord, at: number): NoteContextLine[] => {
+  const nameOf = labelResolver(record)
+  const spoken = spokenRuns(record)
+  const near = spoken.filter(({ start, end }) => end >= at - CONTEXT_BEFORE_SEC && start <= at + CONTEXT_AFTER_SEC)
+  const distance = ({ start, end }: SpeakerRun): number => Math.max(0, start - at, at - end)
+  return (near.length > 0 ? near : spoken.filter(({ start }) => start <= at).slice(-1))
+    .sort((a, b) => distance(a) - distance(b))
+    .slice(0, CONTEXT_RUNS)
+    .sort((a, b) => a.start - b.start)
+    .map(({ speaker, start, text }) => ({ speaker: nameOf(speaker), start, text: excerpt(text) }))
+}
+
+const excerpt = (text: string): string => {
+  const characters = [...oneLine(text.trim())]
+  return characters.slice(0, CONTEXT_CHARS).join('') + (characters.length > CONTEXT_CHARS ? '…' : '')
+}

@@ -1,0 +1,61 @@
+import {
+  formatMeetingClock,
+  type MeetingNote,
+  type MeetingRecord,
+  meetingTitle,
+  meetingWhen,
+  minutesOf,
+} from '@pelmoria/contract'
+import { labelResolver, noteContext, sortedNotes, spokenRuns } from './note-context'
+import { MINUTES_COPY } from './texts'
+
+export const renderMeetingMarkdown = (record: MeetingRecord): string => {
+  const notes = sortedNotes(record)
+  const blocks = [
+    `# ${meetingTitle(record)}`,
+    MINUTES_COPY.when(meetingWhen(record)),
+    record.clusters.length > 0 && MINUTES_COPY.speakers(speakingShares(record)),
+    record.captureGaps > 0 && MINUTES_COPY.gaps(record.captureGaps),
+    MINUTES_COPY.transcribedHere,
+    MINUTES_COPY.origin,
+    ...(notes.length > 0 ? [MINUTES_COPY.notes, noteList(record, notes), MINUTES_COPY.conversation] : []),
+    ...conversation(record, notes),
+  ]
+  return `${blocks.filter(Boolean).join('\n\n')}\n`
+}
+
+const noteLine = ({ text }: MeetingNote): string => text.trim().replace(/\s*[\r\n]\s*/g, ' / ')
+
+const speakingShares = (record: MeetingRecord): string[] => {
+  const nameOf = labelResolver(record)
+  const totals = new Map<string, number>()
+  for (const { speaker, seconds } of record.clusters) {
+    totals.set(nameOf(speaker), (totals.get(nameOf(speaker)) ?? 0) + seconds)
+  }
+  return [...totals].map(([name, seconds]) => MINUTES_COPY.spoke(name, minutesOf(seconds)))
+}
+
+const noteList = (record: MeetingRecord, notes: MeetingNote[]): string =>
+  notes
+    .flatMap((note) => [
+      `- **${formatMeetingClock(note.at)}** ${noteLine(note)}`,
+      ...noteContext(record, note.at).map(
+        ({ start, speaker, text }) => `  - ${formatMeetingClock(start)} **${speaker}** ${text}`,
+      ),
+    ])
+    .join('\n')
+
+/** Each note stands before the first run that starts after it. */
+const conversation = (record: MeetingRecord, notes: MeetingNote[]): string[] => {
+  const nameOf = labelResolver(record)
+  const waiting = [...notes]
+  const notesBefore = (time: number): string[] =>
+    waiting
+      .splice(0, waiting.filter(({ at }) => at < time).length)
+      .map((note) => MINUTES_COPY.note(formatMeetingClock(note.at), noteLine(note)))
+  const said = spokenRuns(record).flatMap(({ speaker, start, text }) => [
+    ...notesBefore(start),
+    `**${nameOf(speaker)}** ${formatMeetingClock(start)}\n${text.trim()}`,
+  ])
+  return [...(said.length > 0 ? said : [MINUTES_COPY.noSpeech]), ...notesBefore(Number.POSITIVE_INFINITY)]
+}

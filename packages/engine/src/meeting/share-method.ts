@@ -1,0 +1,27 @@
+import { type MeetingMethods, type MeetingShareMethods, SIGN_IN_FIRST } from '@pelmoria/contract'
+import type { Handlers, Log } from '../core'
+import type { RoomServer } from '../rooms'
+
+const NO_SUCH_MEETING = '회의를 찾을 수 없어요'
+
+export const shareMethod = (
+  meetings: Handlers<Pick<MeetingMethods, 'meeting.list' | 'meeting.minutes'>>,
+  server: Pick<RoomServer, 'me' | 'shareDocument'> | undefined,
+  log: Log,
+): Handlers<MeetingShareMethods> => ({
+  'meeting.share': async ({ id, roomId }) => {
+    if (!server?.me()) throw new Error(SIGN_IN_FIRST)
+    const meeting = (await meetings['meeting.list']({})).meetings.find((one) => one.id === id)
+    if (!meeting) throw new Error(NO_SUCH_MEETING)
+    const { markdown } = await meetings['meeting.minutes']({ id })
+    const { id: documentId } = await server.shareDocument({
+      roomId,
+      title: meeting.title,
+      body: markdown,
+      speakers: meeting.speakers.map(({ name }) => name),
+      kind: 'minutes',
+    })
+    log('meeting.shared', null, { id, roomId, documentId })
+    return { documentId }
+  },
+})
