@@ -14,6 +14,7 @@ import { startDesktopControl } from './desktop-control'
 import { failStart } from './failures'
 import { googleSettings } from './google-settings'
 import { harnessDeps } from './harness-deps'
+import { meetingDeps } from './meeting-deps'
 import { startShellNotices } from './notices'
 import { spawnPty } from './platform'
 import { installDaemon, openPopupSocket } from './popup-socket'
@@ -118,6 +119,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       googleClient: readGoogleClient(google.clientFile),
       googleOrigin: google.origin,
       ...harnessDeps(platform),
+      ...meetingDeps(platform),
       ...world,
     },
   })

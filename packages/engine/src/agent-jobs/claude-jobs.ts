@@ -1,8 +1,8 @@
 import type { OneShotProgram, ProgramNotes } from '../agents'
 import type { SecretPaths } from '../approvals'
-import { askCopilot, type CopilotRun } from './copilot/ask-copilot'
 import { type BriefRun, writeBriefWithClaude } from './briefs/write-brief'
 import { type CodeQuestion, judgeCodeWithClaude } from './code-judge'
+import { askCopilot, type CopilotRun } from './copilot/ask-copilot'
 import { type MailRun, readMailWithClaude } from './mail-reader/read-mail'
 import { type AskedAside, askSide } from './side-question'
 
@@ -20,7 +20,8 @@ export class ClaudeJobs {
   readonly writeBrief = (brief: BriefRun) => this.run((program) => writeBriefWithClaude(brief, program))
   readonly readMail = (mail: MailRun) => this.run((program) => readMailWithClaude(mail, program))
   readonly askSide = (question: AskedAside) => this.run((program) => askSide(question, program))
-  readonly askCopilot = (run: CopilotRun, secrets: SecretPaths) => this.run((program) => askCopilot(run, program, secrets))
+  readonly askCopilot = (run: CopilotRun, secrets: SecretPaths) =>
+    this.run((program) => askCopilot(run, program, secrets))
   readonly judgeCode = (question: CodeQuestion) =>
     this.run((program) => judgeCodeWithClaude(question, program))
 

@@ -79,7 +79,11 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const network = networkArea(core, world.network)
   const attachments = attachmentsArea(core)
   const meetingsDir = world.meetingsDir ?? path.join(core.dataDir, 'meetings')
-  const apps = appsArea(core, { zunDir: world.zunDir, meetingsDir, downloadMeetingModels: (): unknown => meetings.downloadModels() })
+  const apps = appsArea(core, {
+    zunDir: world.zunDir,
+    meetingsDir,
+    downloadMeetingModels: (): unknown => meetings.downloadModels(),
+  })
   const google = googleArea(core, { world, secrets: stores.secrets })
 
   // Agents, their tools, and the conversations.
@@ -159,7 +163,13 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const setup = createSetup(core, { world, stores, claude, addProject: projects.addProject, relink })
   const addedServers = createAddedServers(core, { world, stores, claude, sessions })
   const rooms = roomsArea(core, { ...stores, sessions, github: remote.github, roomServer: world.roomServer })
-  const meetings = meetingsArea(core, { ...stores, world, meetingsDir, apps: apps.store, askCopilot: jobs.askCopilot })
+  const meetings = meetingsArea(core, {
+    ...stores,
+    world,
+    meetingsDir,
+    apps: apps.store,
+    askCopilot: jobs.askCopilot,
+  })
   const devServers = devServersArea()
   const design = designArea(core, { sessions })
   const terminal = terminalArea(core, { sessions, spawnPty: world.spawnPty })
@@ -275,7 +285,13 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       tools.stop,
     ],
   })
-  return { ...engine, ...vault.browser, flush: meetings.flush, gateway: tools.gateway, vaultCapture: vault.capture }
+  return {
+    ...engine,
+    ...vault.browser,
+    flush: meetings.flush,
+    gateway: tools.gateway,
+    vaultCapture: vault.capture,
+  }
 }
 
 /** Runs in the background; only its log row can fail. */

@@ -7,10 +7,8 @@ import type { SecretPaths } from '../approvals'
 import type { AppStore } from '../apps'
 import type { Area } from '../area'
 import { type Core, type Handlers, Stopped } from '../core'
-import type { Programs } from '../harness'
 import type { ProjectStore } from '../projects'
 import type { RoomServer } from '../rooms'
-import { toolCommand } from '../agents'
 import type { MeetingService, MeetingServiceDeps } from './meeting-service'
 import type { MeetingWorld } from './meeting-world'
 import { MINUTES_COPY } from './minutes/texts'
@@ -54,7 +52,6 @@ interface MeetingsNeeds {
   projects: ProjectStore
   accounts: AccountStore
   secrets: SecretPaths
-  programs: Programs
   askCopilot: AgentJobs['askCopilot']
 }
 
@@ -93,19 +90,19 @@ export const meetingsArea = (core: Core, needs: MeetingsNeeds) => {
   } satisfies Area & { downloadModels(): unknown; flush(): void }
 }
 
-const serviceDeps = ({ dataDir, clock }: Core, needs: MeetingsNeeds): MeetingServiceDeps => {
-  const { world, meetingsDir, apps, projects, accounts, secrets, programs } = needs
+const serviceDeps = ({ dataDir }: Core, needs: MeetingsNeeds): MeetingServiceDeps => {
+  const { world, meetingsDir, apps, projects, accounts, secrets } = needs
   return {
     world,
     meetingsDir,
     modelsDir: world.modelsDir ?? path.join(dataDir, 'speech-models'),
     minutesDir: path.join(world.zunDir, MINUTES_COPY.name),
     installed: () => apps.installed('meeting'),
-    uv: async () => ((await programs.tool('uv')).installed ? toolCommand('uv') : null),
     askCopilot({ projectId, prompt, emptyDir }) {
-      const folder = projectId && projects.get(projectId)?.path
+      const folder = projectId && projects.get(projectId)?.dir
       const cwd = folder && existsSync(folder) ? folder : emptyDir
-      const accountDir = accounts.nextAvailable(clock.now())?.dir ?? world.userConfigDir
+      const account = accounts.nextAvailable()
+      const accountDir = account ? accounts.dirOf(account) : world.userConfigDir
       return needs.askCopilot({ cwd, accountDir, prompt }, secrets)
     },
   }

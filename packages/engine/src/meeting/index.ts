@@ -1,3 +1,3 @@
+export type { MeetingWorld } from './meeting-world'
 export { meetingModels, SPEECH_MODELS } from './models/catalog'
 export { STT_PACKAGES } from './stt/stt-env'
-export type { MeetingWorld } from './meeting-world'

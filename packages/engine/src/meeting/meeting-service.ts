@@ -27,7 +27,6 @@ export interface MeetingServiceDeps {
   world: MeetingWorld
   /** Whether the meeting app is installed. */
   installed(): boolean
-  uv(): Promise<string | null>
   askCopilot(asked: { projectId: string | null; prompt: string; emptyDir: string }): Promise<CopilotAnswer>
 }
 
@@ -80,13 +79,20 @@ export const createMeetingService = (core: Core, deps: MeetingServiceDeps) => {
     log,
   })
   const emitRecord = events.changed
-  const recorder = createMeetingRecorder({ store, models: meetingModels(), clock, emitRecord, log: console.warn })
+  const recorder = createMeetingRecorder({
+    store,
+    models: meetingModels(),
+    clock,
+    emitRecord,
+    log: console.warn,
+  })
   const processor = createMeetingProcessor({
     store,
     models: speech.models,
     stt: speech.stt,
     loadProfiles: () => voices().list(),
-    startWorker: world.meetingWorker ?? (() => startMeetingWorker(world.meetingWorkerPath, world.nativeModulesDir)),
+    startWorker:
+      world.meetingWorker ?? (() => startMeetingWorker(world.meetingWorkerPath, world.nativeModulesDir)),
     emitProgress: (progress) => emit({ type: 'meeting.progress', progress }),
     emitRecord,
     writeMinutes: (record) => writeMinutes(deps.minutesDir, record),

@@ -22,7 +22,7 @@ import {
   parseSpeakerHint,
   parseStartArgs,
 } from './params'
-import type { createMeetingProcessor } from './processing/processor'
+import type { MeetingProcessor } from './processing/processor'
 import type { MeetingRecorder } from './recorder'
 import { confirmSpeakers, nameSpeaker } from './speakers/naming'
 import type { SpeechKit } from './speech-kit'
@@ -37,7 +37,7 @@ interface MethodDeps {
   speech: SpeechKit
   live: MeetingLive
   recorder: MeetingRecorder
-  processor: ReturnType<typeof createMeetingProcessor>
+  processor: MeetingProcessor
   world: MeetingWorld
   installed(): boolean
   now(): number
@@ -87,7 +87,9 @@ const recordingMethods = ({ store, events, live, recorder, world, installed }: M
       meeting: events.view(recorder.stop(parseMeetingId(id), parseSpeakerHint(numSpeakers), device === true)),
     }),
     'meeting.live': ({ id }) => live.view(store.getOrThrow(parseMeetingId(id)).id),
-    'meeting.ask': ({ id, question }) => ({ ask: live.ask(store.getOrThrow(parseMeetingId(id)).id, question) }),
+    'meeting.ask': ({ id, question }) => ({
+      ask: live.ask(store.getOrThrow(parseMeetingId(id)).id, question),
+    }),
   }) satisfies Family
 
 const processingMethods = ({ speech, processor, world, installed }: MethodDeps) =>

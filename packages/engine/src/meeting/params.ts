@@ -37,7 +37,11 @@ export const parseMeetingProjectId = (id: unknown): string | null =>
 
 export const parseStartArgs = (params: unknown): MeetingStartArgs => {
   const { source, fileName = '', projectId = null } = fields(params)
-  if ((source !== 'mic' && source !== 'import') || typeof fileName !== 'string' || fileName.length > MAX_TEXT) {
+  if (
+    (source !== 'mic' && source !== 'import') ||
+    typeof fileName !== 'string' ||
+    fileName.length > MAX_TEXT
+  ) {
     return refuse('invalid_meeting_start')
   }
   return { source, ...(fileName && { fileName }), projectId: parseMeetingProjectId(projectId) }
@@ -77,7 +81,8 @@ export const parseNoteText = (given: unknown): string => {
   return isBetween(text.length, 1, MAX_NOTE_CHARS) ? text : refuse('invalid_meeting_note')
 }
 
-export const parseSpeaker = (speaker: unknown): number => (isWhole(speaker, 0) ? speaker : refuse('invalid_speaker'))
+export const parseSpeaker = (speaker: unknown): number =>
+  isWhole(speaker, 0) ? speaker : refuse('invalid_speaker')
 
 export const parseNameChoice = (given: unknown): NameChoice => {
   const choice: Fields = fields(given)

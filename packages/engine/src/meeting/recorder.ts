@@ -61,7 +61,12 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
   const finish = (recording: Recording, extra?: Pick<MeetingRecord, 'error' | 'numClustersHint'>) => {
     release(recording)
     const { durationSec } = recording.writer
-    const record: MeetingRecord = { ...store.getOrThrow(recording.id), status: 'recorded', durationSec, ...extra }
+    const record: MeetingRecord = {
+      ...store.getOrThrow(recording.id),
+      status: 'recorded',
+      durationSec,
+      ...extra,
+    }
     return emitted(store.saveOrKeep(record, { error: 'meeting_disk_write_failed' }))
   }
 
@@ -88,7 +93,13 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
     },
 
     /** False: the chunk was a repeat. */
-    append(id: string, samples: Float32Array, sampleRate: number, seq: number | null, device: boolean): boolean {
+    append(
+      id: string,
+      samples: Float32Array,
+      sampleRate: number,
+      seq: number | null,
+      device: boolean,
+    ): boolean {
       const recording = recordingFor(id, device)
       const { writer } = recording
       watchSilence(recording)

@@ -4,6 +4,7 @@ import { availableParallelism } from 'node:os'
 import path from 'node:path'
 import { type MeetingModelView, STT_ENV_BYTES, STT_ENV_ID } from '@pelmoria/contract'
 import { errorText } from '../core'
+import { defaultUv } from '../python-env'
 import { type LiveWorker, startWhisperLiveWorker } from './live/live-worker'
 import { meetingError } from './meeting-error'
 import type { MeetingWorld } from './meeting-world'
@@ -17,7 +18,6 @@ interface SpeechKitDeps {
   modelsDir: string
   sttEnvDir: string
   world: MeetingWorld
-  uv(): Promise<string | null>
   changed(): void
   log(kind: string, detail: object): void
 }
@@ -25,12 +25,12 @@ interface SpeechKitDeps {
 export type SpeechKit = ReturnType<typeof createSpeechKit>
 
 /** What speech needs on this PC, the models and the Python environment, and the one job that downloads them. */
-export const createSpeechKit = ({ modelsDir, sttEnvDir, world, uv, changed, log }: SpeechKitDeps) => {
+export const createSpeechKit = ({ modelsDir, sttEnvDir, world, changed, log }: SpeechKitDeps) => {
   const script = world.meetingSttScript
   const env = new MeetingSttEnv({
     root: sttEnvDir,
     script: script ?? '',
-    uv,
+    uv: defaultUv,
     onChange: changed,
     log: console.log,
     run: world.sttInstallRun,

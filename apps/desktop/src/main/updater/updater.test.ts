@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import type { UpdateStatus } from '@pelmoria/contract'
+import type { MeetingView, UpdateStatus } from '@pelmoria/contract'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createBusyTracker } from './busy-tracker'
@@ -96,6 +96,18 @@ test('an update waits for the last running turn', async () => {
   expect(await installs(HOUR)).toBe(0)
   busy.handle({ type: 'session.removed', key: 'b' })
   expect([await installs(), logged.at(-1), noted()]).toEqual([1, 'installing (idle)', '1.4.0'])
+})
+
+test('a meeting holds an update back while it records', async () => {
+  const { busy, download, installs } = start()
+  const change = (id: string, status: string) =>
+    busy.handle({ type: 'meeting.changed', meeting: { id, status } as MeetingView })
+  for (const id of ['a', 'b']) change(id, 'recording')
+  download()
+  change('a', 'processing')
+  expect(await installs(HOUR)).toBe(0)
+  busy.handle({ type: 'meeting.removed', id: 'b' })
+  expect(await installs()).toBe(1)
 })
 
 test('work in the background holds an update back for a day from its first download', async () => {

@@ -115,7 +115,8 @@ export class LiveLane {
     this.inFlight = null
     if (message.type === 'error') this.deps.log('meeting.live.error', { error: message.error })
     const text = message.type === 'decoded' && message.text.trim()
-    if (text) this.deps.heard({ start: hundredths(batch.start), end: hundredths(batch.end), text }, this.current)
+    if (text)
+      this.deps.heard({ start: hundredths(batch.start), end: hundredths(batch.end), text }, this.current)
     this.pump()
   }
 
@@ -128,7 +129,11 @@ export class LiveLane {
   private close(worker: LiveWorker): void {
     worker.post({ type: 'close' })
     this.finish()
-    this.deps.log('meeting.live', { heardSec: Math.round(this.heardSec), skipped: this.skipped, state: this.current })
+    this.deps.log('meeting.live', {
+      heardSec: Math.round(this.heardSec),
+      skipped: this.skipped,
+      state: this.current,
+    })
   }
 
   private finish(): void {

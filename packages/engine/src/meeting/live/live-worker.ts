@@ -2,12 +2,12 @@ import { errorText } from '../../core'
 import { pieceText } from '../stt/spoken-text'
 import { type WhisperOptions, WhisperProcess } from '../stt/whisper-process'
 
-export type ToLiveWorker = { type: 'decode'; id: number; samples: Float32Array; offsetSec: number } | { type: 'close' }
+export type ToLiveWorker =
+  { type: 'decode'; id: number; samples: Float32Array; offsetSec: number } | { type: 'close' }
 
 /** An error without an id means that the child has ended. */
 export type FromLiveWorker =
-  | { type: 'decoded'; id: number; text: string }
-  | { type: 'error'; id: number | null; error: string }
+  { type: 'decoded'; id: number; text: string } | { type: 'error'; id: number | null; error: string }
 
 export interface LiveWorker {
   post(message: ToLiveWorker): void

@@ -28,7 +28,8 @@ export const createMeetingLive = (deps: MeetingLiveDeps) => {
       lanes.set(id, lane)
       return lane.begin()
     },
-    push: (id: string, samples: Float32Array, sampleRate: number): void => lanes.get(id)?.push(samples, sampleRate),
+    push: (id: string, samples: Float32Array, sampleRate: number): void =>
+      lanes.get(id)?.push(samples, sampleRate),
     end: (id: string): void => lanes.get(id)?.end(),
     view: (id: string): MeetingLiveView => ({
       meetingId: id,

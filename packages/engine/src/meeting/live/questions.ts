@@ -30,7 +30,11 @@ export const createQuestions = (deps: QuestionDeps) => {
     answering.delete(id)
     const ask: MeetingAsk = answer.ok
       ? { ...asked, status: 'done', answer: answer.text }
-      : { ...asked, status: 'failed', answer: answer.error === 'timeout' ? LIVE_COPY.timeout : LIVE_COPY.failed }
+      : {
+          ...asked,
+          status: 'failed',
+          answer: answer.error === 'timeout' ? LIVE_COPY.timeout : LIVE_COPY.failed,
+        }
     const outcome = answer.ok ? { chars: answer.text.length } : { error: answer.error }
     log('meeting.answer', { id, ask: ask.id, ok: answer.ok, ...outcome })
     const dir = dirOf(id)

@@ -41,7 +41,8 @@ export const rewriteMinutes = (before: MeetingRecord, after: MeetingRecord): voi
 
 /** With the person's own edits, where the file exists. */
 export const readMinutes = (record: MeetingRecord): string =>
-  (record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined) ?? renderMeetingMarkdown(record)
+  (record.minutesPath ? readIfPresent(record.minutesPath)?.toString() : undefined) ??
+  renderMeetingMarkdown(record)
 
 const write = (file: string, content: string | Buffer): void => {
   mkdirSync(path.dirname(file), { recursive: true })

@@ -7,7 +7,8 @@ const CONTEXT_AFTER_SEC = 5
 const CONTEXT_RUNS = 3
 const CONTEXT_CHARS = 200
 
-export const spokenRuns = ({ runs }: MeetingRecord): SpeakerRun[] => runs.filter(({ text }) => /\S/.test(text))
+export const spokenRuns = ({ runs }: MeetingRecord): SpeakerRun[] =>
+  runs.filter(({ text }) => /\S/.test(text))
 
 export const sortedNotes = ({ notes = [] }: MeetingRecord): MeetingNote[] =>
   [...notes].sort((a, b) => a.at - b.at || a.createdAt - b.createdAt)
@@ -25,7 +26,9 @@ export const labelResolver =
 export const noteContext = (record: MeetingRecord, at: number): NoteContextLine[] => {
   const nameOf = labelResolver(record)
   const spoken = spokenRuns(record)
-  const near = spoken.filter(({ start, end }) => end >= at - CONTEXT_BEFORE_SEC && start <= at + CONTEXT_AFTER_SEC)
+  const near = spoken.filter(
+    ({ start, end }) => end >= at - CONTEXT_BEFORE_SEC && start <= at + CONTEXT_AFTER_SEC,
+  )
   const distance = ({ start, end }: SpeakerRun): number => Math.max(0, start - at, at - end)
   return (near.length > 0 ? near : spoken.filter(({ start }) => start <= at).slice(-1))
     .sort((a, b) => distance(a) - distance(b))

@@ -1,0 +1,109 @@
+import { appendFileSync, readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import { expect, test } from 'vitest'
+import { meetingRecord } from '../../../testing/meeting-record'
+import { tempFolder } from '../../../testing/temp-db'
+import { rewriteMinutes, writeMinutes } from './minutes-file'
+import { noteContext } from './note-context'
+import { renderMeetingMarkdown } from './render-minutes'
+
+const run = (speaker: number, start: number, end: number, text: string) => ({
+  speaker,
+  start,
+  end,
+  text,
+  lang: '',
+})
+const note = (at: number, text: string) => ({ id: text, at, text, createdAt: 0 })
+const cluster = (speaker: number, label: string, profileId: string | null) => ({
+  speaker,
+  label,
+  profileId,
+  seconds: 50,
+  embedding: null,
+})
+
+test('the minutes hold the header, the notes with what was said around them, and the conversation', () => {
+  const record = meetingRecord({
+    captureGaps: 2,
+    clusters: [cluster(0, '하늘', 'p'), cluster(1, '', null), cluster(2, '옛 이름', 'p')],
+    runs: [
+      run(0, 0, 9, ' 안녕하세요 '),
+      run(1, 12.5, 15, '네'),
+      run(1, 16, 17, ' '),
+      run(2, 6005, 6009, '끝'),
+    ],
+    notes: [note(7000, '나중'), note(12.5, '첫 줄 \n 둘째 줄')],
+  })
+  expect(renderMeetingMarkdown(record)).toBe(`# 회의록 · 2026-03-05 14:07 · 2분
+
+**일시** 2026-03-05 14:07 · 2분
+
+**말한 사람** 하늘 2분 · 화자 2 1분
+
+녹음에 끊김이 있었어요 (2회)
+
+받아쓰기: 이 PC에서
+
+이 문서는 녹음에서 자동으로 만들어졌어요. 녹음 파일은 녹음한 PC에만 있어요.
+
+## 메모
+
+- **00:12** 첫 줄 / 둘째 줄
+  - 00:00 **하늘** 안녕하세요
+  - 00:12 **화자 2** 네
+- **116:40** 나중
+  - 100:05 **하늘** 끝
+
+## 대화
+
+**하늘** 00:00
+안녕하세요
+
+**화자 2** 00:12
+네
+
+> 📝 **메모 00:12** 첫 줄 / 둘째 줄
+
+**하늘** 100:05
+끝
+
+> 📝 **메모 116:40** 나중
+`)
+  expect(renderMeetingMarkdown(meetingRecord({ notes: [note(1, '조용')] }))).toMatch(
+    /## 메모\n\n- \*\*00:01\*\* 조용\n\n## 대화\n\n말소리를 찾지 못했어요\n\n> 📝 \*\*메모 00:01\*\* 조용\n$/,
+  )
+})
+
+test('the context of a note is the three nearest runs, each cut to 200 whole characters', () => {
+  const runs = [
+    run(0, 10, 11, '먼'),
+    run(0, 18, 19, '가\n 나'),
+    run(0, 20, 24, '😀'.repeat(201)),
+    run(0, 26, 27, '뒤'),
+  ]
+  const textsAt = (at: number) => noteContext(meetingRecord({ runs }), at).map(({ text }) => text)
+  expect(textsAt(22)).toEqual(['가 나', `${'😀'.repeat(200)}…`, '뒤'])
+  expect(textsAt(4)).toEqual([])
+})
+
+test('a long Korean name fits the file system, also with its number', () => {
+  const folder = tempFolder()
+  const record = meetingRecord({ importedFileName: `a/b${'회'.repeat(200)}` })
+  const names = [1, 2].map(() => path.basename(writeMinutes(folder, record)))
+  const name = `회의록 · 2026-03-05 14-07 · 2분 · a-b${'회'.repeat(45)}`
+  expect(names).toEqual([`${name}.md`, `${name} (2).md`])
+})
+
+test("the person's edits stay in the file until it must change, and then beside it", () => {
+  const folder = tempFolder()
+  const before = meetingRecord({ minutesPath: path.join(folder, '회의.md') })
+  const file = writeMinutes(folder, before)
+  appendFileSync(file, '내가 쓴 글')
+  rewriteMinutes(before, before)
+  expect(readdirSync(folder)).toEqual(['회의.md'])
+  const after = { ...before, notes: [note(1, '새 메모')] }
+  rewriteMinutes(before, after)
+  expect(readFileSync(file, 'utf8')).toBe(renderMeetingMarkdown(after))
+  expect(readFileSync(path.join(folder, '회의 (2).md'), 'utf8')).toMatch(/내가 쓴 글$/)
+})

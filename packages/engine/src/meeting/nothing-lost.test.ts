@@ -1,0 +1,196 @@
+import { execFileSync } from 'node:child_process'
+import fs, {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
+import path from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { conversation, wavOf } from '@pelmoria/stand-ins/speech'
+import { build } from 'esbuild'
+import { expect, onTestFinished, vi } from 'vitest'
+import { FakeClock } from '../../testing/fake-clock'
+import { audioOf, meetingFolder, readyFolder, startMeetings, TWO_VOICES } from '../../testing/meeting-fixture'
+import { tempFolder } from '../../testing/temp-db'
+import { testWith } from '../../testing/test-with'
+import { runProcess } from '../process'
+
+const test = testWith('python3', '/bin/sh')
+vi.setConfig({ testTimeout: 120_000 })
+
+const here = (file: string) => fileURLToPath(new URL(file, import.meta.url))
+const SOUND = conversation(TWO_VOICES)
+
+/** As Python's own reader sees it. */
+const secondsIn = (wav: string): number => {
+  const script = 'import sys, wave; w = wave.open(sys.argv[1]); print(w.getnframes() / w.getframerate())'
+  return Number(execFileSync('python3', ['-c', script, wav]))
+}
+
+/** From now on files can grow by so many bytes. As on a real disk, the write that fills it stores a part. */
+const fillDisk = (room: number): (() => void) => {
+  const { writeSync } = fs
+  const full = (): never => {
+    throw Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
+  }
+  const limited = (handle: number, bytes: Uint8Array, offset: number, length: number, at: number) => {
+    const inPlace = at + length <= fs.fstatSync(handle).size
+    const taken = inPlace ? length : Math.min(length, room) || full()
+    if (!inPlace) room -= taken
+    return writeSync(handle, bytes, offset, taken, at)
+  }
+  const spies = [
+    vi.spyOn(fs, 'writeSync').mockImplementation(limited as typeof writeSync),
+    vi.spyOn(fs, 'writeFileSync').mockImplementation(full),
+  ]
+  syncBuiltinESMExports()
+  const makeRoom = () => {
+    for (const spy of spies) spy.mockRestore()
+    syncBuiltinESMExports()
+  }
+  onTestFinished(makeRoom)
+  return makeRoom
+}
+
+test('after a kill, the sound and the notes are there and become minutes', async () => {
+  const [dataDir, programs] = await readyFolder()
+  const folder = tempFolder()
+  const [program, sound] = [path.join(folder, 'record.mjs'), path.join(folder, 'sound')]
+  symlinkSync(here('../../../../node_modules'), path.join(folder, 'node_modules'), 'junction')
+  await build({
+    entryPoints: [here('../../testing/killed-recording.ts')],
+    outfile: program,
+    bundle: true,
+    format: 'esm',
+    platform: 'node',
+    packages: 'external',
+    alias: { '@pelmoria/contract': here('../../../contract/src/index.ts') },
+  })
+  writeFileSync(sound, audioOf(SOUND).pcm)
+  expect(await runProcess(process.execPath, [program, dataDir, sound])).toMatchObject({ stderr: '' })
+
+  const { call, events, finish, fileOf, logged } = await startMeetings(dataDir, programs)
+  const [meeting] = (await call('meeting.list', {})).meetings
+  const id = meeting?.id ?? ''
+  expect(meeting).toMatchObject({ status: 'recorded', durationSec: 14, error: null })
+  expect(events).toContainEqual({ type: 'meeting.changed', meeting })
+  expect(logged()).toEqual(['meeting.started', 'meeting.recovered'])
+  expect(readFileSync(fileOf(id, 'audio.wav')).equals(wavOf(SOUND))).toBe(true)
+  expect(readFileSync((await finish(id)).minutesPath, 'utf8')).toMatch(/가 가.*마지막 메모.*나 나/s)
+})
+
+test('a full disk ends the recording with all that fitted, which is processed once there is room', async () => {
+  const { call, record, meeting, finish, fileOf } = await startMeetings(...(await readyFolder()))
+  const id = await record()
+  const makeRoom = fillDisk(16_001)
+  await expect(call('meeting.appendAudio', { id, ...audioOf(SOUND) })).rejects.toThrow(
+    'meeting_disk_write_failed',
+  )
+  expect(await meeting(id)).toMatchObject({
+    status: 'recorded',
+    durationSec: 14.5,
+    error: 'meeting_disk_write_failed',
+  })
+  await expect(call('meeting.start', { source: 'mic' })).rejects.toThrow('디스크가 가득')
+  expect(readdirSync(fileOf('', ''))).toEqual([id])
+
+  makeRoom()
+  expect(secondsIn(fileOf(id, 'audio.wav'))).toBe(14.5)
+  expect((await finish(id)).speakers).toHaveLength(2)
+})
+
+test('the recording of a phone that goes away ends after six minutes, with each piece once', async () => {
+  const clock = new FakeClock()
+  const [dataDir, programs] = await readyFolder()
+  const { call, meeting, finish, record } = await startMeetings(dataDir, { ...programs, clock })
+  const { meetingId: id } = await call('meeting.start', { source: 'mic', device: true })
+  const piece = {
+    id,
+    pcm16: wavOf(SOUND).subarray(44).toString('base64'),
+    sampleRate: 16_000,
+    seq: 1,
+    device: true,
+  }
+  for (let sent = 0; sent < 2; sent++) {
+    await clock.advance(5 * 60_000)
+    await call('meeting.appendAudio', piece)
+  }
+  await clock.advance(6 * 60_000 - 1)
+  expect((await meeting(id))?.status).toBe('recording')
+  await clock.advance(1)
+  expect(await meeting(id)).toMatchObject({
+    status: 'recorded',
+    durationSec: 14,
+    error: 'meeting_device_lost',
+  })
+  expect((await finish(id)).speakers).toHaveLength(2)
+
+  const atPc = await record()
+  await clock.advance(60 * 60_000)
+  await expect(call('meeting.stop', { id: atPc, device: true })).rejects.toThrow('meeting_recording_at_pc')
+  expect((await meeting(atPc))?.status).toBe('recording')
+})
+
+test('a flush leaves a whole file and ends nothing; a stop in the middle of the work changes no status', async () => {
+  const [dataDir, programs] = await readyFolder()
+  const first = await startMeetings(dataDir, programs)
+  const processing = await first.record()
+  await first.call('meeting.stop', { id: processing })
+  const recording = await first.record()
+  first.engine.flush()
+  expect(secondsIn(first.fileOf(recording, 'audio.wav'))).toBe(14)
+  await first.call('meeting.appendAudio', { id: recording, ...audioOf(SOUND) })
+  await first.call('meeting.process', { id: processing })
+  await first.engine.stop()
+
+  const { meeting, logged } = await startMeetings(dataDir, programs)
+  expect(await meeting(recording)).toMatchObject({ status: 'recorded', durationSec: 28 })
+  expect(await meeting(processing)).toMatchObject({ status: 'recorded', durationSec: 14, error: null })
+  expect(logged().slice(-3)).toEqual(['meeting.processing', 'meeting.recovered', 'meeting.recovered'])
+})
+
+test('one damaged meeting stops neither the start nor the others, and is repaired when it can be', async () => {
+  const dataDir = meetingFolder()
+  const first = await startMeetings(dataDir)
+  const damaged = await first.record()
+  await first.engine.stop()
+  const audio = first.fileOf(damaged, 'audio.wav')
+  renameSync(audio, `${audio}.away`)
+  mkdirSync(audio)
+
+  const second = await startMeetings(dataDir)
+  expect(await second.meeting(damaged)).toMatchObject({ status: 'recorded', error: 'meeting_wav_invalid' })
+  const other = await second.record()
+  await second.engine.stop()
+  rmdirSync(audio)
+  renameSync(`${audio}.away`, audio)
+
+  const { meeting } = await startMeetings(dataDir)
+  for (const id of [damaged, other]) {
+    expect(await meeting(id)).toMatchObject({ status: 'recorded', durationSec: 14, error: null })
+  }
+})
+
+test('a note is kept once when the minutes cannot be written, and never wipes their only copy', async () => {
+  const [dataDir, programs] = await readyFolder()
+  const first = await startMeetings(dataDir, programs)
+  const { id, minutesPath } = await first.finish(await first.record())
+  const minutes = readFileSync(minutesPath, 'utf8')
+  rmSync(minutesPath)
+  mkdirSync(minutesPath)
+  expect((await first.call('meeting.addNote', { id, at: 1, text: '하나' })).meeting.notes).toHaveLength(1)
+  await first.engine.stop()
+
+  rmdirSync(minutesPath)
+  writeFileSync(minutesPath, minutes)
+  writeFileSync(first.fileOf(id, 'meeting.json'), '{"half')
+  const { call } = await startMeetings(dataDir, programs)
+  for (const text of ['둘', '셋']) await call('meeting.addNote', { id, at: 1, text })
+  expect(await call('meeting.minutes', { id })).toEqual({ markdown: minutes })
+})

@@ -1,0 +1,73 @@
+import path from 'node:path'
+import type { EngineClient, EngineEvent, MeetingView } from '@pelmoria/contract'
+import { conversation, meetingPrograms, readyMeetings, type Turn } from '@pelmoria/stand-ins/speech'
+import { expect, vi } from 'vitest'
+import type { EngineWorld } from '../src/assembly/engine-world'
+import { openDb, Settings } from '../src/core'
+import { openEngine } from './open-engine'
+import { tempFolder } from './temp-db'
+
+export const TWO_VOICES: Turn[] = [
+  ['low', 1, 6],
+  ['high', 8, 13],
+]
+
+export const audioOf = (samples: Float32Array) => ({
+  pcm: new Uint8Array(samples.buffer, samples.byteOffset, samples.byteLength),
+  sampleRate: 16_000,
+})
+
+/** A data folder with the meeting app installed, and nothing downloaded. */
+export const meetingFolder = (dataDir = tempFolder()): string => {
+  const db = openDb(path.join(dataDir, 'engine.db'))
+  new Settings(db).set('apps.installed', JSON.stringify({ meeting: true }))
+  db.close()
+  return dataDir
+}
+
+/** The same with models and environment, and the programs that an engine needs to process there. */
+export const readyFolder = async (): Promise<[dataDir: string, programs: Partial<EngineWorld>]> => {
+  const dataDir = meetingFolder()
+  const [programs] = await Promise.all([meetingPrograms(dataDir), readyMeetings(dataDir)])
+  return [dataDir, { ...programs, meetingThreads: 1 }]
+}
+
+/** A whole engine, started. */
+export const startMeetings = async (dataDir: string, world: Partial<EngineWorld> = {}) => {
+  const engine = openEngine(dataDir, world)
+  const events: EngineEvent[] = []
+  engine.onEvent((event) => events.push(event))
+  await engine.start()
+  const call: EngineClient['call'] = engine.call
+  const meeting = async (id: string) => (await call('meeting.list', {})).meetings.find((one) => one.id === id)
+
+  return {
+    engine,
+    call,
+    events,
+    meeting,
+    fileOf: (id: string, name: string) => path.join(dataDir, 'meetings', id, name),
+    /** Starts a recording and sends its sound. */
+    async record(turns = TWO_VOICES): Promise<string> {
+      const { meetingId: id } = await call('meeting.start', { source: 'mic' })
+      await call('meeting.appendAudio', { id, ...audioOf(conversation(turns)) })
+      return id
+    },
+    /** Stops the meeting and waits for its minutes. */
+    async finish(id: string): Promise<MeetingView & { minutesPath: string }> {
+      await call('meeting.stop', { id })
+      await call('meeting.process', { id })
+      await vi.waitFor(async () => expect((await meeting(id))?.status).not.toBe('processing'), 60_000)
+      const done = await meeting(id)
+      expect(done).toMatchObject({ status: 'done', error: null })
+      return done as MeetingView & { minutesPath: string }
+    },
+    /** The kinds of the event log's rows about meetings and voices. */
+    logged(): string[] {
+      const db = openDb(path.join(dataDir, 'engine.db'))
+      const kinds = db.prepare('SELECT kind FROM events ORDER BY rowid').pluck().all() as string[]
+      db.close()
+      return kinds.filter((kind) => /^(meeting|voice)\./.test(kind))
+    },
+  }
+}
