@@ -12,7 +12,6 @@ import { ProgramNotes, startChild } from '../agents'
 import { PcPaths, SecretPaths } from '../approvals'
 import { startedAt } from '../process'
 import { ClaudeJobs } from './claude-jobs'
-import { askCopilot } from './copilot/ask-copilot'
 
 /** The real agent program in an empty home, with a model that the test plays. */
 const setUp = async (script: Script) => {
@@ -115,7 +114,7 @@ test('every file that the meeting copilot wants to see goes through its gate', a
     { tool: 'Grep', input: { pattern: 'PASSWORD', glob: '.env*', output_mode: 'content' } },
     { tool: 'Grep', input: { pattern: 'PASSWORD', output_mode: 'content' } },
   ]
-  const { home, cwd, place } = await setUp(({ results }: ModelInput) => {
+  const { home, cwd, place, jobs } = await setUp(({ results }: ModelInput) => {
     seen.splice(0, seen.length, ...results)
     return calls[results.length] ?? '다 봤어요.'
   })
@@ -126,7 +125,7 @@ test('every file that the meeting copilot wants to see goes through its gate', a
 
   const secrets = new SecretPaths(new PcPaths(home), {})
   const run = { prompt: '뭐가 있어?', ...place }
-  expect(await askCopilot(run, { claudePath: claudeProgram() }, secrets)).toEqual({
+  expect(await jobs.askCopilot(run, secrets)).toEqual({
     ok: true,
     text: '다 봤어요.',
   })
