@@ -34,7 +34,7 @@ const scripts = {
 const pages = ['index.html', 'popup.html', 'band.html']
 const developerPages = ['kit.html']
 /** For frames that reach nothing of the application. Each has its script beside it. */
-const sandboxPages = ['ui-sandbox.html', 'app-sandbox.html']
+const sandboxPages = ['ui-sandbox.html', 'app-sandbox.html', 'design-sandbox.html', 'site-sandbox.html']
 
 /**
  * Takes our own packages in and leaves installed ones for Node.js to load.

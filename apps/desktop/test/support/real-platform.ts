@@ -21,6 +21,7 @@ export const realPlatform = async (pages: Record<string, string>, { env, mode, r
   for (const [name, text] of Object.entries(pages)) await writeFile(path.join(folder, 'pages', name), text)
   const launch = vi.spyOn(ChromiumHost.prototype, 'launch')
   const exit = vi.fn()
+  const browser = new DebuggedBrowser(folder, mode)
   const platform = createDesktopPlatform(
     {
       name: 'pelmoria',
@@ -37,7 +38,7 @@ export const realPlatform = async (pages: Record<string, string>, { env, mode, r
       env: {
         ...process.env,
         XDG_DATA_HOME: path.join(folder, 'share'),
-        PELMORIA_BROWSER: new DebuggedBrowser(folder, mode).program,
+        PELMORIA_BROWSER: browser.program,
         DBUS_SESSION_BUS_ADDRESS: undefined,
         ...env,
       },
@@ -48,6 +49,7 @@ export const realPlatform = async (pages: Record<string, string>, { env, mode, r
 
   return {
     platform,
+    browser,
     folder,
     exit,
     lastPage,

@@ -1,7 +1,10 @@
 // The messages between a design page in its sandboxed frame and the screen that shows it.
 // Sizes are CSS pixels of the page, before any scaling around the frame. An `at` is an element's source offset.
 
-export type DesignMode = 'view' | 'pick' | 'edit' | 'touch'
+import type { StyleEdit } from '../design'
+
+export const DESIGN_MODES = ['view', 'pick', 'edit', 'touch'] as const
+export type DesignMode = (typeof DESIGN_MODES)[number]
 
 /** The height of the view in which a page without a fixed height starts, and against which its "vh" count. */
 export const DESIGN_VIEW_HEIGHT = 900
@@ -14,7 +17,6 @@ export const DESIGN_PAGE_LIMITS = {
   embeds: 4,
   embedUrl: 2048,
   steps: 50,
-  notes: 4000,
   pickedText: 300,
   pickedHtml: 3000,
   regionText: 600,
@@ -32,21 +34,6 @@ export const FRAME_KEYS = [
   'comment',
 ] as const
 export type FrameKey = (typeof FRAME_KEYS)[number]
-
-/** The inline style values that are reported for a selected element. */
-export const SELECTION_STYLE_KEYS = [
-  'font-size',
-  'font-weight',
-  'font-style',
-  'text-align',
-  'line-height',
-  'letter-spacing',
-  'color',
-  'left',
-  'top',
-  'width',
-  'height',
-] as const
 
 export const isElementOffset = (value: unknown): value is number =>
   Number.isSafeInteger(value) && (value as number) >= 0
@@ -94,7 +81,7 @@ export interface SelectionItem extends ElementBox {
     letterSpacing: string
     color: string
   }
-  inline: Partial<Record<(typeof SELECTION_STYLE_KEYS)[number], string>>
+  inline: StyleEdit
 }
 
 export type PlacementEdit = { move: { x: number; y: number } } | { size: { w: number; h: number } }

@@ -12,16 +12,17 @@ import {
   isElementOffset,
   isRecord,
   DESIGN_PAGE_LIMITS as LIMITS,
+  MAX_EDIT_TEXT,
+  MAX_PX,
+  MAX_SLIDE_NOTES,
   type MorphRect,
   type PageBox,
   type PageEdit,
-  SELECTION_STYLE_KEYS,
   type SelectionItem,
   type SiteEmbed,
+  STYLE_KEYS,
 } from '@pelmoria/contract'
 
-const MAX_PX = 20000
-const MAX_EDIT_TEXT = 10000
 const MORPH_ID = /^[\p{L}\p{N}_-]{1,64}$/u
 const TAG = /^[a-z][a-z0-9-]*$/
 const STYLE_WORD = /^[\w\s.,()%#-]{0,60}$/
@@ -91,7 +92,7 @@ export const selItemOf = (value: unknown): SelectionItem | null => {
   if (!box || !tag || !isElementOffset(at) || !hasNumbers(item, 'tx', 'ty')) return null
   const style = fields(item.style)
   const inline: SelectionItem['inline'] = {}
-  for (const key of SELECTION_STYLE_KEYS) {
+  for (const key of STYLE_KEYS) {
     const written = fields(item.inline)[key]
     if (typeof written === 'string' && written.length >= 1 && written.length <= 80) inline[key] = written
   }
@@ -146,7 +147,7 @@ export const readDesignMessage = (data: unknown): DesignMessage | null => {
       return {
         type,
         steps: whole(finite(record.steps) ?? 0, 0, LIMITS.steps),
-        notes: cut(record.notes, LIMITS.notes),
+        notes: cut(record.notes, MAX_SLIDE_NOTES),
       }
     case 'morph': {
       const items = listOf(record.items, LIMITS.elements, morphRectOf, ({ id }) => id)

@@ -1,0 +1,303 @@
+// Design pages in real sandboxed frames, inside a window of the real platform under the application's content policy.
+
+import { readFile } from 'node:fs/promises'
+import path from 'node:path'
+import { DESIGN_PAGE_POLICY, type DesignMessage } from '@pelmoria/contract'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { build } from 'esbuild'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, vi } from 'vitest'
+import { drivenDesign } from './support/design-frame'
+import { type RealPlatform, realPlatform } from './support/real-platform'
+
+const test = testWith('/bin/sh')
+
+/** What the web answers here, by address. Everything else is an empty page. */
+const WEB: Record<string, [type: string, body: string]> = {
+  'https://cdn.jsdelivr.net/tall.css': ['text/css', '.tall { height: 100vh }'],
+  'https://cdn.jsdelivr.net/allowed.js': ['text/javascript', 'document.title = "ran"'],
+  'https://site.example/': ['text/html', '<body><script>document.write(origin)</script>'],
+}
+
+let desktop: RealPlatform
+let page: Page
+let design: ReturnType<typeof drivenDesign>
+let props: object
+let version = 0
+const asked: string[] = []
+
+const built = (name: string) => readFile(path.join(String(process.env.PELMORIA_BUILD), 'ui', name), 'utf8')
+const policyOf = (html: string) => /content="(default-src[^"]*)"/.exec(html)?.[1]?.replace(/\s+/g, ' ')
+
+beforeAll(async () => {
+  const { outputFiles } = await build({
+    entryPoints: ['packages/ui/testing/design-frame-host.tsx'],
+    bundle: true,
+    minify: true,
+    write: false,
+  })
+  const policy = `<meta http-equiv="Content-Security-Policy" content="${policyOf(await built('index.html'))}">`
+  desktop = await realPlatform(
+    {
+      'index.html': `<!doctype html>${policy}<title>pelmoria</title><body style="margin: 0"><script src="host.js"></script>`,
+      'host.js': outputFiles[0]?.text ?? '',
+      'design-sandbox.html': await built('design-sandbox.html'),
+      'site-sandbox.html': await built('site-sandbox.html'),
+    },
+    {},
+  )
+  await desktop.platform.start({ headless: true })
+  await desktop.open({ width: 1000, height: 750 })
+  page = await vi.waitUntil(() => desktop.browser.page(), 15_000)
+  page.setDefaultTimeout(15_000)
+  await page.route(/^https?:\/\/(?![^/]*pelmoria)/, (route) => {
+    const url = route.request().url()
+    asked.push(url)
+    const [contentType, body] = WEB[url] ?? ['text/html', '']
+    return route.fulfill({ contentType, body, headers: { 'access-control-allow-origin': '*' } })
+  })
+  design = drivenDesign(page.locator('iframe[title="design.html"]'))
+})
+
+afterAll(() => desktop?.remove())
+
+const set = (changes: object) => {
+  props = { ...props, ...changes }
+  return page.evaluate(`show(${JSON.stringify(props)})`)
+}
+
+const heard = async <Type extends DesignMessage['type']>(type: Type) =>
+  (await page.evaluate<DesignMessage[]>('heard')).filter(
+    (message): message is Extract<DesignMessage, { type: Type }> => message.type === type,
+  )
+
+const last = <Type extends DesignMessage['type']>(type: Type) =>
+  expect.poll(async () => (await heard(type)).at(-1))
+
+const selected = () => expect.poll(async () => (await heard('selection')).at(-1)?.items.map(({ at }) => at))
+
+const open = async (body: string, more: object = {}, height: number | null = 500) => {
+  props = { width: 800, height: height ?? 900, live: true }
+  const frame = { name: 'design.html', html: `<!doctype html>${body}`, updatedAt: ++version, height }
+  await page.evaluate(`show(${JSON.stringify({ ...props, frame, ...more })}); heard.length = 0`)
+  props = { ...props, frame, ...more }
+  await last('deck').toBeDefined()
+}
+
+const BOXES = `<style>body { margin: 0 } .box { position: absolute; width: 100px; height: 60px; background: #ddd }</style>
+<h1 data-pmx-at="1" style="margin: 20px; width: 300px">봄 메뉴</h1>
+<p data-pmx-at="2" style="margin: 20px; width: 300px">새 <b data-pmx-at="3">빵</b></p>
+<div data-pmx-at="4" class="box" id="left" style="left: 40px; top: 320px; padding: 5px; transition: all 9s">왼쪽</div>
+<div data-pmx-at="5" class="box" id="centred" style="left: 50%; top: 50%; translate: -50% -50%"></div>
+<button data-pmx-at="6" class="box" style="left: 600px; top: 20px" onclick="this.remove()">주문</button>
+<script>const parent = document.body; parent.insertAdjacentHTML('beforeend', '<i class="box" style="left: 600px; top: 400px"></i>')</script>`
+
+test('a click picks an element and a drag a region, without pressing anything', async () => {
+  await open(BOXES, { mode: 'pick' })
+  await design.inMode('pick')
+  await design.click('button')
+  await last('picked').toMatchObject({ at: 6, tag: 'button', selector: 'button', text: '주문' })
+  await design.click('p b')
+  await last('picked').toMatchObject({ at: 3, selector: 'p > b', html: '<b>빵</b>' })
+
+  await design.drag({ x: 5, y: 5 }, 400, 420)
+  await last('region').toMatchObject({ x: 5, y: 5, w: 400, h: 420, text: '봄 메뉴 | 빵 | 왼쪽', count: 3 })
+  await page.keyboard.press('c')
+  await last('key').toMatchObject({ key: 'comment' })
+  expect(await heard('picked')).toHaveLength(2)
+  expect(await design.find('button').count()).toBe(1)
+})
+
+test('words are retyped in place, and Enter ends a Korean syllable before it ends the text', async () => {
+  await open(BOXES, { mode: 'edit' })
+  await design.inMode('edit')
+  await design.startText('h1')
+  const input = await page.context().newCDPSession(page)
+  for (const text of ['ㅂ', '바', '밤'])
+    await input.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+  await input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 })
+  await page.keyboard.insertText('밤')
+  await page.keyboard.type(' 2')
+  await page.keyboard.press('Enter')
+  await last('edit').toEqual({ type: 'edit', at: 1, edit: { text: '밤 2' } })
+
+  await design.startText('#left')
+  await page.keyboard.type('gone')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => design.find('#left').textContent()).toBe('왼쪽')
+
+  await design.startText('button')
+  await page.keyboard.type('a b')
+  await design.click('i')
+  await last('edit-miss').toMatchObject({ text: false })
+  await design.click('p', 2)
+  await last('edit-miss').toMatchObject({ text: true })
+  expect((await heard('edit')).slice(1)).toEqual([{ type: 'edit', at: 6, edit: { text: 'a b' } }])
+
+  // As after an edit that the engine refused.
+  await set({ reload: 1 })
+  await expect.poll(() => design.find('h1').textContent()).toBe('봄 메뉴')
+})
+
+test('elements are moved with snapping, resized and nudged, also in a scaled frame', async () => {
+  await open(BOXES, { mode: 'edit', style: { scale: '0.5', transformOrigin: '0 0' } })
+  await design.inMode('edit')
+  await design.drag('#centred', 40, 20)
+  await last('edit').toMatchObject({ at: 5, edit: { move: { x: -10, y: -10 } } })
+
+  // Its left edge comes within reach of the heading's, and its middle of a box's top.
+  await design.drag('#left', -16, 44, () => design.find('.guide').first().waitFor())
+  await last('edit').toMatchObject({ at: 4, edit: { move: { x: -20, y: 45 } } })
+  await last('selection').toMatchObject({ items: [{ at: 4, dw: 10, inline: { left: '40px' } }] })
+  await design.resize('#left', 50, 12)
+  await last('edit').toMatchObject({ at: 4, edit: { size: { w: 160, h: 82 } } })
+
+  await design.drag({ x: 4, y: 4 }, 340, 150)
+  await selected().toEqual([1, 2])
+  await page.keyboard.down('Alt')
+  await design.drag('h1', 4, 0)
+  await page.keyboard.up('Alt')
+  await last('edits').toMatchObject({ items: [1, 2].map((at) => ({ at, edit: { move: { x: 4, y: 0 } } })) })
+
+  await page.keyboard.press('Shift+ArrowLeft')
+  await last('key').toMatchObject({ key: 'ArrowLeft', shift: true })
+  await set({ nudge: { dx: 250, dy: 0, seq: 1 } })
+  await set({ select: [999, 1] })
+  await last('selection').toMatchObject({ items: [{ at: 1, tx: 104 }] })
+
+  await page.keyboard.press('Escape')
+  await selected().toEqual([])
+})
+
+test('in touch mode a press only selects, and the host starts the text', async () => {
+  await open(BOXES, { mode: 'touch', select: [4], pins: [5, 999] })
+  await selected().toEqual([4])
+  await last('boxes').toMatchObject({ items: [{ at: 5, x: 350, y: 220, w: 100, h: 60 }] })
+  await set({ editText: { at: 1 } })
+  await design.find('h1:focus').waitFor()
+  await page.keyboard.insertText('여름')
+  await design.drag('#centred', 50, 50)
+  await selected().toEqual([5])
+  expect(await heard('edit')).toEqual([{ type: 'edit', at: 1, edit: { text: '여름' } }])
+})
+
+test('a slide reports its steps and notes, and its website runs once its step shows', async () => {
+  const embed = (url: string) =>
+    `<iframe src="${url}" style="position: absolute; left: 10px; top: 99px"></iframe>`
+  await open(
+    `<h1 data-morph="title" data-step="-2" style="margin: 0; height: 40px">제목</h1><p data-step="3x">셋</p>
+    <div data-step="2">${embed('https://site.example')}${embed('http://plain.example')}</div>
+    <aside data-notes> 천천히 </aside>`,
+    { step: 0, embeds: true },
+  )
+  await last('deck').toMatchObject({ steps: 3, notes: '천천히' })
+  await last('morph').toMatchObject({ items: [{ id: 'title', x: 8, y: 8, h: 40 }] })
+  await expect.poll(() => design.find('[data-pmx-hidden]').count()).toBe(2)
+  await last('embeds').toMatchObject({ items: [] })
+
+  // Time stands still for it, so that it is there to be looked at.
+  await design.find('h1').evaluate((title) => {
+    title.animate = (frames, timing) =>
+      Object.assign(Element.prototype.animate.call(title, frames, timing), { playbackRate: 0 })
+  })
+  await set({ step: 2, morph: { from: [{ id: 'title', x: 0, y: 300, w: 90, h: 9 }], ms: 5000, seq: 1 } })
+  await expect
+    .poll(() => design.find('h1').evaluate((title) => title.getAnimations()[0]?.effect?.getTiming().duration))
+    .toBe(2000)
+  const site = page.locator('iframe[title="https://site.example/"]')
+  const shown = site.contentFrame().frameLocator('iframe').locator('body')
+  await expect.poll(() => shown.innerText()).toBe('https://site.example')
+  expect(await site.boundingBox()).toEqual({ x: 10, y: 99, width: 304, height: 154 })
+  await set({ step: 1 })
+  await site.waitFor({ state: 'detached' })
+})
+
+const BELOW = '<div style="height: 600px"></div>'
+const NO_MARGIN = '<style>body { margin: 0 }</style>'
+
+test('a size that a script takes from the view does not outrun the frame for ever', async () => {
+  const script = `(onresize = () => (document.body.style.height = innerHeight + 100 + 'px'))()`
+  await open(`${NO_MARGIN}<body><script>${script}</script>`, {}, null)
+  const settled = await vi.waitFor(async () => {
+    const reports = await heard('height')
+    const frameHeight = await design.find('html').evaluate(async () => {
+      for (let frames = 0; frames < 10; frames++) await new Promise(requestAnimationFrame)
+      return innerHeight
+    })
+    expect(await heard('height')).toEqual(reports)
+    expect(frameHeight).toBe(reports.at(-1)?.height)
+    return frameHeight
+  })
+  expect(settled).toBeLessThan(2000)
+})
+
+for (const [name, body, height] of [
+  [
+    'a rule',
+    `${NO_MARGIN}<style>@media screen { p { margin: 0; min-height: 100dvh } }</style><p></p>${BELOW}`,
+    1500,
+  ],
+  ['a body with its margin', '<body style="height: 100vh">', 916],
+  ['per cent', `${NO_MARGIN}<style>html, body, main { height: 100% }</style><main></main>${BELOW}`, 1500],
+  [
+    'a stylesheet from a CDN',
+    `${NO_MARGIN}<link rel="stylesheet" href="https://cdn.jsdelivr.net/tall.css"><div class="tall"></div>${BELOW}`,
+    1500,
+  ],
+  [
+    'rules that come late and make it lower',
+    `${NO_MARGIN}<style>main { height: 3000px }</style><main></main>${BELOW}<script>
+    addEventListener('resize', () => document.head.insertAdjacentHTML('beforeend', '<style>main { height: 100vh }</style>'), { once: true })</script>`,
+    1500,
+  ],
+  ['nothing, after a higher page', '<p>짧다</p>', 900],
+] as const) {
+  test(`a page settles whose height follows the view by ${name}`, async () => {
+    await open(body, {}, null)
+    const state = () =>
+      design.find('html').evaluate((root) => ({ frame: innerHeight, page: root.scrollHeight }))
+    await expect.poll(state).toEqual({ frame: height, page: height })
+  })
+}
+
+test('a design loads only what its policy allows, and reaches neither the window nor the engine', async () => {
+  expect(policyOf(await built('design-sandbox.html'))).toBe(DESIGN_PAGE_POLICY)
+  const home = page.url()
+  asked.length = 0
+  await open(`<base href="https://base.example/"><script src="https://cdn.jsdelivr.net/allowed.js"></script>
+    <script src="https://evil.example/script"></script><link rel="stylesheet" href="https://evil.example/style">
+    <img src="https://pictures.example/a.png"><img src="file:///etc/passwd">
+    <iframe src="https://evil.example/frame"></iframe><iframe src="${home}"></iframe>
+    <iframe srcdoc="<script>fetch('https://evil.example/inner')</script>"></iframe><object data="https://evil.example/object"></object>
+    <p><a href="https://evil.example/link">링크</a></p><form action="https://evil.example/form"></form>`)
+  const got = await design.find('html').evaluate(async () => {
+    const tries: Record<string, () => unknown> = {
+      title: () => document.title,
+      bridge: () => Reflect.get(window, 'test'),
+      parent: () => parent.document.title,
+      storage: () => localStorage.length + 1,
+      fetch: () => fetch('https://evil.example/fetch'),
+      popup: () => window.open('https://evil.example/popup'),
+      form: () => document.forms[0]?.submit(),
+      top: () => Object.assign(parent.location, { href: 'https://evil.example/top' }),
+    }
+    const results = await Promise.allSettled(Object.values(tries).map(async (attempt) => attempt()))
+    return Object.keys(tries).filter((_, index) => Reflect.get(results[index] ?? {}, 'value'))
+  })
+  expect(got).toEqual(['title'])
+  await design.click('a')
+  expect(await design.find('a').count()).toBe(1)
+
+  // Another frame's words are not the design's.
+  await page.evaluate(
+    `postMessage({ source: 'pelmoria-design', type: 'edit', at: 1, edit: { text: '' } }, '*')`,
+  )
+  await design
+    .find('html')
+    .evaluate(() => void setTimeout(() => location.assign('https://evil.example/move')))
+  await design.find('a[href$="/link"]').waitFor({ state: 'detached' })
+
+  expect(await heard('edit')).toEqual([])
+  expect(page.url()).toBe(home)
+  expect(asked.sort()).toEqual(['https://cdn.jsdelivr.net/allowed.js', 'https://pictures.example/a.png'])
+})

@@ -1,0 +1,85 @@
+import type { Locator } from 'playwright-core'
+import { vi } from 'vitest'
+
+type Point = { x: number; y: number }
+
+/**
+ * Uses a design frame as a person does, with the real mouse and keyboard. Places and distances are the design's own
+ * pixels, however the frame is scaled. It follows the locator, so it also works after an edit has made a new frame.
+ */
+export const drivenDesign = (frame: Locator) => {
+  const page = frame.page()
+  const find = (selector: string) => frame.contentFrame().locator(selector)
+
+  const inWindow = ({ x, y }: Point) =>
+    frame.evaluate(
+      (element: HTMLElement, point) => {
+        const box = element.getBoundingClientRect()
+        const scale = box.width / element.offsetWidth
+        return [box.x + point.x * scale, box.y + point.y * scale] as const
+      },
+      { x, y },
+    )
+
+  const placeOf = async (target: string | Point): Promise<Point> =>
+    typeof target === 'string'
+      ? find(target).evaluate((element) => {
+          const { x, y, width, height } = element.getBoundingClientRect()
+          return { x: x + width / 2, y: y + height / 2 }
+        })
+      : target
+
+  /** The browser sends the pointer to a new frame only once that has been drawn, so this waits until it arrives. */
+  const hover = async (target: string | Point) => {
+    await find('html').evaluate((root) => {
+      root.removeAttribute('data-test-pointer')
+      addEventListener('pointermove', () => root.toggleAttribute('data-test-pointer', true), { once: true })
+    })
+    await vi.waitFor(async () => {
+      await page.mouse.move(...(await inWindow(await placeOf(target))))
+      await find('html[data-test-pointer]').waitFor({ state: 'attached', timeout: 200 })
+    })
+  }
+
+  const click = async (target: string | Point, clicks = 1) => {
+    await hover(target)
+    for (let clickCount = 1; clickCount <= clicks; clickCount++) {
+      await page.mouse.down({ clickCount })
+      await page.mouse.up({ clickCount })
+    }
+  }
+
+  /** `during` runs before the button is let go. */
+  const drag = async (target: string | Point, dx: number, dy: number, during?: () => Promise<unknown>) => {
+    await hover(target)
+    const { x, y } = await placeOf(target)
+    await page.mouse.down()
+    await page.mouse.move(...(await inWindow({ x: x + dx, y: y + dy })), { steps: 4 })
+    await during?.()
+    await page.mouse.up()
+  }
+
+  const startText = async (selector: string) => {
+    await click(selector, 2)
+    await find('[data-pmx-editing]:focus').waitFor()
+  }
+
+  return {
+    find,
+    hover,
+    click,
+    drag,
+    startText,
+    /** Waits until the page has taken the host's mode; touch counts as "edit". */
+    inMode: (mode: 'pick' | 'edit') => find(`html[data-pmx-${mode}]`).waitFor({ state: 'attached' }),
+    resize: async (selector: string, dw: number, dh: number) => {
+      await click(selector)
+      await drag('pelmoria-overlays .handle', dw, dh)
+    },
+    retype: async (selector: string, text: string) => {
+      await startText(selector)
+      await page.keyboard.insertText(text)
+      await page.keyboard.press('Enter')
+    },
+  }
+}

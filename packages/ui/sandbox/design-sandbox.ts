@@ -1,0 +1,27 @@
+// The page in which one design or slide is shown. It replaces its document once; its content policy stays in force.
+
+import { host, tell } from './design/host'
+import { startRuntime } from './design/runtime'
+import { guardKeys } from './guard-keys'
+import { hideBrowserMenu } from './hide-browser-menu'
+
+const START = 'pelmoriaStartDesign'
+
+// Opening the document removes every listener, this one too.
+addEventListener('message', ({ source, data }) => {
+  if (source !== host || data?.type !== 'pelmoria-design:render' || typeof data.html !== 'string') return
+  const start = () => {
+    Reflect.deleteProperty(window, START)
+    document.currentScript?.remove()
+    startRuntime(data.autoHeight === true)
+  }
+  Object.assign(window, { [START]: start })
+  document.open()
+  guardKeys()
+  hideBrowserMenu()
+  // The runtime starts when the parser has passed the design's own elements and scripts.
+  document.write(`${data.html}<script>${START}()</script>`)
+  document.close()
+})
+
+tell({ type: 'ready' })

@@ -1,0 +1,169 @@
+import { clamp } from '@pelmoria/contract'
+import { info } from './describe'
+import { Drag } from './drag'
+import {
+  allMarked,
+  between,
+  capturePointer,
+  distance,
+  isBackdrop,
+  liesInside,
+  type Marked,
+  nearestMarked,
+  onlyText,
+  type Point,
+  pointOf,
+  swallow,
+  targetOf,
+  viewBox,
+} from './elements'
+import { tell } from './host'
+import type { Overlays } from './overlays'
+import { setTranslate, translateOf } from './placement'
+import { normalize, type Selected } from './selection'
+import type { TextEditor } from './text-editor'
+import type { Tool } from './tool'
+
+const MARQUEE_SLACK = 4
+const MAX_NUDGE = 100
+
+interface Marquee {
+  start: Point
+  end: Point
+  on: boolean
+  /** Adds to the selection. */
+  add: boolean
+  /** The backdrop that was pressed. */
+  fallback: Marked | null
+  hit: Element | null
+}
+
+/** Edit mode: select, move, resize and retype. For `touch`, a press only selects one element. */
+export class EditTool implements Tool {
+  private selection: Selected[] = []
+  private hovered: Element | null = null
+  private drag: Drag | undefined
+  private marquee: Marquee | undefined
+
+  constructor(
+    private readonly overlays: Overlays,
+    private readonly text: TextEditor,
+    private readonly touch: boolean,
+  ) {}
+
+  get selected(): Marked[] {
+    return this.selection.map(({ element }) => element)
+  }
+
+  select(elements: (Marked | null)[]): void {
+    this.selection = normalize(elements)
+    this.report()
+  }
+
+  report(): void {
+    tell({ type: 'selection', items: this.selection.map(({ element, at }) => info(element, at)) })
+  }
+
+  nudge(dx: number, dy: number): void {
+    const step = (by: number) => clamp(by, -MAX_NUDGE, MAX_NUDGE)
+    for (const element of this.selected) {
+      const { x, y } = translateOf(element)
+      setTranslate(element, x + step(dx), y + step(dy))
+    }
+  }
+
+  startText(element: Marked | null): void {
+    // The browser cannot edit the text of a drawing in place.
+    if (!(element instanceof HTMLElement) || !onlyText(element)) {
+      tell({ type: 'edit-miss', text: true })
+      return
+    }
+    if (this.selection.length > 0) this.select([])
+    this.text.start(element)
+  }
+
+  draw(): void {
+    const { overlays, hovered, selected, marquee } = this
+    const showsHover = hovered && !selected.includes(hovered as Marked) && !this.text.active
+    overlays.drawHover(showsHover ? viewBox(hovered) : null)
+    overlays.drawOutlines(selected.map(viewBox), !this.touch && selected.length === 1)
+    overlays.drawMarquee(marquee?.on ? between(marquee.start, marquee.end) : null)
+  }
+
+  press(event: PointerEvent): void {
+    if (this.text.holds(event)) return
+    swallow(event)
+    this.text.finish(true)
+    const element = nearestMarked(event)
+    if (this.touch) this.select(element && !isBackdrop(element) ? [element] : [])
+    else if (event.button === 0) this.beginGesture(event, element)
+  }
+
+  private beginGesture(event: PointerEvent, element: Marked | null): void {
+    window.focus() // A swallowed press does not bring the keys here.
+    const { selected } = this
+    const [start, hit] = [pointOf(event), targetOf(event)]
+    const isSelected = element !== null && selected.includes(element)
+    if (this.overlays.owns(hit) && selected[0]) {
+      this.drag = new Drag('size', selected[0], this.selection, start)
+    } else if (!element || (!isSelected && isBackdrop(element))) {
+      this.marquee = { start, end: start, on: false, add: event.shiftKey, fallback: element, hit }
+    } else if (event.shiftKey) {
+      this.select(isSelected ? selected.filter((other) => other !== element) : [...selected, element])
+    } else {
+      if (!isSelected) this.select([element])
+      this.drag = new Drag('move', element, this.selection, start)
+    }
+  }
+
+  move(event: PointerEvent): void {
+    // The release happened where this page could not see it.
+    if (event.buttons === 0) this.cancel()
+    const { drag, marquee } = this
+    if (drag) {
+      const guides = drag.follow(pointOf(event), !event.altKey)
+      if (!guides) return
+      capturePointer(event)
+      this.overlays.drawGuides(guides.xs, guides.ys)
+    } else if (marquee) {
+      marquee.end = pointOf(event)
+      marquee.on ||= distance(marquee.start, marquee.end) > MARQUEE_SLACK
+      if (marquee.on) capturePointer(event)
+    } else if (!this.touch && !this.text.active && !this.overlays.owns(targetOf(event))) {
+      this.hovered = nearestMarked(event) ?? targetOf(event)
+    }
+  }
+
+  release(event: PointerEvent): void {
+    const { drag, marquee } = this
+    if (!drag && !marquee) return
+    swallow(event)
+    this.cancel()
+    if (marquee) this.selectBy(marquee)
+    drag?.finish()
+  }
+
+  private selectBy({ start, end, on, add, fallback, hit }: Marquee): void {
+    const box = between(start, end)
+    const found = on ? allMarked().filter((element) => liesInside(element, box)) : [fallback]
+    const drawnByScript = !on && !fallback && hit !== document.body && hit !== document.documentElement
+    if (drawnByScript) tell({ type: 'edit-miss', text: false })
+    this.select([...(add ? this.selected : []), ...found])
+  }
+
+  click(event: MouseEvent): void {
+    if (!this.text.holds(event)) swallow(event)
+  }
+
+  doubleClick(event: MouseEvent): void {
+    if (this.text.holds(event)) return
+    swallow(event)
+    if (!this.touch) this.startText(nearestMarked(event))
+  }
+
+  cancel(): void {
+    this.drag = undefined
+    this.marquee = undefined
+    this.overlays.drawGuides()
+  }
+}

@@ -1,0 +1,92 @@
+import type { DesignMode } from '@pelmoria/contract'
+import { EditTool } from './edit-tool'
+import { markedAt } from './elements'
+import { tell } from './host'
+import { frameKeyOf } from './keys'
+import { Overlays } from './overlays'
+import { PickTool } from './pick-tool'
+import { TextEditor } from './text-editor'
+import type { Tool } from './tool'
+
+/** Holds the mode, and hands the person's events to its tool before the design's own listeners see them. */
+export class Interaction {
+  private mode: DesignMode = 'view'
+  private tool: Tool | undefined
+  private readonly overlays = new Overlays()
+  private readonly text = new TextEditor()
+
+  constructor() {
+    // Such a drag would take the pointer away without a release.
+    this.listen('dragstart', (_, event) => event.preventDefault())
+    this.listen('pointercancel', (tool) => tool.cancel())
+    this.listen('pointerdown', (tool, event) => tool.press(event))
+    this.listen('pointermove', (tool, event) => tool.move(event))
+    this.listen('pointerup', (tool, event) => tool.release(event))
+    this.listen('click', (tool, event) => tool.click(event))
+    this.listen('dblclick', (tool, event) => tool.doubleClick(event))
+    this.listen('keydown', (_, event) => this.key(event))
+    this.listen('focusout', (_, event) => this.text.holds(event) && this.text.finish(true))
+    this.listen('scroll', () => {}) // only draws again
+  }
+
+  private listen<Type extends keyof WindowEventMap>(
+    type: Type,
+    run: (tool: Tool, event: WindowEventMap[Type]) => void,
+  ): void {
+    const listener = (event: WindowEventMap[Type]) => {
+      if (!this.tool) return
+      run(this.tool, event)
+      this.tool.draw()
+    }
+    addEventListener(type, listener, true)
+  }
+
+  setMode(mode: DesignMode): void {
+    if (mode === this.mode) return
+    this.mode = mode
+    this.text.finish(false)
+    this.overlays.clear()
+    const edits = mode === 'edit' || mode === 'touch'
+    if (edits) this.tool = new EditTool(this.overlays, this.text, mode === 'touch')
+    else this.tool = mode === 'pick' ? new PickTool(this.overlays) : undefined
+    document.documentElement.toggleAttribute('data-pmx-pick', mode === 'pick')
+    document.documentElement.toggleAttribute('data-pmx-edit', edits)
+  }
+
+  select(ats: number[]): void {
+    this.edit((tool) => tool.select(ats.map(markedAt)))
+  }
+
+  /** Pictures and fonts change the boxes of what is selected. */
+  remeasure(): void {
+    this.edit((tool) => tool.selected.length > 0 && tool.report())
+  }
+
+  nudge(dx: number, dy: number): void {
+    if (this.mode === 'edit') this.edit((tool) => tool.nudge(dx, dy))
+  }
+
+  editText(at: number): void {
+    if (this.mode === 'touch' && !this.text.active) this.edit((tool) => tool.startText(markedAt(at)))
+  }
+
+  private edit(run: (tool: EditTool) => void): void {
+    if (!(this.tool instanceof EditTool)) return
+    run(this.tool)
+    this.tool.draw()
+  }
+
+  private key(event: KeyboardEvent): void {
+    // Enter ends a Korean syllable, not the text. Some input methods tell of it only by the key code.
+    if (event.isComposing || event.keyCode === 229) return
+    if (this.text.active) {
+      this.text.key(event)
+      return
+    }
+    const key = frameKeyOf(event, this.mode, this.tool instanceof EditTool && this.tool.selected.length > 0)
+    if (!key) return
+    event.preventDefault()
+    if (key === 'escape') this.select([])
+    tell({ type: 'key', key, shift: event.shiftKey })
+  }
+}

@@ -1,0 +1,66 @@
+import type { PageBox } from '@pelmoria/contract'
+import { viewSize } from './elements'
+import { ACCENT, ACCENT_EDGE, addRules } from './styles'
+
+const RULES = `
+:host { all: initial !important; position: fixed !important; inset: 0 !important; z-index: 2147483647 !important; pointer-events: none !important }
+div { position: absolute; box-sizing: border-box }
+.hover, .outline, .handle { border: 2px solid ${ACCENT}; box-shadow: 0 0 0 1px ${ACCENT_EDGE} }
+.hover { background: ${ACCENT}1f }
+.marquee { border: 1px dashed ${ACCENT_EDGE}; background: ${ACCENT}14 }
+.guide { background: ${ACCENT}; box-shadow: 0 0 0 .5px ${ACCENT_EDGE} }
+.handle { right: -7px; bottom: -7px; width: 12px; height: 12px; border-radius: 2px; background: #fff; cursor: nwse-resize; pointer-events: auto }`
+
+const part = (name: string, box?: PageBox): HTMLElement => {
+  const element = document.createElement('div')
+  element.className = name
+  if (box) element.style.cssText = `left: ${box.x}px; top: ${box.y}px; width: ${box.w}px; height: ${box.h}px`
+  return element
+}
+
+/** What is drawn over a design. It lies in a shadow tree, which the design's styles and queries do not reach. */
+export class Overlays {
+  private readonly root = document.createElement('pelmoria-overlays')
+  private readonly guides = part('')
+  private readonly hover = part('')
+  private readonly outlines = part('')
+  private readonly marquee = part('')
+  private readonly handle = part('handle')
+
+  constructor() {
+    const shadow = this.root.attachShadow({ mode: 'open' })
+    addRules(RULES, shadow)
+    shadow.append(this.guides, this.hover, this.outlines, this.marquee)
+    document.documentElement.append(this.root)
+  }
+
+  /** As the target of a pointer event, this means the handle: nothing else here takes the pointer. */
+  owns(element: Element | null): boolean {
+    return element === this.root
+  }
+
+  clear(): void {
+    for (const layer of [this.guides, this.hover, this.outlines, this.marquee]) layer.replaceChildren()
+  }
+
+  drawHover(box: PageBox | null): void {
+    this.hover.replaceChildren(...(box ? [part('hover', box)] : []))
+  }
+
+  drawMarquee(box: PageBox | null): void {
+    this.marquee.replaceChildren(...(box ? [part('marquee', box)] : []))
+  }
+
+  drawOutlines(boxes: PageBox[], withHandle: boolean): void {
+    this.outlines.replaceChildren(...boxes.map((box) => part('outline', box)))
+    if (withHandle) this.outlines.firstElementChild?.append(this.handle)
+  }
+
+  drawGuides(xs: number[] = [], ys: number[] = []): void {
+    const { w, h } = viewSize()
+    this.guides.replaceChildren(
+      ...xs.map((x) => part('guide', { x: Math.min(x, w - 1), y: 0, w: 1, h })),
+      ...ys.map((y) => part('guide', { x: 0, y: Math.min(y, h - 1), w, h: 1 })),
+    )
+  }
+}

@@ -1,0 +1,75 @@
+import { reportPicked, reportRegion } from './describe'
+import {
+  between,
+  capturePointer,
+  distance,
+  type Point,
+  pointOf,
+  swallow,
+  targetOf,
+  viewBox,
+} from './elements'
+import type { Overlays } from './overlays'
+import type { Tool } from './tool'
+
+const REGION_SLACK = 8
+
+/** Pick mode: a click points at an element, a drag marks a region. */
+export class PickTool implements Tool {
+  private hovered: Element | null = null
+  private picked: Element | null = null
+  private region: { start: Point; end: Point; on: boolean } | undefined
+  private regionJustEnded = false
+
+  constructor(private readonly overlays: Overlays) {}
+
+  draw(): void {
+    const element = this.picked ?? this.hovered
+    const { region } = this
+    this.overlays.drawHover(region?.on ? between(region.start, region.end) : element && viewBox(element))
+  }
+
+  press(event: PointerEvent): void {
+    if (event.button === 0) this.region = { start: pointOf(event), end: pointOf(event), on: false }
+  }
+
+  move(event: PointerEvent): void {
+    if (event.buttons === 0) this.region = undefined
+    const { region } = this
+    if (region) {
+      region.end = pointOf(event)
+      region.on ||= distance(region.start, region.end) > REGION_SLACK
+    }
+    if (region?.on) capturePointer(event)
+    else this.hovered = targetOf(event)
+  }
+
+  release(event: PointerEvent): void {
+    const { region } = this
+    this.region = undefined
+    if (!region?.on) return
+    swallow(event)
+    reportRegion(between(region.start, region.end))
+    // The click of this gesture is still to come.
+    this.regionJustEnded = true
+    setTimeout(() => {
+      this.regionJustEnded = false
+    })
+  }
+
+  click(event: MouseEvent): void {
+    swallow(event)
+    const element = targetOf(event)
+    if (this.regionJustEnded || !element) return
+    this.picked = element
+    reportPicked(element)
+  }
+
+  doubleClick(event: MouseEvent): void {
+    swallow(event)
+  }
+
+  cancel(): void {
+    this.region = undefined
+  }
+}

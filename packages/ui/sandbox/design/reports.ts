@@ -1,0 +1,29 @@
+// Where things sit on the page, for what the host lays over it.
+
+import { DESIGN_PAGE_LIMITS as LIMITS } from '@pelmoria/contract'
+import { markedAt, onPage, viewBox } from './elements'
+import { tell } from './host'
+
+export const boxes = (pins: number[]) => {
+  if (pins.length === 0) return
+  const items = pins.flatMap((at) => {
+    const element = markedAt(at)
+    return element ? [{ at, ...onPage(viewBox(element)) }] : []
+  })
+  tell({ type: 'boxes', items })
+}
+
+/** Gives the function that reports the visible websites when they have changed. */
+export const embedsReporter = (): (() => void) => {
+  let told: string | undefined
+  return () => {
+    const items = [...document.querySelectorAll<HTMLIFrameElement>('iframe[src]')]
+      .filter((frame) => /^https:/i.test(frame.src) && !frame.closest('[data-pmx-hidden]'))
+      .map((frame) => ({ url: frame.src.slice(0, LIMITS.embedUrl), ...onPage(viewBox(frame)) }))
+      .filter(({ w, h }) => w > 0 && h > 0)
+      .slice(0, LIMITS.embeds)
+    if (JSON.stringify(items) === told) return
+    told = JSON.stringify(items)
+    tell({ type: 'embeds', items })
+  }
+}

@@ -1,0 +1,96 @@
+import { DESIGN_MODES, type Fields, fields, finite, isElementOffset } from '@pelmoria/contract'
+import { deck, morphFrom, morphs, showSteps } from './deck'
+import { offsetsIn, targetOf } from './elements'
+import { heightReporter } from './height'
+import { host, tell } from './host'
+import { Interaction } from './interaction'
+import { boxes, embedsReporter } from './reports'
+import { addRules } from './styles'
+
+/** Scripts of the design may add, move and remove inline frames at any time. */
+const EMBEDS_POLL_MS = 1000
+const FIRST_LAYOUT_MS = 50
+/** Fonts and remote stylesheets settle after the load event. */
+const SETTLED_MS = 800
+
+/** Runs in the design's document, after its elements and scripts. */
+export const startRuntime = (autoHeight: boolean) => {
+  let step = Number.POSITIVE_INFINITY
+  let pins: number[] = []
+
+  addRules()
+  const height = heightReporter(autoHeight)
+  const embeds = embedsReporter()
+  const interaction = new Interaction()
+  addEventListener('click', stayOnPage)
+
+  setInterval(embeds, EMBEDS_POLL_MS)
+  addEventListener('load', () => {
+    height()
+    deck()
+    showSteps(step)
+    embeds()
+    morphs()
+    boxes(pins)
+    interaction.remeasure()
+  })
+  new ResizeObserver(() => {
+    height()
+    boxes(pins)
+    embeds()
+  }).observe(document.documentElement)
+  setTimeout(height, FIRST_LAYOUT_MS)
+  setTimeout(() => {
+    height()
+    morphs()
+    boxes(pins)
+  }, SETTLED_MS)
+
+  const obey = (message: Fields) => {
+    const { ats, at, from } = message
+    switch (message.type) {
+      case 'pelmoria-design:step':
+        if (typeof message.step !== 'number') break
+        step = message.step
+        showSteps(step)
+        embeds()
+        break
+      case 'pelmoria-design:mode': {
+        const mode = DESIGN_MODES.find((known) => known === message.mode)
+        if (mode) interaction.setMode(mode)
+        break
+      }
+      case 'pelmoria-design:morph': {
+        const ms = finite(message.ms)
+        if (Array.isArray(from) && ms !== undefined) morphFrom(from, ms)
+        break
+      }
+      case 'pelmoria-design:select':
+        if (Array.isArray(ats)) interaction.select(offsetsIn(ats))
+        break
+      case 'pelmoria-design:editText':
+        if (isElementOffset(at)) interaction.editText(at)
+        break
+      case 'pelmoria-design:boxes':
+        if (!Array.isArray(ats)) break
+        pins = offsetsIn(ats)
+        boxes(pins)
+        break
+      case 'pelmoria-design:nudge': {
+        const [dx, dy] = [finite(message.dx), finite(message.dy)]
+        if (dx !== undefined && dy !== undefined) interaction.nudge(dx, dy)
+      }
+    }
+  }
+  addEventListener('message', ({ source, data }) => {
+    if (source === host) obey(fields(data))
+  })
+
+  tell({ type: 'live' })
+}
+
+/** A link to another page would put an error page in the place of the design. */
+const stayOnPage = (event: MouseEvent) => {
+  const href = targetOf(event)?.closest('a[href], area[href]')?.getAttribute('href')
+  if (typeof href === 'string' && !/^\s*(#|javascript:)/i.test(href)) event.preventDefault()
+}

@@ -1,0 +1,71 @@
+// In a frame that grows with its page, a section as high as the view would grow with the frame, without end.
+
+import { DESIGN_VIEW_HEIGHT } from '@pelmoria/contract'
+import { all } from './elements'
+
+/** Strings and addresses are matched first, so that nothing inside them counts as a length. */
+const VIEW_LENGTH = /"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|url\([^)]*\)|(?<![\w.-])(-?\d*\.?\d+)[sdl]?vh\b/gi
+
+/** Writes the view heights in a CSS value as pixels. */
+export const inPixels = (value: string): string =>
+  value.replace(VIEW_LENGTH, (whole, count?: string) =>
+    count ? `${(Number(count) * DESIGN_VIEW_HEIGHT) / 100}px` : whole,
+  )
+
+const fixDeclarations = (style: CSSStyleDeclaration): boolean => {
+  if (!/vh/i.test(style.cssText)) return false
+  const changes = [...style].filter(
+    (name) => inPixels(style.getPropertyValue(name)) !== style.getPropertyValue(name),
+  )
+  for (const name of changes) {
+    style.setProperty(name, inPixels(style.getPropertyValue(name)), style.getPropertyPriority(name))
+  }
+  return changes.length > 0
+}
+
+const fixRules = (rules: CSSRuleList) => {
+  for (const rule of rules) {
+    const { style, cssRules } = rule as Partial<CSSStyleRule>
+    if (style) fixDeclarations(style)
+    if (cssRules) fixRules(cssRules)
+  }
+}
+
+/** The style attributes as the design wrote them, for those that were changed here. */
+export const writtenStyles = new WeakMap<Element, string>()
+
+/** How many rules a sheet had when it was fixed. */
+const fixedSheets = new WeakMap<CSSStyleSheet, number>()
+
+const fixSheet = (sheet: CSSStyleSheet) => {
+  const link = sheet.ownerNode
+  if (link instanceof HTMLLinkElement && link.crossOrigin === null && sheet.href?.startsWith('https:')) {
+    // Another site's rules can be read only when they were asked for this way. The copy overrides the original.
+    if (!fixedSheets.has(sheet)) {
+      link.after(Object.assign(link.cloneNode() as HTMLLinkElement, { crossOrigin: 'anonymous' }))
+    }
+    fixedSheets.set(sheet, 0)
+    return
+  }
+  try {
+    if (fixedSheets.get(sheet) === sheet.cssRules.length) return
+    fixedSheets.set(sheet, sheet.cssRules.length)
+    fixRules(sheet.cssRules)
+  } catch {
+    // The site does not let its rules be read.
+  }
+}
+
+/** Makes every length that follows the view's height a fixed one. Cheap when nothing is new. */
+export const fixViewUnits = () => {
+  for (const sheet of [...document.styleSheets]) fixSheet(sheet)
+  for (const element of all('[style*="vh" i]')) {
+    const written = element.getAttribute('style') ?? ''
+    if (fixDeclarations(element.style)) writtenStyles.set(element, written)
+  }
+  // The older way to say "100vh" is a chain of "height: 100%" from the root down.
+  const root = document.documentElement
+  if (String(root.computedStyleMap?.().get('height')) === '100%') {
+    root.style.setProperty('height', `${DESIGN_VIEW_HEIGHT}px`, 'important')
+  }
+}

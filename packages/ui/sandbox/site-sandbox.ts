@@ -1,0 +1,20 @@
+// The page that opens the one website that its host names, in the site's own origin.
+
+import { embedUrl } from '@pelmoria/contract'
+
+addEventListener('message', ({ source, data }) => {
+  if (source !== parent || data?.type !== 'pelmoria-site:open' || document.querySelector('iframe')) return
+  const url = embedUrl(data.url)
+  if (!url) return
+  const frame = document.createElement('iframe')
+  frame.setAttribute('sandbox', 'allow-scripts allow-same-origin')
+  // The desktop's isolated pages show an ordinary site only without its cookies.
+  frame.toggleAttribute('credentialless', true)
+  frame.allow = ''
+  frame.referrerPolicy = 'no-referrer'
+  frame.title = new URL(url).host
+  frame.src = url
+  document.body.append(frame)
+})
+
+parent.postMessage({ source: 'pelmoria-site', type: 'ready' }, '*')
