@@ -173,7 +173,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const devServers = devServersArea()
   const design = designArea(core, { sessions })
   const terminal = terminalArea(core, { sessions, spawnPty: world.spawnPty })
-  const workFiles = workFilesArea({ sessions })
+  const workFiles = workFilesArea(core, { sessions })
   const checks = checksArea(core, {
     approvals: stores.approvals,
     projects: stores.projects,
@@ -263,6 +263,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       office.stop,
       accounts.stop,
       terminal.stop,
+      workFiles.stop,
       checks.stop,
       rooms.stop,
       meetings.stop,
