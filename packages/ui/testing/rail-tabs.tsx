@@ -44,4 +44,8 @@ const bottomTab: RailTab = {
   body: ({ actions }) => <div className="flex items-center justify-between p-3">own header {actions}</div>,
 }
 
-export const RAIL_TABS: readonly RailTab[] = [wideTab, bottomTab, ...OWN_TABS]
+export const RAIL_TABS: readonly RailTab[] = [
+  wideTab,
+  bottomTab,
+  ...OWN_TABS.filter(({ id }) => id !== wideTab.id),
+]

@@ -11,6 +11,7 @@ import {
 import type { Page } from 'playwright-core'
 import type { Answers, ApplicationPage } from './application-page'
 import { COORDINATING } from './coordination-answers'
+import { twoDocs, withDocs } from './docs-page'
 import { MAIL_ACCOUNTS, openMailTab } from './mail-page'
 import { MEETING_SCREENS } from './meeting-page'
 import { openOffice } from './office-page'
@@ -255,6 +256,12 @@ const openTabs = async (app: ApplicationPage, ...names: string[]) => {
   return page
 }
 
+const openDocs = async (app: ApplicationPage) => {
+  const page = await app.openConversation(withDocs(twoDocs()))
+  await page.getByRole('tab', { name: '문서' }).click()
+  return page
+}
+
 const openVault = async (app: ApplicationPage) => {
   const page = await app.open({
     'vault.list': () => ({ state: 'ok', secrets: [LOGIN], neverSave: ['https://bank.example'] }),
@@ -332,6 +339,15 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
 
   'the background work and the project': async (app) =>
     showing(await openTabs(app, '백그라운드', '정보'), '완료 1', 'AB12-CD34'),
+
+  'a document': async (app) => showing(await openDocs(app), '포스터 붙이기'),
+
+  'a document in the editor': async (app) => {
+    const page = await openDocs(app)
+    await app.button('편집').click()
+    await page.getByRole('textbox', { name: '문서 내용' }).waitFor()
+    return page
+  },
 
   'a side panel': async (app) => {
     const page = await app.openConversation(AT_WORK)
@@ -686,6 +702,6 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
 
   'a panel window': async (app) => {
     const script = `pelmoriaShell.panels = { self: async () => ({ tool: 'doc', sessionKey: 's1', title: '가게' }) }`
-    return showing(await app.open({}, { script, newPc: true }), '패널로 돌려놓기')
+    return showing(await app.open(withDocs(twoDocs()), { script, newPc: true }), '패널로 돌려놓기', '포스터')
   },
 }

@@ -7,6 +7,7 @@ import { conversations } from './parts/conversations'
 import { coordinator } from './parts/coordinator'
 import { desktop } from './parts/desktop'
 import { devices } from './parts/devices'
+import { documents } from './parts/documents'
 import { githubTeam } from './parts/github-team'
 import { google } from './parts/google'
 import { mailAutopilot } from './parts/mail-autopilot'
@@ -36,6 +37,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   coordinator,
   network,
   roomAi,
+  documents,
 ]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

@@ -1,4 +1,5 @@
 import { browserTab } from '../browser/entry'
+import { docTab } from '../docs/entry'
 import { mailTab } from '../mail/entry'
 import { officeTab } from '../office/entry'
 import type { RailTab } from '../rail'
@@ -13,6 +14,7 @@ import { terminalTab } from '../terminal/entry'
 export const RAIL_TABS: readonly RailTab[] = [
   todosTab,
   filesTab,
+  docTab,
   browserTab,
   mailTab,
   terminalTab,

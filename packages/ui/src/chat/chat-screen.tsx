@@ -1,5 +1,6 @@
 import type { EngineClient, SessionView } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import { type DocPick, DocsButton, DocsDialog, useChatDocs } from '../docs'
 import { classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
 import { PickedList, pickedOf, useAttachments } from '../picked'
 import { UI } from '../texts'
@@ -43,6 +44,10 @@ export interface ChatContext {
   toolbarSlot: HTMLElement | null
   /** Puts words into the composer: in place of its text, or with `keep` after it. */
   followUp: (text: string, keep?: boolean) => void
+  /** Shows a document in the rail. */
+  openDoc: (name: string) => void
+  /** The latest request to show a document. */
+  docAsk?: DocPick
   /** Interrupts the running turn. */
   onStopAi: () => void
   /** Absent where no other conversation can be opened. */
@@ -101,6 +106,7 @@ const ChatWithRail = ({
   subtitle,
   centered,
   onBack,
+  docsHere = false,
   lead,
   placeholder,
   draft,
@@ -115,6 +121,7 @@ const ChatWithRail = ({
   const state = useSession(client, target)
   const view = useSessionView(client, target.kind === 'session' ? target.key : undefined, projectId)
   const tags = useTagLists(client, target, view)
+  const docs = useChatDocs(client, state.key, docsHere)
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
   const { send, stop, takeBack, startOver, problem, setProblem } = useChatActions(client, target, state.key)
   const hasPicked = useAttachments((picks) => pickedOf(picks, state.key).length > 0)
@@ -174,6 +181,7 @@ const ChatWithRail = ({
                     state={state}
                     onStartOver={target.kind === 'zun' ? startOverAndWrite : undefined}
                   >
+                    <DocsButton docs={docs} />
                     {rail && <div ref={setToolbarSlot} />}
                   </ChatTools>
                 }
@@ -244,7 +252,17 @@ const ChatWithRail = ({
           }
         />
       </section>
-      {rail?.({ state, view, toolbarSlot, followUp, onStopAi: stop, openSession: onOpenSession })}
+      {docs.open && key !== null && <DocsDialog client={client} sessionKey={key} docs={docs} />}
+      {rail?.({
+        state,
+        view,
+        toolbarSlot,
+        followUp,
+        openDoc: docs.askDoc,
+        docAsk: docs.docAsk,
+        onStopAi: stop,
+        openSession: onOpenSession,
+      })}
     </OpenLinkContext>
   )
 }

@@ -11,6 +11,7 @@ test('without a place in the header, the buttons stand upright beside the chat',
     view: null,
     toolbarSlot: null,
     followUp: () => {},
+    openDoc: () => {},
     onStopAi: () => {},
   }
   const html = renderToStaticMarkup(<Rail tabs={[filesTab]} client={{} as EngineClient} chat={chat} />)

@@ -32,6 +32,7 @@ export const PANEL_COPY = {
 export const RAIL_LABEL = {
   todos: TODO_COPY.tab,
   files: '파일',
+  doc: PANEL_COPY.label.doc,
   browser: '브라우저',
   mail: '메일',
   terminal: '터미널',

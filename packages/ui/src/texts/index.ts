@@ -1,6 +1,7 @@
 import { appTexts } from './app'
 import { attachmentTexts } from './attachments'
 import { chatTexts } from './chat'
+import { docTexts } from './docs'
 import { githubTexts } from './github'
 import { handoffTexts } from './handoff'
 import { sidebarTexts } from './sidebar'
@@ -16,4 +17,5 @@ export const UI = {
   ...handoffTexts,
   ...chatTexts,
   ...attachmentTexts,
+  ...docTexts,
 } as const

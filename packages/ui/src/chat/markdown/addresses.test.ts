@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { safeUrl } from './addresses'
+import { keepResultLinks, resultFileOf, safeUrl } from './addresses'
 
 const PICTURE = 'data:image/png;base64,iVBORw0KGgo='
 
@@ -24,4 +24,17 @@ test.each<[address: string, asLink: boolean, asPicture: boolean]>([
 ])('%j may be a link: %s, a picture: %s', (address, asLink, asPicture) => {
   expect(safeUrl(address, 'href')).toBe(asLink ? address : '')
   expect(safeUrl(address, 'src')).toBe(asPicture ? address : '')
+})
+
+test.each([
+  ['../image/results/%EB%B9%B5/a.png', 'results/빵/a.png'],
+  ['../image/outputs/a.png', 'outputs/a.png'],
+  ['../image/inputs/a.png', undefined],
+  ['../image/results/a.png?x', undefined],
+  ['../image/results/%2E%2E/a.png', undefined],
+  ['../image/results/a%5Cb.png', undefined],
+  ['../image/results/%E0.png', undefined],
+])('the generated picture of %s is %s', (src, file) => {
+  expect(resultFileOf(src)).toBe(file)
+  expect([keepResultLinks(src, 'src'), keepResultLinks(src, 'href')]).toEqual([file ? src : '', ''])
 })

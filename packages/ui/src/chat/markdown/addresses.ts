@@ -9,3 +9,19 @@ export const safeUrl = (address: string, key: string): string => {
   const allowed = key === 'src' ? INLINE_IMAGE.test(address) : /^(mailto:|#)/i.test(address)
   return allowed ? address : ''
 }
+
+const RESULT_LINK = /^\.\.\/image\/((?:results|outputs)\/[^?#]+)$/
+
+/** The generated picture that a document's address names, as a path inside the project's image folder. */
+export const resultFileOf = (src: string): string | undefined => {
+  try {
+    const file = decodeURIComponent(RESULT_LINK.exec(src)?.[1] ?? '')
+    return file && !/\.\.|\\/.test(file) ? file : undefined
+  } catch {
+    return undefined // a broken percent sign
+  }
+}
+
+/** As `safeUrl`, but the source of a generated picture stays. */
+export const keepResultLinks = (address: string, key: string): string =>
+  key === 'src' && resultFileOf(address) ? address : safeUrl(address, key)

@@ -2,12 +2,13 @@ import './chat-markdown.css'
 import { memo, type ReactNode, useContext, useEffect, useId, useMemo, useRef, useState } from 'react'
 import Markdown, { type Components, type Options } from 'react-markdown'
 import { ScrollArea } from '../../kit'
-import { safeUrl } from './addresses'
+import { keepResultLinks, safeUrl } from './addresses'
 import { FencedCode } from './fenced-code'
 import type { LongTable } from './long-table'
 import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
 import { piecesOf } from './pieces'
+import { ImageFileContext } from './result-picture'
 import { useReveal } from './reveal'
 import { roomText, type Untrusted, UntrustedContext } from './room-text'
 import { RunCodeContext } from './run-button'
@@ -18,6 +19,8 @@ type Props = {
   text: string
   /** Lets the lines come in one after another when the text is first drawn. */
   reveal?: boolean
+  /** The text is read from its start, as a document is, and so a long one is drawn from there. */
+  fromStart?: boolean
 }
 
 /** The Markdown that agents write, or with `untrusted` that of other people. HTML in it stays text. */
@@ -32,45 +35,45 @@ export const ChatMarkdown = ({ untrusted, ...body }: Props & { untrusted?: Untru
     <ChatMarkdownBody {...body} />
   )
 
-const ChatMarkdownBody = ({ text, reveal = false }: Props) => {
+const ChatMarkdownBody = ({ text, reveal = false, fromStart = false }: Props) => {
   const body = useRef<HTMLDivElement>(null)
   useReveal(body, reveal)
   const pieces = useMemo(() => piecesOf(text), [text])
-  const from = useFirstDrawn(pieces.length)
+  const waits = useDrawing(pieces.length, fromStart)
 
   return (
     <div ref={body} className="chat-markdown">
       {pieces.map((piece, place) => {
-        if (place < from) return null
+        if (waits(place)) return null
         const key = String(place)
         return typeof piece === 'string' ? (
           <Piece key={key} text={piece} />
         ) : (
-          <TableInParts key={key} {...piece} />
+          <TableInParts key={key} {...piece} fromStart={fromStart} />
         )
       })}
     </div>
   )
 }
 
-/** A long text is drawn piece by piece, so that the page never stands still; from its end, where the view is. */
-const useFirstDrawn = (pieces: number) => {
-  const [from, setFrom] = useState(pieces - 1)
+/** A long text is drawn piece by piece, so that the page never stands still; from the end where the view is. */
+const useDrawing = (pieces: number, fromStart: boolean) => {
+  const [left, setLeft] = useState(pieces - 1)
   useEffect(() => {
-    if (from === 0) return
-    const timer = setTimeout(() => setFrom(from - 1))
+    if (left === 0) return
+    const timer = setTimeout(() => setLeft(left - 1))
     return () => clearTimeout(timer)
-  }, [from])
-  return from
+  }, [left])
+  return (place: number): boolean => (fromStart ? pieces - 1 - place : place) < left
 }
 
-const TableInParts = ({ head, parts }: LongTable) => {
-  const from = useFirstDrawn(parts.length)
+const TableInParts = ({ head, parts, fromStart }: LongTable & { fromStart: boolean }) => {
+  const waits = useDrawing(parts.length, fromStart)
   return (
     <Table>
       <Piece text={head} elements={TABLE_HEAD} />
       {parts.map((rows, place) =>
-        place < from ? null : <Piece key={String(place)} text={head + rows} elements={TABLE_ROWS} />,
+        waits(place) ? null : <Piece key={String(place)} text={head + rows} elements={TABLE_ROWS} />,
       )}
     </Table>
   )
@@ -86,7 +89,7 @@ const Piece = memo(({ text, elements = ELEMENTS }: { text: string; elements?: Co
   <Markdown
     remarkPlugins={useSyntax()}
     remarkRehypeOptions={useFootnotes()}
-    urlTransform={safeUrl}
+    urlTransform={useContext(ImageFileContext) ? keepResultLinks : safeUrl}
     components={elements}
   >
     {text}

@@ -1,12 +1,23 @@
+import { VIEWABLE_FILE } from '@pelmoria/contract'
+import { useState } from 'react'
 import { startFileDrag } from '../../chat'
 import { Button, FileIcon, rovingList, tooltip } from '../../kit'
 import { fileName } from '../file-name'
 import type { RailProps } from '../rail-tab'
+import { FileView } from './file-view'
 import { FILES_COPY } from './texts'
 
 /** The files that the agent made or changed in this conversation. */
-export const FilesTab = ({ shell, chat, project }: RailProps) => {
-  const files = chat.state.createdFiles
+export const FilesTab = ({ client, shell, chat, project }: RailProps) => {
+  const { key, createdFiles: files } = chat.state
+  const [chosen, setChosen] = useState<{ key: string; path: string; reading: boolean }>()
+  if (chosen?.reading && chosen.key === key) {
+    const back = () => setChosen({ ...chosen, reading: false })
+    return <FileView client={client} sessionKey={key} path={chosen.path} shell={shell} onBack={back} />
+  }
+
+  const open = (path: string) =>
+    key !== null && VIEWABLE_FILE.test(path) ? setChosen({ key, path, reading: true }) : shell?.openPath(path)
   return (
     <>
       <h3 className="text-xs text-muted-foreground">{FILES_COPY.changed(files.length)}</h3>
@@ -24,7 +35,12 @@ export const FilesTab = ({ shell, chat, project }: RailProps) => {
             </p>
             {shell && (
               <div className="ml-3 flex">
-                <Button variant="ghost" size="sm" onClick={() => shell.openPath(path)}>
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  autoFocus={path === chosen?.path}
+                  onClick={() => open(path)}
+                >
                   {FILES_COPY.open}
                 </Button>
                 <Button variant="ghost" size="sm" onClick={() => shell.showInFolder(path)}>

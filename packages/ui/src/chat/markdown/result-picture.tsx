@@ -1,0 +1,25 @@
+import { createContext, useEffect, useState } from 'react'
+import { ZoomableImage } from '../../attachments'
+
+/** Turns the path of a generated picture ("results/a.png") into an address that the page can show. */
+export type ResultLoader = (file: string) => Promise<string>
+
+/** Where it is given, Markdown may show the project's generated pictures. */
+export const ImageFileContext = createContext<ResultLoader | null>(null)
+
+/** A generated picture; its words stand in for it until it is there, and for good when it cannot be read. */
+export const ResultPicture = ({ file, alt, load }: { file: string; alt: string; load: ResultLoader }) => {
+  const [loaded, setLoaded] = useState<{ file: string; src: string }>()
+  useEffect(() => {
+    let wanted = true
+    load(file).then(
+      (src) => wanted && setLoaded({ file, src }),
+      () => {}, // the words stay
+    )
+    return () => {
+      wanted = false
+    }
+  }, [file, load])
+  if (loaded?.file === file) return <ZoomableImage src={loaded.src} alt={alt} />
+  return <span className="text-muted-foreground">{alt || file}</span>
+}

@@ -1,0 +1,171 @@
+import './doc-page.css'
+import type { DocFile, EngineClient } from '@pelmoria/contract'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { ChatMarkdown } from '../chat/markdown/chat-markdown'
+import {
+  Button,
+  CopyIcon,
+  EmptyState,
+  fieldClass,
+  IconButton,
+  LoadingState,
+  Notice,
+  PencilIcon,
+  ScrollArea,
+} from '../kit'
+import { UI } from '../texts'
+import { RawEditor } from './editor/raw-editor'
+import { RichEditor } from './editor/rich-editor'
+import { DOC_COPY } from './texts'
+import { useDocEdit } from './use-doc-edit'
+import { type DocPick, newestDoc } from './use-docs'
+
+interface Props {
+  client: EngineClient
+  sessionKey: string
+  docs: DocFile[]
+  available?: boolean
+  loaded?: boolean
+  pick?: DocPick
+  /** The edit ends once what this returns has settled, such as the new list. */
+  onSaved?: () => unknown
+  /** The host's controls, at the end of the header. */
+  actions?: ReactNode
+}
+
+const titleOf = (name: string) => name.replace(/\.md$/i, '')
+
+/** A conversation's documents, to read, copy and edit. */
+export const DocView = ({ docs, available = true, loaded = true, pick, actions, ...host }: Props) => {
+  const { edit, note, setNote, ...editing } = useDocEdit(host)
+  const [picked, setPicked] = usePicked(pick)
+  const shown = docs.find(({ name }) => name === picked) ?? newestDoc(docs)
+  const name = edit?.name ?? shown?.name
+  const editButton = useFocusAfterEdit(edit !== undefined)
+
+  const choose = (chosen: string) => {
+    setPicked(chosen)
+    setNote(undefined)
+  }
+  // Without access to the clipboard nothing happens.
+  const copy = ({ markdown }: DocFile) =>
+    navigator.clipboard?.writeText(markdown).then(
+      () => setNote({ tone: 'done', text: DOC_COPY.docCopied }),
+      () => {},
+    )
+  /** Escape would close a dialog around the view, and the edit with it. */
+  const keepEdit = (event: KeyboardEvent) => {
+    if (edit && event.key === 'Escape') event.preventDefault()
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only holds back a key of the controls inside
+    <div onKeyDown={keepEdit} className="flex min-h-0 flex-1 flex-col">
+      <header className="flex min-h-14 shrink-0 items-center gap-1 pr-3 pl-4">
+        <div className="flex min-w-0 flex-1 pr-1">
+          {!edit && docs.length > 1 ? (
+            <select
+              aria-label={DOC_COPY.docPick}
+              value={name}
+              onChange={(event) => choose(event.target.value)}
+              className={fieldClass('w-full max-w-64 min-w-0 truncate font-semibold')}
+            >
+              {docs.map((doc) => (
+                <option key={doc.name} value={doc.name}>
+                  {titleOf(doc.name)}
+                </option>
+              ))}
+            </select>
+          ) : (
+            <h2 className="truncate text-sm font-semibold">{name ? titleOf(name) : UI.docs}</h2>
+          )}
+        </div>
+        {edit && (
+          <>
+            <Button variant="ghost" size="sm" onClick={editing.switchMode}>
+              {edit.mode === 'rich' ? DOC_COPY.docRaw : DOC_COPY.docRich}
+            </Button>
+            <Button size="sm" onClick={editing.cancel}>
+              {DOC_COPY.docCancel}
+            </Button>
+            <Button variant="primary" size="sm" disabled={editing.saving} onClick={editing.save}>
+              {DOC_COPY.docSave}
+            </Button>
+          </>
+        )}
+        {!edit && shown && (
+          <>
+            <IconButton label={DOC_COPY.docCopy} onClick={() => copy(shown)}>
+              <CopyIcon size={16} />
+            </IconButton>
+            <Button
+              ref={editButton}
+              size="sm"
+              onClick={() => {
+                setPicked(shown.name)
+                editing.start(shown)
+              }}
+            >
+              <PencilIcon size={14} />
+              {DOC_COPY.docEdit}
+            </Button>
+          </>
+        )}
+        {actions}
+      </header>
+      <div role="status" className="shrink-0">
+        {note && (
+          <Notice tone={note.tone} role="none" className="px-4 pb-2">
+            {note.text}
+          </Notice>
+        )}
+      </div>
+      {edit?.mode === 'raw' && <RawEditor key={edit.gen} source={edit.source} onReady={editing.readWith} />}
+      {edit?.mode === 'rich' && (
+        <RichEditor
+          key={edit.gen}
+          source={edit.source}
+          onReady={editing.readWith}
+          onFailed={editing.editorFailed}
+        />
+      )}
+      {!edit && shown && (
+        <ScrollArea
+          key={shown.name}
+          label={titleOf(shown.name)}
+          className="min-h-0 flex-1 border-t border-border"
+        >
+          <article aria-label={shown.name} className="doc-page">
+            <ChatMarkdown key={shown.updatedAt} text={shown.markdown} fromStart />
+          </article>
+        </ScrollArea>
+      )}
+      {!edit && !shown && !loaded && <LoadingState />}
+      {!edit && !shown && loaded && (
+        <EmptyState>{available ? DOC_COPY.docsEmpty : DOC_COPY.docsOldPc}</EmptyState>
+      )}
+    </div>
+  )
+}
+
+/** The name that the person chose or the host asked for, whichever came last. */
+const usePicked = (pick: DocPick | undefined) => {
+  const [picked, setPicked] = useState(pick?.name)
+  const [handled, setHandled] = useState(pick?.n)
+  if (pick?.n !== handled) {
+    setHandled(pick?.n)
+    if (pick) setPicked(pick.name)
+  }
+  return [picked, setPicked] as const
+}
+
+/** The edit's buttons go with it; the focus that they had goes to the button that takes their place. */
+const useFocusAfterEdit = (editing: boolean) => {
+  const button = useRef<HTMLButtonElement>(null)
+  const was = useRef(editing)
+  useEffect(() => {
+    if (was.current && !editing && document.activeElement === document.body) button.current?.focus()
+    was.current = editing
+  }, [editing])
+  return button
+}

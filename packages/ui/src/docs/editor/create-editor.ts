@@ -1,0 +1,62 @@
+import {
+  defaultValueCtx,
+  Editor,
+  editorViewOptionsCtx,
+  remarkPluginsCtx,
+  remarkStringifyOptionsCtx,
+  rootCtx,
+} from '@milkdown/core'
+import { history } from '@milkdown/plugin-history'
+import { commonmark, remarkPreserveEmptyLinePlugin } from '@milkdown/preset-commonmark'
+import { gfm } from '@milkdown/preset-gfm'
+import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
+import { safeUrl } from '../../chat/markdown/addresses'
+import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
+import { tidyTree } from './tidy-tree'
+
+/** Without it an empty paragraph is stored as nothing, and not as "<br />", which the reading view shows as text. */
+const EMPTY_LINES: unknown[] = remarkPreserveEmptyLinePlugin
+
+/** The box of a task is drawn by its item, outside the item's paragraph. */
+const toggleTask = (view: EditorView, { target, clientX }: MouseEvent): boolean => {
+  if (!(target instanceof HTMLElement) || !target.dataset.checked) return false
+  if (clientX >= target.getBoundingClientRect().left) return false
+  const item = view.posAtDOM(target, 0) - 1
+  view.dispatch(view.state.tr.setNodeAttribute(item, 'checked', target.dataset.checked !== 'true'))
+  return true
+}
+
+/** As in the reading view, the page loads no picture from an address: its words stand for it. */
+const picture: NodeViewConstructor = ({ attrs: { src, alt } }) => {
+  const inline = src.startsWith('data:') && safeUrl(src, 'src')
+  const dom = inline ? Object.assign(new Image(), { src, alt }) : document.createElement('span')
+  if (!inline) Object.assign(dom, { className: 'text-muted-foreground', textContent: alt || src })
+  return { dom }
+}
+
+export const createEditor = (root: HTMLElement, markdown: string, label: string): Promise<Editor> =>
+  Editor.make()
+    .config((ctx) => {
+      ctx.set(rootCtx, root)
+      ctx.set(defaultValueCtx, markdown)
+      ctx.set(remarkPluginsCtx, DOC_SYNTAX as never)
+      // In place of the editor's own options, whose handlers leave some text unescaped.
+      ctx.set(remarkStringifyOptionsCtx, {
+        ...STRINGIFY,
+        handlers: { root: (tree, _, state, info) => state.containerFlow(tidyTree(tree), info) },
+      })
+      ctx.set(editorViewOptionsCtx, {
+        attributes: {
+          class: 'chat-markdown',
+          role: 'textbox',
+          'aria-label': label,
+          'aria-multiline': 'true',
+        },
+        nodeViews: { image: picture },
+        handleDOMEvents: { click: toggleTask },
+      })
+    })
+    .use(commonmark.filter((plugin) => !EMPTY_LINES.includes(plugin)))
+    .use(gfm)
+    .use(history)
+    .create()

@@ -1,0 +1,24 @@
+import { DOC_COPY } from '../texts'
+
+interface Props {
+  source: string
+  /** Gives the reader of the text to store. */
+  onReady(read: () => string): void
+}
+
+/** The Markdown as plain text. */
+export const RawEditor = ({ source, onReady }: Props) => {
+  // A text box knows only "\n".
+  const asStored = (text: string) => (source.includes('\r\n') ? text.replaceAll('\n', '\r\n') : text)
+  return (
+    <textarea
+      // biome-ignore lint/a11y/noAutofocus: the person has just asked to edit here
+      autoFocus
+      aria-label={DOC_COPY.docEditBox}
+      defaultValue={source}
+      spellCheck={false}
+      onChange={({ target }) => onReady(() => asStored(target.value))}
+      className="min-h-0 flex-1 resize-none border-t border-accent-text p-5 font-mono text-sm leading-relaxed outline-none"
+    />
+  )
+}

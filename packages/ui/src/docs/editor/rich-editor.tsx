@@ -1,0 +1,47 @@
+import { Component, type ReactNode, useState } from 'react'
+import { LoadingState, lazyComponent } from '../../kit'
+import { DOC_COPY } from '../texts'
+
+const DocEditor = lazyComponent(async () => (await import('./doc-editor')).DocEditor)
+
+interface Props {
+  source: string
+  /** Gives the reader of the text to store. */
+  onReady(read: () => string): void
+  /** The editor's code did not load, or the editor cannot show this text. */
+  onFailed(): void
+}
+
+/** The document as it looks, once the editor's code is there. */
+export const RichEditor = ({ source, onReady, onFailed }: Props) => {
+  const [ready, setReady] = useState(false)
+  return (
+    <div className="min-h-0 flex-1 overflow-y-auto border-t border-border focus-within:border-accent-text">
+      {!ready && <LoadingState className="h-full">{DOC_COPY.docEditorLoading}</LoadingState>}
+      <EditorBoundary onFailed={onFailed}>
+        <DocEditor
+          markdown={source}
+          label={DOC_COPY.docEditBox}
+          onReady={(read) => {
+            onReady(read)
+            setReady(true)
+          }}
+        />
+      </EditorBoundary>
+    </div>
+  )
+}
+
+class EditorBoundary extends Component<{ onFailed(): void; children: ReactNode }, { failed: boolean }> {
+  override state = { failed: false }
+
+  static getDerivedStateFromError = () => ({ failed: true })
+
+  override componentDidCatch() {
+    this.props.onFailed()
+  }
+
+  override render() {
+    return this.state.failed ? null : this.props.children
+  }
+}

@@ -1,0 +1,21 @@
+import type { Nodes } from 'mdast'
+
+const isEmptyParagraph = (node: Nodes) => node.type === 'paragraph' && node.children.length === 0
+
+/** Makes the editor's tree one that Markdown can hold: no empty paragraphs, and no blanks at the end of a line of text. */
+export const tidyTree = <Node extends Nodes>(node: Node): Node => {
+  if ('value' in node) return node
+  // The editor gives an empty node no list of children, which the writer needs.
+  const children = (('children' in node && node.children) || [])
+    .map(tidyTree)
+    .filter((child) => !isEmptyParagraph(child))
+  const last = children.at(-1)
+  if (
+    last?.type === 'text' &&
+    (node.type === 'paragraph' || node.type === 'heading' || node.type === 'tableCell')
+  ) {
+    const value = last.value.replace(/(?<! ) +$/, '')
+    children.splice(-1, 1, ...(value ? [{ ...last, value }] : []))
+  }
+  return { ...node, children }
+}

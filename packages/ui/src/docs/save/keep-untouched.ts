@@ -1,0 +1,135 @@
+import { align } from './align'
+import { blocks, type DocBlock } from './blocks'
+import { lcs } from './lcs'
+
+const BYTE_ORDER_MARK = '\uFEFF'
+
+/** A source block that the editor shows, with the link definitions that follow it, which the editor drops. */
+interface Slot {
+  block: DocBlock
+  definitions: DocBlock[]
+}
+
+/** A block of the text to store. */
+interface Piece {
+  text: string
+  type: string
+  /** The source blocks that it is, or that it stands in place of. */
+  place?: { first: DocBlock; last: DocBlock }
+  /** Its text is the source's. */
+  stored: boolean
+  /** The editor's text, for a stored block that would not stay the same block among its new neighbours. */
+  rewritten?: string
+}
+
+/**
+ * The text to store after an edit in the rich editor: the source's own text for every block that the person did not
+ * touch, and the editor's for the rest. `opened` is what the editor wrote right after it had loaded `source`.
+ */
+export const keepUntouched = (source: string, opened: string, edited: string): string => {
+  if (edited === opened) return source
+  if (source.startsWith(BYTE_ORDER_MARK))
+    return BYTE_ORDER_MARK + keepUntouched(source.slice(1), opened, edited)
+
+  const eol = source.includes('\r\n') ? '\r\n' : '\n'
+  const sourceBlocks = blocks(source)
+  const { leading, slots } = slotsOf(sourceBlocks)
+  const [before, after] = [blocks(opened), blocks(edited)]
+  const untouched = new Map(lcs(rawsOf(before), rawsOf(after)).map(([i, j]) => [j, i]))
+  const toBefore = align(after, before)
+  const toSlot = align(
+    before,
+    slots.map(({ block }) => block),
+  )
+  const slotOf = (i: number | undefined) => slots[toSlot.get(i ?? -1) ?? -1]
+
+  const pieces: Piece[] = []
+  const carried = new Set<DocBlock>()
+  const carry = (definitions: DocBlock[]) => {
+    const [first, last] = [definitions[0], definitions.at(-1)]
+    if (!first || !last) return
+    for (const definition of definitions) carried.add(definition)
+    pieces.push({
+      text: source.slice(first.start, last.end),
+      type: first.type,
+      place: { first, last },
+      stored: true,
+    })
+  }
+
+  if (slots.length > 0) carry(leading)
+  after.forEach(({ raw, type }, j) => {
+    const origin = slotOf(untouched.get(j))
+    const slot = origin ?? slotOf(toBefore.get(j))
+    const written = raw.replace(/\r?\n/g, eol)
+    const place = slot && { first: slot.block, last: slot.block }
+    if (origin)
+      pieces.push({
+        text: origin.block.raw,
+        type: origin.block.type,
+        place,
+        stored: true,
+        rewritten: written,
+      })
+    else pieces.push({ text: written, type, place, stored: false })
+    carry(slot?.definitions ?? [])
+  })
+  const orphans = sourceBlocks.filter((block) => block.type === 'definition' && !carried.has(block))
+  if (orphans.length > 0) pieces.push({ text: rawsOf(orphans).join(eol), type: 'definition', stored: false })
+
+  const [first, last] = [pieces[0]?.place?.first, pieces.at(-1)?.place?.last]
+  const lead = first && first === sourceBlocks[0] ? source.slice(0, first.start) : ''
+  const tail = last && last === sourceBlocks.at(-1) && after.length > 0 ? source.slice(last.end) : eol
+  const onlyOrphans = pieces.length === 1 && orphans.length > 0
+  return (onlyOrphans ? eol + eol : lead) + join(pieces, source, sourceBlocks, eol + eol) + tail
+}
+
+const rawsOf = (list: DocBlock[]): string[] => list.map(({ raw }) => raw)
+
+const slotsOf = (sourceBlocks: DocBlock[]): { leading: DocBlock[]; slots: Slot[] } => {
+  const leading: DocBlock[] = []
+  const slots: Slot[] = []
+  for (const block of sourceBlocks) {
+    if (block.type === 'definition') (slots.at(-1)?.definitions ?? leading).push(block)
+    else slots.push({ block, definitions: [] })
+  }
+  return { leading, slots }
+}
+
+/** Whether the second piece still begins a block of its own kind when it follows the first after this gap. */
+const stayApart = (first: Piece, gap: string, second: Piece): boolean =>
+  blocks(first.text + gap + second.text).some(
+    ({ start, type }) => start === first.text.length + gap.length && type === second.type,
+  )
+
+/** Neighbours of the source keep their spacing; others get a blank line. No piece may melt into the one before it. */
+const join = (pieces: Piece[], source: string, sourceBlocks: DocBlock[], blankLine: string): string => {
+  const next = new Map(sourceBlocks.map((block, k) => [block, sourceBlocks[k + 1]]))
+  const gapBetween = (first: Piece, second: Piece): string | undefined => {
+    const [left, right] = [first.place?.last, second.place?.first]
+    if (left && right && next.get(left) === right) {
+      const gap = source.slice(left.end, right.start)
+      if ((first.stored && second.stored) || stayApart(first, gap, second)) return gap
+    }
+    return stayApart(first, blankLine, second) ? blankLine : undefined
+  }
+
+  const gaps = ['']
+  while (gaps.length < pieces.length) {
+    const [first, second] = pieces.slice(gaps.length - 1, gaps.length + 1) as [Piece, Piece]
+    const gap = gapBetween(first, second)
+    // No spacing helps where indented text comes to follow a list, or anything an open fence. The editor's form does.
+    if (gap !== undefined) gaps.push(gap)
+    else if (rewrite(second)) continue
+    else if (!rewrite(first)) gaps.push(blankLine)
+    else if (gaps.length > 1) gaps.pop()
+  }
+  return pieces.map(({ text }, k) => gaps[k] + text).join('')
+}
+
+/** Gives a stored piece the editor's text. False when that changes nothing. */
+const rewrite = (piece: Piece): boolean => {
+  if (piece.rewritten === undefined || piece.rewritten === piece.text) return false
+  Object.assign(piece, { text: piece.rewritten, stored: false })
+  return true
+}

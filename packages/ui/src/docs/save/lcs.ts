@@ -1,0 +1,73 @@
+type Pair = [i: number, j: number]
+
+/** A text of one list: a number that equal texts share, and its index. */
+type Item = { id: number; at: number }
+
+/** The largest table: 32 MB, filled in about a tenth of a second. */
+const MOST_CELLS = 16_000_000
+
+/**
+ * The index pairs of a longest common subsequence. Where thousands of entries have changed their order, the lists are
+ * compared in parts, and the result may fall short of the longest.
+ */
+export const lcs = (a: readonly string[], b: readonly string[]): Pair[] => {
+  const ids = new Map<string, number>()
+  const item = (text: string, at: number): Item => {
+    const id = ids.get(text) ?? ids.size
+    ids.set(text, id)
+    return { id, at }
+  }
+  return match(a.map(item), b.map(item))
+}
+
+const alsoIn = (list: Item[], other: Item[]): Item[] => {
+  const ids = new Set(other.map(({ id }) => id))
+  return list.filter(({ id }) => ids.has(id))
+}
+
+const inOrder = (a: Item[], b: Item[]): Pair[] => a.map(({ at }, k) => [at, (b[k] as Item).at])
+
+/** Cuts off equal ends and what only one list has, so that the table covers only what has moved. */
+const match = (a: Item[], b: Item[]): Pair[] => {
+  const shorter = Math.min(a.length, b.length)
+  if (shorter === 0) return []
+  let head = 0
+  while (head < shorter && a[head]?.id === b[head]?.id) head++
+  let tail = 0
+  while (head + tail < shorter && a.at(-1 - tail)?.id === b.at(-1 - tail)?.id) tail++
+  const [midA, midB] = [a.slice(head, a.length - tail), b.slice(head, b.length - tail)]
+  return [
+    ...inOrder(a.slice(0, head), b),
+    ...(midA.length * midB.length <= MOST_CELLS ? byTable(midA, midB) : inParts(midA, midB)),
+    ...inOrder(a.slice(a.length - tail), b.slice(b.length - tail)),
+  ]
+}
+
+const inParts = (allA: Item[], allB: Item[]): Pair[] => {
+  const [a, b] = [alsoIn(allA, allB), alsoIn(allB, allA)]
+  if (a.length < allA.length || b.length < allB.length) return match(a, b)
+  // Both are cut at the middle entry of `a`, and its occurrence that is nearest to the middle of `b`.
+  const i = a.length >> 1
+  const off = (k: number) => (b[k]?.id === a[i]?.id ? Math.abs(k - b.length / 2) : Number.POSITIVE_INFINITY)
+  const j = b.reduce((best, _, k) => (off(k) < off(best) ? k : best), 0)
+  return [...match(a.slice(0, i), b.slice(0, j)), ...match(a.slice(i), b.slice(j))]
+}
+
+const byTable = (a: Item[], b: Item[]): Pair[] => {
+  const width = b.length + 1
+  const table = new Uint16Array((a.length + 1) * width)
+  const count = (i: number, j: number) => table[i * width + j] ?? 0
+  const same = (i: number, j: number) => a[i]?.id === b[j]?.id
+  for (let i = a.length - 1; i >= 0; i--) {
+    for (let j = b.length - 1; j >= 0; j--) {
+      table[i * width + j] = same(i, j) ? count(i + 1, j + 1) + 1 : Math.max(count(i + 1, j), count(i, j + 1))
+    }
+  }
+  const pairs: Pair[] = []
+  for (let i = 0, j = 0; i < a.length && j < b.length; ) {
+    if (same(i, j)) pairs.push([(a[i++] as Item).at, (b[j++] as Item).at])
+    else if (count(i + 1, j) >= count(i, j + 1)) i++
+    else j++
+  }
+  return pairs
+}

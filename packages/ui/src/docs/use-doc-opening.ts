@@ -1,0 +1,28 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { useEffect, useEffectEvent, useRef } from 'react'
+import type { ChatContext } from '../chat'
+import type { OpenTab } from '../rail'
+
+/** Opens the documents tab when a document has changed or is asked for. */
+export const useDocOpening = (
+  client: EngineClient,
+  { state: { key }, docAsk }: ChatContext,
+  open: OpenTab,
+): void => {
+  const show = useEffectEvent(open)
+
+  useEffect(() => {
+    if (key === null) return
+    // Only a listing makes the engine watch the folder; an older PC refuses it.
+    client.call('doc.list', { sessionKey: key }).catch(() => {})
+    return client.onEvent((event) => {
+      if (event.type === 'doc.changed' && event.sessionKey === key) show('popped-out')
+    })
+  }, [client, key])
+
+  const handled = useRef(docAsk)
+  useEffect(() => {
+    if (docAsk && docAsk !== handled.current) show()
+    handled.current = docAsk
+  }, [docAsk])
+}

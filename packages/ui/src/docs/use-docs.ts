@@ -1,0 +1,35 @@
+import type { DocFile, EngineClient } from '@pelmoria/contract'
+import { useAnswer } from '../client/use-answer'
+
+export interface DocList {
+  docs: DocFile[]
+  /** False while the last listing failed, as on a PC whose application knows no documents. */
+  available: boolean
+  loaded: boolean
+  reload(): Promise<void>
+}
+
+/** A request to show a document. `n` rises with each, so that the same name can be asked for again. */
+export interface DocPick {
+  name: string
+  n: number
+}
+
+const NO_DOCS: DocFile[] = []
+
+/** A conversation's documents, kept current. Without a key nothing is asked. */
+export const useDocs = (client: EngineClient, sessionKey: string | null): DocList => {
+  const { answer, problem, reload } = useAnswer(
+    client,
+    'doc.list',
+    sessionKey ? { sessionKey } : null,
+    (event) =>
+      (event.type === 'doc.changed' || event.type === 'turn.ended') && event.sessionKey === sessionKey,
+  )
+  const available = problem === undefined
+  return { docs: answer?.docs ?? NO_DOCS, available, loaded: answer !== undefined || !available, reload }
+}
+
+/** The document written last; among equals the first. */
+export const newestDoc = (docs: readonly DocFile[]): DocFile | undefined =>
+  docs.reduce((newest, doc) => (newest && newest.updatedAt >= doc.updatedAt ? newest : doc), docs[0])
