@@ -25,6 +25,7 @@ export const TEST_PROGRAMS = {
   top: 'procps',
   lsof: 'lsof',
   python3: 'python3',
+  ffmpeg: 'ffmpeg',
 }
 
 /** @param {string} command */

@@ -120,6 +120,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       googleOrigin: google.origin,
       ...harnessDeps(platform),
       ...meetingDeps(platform),
+      requestMicrophoneAccess: () => platform.requestMicrophoneAccess(),
       ...world,
     },
   })

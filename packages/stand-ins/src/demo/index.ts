@@ -11,6 +11,7 @@ import { documents } from './parts/documents'
 import { githubTeam } from './parts/github-team'
 import { google } from './parts/google'
 import { mailAutopilot } from './parts/mail-autopilot'
+import { meetings } from './parts/meetings'
 import { network } from './parts/network'
 import { programs } from './parts/programs'
 import { roomAi } from './parts/room-ai'
@@ -38,6 +39,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   network,
   roomAi,
   documents,
+  meetings,
 ]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

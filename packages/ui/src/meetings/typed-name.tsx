@@ -23,7 +23,7 @@ export const TypedName = ({ initial = '', onSubmit, onCancel }: Props) => {
     }
   }
   return (
-    <div className="flex flex-wrap items-center gap-1.5">
+    <div className="flex items-center gap-1.5">
       <input
         ref={focus}
         aria-label={COPY.field}
@@ -32,7 +32,7 @@ export const TypedName = ({ initial = '', onSubmit, onCancel }: Props) => {
         value={text}
         onChange={({ target }) => setText(target.value)}
         onKeyDown={keyDown}
-        className={fieldClass('w-40')}
+        className={fieldClass('w-32 min-w-0')}
       />
       <Button variant="primary" disabled={!name} onClick={() => onSubmit(name)}>
         {COPY.ok}

@@ -46,7 +46,7 @@ const ConversationButton = ({ client, sessionKey, onRoute }: Props & { sessionKe
       aria-label={`${title} — ${COPY.open}`}
       onClick={() => route && onRoute(route)}
     >
-      <span className="max-w-56 truncate">{title}</span> · {COPY.open}
+      <span className="max-w-72 truncate">{`${title} · ${COPY.open}`}</span>
     </Button>
   )
 }

@@ -7,7 +7,7 @@ import {
 } from '@pelmoria/contract'
 import { useState } from 'react'
 import { useChange } from '../../client/use-change'
-import { Badge, Button, fieldClass, IconButton, Notice, XIcon } from '../../kit'
+import { Badge, Button, classes, fieldClass, IconButton, Notice, XIcon } from '../../kit'
 import { reason } from '../error-texts'
 import { clientFor } from '../recorder/owners'
 import { NOTE_COPY, NOTES_COPY } from '../texts'
@@ -31,7 +31,11 @@ export const MeetingNotes = ({
 }: Omit<Props, 'meeting'> & { meeting?: MeetingView }) => (
   <section
     aria-label={NOTES_COPY.title}
-    className="flex shrink-0 flex-col gap-3 border-t p-5 @4xl:w-64 @4xl:overflow-y-auto @4xl:border-t-0 @4xl:border-l @4xl:p-4 @6xl:w-80"
+    className={classes(
+      'flex shrink-0 flex-col gap-3 p-5 @4xl:w-64 @4xl:overflow-y-auto @4xl:border-l @4xl:p-4 @6xl:w-80',
+      // Without room for a column they follow the minutes, but come first during a recording.
+      rest.clock ? '@max-4xl:order-first @max-4xl:border-b' : '@max-4xl:border-t',
+    )}
   >
     <h2 className="text-sm font-semibold">
       {NOTES_COPY.title}{' '}

@@ -1,0 +1,89 @@
+// Meetings in the started application: the browser's real audio path and decoders, the real speech library and script.
+import { execFileSync } from 'node:child_process'
+import { readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { conversation, wavOf } from '@pelmoria/stand-ins/speech'
+import { expect, onTestFinished } from 'vitest'
+import { openMeetingApplication } from './support/meeting-application'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
+
+const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, 'python3', 'ffmpeg')
+
+const open = async () => {
+  const opened = await openMeetingApplication()
+  onTestFinished(opened.close)
+  return opened
+}
+
+test('a recording becomes minutes with a name, which the next one knows although its page went away', async () => {
+  const { page, button, bar, meetings } = await open()
+  const transcript = page.getByRole('region', { name: '실시간 받아쓰기' })
+  await button('회의 녹음').click()
+  await page.getByText('열린 Meet 탭이 없어 마이크만 녹음해요').waitFor()
+  await transcript.getByText('가 가').first().waitFor()
+  await page.getByRole('textbox', { name: '회의 메모' }).fill('마감은 금요일')
+  await page.keyboard.press('Enter')
+  await transcript.getByText('나 나').first().waitFor()
+  const progress = bar.getByText('회의록 만드는 중').waitFor()
+  await button('멈추기').click()
+  await progress
+  await button('닫기').click()
+
+  await button('이름 붙이기').first().click()
+  await page.getByRole('menuitem', { name: '이름 직접 쓰기…' }).click()
+  await page.getByRole('textbox', { name: '이름' }).fill('수아')
+  await page.keyboard.press('Enter')
+  await page.getByText(/말한 사람.*수아/).waitFor()
+  const [first] = await meetings()
+  expect(readFileSync(String(first?.minutesPath), 'utf8')).toMatch(
+    /마감은 금요일.*수아[^\n]*\s*가 가.*화자 2[^\n]*\s*나 나/s,
+  )
+
+  await button('회의 녹음').click()
+  await bar.getByText(/00:(0[7-9]|[1-5]\d)/).waitFor()
+  const shownSec = await page.evaluate<number>(`{
+    const seconds = Number(document.querySelector('[data-meeting-bar]').textContent.match(/:(\\d\\d)/)[1])
+    setTimeout(() => location.reload())
+    seconds
+  }`)
+  await button('회의록 만들기').click()
+  await bar.getByRole('button', { name: '열기' }).click()
+  await page.getByText('수아 · 1분 (자동)').waitFor()
+  expect((await meetings())[0]?.durationSec).toBeGreaterThanOrEqual(shownSec - 1)
+})
+
+test('every offered format is imported with its length and both channels, and a file without sound is refused', async () => {
+  const { folder, page, meetings, importFile } = await open()
+  const file = (name: string) => path.join(folder, name)
+  writeFileSync(file('left.wav'), wavOf(conversation([['low', 0.5, 2.5]], 6)))
+  writeFileSync(file('right.wav'), wavOf(conversation([['high', 3.5, 5.5]], 6)))
+  const names = ['mp3', 'm4a', 'ogg', 'webm', 'flac', 'wav'].map((format) => `회의.${format}`)
+  for (const name of names) {
+    const stereo = ['-i', file('left.wav'), '-i', file('right.wav'), '-filter_complex', 'amerge']
+    execFileSync('ffmpeg', [
+      '-v',
+      'error',
+      ...stereo,
+      '-ar',
+      name.endsWith('webm') ? '48000' : '44100',
+      file(name),
+    ])
+    await importFile(file(name))
+    await page.getByRole('button', { name: new RegExp(`${name}.*회의록 있음`) }).waitFor()
+  }
+  for (const { fileName, durationSec, minutesPath } of await meetings()) {
+    expect(Math.abs(durationSec - 6), String(fileName)).toBeLessThan(0.2)
+    expect(readFileSync(String(minutesPath), 'utf8'), String(fileName)).toMatch(/가 가.*나 나/s)
+  }
+
+  writeFileSync(file('글.mp3'), '소리가 아니에요'.repeat(1000))
+  await importFile(file('글.mp3'))
+  await page.getByRole('alert').getByText('이 파일은 소리를 읽지 못했어요').waitFor()
+  const silence = ['-f', 'lavfi', '-i', 'anullsrc=r=8000:cl=mono', '-t', '7201']
+  execFileSync('ffmpeg', ['-v', 'error', ...silence, file('긴.flac')])
+  await importFile(file('긴.flac'))
+  await page.getByRole('alert').getByText('2시간이 넘는 녹음은 가져올 수 없어요').waitFor()
+  expect(await meetings()).toHaveLength(names.length)
+})
