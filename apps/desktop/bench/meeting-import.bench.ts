@@ -5,6 +5,8 @@ import path from 'node:path'
 import { openMeetingApplication } from '../test/support/meeting-application'
 
 const LIMIT_MS = 900_000
+/** Samples. */
+const MP3_FRAME = 1152
 
 const opened = await openMeetingApplication()
 const { folder, page, bar, importFile, meetings } = opened
@@ -14,7 +16,17 @@ const twoHoursOfStereo = () => {
   const [minute, whole] = [path.join(folder, 'minute.mp3'), path.join(folder, 'two hours.mp3')]
   const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', ...args])
   ffmpeg('-f', 'lavfi', '-i', 'sine=400:r=48000:d=60', '-ac', '2', '-b:a', '128k', minute)
-  ffmpeg('-stream_loop', '-1', '-i', minute, '-c', 'copy', '-t', '7200', whole)
+  ffmpeg(
+    '-stream_loop',
+    '-1',
+    '-i',
+    minute,
+    '-c',
+    'copy',
+    '-frames:a',
+    String((7200 * 48_000) / MP3_FRAME),
+    whole,
+  )
   return whole
 }
 
@@ -37,7 +49,8 @@ export default {
       await importFile(twoHoursOfStereo())
       await bar.getByText('회의록 만드는 중').or(page.getByRole('alert')).waitFor({ timeout: LIMIT_MS })
       const [meeting] = await meetings()
-      if (!meeting || meeting.durationSec < 7199) throw new Error('The file was not imported whole.')
+      if (!meeting || meeting.durationSec < 7199)
+        throw new Error(`Not imported whole: ${await page.getByRole('alert').allInnerTexts()}`)
       return peakMegabytes()
     },
   },

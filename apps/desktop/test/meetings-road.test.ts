@@ -11,6 +11,14 @@ import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, 'python3', 'ffmpeg')
 
+/** Keeps all that the bar says, since a short meeting's progress passes quickly. */
+const WATCH_BAR = `{
+  const bar = document.querySelector('[data-meeting-bar]')
+  globalThis.barSaid = ''
+  const changes = { subtree: true, childList: true, characterData: true }
+  new MutationObserver(() => (barSaid += bar.textContent)).observe(bar, changes)
+}`
+
 const open = async () => {
   const opened = await openMeetingApplication()
   onTestFinished(opened.close)
@@ -26,10 +34,10 @@ test('a recording becomes minutes with a name, which the next one knows although
   await page.getByRole('textbox', { name: '회의 메모' }).fill('마감은 금요일')
   await page.keyboard.press('Enter')
   await transcript.getByText('나 나').first().waitFor()
-  const progress = bar.getByText('회의록 만드는 중').waitFor()
+  await page.evaluate(WATCH_BAR)
   await button('멈추기').click()
-  await progress
   await button('닫기').click()
+  expect(await page.evaluate('barSaid')).toContain('회의록 만드는 중 — ')
 
   await button('이름 붙이기').first().click()
   await page.getByRole('menuitem', { name: '이름 직접 쓰기…' }).click()

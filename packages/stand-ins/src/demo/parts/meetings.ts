@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises'
+import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { conversation, readyMeetings, wavOf } from '../../speech'
 import type { DemoPart } from '../demo-part'
@@ -16,9 +16,8 @@ let ready = false
 
 /** The meeting app with stand-in speech models, and a recording in the only two voices that they know. */
 export const meetings: DemoPart = {
-  async seed(engine, { project }) {
-    await mkdir(project, { recursive: true })
-    await writeFile(path.join(project, SAMPLE), wavOf(MORNING))
+  async seed(engine, { home }) {
+    await writeFile(path.join(home, SAMPLE), wavOf(MORNING))
     ready = await readyMeetings(String(process.env.PELMORIA_USER_DATA)).then(
       () => true,
       () => false, // no python3; installing the app would then download the real models
@@ -31,9 +30,9 @@ export const meetings: DemoPart = {
       sentence: '회의록은 어떻게 만들어?',
       shows: 'meetings: a sample recording becomes minutes, and its voices get names (needs python3)',
       steps: [
-        ({ project }) =>
+        ({ home }) =>
           ready
-            ? `왼쪽의 "회의"에서 "녹음 파일 가져오기"로 \`${path.join(project, SAMPLE)}\`를 골라 보세요. 화자에게 이름을 붙인 뒤 한 번 더 가져오면 그 목소리를 알아봐요.\n\n"회의 녹음"은 진짜 마이크로 녹음하지만, 데모의 모델은 말 대신 이 파일의 두 음만 알아들어요.`
+            ? `왼쪽의 "회의"에서 "녹음 파일 가져오기"로 \`${path.join(home, SAMPLE)}\`를 골라 보세요. 화자에게 이름을 붙인 뒤 한 번 더 가져오면 그 목소리를 알아봐요.\n\n"회의 녹음"은 진짜 마이크로 녹음하지만, 데모의 모델은 말 대신 이 파일의 두 음만 알아들어요.`
             : '이 PC에는 python3가 없어서 데모에서 회의록을 만들 수 없어요.',
       ],
       prompts: {
