@@ -31,6 +31,7 @@ import type {
   SessionEvents,
   SessionMethods,
 } from './sessions/api'
+import type { TaxEvents, TaxMethods } from './tax/api'
 import type { TerminalEvents, TerminalMethods } from './terminal/api'
 import type { ToolServerEvents, ToolServerMethods } from './tool-servers/api'
 import type { VaultEvents, VaultMethods, VaultStoreMethods } from './vault/api'
@@ -73,6 +74,7 @@ export interface EngineMethods
     SessionControlMethods,
     SessionMethods,
     SetupMethods,
+    TaxMethods,
     TerminalMethods,
     ToolServerMethods,
     VaultStoreMethods,
@@ -96,6 +98,7 @@ export interface EngineEvents
     RemoteEvents,
     RoomEvents,
     SessionEvents,
+    TaxEvents,
     TerminalEvents,
     ToolServerEvents,
     VaultEvents,

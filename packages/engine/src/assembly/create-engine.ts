@@ -24,6 +24,7 @@ import { remoteArea } from '../remote/area'
 import { remoteWorkArea } from '../remote-work/area'
 import { roomsArea } from '../rooms/area'
 import type { SessionManager } from '../sessions'
+import { taxArea } from '../tax/area'
 import { terminalArea } from '../terminal/area'
 import { vaultArea } from '../vault/area'
 import { workFilesArea } from '../work-files/area'
@@ -84,6 +85,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     meetingsDir,
     downloadMeetingModels: (): unknown => meetings.downloadModels(),
   })
+  const tax = taxArea(core, { apps: apps.store })
   const google = googleArea(core, { world, secrets: stores.secrets })
 
   // Agents, their tools, and the conversations.
@@ -182,6 +184,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     zunDir: world.zunDir,
     checks: world.checks,
     gitRun: world.gitRun,
+    tax: tax.ledgerYear,
   })
   const mail = mailArea(core, {
     google: google.store,
@@ -202,6 +205,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     remote,
     attachments,
     apps,
+    tax,
     google,
     claude,
     providers,

@@ -1,5 +1,4 @@
-import type { AppId, CheckAutomation } from '@pelmoria/contract'
-import type { TaxState } from './tax-state'
+import type { AppId, CheckAutomation, TaxState } from '@pelmoria/contract'
 
 /** A job that runs without the person: a built-in check, an automation or a step that a project declares. */
 export interface CheckDefinition {
@@ -42,7 +41,7 @@ export interface CheckContext {
   /** The folders that conversations use. */
   foldersInUse?(): string[]
   /** For checks of the tax app only; null without a tax profile. */
-  tax?(year: number): TaxState | null
+  tax?(year: number): Promise<TaxState | null>
 }
 
 /** A card that was closed undecided is neither approved nor declined. */

@@ -2,6 +2,7 @@ import path from 'node:path'
 import { APP_IDS, fields, isRecord } from '@pelmoria/contract'
 import * as diskHygiene from './built-in/disk-hygiene'
 import * as harnessEvolve from './built-in/harness-evolve'
+import * as taxReminders from './built-in/tax-reminders'
 import type { CheckDefinition } from './check-definition'
 import { parseCron } from './cron'
 import { REGISTRY_COPY } from './texts'
@@ -14,6 +15,7 @@ import { REGISTRY_COPY } from './texts'
 const MODULES: Record<string, unknown> = {
   './built-in/disk-hygiene.ts': diskHygiene,
   './built-in/harness-evolve.ts': harnessEvolve,
+  './built-in/tax-reminders.ts': taxReminders,
 }
 
 export interface Registry {

@@ -1,22 +1,42 @@
+import type { TaxOption, TaxProfile, TaxState } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import type { CheckContext } from '../check-definition'
-import type { TaxProfile, TaxState } from '../tax-state'
-import { taxRemindersCheck } from './tax-reminders'
+import check from './tax-reminders'
 
-const state = (summary: Partial<TaxState['summary']>, profile: TaxProfile | null = {}): TaxState => ({
-  profile,
+const PAYMENT = { id: '', date: '', memo: '' }
+const state = (
+  summary: Partial<TaxState['summary']>,
+  profile: Partial<TaxProfile> | null = {},
+): TaxState => ({
+  profile: profile && { monthlyContract: 0, industry: '940926', ...profile },
+  year: 0,
+  incomes: [],
   payments: [
-    { kind: 'interim', amount: 100_000 },
-    { kind: 'other', amount: 7 },
+    { ...PAYMENT, kind: 'interim', amount: 100_000 },
+    { ...PAYMENT, kind: 'other', amount: 7 },
   ],
-  summary: { revenue: 0, withheld: 0, expectedRevenue: 0, booksThreshold: 0, expected: null, ...summary },
+  summary: {
+    year: 0,
+    paid: 0,
+    unconfirmed: 0,
+    revenue: 0,
+    withheld: 0,
+    expectedRevenue: 0,
+    booksThreshold: 0,
+    expected: null,
+    ...summary,
+  },
 })
 /** A year of which 600,000 won are paid. */
 const taxed = (tax: number) =>
   state({
     revenue: 1,
     withheld: 300_000,
-    expected: { options: [{ tax, lines: [{ key: 'withheldWage', amount: 200_000 }] }] },
+    expected: {
+      year: 0,
+      kind: 'retire',
+      options: [{ tax, lines: [{ key: 'withheldWage', amount: 200_000 }] } as TaxOption],
+    },
   })
 const books = (expectedRevenue: number) => state({ expectedRevenue, booksThreshold: 75_000_000 })
 const NO_AMOUNT = '2025년 종합소득세는 5월 31일까지 신고하고 내요. 참고용'
@@ -32,25 +52,24 @@ test.each<[string, number, TaxState, TaxState | null, string[]]>([
   [
     'months after a retirement',
     11,
-    state({}, { retireDate: '2025-06', annualSalary: 1 }),
+    state({}, { retireDate: '2025-06-30', annualSalary: 1 }),
     null,
     ['중간예납'],
   ],
   ['90 % of the threshold', 3, books(67_500_000), taxed(0), ['약 67,500,000원이에요. 75,000,000원을 넘으면']],
   ['89 % of it', 3, books(66_750_000), null, []],
-])('%s, on two mornings of month %i', (_, month, current, last, expected) => {
+])('%s, on two mornings of month %i', async (_, month, current, last, expected) => {
   const cards: string[] = []
   const memory = new Set<string>()
-  const check = taxRemindersCheck((_profile, year) => (year === 2025 ? [7] : []))
   for (const day of [1, 2]) {
     const context: Partial<CheckContext> = {
       now: new Date(2026, month - 1, day, 9).getTime(),
-      tax: (year) => (year === 2026 ? current : last),
+      tax: async (year) => (year === 2026 ? current : last),
       post: (text) => cards.push(text),
       remembered: (key) => memory.has(key),
       remember: (key) => memory.add(key),
     }
-    check.run?.(context as CheckContext)
+    await check.run?.(context as CheckContext)
   }
   expect(cards).toEqual(expected.map((text) => expect.stringContaining(text)))
 })

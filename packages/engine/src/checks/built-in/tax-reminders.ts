@@ -1,5 +1,6 @@
+import type { TaxState } from '@pelmoria/contract'
+import { freelanceMonthsIn, retireOf } from '../../tax'
 import { defineCheck } from '../check-definition'
-import type { TaxProfile, TaxState } from '../tax-state'
 
 const BOOKS_NEAR = 0.9
 const MAY = 5
@@ -17,9 +18,6 @@ const TAX_REMINDER_COPY = {
   books: (expected: number, threshold: number) =>
     `올해 예상 수입이 약 ${won(expected)}이에요. ${won(threshold)}을 넘으면 내년부터 복식부기 장부를 써야 해요. 세무사와 미리 상의해 보세요.`,
 }
-
-/** The months of a year in which the profile has business income. */
-type FreelanceMonthsIn = (profile: TaxProfile, year: number) => readonly number[]
 
 interface Reminder {
   key: string
@@ -43,19 +41,14 @@ const mayText = (lastYear: number, last: TaxState | null): string => {
     .join(' ')
 }
 
-const taxReminders = (
-  now: Date,
-  last: TaxState | null,
-  { profile, summary }: TaxState,
-  freelanceMonthsIn: FreelanceMonthsIn,
-): Reminder[] => {
+const taxReminders = (now: Date, last: TaxState | null, { profile, summary }: TaxState): Reminder[] => {
   if (!profile) return []
   const year = now.getFullYear()
   const month = now.getMonth() + 1
   const hadIncome =
     (last?.summary.revenue ?? 0) > 0 ||
     (profile.prevYearRevenue ?? 0) > 0 ||
-    (!!profile.retireDate && !!profile.annualSalary && freelanceMonthsIn(profile, year - 1).length > 0)
+    (retireOf(profile) !== undefined && freelanceMonthsIn(profile, year - 1).length > 0)
   const { expectedRevenue, booksThreshold } = summary
 
   const due: Reminder[] = []
@@ -67,22 +60,21 @@ const taxReminders = (
   return due
 }
 
-/** Tells of each tax date once a year. It joins the registry together with the tax planner, which knows the months. */
-export const taxRemindersCheck = (freelanceMonthsIn: FreelanceMonthsIn) =>
-  defineCheck({
-    id: 'tax-reminders',
-    title: TAX_REMINDER_COPY.title,
-    schedule: '0 9 * * *',
-    app: 'tax',
-    run({ now, tax, post, remembered, remember }) {
-      const date = new Date(now)
-      const current = tax?.(date.getFullYear())
-      if (!current) return
-      const last = tax?.(date.getFullYear() - 1) ?? null
-      for (const { key, text } of taxReminders(date, last, current, freelanceMonthsIn)) {
-        if (remembered(key)) continue
-        post(text)
-        remember(key)
-      }
-    },
-  })
+/** Tells of each tax date once a year. */
+export default defineCheck({
+  id: 'tax-reminders',
+  title: TAX_REMINDER_COPY.title,
+  schedule: '0 9 * * *',
+  app: 'tax',
+  async run({ now, tax, post, remembered, remember }) {
+    const date = new Date(now)
+    const current = await tax?.(date.getFullYear())
+    if (!current) return
+    const last = (await tax?.(date.getFullYear() - 1)) ?? null
+    for (const { key, text } of taxReminders(date, last, current)) {
+      if (remembered(key)) continue
+      post(text)
+      remember(key)
+    }
+  },
+})

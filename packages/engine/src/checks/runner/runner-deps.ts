@@ -1,9 +1,8 @@
-import type { AppId } from '@pelmoria/contract'
+import type { AppId, TaxState } from '@pelmoria/contract'
 import type { ApprovalStore } from '../../approvals'
 import type { Core, Emit } from '../../core'
 import type { CheckConversation, Conversation } from '../../sessions'
 import type { CheckDefinition, CheckProject } from '../check-definition'
-import type { TaxState } from '../tax-state'
 
 export interface RunnerDeps extends Pick<Core, 'db' | 'writes' | 'settings' | 'clock' | 'emit' | 'log'> {
   checks: readonly CheckDefinition[]
@@ -16,5 +15,5 @@ export interface RunnerDeps extends Pick<Core, 'db' | 'writes' | 'settings' | 'c
   projects?(): CheckProject[]
   foldersInUse?(): string[]
   appInstalled?(app: AppId): boolean
-  tax?(year: number): TaxState | null
+  tax?(year: number): Promise<TaxState | null>
 }

@@ -1,0 +1,5 @@
+export * from './api'
+export * from './estimate'
+export * from './industry'
+export * from './ledger'
+export * from './profile'

@@ -1,0 +1,40 @@
+import type { TaxState } from '@pelmoria/contract'
+import type { AppStore } from '../apps'
+import type { Area } from '../area'
+import type { Core } from '../core'
+import { isOwn } from '../tool-servers'
+import { taxMethods } from './methods'
+import type { TaxPlanner } from './planner'
+
+const TAX_SERVER = 'pelmoria-tax'
+
+/** A freelancer's tax ledger and its estimate. The methods work with the app off too; the tools do not. */
+export const taxArea = (core: Core, { apps }: { apps: Pick<AppStore, 'installed'> }) => {
+  let loaded: Promise<TaxPlanner> | undefined
+  const planner = async () => {
+    loaded ??= import('./planner').then(({ TaxPlanner }) => new TaxPlanner(core))
+    const ready = await loaded
+    await ready.industries.refresh()
+    return ready
+  }
+  const store = async () => (await planner()).store
+  const installed = () => apps.installed('tax')
+
+  return {
+    /** For the reminders; null without a profile. */
+    async ledgerYear(year: number) {
+      const state = (await store()).state(year)
+      return state.profile && state
+    },
+    methods: [taxMethods(planner)],
+    toolServers: [
+      {
+        name: TAX_SERVER,
+        tool: 'tax',
+        available: (kind) => isOwn(kind) && installed(),
+        server: async () =>
+          (await import('./tools')).taxMcpFor(TAX_SERVER, { store, installed, now: () => core.clock.now() }),
+      },
+    ],
+  } satisfies Area & { ledgerYear(year: number): Promise<TaxState | null> }
+}

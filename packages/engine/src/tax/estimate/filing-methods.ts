@@ -1,0 +1,40 @@
+import type { Industry, TaxMethod } from '@pelmoria/contract'
+import { TAX_COPY } from '../texts'
+import type { TaxRules } from './rules'
+
+export interface BusinessFacts {
+  /** The business starts this year. */
+  isNew: boolean
+  prevRevenue: number
+  revenue: number
+}
+
+interface MethodChoice {
+  methods: TaxMethod[]
+  /** Double-entry books are due. */
+  double: boolean
+  /** The methods without books are penalised. */
+  penalty: boolean
+  notes: string[]
+}
+
+/** The ways in which a business may file a year. */
+export const methodsFor = (
+  rules: TaxRules,
+  { professional, booksGroup, ratesGroup }: Pick<Industry, 'professional' | 'booksGroup' | 'ratesGroup'>,
+  { isNew, prevRevenue, revenue }: BusinessFacts,
+): MethodChoice => {
+  const wasBelow = (threshold: number) => isNew || prevRevenue < threshold
+  const booksThreshold = rules.booksThreshold[booksGroup]
+  const double = professional || !wasBelow(booksThreshold)
+  const spared = !professional && wasBelow(rules.smallBusinessBelow)
+  const notes = [
+    ...(professional ? [TAX_COPY.professional] : []),
+    ...(spared ? [TAX_COPY.smallBusiness] : []),
+  ]
+  const choice = { double, penalty: !spared, notes }
+
+  if (double) return { methods: ['books', 'standard-half'], ...choice }
+  const simple = revenue < booksThreshold && wasBelow(rules.simplePrevThreshold[ratesGroup])
+  return { methods: simple ? ['simple', 'standard', 'books'] : ['standard', 'books'], ...choice }
+}

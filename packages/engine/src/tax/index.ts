@@ -1,0 +1,1 @@
+export { freelanceMonthsIn, retireOf } from './estimate/months'

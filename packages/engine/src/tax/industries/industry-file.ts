@@ -1,0 +1,57 @@
+import { statSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import type { Industry, IndustrySearch } from '@pelmoria/contract'
+import { errorText } from '../../core'
+import { INDUSTRY_FILE_COPY as COPY } from '../texts'
+import { BUILT_IN_ROWS } from './built-in-rows'
+import { type Industries, IndustryTable } from './industry-table'
+import { publishedRows } from './published-rows'
+
+/** Many times the size of the published file. */
+const MAX_BYTES = 8 * 1024 * 1024
+
+/** The industry table in use: the published one when the person has put it at `file`, else the built-in rows. */
+export class IndustryFile implements Industries {
+  private readonly builtIn = new IndustryTable(BUILT_IN_ROWS)
+  private published?: IndustryTable
+  private problem?: string
+  /** Of the file as it was last read. */
+  private version?: string
+  private reading = Promise.resolve()
+
+  constructor(private readonly file: string) {}
+
+  /** Reads the file if it has come, gone or changed, so that no restart is needed. */
+  refresh(): Promise<void> {
+    this.reading = this.reading
+      .then(() => this.readIfChanged())
+      .catch((error) => {
+        this.published = undefined
+        this.problem = COPY.refused(errorText(error))
+      })
+    return this.reading
+  }
+
+  industry(code: string): Industry | undefined {
+    return (this.published ?? this.builtIn).industry(code)
+  }
+
+  search(query: string): IndustrySearch {
+    const { published, builtIn, file, problem } = this
+    if (published) return { items: published.searchIndustries(query) }
+    return { items: builtIn.searchIndustries(query), partial: true, file, ...(problem && { problem }) }
+  }
+
+  private async readIfChanged(): Promise<void> {
+    const stats = statSync(this.file, { throwIfNoEntry: false })
+    const version = stats ? `${stats.size} ${stats.ctimeMs}` : 'absent'
+    if (version === this.version) return
+    // A file that cannot be opened is tried again at the next use; one that is no table only when it has changed.
+    this.version = undefined
+    if (stats && (!stats.isFile() || stats.size > MAX_BYTES)) throw new Error(COPY.notTable)
+    const bytes = stats && (await readFile(this.file))
+    this.version = version
+    this.published = bytes && new IndustryTable(await publishedRows(bytes))
+    this.problem = undefined
+  }
+}

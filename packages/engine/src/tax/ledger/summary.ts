@@ -1,0 +1,52 @@
+import type { TaxIncomeLine, TaxPayment, TaxProfile, TaxSummary } from '@pelmoria/contract'
+import { freelanceMonthsIn } from '../estimate/months'
+import { booksThresholdOf, profilePrevRevenue, type Taxpayer, yearFor } from '../estimate/plan'
+
+interface LedgerYear {
+  year: number
+  taxpayer: Taxpayer | null
+  incomes: TaxIncomeLine[]
+  payments: TaxPayment[]
+  /** The confirmed revenue of the year before. */
+  recordedBefore: number
+}
+
+const sum = <Key extends string>(lines: Record<Key, number>[], key: Key) =>
+  lines.reduce((total, line) => total + line[key], 0)
+
+/** The freelance months from the current one on, except those whose money is entered already. */
+const monthsToCome = (profile: TaxProfile, year: number, confirmed: TaxIncomeLine[], now: Date): number => {
+  if (year < now.getFullYear()) return 0
+  const first = year === now.getFullYear() ? now.getMonth() + 1 : 1
+  const entered = new Set(confirmed.map(({ date }) => Number(date.slice(5, 7))))
+  return freelanceMonthsIn(profile, year).filter((month) => month >= first && !entered.has(month)).length
+}
+
+export const summary = (
+  { year, taxpayer, incomes, payments, recordedBefore }: LedgerYear,
+  now: Date,
+): TaxSummary => {
+  const confirmed = incomes.filter((line) => line.confirmed)
+  const revenue = sum(confirmed, 'gross')
+  const totals = {
+    year,
+    revenue,
+    withheld: sum(confirmed, 'withheld'),
+    paid: sum(payments, 'amount'),
+    expectedRevenue: revenue,
+    expected: null,
+    booksThreshold: 0,
+    unconfirmed: incomes.length - confirmed.length,
+  }
+  if (!taxpayer) return totals
+
+  const { profile, industry } = taxpayer
+  const expectedRevenue = revenue + profile.monthlyContract * monthsToCome(profile, year, confirmed, now)
+  const prevRevenue = Math.max(recordedBefore, profilePrevRevenue(profile, year))
+  return {
+    ...totals,
+    expectedRevenue,
+    expected: yearFor(taxpayer, year, { revenue: expectedRevenue, prevRevenue }),
+    booksThreshold: booksThresholdOf(industry, year),
+  }
+}

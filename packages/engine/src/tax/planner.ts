@@ -1,0 +1,51 @@
+import path from 'node:path'
+import { finite, type TaxCurveResult, type TaxPlanYear, type TaxState } from '@pelmoria/contract'
+import type { Core } from '../core'
+import { curve, plan, taxpayerOf } from './estimate/plan'
+import { IndustryFile } from './industries/industry-file'
+import { checkProfile, checkYear } from './ledger/checks'
+import { TaxStore } from './ledger/tax-store'
+
+const CURVE = { from: 3_000_000, step: 100_000, leastStep: 10_000, steps: 60 }
+
+const given = (value: unknown, fits: (number: number) => boolean): number | undefined => {
+  const number = finite(value)
+  return number !== undefined && fits(number) ? number : undefined
+}
+
+/** The ledger, the industry table and the estimate, for callers whose values are not checked yet. */
+export class TaxPlanner {
+  readonly industries
+  readonly store
+
+  constructor(private readonly core: Core) {
+    this.industries = new IndustryFile(path.join(core.dataDir, 'tax', 'industry-codes.csv'))
+    this.store = new TaxStore(core, this.industries)
+  }
+
+  /** The state of a year after a change. The year is checked first, so that a refused call changes nothing. */
+  stateAfter(year: unknown = this.thisYear(), change?: (store: TaxStore) => unknown): TaxState {
+    const taxYear = checkYear(year)
+    change?.(this.store)
+    return this.store.state(taxYear)
+  }
+
+  plan(profile: unknown): TaxPlanYear[] {
+    return plan(this.taxpayer(profile), this.thisYear())
+  }
+
+  curve(profile: unknown, range: { from?: unknown; to?: unknown; step?: unknown }): TaxCurveResult {
+    const step = given(range.step, (won) => won >= CURVE.leastStep) ?? CURVE.step
+    const from = given(range.from, (won) => won >= 0) ?? CURVE.from
+    const to = given(range.to, (won) => won > from) ?? from + CURVE.steps * step
+    return curve(this.taxpayer(profile), from, to, step, this.thisYear())
+  }
+
+  private taxpayer(profile: unknown) {
+    return taxpayerOf(checkProfile(profile, this.industries), this.industries)
+  }
+
+  private thisYear(): number {
+    return new Date(this.core.clock.now()).getFullYear()
+  }
+}
