@@ -27,6 +27,7 @@ import {
 } from './records'
 import { inRooms, openRoom, openTeamChat } from './room-page'
 import { dragBeside } from './side-panel'
+import { openTaxTab } from './tax-page'
 
 const refuse = () => Promise.reject(new Error('디스크가 가득 찼어요'))
 
@@ -612,6 +613,17 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     const page = await app.open({ 'auth.signIn': refuse })
     for (const name of ['팀 채팅', 'pelmoria에 로그인']) await app.button(name).click()
     return showing(page, '디스크가')
+  },
+
+  'the tax year': async (app) => showing(await openTaxTab(app, '현황'), '확인을 기다려요'),
+
+  'the tax ledger': async (app) => showing(await openTaxTab(app, '내역'), 'AI가 읽음'),
+
+  'the tax plan': async (app) => {
+    const page = await openTaxTab(app, '계산해 보기')
+    await page.getByRole('textbox', { name: '업종' }).fill('우주')
+    await app.button(/^간편장부 기장/).click()
+    return showing(page, '일부만', '복식부기 의무 기준', '사업 수입')
   },
 
   'the team chat': async (app) => {

@@ -6,6 +6,8 @@ export interface DemoFolders {
   home: string
   /** The sample project, inside the home. */
   project: string
+  /** The application's data folder. */
+  data: string
 }
 
 /** One answer of the model. A function gets the results of the tools that were called so far. */

@@ -16,6 +16,7 @@ import { network } from './parts/network'
 import { programs } from './parts/programs'
 import { roomAi } from './parts/room-ai'
 import { rooms } from './parts/rooms'
+import { tax } from './parts/tax'
 import { terminal } from './parts/terminal'
 import { vault } from './parts/vault'
 
@@ -30,6 +31,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   desktop,
   automations,
   checks,
+  tax,
   google,
   mailAutopilot,
   cloud,

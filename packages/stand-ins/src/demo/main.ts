@@ -12,8 +12,8 @@ import { moveInto } from './environment'
 // A short name, since the application makes a socket in it and the path of a socket is limited.
 const home = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-')))
 process.on('exit', () => rmSync(home, { recursive: true, force: true, maxRetries: 5 }))
-const folders = { home, project: path.join(home, '동네 빵집') }
 const dataDir = path.join(home, 'data')
+const folders = { home, project: path.join(home, '동네 빵집'), data: dataDir }
 
 const interrupted = new AbortController()
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => interrupted.abort())

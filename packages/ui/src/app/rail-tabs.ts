@@ -8,6 +8,7 @@ import { filesTab } from '../rail/files/entry'
 import { infoTab } from '../rail/info/entry'
 import { sideTab } from '../rail/side/entry'
 import { todosTab } from '../rail/todos/entry'
+import { taxTab } from '../tax/entry'
 import { terminalTab } from '../terminal/entry'
 
 /** The tools beside a conversation, in the order of their buttons. */
@@ -16,6 +17,7 @@ export const RAIL_TABS: readonly RailTab[] = [
   filesTab,
   docTab,
   browserTab,
+  taxTab,
   mailTab,
   terminalTab,
   sideTab,

@@ -13,7 +13,7 @@ export const Disclosure = ({ label, openLabel = label, startsOpen = false, child
         type="button"
         aria-expanded={open}
         onClick={() => setOpen(!open)}
-        className="-ml-1 flex h-6 items-center gap-1 rounded-lg pr-2 text-xs font-medium text-muted-foreground hover:text-foreground"
+        className="-ml-1 flex min-h-6 items-center gap-1 rounded-lg pr-2 text-left text-xs font-medium text-muted-foreground hover:text-foreground"
       >
         <FoldMark open={open} />
         {open ? openLabel : label}

@@ -34,6 +34,7 @@ export const RAIL_LABEL = {
   files: '파일',
   doc: PANEL_COPY.label.doc,
   browser: '브라우저',
+  tax: '세금',
   mail: '메일',
   terminal: '터미널',
   side: '곁질문',

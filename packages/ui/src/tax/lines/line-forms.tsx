@@ -1,0 +1,118 @@
+import { PAYMENT_KINDS, type PaymentKind, type TaxIncomeFields, type TaxPayment } from '@pelmoria/contract'
+import { type ComponentProps, type ReactNode, useState } from 'react'
+import { Button, fieldClass } from '../../kit'
+import { typedAmount, usualWithheld } from '../amounts'
+import { TAX_UI } from '../texts'
+
+/** `saved` is called once the line is stored; a refused line stays in its form. */
+type Props<Line> = { onAdd: (line: Line, saved: () => void) => void }
+
+const today = (): string => {
+  const now = new Date()
+  return new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString().slice(0, 10)
+}
+
+const NO_INCOME = { payer: '', gross: '', withheld: '' }
+
+export const IncomeForm = ({ onAdd }: Props<TaxIncomeFields>) => {
+  const [date, setDate] = useState(today)
+  const [typed, setTyped] = useState(NO_INCOME)
+  const bind = (key: keyof typeof typed) => ({
+    value: typed[key],
+    onText: (text: string) => setTyped({ ...typed, [key]: text }),
+  })
+  const gross = typedAmount(typed.gross)
+  const usual = usualWithheld(gross)
+  const withheld = typed.withheld.trim() === '' ? usual : typedAmount(typed.withheld)
+  return (
+    <LineForm
+      ready={typed.payer.trim() !== '' && typed.gross !== ''}
+      onAdd={() => onAdd({ date, payer: typed.payer, gross, withheld, memo: '' }, () => setTyped(NO_INCOME))}
+      what={
+        <>
+          <Field label={TAX_UI.date} type="date" value={date} onText={setDate} />
+          <Field label={TAX_UI.payer} {...bind('payer')} />
+        </>
+      }
+    >
+      <Field label={TAX_UI.gross} inputMode="numeric" {...bind('gross')} />
+      <Field
+        label={TAX_UI.withheldField}
+        inputMode="numeric"
+        placeholder={Number.isFinite(usual) ? TAX_UI.withheldDefault(usual) : TAX_UI.withheldField}
+        {...bind('withheld')}
+      />
+    </LineForm>
+  )
+}
+
+export const PaymentForm = ({ onAdd }: Props<Omit<TaxPayment, 'id'>>) => {
+  const [date, setDate] = useState(today)
+  const [kind, setKind] = useState<PaymentKind>('pension')
+  const [amount, setAmount] = useState('')
+  return (
+    <LineForm
+      ready={amount !== ''}
+      onAdd={() => onAdd({ date, kind, amount: typedAmount(amount), memo: '' }, () => setAmount(''))}
+      what={
+        <>
+          <Field label={`${TAX_UI.payments} ${TAX_UI.date}`} type="date" value={date} onText={setDate} />
+          <select
+            aria-label={TAX_UI.kind}
+            value={kind}
+            onChange={({ target }) => setKind(target.value as PaymentKind)}
+            className={fieldClass()}
+          >
+            {PAYMENT_KINDS.map((one) => (
+              <option key={one} value={one}>
+                {TAX_UI.kinds[one]}
+              </option>
+            ))}
+          </select>
+        </>
+      }
+    >
+      <Field label={TAX_UI.amount} inputMode="numeric" value={amount} onText={setAmount} />
+    </LineForm>
+  )
+}
+
+interface LineFormProps {
+  ready: boolean
+  onAdd: () => void
+  /** The first row: the date, and who or what. The amounts follow. */
+  what: ReactNode
+  children: ReactNode
+}
+
+const LineForm = ({ ready, onAdd, what, children }: LineFormProps) => (
+  <form
+    noValidate
+    onSubmit={(event) => {
+      event.preventDefault()
+      onAdd()
+    }}
+    className="mt-2 flex flex-col gap-2 rounded-xl bg-muted p-2"
+  >
+    <div className="grid gap-2 @2xs:grid-cols-2">{what}</div>
+    <div className="flex flex-col gap-2 @2xs:flex-row @2xs:items-center">
+      {children}
+      <Button type="submit" variant="primary" disabled={!ready}>
+        {TAX_UI.add}
+      </Button>
+    </div>
+  </form>
+)
+
+type FieldProps = ComponentProps<'input'> & { label: string; onText: (text: string) => void }
+
+const Field = ({ label, placeholder = label, onText, ...rest }: FieldProps) => (
+  <input
+    {...rest}
+    aria-label={label}
+    placeholder={placeholder}
+    autoComplete="off"
+    onChange={({ target }) => onText(target.value)}
+    className={fieldClass('min-w-0')}
+  />
+)

@@ -1,0 +1,120 @@
+import type { EngineClient, TaxState } from '@pelmoria/contract'
+import type { ReactNode } from 'react'
+import { Badge, Button, IconButton, Notice, TrashIcon } from '../../kit'
+import { man } from '../amounts'
+import { TAX_UI } from '../texts'
+import { useLedgerChange } from '../use-ledger-change'
+import { IncomeForm, PaymentForm } from './line-forms'
+
+interface Props {
+  client: EngineClient
+  state: TaxState
+  onState: (state: TaxState) => void
+  onYear: (year: number) => void
+}
+
+export const LinesView = ({ client, state: { year, incomes, payments }, onState, onYear }: Props) => {
+  const { error, change } = useLedgerChange(onState)
+  const onLine = (method: 'tax.confirmIncome' | 'tax.removeIncome' | 'tax.removePayment', id: string) => () =>
+    change(() => client.call(method, { id, year }))
+
+  /** The tab follows a new line into its year. */
+  const add = (date: string, save: (year: number) => Promise<TaxState>, saved: () => void) => {
+    const lineYear = date === '' ? year : Number(date.slice(0, 4))
+    change(
+      () => save(lineYear),
+      () => {
+        saved()
+        if (lineYear !== year) onYear(lineYear)
+      },
+    )
+  }
+
+  return (
+    <>
+      {error && (
+        // It stays in sight, since the forms stand below a year's lines.
+        <div className="sticky top-0 z-10 bg-background py-1">
+          <Notice tone="failed">{error}</Notice>
+        </div>
+      )}
+      <section aria-label={TAX_UI.incomes}>
+        <Lines title={TAX_UI.incomes}>
+          {incomes.map(({ id, date, payer, gross, source, confirmed }) => (
+            <Line
+              key={id}
+              date={date}
+              name={payer}
+              mark={source === 'ai' && <Badge tone={confirmed ? 'quiet' : 'waiting'}>{TAX_UI.fromAi}</Badge>}
+              amount={gross}
+              onConfirm={confirmed ? undefined : onLine('tax.confirmIncome', id)}
+              onRemove={onLine('tax.removeIncome', id)}
+            />
+          ))}
+        </Lines>
+        <IncomeForm
+          onAdd={(income, saved) =>
+            add(income.date, (year) => client.call('tax.saveIncome', { income, year }), saved)
+          }
+        />
+      </section>
+      <section aria-label={TAX_UI.payments}>
+        <Lines title={TAX_UI.payments}>
+          {payments.map(({ id, date, kind, amount }) => (
+            <Line
+              key={id}
+              date={date}
+              name={TAX_UI.kinds[kind]}
+              amount={amount}
+              onRemove={onLine('tax.removePayment', id)}
+            />
+          ))}
+        </Lines>
+        <PaymentForm
+          onAdd={(payment, saved) =>
+            add(payment.date, (year) => client.call('tax.savePayment', { payment, year }), saved)
+          }
+        />
+      </section>
+    </>
+  )
+}
+
+const Lines = ({ title, children }: { title: string; children: ReactNode[] }) => (
+  <>
+    <h3 className="font-semibold">{title}</h3>
+    {children.length > 0 ? (
+      <ul className="mt-1 divide-y divide-border">{children}</ul>
+    ) : (
+      <p className="py-2 text-muted-foreground">{TAX_UI.none}</p>
+    )}
+  </>
+)
+
+interface LineProps {
+  date: string
+  name: string
+  mark?: ReactNode
+  amount: number
+  onConfirm?: () => void
+  onRemove: () => void
+}
+
+const Line = ({ date, name, mark, amount, onConfirm, onRemove }: LineProps) => (
+  <li className="flex items-center gap-1 py-1.5">
+    <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2">
+      <time className="w-full text-xs text-muted-foreground tabular-nums @sm:w-auto">{date}</time>
+      <span className="min-w-0 wrap-anywhere">{name}</span>
+      {mark}
+    </div>
+    <span className="shrink-0 px-1 font-medium tabular-nums">{man(amount)}</span>
+    {onConfirm && (
+      <Button size="sm" onClick={onConfirm}>
+        {TAX_UI.confirm}
+      </Button>
+    )}
+    <IconButton size="sm" label={`${name} ${TAX_UI.remove}`} title={TAX_UI.remove} onClick={onRemove}>
+      <TrashIcon size={14} />
+    </IconButton>
+  </li>
+)
