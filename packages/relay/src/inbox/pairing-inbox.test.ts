@@ -135,6 +135,7 @@ test('a poll that is answered after a new start is dropped and does not poll on'
   cloud.pairing_poll.mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, 100, late)))
   inbox.start()
   inbox.start()
-  await vi.advanceTimersByTimeAsync(200)
-  expect([answers(), vi.getTimerCount()]).toEqual([[], 1])
+  await vi.advanceTimersByTimeAsync(4200)
+  // One poll for each start, and the next one of the second start only.
+  expect([answers(), cloud.pairing_poll.mock.calls.length]).toEqual([[], 3])
 })
