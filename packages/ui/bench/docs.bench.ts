@@ -14,10 +14,20 @@ const source = Array.from({ length: sections }, (_, n) => section(n)).join('')
 const opened = String(markdown.processSync(source))
 const edited = opened.replace('\n700 봄', '\n700 여름')
 
+const timeOf = (task: () => unknown): number => {
+  const start = performance.now()
+  task()
+  return performance.now() - start
+}
+
 export default {
+  // Timed once each: one parse takes seconds, so the usual rounds would take many minutes.
   'saving one change in a 1 MiB document, against parsing it three times': {
-    aim: 2,
-    run: () => keepUntouched(source, opened, edited),
-    against: () => [source, opened, edited].map((text) => markdown.parse(text)),
+    aim: 200,
+    unit: '%',
+    run: () => {
+      const parsing = timeOf(() => [source, opened, edited].map((text) => markdown.parse(text)))
+      return (100 * timeOf(() => keepUntouched(source, opened, edited))) / parsing
+    },
   },
 }
