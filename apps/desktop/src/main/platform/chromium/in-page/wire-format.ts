@@ -20,11 +20,18 @@ export function wireFormat(): { pack(value: unknown): string; unpack(text: strin
 
   function base64(bytes: Uint8Array): string {
     let text = ''
-    // One call takes only so many arguments.
+    // One call takes only so many arguments. Spreading them is many times slower than `apply`.
     for (let at = 0; at < bytes.length; at += 0x8000) {
-      text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
+      text += Reflect.apply(String.fromCharCode, null, bytes.subarray(at, at + 0x8000))
     }
     return btoa(text)
+  }
+
+  function bufferOf(encoded: string): ArrayBuffer {
+    const text = atob(encoded)
+    const bytes = new Uint8Array(text.length)
+    for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at)
+    return bytes.buffer
   }
 
   /** The value itself when it needs no mark, which spares a copy of nearly everything that is sent. */
@@ -62,7 +69,7 @@ export function wireFormat(): { pack(value: unknown): string; unpack(text: strin
     const { [MARK]: type, data } = value as Record<string, unknown>
     if (type === 'undefined') return undefined
     const make = typeof data === 'string' ? arrays.get(String(type)) : undefined
-    if (make) return make(Uint8Array.from(atob(String(data)), (letter) => letter.charCodeAt(0)).buffer)
+    if (make) return make(bufferOf(String(data)))
     const fields = value as Record<string, unknown>
     for (const [key, item] of Object.entries(fields)) {
       const meant = unmarked(item)
