@@ -17,6 +17,7 @@ import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { GoogleEvents, GoogleMethods, MailboxMethods } from './google/api'
 import type { MailEvents, MailMethods } from './mail/api'
 import type { MeetingEvents, MeetingMethods, MeetingShareMethods } from './meetings/api'
+import type { ModEvents, ModMethods } from './mods/api'
 import type { NetworkMethods } from './network/api'
 import type { OfficeEvents, OfficeMethods } from './office/api'
 import type { DevServerMethods, ProjectEvents, ProjectMethods } from './projects/api'
@@ -32,6 +33,7 @@ import type {
   SessionMethods,
 } from './sessions/api'
 import type { TaxEvents, TaxMethods } from './tax/api'
+import type { SkillMethods } from './skills/api'
 import type { TerminalEvents, TerminalMethods } from './terminal/api'
 import type { ToolServerEvents, ToolServerMethods } from './tool-servers/api'
 import type { VaultEvents, VaultMethods, VaultStoreMethods } from './vault/api'
@@ -64,6 +66,7 @@ export interface EngineMethods
     MailMethods,
     MeetingMethods,
     MeetingShareMethods,
+    ModMethods,
     NetworkMethods,
     OfficeMethods,
     ProjectMethods,
@@ -75,6 +78,7 @@ export interface EngineMethods
     SessionMethods,
     SetupMethods,
     TaxMethods,
+    SkillMethods,
     TerminalMethods,
     ToolServerMethods,
     VaultStoreMethods,
@@ -93,6 +97,7 @@ export interface EngineEvents
     GoogleEvents,
     OfficeEvents,
     MailEvents,
+    ModEvents,
     MeetingEvents,
     ProjectEvents,
     RemoteEvents,

@@ -11,6 +11,7 @@ export const openEngine = (dataDir: string, deps: Partial<EngineWorld> = {}): En
     dataDir,
     pcId: 'pc',
     deps: {
+      home: path.join(dataDir, 'home'),
       zunDir: path.join(dataDir, 'assistant'),
       userConfigDir: path.join(dataDir, 'login'),
       // The daemon of whoever runs the tests is none of their business.

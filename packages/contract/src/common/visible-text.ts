@@ -28,3 +28,9 @@ export const visibleCluster = (cluster: string, lines = false): boolean =>
  */
 export const isVisibleText = (text: string, lines = false): boolean =>
   text !== '' && clustersOf(text).every((cluster) => visibleCluster(cluster, lines))
+
+/** The text with a blank in the place of each character that is not visible. */
+export const visibleOnly = (text: string): string =>
+  clustersOf(text)
+    .map((cluster) => (visibleCluster(cluster) ? cluster : ' '))
+    .join('')

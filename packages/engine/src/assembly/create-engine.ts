@@ -17,6 +17,7 @@ import { glanceArea } from '../glance/area'
 import { googleArea, mailboxArea } from '../google/area'
 import { mailArea } from '../mail/area'
 import { meetingsArea } from '../meeting/area'
+import { modsArea } from '../mods/area'
 import { deliveryArea, networkArea } from '../network/area'
 import { officeArea } from '../office/area'
 import { reapStubOrphans } from '../process'
@@ -25,6 +26,7 @@ import { remoteWorkArea } from '../remote-work/area'
 import { roomsArea } from '../rooms/area'
 import type { SessionManager } from '../sessions'
 import { taxArea } from '../tax/area'
+import { skillsArea } from '../skills/area'
 import { terminalArea } from '../terminal/area'
 import { vaultArea } from '../vault/area'
 import { workFilesArea } from '../work-files/area'
@@ -186,6 +188,22 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     gitRun: world.gitRun,
     tax: tax.ledgerYear,
   })
+  const mods = modsArea(core, {
+    ...stores,
+    sessions,
+    home: world.home,
+    zunDir: world.zunDir,
+    userConfigDir: world.userConfigDir,
+    gitState: checks.gitState,
+    usageOf: accounts.usageOf,
+  })
+  const skills = skillsArea({
+    sessions,
+    harness: stores.harness,
+    apps: apps.store,
+    userConfigDir: world.userConfigDir,
+    commandsOf: mods.reservedCommands,
+  })
   const mail = mailArea(core, {
     google: google.store,
     reader: jobs.readMail,
@@ -234,6 +252,8 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     terminal,
     workFiles,
     checks,
+    mods,
+    skills,
     mail,
     mailbox,
   }
@@ -269,6 +289,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       terminal.stop,
       workFiles.stop,
       checks.stop,
+      mods.stop,
       rooms.stop,
       meetings.stop,
       upkeep.stop,

@@ -20,6 +20,8 @@ import type { Replacements } from './replacements'
 /** What the engine needs from outside. The desktop shell and tests replace what they must. */
 export interface EngineWorld extends Replacements, MeetingWorld {
   clock: Clock
+  /** The person's home folder, which holds their own mods. */
+  home: string
   /** The built-in assistant works here. */
   zunDir: string
   /** The person's own settings and login of the Claude program. */
@@ -100,6 +102,7 @@ export const engineWorld = (given: Partial<EngineWorld> = {}): EngineWorld => {
   const configDir = given.userConfigDir ?? process.env.CLAUDE_CONFIG_DIR?.trim()
   return {
     clock: systemClock,
+    home: homedir(),
     zunDir: path.join(homedir(), 'pelmoria'),
     userConfigDir: configDir || path.join(homedir(), '.claude'),
     // The program keeps it inside a folder that was chosen for it, but beside its usual one.

@@ -11,6 +11,7 @@ import type { PermissionCheck, TurnOrigin } from '../approvals'
 import type { CodeMode } from './modes/mode-columns'
 import type { Connections } from './state/connections'
 import type { TurnEnd } from './state/turn-record'
+import type { TurnTimes } from './tables/turn-rows'
 import type { SendOptions } from './turns/send-options'
 
 /**
@@ -52,6 +53,8 @@ export interface Conversation {
   /** The model that the person chose; null for the provider's own choice. */
   readonly providerModel: string | null
   readonly todos: TodoItem[]
+  /** As the agent announced them at its start. */
+  readonly slashCommands: readonly string[]
   /** The files that the agent wrote, as full paths. */
   readonly createdFiles: readonly string[]
   /** Work that nobody watches runs or waits here. */
@@ -73,6 +76,8 @@ export interface Conversation {
   raiseHeld(msgId: string, network: TurnOrigin): void
   /** False when the message was not held. */
   dropHeld(msgId: string): boolean
+  /** Oldest first, each with the names of its tools as far as they are remembered. */
+  latestTurns(count: number): (TurnTimes & { tools: string[] })[]
   rename(title: string): void
   setBeta(on: boolean): void
   view(): SessionView

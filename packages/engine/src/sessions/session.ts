@@ -93,6 +93,11 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return this.deps.tables.messages.answersContaining(this.key, text)
   }
 
+  latestTurns(count: number): ReturnType<Conversation['latestTurns']> {
+    const turns = this.deps.tables.turns.latest(this.key, count)
+    return turns.map((turn) => ({ ...turn, tools: [...(this.turnTools.get(turn.id) ?? [])] }))
+  }
+
   subagent(id: string): ReturnType<typeof subagentTranscript> {
     return subagentTranscript(this, id)
   }

@@ -56,6 +56,7 @@ export const createAccounts = (
   })
 
   return {
+    usageOf: (accountId: string) => usage.usageOf(accountId),
     methods: [
       accountMethods({
         accounts,
@@ -75,5 +76,5 @@ export const createAccounts = (
       stopping.abort()
       claims.stop()
     },
-  } satisfies Area
+  } satisfies Area & Pick<AccountUsage, 'usageOf'>
 }

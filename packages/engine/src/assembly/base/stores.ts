@@ -22,6 +22,8 @@ export interface Stores {
   /** Runs outside programs, and ends them when the engine stops. */
   programs: Programs
   harness: Harness
+  /** The plug-in leaves the results of its checks here. */
+  checksDir: string
   gh: GhApi
   remotes: GithubRemotes
 }
@@ -55,6 +57,7 @@ export const createStores = (core: Core, world: EngineWorld): Stores => {
       log: (kind, detail) => log(kind, null, detail),
       changed: () => emit({ type: 'harness.changed' }),
     }),
+    checksDir,
     gh,
     remotes: new GithubRemotes({
       clock,

@@ -8,6 +8,13 @@ export interface StoredTurn {
   network: TurnOrigin
 }
 
+export interface TurnTimes {
+  id: string
+  status: EndedTurnStatus | 'running'
+  startedAt: number
+  endedAt: number | null
+}
+
 export const turnRows = (db: Statements) => {
   // A message whose turn was cut before the agent took it up begins the same turn again.
   const begin = db.prepare<[string, string, number, string, string | null]>(
@@ -42,6 +49,10 @@ export const turnRows = (db: Statements) => {
       'SELECT status FROM turns WHERE session_key = ? ORDER BY started_at DESC, rowid DESC LIMIT 1',
     )
     .pluck()
+  const latest = db.prepare<[string, number], TurnTimes>(
+    `SELECT id, status, started_at AS startedAt, ended_at AS endedAt FROM turns WHERE session_key = ?
+     ORDER BY started_at DESC, rowid DESC LIMIT ?`,
+  )
 
   return {
     begin(sessionKey: string, { id, tag, network }: StoredTurn, at: number): void {
@@ -70,6 +81,10 @@ export const turnRows = (db: Statements) => {
     /** Origins of the turn that ran at that time and of every turn after it. */
     originsSince(sessionKey: string, at: number): TurnOrigin[] {
       return originsAround.all(sessionKey, sessionKey, at).map(originFromName)
+    },
+    /** Oldest first. */
+    latest(sessionKey: string, count: number): TurnTimes[] {
+      return latest.all(sessionKey, count).reverse()
     },
     latestFailed(sessionKey: string): boolean {
       return latestStatus.get(sessionKey) === 'failed'

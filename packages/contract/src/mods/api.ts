@@ -1,0 +1,25 @@
+import type { ModData, ModGroup, ModInfo } from './mod'
+
+export interface ModSettings {
+  allOff: boolean
+  groups: ModGroup[]
+}
+
+/** A conversation's folder, or else a project's; null is the assistant's. */
+export type ModFolder = { sessionKey?: string; projectId?: string | null }
+
+export interface ModMethods {
+  'mods.list': (p: { sessionKey: string }) => { mods: ModInfo[]; allOff: boolean }
+  /** Turning on names what the person was shown, and fails when the mod has changed since. */
+  'mods.trust': (
+    p: ModFolder & { id: string; on: boolean } & Partial<Pick<ModInfo, 'data' | 'file' | 'hash'>>,
+  ) => { mods: ModInfo[] }
+  'mods.data': (p: { sessionKey: string; id: string }) => { data: ModData }
+  'mods.settings': (p: object) => ModSettings
+  'mods.setAllOff': (p: { allOff: boolean }) => ModSettings
+}
+
+export interface ModEvents {
+  /** The conversation's mods, their approvals or a file that one of them reads may have changed. */
+  'mods.changed': { sessionKey: string }
+}

@@ -1,0 +1,68 @@
+import path from 'node:path'
+import type { ModData, ModDataKind, ModInfo } from '@pelmoria/contract'
+import type { GitState } from '../../checks'
+import type { Clock } from '../../core'
+import type { Conversation } from '../../sessions'
+import { readProjectFile } from './project-file'
+import { readChecks } from './read-checks'
+
+const TURNS = 20
+const GIT_KEPT_MS = 3000
+const MINUTE_MS = 60_000
+
+export interface DataSourceDeps {
+  clock: Clock
+  checksDir: string
+  gitState(folder: string): Promise<GitState | null>
+  usageOf(accountId: string): Promise<number | null>
+}
+
+type Sources = { [Kind in ModDataKind]: () => ModData[Kind] | Promise<ModData[Kind]> }
+
+/** Everything that a mod can learn about its conversation. */
+export class ModDataSources {
+  private readonly gitRuns = new Map<string, { at: number; state: Promise<GitState | null> }>()
+
+  constructor(private readonly deps: DataSourceDeps) {}
+
+  /** For a mod that is on: every kind that it declares has then been approved. */
+  async pickData(conversation: Conversation, { data, file }: ModInfo): Promise<ModData> {
+    const sources = this.sourcesOf(conversation, file)
+    return Object.fromEntries(await Promise.all(data.map(async (kind) => [kind, await sources[kind]()])))
+  }
+
+  private sourcesOf(conversation: Conversation, file: string | undefined): Sources {
+    const { clock, checksDir, usageOf } = this.deps
+    const { cwd, accountId } = conversation
+    return {
+      conversation: () => {
+        const { title, phase, background = 0 } = conversation.view()
+        return { title, working: phase !== 'idle', background }
+      },
+      turns: () =>
+        conversation.latestTurns(TURNS).map(({ startedAt, endedAt, status, tools }) => ({
+          startedAt,
+          endedAt,
+          ms: endedAt === null ? null : endedAt - startedAt,
+          status,
+          tools,
+        })),
+      files: () => conversation.createdFiles.map((one) => path.relative(cwd, one).split(path.sep).join('/')),
+      checks: () => readChecks(checksDir, conversation.providerSessionId),
+      git: () => this.git(cwd),
+      usage: async () => ({ pct: accountId === null ? null : await usageOf(accountId) }),
+      clock: () => ({ now: Math.floor(clock.now() / MINUTE_MS) * MINUTE_MS }),
+      'project-file': () => (file === undefined ? undefined : readProjectFile(cwd, file)),
+    }
+  }
+
+  /** Frames that ask at about the same time share one run. */
+  private git(cwd: string): Promise<GitState | null> {
+    const now = this.deps.clock.now()
+    const last = this.gitRuns.get(cwd)
+    if (last && Math.abs(now - last.at) < GIT_KEPT_MS) return last.state
+    const state = this.deps.gitState(cwd)
+    this.gitRuns.set(cwd, { at: now, state })
+    return state
+  }
+}

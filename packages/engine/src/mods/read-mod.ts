@@ -1,0 +1,104 @@
+import { createHash } from 'node:crypto'
+import { lstatSync, readFileSync, type Stats } from 'node:fs'
+import path from 'node:path'
+import type { ModInfo, ModSource } from '@pelmoria/contract'
+import { cut } from '../core'
+import { InvalidMod, MAX_MOD_JSON_BYTES, readManifest } from './manifest'
+import { withModTokens } from './mod-tokens'
+import { MODS_COPY as COPY } from './texts'
+import { type ModTrust, stateOf } from './trust'
+
+export const MOD_FOLDER = /^[a-z0-9][a-z0-9-]{0,39}$/
+const MAX_VIEW_BYTES = 512 * 1024
+const VIEW_FILES = ['view.html', 'view.css', 'view.js']
+
+/** What decides the mods of one folder. */
+export interface ModContext {
+  cwd: string
+  home: string
+  trust(id: string): ModTrust | undefined
+  /** The stylesheet of the design tokens, where views are to get it. */
+  tokens?: string
+  allOff: boolean
+  /** Whether the agent or the project already has a command of that name. */
+  isReserved(command: string): boolean
+}
+
+/** One mod of a mods folder. Its hash, state and view all come from one reading of its files. */
+export const readMod = (context: ModContext, source: ModSource, modsDir: string, folder: string): ModInfo => {
+  const identity = { id: `${source}:${cut(folder, 40)}`, source, folder: cut(folder, 40) }
+  try {
+    if (!MOD_FOLDER.test(folder)) throw new InvalidMod(COPY.badFolder)
+    const { manifest, view, hash, updatedAt } = readFiles(path.join(modsDir, folder))
+    const mod = { ...identity, ...manifest, updatedAt, ...(source === 'project' && { hash }) }
+    if (mod.command && context.isReserved(mod.command.name))
+      return invalidMod(mod, COPY.reserved(mod.command.name))
+
+    const state = stateOf(mod, context.trust(mod.id), context.allOff)
+    if (state.state !== 'on' || mod.place === 'command') return { ...mod, ...state }
+    const [html = '', css, js] = view
+    return { ...mod, ...state, html: withModTokens(html, context.tokens), css, js }
+  } catch (error) {
+    if (error instanceof InvalidMod) return invalidMod({ ...identity, updatedAt: 0 }, error.message)
+    throw error
+  }
+}
+
+export const invalidMod = (
+  { id, source, folder, updatedAt }: Pick<ModInfo, 'id' | 'source' | 'folder' | 'updatedAt'>,
+  reason: string,
+): ModInfo => ({
+  id,
+  source,
+  folder,
+  name: folder,
+  description: '',
+  icon: 'layers',
+  data: [],
+  updatedAt,
+  state: 'invalid',
+  reason,
+})
+
+const readFiles = (dir: string) => {
+  const folder = statusOf(dir)
+  if (!folder?.isDirectory()) throw new InvalidMod(COPY.notFolder)
+  const json = readPart(dir, 'mod.json', MAX_MOD_JSON_BYTES)
+  if (!json) throw new InvalidMod(COPY.noManifest)
+  const manifest = readManifest(json.text)
+
+  const parts = VIEW_FILES.map((file) => readPart(dir, file, MAX_VIEW_BYTES))
+  if (!parts[0] && manifest.place !== 'command') throw new InvalidMod(COPY.noView)
+  if (parts.reduce((sum, part) => sum + (part?.size ?? 0), 0) > MAX_VIEW_BYTES)
+    throw new InvalidMod(COPY.tooBig(VIEW_FILES.join('·')))
+
+  const view = parts.map((part) => part?.text)
+  const updatedAt = Math.floor(Math.max(...[folder, json, ...parts].map((one) => one?.mtimeMs ?? 0)))
+  return { manifest, view, hash: modHash([json.text, ...view]), updatedAt }
+}
+
+/** An absent file stands as null in the JSON. */
+const modHash = (texts: (string | undefined)[]): string =>
+  createHash('sha256').update(JSON.stringify(texts)).digest('hex')
+
+const readPart = (dir: string, name: string, max: number) => {
+  const file = path.join(dir, name)
+  const status = statusOf(file)
+  if (status?.isSymbolicLink()) throw new InvalidMod(COPY.link(name))
+  if (!status?.isFile()) return undefined
+  if (status.size > max) throw new InvalidMod(COPY.tooBig(name))
+  try {
+    return { text: readFileSync(file, 'utf8'), size: status.size, mtimeMs: status.mtimeMs }
+  } catch {
+    return undefined // an unreadable file counts as absent
+  }
+}
+
+/** Without following a link; undefined for what cannot be examined. */
+export const statusOf = (file: string): Stats | undefined => {
+  try {
+    return lstatSync(file)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,1 @@
+export { skillsDir } from './list-skills'
