@@ -34,7 +34,13 @@ const scripts = {
 const pages = ['index.html', 'popup.html', 'band.html']
 const developerPages = ['kit.html']
 /** For frames that reach nothing of the application. Each has its script beside it. */
-const sandboxPages = ['ui-sandbox.html', 'app-sandbox.html', 'design-sandbox.html', 'site-sandbox.html']
+const sandboxPages = [
+  'ui-sandbox.html',
+  'app-sandbox.html',
+  'design-sandbox.html',
+  'site-sandbox.html',
+  'mod-sandbox.html',
+]
 
 /**
  * Takes our own packages in and leaves installed ones for Node.js to load.
@@ -76,6 +82,7 @@ async function refuseInlineScripts(folder, names) {
  * @param {string} folder
  */
 async function buildSandboxPages(folder) {
+  const baseStyle = await readFile(path.join(ui, 'sandbox', 'base.css'), 'utf8')
   for (const name of sandboxPages) {
     const page = path.join(ui, 'sandbox', name)
     const { outputFiles } = await buildPrograms({
@@ -86,7 +93,9 @@ async function buildSandboxPages(folder) {
       logLevel: 'warning',
     })
     const html = await readFile(page, 'utf8')
-    const whole = html.replace(/<script src=.*?>/, () => `<script>${outputFiles[0]?.text}`)
+    const whole = html
+      .replace('<link rel="stylesheet" href="./base.css" />', () => `<style>${baseStyle}</style>`)
+      .replace(/<script src=.*?>/, () => `<script>${outputFiles[0]?.text}`)
     await writeFile(path.join(folder, name), whole)
   }
 }

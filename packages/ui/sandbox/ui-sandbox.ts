@@ -4,9 +4,9 @@
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
 import { reportActs } from './report-acts'
+import { appendScript, failureLine, type ViewMessage, writeView } from './write-view'
 
 const FOLLOW_UP_MAX = 2000
-const ERROR_MAX = 200
 
 const tell = (message: object) => parent.postMessage({ source: 'pelmoria-ui', ...message }, '*')
 
@@ -24,21 +24,16 @@ const tellHeight = () => {
   tell({ type: 'height', height })
 }
 
-let failed = false
+const addFailureLine = failureLine('이 화면의 일부가 동작하지 않았어요: ')
 const showFailure = (what: string) => {
-  if (failed) return
-  failed = true
-  const line = document.createElement('p')
-  line.className = 'pelmoria-error'
-  line.textContent = `이 화면의 일부가 동작하지 않았어요: ${what.slice(0, ERROR_MAX)}`
-  document.body.append(line)
+  addFailureLine(what)
   tellHeight()
 }
 
 addEventListener(
   'error',
   (event: Event) => {
-    if (event instanceof ErrorEvent) showFailure(event.message || 'script error')
+    if (event instanceof ErrorEvent) showFailure(event.message)
     else if (event.target instanceof HTMLScriptElement) showFailure(`불러오지 못함 ${event.target.src}`)
   },
   true, // A file that fails to load tells nobody above it.
@@ -62,31 +57,13 @@ const run = (script: HTMLScriptElement): Promise<void> =>
     if (!copy.src) resolve()
   })
 
-interface Card {
-  html?: unknown
-  css?: unknown
-  js?: unknown
-  theme?: unknown
-}
-
-const text = (value: unknown): string => (typeof value === 'string' ? value : '')
-
-const render = async ({ html, css, js, theme }: Card) => {
-  for (const [name, value] of Object.entries(theme ?? {})) {
-    if (/^--[a-z]+$/.test(name)) document.documentElement.style.setProperty(name, text(value))
-  }
-  const style = document.getElementById('card')
-  if (style) style.textContent = text(css)
-  document.body.innerHTML = text(html)
+const render = async (card: ViewMessage) => {
+  writeView(card, 'card')
   new ResizeObserver(tellHeight).observe(document.body)
   addEventListener('load', tellHeight, true)
 
   for (const script of document.body.querySelectorAll('script')) await run(script)
-  if (text(js).trim()) {
-    const script = document.createElement('script')
-    script.text = text(js)
-    document.body.append(script)
-  }
+  appendScript(card.js)
   tellHeight()
 }
 

@@ -14,6 +14,7 @@ import { COORDINATING } from './coordination-answers'
 import { twoDocs, withDocs } from './docs-page'
 import { MAIL_ACCOUNTS, openMailTab } from './mail-page'
 import { MEETING_SCREENS } from './meeting-page'
+import { MODS, modAnswers } from './mod-answers'
 import { openOffice } from './office-page'
 import { openOtherPc, openWithOtherPcs, PHONE, pickPc, tellConnection } from './other-pc-page'
 import {
@@ -651,6 +652,28 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     await page.setViewportSize(PHONE)
     await app.button('대화').click()
     return showing(page, 'GitHub team/shop')
+  },
+
+  'mods around a chat and in its rail': async (app) => {
+    const page = await app.open(modAnswers(Object.values(MODS)))
+    await app.messageBox().fill('/')
+    await page.getByRole('option').first().waitFor()
+    return showing(page, '이 모드가 받는 데이터')
+  },
+
+  'the mods and skills in the settings': async (app) => {
+    const page = await app.open(modAnswers(Object.values(MODS)))
+    await app.button(/사용 중/).click()
+    await page.getByText('내가 설치한 스킬').waitFor()
+    return showing(page, '모두 끄기')
+  },
+
+  "another PC's mods": async (app) => {
+    const page = await openOtherPc(app, modAnswers(Object.values(MODS)))
+    await page.setViewportSize(PHONE)
+    await app.button('모드 켤까요?').click()
+    await page.getByRole('dialog').getByRole('button', { name: '모드', exact: true }).click()
+    return showing(page, '이 모드가 받는 데이터')
   },
 
   'the choice of the PC': async (app) => {

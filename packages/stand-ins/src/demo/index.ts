@@ -12,6 +12,7 @@ import { githubTeam } from './parts/github-team'
 import { google } from './parts/google'
 import { mailAutopilot } from './parts/mail-autopilot'
 import { meetings } from './parts/meetings'
+import { mods } from './parts/mods'
 import { network } from './parts/network'
 import { programs } from './parts/programs'
 import { roomAi } from './parts/room-ai'
@@ -27,6 +28,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   conversations,
   vault,
   terminal,
+  mods,
   browser,
   desktop,
   automations,

@@ -1,6 +1,7 @@
 import { browserTab } from '../browser/entry'
 import { docTab } from '../docs/entry'
 import { mailTab } from '../mail/entry'
+import { modsTab } from '../mods/entry'
 import { officeTab } from '../office/entry'
 import type { RailTab } from '../rail'
 import { backgroundTab } from '../rail/background/entry'
@@ -24,4 +25,5 @@ export const RAIL_TABS: readonly RailTab[] = [
   backgroundTab,
   officeTab,
   infoTab,
+  modsTab,
 ]

@@ -2,6 +2,16 @@ import type { EngineClient, SessionView } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { type DocPick, DocsButton, DocsDialog, useChatDocs } from '../docs'
 import { classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
+import {
+  ModBands,
+  ModChips,
+  type ModHost,
+  type ModList,
+  ModsButton,
+  ModToasts,
+  openInNewWindow,
+  useMods,
+} from '../mods'
 import { PickedList, pickedOf, useAttachments } from '../picked'
 import { UI } from '../texts'
 import { ThreadsNote } from '../threads'
@@ -16,6 +26,7 @@ import { Composer } from './composer/composer'
 import { draftKeyOf } from './composer/draft-key'
 import { drafts } from './composer/drafts'
 import type { DropPlaces } from './composer/use-drops'
+import { useSlashLists } from './composer/use-slash-lists'
 import { useTagLists } from './composer/use-tag-lists'
 import { ConversationLength } from './handoff/conversation-length'
 import { lacks } from './lacks'
@@ -48,6 +59,7 @@ export interface ChatContext {
   openDoc: (name: string) => void
   /** The latest request to show a document. */
   docAsk?: DocPick
+  mods: ModList
   /** Interrupts the running turn. */
   onStopAi: () => void
   /** Absent where no other conversation can be opened. */
@@ -122,6 +134,9 @@ const ChatWithRail = ({
   const view = useSessionView(client, target.kind === 'session' ? target.key : undefined, projectId)
   const tags = useTagLists(client, target, view)
   const docs = useChatDocs(client, state.key, docsHere)
+  const modList = useMods(client, state.key)
+  const { mods } = modList
+  const slash = useSlashLists(client, { key: state.key, view, mods })
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
   const { send, stop, takeBack, startOver, problem, setProblem } = useChatActions(client, target, state.key)
   const hasPicked = useAttachments((picks) => pickedOf(picks, state.key).length > 0)
@@ -145,6 +160,16 @@ const ChatWithRail = ({
     () => (canRun && key !== null ? (url: string) => openLinkInRail(key, url) : null),
     [canRun, key],
   )
+
+  const modHost: ModHost | null =
+    key === null
+      ? null
+      : {
+          client,
+          sessionKey: key,
+          onSend: followUp,
+          onOpenUrl: (url) => openLink?.(url) || openInNewWindow(url),
+        }
 
   const startOverAndWrite = () => {
     composer.current?.focus() // The button goes with the messages.
@@ -182,6 +207,7 @@ const ChatWithRail = ({
                     onStartOver={target.kind === 'zun' ? startOverAndWrite : undefined}
                   >
                     <DocsButton docs={docs} />
+                    {docsHere && modHost && <ModsButton {...modHost} list={modList} />}
                     {rail && <div ref={setToolbarSlot} />}
                   </ChatTools>
                 }
@@ -192,6 +218,14 @@ const ChatWithRail = ({
                   </IconButton>
                 )}
               </ChatHeader>
+            }
+            underHeader={
+              modHost && (
+                <>
+                  <ModBands {...modHost} mods={mods} />
+                  <ModToasts {...modHost} mods={mods} />
+                </>
+              )
             }
             cards={
               <>
@@ -214,6 +248,7 @@ const ChatWithRail = ({
           compact={side}
           placeholder={side ? UI.replyHere : placeholder}
           tags={tags}
+          slash={slash}
           work={busy ? { steers, stop, takeBack } : undefined}
           onSend={send}
           tools={
@@ -228,13 +263,16 @@ const ChatWithRail = ({
             <>
               {view && <WorkflowCard view={view} />}
               {view && onBack && <ThreadsNote client={client} view={view} />}
-              {controls && (
-                <div className="flex min-h-8 flex-wrap items-center gap-1 pb-1 pl-1.5 empty:hidden">
-                  <ProviderPicker {...controls} atPc={canRun} />
-                  <ModelPicker {...controls} />
-                  <BetaToggle {...controls} />
-                </div>
-              )}
+              <div className="flex min-h-8 flex-wrap items-center gap-1 pb-1 pl-1.5 empty:hidden">
+                {controls && (
+                  <>
+                    <ProviderPicker {...controls} atPc={canRun} />
+                    <ModelPicker {...controls} />
+                    <BetaToggle {...controls} />
+                  </>
+                )}
+                {modHost && <ModChips {...modHost} mods={mods} />}
+              </div>
               {controls && (
                 <div className="flex flex-wrap items-center gap-1 pb-1.5 pl-1.5 empty:hidden">
                   <ConversationLength {...controls} messages={state.messages} onOpenSession={onOpenSession} />
@@ -260,6 +298,7 @@ const ChatWithRail = ({
         followUp,
         openDoc: docs.askDoc,
         docAsk: docs.docAsk,
+        mods: modList,
         onStopAi: stop,
         openSession: onOpenSession,
       })}

@@ -18,12 +18,14 @@ type Props = {
   state: ChatState
   /** Stays at the top, over the scrolled messages. */
   header: ReactNode
+  /** Stays there with it. */
+  underHeader?: ReactNode
   /** What waits for the person, after the messages. */
   cards?: ReactNode
 }
 
 /** The scrolled part of a chat: messages, what the agent is at, what waits. */
-export const Transcript = ({ state, header, cards }: Props) => {
+export const Transcript = ({ state, header, underHeader, cards }: Props) => {
   const [messages, waiting] = useMemo(
     () => [
       foldHandedOver(state.messages.filter((message) => !message.meta?.queued)),
@@ -56,6 +58,7 @@ export const Transcript = ({ state, header, cards }: Props) => {
           {/* The margins undo the scroller's padding, or the chat would scroll whenever a tool gets the focus. */}
           <div ref={top} className="sticky top-0 z-20 **:scroll-mt-[calc(-24px-var(--sticky-top))]">
             {header}
+            {underHeader}
           </div>
           <div
             ref={column}

@@ -1,9 +1,9 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { classes, ScrollArea, surfaceClass, useFocusReturn } from '../kit'
-import type { RailTab } from './rail-tab'
+import type { TabLook } from './rail-tab'
 
 interface Props {
-  tab: RailTab
+  tab: TabLook
   /** Scrolls it into sight. A tab that opens by itself must not take the chat out of sight. */
   reveal: boolean
   /** The buttons of the header line. Without them there is none: the body draws its own. */

@@ -29,9 +29,13 @@ export interface RailTabStatus {
   lacking?: string
   /** The dot on the button: the tab has something to see, or work in progress. */
   mark?: 'new' | 'busy'
+  /** Further tabs that come and go with the tab's data. Their buttons follow its own. */
+  followers?: readonly TabLook[]
 }
 
 export interface TabBodyProps extends RailProps {
+  /** For a body that several tabs share. */
+  tabId: string
   /** The rail's buttons for this tab: pop out, wider, close. For a tab with `ownHeader` to place. */
   actions: ReactNode
 }
@@ -74,4 +78,7 @@ export interface RailTab {
   panel?: FunctionComponent<PanelBodyProps>
 }
 
-export type OfferedTab = RailTab & RailTabStatus
+/** All that the rail needs to show a tab. */
+export type TabLook = Omit<RailTab, 'useStatus'>
+
+export type OfferedTab = TabLook & RailTabStatus

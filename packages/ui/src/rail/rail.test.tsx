@@ -12,6 +12,7 @@ test('without a place in the header, the buttons stand upright beside the chat',
     toolbarSlot: null,
     followUp: () => {},
     openDoc: () => {},
+    mods: { mods: [], available: false, allOff: false, reload: () => {}, set: () => {} },
     onStopAi: () => {},
   }
   const html = renderToStaticMarkup(<Rail tabs={[filesTab]} client={{} as EngineClient} chat={chat} />)

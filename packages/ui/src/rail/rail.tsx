@@ -17,7 +17,7 @@ import { usePopOut } from './panel/use-pop-out'
 import { RailColumn } from './rail-column'
 import { RailSection } from './rail-section'
 import { RailStrip } from './rail-strip'
-import type { OfferedTab, RailProps, RailTab, Unless } from './rail-tab'
+import type { OfferedTab, RailProps, RailTab, TabLook, Unless } from './rail-tab'
 import { FIRST_WIDTH, railWidth } from './rail-width'
 import { PANEL_COPY, RAIL_COPY } from './texts'
 
@@ -34,14 +34,14 @@ export const Rail = ({ tabs, ...props }: Props) => {
   const [wider, setWider] = useState(false)
   const column = useRef<HTMLElement>(null)
 
-  const add = (tab: RailTab, unless?: Unless) => {
+  const add = (tab: TabLook, unless?: Unless) => {
     if (unless === 'popped-out' && popOut.isOut(tab)) return
     setOpen((now) => {
       const held = (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
       return held ? now : withTool(now, { ...tab, unasked: unless !== undefined })
     })
   }
-  const close = (tab: RailTab) => setOpen((now) => withoutTool(now, tab))
+  const close = (tab: TabLook) => setOpen((now) => withoutTool(now, tab))
   const grow = (pixels: number) => {
     if (!column.current) return
     setWider(false)
@@ -53,6 +53,7 @@ export const Rail = ({ tabs, ...props }: Props) => {
     // biome-ignore lint/correctness/useHookAtTopLevel: the list is constant, and so is the order of the hooks
     .map((tab) => ({ ...tab, ...tab.useStatus(props, (unless) => add(tab, unless), grow) }))
     .filter((tab) => tab.offered)
+    .flatMap((tab): OfferedTab[] => [tab, ...(tab.followers ?? []).map((one) => ({ ...one, offered: true }))])
   const shown = open.flatMap(({ id }) => offered.filter((tab) => tab.id === id))
   const wide = state.key !== null && hasWideTool(shown)
 
@@ -100,7 +101,7 @@ export const Rail = ({ tabs, ...props }: Props) => {
         )}
         {!out && !awaitsKey && (
           <Suspense>
-            <tab.body {...props} actions={actions} />
+            <tab.body {...props} tabId={tab.id} actions={actions} />
           </Suspense>
         )}
       </RailSection>

@@ -7,12 +7,14 @@ import { googleSection } from './google/google-section'
 import { harnessSection } from './harness/harness-section'
 import { mcpServersSection } from './mcp-servers/mcp-servers-section'
 import { meetingsSection } from './meetings/meetings-section'
+import { modsSection } from './mods/mods-section'
 import { networkSection } from './network/network-section'
 import { noticesSection } from './notices/notices-section'
 import { projectToolsSection } from './project-tools/project-tools-section'
 import { remoteSection } from './remote/remote-section'
 import { sessionsSection } from './sessions/sessions-section'
 import type { SettingsSection } from './settings-section'
+import { skillsSection } from './skills/skills-section'
 import { updateSection } from './update/update-section'
 import { vaultPointer } from './vault-pointer'
 
@@ -31,6 +33,8 @@ export const SECTIONS: readonly SettingsSection[] = [
   sessionsSection,
   projectToolsSection,
   mcpServersSection,
+  modsSection,
+  skillsSection,
   appsPointer,
   meetingsSection,
   checksSection,

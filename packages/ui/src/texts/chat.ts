@@ -4,6 +4,8 @@ export const chatTexts = {
   replyHere: '이 세션에서 답장하기…',
   steerHint: '일하는 중에 보낸 말은 AI가 다음 단계에서 바로 읽어요 · Esc: 멈추고 아직 안 읽은 말 고치기',
 
+  modCommands: '모드 명령',
+  skillMenu: '스킬',
   projectMenu: '프로젝트',
   computerMenu: '컴퓨터',
   computerMine: '내 컴퓨터',

@@ -1,5 +1,5 @@
 /** The pages that run what comes from elsewhere. */
-type SandboxPage = 'ui-sandbox' | 'app-sandbox' | 'design-sandbox'
+type SandboxPage = 'ui-sandbox' | 'mod-sandbox' | 'app-sandbox' | 'design-sandbox'
 
 /** Where such a page is. In the desktop's window it must not belong to the application's own pages. */
 export const sandboxUrl = (

@@ -2,7 +2,8 @@ import { type Completion, type CompletionRow, listId, rowId } from './use-comple
 
 type Props = {
   completion: Completion
-  active: number
+  /** The row that Enter picks. */
+  active?: number
   onHighlight: (index: number) => void
   onPick: (row: CompletionRow) => void
 }

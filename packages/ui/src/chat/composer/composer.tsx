@@ -4,6 +4,8 @@ import {
   type KeyboardEvent,
   type ReactNode,
   type RefObject,
+  useEffect,
+  useEffectEvent,
   useLayoutEffect,
   useRef,
   useSyncExternalStore,
@@ -16,9 +18,11 @@ import { usePublishedHeight } from '../use-published-height'
 import { AttachButtons } from './attach-buttons'
 import { AttachedList } from './attached-list'
 import { type Attachments, asSent } from './attachments'
+import { CommandHints } from './command-hints'
 import { CompletionMenu } from './completion-menu'
 import { drafts, useDraft } from './drafts'
 import { insertAt } from './insert-at'
+import { modCommandText, type SlashLists, skillMenuOf, slashQuery } from './slash-menu'
 import { tagMenuOf } from './tag-menus'
 import { taggedComputers, taggedProjects } from './tags'
 import { type CompletionRow, useCompletion } from './use-completion'
@@ -56,6 +60,8 @@ type Props = DropPlaces & {
   placeholder?: string
   /** What "#" and "@" offer. */
   tags?: TagLists
+  /** What "/" offers. */
+  slash?: SlashLists
   /** Absent while the agent rests. */
   work?: Work
   /** Stands above the box. */
@@ -75,6 +81,7 @@ export const Composer = ({
   canSendEmpty = false,
   placeholder = UI.composerPlaceholder,
   tags = { projects: [], computers: [] },
+  slash = { skills: [], knownCommands: [], commands: [] },
   work,
   above,
   tools,
@@ -86,29 +93,38 @@ export const Composer = ({
 
   // What was picked from a menu settles which of several fitting names a tag means.
   const picks = useRef<CompletionRow[]>([])
-  const completion = tagMenuOf(text, tags)
-  const { menu, boxProps, takeKey } = useCompletion(text, completion, (row) => {
-    picks.current.push(row)
-    drafts.set(draftKey, row.text)
+  const query = slashQuery(text)
+  const completion = query === undefined ? tagMenuOf(text, tags) : skillMenuOf(query, slash)
+  const write = (words: string) => {
+    drafts.set(draftKey, words)
     box.current?.focus()
+  }
+  const { menu, boxProps, takeKey } = useCompletion(text, completion, (row) => {
+    if (query === undefined) picks.current.push(row)
+    write(row.text)
   })
+
+  const inSlashWord = query !== undefined
+  const onSkillMenu = useEffectEvent(() => slash.onSkillMenu?.())
+  useEffect(() => {
+    if (inSlashWord) onSkillMenu()
+  }, [inSlashWord])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only at mount
   useLayoutEffect(() => {
-    if (draft === undefined) return
-    drafts.set(draftKey, draft)
-    box.current?.focus()
+    if (draft !== undefined) write(draft)
   }, [])
 
   const send = async () => {
+    const expanded = modCommandText(text, slash.commands)
+    if (expanded) return write(expanded) // for the person to read and send
     const empty = !text.trim() && images.length + files.length + uploads.length === 0
     if ((empty && !canSendEmpty) || !attachments.ready) return
     const attached = attachments.take()
     const picked = picks.current.splice(0)
     const projects = taggedProjects(text, tags.projects, picked)
     const computers = taggedComputers(text, tags.computers, picked)
-    drafts.set(draftKey, '')
-    box.current?.focus()
+    write('')
     const sent = await onSend({
       text: [text.trim(), attached.note].filter(Boolean).join('\n\n'),
       ...asSent(attached),
@@ -193,7 +209,9 @@ export const Composer = ({
             ref={box}
             id={compact ? undefined : 'composer'}
             aria-label={CHAT_COPY.composerLabel}
-            aria-autocomplete={tags.projects.length + tags.computers.length > 0 ? 'list' : undefined}
+            aria-autocomplete={
+              slash.skills.length + tags.projects.length + tags.computers.length > 0 ? 'list' : undefined
+            }
             {...boxProps}
             value={text}
             rows={compact ? 1 : 2}
@@ -223,6 +241,7 @@ export const Composer = ({
           </p>
         )}
       </div>
+      {inSlashWord && <CommandHints query={query} commands={slash.commands} onPick={write} />}
       <p className="min-h-5.5 px-4 pt-1.5 text-xs text-muted-foreground">
         {work && (work.steers ? UI.steerHint : PROVIDER_UI.noSteer)}
         {completion?.note && <span className="block">{completion.note}</span>}

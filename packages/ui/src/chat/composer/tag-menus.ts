@@ -1,18 +1,16 @@
 import type { NetworkComputer } from '@pelmoria/contract'
 import { UI } from '../../texts'
+import { slashQuery } from './slash-menu'
 import { atQuery, computerName, hashQuery, matchComputers, matchProjects, withAt, withTag } from './tags'
 import type { Completion } from './use-completion'
 import type { TagLists } from './use-tag-lists'
-
-/** A whole text like this calls a command, and tags nothing. */
-const SLASH_WORD = /^\/\S*$/
 
 /** What completes the tag that the text ends in; undefined when it ends in none. */
 export const tagMenuOf = (
   text: string,
   { projects, computers, atNote }: TagLists,
 ): Completion | undefined => {
-  if (SLASH_WORD.test(text)) return undefined
+  if (slashQuery(text) !== undefined) return undefined // a command tags nothing
   const project = hashQuery(text)
   if (project !== undefined) {
     const rows = matchProjects(projects, project).map(({ id, name, dir }) => ({

@@ -7,11 +7,13 @@ export interface CompletionRow {
   /** The box's text once the row is picked. */
   text: string
   disabled?: boolean
+  /** The typed word may mean something else, so Enter picks the row only once the person has moved to it. */
+  guess?: boolean
 }
 
 /** The ways to finish the word that is being typed. */
 export interface Completion {
-  kind: 'project' | 'computer'
+  kind: 'skill' | 'project' | 'computer'
   label: string
   rows: CompletionRow[]
   /** Why there is nothing to offer. */
@@ -27,8 +29,8 @@ export const useCompletion = (
   completion: Completion | undefined,
   onPick: (row: CompletionRow) => void,
 ) => {
-  const [highlight, setHighlight] = useState({ text, index: 0 })
-  if (highlight.text !== text) setHighlight({ text, index: 0 })
+  const [highlight, setHighlight] = useState({ text, index: 0, moved: false })
+  if (highlight.text !== text) setHighlight({ text, index: 0, moved: false })
   // Closed with Escape, the menu stays closed until the word is left.
   const [menuOff, setMenuOff] = useState(false)
   if (menuOff && !completion) setMenuOff(false)
@@ -36,7 +38,8 @@ export const useCompletion = (
   const open = !menuOff && completion?.rows.length ? completion : undefined
   const rows = open?.rows ?? []
   const active = Math.min(highlight.index, rows.length - 1)
-  const onHighlight = (index: number) => setHighlight({ text, index })
+  const enterPicks = highlight.moved || !rows[active]?.guess
+  const onHighlight = (index: number) => setHighlight({ text, index, moved: true })
 
   /** Answers whether the key was the menu's. */
   const takeKey = ({ key, shiftKey }: KeyboardEvent): boolean => {
@@ -45,14 +48,14 @@ export const useCompletion = (
     if (key === 'ArrowDown') onHighlight((active + 1) % rows.length)
     else if (key === 'ArrowUp') onHighlight((active + rows.length - 1) % rows.length)
     else if (key === 'Escape') setMenuOff(true)
-    else if (!row.disabled && (key === 'Tab' || (key === 'Enter' && !shiftKey))) onPick(row)
+    else if (!row.disabled && (key === 'Tab' || (key === 'Enter' && !shiftKey && enterPicks))) onPick(row)
     else return false
     return true
   }
 
   return {
     takeKey,
-    menu: open && { completion: open, active, onHighlight, onPick },
+    menu: open && { completion: open, active: enterPicks ? active : undefined, onHighlight, onPick },
     boxProps: open && { 'aria-controls': listId(open), 'aria-activedescendant': rowId(open, active) },
   }
 }

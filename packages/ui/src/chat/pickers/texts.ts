@@ -17,6 +17,7 @@ export const PROVIDER_UI = {
   keySave: '저장하고 켜기',
   lacks: {
     side: '곁질문은 Claude 대화에서만 돼요',
+    skillsMenu: '스킬과 명령은 Claude 대화에서만 돼요',
     handoff: '자동 인계는 Claude 대화에서만 돼요',
     todos: '이 AI는 할 일 목록을 보내지 않아요',
   },

@@ -1,28 +1,28 @@
 import { isPanelTool } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { CHAT_COPY } from '../../chat'
-import type { RailProps, RailTab } from '../rail-tab'
+import type { RailProps, TabLook } from '../rail-tab'
 import { usePanels } from './use-panels'
 
 interface Listeners {
   /** The tab's window has opened at the person's wish. */
-  onLeave: (tab: RailTab) => void
+  onLeave: (tab: TabLook) => void
   /** The tab's window has closed. */
-  onReturn: (tab: RailTab) => void
+  onReturn: (tab: TabLook) => void
 }
 
 /** Moves the tabs of one conversation into panel windows, and follows which of them are out. */
 export const usePopOut = (
   { shell, chat, project }: RailProps,
-  tabs: readonly RailTab[],
+  tabs: readonly TabLook[],
   { onLeave, onReturn }: Listeners,
 ) => {
   const { key } = chat.state
   const panels = shell?.panels
   const windows = usePanels(shell)
-  const isOut = ({ id }: RailTab) => windows.some(({ tool, sessionKey }) => tool === id && sessionKey === key)
+  const isOut = ({ id }: TabLook) => windows.some(({ tool, sessionKey }) => tool === id && sessionKey === key)
 
-  const last = useRef({ key, out: [] as RailTab[] })
+  const last = useRef({ key, out: [] as TabLook[] })
   const noteReturns = useEffectEvent(() => {
     const before = last.current
     last.current = { key, out: tabs.filter(isOut) }
@@ -33,14 +33,14 @@ export const usePopOut = (
 
   return {
     isOut,
-    canLeave: (tab: RailTab) => Boolean(panels && key && tab.panel && isPanelTool(tab.id)) && !isOut(tab),
-    async leave(tab: RailTab) {
+    canLeave: (tab: TabLook) => Boolean(panels && key && tab.panel && isPanelTool(tab.id)) && !isOut(tab),
+    async leave(tab: TabLook) {
       if (!key || !isPanelTool(tab.id)) return
       const title = project?.name ?? CHAT_COPY.assistant
       const opened = await panels?.open(tab.id, key, title).catch(() => null) // the tab then stays
       if (opened) onLeave(tab)
     },
-    focus({ id }: RailTab) {
+    focus({ id }: TabLook) {
       if (key && isPanelTool(id)) panels?.focus(id, key).catch(() => {}) // the window has just closed
     },
   }

@@ -249,7 +249,8 @@ export class ChromiumHost {
         .catch(() => {}) // told below
     const target = await arrival
     if (mode !== this.mode) throw new Error('the window came too late')
-    serveSandboxPages(target.session, this.options.pages, this.options.app.icon).catch(() => {}) // closed again already
+    const { pages: folder, app } = this.options
+    serveSandboxPages(process.devtools, target.session, folder, app.icon).catch(() => {}) // closed again already
     pages.add(target.session)
     void target.closed.then(() => pages.delete(target.session))
     return { ...target, url, origin, frameless }

@@ -1,10 +1,13 @@
 import { readFile } from 'node:fs/promises'
-import type { Session } from './devtools'
+import type { DevTools, Session } from './devtools'
 import { NOTICE_ORIGIN, noticePage } from './notice-page'
 import { fileOf } from './page-server'
+import { PinnedFrames } from './pinned-frames'
 
 /** Exists only in our windows: nobody is asked for it on the network. */
 const ORIGIN = 'https://sandbox.pelmoria.internal'
+/** A mod gets data that must not leave the PC, and an address could carry it out. */
+const MOD_PAGE = `${ORIGIN}/mod-sandbox.html`
 
 const headers = Object.entries({
   'content-type': 'text/html; charset=utf-8',
@@ -17,10 +20,16 @@ const headers = Object.entries({
  * Gives a window the pages for its sandboxed frames. They run scripts that no page of the application may, and so must
  * not belong to it. The frame that shows notices comes the same way.
  */
-export async function serveSandboxPages(session: Session, folder: string, icon: Uint8Array): Promise<void> {
-  session.on('Fetch.requestPaused', ({ requestId, request }) => {
-    answer(folder, icon, new URL(request.url))
-      .then((page) => session.send('Fetch.fulfillRequest', { requestId, ...page }))
+export async function serveSandboxPages(
+  devtools: DevTools,
+  session: Session,
+  folder: string,
+  icon: Uint8Array,
+): Promise<void> {
+  const pinned = new PinnedFrames(devtools, session)
+  session.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
+    Promise.all([answer(folder, icon, new URL(request.url)), request.url === MOD_PAGE && pinned.pin(frameId)])
+      .then(([page]) => session.send('Fetch.fulfillRequest', { requestId, ...page }))
       .catch(() => {}) // the frame has gone
   })
   await session.send('Fetch.enable', {

@@ -1,0 +1,80 @@
+// The page in which one mod runs. It shows the view that the chat gives it first, and hands the mod its data.
+
+import { guardKeys } from './guard-keys'
+import { hideBrowserMenu } from './hide-browser-menu'
+import { sealPage } from './seal-page'
+import { appendScript, failureLine, type ViewMessage, writeView } from './write-view'
+
+const TEXT_MAX = 2000
+const NOTIFY_MAX = 500
+
+sealPage()
+
+const tell = (message: object) => parent.postMessage({ source: 'pelmoria-mod', ...message }, '*')
+const showFailure = failureLine('이 모드의 일부가 동작하지 않았어요: ')
+
+type Listener = (data: object) => void
+const listeners: Listener[] = []
+let data: object | null = null
+
+const deliver = (listener: Listener) => {
+  try {
+    if (data) listener(data)
+  } catch (error) {
+    showFailure(error instanceof Error ? error.message : String(error))
+  }
+}
+
+Object.defineProperty(globalThis, 'pelmoria', {
+  value: Object.freeze({
+    send: (text: unknown) => tell({ type: 'send', text: String(text).slice(0, TEXT_MAX) }),
+    open: (target: unknown) => tell({ type: 'open', target: String(target).slice(0, TEXT_MAX) }),
+    notify: (text: unknown) => tell({ type: 'notify', text: String(text).slice(0, NOTIFY_MAX) }),
+    onData(listener: Listener) {
+      if (typeof listener !== 'function') return
+      listeners.push(listener)
+      deliver(listener)
+    },
+    get data() {
+      return data
+    },
+  }),
+})
+
+addEventListener('error', ({ message }) => showFailure(message))
+
+// A link would move the frame, which ends the mod. The chat asks the person instead.
+addEventListener('click', (event) => {
+  const href = event.target instanceof Element ? event.target.closest('a')?.getAttribute('href') : undefined
+  if (typeof href !== 'string' || href.startsWith('#') || event.defaultPrevented) return
+  event.preventDefault()
+  tell({ type: 'open', target: href })
+})
+
+const render = (view: ViewMessage & { place?: unknown }) => {
+  const { place } = view
+  if (place === 'band' || place === 'chip' || place === 'toast')
+    document.documentElement.dataset.place = place
+  writeView(view, 'mod')
+  // Scripts of inserted markup stay dead; a copy of each comes to life.
+  for (const script of document.body.querySelectorAll('script')) {
+    script.replaceWith(Object.assign(document.createElement('script'), { text: script.textContent }))
+  }
+  appendScript(view.js)
+}
+
+let rendered = false
+addEventListener('message', ({ source, data: message }) => {
+  if (source !== parent) return
+  if (message?.type === 'pelmoria-mod:data') {
+    data = typeof message.data === 'object' && message.data !== null ? message.data : {}
+    for (const listener of [...listeners]) deliver(listener)
+  } else if (message?.type === 'pelmoria-mod:render' && !rendered) {
+    rendered = true
+    render(message)
+  }
+})
+
+guardKeys()
+hideBrowserMenu()
+tell({ type: 'ready' })

@@ -1,0 +1,67 @@
+// Closes the way out that a content policy leaves open: peer connections. They are taken from this page, and so is every
+// means to get a fresh page that would have them again. The mod's script can replace any global, so what runs after
+// `sealPage` uses only functions that were taken before.
+
+const FRAMES = 'iframe, frame, object, embed'
+/** These parse shadow roots out of markup, which `attachShadow` never sees. */
+const SHADOW_PARSERS = /HTMLUnsafe$|^(?:set|parse)HTML$|^write(?:ln)?$/
+
+const unbound = <Self, Args extends unknown[], Result>(
+  method: (this: Self, ...args: Args) => Result,
+): ((self: Self, ...args: Args) => Result) => Function.prototype.call.bind(method)
+
+const takeAway = (owner: object, names: RegExp) => {
+  for (const name of Object.getOwnPropertyNames(owner).filter((name) => names.test(name))) {
+    Object.defineProperty(owner, name, { value: undefined, writable: false, configurable: false })
+  }
+}
+
+/** A frame loads in a later task, so it is gone before its page runs. */
+const removeInnerFrames = () => {
+  const Observer = MutationObserver
+  const observe = unbound(Observer.prototype.observe)
+  const remove = unbound(Element.prototype.remove)
+  const attachShadow = unbound(Element.prototype.attachShadow)
+  const findInShadow = unbound<ShadowRoot, [string], Element | null>(DocumentFragment.prototype.querySelector)
+  const findInPage = unbound<Document, [string], Element | null>(Document.prototype.querySelector)
+  const everything = Object.assign(Object.create(null), { childList: true, subtree: true })
+
+  const guard = <Root extends Node>(root: Root, find: (root: Root, selector: string) => Element | null) => {
+    const sweep = () => {
+      for (let frame = find(root, FRAMES); frame; frame = find(root, FRAMES)) remove(frame)
+    }
+    observe(new Observer(sweep), root, everything)
+    return root
+  }
+
+  guard(document, findInPage)
+  Element.prototype.attachShadow = function (init) {
+    // The copy of a root would have no guard.
+    return guard(attachShadow(this, { ...init, clonable: false }), findInShadow)
+  }
+  for (const owner of [Element.prototype, ShadowRoot.prototype, Document.prototype, Document]) {
+    takeAway(owner, SHADOW_PARSERS)
+  }
+}
+
+interface TrustedTypes {
+  createPolicy(
+    name: string,
+    rules: Record<string, (text: string, type: string, sink: string) => string | null>,
+  ): void
+}
+
+/** The result of a "javascript:" address becomes a new page without any request. All other markup and script may pass. */
+const refuseScriptAddresses = () =>
+  (globalThis as { trustedTypes?: TrustedTypes }).trustedTypes?.createPolicy('default', {
+    createHTML: (text) => text,
+    createScriptURL: (text) => text,
+    createScript: (text, _type, sink) => (sink === 'Location href' ? null : text),
+  })
+
+/** Call it before the mod's code runs. */
+export const sealPage = () => {
+  takeAway(globalThis, /^(?:webkit|moz)?RTC/)
+  removeInnerFrames()
+  refuseScriptAddresses()
+}

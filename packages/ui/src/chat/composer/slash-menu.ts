@@ -1,0 +1,53 @@
+import type { ModCommand, Skill } from '@pelmoria/contract'
+import { UI } from '../../texts'
+import type { Completion } from './use-completion'
+
+const SKILL_MENU_MAX = 50
+
+/** What "/" offers. */
+export interface SlashLists {
+  skills: readonly Skill[]
+  /** The commands that the agent already knows, in lower case. */
+  knownCommands: readonly string[]
+  /** The commands of the mods that are on; the label is the mod's name. */
+  commands: readonly (ModCommand & { label: string })[]
+  /** Why there are no skills. */
+  skillsNote?: string
+  /** The person has begun a slash word. */
+  onSkillMenu?: () => void
+}
+
+/** What follows the "/" when the whole text is one slash word. */
+export const slashQuery = (text: string): string | undefined => /^\/(\S*)$/.exec(text)?.[1]
+
+/** Those whose name begins with the query come first. */
+export const matchSkills = (skills: readonly Skill[], query: string): Skill[] => {
+  const wanted = query.toLowerCase()
+  const begins = ({ name }: Skill) => name.toLowerCase().startsWith(wanted)
+  const holds = ({ name, description }: Skill) =>
+    [name, description].some((text) => text.toLowerCase().includes(wanted))
+  const offered = skills.filter(({ userInvocable }) => userInvocable)
+  return [...offered.filter(begins), ...offered.filter((skill) => !begins(skill) && holds(skill))]
+}
+
+export const skillMenuOf = (
+  query: string,
+  { skills, knownCommands, commands, skillsNote }: SlashLists,
+): Completion => {
+  const typed = query.toLowerCase()
+  const matches = commands.some(({ name }) => name === query) ? [] : matchSkills(skills, query)
+  const rows = matches.slice(0, SKILL_MENU_MAX).map(({ name, description }) => {
+    const lower = name.toLowerCase()
+    // Enter must still send "/compact" although a skill "compact-notes" or one about compacting is listed.
+    const meant = lower === typed || (lower.startsWith(typed) && !knownCommands.includes(typed))
+    return { id: name, name: `/${name}`, detail: description, text: `/${name} `, guess: !meant }
+  })
+  return { kind: 'skill', label: UI.skillMenu, rows, note: skillsNote }
+}
+
+/** The text of a typed mod command, followed by what was typed after its name. */
+export const modCommandText = (typed: string, commands: readonly ModCommand[]): string | undefined => {
+  const [, name, rest] = /^\/(\S+)\s*(.*)$/s.exec(typed.trim()) ?? []
+  const command = commands.find((one) => one.name === name)
+  return command && [command.text, rest].filter(Boolean).join('\n\n')
+}

@@ -1,0 +1,55 @@
+import type { EngineClient, EngineEventType, ModData, ModDataKind } from '@pelmoria/contract'
+import { followAnswer } from '../../client/follow-answer'
+
+const CHANGES: readonly EngineEventType[] = [
+  'turn.started',
+  'turn.ended',
+  'phase',
+  'mods.changed',
+  'turn.activity',
+]
+const TICKING: readonly ModDataKind[] = ['clock', 'git', 'usage']
+const RELOAD_MS = 300
+const MINUTE_MS = 60_000
+/** So that the engine's clock has surely reached the new minute. */
+const PAST_MINUTE_MS = 50
+
+/** Loads a mod's data now, after each burst of events and, for kinds that age, every minute. Gives the stop. */
+export const followModData = (
+  client: EngineClient,
+  { sessionKey, id, kinds }: { sessionKey: string; id: string; kinds: readonly ModDataKind[] },
+  onData: (data: ModData) => void,
+): (() => void) => {
+  let burst: ReturnType<typeof setTimeout> | undefined
+  let minute: ReturnType<typeof setTimeout> | undefined
+
+  const { reload, stop } = followAnswer(
+    client,
+    { ask: () => client.call('mods.data', { sessionKey, id }), changes: () => false },
+    ({ answer, problem }) => answer && problem === undefined && onData(answer.data),
+  )
+  const stopEvents = client.onEvent((event) => {
+    if (!CHANGES.includes(event.type) || !('sessionKey' in event) || event.sessionKey !== sessionKey) return
+    burst ??= setTimeout(() => {
+      burst = undefined
+      void reload()
+    }, RELOAD_MS)
+  })
+  const awaitMinute = () => {
+    minute = setTimeout(
+      () => {
+        void reload()
+        awaitMinute()
+      },
+      MINUTE_MS - (Date.now() % MINUTE_MS) + PAST_MINUTE_MS,
+    )
+  }
+  if (kinds.some((kind) => TICKING.includes(kind))) awaitMinute()
+
+  return () => {
+    stop()
+    stopEvents()
+    clearTimeout(burst)
+    clearTimeout(minute)
+  }
+}

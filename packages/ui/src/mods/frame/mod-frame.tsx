@@ -1,0 +1,123 @@
+import type { ModData, ModInfo, ModPlace } from '@pelmoria/contract'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { cardTheme } from '../../chat/cards/card-theme'
+import { sandboxUrl } from '../../chat/cards/sandbox-url'
+import { useFrameMessages } from '../../chat/cards/use-frame-messages'
+import { draftKeyOf } from '../../chat/composer/draft-key'
+import { classes, tooltip } from '../../kit'
+import type { ModHost } from '../mod-host'
+import { placeOf } from '../placed'
+import { MOD_COPY } from '../texts'
+import { followModData } from './follow-mod-data'
+import { LinkQuestion } from './link-question'
+import { readModMessage } from './mod-message'
+import { notifyAllowed } from './notify-spacing'
+
+/** No same origin, forms, pop-ups or top navigation. */
+const MOD_FRAME_SANDBOX = 'allow-scripts'
+
+const FRAME_CLASS: Record<ModPlace, string> = {
+  tab: 'min-h-0 w-full flex-1',
+  band: 'h-8 w-full',
+  chip: 'h-7 w-40 rounded-full',
+  toast: 'pointer-events-none invisible absolute size-0',
+  command: 'hidden',
+}
+
+type Props = ModHost & {
+  /** In state "on". */
+  mod: ModInfo
+  onNotify?: (text: string) => void
+}
+
+/** Runs one mod in a frame that reaches nothing, and keeps it supplied with its data. */
+export const ModFrame = (props: Props) => {
+  const { client, sessionKey, mod } = props
+  const [data, setData] = useState<{ of: string; record: ModData }>()
+  // Each load of the list brings new objects, so the kinds are compared by content.
+  const source = [sessionKey, mod.id, ...mod.data].join('\n')
+  const follow = useEffectEvent((from: typeof client, of: string) =>
+    followModData(from, { sessionKey, id: mod.id, kinds: mod.data }, (record) => setData({ of, record })),
+  )
+  useEffect(() => follow(client, source), [client, source])
+
+  // The page takes one view only. The design tokens change it without touching `updatedAt`.
+  const view = [source, mod.updatedAt, mod.place, mod.html, mod.css, mod.js]
+  const [shown, setShown] = useState({ view, count: 0 })
+  if (view.some((part, index) => part !== shown.view[index])) setShown({ view, count: shown.count + 1 })
+
+  return <RunningMod key={shown.count} {...props} data={data?.of === source ? data.record : undefined} />
+}
+
+/** The life of one frame element. */
+const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }) => {
+  const frame = useRef<HTMLIFrameElement>(null)
+  const [background, setBackground] = useState<string>()
+  const [link, setLink] = useState<string>()
+  const [loads, setLoads] = useState(0)
+  const place = placeOf(mod)
+  const ready = background !== undefined
+
+  useEffect(() => {
+    if (ready && data) frame.current?.contentWindow?.postMessage({ type: 'pelmoria-mod:data', data }, '*')
+  }, [ready, data])
+
+  useFrameMessages(frame, (sent) => {
+    const message = readModMessage(sent)
+    if (message?.type === 'ready') {
+      const { html, css = '', js = '' } = mod
+      const theme = cardTheme()
+      frame.current?.contentWindow?.postMessage(
+        { type: 'pelmoria-mod:render', html, css, js, theme, place },
+        '*',
+      )
+      setBackground(theme['--bg'])
+    } else if (place === 'toast') {
+      if (message?.type === 'notify' && notifyAllowed(draftKeyOf(host.client, host.sessionKey), mod.id))
+        onNotify?.(message.text)
+    } else if (message?.type === 'send') {
+      host.onSend?.(message.text)
+    } else if (message?.type === 'open') {
+      const { target } = message
+      if (target.kind === 'doc') host.onOpenDoc?.(target.name)
+      else if (host.onOpenUrl) setLink((asked) => asked ?? target.url)
+    }
+  })
+
+  const answerLink = (open: boolean) => {
+    if (open && link) host.onOpenUrl?.(link)
+    setLink(undefined)
+  }
+
+  // A second load means that the mod has moved its frame to another page, which must get no data.
+  if (loads > 1) {
+    return (
+      <p
+        {...tooltip(MOD_COPY.stopped)}
+        className={classes(
+          'content-center truncate px-3 text-center text-xs text-muted-foreground',
+          FRAME_CLASS[place],
+        )}
+      >
+        {MOD_COPY.stopped}
+      </p>
+    )
+  }
+  return (
+    <>
+      {link && <LinkQuestion url={link} place={place} onAnswer={answerLink} />}
+      <iframe
+        ref={frame}
+        src={sandboxUrl(location, 'mod-sandbox')}
+        title={MOD_COPY.frame(mod.name)}
+        sandbox={MOD_FRAME_SANDBOX}
+        referrerPolicy="no-referrer"
+        inert={place === 'toast'}
+        onLoad={() => setLoads((count) => count + 1)}
+        className={classes('block', FRAME_CLASS[place])}
+        // The mod keeps the colours that it began with, also when the page around it turns dark.
+        style={{ background }}
+      />
+    </>
+  )
+}

@@ -1,0 +1,14 @@
+import type { EngineClient } from '@pelmoria/contract'
+
+/** The conversation in which mods run, and what it does on their request. A request without a callback is dropped. */
+export interface ModHost {
+  client: EngineClient
+  sessionKey: string
+  /** Puts the text into the composer. */
+  onSend?: (text: string) => void
+  onOpenDoc?: (name: string) => void
+  /** Called once the person has confirmed the link. */
+  onOpenUrl?: (url: string) => void
+}
+
+export const openInNewWindow = (url: string): void => void window.open(url, '_blank', 'noopener,noreferrer')

@@ -1,0 +1,51 @@
+import type { ModDataKind, ModPlace, ModSource } from '@pelmoria/contract'
+
+export const MOD_COPY = {
+  tab: '모드',
+  asking: '켤까요?',
+  ask: (name: string) => `'${name}' 모드를 켤까요?`,
+  askChanged: (name: string) => `'${name}' 모드가 바뀌었어요. 다시 켤까요?`,
+  changedNote:
+    '켠 뒤로 이 모드의 파일(mod.json·view)이 바뀌었어요. 팀원이 고쳤을 수 있어요. 내용을 확인하고 켜 주세요.',
+  commandPuts: (name: string) => `입력창에서 /${name} 하면 아래 글이 입력창에 들어가요(보내기는 직접 눌러요)`,
+  commandText: '명령이 넣는 글',
+  receives: '이 모드가 받는 데이터',
+  receivesNone: '받는 데이터 없음',
+  on: '켜기',
+  off: '끄기',
+  stateOn: '켜짐',
+  stateOff: '꺼 둠',
+  invalid: '불러오지 못함',
+  allOff: '설정 › 모드에서 모든 모드를 꺼 두었어요.',
+  toastFrom: (name: string) => `모드 '${name}' 알림`,
+  note: '모드는 격리된 화면에서만 돌아요. 네트워크·저장소·앱에는 손댈 수 없고, 메시지 본문·승인 내용·터미널 출력은 받지 않아요. 켜짐 상태는 PC에 저장돼요.',
+  empty:
+    '아직 모드가 없어요. 대화에서 "테스트 결과를 오른쪽에 계속 띄워 줘"처럼 말하면 AI가 .pelmoria/mods에 모드를 만들어요.',
+  frame: (name: string) => `모드: ${name}`,
+  stopped: '화면을 옮기려고 해서 모드를 멈췄어요',
+  openAsk: '이 모드가 링크를 열려고 해요: ',
+  openYes: '열기',
+  openNo: '취소',
+  failed: '모드를 바꾸지 못했어요',
+  source: {
+    project: '프로젝트 모드(팀과 같이 씀)',
+    personal: '내 모드(이 PC)',
+  } satisfies Record<ModSource, string>,
+  place: {
+    tab: '레일 탭',
+    band: '대화 위 띠',
+    chip: '입력창 옆 칩',
+    toast: '알림',
+    command: '명령',
+  } satisfies Record<ModPlace, string>,
+  data: {
+    conversation: '대화 제목과 일하는 중/쉬는 중',
+    turns: '턴 시작·끝, 걸린 시간, 쓴 도구 이름(입력값 제외)',
+    files: '이 대화가 만들거나 고친 파일 목록',
+    checks: '검사 결과(통과·실패·요약 줄)',
+    git: 'git 브랜치, 앞섬·뒤처짐 수, 고친 파일 수(파일 이름 제외)',
+    usage: '이 대화 계정의 사용량(%)',
+    clock: '분 단위 시각',
+    'project-file': '프로젝트 파일 하나의 내용(바뀌면 다시 읽음)',
+  } satisfies Record<ModDataKind, string>,
+} as const

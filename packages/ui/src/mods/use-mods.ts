@@ -1,0 +1,33 @@
+import type { EngineClient, EngineEventType, ModInfo } from '@pelmoria/contract'
+import { useState } from 'react'
+import { useAnswer } from '../client/use-answer'
+
+const CHANGES: readonly EngineEventType[] = ['mods.changed', 'designSystem.changed', 'turn.ended']
+
+export interface ModList {
+  mods: readonly ModInfo[]
+  /** The latest load succeeded. */
+  available: boolean
+  allOff: boolean
+  reload(): void
+  /** Shows this list until the next load. */
+  set(mods: ModInfo[]): void
+}
+
+/** The mods of a conversation, kept current. */
+export const useMods = (client: EngineClient, sessionKey: string | null): ModList => {
+  const { answer, problem, reload } = useAnswer(
+    client,
+    'mods.list',
+    sessionKey === null ? null : { sessionKey },
+    (event) => CHANGES.includes(event.type) && 'sessionKey' in event && event.sessionKey === sessionKey,
+  )
+  const [given, setGiven] = useState<{ over: typeof answer; mods: ModInfo[] }>()
+  return {
+    mods: (given?.over === answer ? given?.mods : answer?.mods) ?? [],
+    available: answer !== undefined && problem === undefined,
+    allOff: answer?.allOff === true,
+    reload,
+    set: (mods) => setGiven({ over: answer, mods }),
+  }
+}
