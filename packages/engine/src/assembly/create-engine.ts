@@ -196,6 +196,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     userConfigDir: world.userConfigDir,
     gitState: checks.gitState,
     usageOf: accounts.usageOf,
+    watchDesignSystem: design.watchDesignSystem,
   })
   const skills = skillsArea({
     sessions,

@@ -1,6 +1,7 @@
 import path from 'node:path'
 import type { MethodParams, ModData, ModGroup, ModInfo, ModSettings, ModSource } from '@pelmoria/contract'
 import type { Core } from '../core'
+import { readTokens } from '../design'
 import { FolderBoards } from '../folder-boards'
 import { folderExists, type ProjectStore } from '../projects'
 import type { Conversation, SessionManager } from '../sessions'
@@ -22,6 +23,8 @@ export interface ModServiceDeps extends Pick<Core, 'settings' | 'clock' | 'emit'
   sessions: Pick<SessionManager, 'sessions'>
   reserved: ReservedCommands
   sources: ModDataSources
+  /** A change of the design tokens changes the views. */
+  watchDesignSystem(sessionKey: string, cwd: string): void
 }
 
 /** The mods of this PC and their approvals. Every call reads the folders afresh. */
@@ -54,6 +57,7 @@ export class ModService {
     const { key, cwd } = conversation
     this.projectBoards.watch(key, cwd)
     this.personalBoards.watch(key, this.deps.home)
+    this.deps.watchDesignSystem(key, cwd)
     return this.listWithViews(cwd, conversation)
   }
 
@@ -115,7 +119,7 @@ export class ModService {
   }
 
   private listWithViews(cwd: string, conversation?: Conversation): ModInfo[] {
-    return listMods({ ...this.context(cwd, conversation) })
+    return listMods({ ...this.context(cwd, conversation), tokens: readTokens(cwd) ?? undefined })
   }
 
   private context(cwd: string, conversation?: Conversation): ModContext {

@@ -236,6 +236,17 @@ test('a conversation hears of a mod’s project file, of a new mod, and of an ed
   await heard((text) => ({ '.pelmoria/mods/b/view.js': text }))
 })
 
+test('a view gets the design tokens, whose change asks for no new approval', async () => {
+  const { cwd, find, trust } = await start()
+  writeMod(cwd, 'a', {}, '<link href="tokens.css">')
+  await trust('project:a')
+  writeFiles(cwd, { '.pelmoria/design-system/tokens.css': 'b{}' })
+  expect(await find('project:a')).toMatchObject({
+    state: 'on',
+    html: '<style data-pelmoria-tokens>b{}</style>',
+  })
+})
+
 test('the example of the plug-in’s skill loads', async () => {
   const { cwd, trust } = await start()
   writeFiles(cwd, skillExample())
