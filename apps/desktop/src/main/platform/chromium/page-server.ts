@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import path from 'node:path'
+import { MOD_PAGE, MOD_PAGE_HEADERS } from './mod-page'
 
 const contentTypes: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
@@ -93,7 +94,8 @@ async function answer(
   if (!file) return end(response, 404)
   const stored = await readFile(file) // a missing file throws and becomes 404
   const body = connectOrigin && file.endsWith('.html') ? allowing(stored, connectOrigin) : stored
-  end(response, 200, headers(contentTypes[path.extname(file).toLowerCase()], body.length), body)
+  const head = headers(contentTypes[path.extname(file).toLowerCase()], body.length)
+  end(response, 200, { ...head, ...(pathname === MOD_PAGE && MOD_PAGE_HEADERS) }, body)
 }
 
 function allowing(page: Buffer, origin: string): Buffer {

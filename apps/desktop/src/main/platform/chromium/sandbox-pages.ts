@@ -1,20 +1,19 @@
 import { readFile } from 'node:fs/promises'
 import type { DevTools, Session } from './devtools'
+import { MOD_PAGE, MOD_PAGE_HEADERS } from './mod-page'
 import { NOTICE_ORIGIN, noticePage } from './notice-page'
 import { fileOf } from './page-server'
 import { PinnedFrames } from './pinned-frames'
 
 /** Exists only in our windows: nobody is asked for it on the network. */
 const ORIGIN = 'https://sandbox.pelmoria.internal'
-/** A mod gets data that must not leave the PC, and an address could carry it out. */
-const MOD_PAGE = `${ORIGIN}/mod-sandbox.html`
 
-const headers = Object.entries({
+const HEADERS = {
   'content-type': 'text/html; charset=utf-8',
   // Without these two the frame stays empty within our isolated pages.
   'cross-origin-embedder-policy': 'credentialless',
   'cross-origin-resource-policy': 'cross-origin',
-}).map(([name, value]) => ({ name, value }))
+}
 
 /**
  * Gives a window the pages for its sandboxed frames. They run scripts that no page of the application may, and so must
@@ -28,7 +27,10 @@ export async function serveSandboxPages(
 ): Promise<void> {
   const pinned = new PinnedFrames(devtools, session)
   session.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
-    Promise.all([answer(folder, icon, new URL(request.url)), request.url === MOD_PAGE && pinned.pin(frameId)])
+    Promise.all([
+      answer(folder, icon, new URL(request.url)),
+      request.url === ORIGIN + MOD_PAGE && pinned.pin(frameId),
+    ])
       .then(([page]) => session.send('Fetch.fulfillRequest', { requestId, ...page }))
       .catch(() => {}) // the frame has gone
   })
@@ -40,7 +42,9 @@ export async function serveSandboxPages(
 async function answer(folder: string, icon: Uint8Array, { origin, pathname }: URL) {
   const page = origin === NOTICE_ORIGIN ? Buffer.from(noticePage(icon)) : await readPage(folder, pathname)
   if (!page) return { responseCode: 404 }
-  return { responseCode: 200, responseHeaders: headers, body: page.toString('base64') }
+  const headers = { ...HEADERS, ...(pathname === MOD_PAGE && MOD_PAGE_HEADERS) }
+  const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }))
+  return { responseCode: 200, responseHeaders, body: page.toString('base64') }
 }
 
 async function readPage(folder: string, pathname: string): Promise<Buffer | undefined> {
