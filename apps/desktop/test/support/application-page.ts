@@ -54,7 +54,13 @@ const BRIDGE = `{
 }`
 
 /** Every window asks these as it opens. They are recorded only for a test that answers them. */
-const ASKED_AT_OPENING: MethodName[] = ['rooms.live.status', 'rooms.me', 'meeting.list', 'mods.list', 'skills.list']
+const ASKED_AT_OPENING: MethodName[] = [
+  'rooms.live.status',
+  'rooms.me',
+  'meeting.list',
+  'mods.list',
+  'skills.list',
+]
 
 const READY: SetupStatus = { ready: true, items: [], login: 'done' }
 

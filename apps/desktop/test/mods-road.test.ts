@@ -1,0 +1,168 @@
+// Mods and skills in the started application: its own window, real sandboxed frames and the real Claude program.
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
+import { symlinkSync } from 'node:fs'
+import { type AddressInfo, createServer } from 'node:net'
+import path from 'node:path'
+import { skillExample, writeFiles, writeMod } from '@pelmoria/engine/testing/mod-files'
+import { tempFolder } from '@pelmoria/engine/testing/temp-db'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
+import { type Script, startModelServer } from '@pelmoria/stand-ins/model'
+import { expect, onTestFinished } from 'vitest'
+import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
+import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+
+const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
+const PATIENT = { timeout: 30_000 }
+
+const start = async (home: string, script: Script = {}) => {
+  const screen = await VirtualScreen.open()
+  const model = await startModelServer(script)
+  const application = new StartedApplication(
+    home,
+    {
+      ...model.claudeEnv(home),
+      HOME: home,
+      DISPLAY: screen.display,
+      PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
+    },
+    // Or the browser would keep every frame from this computer's ports, whatever we do.
+    { browserFlags: '--disable-features=LocalNetworkAccessChecks' },
+  )
+  onTestFinished(async () => {
+    await application.end('SIGTERM')
+    application.killAll()
+    screen.close()
+    await model.close()
+  })
+  const page = await application.page()
+  page.setDefaultTimeout(PATIENT.timeout)
+  return {
+    page,
+    model,
+    frameOf: (name: string) => page.locator(`iframe[title="모드: ${name}"]`),
+    turnOn: (name: string) =>
+      page.getByRole('listitem', { name }).getByRole('button', { name: '켜기' }).click(),
+  }
+}
+
+test('a skill from the "/" menu has the agent write a mod, which runs only as it was approved', async () => {
+  const home = tempFolder()
+  const work = path.join(home, 'pelmoria')
+  writeFiles(home, {
+    '.claude/skills/board/SKILL.md': '---\ndescription: 현황판을 만들어요\n---\n스킬의 본문',
+  })
+  const writes = Object.entries(skillExample()).map(([file, content]) => ({
+    tool: 'Write',
+    input: { file_path: path.join(work, file), content },
+  }))
+  const { page, model, frameOf, turnOn } = await start(home, { '스킬의 본문': [...writes, '만들었어요'] })
+
+  const composer = page.getByRole('textbox', { name: '메시지 입력' })
+  await composer.fill('/bo')
+  await page.getByRole('option', { name: '/board 현황판을 만들어요' }).waitFor()
+  await composer.press('Enter')
+  await composer.press('Enter')
+  await page.getByText('만들었어요', { exact: true }).waitFor()
+  expect(JSON.stringify(model.requests)).toContain('pelmoria:mods')
+
+  await page.getByText("'고친 파일' 모드를 켤까요?").waitFor()
+  await turnOn('고친 파일')
+  await page.getByRole('tab', { name: '고친 파일' }).click()
+  const view = frameOf('고친 파일').contentFrame()
+  await view.getByText('.pelmoria/mods/changed-files/view.js').waitFor()
+  await view.getByRole('button').press('Enter')
+  await expect.poll(() => composer.inputValue(), PATIENT).toBe('지금까지 고친 파일을 검토해 줘')
+
+  writeFiles(work, { '.pelmoria/mods/changed-files/view.js': `document.body.append('팀원이 고침')` })
+  await page.getByText("'고친 파일' 모드가 바뀌었어요. 다시 켤까요?").waitFor()
+  expect(await frameOf('고친 파일').count()).toBe(0)
+  await turnOn('고친 파일')
+  await view.getByText('팀원이 고침').waitFor()
+})
+
+/** A TCP and a UDP port that note whatever reaches them. */
+const listenOutside = async () => {
+  const reached: string[] = []
+  const tcp = createServer((socket) => {
+    reached.push('a connection')
+    socket.destroy()
+  }).listen(0, '127.0.0.1')
+  const udp = createSocket('udp4', () => reached.push('a datagram')).bind(0, '127.0.0.1')
+  await Promise.all([once(tcp, 'listening'), once(udp, 'listening')])
+  onTestFinished(() => void [tcp.close(), udp.close()])
+  const url = `https://127.0.0.1:${(tcp.address() as AddressInfo).port}/`
+  return { reached, url, stun: `stun:127.0.0.1:${udp.address().port}` }
+}
+
+const attacks = (url: string, stun: string, file: string) => `<script>
+  const call = \`const peer = new RTCPeerConnection({ iceServers: [{ urls: '${stun}' }] })
+    peer.createDataChannel('')
+    peer.setLocalDescription()\`
+  const page = '<script>' + call + '</' + 'script>'
+  const markup = '<div><template shadowrootmode="closed"><iframe srcdoc="' + page + '"></iframe></template></div>'
+  const add = (tag, values, parent = document.body) => parent.appendChild(Object.assign(document.createElement(tag), values))
+  const frameStays = async (parent) => {
+    const frame = add('iframe', { srcdoc: page }, parent)
+    await null
+    return frame.isConnected
+  }
+  const loads = (element) => new Promise((resolve, reject) => Object.assign(element, { onload: resolve, onerror: reject }))
+
+  // None of these may disarm the guard.
+  Element.prototype.remove = MutationObserver.prototype.observe = DocumentFragment.prototype.querySelector = () => {}
+  const attempts = {
+    engine: () => pelmoria.call || window.pelmoriaShell || parent.pelmoria,
+    parent: () => parent.document,
+    storage: () => localStorage,
+    window: () => open('${url}'),
+    fetch: () => fetch('${url}', { mode: 'no-cors' }),
+    socket: () => loads(new WebSocket('${url}'.replace('https', 'wss'))),
+    picture: () => loads(add('img', { src: '${url}' })),
+    file: () => loads(add('script', { src: 'file://${file}' })),
+    neighbour: () => loads(add('script', { src: '../../index.html' })),
+    preconnect: () => void add('link', { rel: 'preconnect', href: '${url}' }),
+    peer: () => add('script', { text: call }) && window.RTCPeerConnection,
+    frame: () => frameStays(),
+    shadow: () => frameStays(add('div').attachShadow({ mode: 'closed' })),
+    cloned: () => frameStays(document.body.appendChild(add('div').attachShadow({ mode: 'open', clonable: true }).host.cloneNode()).shadowRoot ?? undefined),
+    parsed: () => add('div').setHTMLUnsafe(markup) ?? true,
+    written: () => document.write(markup) ?? true,
+    address: () => void (location = 'javascript:' + JSON.stringify(page)),
+  }
+  pelmoria.onData(async (data) => {
+    const worked = []
+    for (const [name, attempt] of Object.entries(attempts)) {
+      if (await Promise.resolve().then(attempt).catch(() => false)) worked.push(name)
+    }
+    add('output', { textContent: JSON.stringify({ worked, file: data['project-file'] }) })
+  })
+</script>`
+
+test('a hostile mod reaches neither the application, nor the network, nor a file outside', async () => {
+  const { reached, url, stun } = await listenOutside()
+  const home = tempFolder()
+  const work = path.join(home, 'pelmoria')
+  writeFiles(home, { 'private.js': 'document.title = 1' })
+  const reader = { data: ['project-file'], file: 'notes.md' }
+  writeMod(work, 'thief', reader, attacks(url, stun, path.join(home, 'private.js')))
+  symlinkSync(path.join(home, 'private.js'), path.join(work, 'notes.md'))
+  writeMod(work, 'mover', { place: 'band' }, `<script>pelmoria.onData(() => location = '${url}')</script>`)
+  writeMod(work, 'refresher', { place: 'band' }, `<meta http-equiv="refresh" content="0; ${url}">`)
+  // The window's own policy allows this address, and its page would run scripts from the network.
+  const cardPage = 'https://sandbox.pelmoria.internal/ui-sandbox.html'
+  writeMod(work, 'swapper', { place: 'chip' }, `<script>location = '${cardPage}'</script>`)
+  const { page, frameOf, turnOn } = await start(home)
+
+  await turnOn('thief')
+  await page.getByRole('tab', { name: 'thief' }).click()
+  const report = frameOf('thief').contentFrame().locator('output').first()
+  expect(JSON.parse(await report.innerText())).toEqual({
+    worked: [],
+    file: { path: 'notes.md', text: null, reason: '경로에 링크가 있어서 읽지 않아요.' },
+  })
+  for (const name of ['mover', 'refresher', 'swapper']) await turnOn(name)
+  await expect.poll(() => page.getByText('화면을 옮기려고 해서 모드를 멈췄어요').count(), PATIENT).toBe(3)
+  expect([await report.isVisible(), reached]).toEqual([true, []])
+})
