@@ -168,6 +168,7 @@ const ChatWithRail = ({
           client,
           sessionKey: key,
           onSend: followUp,
+          onOpenDoc: docs.openDoc,
           onOpenUrl: (url) => openLink?.(url) || openInNewWindow(url),
         }
 
