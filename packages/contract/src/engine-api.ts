@@ -32,8 +32,8 @@ import type {
   SessionEvents,
   SessionMethods,
 } from './sessions/api'
-import type { TaxEvents, TaxMethods } from './tax/api'
 import type { SkillMethods } from './skills/api'
+import type { TaxEvents, TaxMethods } from './tax/api'
 import type { TerminalEvents, TerminalMethods } from './terminal/api'
 import type { ToolServerEvents, ToolServerMethods } from './tool-servers/api'
 import type { VaultEvents, VaultMethods, VaultStoreMethods } from './vault/api'
@@ -77,8 +77,8 @@ export interface EngineMethods
     SessionControlMethods,
     SessionMethods,
     SetupMethods,
-    TaxMethods,
     SkillMethods,
+    TaxMethods,
     TerminalMethods,
     ToolServerMethods,
     VaultStoreMethods,
