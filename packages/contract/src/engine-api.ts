@@ -33,6 +33,7 @@ import type {
   SessionMethods,
 } from './sessions/api'
 import type { SkillMethods } from './skills/api'
+import type { SlidesEvents, SlidesMethods } from './slides/api'
 import type { TaxEvents, TaxMethods } from './tax/api'
 import type { TerminalEvents, TerminalMethods } from './terminal/api'
 import type { ToolServerEvents, ToolServerMethods } from './tool-servers/api'
@@ -79,6 +80,7 @@ export interface EngineMethods
     SetupMethods,
     SkillMethods,
     TaxMethods,
+    SlidesMethods,
     TerminalMethods,
     ToolServerMethods,
     VaultStoreMethods,
@@ -104,6 +106,7 @@ export interface EngineEvents
     RoomEvents,
     SessionEvents,
     TaxEvents,
+    SlidesEvents,
     TerminalEvents,
     ToolServerEvents,
     VaultEvents,

@@ -26,6 +26,7 @@ import { remoteWorkArea } from '../remote-work/area'
 import { roomsArea } from '../rooms/area'
 import type { SessionManager } from '../sessions'
 import { skillsArea } from '../skills/area'
+import { slidesArea } from '../slides/area'
 import { taxArea } from '../tax/area'
 import { terminalArea } from '../terminal/area'
 import { vaultArea } from '../vault/area'
@@ -176,6 +177,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   })
   const devServers = devServersArea()
   const design = designArea(core, { sessions })
+  const slides = slidesArea()
   const terminal = terminalArea(core, { sessions, spawnPty: world.spawnPty })
   const workFiles = workFilesArea(core, { sessions })
   const checks = checksArea(core, {
@@ -249,6 +251,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     rooms,
     meetings,
     devServers,
+    slides,
     design,
     terminal,
     workFiles,

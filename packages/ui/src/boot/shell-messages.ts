@@ -1,16 +1,4 @@
-import { isRecord, type NoticeTarget } from '@pelmoria/contract'
-
-/** Where a presentation stands, as its windows tell each other. */
-export interface SlideGo {
-  sessionKey: string
-  deck: string
-  /** -1 asks the receiver for its own place instead of moving it. */
-  index: number
-  /** The build step within the slide. */
-  step: number
-  /** The presentation is over. */
-  end?: true
-}
+import { isRecord, type NoticeTarget, type SlideGo } from '@pelmoria/contract'
 
 const isWhole = (value: unknown, least: number): value is number =>
   typeof value === 'number' && Number.isInteger(value) && value >= least

@@ -1,0 +1,4 @@
+export * from './api'
+export * from './deck'
+export * from './slide-go'
+export * from './slide-op'

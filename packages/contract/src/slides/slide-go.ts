@@ -1,0 +1,26 @@
+import { fields } from '../common'
+import { isSessionKey } from '../shell/panels'
+import { CANVAS_DECK_NAME, MAX_BUILD_STEPS, MAX_SLIDES } from './deck'
+
+/** Where a presentation stands, as its windows tell each other. */
+export interface SlideGo {
+  sessionKey: string
+  deck: string
+  /** Among the shown slides. -1 asks the receiver for its own place instead of moving it. */
+  index: number
+  /** The build step within the slide. */
+  step: number
+  /** The presentation is over. */
+  end?: true
+}
+
+const isWholeIn = (value: unknown, least: number, most: number): value is number =>
+  typeof value === 'number' && Number.isInteger(value) && value >= least && value <= most
+
+/** The message as the shell passes it on to the other windows, or null. */
+export const slideGoOf = (value: unknown): SlideGo | null => {
+  const { sessionKey, deck, index, step, end } = fields(value)
+  if (!isSessionKey(sessionKey) || typeof deck !== 'string' || !CANVAS_DECK_NAME.test(deck)) return null
+  if (!isWholeIn(index, -1, MAX_SLIDES - 1) || !isWholeIn(step, 0, MAX_BUILD_STEPS)) return null
+  return { sessionKey, deck, index, step, ...(end === true && { end }) }
+}
