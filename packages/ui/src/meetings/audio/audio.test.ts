@@ -51,7 +51,8 @@ test.each([
     () => 'sent',
     () => 'failed',
   )
-  await vi.runAllTimersAsync()
+  // Not all timers: an endless one that an earlier test file left may have joined the fake clock.
+  await vi.advanceTimersByTimeAsync(310_000)
   expect([await sending, tries.slice(-4)]).toEqual([outcome, lastTries])
 })
 
