@@ -25,5 +25,6 @@ export const linkOnTheWay = (base: string, target: string): boolean => {
 /** `dir` when it exists, else its parent, else `cwd`. */
 export const nearest = (cwd: string, dir: string): string => [dir, path.dirname(dir)].find(existsSync) ?? cwd
 
-/** Natural order: 2.md comes before 10.md. */
-export const byName = (a: string, b: string): number => a.localeCompare(b, 'en', { numeric: true })
+/** Natural order: 2.md comes before 10.md. Plain comparison settles a tie, as between 01.md and 1.md. */
+export const byName = (a: string, b: string): number =>
+  a.localeCompare(b, 'en', { numeric: true }) || Number(a > b) - Number(a < b)

@@ -41,6 +41,10 @@ export const commentsOf = (raw: string, tree = sourceTreeOrEmpty(raw)): FrameCom
     region ? { id, text, ts, region } : { id, text, ts, at },
   )
 
+/** Parses only a page that can have any. */
+export const commentCount = (raw: string): number =>
+  raw.includes(COMMENT_MARKER) ? commentsOf(raw).length : 0
+
 /** Looser than `storedComment`, so that damaged and duplicate comments go too. */
 export const commentRemovals = ({ comments }: SourceTree): Splice[] =>
   comments

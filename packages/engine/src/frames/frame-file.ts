@@ -16,6 +16,9 @@ export interface FrameFile {
 
 const isFrameName = (name: string): boolean => /\.html?$/i.test(name) && !name.startsWith('.')
 
+/** Whether the name is a frame's, and cannot lead out of its folder. */
+export const isPlainFrameName = (name: string): boolean => isFrameName(name) && !/[/\\]|\.\./.test(name)
+
 /** A folder's entries in natural order. */
 export const sortedNames = (dir: string): string[] => {
   try {
@@ -28,9 +31,20 @@ export const sortedNames = (dir: string): string[] => {
 /** The entries that are named like frames, in frame order. */
 export const frameNames = (dir: string): string[] => sortedNames(dir).filter(isFrameName)
 
+/** As `frameNames`, without links and folders. */
+export const frameFiles = (dir: string): string[] => {
+  try {
+    return readdirSync(dir, { withFileTypes: true })
+      .flatMap((entry) => (entry.isFile() && isFrameName(entry.name) ? entry.name : []))
+      .sort(byName)
+  } catch {
+    return [] // as in `sortedNames`
+  }
+}
+
 /** A regular file directly in `dir`, or null. The caller has checked that no link leads to `dir`. */
 export const readFrameFile = (dir: string, name: string, maxBytes = MAX_FRAME_BYTES): FrameFile | null => {
-  if (!isFrameName(name) || /[/\\]|\.\./.test(name)) return null
+  if (!isPlainFrameName(name)) return null
   const found = readBytes(path.join(dir, name), maxBytes)
   return found ? { raw: found.bytes.toString(), mtime: found.updatedAt, lossy: !isUtf8(found.bytes) } : null
 }

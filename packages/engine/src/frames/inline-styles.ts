@@ -5,11 +5,20 @@ const MAX_THEMES_LENGTH = 512 * 1024
 const TOKENS_HREF = /^(?:\.\/|(?:\.\.\/){1,2}design-system\/)?tokens\.css$/i
 const THEME_HREF = /^(?:\.\/)?themes\/([\p{L}\p{N}_-]{1,40})\.css$/u
 
-/** Calls `replace` with the address of each `link` tag, in order; null keeps the tag. */
-export const replaceLinks = (html: string, replace: (href: string) => string | null): string =>
+const HREF = /([\s"']href\s*=\s*)(["'])(.*?)\2/i
+
+/** The canvas theme that a link's address names, or null. */
+export const themeNameOf = (href: string): string | null => THEME_HREF.exec(href)?.[1] ?? null
+
+/** Calls `replace` for each `link` tag, in order; null keeps the tag, and `withHref` gives it another address. */
+export const replaceLinks = (
+  html: string,
+  replace: (href: string, withHref: (href: string) => string) => string | null,
+): string =>
   html.replace(/<link\s[^<>]*>/gi, (tag) => {
-    const href = /[\s"']href\s*=\s*(["'])(.*?)\1/i.exec(tag)?.[2]
-    return (href === undefined ? null : replace(href)) ?? tag
+    const href = HREF.exec(tag)?.[3]
+    const withHref = (next: string) => tag.replace(HREF, (_, name, quote) => name + quote + next + quote)
+    return (href === undefined ? null : replace(href, withHref)) ?? tag
   })
 
 export const styleElement = (attribute: string, css: string): string =>
@@ -30,8 +39,8 @@ export const withThemes = (html: string, read: (name: string) => string | null):
   const inlined = new Set<string>()
   let length = 0
   return replaceLinks(html, (href) => {
-    const name = THEME_HREF.exec(href)?.[1]
-    if (name === undefined) return null
+    const name = themeNameOf(href)
+    if (name === null) return null
     if (inlined.has(name)) return ''
     const css = read(name)
     if (css === null || length + css.length > MAX_THEMES_LENGTH) return null

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { constants, copyFileSync, existsSync, linkSync, renameSync, unlinkSync } from 'node:fs'
+import { constants, copyFileSync, existsSync, linkSync, renameSync, unlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { errCode, isLink } from '../core'
 import { EDIT_COPY, ROLLBACK_COPY } from './texts'
@@ -39,6 +39,13 @@ export interface FileMove {
   to: string
 }
 
+/** A file on its way to a new name: its old name, and the tag of the renaming. */
+export const HIDDEN_NAME = /^\.(.+)\.([0-9a-f]{12})\.reorder$/s
+
+/** The new name of each old one. It exists while files take their new names, so that `recoverRenames` can go on. */
+export const planName = (tag: string): string => `.${tag}.reorder-plan`
+export const PLAN_NAME = /^\.[0-9a-f]{12}\.reorder-plan$/
+
 interface Rename extends FileMove {
   hidden: string
   /** Which of the three names the file has now. */
@@ -46,7 +53,7 @@ interface Rename extends FileMove {
 }
 
 /** Gives every file its old name back; the answer says which it could not. */
-const rollBack = (dir: string, renames: Rename[]): string[] => {
+const rollBack = (dir: string, renames: Rename[], plan: string): string[] => {
   const at = (name: string) => path.join(dir, name)
   const stuck: string[] = []
   const left: string[] = []
@@ -55,6 +62,7 @@ const rollBack = (dir: string, renames: Rename[]): string[] => {
     if (succeeds(() => renameSync(at(rename.to), at(rename.hidden)))) rename.now = 'hidden'
     else stuck.push(rename.to)
   }
+  succeeds(() => unlinkSync(plan))
   for (const { hidden, from } of latestFirst.filter(({ now }) => now === 'hidden')) {
     try {
       if (placeFile(at(hidden), at(from), true)) left.push(hidden)
@@ -88,7 +96,9 @@ export const renameInOrder = (
     throw new Error(EDIT_COPY.reorderTaken)
   }
 
+  if (moves.length === 0) return moves
   const tag = randomBytes(6).toString('hex')
+  const plan = at(planName(tag))
   const renames = moves.map(
     (move): Rename => ({ ...move, hidden: `.${move.from}.${tag}.reorder`, now: 'from' }),
   )
@@ -97,13 +107,16 @@ export const renameInOrder = (
       renameSync(at(rename.from), at(rename.hidden))
       rename.now = 'hidden'
     }
+    const newNames = Object.fromEntries(moves.map(({ from, to }) => [from, to]))
+    writeFileSync(plan, JSON.stringify(newNames), { flag: 'wx', flush: true })
     for (const rename of renames) {
       placeFile(at(rename.hidden), at(rename.to))
       rename.now = 'to'
     }
   } catch (cause) {
     const why = errCode(cause) === 'EEXIST' ? EDIT_COPY.reorderTaken : EDIT_COPY.reorderFailed
-    throw new Error([why, ...rollBack(dir, renames)].join(' · '), { cause })
+    throw new Error([why, ...rollBack(dir, renames, plan)].join(' · '), { cause })
   }
+  succeeds(() => unlinkSync(plan))
   return moves
 }
