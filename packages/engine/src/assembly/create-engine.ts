@@ -177,7 +177,13 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   })
   const devServers = devServersArea()
   const design = designArea(core, { sessions })
-  const slides = slidesArea()
+  const slides = slidesArea(core, {
+    sessions,
+    apps: apps.store,
+    attachments: attachments.store,
+    watchDesignSystem: design.watchDesignSystem,
+    slidesWatch: world.slidesWatch,
+  })
   const terminal = terminalArea(core, { sessions, spawnPty: world.spawnPty })
   const workFiles = workFilesArea(core, { sessions })
   const checks = checksArea(core, {
@@ -251,7 +257,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     rooms,
     meetings,
     devServers,
-    slides,
+    slides, // before the design area, which rewrites a "/design" message
     design,
     terminal,
     workFiles,
@@ -305,6 +311,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       network.stop,
       remote.stop,
       addedServers.stop,
+      slides.stop, // before the design area, whose watch it may start
       design.stop,
       providers.stop,
       claude.stop,

@@ -6,6 +6,7 @@ import { codexLaunch, type GeminiLaunch, geminiLaunch, type LaunchOutcome, ROOMY
 import type { EngineBrowser } from '../browser'
 import { type Clock, systemClock } from '../core'
 import type { EngineDesktop } from '../desktop'
+import type { WatchFolder } from '../folder-boards'
 import type { OAuthClient } from '../google'
 import { type Sites, sitesFrom } from '../harness'
 import type { MeetingWorld } from '../meeting'
@@ -66,6 +67,8 @@ export interface EngineWorld extends Replacements, MeetingWorld {
   cardKeys?: CardKeys
   /** Starts a program on a pseudo-terminal; without it there are no terminals. */
   spawnPty?: SpawnPty
+  /** Replaces the watch of a slides folder. */
+  slidesWatch?: WatchFolder
   /** The embedded browser; without it agents have no browser tools. */
   browser?: EngineBrowser
   /** Operates the person's other applications; without it agents have no desktop tools. */

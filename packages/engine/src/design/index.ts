@@ -1,1 +1,2 @@
+export { designBrief } from './design-command'
 export * from './design-folders'

@@ -1,33 +1,90 @@
 import type { SlidesMethods } from '@pelmoria/contract'
+import type { AppStore } from '../apps'
 import type { Area } from '../area'
-import type { Handlers } from '../core'
+import { type Core, type Handlers, SerialQueue } from '../core'
+import { designBrief } from '../design'
+import { FolderBoards, type WatchFolder } from '../folder-boards'
+import type { Conversation, SessionManager } from '../sessions'
+import { isOwn } from '../tool-servers'
+import { slidesDir } from './deck-paths'
+import type { SlidesDeps } from './methods'
 
-const notYet = (): never => {
-  throw new Error('슬라이드는 아직 쓸 수 없어요')
+interface SlidesAreaDeps extends Pick<SlidesDeps, 'attachments'> {
+  sessions: Pick<SessionManager, 'existing'>
+  apps: Pick<AppStore, 'installed'>
+  watchDesignSystem(sessionKey: string, cwd: string): void
+  slidesWatch?: WatchFolder
 }
 
-const methods: Handlers<SlidesMethods> = {
-  'slides.decks': notYet,
-  'slides.outline': notYet,
-  'slides.frames': notYet,
-  'slides.asset': notYet,
-  'slides.read': notYet,
-  'slides.edit': notYet,
-  'slides.batch': notYet,
-  'slides.undo': notYet,
-  'slides.redo': notYet,
-  'slides.slide': notYet,
-  'slides.reorder': notYet,
-  'slides.assets': notYet,
-  'slides.addAsset': notYet,
-  'slides.addUpload': notYet,
-  'slides.layouts': notYet,
-  'slides.create': notYet,
-  'slides.rename': notYet,
-  'slides.copy': notYet,
-  'slides.remove': notYet,
-  'slides.restoreDeck': notYet,
-  'slides.import': notYet,
-}
+type SlidesHandlers = Handlers<SlidesMethods>
 
-export const slidesArea = () => ({ methods: [methods] }) satisfies Area
+/** Slide decks: folders of HTML pages that the agent writes and the person edits. */
+export const slidesArea = (
+  { emit, clock, log }: Core,
+  { sessions, apps, attachments, watchDesignSystem, slidesWatch }: SlidesAreaDeps,
+) => {
+  const boards = new FolderBoards({
+    emit,
+    clock,
+    dirOf: slidesDir,
+    event: 'slides.changed',
+    recursive: true,
+    watch: slidesWatch,
+  })
+  const deps: SlidesDeps = {
+    log,
+    attachments,
+    cwdOf: (key) => sessions.existing(key).cwd,
+    watch: (key, cwd, { tokens }) => {
+      boards.watch(key, cwd)
+      if (tokens) watchDesignSystem(key, cwd)
+    },
+  }
+
+  let handlers: SlidesHandlers | undefined
+  const calls = new SerialQueue()
+  /** Loads the methods on first use. Calls take turns, so that a read never answers after a change that it missed. */
+  const inTurn = <Name extends keyof SlidesMethods>(name: Name) =>
+    ((params: never) =>
+      calls.run('slides', async () => {
+        handlers ??= (await import('./methods')).slidesMethods(deps)
+        return handlers[name](params)
+      })) as SlidesHandlers[Name]
+
+  const methods: SlidesHandlers = {
+    'slides.decks': inTurn('slides.decks'),
+    'slides.outline': inTurn('slides.outline'),
+    'slides.frames': inTurn('slides.frames'),
+    'slides.asset': inTurn('slides.asset'),
+    'slides.read': inTurn('slides.read'),
+    'slides.edit': inTurn('slides.edit'),
+    'slides.batch': inTurn('slides.batch'),
+    'slides.undo': inTurn('slides.undo'),
+    'slides.redo': inTurn('slides.redo'),
+    'slides.slide': inTurn('slides.slide'),
+    'slides.reorder': inTurn('slides.reorder'),
+    'slides.assets': inTurn('slides.assets'),
+    'slides.addAsset': inTurn('slides.addAsset'),
+    'slides.addUpload': inTurn('slides.addUpload'),
+    'slides.layouts': inTurn('slides.layouts'),
+    'slides.create': inTurn('slides.create'),
+    'slides.rename': inTurn('slides.rename'),
+    'slides.copy': inTurn('slides.copy'),
+    'slides.remove': inTurn('slides.remove'),
+    'slides.restoreDeck': inTurn('slides.restoreDeck'),
+    'slides.import': inTurn('slides.import'),
+  }
+
+  /** With every message, since the agent may write a deck before any page has asked for one. */
+  const forAi = (text: string, { key, kind, cwd }: Conversation): string => {
+    if (isOwn(kind) && apps.installed('slides') && designBrief(text) === null) boards.watch(key, cwd)
+    return text
+  }
+
+  return {
+    methods: [methods],
+    sessionHooks: { forAi, forgetConversation: (key) => boards.forget(key) },
+    // After the calls under way, which may still start a watch.
+    stop: () => calls.run('slides', () => boards.stop()),
+  } satisfies Area
+}

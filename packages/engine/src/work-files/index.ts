@@ -1,7 +1,7 @@
 export { appendDoc, listDocs, readDoc, saveDoc } from './docs'
 export { docName, fileName } from './file-name'
 export { FileWatches } from './file-watches'
-export { docsDir, liesInside, ownDir, readBytes, readText } from './read-text'
+export { docsDir, FILE_TICK_MS, liesInside, ownDir, readBytes, readText } from './read-text'
 export { replaceVersion, saveText } from './save-text'
 export type { SaveCopy } from './texts'
 export { listWork, saveWork, workDir } from './work'

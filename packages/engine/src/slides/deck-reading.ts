@@ -1,0 +1,107 @@
+import { createHash } from 'node:crypto'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import {
+  DECK_FILE,
+  DECK_NAME,
+  type DeckOutline,
+  type DeckRead,
+  type DeckView,
+  THEME_FILE,
+} from '@pelmoria/contract'
+import { byName, linkOnTheWay } from '../core'
+import {
+  commentCount,
+  type FrameFile,
+  frameNamed,
+  frameSize,
+  pictureReader,
+  readFrameFile,
+  sortedNames,
+} from '../frames'
+import { readDeckMeta } from './deck-meta'
+import { deckDir, isRealFolder, newestTime, slidesDir } from './deck-paths'
+import { type DeckPlace, folderDeck, liveDeck, liveDeckDir, slideFiles } from './deck-place'
+import { deckLayouts } from './layouts'
+
+const MAX_DECKS = 200
+const PREVIEWS_WITH_PICTURES = 24
+const MAX_PREVIEW_PICTURES_BYTES = 2 * 1024 * 1024
+
+const viewWithoutPreview = (cwd: string, name: string): DeckView => {
+  const dir = liveDeckDir(cwd, name)
+  const slides = slideFiles(dir)
+  return {
+    name,
+    ...readDeckMeta(cwd, name),
+    slides: slides.length,
+    first: null,
+    firstName: slides[0] ?? null,
+    updatedAt: newestTime(dir, [...slides, DECK_FILE, THEME_FILE]),
+  }
+}
+
+const withPreview = (cwd: string, view: DeckView, pictureBytes: number): DeckView => {
+  const dir = deckDir(cwd, view.name)
+  if (view.firstName === null || linkOnTheWay(cwd, dir)) return view
+  const place = folderDeck(cwd, view.name, pictureReader(cwd, pictureBytes, dir))
+  return { ...view, first: frameNamed(place, view.firstName)?.html ?? null }
+}
+
+/** The pictures of its first slide stay as written. */
+export const deckView = (cwd: string, deck: string): DeckView =>
+  withPreview(cwd, viewWithoutPreview(cwd, deck), 0)
+
+/** Newest first. Other work of the engine gets its turn between two decks. */
+export const listDecks = async (cwd: string, previews = true): Promise<DeckView[]> => {
+  const root = slidesDir(cwd)
+  const isDeck = (name: string) => DECK_NAME.test(name) && isRealFolder(cwd, deckDir(cwd, name))
+  const names = linkOnTheWay(cwd, root) ? [] : sortedNames(root).filter(isDeck)
+  const views: DeckView[] = []
+  for (const name of names.slice(0, MAX_DECKS)) {
+    await nextTurn()
+    if (isDeck(name)) views.push(viewWithoutPreview(cwd, name))
+  }
+  views.sort((a, b) => b.updatedAt - a.updatedAt || byName(a.name, b.name))
+  if (!previews) return views
+  for (const [index, view] of views.entries()) {
+    await nextTurn()
+    views[index] = withPreview(cwd, view, index < PREVIEWS_WITH_PICTURES ? MAX_PREVIEW_PICTURES_BYTES : 0)
+  }
+  return views
+}
+
+/** Reads the slides one by one, and lets other work of the engine go first. Unreadable ones are skipped. */
+export const mapSlides = async <Item>(
+  { cwd, dir }: DeckPlace,
+  names: Iterable<string>,
+  itemOf: (name: string, file: FrameFile) => Item,
+): Promise<Item[]> => {
+  const items: Item[] = []
+  for (const name of names) {
+    await nextTurn()
+    const file = linkOnTheWay(cwd, dir) ? null : readFrameFile(dir, name)
+    if (file) items.push(itemOf(name, file))
+  }
+  return items
+}
+
+export const readDeck = async (cwd: string, deck: string): Promise<DeckRead> => {
+  const place = liveDeck(cwd, deck)
+  const frames = await mapSlides(place, slideFiles(place.dir), place.frame)
+  return { ...place.meta, frames, theme: place.theme, layouts: deckLayouts(place) }
+}
+
+export const deckOutline = async (cwd: string, deck: string): Promise<DeckOutline> => {
+  const place = liveDeck(cwd, deck)
+  const slides = await mapSlides(place, slideFiles(place.dir), (name, { raw, mtime }) => {
+    const { hidden, transition } = frameSize(raw, true)
+    return { name, updatedAt: mtime, hidden, transition, comments: commentCount(raw) }
+  })
+  const styles = JSON.stringify([place.theme, place.tokens])
+  return {
+    ...place.meta,
+    themeKey: createHash('sha256').update(styles).digest('hex').slice(0, 16),
+    slides,
+    layouts: deckLayouts(place, false).map(({ name, label }) => ({ name, label })),
+  }
+}

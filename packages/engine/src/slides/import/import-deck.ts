@@ -1,0 +1,48 @@
+import { renameSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import path from 'node:path'
+import type { DeckImportResult } from '@pelmoria/contract'
+import { errorText } from '../../core'
+import { freeDeckName, isNameTaken, makeSlidesDir } from '../deck-lifecycle'
+import { randomTag } from '../deck-paths'
+import { deckSlug } from '../slide-names'
+import { IMPORT_COPY } from '../texts'
+import { buildDeck } from './build-deck'
+import { readCanvasSource, unchanged } from './canvas-source'
+import { ImportedOriginals } from './imported-originals'
+
+const CONFLICT: DeckImportResult = { deck: null, slides: 0, conflict: true }
+
+const failureText = (error: unknown): string =>
+  Object.values(IMPORT_COPY).find((text) => text === errorText(error)) ??
+  (isNameTaken(error) ? IMPORT_COPY.noName : IMPORT_COPY.failed)
+
+/**
+ * Turns a deck of the design canvas into a deck folder. The deck is whole before the first original moves,
+ * and everything is undone when the agent changes the canvas meanwhile.
+ */
+export const importDeck = async (cwd: string, canvasDeck: string): Promise<DeckImportResult> => {
+  const source = readCanvasSource(cwd, canvasDeck)
+  if (!source) return CONFLICT
+  const tag = randomTag()
+  const root = makeSlidesDir(cwd)
+  const originals = new ImportedOriginals(source, tag)
+  let dir = path.join(root, `.import-${tag}`)
+  let done = false
+  try {
+    await buildDeck(dir, source)
+    if (!unchanged(source)) return CONFLICT
+    const deck = freeDeckName(root, deckSlug(canvasDeck))
+    renameSync(dir, path.join(root, deck))
+    dir = path.join(root, deck)
+    done = originals.moveAside()
+    return done ? { deck, slides: source.pages.length } : CONFLICT
+  } catch (cause) {
+    throw new Error(failureText(cause), { cause })
+  } finally {
+    if (!done) {
+      originals.putBack()
+      await rm(dir, { recursive: true, force: true }).catch(() => {}) // the import's own outcome matters more
+    }
+  }
+}

@@ -1,0 +1,23 @@
+const numbered = (number: number, highest: number): string =>
+  `${String(number).padStart(Math.max(2, String(highest).length), '0')}.html`
+
+/** The names of a deck of so many slides: "01.html" and on, with three digits from 100 slides. */
+export const deckNames = (count: number): string[] =>
+  Array.from({ length: count }, (_, index) => numbered(index + 1, count))
+
+/** A name that is free among `current`, and sorts after every numbered one. */
+export const newSlideName = (current: readonly string[]): string => {
+  const numbers = current.map((name) => Number(/^(\d{1,15})\.html?$/i.exec(name)?.[1] ?? 0))
+  const next = Math.max(current.length, ...numbers) + 1
+  return numbered(next, next)
+}
+
+/** A deck folder's name for any text. An accent becomes a "-", and a text without Latin letters or digits "deck". */
+export const deckSlug = (text: string): string =>
+  text
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-/, '')
+    .slice(0, 40)
+    .replace(/-$/, '') || 'deck'
