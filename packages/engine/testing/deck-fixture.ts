@@ -1,0 +1,55 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import {
+  listedSlides,
+  type MethodParams,
+  type MethodResult,
+  SLIDES_DIR,
+  type SlideAction,
+  type SlidesMethods,
+  slideOpFor,
+} from '@pelmoria/contract'
+import type { EngineWorld } from '../src/assembly/engine-world'
+import { openEngine } from './open-engine'
+import { tempFolder } from './temp-db'
+
+export type Files = Record<string, string | Buffer>
+
+export const writeFiles = (dir: string, files: Files): void => {
+  mkdirSync(dir, { recursive: true })
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(dir, name)), { recursive: true })
+    writeFileSync(join(dir, name), content)
+  }
+}
+
+/** Every file below the folder with its text, by its relative path. */
+export const readFiles = (dir: string, prefix = ''): Record<string, string> =>
+  Object.assign(
+    {},
+    ...readdirSync(dir, { withFileTypes: true }).map((entry) => {
+      const [file, name] = [join(dir, entry.name), prefix + entry.name]
+      if (entry.isDirectory()) return readFiles(file, `${name}/`)
+      return { [name]: entry.isFile() ? readFileSync(file, 'utf8') : '(a link)' }
+    }),
+  )
+
+/** An engine whose assistant has the deck "q3" with these files. */
+export const openDeck = (files: Files | null, world: Partial<EngineWorld> = {}) => {
+  const data = tempFolder()
+  const engine = openEngine(data, world)
+  const sessionKey = 'zun:pc'
+  const cwd = join(data, 'assistant')
+  const root = join(cwd, SLIDES_DIR)
+  const dir = join(root, 'q3')
+  if (files) writeFiles(dir, files)
+
+  /** The params may be ones that the types would not let through. */
+  const call = <M extends keyof SlidesMethods>(method: M, params = {}): Promise<MethodResult<M>> =>
+    engine.call(method, { sessionKey, deck: 'q3', ...params } as MethodParams<M>)
+  const slides = async () => (await call('slides.outline')).slides
+  const act = async (action: SlideAction) =>
+    call('slides.slide', { op: slideOpFor(action, 'q3', await slides()) })
+  const listed = async () => listedSlides(await slides())
+  return { engine, data, sessionKey, cwd, root, dir, call, slides, listed, act, files: () => readFiles(dir) }
+}
