@@ -1,0 +1,7 @@
+export { Lru } from './lru'
+export { NearView, useNear } from './near-view'
+export { cachedPicture, fillPictures, pictureKey, pictureUrls, readPicture } from './pictures'
+export { readAllFrames, readFrames } from './read-frames'
+export { RETRY_MS, RemoteDeck } from './remote-deck'
+export { SlidePage, SlideThumbnail, StillSlide, slideHeight } from './slide-page'
+export { changesDecks, useHold, useRemoteDeck } from './use-remote-deck'

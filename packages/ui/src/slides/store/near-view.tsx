@@ -1,0 +1,37 @@
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+
+const NEAR_MARGIN = '400px'
+
+/** Whether the element that gets `ref` is near the visible part of the `data-near-root` around it. */
+export const useNear = <Box extends Element = HTMLDivElement>() => {
+  const ref = useRef<Box>(null)
+  const [near, setNear] = useState(typeof IntersectionObserver === 'undefined')
+  useEffect(() => {
+    if (!ref.current || typeof IntersectionObserver === 'undefined') return
+    const observer = new IntersectionObserver((entries) => setNear(entries.at(-1)?.isIntersecting ?? false), {
+      root: ref.current.closest('[data-near-root]'),
+      rootMargin: NEAR_MARGIN,
+    })
+    observer.observe(ref.current)
+    return () => observer.disconnect()
+  }, [])
+  return { ref, near }
+}
+
+type Props = {
+  /** What it answers runs when the place is no longer near. */
+  onNear?: () => (() => void) | undefined
+  children: ReactNode
+}
+
+/** Fills its parent, and has its content only while it is near the visible area. */
+export const NearView = ({ onNear, children }: Props) => {
+  const { ref, near } = useNear<HTMLSpanElement>()
+  const becameNear = useEffectEvent(() => onNear?.())
+  useEffect(() => (near ? becameNear() : undefined), [near])
+  return (
+    <span ref={ref} className="block size-full">
+      {near && children}
+    </span>
+  )
+}

@@ -1,0 +1,95 @@
+import { base64Bytes, type DeckPicture, type EngineClient } from '@pelmoria/contract'
+import { Lru } from './lru'
+
+/** Counted in characters of data URLs. */
+export const MAX_PICTURE_BYTES = 64 * 1024 * 1024
+
+interface PictureStore {
+  cache: Lru<string>
+  reading: Map<string, Promise<string | undefined>>
+}
+
+const pictureStores = new WeakMap<EngineClient, PictureStore>()
+
+const picturesOf = (client: EngineClient): PictureStore => {
+  const store = pictureStores.get(client) ?? { cache: new Lru<string>(MAX_PICTURE_BYTES), reading: new Map() }
+  pictureStores.set(client, store)
+  return store
+}
+
+/** A picture that changes gets a new key; its old entry ages out. */
+export const pictureKey = (
+  sessionKey: string,
+  deck: string,
+  { src, bytes, updatedAt }: DeckPicture,
+): string => [sessionKey, deck, src, bytes, updatedAt].join('\n')
+
+export const cachedPicture = (client: EngineClient, key: string): string | undefined =>
+  picturesOf(client).cache.peek(key)
+
+/** One picture of a deck's folder as a data URL. */
+export const readPicture = async (
+  client: EngineClient,
+  sessionKey: string,
+  deck: string,
+  src: string,
+): Promise<string> => {
+  const chunkAt = (offset: number) => client.call('slides.asset', { sessionKey, deck, src, offset })
+  const first = await chunkAt(0)
+  const chunks = [first.data]
+  let last = first
+  let offset = base64Bytes(first.data)
+  while (last.data && offset < last.size) {
+    last = await chunkAt(offset)
+    chunks.push(last.data)
+    offset += base64Bytes(last.data)
+  }
+  // Each chunk has its own padding, so several are encoded again as a whole.
+  const data = chunks.length === 1 ? first.data : btoa(chunks.map((chunk) => atob(chunk)).join(''))
+  return `data:${first.mediaType};base64,${data}`
+}
+
+/** The data URL of each picture that could be read, by its token. Never fails. */
+export const pictureUrls = async (
+  client: EngineClient,
+  sessionKey: string,
+  deck: string,
+  pictures: readonly DeckPicture[],
+): Promise<Map<string, string>> => {
+  const { cache, reading } = picturesOf(client)
+  const read = async (key: string, src: string) => {
+    try {
+      const url = await readPicture(client, sessionKey, deck, src)
+      cache.set(key, url, url.length)
+      return url
+    } catch {
+      return undefined // The page shows a broken picture until it is read again.
+    } finally {
+      reading.delete(key)
+    }
+  }
+  const urls = new Map<string, string>()
+  await Promise.all(
+    pictures.map(async (picture) => {
+      const key = pictureKey(sessionKey, deck, picture)
+      if (!cache.has(key) && !reading.has(key)) reading.set(key, read(key, picture.src))
+      const url = cache.get(key) ?? (await reading.get(key))
+      if (url) urls.set(picture.token, url)
+    }),
+  )
+  return urls
+}
+
+/** Puts each picture's URL, where there is one, in the place of its token. */
+export const fillPictures = (
+  page: string,
+  pictures: readonly DeckPicture[],
+  urlOf: (picture: DeckPicture) => string | undefined,
+): string => {
+  // Tokens are looked for in the page as it came, not among megabytes of pictures that are already in.
+  const used = pictures.filter(({ token }) => page.includes(token))
+  return used.reduce((filled, picture) => {
+    const url = urlOf(picture)
+    return url ? filled.replaceAll(picture.token, () => url) : filled
+  }, page)
+}

@@ -1,0 +1,48 @@
+import type { DesignFrame, EngineClient, EngineEvent } from '@pelmoria/contract'
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { RemoteDeck } from './remote-deck'
+
+/** Whether the event may have changed how the conversation's decks look. */
+export const changesDecks = (event: EngineEvent, sessionKey: string): boolean =>
+  (event.type === 'slides.changed' || event.type === 'designSystem.changed') &&
+  event.sessionKey === sessionKey
+
+const noSubscription = () => () => {}
+
+/** The store of the open deck, kept current. There is none while no deck is open, and for a moment after a change. */
+export const useRemoteDeck = (
+  client: EngineClient,
+  sessionKey: string,
+  deck: string | undefined,
+): { store: RemoteDeck | undefined; frames: DesignFrame[] } => {
+  const [made, setMade] = useState<RemoteDeck>()
+  useEffect(() => {
+    if (deck === undefined) return
+    const store = new RemoteDeck(client, sessionKey, deck)
+    setMade(store)
+    store.loadOutline()
+    const unsubscribe = client.onEvent((event) => {
+      if (changesDecks(event, sessionKey)) store.loadOutline()
+    })
+    return () => {
+      unsubscribe()
+      store.close()
+      setMade(undefined)
+    }
+  }, [client, sessionKey, deck])
+
+  const store =
+    made?.client === client && made.sessionKey === sessionKey && made.deck === deck ? made : undefined
+  const version = useSyncExternalStore(store?.subscribe ?? noSubscription, () => store?.version ?? 0)
+  return { store, frames: useFrames(store, version) }
+}
+
+export const useFrames = (store: RemoteDeck | undefined, version: number): DesignFrame[] =>
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for the store's content
+  useMemo(() => store?.frames() ?? [], [store, version])
+
+/** Holds the slides for as long as the component names them. */
+export const useHold = (hold: RemoteDeck['hold'] | undefined, names: readonly string[]): void => {
+  const list = names.join('\n')
+  useEffect(() => (list ? hold?.(list.split('\n')) : undefined), [hold, list])
+}
