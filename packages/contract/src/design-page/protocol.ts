@@ -35,6 +35,10 @@ export const FRAME_KEYS = [
 ] as const
 export type FrameKey = (typeof FRAME_KEYS)[number]
 
+/** A Korean keyboard gives "ㅊ" for C, so the key's place counts where it gives no Latin letter. */
+export const letterOf = ({ key, code }: { key: string; code: string }): string | undefined =>
+  (/^[a-z]$/i.test(key) ? key : /^\p{L}$/u.test(key) ? /^Key(.)$/.exec(code)?.[1] : undefined)?.toLowerCase()
+
 export const isElementOffset = (value: unknown): value is number =>
   Number.isSafeInteger(value) && (value as number) >= 0
 

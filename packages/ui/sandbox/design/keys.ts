@@ -1,10 +1,6 @@
-import { type DesignMode, FRAME_KEYS, type FrameKey } from '@pelmoria/contract'
+import { type DesignMode, FRAME_KEYS, type FrameKey, letterOf } from '@pelmoria/contract'
 
 type Press = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
-
-/** A Korean keyboard gives "ㅊ" for C, so the key's place counts where it gives no Latin letter. */
-const letterOf = ({ key, code }: Press): string | undefined =>
-  (/^[a-z]$/i.test(key) ? key : /^\p{L}$/u.test(key) ? /^Key(.)$/.exec(code)?.[1] : undefined)?.toLowerCase()
 
 /** What a key means to the host, if anything. */
 export const frameKeyOf = (press: Press, mode: DesignMode, hasSelection: boolean): FrameKey | undefined => {

@@ -1,0 +1,66 @@
+import { MAX_COMMENT_TEXT } from '@pelmoria/contract'
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { Button, fieldClass, isComposing } from '../../kit'
+import { COMMENT_COPY } from './texts'
+
+interface Props {
+  initial?: string
+  label?: string
+  busy: boolean
+  onSave(text: string): void
+  onCancel(): void
+}
+
+const focusAtEnd = (field: HTMLTextAreaElement | null) => {
+  field?.focus({ preventScroll: true })
+  field?.setSelectionRange(field.value.length, field.value.length)
+}
+
+export const CommentBox = ({ initial = '', label, busy, onSave, onCancel }: Props) => {
+  const [text, setText] = useState(initial)
+  const form = useRef<HTMLFormElement>(null)
+  const canSave = text.trim() !== '' && !busy
+
+  const keyDown = (event: KeyboardEvent) => {
+    if (isComposing(event)) return
+    if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) {
+      event.preventDefault()
+      form.current?.requestSubmit()
+    } else if (event.key === 'Escape') {
+      event.preventDefault()
+      event.stopPropagation()
+      onCancel()
+    }
+  }
+  return (
+    <form
+      ref={form}
+      onKeyDown={keyDown}
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (canSave) onSave(text.trim())
+      }}
+      className="flex flex-col gap-2"
+    >
+      {label && <p className="truncate text-xs text-muted-foreground">{label}</p>}
+      <textarea
+        ref={focusAtEnd}
+        rows={3}
+        maxLength={MAX_COMMENT_TEXT}
+        aria-label={COMMENT_COPY.placeholder}
+        placeholder={COMMENT_COPY.placeholder}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        className={fieldClass('resize-none')}
+      />
+      <div className="flex justify-end gap-1">
+        <Button size="sm" variant="ghost" onClick={onCancel}>
+          {COMMENT_COPY.cancel}
+        </Button>
+        <Button size="sm" variant="primary" type="submit" disabled={!canSave}>
+          {COMMENT_COPY.save}
+        </Button>
+      </div>
+    </form>
+  )
+}

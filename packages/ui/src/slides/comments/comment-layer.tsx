@@ -1,0 +1,144 @@
+import type { DesignFrame, ElementBox, FrameComment, FrameRegion } from '@pelmoria/contract'
+import { type ReactNode, useState } from 'react'
+import { Button, classes, tooltip } from '../../kit'
+import { CommentBox } from './comment-box'
+import { POP_W, pinAt, placeOf, popAt } from './placement'
+import { COMMENT_COPY, whenOf } from './texts'
+
+/** A comment that is being written, on an element or on a region. */
+export interface CommentDraft {
+  /** The version of the slide that `at` belongs to. */
+  html: string
+  at: number | null
+  region?: FrameRegion
+  label: string
+}
+
+export type CommentChange = { update: string; text: string } | { remove: string }
+
+interface Props {
+  frame: DesignFrame
+  width: number
+  height: number
+  scale: number
+  boxes: readonly ElementBox[]
+  draft: CommentDraft | null
+  open: string | null
+  busy: boolean
+  onOpen(id: string | null): void
+  onCancelDraft(): void
+  onSaveDraft(text: string): void
+  /** Answers whether the change was saved. */
+  onChange(change: CommentChange): Promise<boolean>
+}
+
+/** Lies over the slide in the middle of a positioned stage. Only its pins and boxes take presses. */
+export const CommentLayer = (props: Props) => {
+  const { frame, scale, boxes, draft, open, busy, onOpen } = props
+  const layer = { w: props.width * scale, h: props.height * scale }
+  const placed = frame.comments.map((comment, index) => ({
+    comment,
+    n: index + 1,
+    place: placeOf(comment, boxes, layer, scale),
+  }))
+  const opened = placed.find(({ comment }) => comment.id === open)
+  const draftPlace = draft ? placeOf(draft, boxes, layer, scale) : undefined
+  const marked = { draft: draftPlace?.box, open: opened?.place?.box }
+
+  const popUp = (label: string, place: typeof draftPlace, content: ReactNode) => (
+    <div
+      role="dialog"
+      aria-label={label}
+      className="pointer-events-auto absolute rounded-xl border bg-background p-3 text-sm shadow-float"
+      style={{ width: POP_W, ...popAt(place, layer) }}
+    >
+      {content}
+    </div>
+  )
+
+  return (
+    <div
+      className="pointer-events-none absolute top-1/2 left-1/2 z-10 -translate-1/2"
+      style={{ width: layer.w, height: layer.h }}
+    >
+      {Object.entries(marked).map(
+        ([key, box]) =>
+          box && (
+            <div
+              key={key}
+              className="absolute border-2 border-dashed border-accent bg-accent/10 outline outline-primary-foreground/40"
+              style={{ left: box.x, top: box.y, width: box.w, height: box.h }}
+            />
+          ),
+      )}
+      {placed.map(
+        ({ comment: { id, text }, n, place }) =>
+          place && (
+            <button
+              key={id}
+              type="button"
+              {...tooltip(text)}
+              aria-label={COMMENT_COPY.pin(n, text)}
+              aria-expanded={id === open}
+              onClick={() => onOpen(id === open ? null : id)}
+              style={pinAt(place, layer)}
+              className={classes(
+                'pointer-events-auto absolute size-6 -translate-1/2 rounded-full border text-xs font-semibold shadow-float',
+                id === open
+                  ? 'border-accent bg-primary-foreground text-accent'
+                  : 'border-primary-foreground bg-accent text-primary-foreground',
+              )}
+            >
+              {n}
+            </button>
+          ),
+      )}
+      {draft
+        ? popUp(
+            COMMENT_COPY.mode,
+            draftPlace,
+            <CommentBox
+              key={`${draft.at}:${draft.region}`}
+              label={draft.label}
+              busy={busy}
+              onSave={props.onSaveDraft}
+              onCancel={props.onCancelDraft}
+            />,
+          )
+        : opened &&
+          popUp(
+            COMMENT_COPY.pin(opened.n, opened.comment.text),
+            opened.place,
+            <OpenComment key={opened.comment.id} {...props} comment={opened.comment} />,
+          )}
+    </div>
+  )
+}
+
+type OpenProps = Pick<Props, 'busy' | 'onOpen' | 'onChange'> & { comment: FrameComment }
+
+const OpenComment = ({ comment, busy, onOpen, onChange }: OpenProps) => {
+  const [changing, setChanging] = useState(false)
+  const save = async (text: string) => {
+    if (await onChange({ update: comment.id, text })) setChanging(false)
+  }
+  const remove = async () => {
+    if (await onChange({ remove: comment.id })) onOpen(null)
+  }
+  if (changing)
+    return <CommentBox initial={comment.text} busy={busy} onSave={save} onCancel={() => setChanging(false)} />
+  return (
+    <>
+      <p className="max-h-24 overflow-y-auto whitespace-pre-wrap">{comment.text}</p>
+      <p className="mt-1 text-xs text-muted-foreground">{whenOf(comment)}</p>
+      <div className="mt-2 flex justify-end gap-1">
+        <Button size="sm" variant="ghost" disabled={busy} onClick={remove}>
+          {COMMENT_COPY.remove}
+        </Button>
+        <Button size="sm" disabled={busy} onClick={() => setChanging(true)}>
+          {COMMENT_COPY.change}
+        </Button>
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,68 @@
+import type { DesignEdit, DesignFrame, SelectionItem } from '@pelmoria/contract'
+import { moveEdits } from '../props'
+
+export const NUDGE_SETTLE_MS = 450
+
+interface Nudge {
+  /** The version and the selection at the first key. */
+  page: DesignFrame
+  items: readonly SelectionItem[]
+  dx: number
+  dy: number
+  timer: ReturnType<typeof setTimeout>
+}
+
+/** Writes the changes of a slide's elements one at a time. Arrow keys add up to one move, written after a pause. */
+export class ElementWriter {
+  private pending: Nudge | undefined
+  private running: Promise<void> | undefined
+
+  constructor(private readonly send: (page: DesignFrame, edits: DesignEdit[]) => Promise<unknown>) {}
+
+  get nudging(): boolean {
+    return this.pending !== undefined
+  }
+
+  get writing(): boolean {
+    return this.running !== undefined
+  }
+
+  nudge(page: DesignFrame, items: readonly SelectionItem[], dx: number, dy: number): void {
+    const before = this.take() ?? { page, items, dx: 0, dy: 0 }
+    const timer = setTimeout(this.flush, NUDGE_SETTLE_MS)
+    this.pending = { ...before, dx: before.dx + dx, dy: before.dy + dy, timer }
+  }
+
+  /** Writes a pending move now, and waits for whatever is being written. */
+  readonly flush = async (): Promise<void> => {
+    const nudge = this.take()
+    if (nudge) this.start(nudge.page, moveEdits(nudge.items, nudge.dx, nudge.dy))
+    await this.running
+  }
+
+  /** Dropped while another write runs. A pending move goes along: written later, it would meet a conflict. */
+  write(page: DesignFrame, edits: DesignEdit[]): void {
+    if (edits.length === 0 || this.writing) return
+    // The offsets of a move on another version mean nothing on this one.
+    if (this.pending && this.pending.page.updatedAt !== page.updatedAt) this.flush()
+    const nudge = this.take()
+    const movedAnyway = new Set(edits.filter(({ edit }) => 'move' in edit).map(({ at }) => at))
+    const moves = nudge ? moveEdits(nudge.items, nudge.dx, nudge.dy) : []
+    this.start(page, [...moves.filter(({ at }) => !movedAnyway.has(at)), ...edits])
+  }
+
+  private take(): Nudge | undefined {
+    const { pending } = this
+    clearTimeout(pending?.timer)
+    this.pending = undefined
+    return pending
+  }
+
+  private start(page: DesignFrame, edits: DesignEdit[]) {
+    if (edits.length === 0) return
+    const run = Promise.allSettled([this.running, this.send(page, edits)]).then(() => {
+      if (this.running === run) this.running = undefined
+    })
+    this.running = run
+  }
+}

@@ -1,0 +1,8 @@
+export { EmptyDeck } from './editor-bar'
+export { fitScale, stripOf } from './measures'
+export { SlideEditor, type SlideEditorProps } from './slide-editor'
+export { EDITOR_COPY } from './texts'
+export { type EditorSelection, useEditorPlace } from './use-editor-place'
+export { useElementEditing } from './use-element-editing'
+export { useSize } from './use-size'
+export { UNDO_DELETE_MS } from './use-slide-actions'

@@ -1,0 +1,304 @@
+import type {
+  CommentEdit,
+  DeckLayout,
+  DesignAsset,
+  DesignEdit,
+  DesignFrame,
+  DesignMessage,
+  FrameEditResult,
+  FrameKey,
+  SlideAction,
+} from '@pelmoria/contract'
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { Button, ChevronLeftIcon, ChevronRightIcon, classes, IconButton, isComposing } from '../../kit'
+import { CommentCount, CommentLayer, CommentList, useComments } from '../comments'
+import { NotesEditor, useNotesSaves } from '../notes'
+import { PROPS_COPY, SlideProps } from '../props'
+import { themeVars } from '../source'
+import { type RemoteDeck, slideHeight, useHold } from '../store'
+import { type EditorMode, type SlideResult, useCurrentSlide } from '../writes'
+import { EditorBar } from './editor-bar'
+import { editorKeyOf } from './editor-keys'
+import { PANEL_BELOW_AT, type StripChoice, stripOf } from './measures'
+import { menuAt, type SlidePopup, SlidePopups } from './slide-popups'
+import { SlideStage } from './slide-stage'
+import { SlideStrip } from './slide-strip'
+import { EDITOR_COPY } from './texts'
+import { useElementEditing } from './use-element-editing'
+import { useSize } from './use-size'
+import { useSlideActions } from './use-slide-actions'
+
+export interface SlideEditorProps {
+  /** The deck's title. */
+  deck: string
+  /** Reads the pages that the editor holds. */
+  store: RemoteDeck
+  /** The store's frames; never empty. */
+  slides: readonly DesignFrame[]
+  current: string | undefined
+  src?: string
+  mode: EditorMode
+  /** The host is carrying out a slide action, a reorder or an export. */
+  busy: boolean
+  /** The host's controls in the top bar: after the title, and at the far end. */
+  tools?: ReactNode
+  actions?: ReactNode
+  onPick(name: string): void
+  onSelect(name: string, ats: readonly number[]): void
+  onMode(mode: EditorMode): void
+  onSlide(action: SlideAction): Promise<SlideResult | null>
+  onReorder(names: string[]): Promise<unknown>
+  onLayouts(): Promise<DeckLayout[]>
+  /** Answers whether it was written, as do `onComment` and, for an edit, `onMessage`. */
+  onEdits(frame: DesignFrame, edits: DesignEdit[]): Promise<boolean>
+  onComment(frame: DesignFrame, at: number, edit: CommentEdit): Promise<boolean>
+  onMessage(frame: DesignFrame, message: DesignMessage): Promise<boolean> | undefined
+  onUndo(name: string): void
+  onRedo(name: string): void
+  onSaveNotes(frame: DesignFrame, text: string): Promise<FrameEditResult | null>
+  onNotesLost(): void
+  onAssets(): Promise<DesignAsset[]>
+  onUpload(file: File): Promise<string | null>
+  onSay(text: string): void
+  onNewDeck?(): void
+  onAsk?(text: string): void
+  onClose(): void
+}
+
+const TEXT_FIELD = 'textarea, input, select, [contenteditable]'
+
+/** One open deck: its slides in a strip, the current one on a stage with its notes, and the properties panel. */
+export const SlideEditor = (props: SlideEditorProps) => {
+  const { deck, store, slides, src, mode, busy, onPick, onMode } = props
+  const editor = useSize<HTMLElement>()
+  const [stripChoice, setStripChoice] = useState<StripChoice>()
+  const [panelOpen, setPanelOpen] = useState(true)
+  const [popup, setPopup] = useState<SlidePopup>()
+  const strip = stripOf(editor.width, stripChoice)
+  const panelBelow = editor.width > 0 && editor.width < PANEL_BELOW_AT
+
+  const { index, name, page } = useCurrentSlide({ ...props, onRenamed: onPick })
+  const editing = useElementEditing({ page, on: mode === 'edit', onEdits: props.onEdits })
+  const notes = useNotesSaves()
+  const actions = useSlideActions({ ...props, settle: () => editing.flush().then(notes.settle) })
+  const comments = useComments({
+    ...props,
+    name,
+    page,
+    on: mode === 'pick',
+    onEnterMode: () => onMode('pick'),
+    async onComment(frame, at, edit) {
+      await editing.flush()
+      // A removal names its comment by id, so it also holds for the version that a move has just made.
+      const base = 'remove' in edit ? { ...frame, updatedAt: store.item(frame.name)?.updatedAt ?? 0 } : frame
+      return props.onComment(base, at, edit)
+    },
+  })
+
+  const commented = store.outline?.slides.filter((slide) => slide.comments > 0) ?? []
+  const commentCount = commented.reduce((sum, slide) => sum + slide.comments, 0)
+  useHold(store.hold, comments.listOpen ? commented.map((slide) => slide.name) : [])
+
+  const source = panelOpen ? page?.html : undefined
+  const vars = useMemo(() => themeVars(source ?? ''), [source])
+
+  const reportSelection = useEffectEvent(() => props.onSelect(name, editing.ats))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of these is reported
+  useEffect(() => void reportSelection(), [name, editing.ats.join()])
+
+  // The keys work only while the focus is inside, and what held it may just have gone.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these removes something that can hold the focus
+  useEffect(() => {
+    if (document.activeElement !== document.body) return
+    const fallback =
+      editing.ats.length > 0 ? '[data-slide-stage]' : '[data-slide-strip] [aria-current="true"]'
+    editor.ref.current?.querySelector<HTMLElement>(fallback)?.focus({ preventScroll: true })
+  }, [actions.reordered, comments.boxOpen, comments.listOpen, panelOpen, popup])
+
+  const act = (action: SlideAction) => {
+    setPopup(undefined)
+    actions.act(action)
+  }
+
+  /** Answers whether the key did something. */
+  const onKey = (key: FrameKey, shift: boolean): boolean => {
+    if (key === 'undo' || key === 'redo')
+      editing.flush().then(() => (key === 'undo' ? props.onUndo(name) : props.onRedo(name)))
+    else if (key === 'panel') setPanelOpen(!panelOpen)
+    else if (key === 'comment') onMode(mode === 'pick' ? 'edit' : 'pick')
+    else if (key !== 'escape') return editing.onArrow(key, shift)
+    else if (mode === 'pick') comments.closeBoxes()
+    else editing.clear()
+    return key !== 'escape'
+  }
+
+  const keyDown = (event: KeyboardEvent) => {
+    const key = isComposing(event) || event.defaultPrevented ? undefined : editorKeyOf(event)
+    const target = event.target as Element
+    if (key === 'escape' && (popup || comments.listOpen)) {
+      setPopup(undefined)
+      comments.list.onClose()
+    } else if (!key || target.closest(`${TEXT_FIELD}, [popover], [role="menu"]`)) return
+    else if (key === 'duplicate' || key === 'delete') {
+      const focused = target.closest<HTMLElement>('[data-slide-name]')?.dataset.slideName
+      if (key === 'delete' && !focused) return
+      // A held key would go through the whole deck.
+      if (!event.repeat) act({ kind: key, name: focused ?? name })
+    } else if (!onKey(key, event.shiftKey)) return
+    event.preventDefault()
+  }
+
+  const frameMessage = (frame: DesignFrame, message: DesignMessage) => {
+    if (message.type === 'key') onKey(message.key, message.shift)
+    else if (message.type !== 'height' && !comments.onMessage(message) && !editing.onMessage(message))
+      editing.redrawUnless(props.onMessage(frame, message))
+  }
+
+  const { undoOffer } = actions
+  const panel = panelOpen && (
+    <SlideProps
+      items={editing.items}
+      editing={mode === 'edit'}
+      vars={vars}
+      slide={{ w: page?.width ?? 0, h: page ? slideHeight(page) : 0 }}
+      busy={busy || !editing.fresh}
+      below={panelBelow}
+      onEdits={editing.write}
+      onAssets={props.onAssets}
+      onUpload={props.onUpload}
+      onFold={() => setPanelOpen(false)}
+    />
+  )
+
+  return (
+    <section
+      ref={editor.ref}
+      aria-label={EDITOR_COPY.label(deck)}
+      tabIndex={-1}
+      onKeyDown={keyDown}
+      className="relative isolate flex min-h-0 min-w-0 flex-1 flex-col outline-none"
+    >
+      <EditorBar
+        deck={deck}
+        count={slides.length}
+        tools={props.tools}
+        onClose={props.onClose}
+        onNewDeck={props.onNewDeck}
+        fold={
+          <IconButton
+            size="sm"
+            label={strip.folded ? EDITOR_COPY.unfoldStrip : EDITOR_COPY.foldStrip}
+            aria-pressed={!strip.folded}
+            onClick={() => setStripChoice(strip.folded ? 'open' : 'folded')}
+          >
+            {strip.folded ? <ChevronRightIcon size={16} /> : <ChevronLeftIcon size={16} />}
+          </IconButton>
+        }
+      >
+        <CommentCount count={commentCount} open={comments.listOpen} onToggle={comments.toggleList} />
+        {props.actions}
+        <Button
+          size="sm"
+          variant={panelOpen ? 'secondary' : 'ghost'}
+          title={panelOpen ? PROPS_COPY.fold : PROPS_COPY.unfold}
+          aria-pressed={panelOpen}
+          onClick={() => setPanelOpen(!panelOpen)}
+        >
+          {PROPS_COPY.title}
+        </Button>
+      </EditorBar>
+
+      <div className="relative flex min-h-0 flex-1">
+        {comments.listOpen && (
+          <CommentList {...comments.list} deck={deck} slides={slides} total={commentCount} />
+        )}
+        <SlideStrip
+          {...strip}
+          store={store}
+          slides={actions.order}
+          current={name}
+          src={src}
+          busy={busy}
+          arrowsTaken={editing.items.length > 0}
+          menuOf={popup?.kind === 'menu' ? popup.name : undefined}
+          onPick={onPick}
+          onMove={actions.move}
+          onMenu={(slide, at) => {
+            const box = editor.ref.current?.getBoundingClientRect()
+            setPopup(at && box && menuAt(slide, at, box))
+          }}
+        />
+        <div
+          className={classes(
+            'grid min-w-0 flex-1 grid-cols-1',
+            panelOpen && panelBelow ? 'grid-rows-[1fr_1fr_auto]' : 'grid-rows-[1fr_auto]',
+          )}
+        >
+          <SlideStage
+            {...editing.frame}
+            page={page}
+            src={src}
+            mode={mode}
+            pins={comments.pins}
+            onMessage={frameMessage}
+          >
+            {(scale) => (
+              <>
+                {page && mode === 'pick' && (
+                  <CommentLayer
+                    {...comments.layer}
+                    frame={page}
+                    width={page.width}
+                    height={slideHeight(page)}
+                    scale={scale}
+                  />
+                )}
+                {undoOffer && (
+                  <div
+                    role="status"
+                    className="absolute inset-x-0 bottom-3 z-20 mx-auto flex w-fit items-center gap-3 rounded-full border bg-background py-1 pr-1 pl-4 text-sm shadow-float"
+                  >
+                    {EDITOR_COPY.removed(undoOffer.n)}
+                    <Button
+                      size="sm"
+                      disabled={busy}
+                      onClick={() => act({ kind: 'restore', trashed: undoOffer.trashed })}
+                    >
+                      {EDITOR_COPY.restore}
+                    </Button>
+                  </div>
+                )}
+              </>
+            )}
+          </SlideStage>
+          {panelBelow && panel}
+          {page ? (
+            <NotesEditor
+              key={`${name}:${actions.reordered}`}
+              frame={page}
+              n={index + 1}
+              flush={notes.flush}
+              track={notes.track}
+              onSave={(frame, text) => editing.flush().then(() => props.onSaveNotes(frame, text))}
+              onLost={props.onNotesLost}
+            />
+          ) : (
+            <div className="h-37.5 border-t" />
+          )}
+        </div>
+        {!panelBelow && panel}
+      </div>
+
+      {popup && (
+        <SlidePopups
+          popup={popup}
+          slides={slides}
+          src={src}
+          onLayouts={props.onLayouts}
+          onAct={act}
+          onChange={setPopup}
+        />
+      )}
+    </section>
+  )
+}

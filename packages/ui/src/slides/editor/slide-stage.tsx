@@ -1,0 +1,95 @@
+import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
+import { DesignFrameView, type DesignFrameViewProps } from '../../design/frame'
+import { classes, LoadingState } from '../../kit'
+import { slideHeight } from '../store'
+import { fitScale, STAGE_PAD } from './measures'
+import { useSize } from './use-size'
+
+/** How long the last page may stand in for one that does not come. */
+const COVER_MS = 1000
+
+type FrameSettings = Pick<DesignFrameViewProps, 'src' | 'mode' | 'select' | 'nudge' | 'pins' | 'reload'>
+
+interface Props extends FrameSettings {
+  /** Absent while it is being read. */
+  page: DesignFrame | undefined
+  onMessage(page: DesignFrame, message: DesignMessage): void
+  /** What lies over the slide, given its scale. */
+  children(scale: number): ReactNode
+}
+
+/**
+ * The current slide, live and as large as it fits. Every version is a new frame, which starts white, so the last
+ * one covers it until it is drawn.
+ */
+export const SlideStage = ({ page, src, mode, select, nudge, pins, reload, onMessage, children }: Props) => {
+  const stage = useSize()
+  const shown = page && { page, key: `${page.name}:${page.updatedAt}:${page.html.length}:${reload}` }
+  const [drawn, setDrawn] = useState<typeof shown>()
+  const cover = drawn?.key === shown?.key ? undefined : drawn
+  const scaleOf = (frame: DesignFrame) =>
+    fitScale(stage.width, stage.height, frame.width, slideHeight(frame), STAGE_PAD)
+
+  const uncover = useEffectEvent(() => setDrawn(shown))
+  useEffect(() => {
+    if (!cover) return
+    const timer = setTimeout(uncover, COVER_MS)
+    return () => clearTimeout(timer)
+  }, [cover])
+
+  // The keys of a frame that is about to go would reach nobody.
+  useLayoutEffect(() => {
+    const box = stage.ref.current
+    if (cover && box?.querySelector('[data-stage-page="last"]')?.contains(document.activeElement))
+      box.focus({ preventScroll: true })
+  }, [cover, stage.ref])
+
+  const layer = ({ page: frame, key }: NonNullable<typeof shown>) => {
+    const live = key === shown?.key
+    const received = (message: DesignMessage) => {
+      if (live && message.type === 'deck') setDrawn(shown)
+      // Words that were being typed are reported as their frame loses the focus.
+      if (live || message.type === 'edit') onMessage(frame, message)
+    }
+    const size = { width: frame.width, height: slideHeight(frame) }
+    const scale = scaleOf(frame)
+    return (
+      <div
+        key={key}
+        data-stage-page={live ? 'live' : 'last'}
+        className={classes(
+          'absolute inset-0 m-auto overflow-clip ring ring-border',
+          !live && 'pointer-events-none z-1',
+        )}
+        style={{ width: size.width * scale, height: size.height * scale }}
+      >
+        <div className="origin-top-left" style={{ ...size, scale }}>
+          <DesignFrameView
+            {...size}
+            {...(live && { select, nudge, pins })}
+            frame={{ ...frame, height: size.height }}
+            src={src}
+            mode={mode}
+            live={live}
+            embeds
+            onMessage={received}
+          />
+        </div>
+      </div>
+    )
+  }
+
+  return (
+    <div
+      ref={stage.ref}
+      tabIndex={-1}
+      data-slide-stage
+      className="relative isolate flex min-h-0 overflow-clip bg-ground outline-none"
+    >
+      {[cover, shown].flatMap((one) => (one ? [layer(one)] : []))}
+      {!page && !cover && <LoadingState />}
+      {children(page ? scaleOf(page) : 0)}
+    </div>
+  )
+}

@@ -1,0 +1,36 @@
+export const EDITOR_COPY = {
+  label: (deck: string) => `${deck} 슬라이드 편집기`,
+  back: '덱 목록으로',
+  title: (deck: string, n: number) => `${deck} · ${n}장`,
+  foldStrip: '썸네일 접기',
+  unfoldStrip: '썸네일 펴기',
+  deckMenu: '덱 메뉴',
+  newDeck: '새 덱',
+
+  strip: '슬라이드',
+  stripHint: '끌어서(또는 Alt+↑/↓) 순서를 바꿔요 · 파일 이름도 새 순서로 바뀌어요',
+  slide: (n: number) => `${n}번 슬라이드`,
+  hiddenSlide: (n: number) => `${n}번 슬라이드 (숨김 · 발표·내보내기에서 빠져요)`,
+  hidden: '숨김',
+
+  menu: (n: number) => `${n}번 슬라이드 메뉴`,
+  addAbove: '위에 새 슬라이드',
+  addBelow: '아래에 새 슬라이드',
+  duplicate: '복제',
+  hide: '숨기기',
+  show: '보이기',
+  transition: '전환',
+  transitions: { fade: '페이드', slide: '밀기', none: '없음' },
+  remove: '삭제',
+  removed: (n: number) => `${n}번 슬라이드를 지웠어요`,
+  restore: '되돌리기',
+
+  pickAbove: '위에 넣을 슬라이드',
+  pickBelow: '아래에 넣을 슬라이드',
+  blank: '빈 슬라이드',
+  loadingLayouts: '레이아웃을 불러오는 중…',
+  noLayouts: '이 덱에는 레이아웃이 없어요 · AI에게 테마 레이아웃을 만들어 달라고 하면 여기에 보여요',
+
+  waiting: 'AI가 슬라이드를 쓰면 여기 나타나요',
+  waitingHint: '입력창의 요청을 보내면 AI가 이 덱을 써요. 장이 생기는 대로 왼쪽에 붙어요.',
+}

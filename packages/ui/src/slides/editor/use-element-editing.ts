@@ -1,0 +1,119 @@
+import type { DesignEdit, DesignFrame, DesignMessage, FrameKey, SelectionItem } from '@pelmoria/contract'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { mapSelection } from '../source'
+import { ElementWriter } from './element-writer'
+
+const ARROWS: Partial<Record<FrameKey, [dx: number, dy: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+const SHIFT_STEP = 10
+
+interface Selection {
+  name: string | undefined
+  /** The version that `ats` belong to. */
+  html: string | undefined
+  ats: readonly number[]
+  /** As the frame last reported them, and the version on which it did. */
+  items: readonly SelectionItem[]
+  measuredOn?: string
+}
+
+const nothingOn = (page: DesignFrame | undefined): Selection => ({
+  name: page?.name,
+  html: page?.html,
+  ats: [],
+  items: [],
+})
+
+const carried = (selection: Selection, page: DesignFrame | undefined, on: boolean): Selection => {
+  const { name, html, ats, items } = selection
+  if (name !== page?.name || (!on && items.length > 0)) return nothingOn(page)
+  if (!page || html === undefined || html === page.html) return selection
+  const mapped = mapSelection(html, page.html, ats)
+  return mapped.length > 0 ? { ...selection, html: page.html, ats: mapped } : nothingOn(page)
+}
+
+interface Options {
+  page: DesignFrame | undefined
+  /** Edit mode is on. */
+  on: boolean
+  /** Answers whether the edits were written. */
+  onEdits(frame: DesignFrame, edits: DesignEdit[]): Promise<boolean>
+}
+
+/** The selected elements of the shown slide, which outlast its versions, and the ways to change them. */
+export const useElementEditing = ({ page, on, onEdits }: Options) => {
+  const [stored, setSelection] = useState(() => nothingOn(page))
+  const selection = carried(stored, page, on)
+  if (selection !== stored) setSelection(selection)
+  const { ats, items } = selection
+  const fresh = selection.measuredOn === page?.html
+
+  const [nudge, setNudge] = useState({ seq: 0, dx: 0, dy: 0 })
+  const [reload, setReload] = useState(0)
+  /** The frame still shows an edit that was not written, until it is drawn again. */
+  const redrawUnless = async (written: Promise<boolean> | undefined) => {
+    if ((await written) === false) setReload((count) => count + 1)
+  }
+
+  const latest = useRef({ page, onEdits })
+  useLayoutEffect(() => {
+    latest.current = { page, onEdits }
+  })
+  const [writer] = useState(
+    () => new ElementWriter((frame, edits) => redrawUnless(latest.current.onEdits(frame, edits))),
+  )
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a move is written when its slide or its mode is left
+  useEffect(() => () => void writer.flush(), [writer, page?.name, on])
+
+  /** Edits made on a version that is no longer shown are dropped. */
+  const write = (edits: DesignEdit[]) => {
+    const now = latest.current.page
+    if (page && now?.name === page.name && now.updatedAt === page.updatedAt) writer.write(page, edits)
+  }
+
+  return {
+    ats,
+    items,
+    /** The items were measured on the version that is shown. */
+    fresh,
+    /** For the frame. */
+    frame: on ? { select: ats, nudge, reload } : { reload },
+    write,
+    flush: writer.flush,
+    redrawUnless,
+    clear: () => setSelection(nothingOn(page)),
+
+    /** Answers whether the key is an arrow that belongs to the selection. */
+    onArrow(key: FrameKey, shift: boolean): boolean {
+      const direction = ARROWS[key]
+      if (!direction || !page || items.length === 0) return false
+      if (writer.writing || !(writer.nudging || fresh)) return true
+      const step = shift ? SHIFT_STEP : 1
+      const [dx, dy] = [direction[0] * step, direction[1] * step]
+      writer.nudge(page, items, dx, dy)
+      setNudge(({ seq }) => ({ seq: seq + 1, dx, dy }))
+      return true
+    },
+
+    /** Answers whether it took the frame's message. A single edit is taken only to go with a pending move. */
+    onMessage(message: DesignMessage): boolean {
+      if (message.type === 'selection') {
+        const reported = message.items
+        setSelection({
+          ...nothingOn(page),
+          ats: reported.map(({ at }) => at),
+          items: reported,
+          measuredOn: page?.html,
+        })
+      } else if (message.type === 'edits') {
+        if (on) write(message.items)
+      } else if (message.type === 'edit' && writer.nudging) write([{ at: message.at, edit: message.edit }])
+      else return false
+      return true
+    },
+  }
+}

@@ -1,0 +1,64 @@
+import type { DesignFrame, SlideAction } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import type { SlideResult } from '../writes'
+import { moveItem } from './measures'
+
+export const UNDO_DELETE_MS = 8000
+
+interface Options {
+  slides: readonly DesignFrame[]
+  busy: boolean
+  /** Writes what is still unsaved, since a slide may have another name afterwards. */
+  settle(): Promise<void>
+  onSlide(action: SlideAction): Promise<SlideResult | null>
+  onReorder(names: string[]): Promise<unknown>
+}
+
+/** Slide actions and reorders, one at a time, and the offer to bring a deleted slide back. */
+export const useSlideActions = ({ slides, busy, settle, onSlide, onReorder }: Options) => {
+  const [dropped, setDropped] = useState<readonly DesignFrame[]>()
+  const [reordered, setReordered] = useState(0)
+  const [undoOffer, setUndoOffer] = useState<{ n: number; trashed: string }>()
+  const refused = busy || dropped !== undefined
+
+  useEffect(() => {
+    if (!undoOffer) return
+    const timer = setTimeout(() => setUndoOffer(undefined), UNDO_DELETE_MS)
+    return () => clearTimeout(timer)
+  }, [undoOffer])
+
+  const run = async (change: () => Promise<unknown>) => {
+    try {
+      await settle()
+      await change()
+    } finally {
+      setDropped(undefined)
+      setReordered((count) => count + 1)
+    }
+  }
+
+  return {
+    /** The slides as the strip shows them: a new order at once, while it is being saved. */
+    order: dropped ?? slides,
+    /** Counts the finished actions and reorders. */
+    reordered,
+    undoOffer,
+
+    act(action: SlideAction) {
+      if (refused) return
+      run(async () => {
+        const trashed = (await onSlide(action))?.trashed
+        if (action.kind === 'restore') setUndoOffer(undefined)
+        else if (action.kind === 'delete' && trashed)
+          setUndoOffer({ n: slides.findIndex(({ name }) => name === action.name) + 1, trashed })
+      })
+    },
+
+    move(from: number, to: number) {
+      const order = moveItem(slides, from, to)
+      if (refused || order === slides) return
+      setDropped(order)
+      run(() => onReorder(order.map(({ name }) => name)))
+    },
+  }
+}

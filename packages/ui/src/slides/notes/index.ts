@@ -1,0 +1,2 @@
+export { NotesEditor, useNotesSaves } from './notes-editor'
+export { NOTES_COPY } from './texts'

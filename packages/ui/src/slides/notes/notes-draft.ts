@@ -1,0 +1,135 @@
+import { type DesignFrame, type FrameEditResult, MAX_SLIDE_NOTES } from '@pelmoria/contract'
+import { cutWhole } from '../../texts/cut-whole'
+import { notesOf } from '../source'
+
+export const NOTES_DEBOUNCE_MS = 1000
+
+export interface NotesHost {
+  /** Null when the call failed and the person has been told. */
+  onSave(frame: DesignFrame, text: string): Promise<FrameEditResult | null>
+  /** Unsaved notes met a conflict after their editor had gone. */
+  onLost(): void
+  track(run: Promise<void>): void
+}
+
+export interface NotesView {
+  text: string
+  status: 'idle' | 'saving' | 'saved' | 'failed' | 'conflict'
+}
+
+const same = (a: string, b: string) => a.trim() === b.trim()
+const withNotes = (frame: DesignFrame) => ({ frame, notes: notesOf(frame.html) })
+
+/** One slide's notes while they are typed. It saves after each pause, and never over notes that it has not seen. */
+export class NotesDraft {
+  private view: NotesView
+  /** The file's notes from which the typed text started. */
+  private base: string
+  private latest: { frame: DesignFrame; notes: string }
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private chain: Promise<void> | undefined
+  private again = false
+  private listener: (() => void) | undefined
+
+  constructor(
+    frame: DesignFrame,
+    private readonly host: () => NotesHost,
+  ) {
+    this.latest = withNotes(frame)
+    this.base = this.latest.notes
+    this.view = { text: this.base, status: 'idle' }
+  }
+
+  readonly current = (): NotesView => this.view
+
+  /** The editor is on screen until it calls the answer, which saves what is left. */
+  readonly show = (listener: () => void): (() => void) => {
+    this.listener = listener
+    return () => {
+      this.listener = undefined
+      this.save()
+    }
+  }
+
+  type(text: string): void {
+    const status = this.view.status === 'conflict' ? 'conflict' : 'idle'
+    this.set({ text: cutWhole(text, MAX_SLIDE_NOTES), status })
+    clearTimeout(this.timer)
+    this.timer = setTimeout(this.save, NOTES_DEBOUNCE_MS)
+  }
+
+  /** A new version of the slide. Its notes are shown unless there is unsaved text. */
+  receive(frame: DesignFrame): void {
+    if (!this.note(frame) || !same(this.view.text, this.base)) return
+    this.base = this.latest.notes
+    if (!same(this.view.text, this.base)) this.set({ text: this.base })
+  }
+
+  /** One write at a time: text typed meanwhile goes with the next pass. */
+  readonly save = (): Promise<void> => {
+    clearTimeout(this.timer)
+    this.again = true
+    if (!this.chain) {
+      this.chain = this.savePasses()
+      this.host().track(this.chain)
+    }
+    return this.chain
+  }
+
+  keepMine(): void {
+    this.base = this.latest.notes
+    this.set({ status: 'idle' })
+    this.save()
+  }
+
+  takeTheirs(): void {
+    clearTimeout(this.timer)
+    this.base = this.latest.notes
+    this.set({ text: this.base, status: 'idle' })
+  }
+
+  private async savePasses() {
+    try {
+      while (this.again) {
+        this.again = false
+        await this.saveOnce()
+      }
+    } finally {
+      this.chain = undefined
+    }
+  }
+
+  private async saveOnce() {
+    const sent = this.view.text
+    if (same(sent, this.base)) return
+    if (!same(this.latest.notes, this.base)) return this.conflict()
+    this.set({ status: 'saving' })
+    let answer = await this.host().onSave(this.latest.frame, sent)
+    if (answer?.conflict && answer.frame) {
+      this.latest = withNotes(answer.frame)
+      if (same(this.latest.notes, this.base)) answer = await this.host().onSave(answer.frame, sent)
+    }
+    if (answer?.frame) this.note(answer.frame)
+    if (!answer) return this.set({ status: 'failed' })
+    if (answer.conflict) return this.conflict()
+    this.base = sent
+    this.set({ status: 'saved' })
+  }
+
+  /** Answers whether the version is the latest now. */
+  private note(frame: DesignFrame): boolean {
+    if (frame.updatedAt < this.latest.frame.updatedAt) return false
+    if (frame !== this.latest.frame) this.latest = withNotes(frame)
+    return true
+  }
+
+  private conflict() {
+    if (this.listener) this.set({ status: 'conflict' })
+    else this.host().onLost()
+  }
+
+  private set(change: Partial<NotesView>) {
+    this.view = { ...this.view, ...change }
+    this.listener?.()
+  }
+}

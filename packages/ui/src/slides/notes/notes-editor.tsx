@@ -1,0 +1,92 @@
+import { type DesignFrame, MAX_SLIDE_NOTES } from '@pelmoria/contract'
+import {
+  type RefObject,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import { Button, classes, fieldClass } from '../../kit'
+import { NotesDraft, type NotesHost } from './notes-draft'
+import { NOTES_COPY } from './texts'
+
+type FlushSlot = RefObject<(() => Promise<void>) | null>
+
+/** What a screen gives its notes editors, and `settle`, which it awaits before it renames slides. */
+export const useNotesSaves = () => {
+  const flush: FlushSlot = useRef(null)
+  const [running] = useState(() => new Set<Promise<void>>())
+  return {
+    flush,
+    track(run: Promise<void>) {
+      running.add(run)
+      run.finally(() => running.delete(run))
+    },
+    async settle() {
+      await flush.current?.()
+      await Promise.allSettled(running)
+    },
+  }
+}
+
+interface Props extends NotesHost {
+  /** An editor serves one slide: give it a `key`. */
+  frame: DesignFrame
+  n: number
+  flush: FlushSlot
+}
+
+export const NotesEditor = ({ frame, n, flush, ...host }: Props) => {
+  const id = useId()
+  const latestHost = useRef(host)
+  useLayoutEffect(() => {
+    latestHost.current = host
+  })
+  const [draft] = useState(() => new NotesDraft(frame, () => latestHost.current))
+  const { text, status } = useSyncExternalStore(draft.show, draft.current, draft.current)
+  useEffect(() => draft.receive(frame), [draft, frame])
+  useEffect(() => {
+    flush.current = draft.save
+    return () => {
+      if (flush.current === draft.save) flush.current = null
+    }
+  }, [draft, flush])
+
+  return (
+    <div className="flex h-37.5 shrink-0 flex-col gap-1.5 border-t bg-background px-3 pt-2 pb-3 text-xs">
+      <div className="flex items-center gap-2 whitespace-nowrap text-muted-foreground">
+        <label htmlFor={id} className="font-semibold text-foreground">
+          {NOTES_COPY.label(n)}
+        </label>
+        <span role="status" className={classes('truncate', status === 'failed' && 'text-danger')}>
+          {NOTES_COPY.status[status]}
+        </span>
+        <span className="ml-auto tabular-nums">{`${text.length}/${MAX_SLIDE_NOTES}`}</span>
+      </div>
+      {status === 'conflict' && (
+        <div role="alert" className="flex flex-wrap items-center gap-1">
+          <span className="mr-auto text-warning">{NOTES_COPY.conflict}</span>
+          <span className="flex gap-1">
+            <Button size="sm" onClick={() => draft.keepMine()}>
+              {NOTES_COPY.keepMine}
+            </Button>
+            <Button size="sm" onClick={() => draft.takeTheirs()}>
+              {NOTES_COPY.takeTheirs}
+            </Button>
+          </span>
+        </div>
+      )}
+      <textarea
+        id={id}
+        value={text}
+        placeholder={NOTES_COPY.placeholder}
+        onChange={({ target }) => draft.type(target.value)}
+        // A later save would draw the slide anew under whatever the person does there next.
+        onBlur={draft.save}
+        className={fieldClass('flex-1 resize-none')}
+      />
+    </div>
+  )
+}

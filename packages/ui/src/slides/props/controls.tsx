@@ -1,0 +1,88 @@
+import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
+import { Button, classes, fieldClass, isComposing, tooltip } from '../../kit'
+import type { ThemeVar } from '../source'
+import { rounded } from './edit-builders'
+import { PROPS_COPY } from './texts'
+
+type RowProps = { label: string; hint?: string; children: ReactNode }
+
+export const Row = ({ label, hint, children }: RowProps) => (
+  <fieldset className="min-w-0 space-y-1.5">
+    <legend {...tooltip(hint)} className="text-xs font-semibold">
+      {label}
+    </legend>
+    {children}
+  </fieldset>
+)
+
+export const Note = ({ children }: { children: ReactNode }) => (
+  <p className="text-xs text-muted-foreground">{children}</p>
+)
+
+interface NumFieldProps {
+  label: string
+  /** For a field that its row names already. */
+  hideLabel?: boolean
+  value: number | undefined
+  step?: number
+  disabled?: boolean
+  onCommit(value: number): void
+}
+
+/** Sends its number on Enter and when it loses the focus. */
+export const NumField = ({ label, hideLabel, value, step = 1, disabled, onCommit }: NumFieldProps) => {
+  const shown = value === undefined ? '' : String(rounded(value, 3))
+  const [typed, setTyped] = useState<{ over: string; text: string }>()
+  if (typed && typed.over !== shown) setTyped(undefined)
+  const sent = useRef<typeof typed>(undefined)
+
+  const commit = () => {
+    if (!typed) return
+    const number = typed.text.trim() ? Number(typed.text) : Number.NaN
+    if (!Number.isFinite(number) || String(number) === shown || typed === sent.current)
+      return setTyped(undefined)
+    sent.current = typed
+    onCommit(number)
+  }
+  const keyDown = (event: KeyboardEvent) => {
+    if (isComposing(event)) return
+    if (event.key === 'Enter') commit()
+    else if (event.key === 'Escape') setTyped(undefined)
+  }
+  return (
+    <label className="flex min-w-0 items-center gap-1.5 text-xs text-muted-foreground">
+      <span className={hideLabel ? 'sr-only' : 'min-w-3.5 shrink-0'}>{label}</span>
+      <input
+        type="number"
+        inputMode="decimal"
+        step={step}
+        disabled={disabled}
+        placeholder={PROPS_COPY.mixed}
+        value={typed?.text ?? shown}
+        onChange={({ target }) => setTyped({ over: shown, text: target.value })}
+        onKeyDown={keyDown}
+        onBlur={commit}
+        className={fieldClass('min-w-0 pr-1 tabular-nums')}
+      />
+    </label>
+  )
+}
+
+type ChipProps = { variable: ThemeVar; on: boolean; swatch?: boolean; disabled: boolean; onPick(): void }
+
+/** Not `disabled` itself: every write makes the panel busy for a moment, and the chip would lose the focus. */
+export const VarChip = ({ variable: { name, value }, on, swatch, disabled, onPick }: ChipProps) => (
+  <Button
+    size="sm"
+    variant={on ? 'primary' : 'outline'}
+    aria-label={name}
+    aria-pressed={on}
+    aria-disabled={disabled}
+    title={`${name}: ${value}`}
+    onClick={() => disabled || onPick()}
+    className={classes('max-w-full px-2', disabled && 'opacity-50')}
+  >
+    {swatch && <span className="size-3.5 shrink-0 rounded-full border" style={{ background: value }} />}
+    <span className="truncate">{name.replace(/^--(color-)?/, '')}</span>
+  </Button>
+)

@@ -1,0 +1,95 @@
+import type { DesignEdit, SelectionItem } from '@pelmoria/contract'
+import { Button, fieldClass } from '../../kit'
+import { Note, NumField, Row } from './controls'
+import {
+  ALIGN_KINDS,
+  alignEdits,
+  boxAround,
+  distributeEdits,
+  fmt,
+  moveEdits,
+  styleEdits,
+} from './edit-builders'
+import { PROPS_COPY } from './texts'
+
+export type AlignTo = 'slide' | 'selection'
+
+interface Props {
+  items: readonly SelectionItem[]
+  slide: { w: number; h: number }
+  alignTo: AlignTo
+  onAlignTo(to: AlignTo): void
+  send(edits: DesignEdit[]): void
+}
+
+export const LayoutProps = ({ items, slide, alignTo, onAlignTo, send }: Props) => {
+  const box = boxAround(items)
+  const only = items.length === 1 ? items[0] : undefined
+  const tooFew = items.length < 3
+  const resize = (property: 'width' | 'height', pixels: number) =>
+    send(styleEdits(items, { [property]: `${fmt(pixels, 1, 9999)}px` }))
+
+  return (
+    <>
+      <Row label={PROPS_COPY.box}>
+        <div className="grid grid-cols-2 gap-2">
+          <NumField label="X" value={box.x} onCommit={(n) => send(moveEdits(items, n - box.x, 0))} />
+          <NumField label="Y" value={box.y} onCommit={(n) => send(moveEdits(items, 0, n - box.y))} />
+          <NumField
+            label="W"
+            value={box.w}
+            disabled={!only}
+            onCommit={(n) => only && resize('width', n - only.dw)}
+          />
+          <NumField
+            label="H"
+            value={box.h}
+            disabled={!only}
+            onCommit={(n) => only && resize('height', n - only.dh)}
+          />
+        </div>
+      </Row>
+      <Row label={PROPS_COPY.alignTo}>
+        <select
+          aria-label={PROPS_COPY.alignTo}
+          value={only ? 'slide' : alignTo}
+          onChange={({ target }) => onAlignTo(target.value as AlignTo)}
+          className={fieldClass()}
+        >
+          <option value="slide">{PROPS_COPY.toSlide}</option>
+          <option value="selection" disabled={only !== undefined}>
+            {PROPS_COPY.toSelection}
+          </option>
+        </select>
+        <div className="grid grid-cols-3 gap-1">
+          {ALIGN_KINDS.map((kind) => (
+            <Button
+              key={kind}
+              size="sm"
+              className="px-0"
+              onClick={() => send(alignEdits(items, kind, alignTo, slide))}
+            >
+              {PROPS_COPY.alignKinds[kind]}
+            </Button>
+          ))}
+        </div>
+      </Row>
+      <Row label={PROPS_COPY.distribute}>
+        <div className="grid grid-cols-2 gap-1">
+          {(['x', 'y'] as const).map((axis) => (
+            <Button
+              key={axis}
+              size="sm"
+              disabled={tooFew}
+              title={tooFew ? PROPS_COPY.distributeHint : undefined}
+              onClick={() => send(distributeEdits(items, axis))}
+            >
+              {PROPS_COPY.distributeOn[axis]}
+            </Button>
+          ))}
+        </div>
+        {tooFew && <Note>{PROPS_COPY.distributeHint}</Note>}
+      </Row>
+    </>
+  )
+}

@@ -1,0 +1,112 @@
+import type { DesignAsset, DesignEdit, SelectionItem } from '@pelmoria/contract'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { ChevronRightIcon, classes, IconButton, Segments } from '../../kit'
+import type { ThemeVars } from '../source'
+import { Note } from './controls'
+import { type AlignTo, LayoutProps } from './layout-props'
+import { PictureProps } from './picture-props'
+import { TextProps } from './text-props'
+import { PROPS_COPY } from './texts'
+
+type Tab = keyof typeof PROPS_COPY.tabs
+const TABS = Object.entries(PROPS_COPY.tabs) as [Tab, string][]
+
+interface Props {
+  items: readonly SelectionItem[]
+  editing: boolean
+  vars: ThemeVars
+  slide: { w: number; h: number }
+  /** A write is on its way, or the items were measured on an older version of the slide. */
+  busy: boolean
+  /** It lies under the stage, in its whole width. */
+  below?: boolean
+  onEdits(edits: DesignEdit[]): void
+  onAssets(): Promise<DesignAsset[]>
+  /** Answers the picture's `src`, or null once the host has said why not. */
+  onUpload(file: File): Promise<string | null>
+  onFold(): void
+}
+
+/** Changes the text, the place or the picture of the selected elements. */
+export const SlideProps = ({
+  items,
+  editing,
+  vars,
+  slide,
+  busy,
+  below,
+  onEdits,
+  onAssets,
+  onUpload,
+  onFold,
+}: Props) => {
+  const [tab, setTab] = useState<Tab>('text')
+  const [alignTo, setAlignTo] = useState<AlignTo>('slide')
+  const [pictures, setPictures] = useState<DesignAsset[]>()
+  const [uploading, setUploading] = useState(false)
+  const picture = items.length === 1 && items[0]?.img ? items[0] : undefined
+
+  const send = (edits: DesignEdit[]) => {
+    if (edits.length > 0 && !busy) onEdits(edits)
+  }
+  const setPicture = (src: string) => picture && send([{ at: picture.at, edit: { src } }])
+  const loadPictures = () => onAssets().then(setPictures, () => setPictures([]))
+
+  const needsPictures = tab === 'image' && picture !== undefined && !pictures
+  const loadFirst = useEffectEvent(loadPictures)
+  useEffect(() => {
+    if (needsPictures) loadFirst()
+  }, [needsPictures])
+
+  const upload = async (file: File | undefined) => {
+    if (!file || uploading) return
+    setUploading(true)
+    const src = await onUpload(file).finally(() => setUploading(false))
+    if (src === null) return
+    setPicture(src)
+    loadPictures()
+  }
+
+  return (
+    <aside
+      aria-label={PROPS_COPY.title}
+      className={classes(
+        'flex min-h-0 flex-col bg-background',
+        below ? 'border-t' : 'w-62 shrink-0 border-l',
+      )}
+    >
+      <header className="flex h-10 shrink-0 items-center gap-2 pr-1.5 pl-3">
+        <h3 className="text-sm font-semibold">{PROPS_COPY.title}</h3>
+        {items.length > 1 && <Note>{PROPS_COPY.many(items.length)}</Note>}
+        <IconButton size="sm" label={PROPS_COPY.fold} onClick={onFold} className="ml-auto">
+          <ChevronRightIcon size={16} className={classes(below && 'rotate-90')} />
+        </IconButton>
+      </header>
+      <div className="grid min-h-0 flex-1 grid-cols-[repeat(auto-fit,minmax(200px,1fr))] content-start gap-x-4 gap-y-3 overflow-y-auto px-3 pt-0.5 pb-3">
+        {items.length === 0 ? (
+          <Note>{editing ? PROPS_COPY.empty : PROPS_COPY.notEditing}</Note>
+        ) : (
+          <>
+            <div className="col-span-full [&_button]:flex-1">
+              <Segments label={PROPS_COPY.kinds} options={TABS} chosen={tab} onChoose={setTab} />
+            </div>
+            {tab === 'text' && <TextProps items={items} vars={vars} busy={busy} send={send} />}
+            {tab === 'layout' && (
+              <LayoutProps items={items} slide={slide} alignTo={alignTo} onAlignTo={setAlignTo} send={send} />
+            )}
+            {tab === 'image' && !picture && <Note>{PROPS_COPY.onePicture}</Note>}
+            {tab === 'image' && picture && (
+              <PictureProps
+                pictures={pictures}
+                uploading={uploading}
+                busy={busy}
+                onFile={upload}
+                onPick={setPicture}
+              />
+            )}
+          </>
+        )}
+      </div>
+    </aside>
+  )
+}

@@ -1,0 +1,60 @@
+import { type DesignFrame, MAX_FRAME_NAMES, type OutlineSlide } from '@pelmoria/contract'
+import { type RemoteDeck, readAllFrames } from '../store'
+
+const KEPT_OUTLINES = 32
+
+type Version = Pick<OutlineSlide, 'name' | 'updatedAt'>
+
+const lists = (slides: readonly Version[], { name, updatedAt }: Version) =>
+  slides.some((slide) => slide.name === name && slide.updatedAt === updatedAt)
+
+const trails = new WeakMap<RemoteDeck, RenameTrail>()
+
+/**
+ * Finds a slide again after the AI or another screen has renumbered the deck. A slide has no identity but its text,
+ * so only files that changed since it was last listed count: an older copy of it is another slide.
+ */
+export class RenameTrail {
+  private outlines: (readonly Version[])[] = []
+
+  /** The trail begins with the first call for a store. */
+  static of(store: RemoteDeck): RenameTrail {
+    const trail = trails.get(store) ?? new RenameTrail(store)
+    trails.set(store, trail)
+    return trail
+  }
+
+  private constructor(private readonly store: RemoteDeck) {
+    this.record()
+    store.subscribe(() => this.record())
+  }
+
+  /** The other names under which the page may stand now. */
+  candidates(page: Version): string[] {
+    const now = this.store.outline?.slides ?? []
+    const then = this.outlines.findLast((slides) => lists(slides, page))
+    if (!then || lists(now, page)) return []
+    return now.filter((slide) => slide.name !== page.name && !lists(then, slide)).map(({ name }) => name)
+  }
+
+  /** The page under its new name; none when it was not renamed. */
+  async find(page: DesignFrame): Promise<DesignFrame | undefined> {
+    const { client, sessionKey, deck } = this.store
+    const others = this.candidates(page)
+    if (others.length === 0) return undefined
+    const names = [page.name, ...others]
+    while (names.length > 0) {
+      const frames = await readAllFrames(client, sessionKey, deck, names.splice(0, MAX_FRAME_NAMES))
+      const found = frames.find(({ html }) => html === page.html)
+      if (found) return found.name === page.name ? undefined : found
+    }
+    return undefined
+  }
+
+  private record() {
+    const slides = this.store.outline?.slides
+    const last = this.outlines.at(-1)
+    if (slides && (last?.length !== slides.length || !slides.every((slide) => lists(last, slide))))
+      this.outlines = [...this.outlines, slides].slice(-KEPT_OUTLINES)
+  }
+}

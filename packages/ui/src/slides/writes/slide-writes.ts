@@ -1,0 +1,208 @@
+import {
+  type CommentEdit,
+  type DesignEdit,
+  type DesignFrame,
+  type DesignMessage,
+  type EditRecord,
+  type FrameEditResult,
+  listedSlides,
+  type SlideAction,
+  type SlideMove,
+  slideOpFor,
+} from '@pelmoria/contract'
+import { useLayoutEffect, useMemo, useRef } from 'react'
+import { readBase64 } from '../../attachments/read-file'
+import { errText } from '../err-text'
+import type { RemoteDeck } from '../store'
+import { RenameTrail } from './rename-trail'
+import { WRITE_COPY } from './texts'
+
+export type EditorMode = 'view' | 'pick' | 'edit'
+
+export interface SlideResult {
+  name: string
+  /** After a delete: the name by which the slide can be brought back. */
+  trashed?: string
+}
+
+/** The state of the slides tab that the writes work on. */
+export interface WritesHost {
+  /** Of the open deck. */
+  store: RemoteDeck | undefined
+  selected: string | null | undefined
+  mode: EditorMode
+  busy: boolean
+  setBusy(busy: boolean): void
+  select(name: string): void
+  say(text: string): void
+}
+
+export type SlideWrites = ReturnType<typeof slideWrites>
+
+const refOf = ({ sessionKey, deck }: RemoteDeck) => ({ sessionKey, deck })
+const heldOf = (store: RemoteDeck) => store.outline?.slides ?? []
+const renamed = (moved: SlideMove[], name: WritesHost['selected']) =>
+  moved.find(({ from }) => from === name)?.to
+
+/** Every change of the open deck on this PC. Each names the version it was made from; a conflict is told, not retried. */
+export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHost) => {
+  /** Set at once, while the host's flag follows with its next render. */
+  let renumbering = false
+  const idleStore = () => (host().busy || renumbering ? undefined : store)
+  const say = (text: string) => host().say(text)
+
+  /** Null after a failure, which is shown. */
+  const attempt = async <Answer>(call: () => Promise<Answer>): Promise<Answer | null> => {
+    try {
+      return await call()
+    } catch (error) {
+      say(errText(error))
+      return null
+    }
+  }
+
+  const takeFrame = async <Answer extends FrameEditResult>(store: RemoteDeck, call: Promise<Answer>) => {
+    const answer = await call
+    // A conflict may be a renumbering, which shows only in the whole outline.
+    if (answer.conflict) await store.loadOutline()
+    if (answer.frame) store.put(answer.frame)
+    return answer
+  }
+
+  const send = (store: RemoteDeck, { name, updatedAt }: DesignFrame, edits: DesignEdit[]) => {
+    const slide = { ...refOf(store), name, base: updatedAt }
+    const [first] = edits
+    return takeFrame(
+      store,
+      first && edits.length === 1
+        ? store.client.call('slides.edit', { ...slide, ...first })
+        : store.client.call('slides.batch', { ...slide, edits }),
+    )
+  }
+
+  const isWritten = (answer: FrameEditResult | null) => {
+    if (answer?.conflict) say(WRITE_COPY.editConflict)
+    return answer !== null && !answer.conflict
+  }
+
+  const editElements = async (store: RemoteDeck | undefined, frame: DesignFrame, edits: DesignEdit[]) => {
+    if (!store) return false
+    const answer = await attempt(() => send(store, frame, edits))
+    if (!answer) await store.loadOutline()
+    return isWritten(answer)
+  }
+
+  const step = async (direction: 'undo' | 'redo', slide: string | undefined) => {
+    const store = idleStore()
+    if (!store) return
+    const nothing = WRITE_COPY[`${direction}None`]
+    const name = slide ?? (store.item(host().selected ?? '') ?? heldOf(store)[0])?.name
+    if (!name) return say(nothing)
+    const call = store.client.call(`slides.${direction}`, { ...refOf(store), name })
+    const answer = await attempt(() => takeFrame(store, call))
+    if (!answer) return
+    if ('undone' in answer) say(answer.undone ? WRITE_COPY.undone : nothing)
+    else say(answer.redone ? WRITE_COPY.redone : nothing)
+  }
+
+  /** Runs a change that may rename slides, reads the deck again, and selects the slide that the change names. */
+  const changeDeck = async (change: (store: RemoteDeck) => Promise<string | undefined>) => {
+    const store = idleStore()
+    if (!store) return
+    renumbering = true
+    host().setBusy(true)
+    const next = await attempt(() => change(store))
+    await store.loadOutline()
+    if (next && host().store === store) host().select(next)
+    renumbering = false
+    host().setBusy(false)
+  }
+
+  /** Answers whether it was written, as do `editMany` and `saveComment`. */
+  const edit = (frame: DesignFrame, at: number, change: EditRecord) =>
+    editElements(store, frame, [{ at, edit: change }])
+
+  return {
+    edit,
+    editMany: (frame: DesignFrame, edits: DesignEdit[]) => editElements(idleStore(), frame, edits),
+    undo: (name?: string) => step('undo', name),
+    redo: (name?: string) => step('redo', name),
+
+    /** A conflict is the notes editor's to handle, unless the slide has only been renamed. */
+    async saveNotes(frame: DesignFrame, notes: string): Promise<FrameEditResult | null> {
+      if (!store) return null
+      const trail = RenameTrail.of(store)
+      const write = (to: DesignFrame) => send(store, to, [{ at: 0, edit: { notes } }])
+      return attempt(async () => {
+        const answer = await write(frame)
+        const moved = answer.conflict && (await trail.find(frame))
+        return moved ? write(moved) : answer
+      })
+    },
+
+    async saveComment(frame: DesignFrame, at: number, comment: CommentEdit): Promise<boolean> {
+      return isWritten(store ? await attempt(() => send(store, frame, [{ at, edit: { comment } }])) : null)
+    },
+
+    saveOrder: (names: string[]) =>
+      changeDeck(async (store) => {
+        const selected = host().selected ?? heldOf(store)[0]?.name
+        const order = listedSlides(names.flatMap((name) => store.item(name) ?? []))
+        const { conflict, moved } = await store.client.call('slides.reorder', { ...refOf(store), order })
+        say(conflict ? WRITE_COPY.sortConflict : WRITE_COPY.sorted)
+        return renamed(moved, selected)
+      }),
+
+    async changeSlides(action: SlideAction): Promise<SlideResult | null> {
+      let result: SlideResult | null = null
+      await changeDeck(async (store) => {
+        const held = heldOf(store)
+        const selected = host().selected ?? held[0]?.name
+        const op = slideOpFor(action, store.deck, held)
+        const { conflict, name, trashed, moved } = await store.client.call('slides.slide', {
+          ...refOf(store),
+          op,
+        })
+        if (conflict || name === null) {
+          say(action.kind === 'restore' ? WRITE_COPY.slideRestoreTaken : WRITE_COPY.slideConflict)
+          return undefined
+        }
+        result = { name, ...(trashed && { trashed }) }
+        if (action.kind === 'add' || action.kind === 'duplicate' || action.kind === 'restore') return name
+        if (action.kind !== 'delete' || action.name !== selected) return renamed(moved, selected)
+        const place = held.findIndex((slide) => slide.name === selected)
+        return (held[place + 1] ?? held[place - 1])?.name
+      })
+      return result
+    },
+
+    /** Answers the picture's path inside the deck's folder. */
+    async upload(file: File): Promise<string | null> {
+      if (!store) return null
+      return attempt(async () => {
+        const picture = { name: file.name, data: await readBase64(file) }
+        return (await store.client.call('slides.addAsset', { ...refOf(store), ...picture })).src
+      })
+    },
+
+    /** For a message that is an edit, answers whether it was written. */
+    onSlideMessage(frame: DesignFrame, message: DesignMessage): Promise<boolean> | undefined {
+      if (host().mode !== 'edit') return undefined
+      if (message.type === 'edit') return edit(frame, message.at, message.edit)
+      if (message.type === 'edit-miss') say(message.text ? WRITE_COPY.editMissText : WRITE_COPY.editMiss)
+      return undefined
+    },
+  }
+}
+
+/**
+ * The writes of one deck. They stay with it: an editor saves its last notes and moves as it goes away, when the tab
+ * already has another deck or none.
+ */
+export const useSlideWrites = (host: WritesHost): SlideWrites => {
+  const latest = useRef(host)
+  useLayoutEffect(() => {
+    latest.current = host
+  })
+  return useMemo(() => slideWrites(host.store, () => latest.current), [host.store])
+}

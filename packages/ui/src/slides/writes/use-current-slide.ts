@@ -1,0 +1,58 @@
+import type { DesignFrame } from '@pelmoria/contract'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { type RemoteDeck, useHold } from '../store'
+import { RenameTrail } from './rename-trail'
+
+interface Options {
+  store: RemoteDeck
+  slides: readonly DesignFrame[]
+  current: string | undefined
+  /** The screen's own slide action or reorder is running, which picks the next slide itself. */
+  busy: boolean
+  onRenamed(name: string): void
+}
+
+/**
+ * The slide to show: its place, its name, and its page once that has been read. The last page stays while a newer
+ * one is on its way, and while it is looked for under another name after someone else has renumbered the deck.
+ */
+export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Options) => {
+  const [kept, setKept] = useState<{ page: DesignFrame; follow: boolean }>()
+  const trail = RenameTrail.of(store)
+  const isCurrent = kept?.follow && !busy && kept.page.name === (current ?? kept.page.name)
+  const sought = isCurrent && trail.candidates(kept.page).length > 0 ? kept.page : undefined
+
+  const index = Math.max(
+    0,
+    slides.findIndex(({ name }) => name === current),
+  )
+  const listed = slides[index]
+  const name = sought?.name ?? listed?.name ?? ''
+  const loaded = !sought && store.loaded(name) ? listed : undefined
+  if (loaded && (kept?.page !== loaded || kept.follow === busy)) setKept({ page: loaded, follow: !busy })
+  else if (!loaded && busy && kept?.follow) setKept({ ...kept, follow: false })
+
+  const found = useEffectEvent((page: DesignFrame, renamed: DesignFrame | undefined) => {
+    setKept({ page: renamed ?? page, follow: renamed !== undefined })
+    if (renamed) onRenamed(renamed.name)
+  })
+  useEffect(() => {
+    if (!sought) return
+    let wanted = true
+    trail
+      .find(sought)
+      .catch(() => undefined) // The slide under the old name is shown then.
+      .then((renamed) => wanted && found(sought, renamed))
+    return () => {
+      wanted = false
+    }
+  }, [trail, sought])
+
+  // With its neighbours, so that a step to them shows at once.
+  const around = slides.slice(Math.max(0, index - 1), index + 2)
+  useHold(
+    store.hold,
+    around.map((slide) => slide.name),
+  )
+  return { index, name, page: loaded ?? (kept?.page.name === name ? kept.page : undefined) }
+}
