@@ -1,5 +1,5 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import {
   listedSlides,
   type MethodParams,
@@ -9,19 +9,12 @@ import {
   type SlidesMethods,
   slideOpFor,
 } from '@pelmoria/contract'
+import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
 import type { EngineWorld } from '../src/assembly/engine-world'
 import { openEngine } from './open-engine'
 import { tempFolder } from './temp-db'
 
 export type Files = Record<string, string | Buffer>
-
-export const writeFiles = (dir: string, files: Files): void => {
-  mkdirSync(dir, { recursive: true })
-  for (const [name, content] of Object.entries(files)) {
-    mkdirSync(dirname(join(dir, name)), { recursive: true })
-    writeFileSync(join(dir, name), content)
-  }
-}
 
 /** Every file below the folder with its text, by its relative path. */
 export const readFiles = (dir: string, prefix = ''): Record<string, string> =>
@@ -42,7 +35,10 @@ export const openDeck = (files: Files | null, world: Partial<EngineWorld> = {}) 
   const cwd = join(data, 'assistant')
   const root = join(cwd, SLIDES_DIR)
   const dir = join(root, 'q3')
-  if (files) writeFiles(dir, files)
+  if (files) {
+    mkdirSync(dir, { recursive: true })
+    writeFiles(dir, files)
+  }
 
   /** The params may be ones that the types would not let through. */
   const call = <M extends keyof SlidesMethods>(method: M, params = {}): Promise<MethodResult<M>> =>

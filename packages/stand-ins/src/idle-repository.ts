@@ -15,7 +15,7 @@ const backdate = (dir: string, time: Date): void => {
 }
 
 /** Writes files, by their paths in the folder. */
-export const writeFiles = (dir: string, files: Record<string, string>): void => {
+export const writeFiles = (dir: string, files: Record<string, string | Buffer>): void => {
   for (const [file, text] of Object.entries(files)) {
     mkdirSync(path.dirname(path.join(dir, file)), { recursive: true })
     writeFileSync(path.join(dir, file), text)

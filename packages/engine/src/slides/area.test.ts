@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ConversationKind } from '@pelmoria/contract'
+import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
 import { expect, test, vi } from 'vitest'
-import { openDeck, readFiles, writeFiles } from '../../testing/deck-fixture'
+import { openDeck, readFiles } from '../../testing/deck-fixture'
 import { FakeClock } from '../../testing/fake-clock'
 import { PIXEL } from '../../testing/pixel'
 import { tempFolder } from '../../testing/temp-db'
@@ -33,7 +34,7 @@ test('a conversation hears of a slides folder that appears, and of a slide that 
 
 test('a message starts the watch while the app is on; removing the conversation and stopping end it', async () => {
   const cwd = tempFolder()
-  writeFiles(slidesDir(cwd), {})
+  writeFiles(slidesDir(cwd), { 'q3/01.html': '' })
   const [clock, emit, close] = [new FakeClock(), vi.fn(), vi.fn()]
   const listeners: WatchListener[] = []
   let installed = false

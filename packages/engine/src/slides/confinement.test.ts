@@ -1,8 +1,9 @@
 import { renameSync, symlinkSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { DESIGN_DIR, type SlidesMethods } from '@pelmoria/contract'
+import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
 import { expect, test } from 'vitest'
-import { openDeck, readFiles, writeFiles } from '../../testing/deck-fixture'
+import { openDeck, readFiles } from '../../testing/deck-fixture'
 import { PIXEL } from '../../testing/pixel'
 import { tempFolder } from '../../testing/temp-db'
 

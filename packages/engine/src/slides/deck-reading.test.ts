@@ -2,8 +2,9 @@ import { createHash, randomBytes } from 'node:crypto'
 import { utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { DESIGN_SYSTEM_DIR } from '@pelmoria/contract'
+import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
 import { expect, test } from 'vitest'
-import { openDeck, writeFiles } from '../../testing/deck-fixture'
+import { openDeck } from '../../testing/deck-fixture'
 import { DECK_COPY, REMOTE_COPY } from './texts'
 
 const MIB = 1024 * 1024

@@ -1,9 +1,10 @@
 import { createRequire } from 'node:module'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
 import { build } from 'esbuild'
 import { expect, test } from 'vitest'
-import { openDeck, readFiles, writeFiles } from '../../testing/deck-fixture'
+import { openDeck, readFiles } from '../../testing/deck-fixture'
 import { tempFolder } from '../../testing/temp-db'
 import { runProcess } from '../process'
 

@@ -1,7 +1,8 @@
 import { readdirSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
+import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
 import { expect, test } from 'vitest'
-import { type Files, openDeck, readFiles, writeFiles } from '../../../testing/deck-fixture'
+import { type Files, openDeck, readFiles } from '../../../testing/deck-fixture'
 import { tempFolder } from '../../../testing/temp-db'
 import { openDb } from '../../core'
 import { designDir } from '../../design'
@@ -37,7 +38,7 @@ const canvasOf = (files: Files) => {
 test('a canvas deck becomes a deck folder with its own theme, layouts and pictures', async () => {
   const { call, cwd, root, data, sessionKey } = openDeck(null)
   writeFiles(designDir(cwd), CANVAS)
-  writeFiles(join(root, 'deck'), {})
+  writeFiles(root, { 'deck/notes.txt': '' })
   expect((await call('slides.decks')).canvas).toEqual([{ deck: '보고', slides: 3 }])
 
   expect(await call('slides.import', { deck: '보고' })).toEqual({ deck: 'deck-2', slides: 3 })
