@@ -1,0 +1,141 @@
+import {
+  BOARD_LIMITS,
+  type BoardFile,
+  type BoardGroup,
+  type BoardNote,
+  DATE,
+  type NoteColor,
+  parseWholeBoard,
+  serializeBoard,
+  UNTITLED_GROUP,
+  unreadable,
+  withFields,
+} from './board-file'
+
+export interface NotePatch {
+  text?: string
+  color?: NoteColor
+  owner?: string
+  due?: string
+  done?: boolean
+  /** Null or empty for none. */
+  group?: string | null
+}
+
+export interface NotePlace {
+  id: string
+  x: number
+  y: number
+}
+
+export type BoardOp =
+  | { op: 'add'; text: string; x: number; y: number; color?: NoteColor; group?: string }
+  | { op: 'edit'; id: string; patch: NotePatch }
+  | { op: 'move'; places: NotePlace[] }
+  | { op: 'remove'; ids: string[] }
+  | { op: 'addGroup'; title: string; ids: string[] }
+  | ({ op: 'editGroup'; id: string } & Partial<Omit<BoardGroup, 'id'>>)
+  | { op: 'removeGroup'; id: string }
+  | { op: 'title'; title: string }
+
+/** A changed copy, or the same whiteboard when the operation's target does not exist. */
+export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
+  switch (op.op) {
+    case 'add': {
+      const note = withFields<BoardNote>(
+        { id: freshId(board, 'n'), text: op.text },
+        { ...roundedPoint(op), color: op.color ?? 'yellow', group: existingGroup(board, op.group) },
+      )
+      return { ...board, notes: [...board.notes, note] }
+    }
+    case 'edit':
+      return changeNotes(board, ({ id }) => id === op.id && patchedFields(board, op.patch))
+    case 'move': {
+      const points = new Map(op.places.map((place) => [place.id, roundedPoint(place)]))
+      return changeNotes(board, ({ id }) => points.get(id))
+    }
+    case 'remove': {
+      const notes = board.notes.filter(({ id }) => !op.ids.includes(id))
+      return notes.length === board.notes.length ? board : { ...board, notes }
+    }
+    case 'addGroup': {
+      const group = { id: freshId(board, 'g'), title: groupTitle(op.title) }
+      return changeNotes(
+        { ...board, groups: [...board.groups, group] },
+        ({ id }) => op.ids.includes(id) && { group: group.id, x: undefined, y: undefined },
+      )
+    }
+    case 'editGroup': {
+      if (!existingGroup(board, op.id)) return board
+      const changes: Partial<BoardGroup> = op.title === undefined ? {} : { title: groupTitle(op.title) }
+      for (const field of ['x', 'y', 'w', 'h'] as const) {
+        const value = op[field]
+        if (value !== undefined) changes[field] = Math.round(value)
+      }
+      const groups = board.groups.map((group) => (group.id === op.id ? { ...group, ...changes } : group))
+      return { ...board, groups }
+    }
+    case 'removeGroup':
+      if (!existingGroup(board, op.id)) return board
+      return changeNotes(
+        { ...board, groups: board.groups.filter(({ id }) => id !== op.id) },
+        ({ group }) => group === op.id && { group: undefined },
+      )
+    case 'title':
+      return { ...board, title: op.title.trim() }
+  }
+}
+
+/** The file's text after the operations; null when it is unreadable or they change nothing. */
+export const editedBoardText = (text: string, ops: readonly BoardOp[]): string | null => {
+  const board = parseWholeBoard(text)
+  if (unreadable(board)) return null
+  const edited = serializeBoard(ops.reduce(applyBoardOp, board))
+  return edited === serializeBoard(board) ? null : edited
+}
+
+/** The ids of the notes and groups that are new or differ. Nothing counts as changed at first sight. */
+export const boardChanges = (before: BoardFile | undefined, next: BoardFile): Set<string> => {
+  if (!before) return new Set()
+  const old = new Map(itemsOf(before).map((item) => [item.id, JSON.stringify(item)]))
+  const changed = itemsOf(next).filter((item) => old.get(item.id) !== JSON.stringify(item))
+  return new Set(changed.map(({ id }) => id))
+}
+
+const itemsOf = ({ notes, groups }: BoardFile) => [...notes, ...groups]
+
+const freshId = (board: BoardFile, prefix: 'n' | 'g') => {
+  const used = new Set(itemsOf(board).map(({ id }) => id))
+  let number = used.size + 1
+  while (used.has(`${prefix}${number}`)) number++
+  return `${prefix}${number}`
+}
+
+const changeNotes = (
+  board: BoardFile,
+  changesOf: (note: BoardNote) => Partial<BoardNote> | false | undefined,
+): BoardFile => {
+  const notes = board.notes.map((note) => {
+    const changes = changesOf(note)
+    return changes ? withFields(note, changes) : note
+  })
+  return notes.some((note, index) => note !== board.notes[index]) ? { ...board, notes } : board
+}
+
+const patchedFields = (board: BoardFile, { text, color, owner, due, done, group }: NotePatch) => {
+  const changes: Partial<BoardNote> = {}
+  if (text !== undefined) changes.text = text.slice(0, BOARD_LIMITS.text)
+  if (color !== undefined) changes.color = color
+  if (owner !== undefined) changes.owner = owner.trim() || undefined
+  if (due !== undefined) changes.due = DATE.test(due.trim()) ? due.trim() : undefined
+  if (done !== undefined) changes.done = done || undefined
+  if (group !== undefined) changes.group = existingGroup(board, group)
+  return changes
+}
+
+const existingGroup = ({ groups }: BoardFile, id: string | null | undefined) =>
+  groups.find((group) => group.id === id)?.id
+
+const groupTitle = (title: string) => title.trim() || UNTITLED_GROUP
+
+const roundedPoint = ({ x, y }: { x: number; y: number }) => ({ x: Math.round(x), y: Math.round(y) })

@@ -1,0 +1,8 @@
+export { type BoardFile, titleOf, unreadable } from './board-file'
+export { type BoardBox, boardBounds, type MovedItem } from './board-layout'
+export { BOARD_NODE_TYPES, type BoardNode, toNodes } from './board-nodes'
+export { selectionPrompt } from './board-text'
+export { NoteEditor } from './note-editor'
+export { PlanView } from './plan-view'
+export { BOARD_COPY } from './texts'
+export { type BoardEntry, type Boards, useBoards } from './use-boards'

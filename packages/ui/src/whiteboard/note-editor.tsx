@@ -1,0 +1,120 @@
+import { type ReactNode, useId, useState } from 'react'
+import { Button, classes, fieldClass, tooltip } from '../kit'
+import { BOARD_LIMITS, type BoardFile, type BoardNote, NOTE_COLORS } from './board-file'
+import type { NotePatch } from './board-ops'
+import { FILL } from './note-fill'
+import { BOARD_COPY } from './texts'
+
+interface Props {
+  note: BoardNote
+  board: BoardFile
+  /** Answers whether the change was written. */
+  onSave: (patch: NotePatch) => Promise<boolean>
+  onClose: () => void
+}
+
+/** The strip in which one note is changed. Every field saves by itself. */
+export const NoteEditor = ({ note, board, onSave, onClose }: Props) => {
+  const text = useField(note.text, (text) => onSave({ text }))
+  const owner = useField(note.owner ?? '', (owner) => onSave({ owner }))
+  const due = useField(note.due ?? '')
+  const colors = useId()
+  return (
+    <section aria-label={BOARD_COPY.text} className="flex shrink-0 flex-col gap-2 border-t p-3">
+      <textarea
+        {...text}
+        // biome-ignore lint/a11y/noAutofocus: the person has just opened the note to write in it
+        autoFocus
+        rows={3}
+        maxLength={BOARD_LIMITS.text}
+        aria-label={BOARD_COPY.text}
+        className={fieldClass('resize-none')}
+      />
+      <div data-rail-foot className="flex flex-wrap items-center gap-x-3 gap-y-2">
+        <Labelled label={BOARD_COPY.owner}>
+          <input {...owner} maxLength={BOARD_LIMITS.owner} className={fieldClass('w-24')} />
+        </Labelled>
+        <Labelled label={BOARD_COPY.due}>
+          <input
+            {...due}
+            type="date"
+            max="9999-12-31"
+            onChange={(event) => {
+              due.onChange(event)
+              onSave({ due: event.target.value })
+            }}
+            className={fieldClass('w-36')}
+          />
+        </Labelled>
+        <Labelled label={BOARD_COPY.done}>
+          <input
+            type="checkbox"
+            checked={note.done ?? false}
+            onChange={({ target }) => onSave({ done: target.checked })}
+            className="size-4 accent-accent"
+          />
+        </Labelled>
+        <Labelled label={BOARD_COPY.inGroup}>
+          <select
+            value={note.group ?? ''}
+            onChange={({ target }) => onSave({ group: target.value || null })}
+            className={fieldClass('w-32')}
+          >
+            <option value="">{BOARD_COPY.noGroup}</option>
+            {board.groups.map(({ id, title }) => (
+              <option key={id} value={id}>
+                {title}
+              </option>
+            ))}
+          </select>
+        </Labelled>
+        <div role="radiogroup" aria-label={BOARD_COPY.color} className="flex gap-1">
+          {NOTE_COLORS.map((color) => (
+            <input
+              key={color}
+              type="radio"
+              name={colors}
+              {...tooltip(BOARD_COPY.colorName[color])}
+              aria-label={BOARD_COPY.colorName[color]}
+              checked={color === note.color}
+              onChange={() => onSave({ color })}
+              className={classes(
+                'size-6 cursor-pointer appearance-none rounded-full border-2 border-foreground/10 checked:border-foreground',
+                FILL[color],
+              )}
+            />
+          ))}
+        </div>
+        <Button size="sm" className="ml-auto" onClick={onClose}>
+          {BOARD_COPY.close}
+        </Button>
+      </div>
+    </section>
+  )
+}
+
+const Labelled = ({ label, children }: { label: string; children: ReactNode }) => (
+  // biome-ignore lint/a11y/noLabelWithoutControl: the child is the control
+  <label className="flex items-center gap-1.5 text-xs whitespace-nowrap text-muted-foreground">
+    {label}
+    {children}
+  </label>
+)
+
+/** A field that follows the live note while it is untouched, and on leaving saves only what the person changed. */
+const useField = (live: string, save?: (value: string) => Promise<boolean>) => {
+  const [field, setField] = useState({ live, filled: live, value: live })
+  const { filled, value } = field
+  if (field.live !== live)
+    setField(value === filled ? { live, filled: live, value: live } : { ...field, live })
+  return {
+    value,
+    onChange: ({ target }: { target: { value: string } }) => setField({ ...field, value: target.value }),
+    async onBlur() {
+      if (value === filled) return
+      setField({ ...field, filled: value })
+      // What was not written stays in the field, to be saved when it is left again.
+      if (save && !(await save(value))) setField((now) => ({ ...now, filled: now.live }))
+    },
+  }
+}

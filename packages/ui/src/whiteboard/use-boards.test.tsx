@@ -1,0 +1,78 @@
+import type { EngineClient, WorkFile } from '@pelmoria/contract'
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { FreshMarks } from './fresh-marks'
+import { type Boards, useBoards } from './use-boards'
+
+type Save = { name: string; text?: string; markdown?: string; base?: number }
+
+const boardText = (...notes: string[]) => JSON.stringify({ notes })
+
+const Screen = ({ args, results }: { args: Parameters<typeof useBoards>; results: Boards[] }) => {
+  results.push(useBoards(...args))
+  return null
+}
+
+/** A screen that has listed these whiteboards, and a folder that others write to as well. */
+const setUp = (...names: string[]) => {
+  const files: WorkFile[] = names.map((name) => ({ name, text: boardText('a', 'b'), updatedAt: 1 }))
+  const disk = new Map(files.map((file) => [file.name, file]))
+  const write = (name: string, text: string) =>
+    disk.set(name, { name, text, updatedAt: (disk.get(name)?.updatedAt ?? 0) + 1 })
+  const call = async (_: string, { name, text, markdown, base }: Save) => {
+    const conflict = base !== disk.get(name)?.updatedAt
+    if (!conflict) write(name, text ?? markdown ?? '')
+    return { file: disk.get(name), doc: disk.get(name), conflict }
+  }
+  const client = { call, peek: () => ({ files }) } as unknown as EngineClient
+  const openDoc = vi.fn()
+  const results: Boards[] = []
+  renderToStaticMarkup(<Screen args={[client, 's1', openDoc]} results={results} />)
+  return { files, disk, write, openDoc, boards: results[0] as Boards }
+}
+
+test("an edit is applied again on the AI's version, and only the AI's share is marked", async () => {
+  const see = vi.spyOn(FreshMarks.prototype, 'see')
+  onTestFinished(() => see.mockRestore())
+  const { files, disk, write, boards } = setUp('a.json')
+  await boards.edit('a.json', { op: 'edit', id: 'n1', patch: { done: true } })
+  const marks = see.mock.contexts[0] as FreshMarks
+
+  write('a.json', String(disk.get('a.json')?.text).replace('"b"', '"AI"'))
+  expect(await boards.moved('a.json', [{ id: 'n1', type: 'note', x: 5, y: 6 }])).toBe(true)
+  expect(JSON.parse(String(disk.get('a.json')?.text)).notes).toMatchObject([
+    { done: true, x: 5 },
+    { text: 'AI' },
+  ])
+  for (const late of files) marks.see(late)
+  expect(marks.state.marks).toEqual(new Set(['a.json\nn2']))
+  boards.touch('a.json', 'n2')
+  expect(marks.state.marks.size).toBe(0)
+})
+
+test('a file that has become unreadable is left alone', async () => {
+  const { disk, write, boards } = setUp('a.json')
+  write('a.json', '{')
+  await boards.addNote('a.json')
+  expect(disk.get('a.json')?.text).toBe('{')
+})
+
+test('a new whiteboard takes the first free name, and replaces no file that the list lacks', async () => {
+  const { disk, write, boards } = setUp('board-1.json', 'board-4.json')
+  write('board-2.json', 'unlisted')
+  expect(await Promise.all([boards.create(), boards.create()]).then((names) => names.sort())).toEqual([
+    'board-3.json',
+    'board-5.json',
+  ])
+  expect(disk.get('board-2.json')?.text).toBe('unlisted')
+})
+
+test('the document of a whiteboard replaces the one of that name', async () => {
+  const { disk, write, openDoc, boards } = setUp('plan.JSON')
+  write('plan.md', 'old')
+  await boards.toDoc('plan.JSON')
+  expect([disk.get('plan.md')?.text, openDoc.mock.calls]).toEqual([
+    '# 화이트보드\n\n## 메모\n\n- [ ] a\n- [ ] b\n',
+    [['plan.md']],
+  ])
+})

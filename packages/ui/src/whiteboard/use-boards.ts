@@ -1,0 +1,145 @@
+import type { EngineClient, WorkFile } from '@pelmoria/contract'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { usePageStore } from '../kit'
+import { WORK_COPY } from '../work-files/texts'
+import { useWork } from '../work-files/use-work'
+import { useWorkSave } from '../work-files/use-work-save'
+import {
+  BOARD_LIMITS,
+  type BoardFile,
+  emptyBoard,
+  type ParsedBoard,
+  parseBoard,
+  serializeBoard,
+  unreadable,
+  withoutJsonEnding,
+} from './board-file'
+import { type MovedItem, moveOps, newNotePoint } from './board-layout'
+import { type BoardOp, editedBoardText } from './board-ops'
+import { boardToMarkdown } from './board-text'
+import { FreshMarks, markOf } from './fresh-marks'
+import { BOARD_COPY } from './texts'
+
+export interface BoardEntry {
+  file: WorkFile
+  parsed: ParsedBoard
+  /** Absent when the file is unreadable. */
+  board?: BoardFile
+}
+
+export type Boards = ReturnType<typeof useBoards>
+
+/** How many names a new whiteboard tries; a long list leaves files out, so a name may only seem free. */
+const NAME_TRIES = 200
+
+const entryOf = (file: WorkFile): BoardEntry => {
+  const parsed = parseBoard(file.text)
+  return { file, parsed, board: unreadable(parsed) ? undefined : parsed }
+}
+
+/** The whiteboards of one conversation, and what the person can do with them. */
+export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: (name: string) => void) => {
+  const { files, available, loaded, reload } = useWork(client, sessionKey, 'board')
+  const boards = useMemo(
+    () => files.map(entryOf).sort((a, b) => a.file.name.localeCompare(b.file.name)),
+    [files],
+  )
+  const [note, setNote] = useState<string>()
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each conversation has its own marks
+  const fresh = useMemo(() => new FreshMarks(), [sessionKey])
+  const { marks } = usePageStore(fresh)
+  const isFresh = useCallback((name: string, id: string) => marks.has(markOf(name, id)), [marks])
+  useEffect(() => {
+    for (const file of files) fresh.see(file)
+  }, [files, fresh])
+
+  const save = useWorkSave(client, sessionKey, 'board', (file) => {
+    fresh.see(file)
+    reload()
+  })
+  const entry = (name: string) => boards.find(({ file }) => file.name === name)
+  const report = (error: Error) => {
+    setNote(error.message)
+    return undefined
+  }
+
+  /** Answers whether the file was written. */
+  const edit = async (name: string, ops: BoardOp | BoardOp[]): Promise<boolean> => {
+    const listed = entry(name)
+    if (!listed) return false
+    setNote(undefined)
+    let tries = 0
+    const saved = await save(name, listed.file, (text) => {
+      if (text === null) return null
+      // After a conflict: the merged text will count as the person's own, so mark the other writer's share now.
+      if (tries++ > 0) fresh.see({ name, text })
+      const edited = editedBoardText(text, [ops].flat())
+      if (edited !== null) fresh.addOwn(edited)
+      return edited
+    }).catch(report)
+    return Boolean(saved)
+  }
+
+  // Its own saves: `save` remembers edited versions, and would write over one that the list has left out.
+  const saveNew = useWorkSave(client, sessionKey, 'board', reload)
+  const created = useRef(new Map<string, WorkFile[]>())
+  const createFile = async () => {
+    const text = serializeBoard(emptyBoard(BOARD_COPY.newName))
+    for (let number = 1; number <= NAME_TRIES; number++) {
+      const name = `board-${number}.json`
+      if (entry(name) || created.current.get(name) === files) continue
+      // Until the list is reloaded, it lacks a name that was just used.
+      created.current.set(name, files)
+      // The first call may get the text of a file since deleted. A second one means that the name is taken.
+      let tries = 0
+      if (await saveNew(name, null, () => (tries++ === 0 ? text : null))) return name
+    }
+    throw new Error(WORK_COPY.busy)
+  }
+
+  const moved = async (name: string, items: readonly MovedItem[]): Promise<boolean> => {
+    const board = entry(name)?.board
+    if (!board) return false
+    for (const { id } of items) fresh.touch(name, id)
+    return edit(name, moveOps(board, items))
+  }
+
+  const addNote = async (name: string) => {
+    const board = entry(name)?.board
+    if (!board) return
+    if (board.notes.length >= BOARD_LIMITS.notes) return setNote(BOARD_COPY.full(BOARD_LIMITS.notes))
+    await edit(name, { op: 'add', text: BOARD_COPY.newNote, ...newNotePoint(board) })
+  }
+
+  /** Replaces a document of the same name. */
+  const writeDoc = async (file: string) => {
+    const board = entry(file)?.board
+    if (!board) return
+    const doc = { sessionKey, name: `${withoutJsonEnding(file)}.md`, markdown: boardToMarkdown(board) }
+    let answer = await client.call('doc.save', doc)
+    if (answer.conflict) answer = await client.call('doc.save', { ...doc, base: answer.doc.updatedAt })
+    if (answer.conflict) throw new Error(WORK_COPY.busy)
+    setNote(BOARD_COPY.docMade(doc.name))
+    onOpenDoc?.(doc.name)
+  }
+
+  return {
+    files,
+    boards,
+    available,
+    loaded,
+    /** A message for the host to show, and then to clear. */
+    note,
+    setNote,
+    edit,
+    isFresh,
+    touch: fresh.touch,
+    /** Whether this screen wrote that version. */
+    isOwn: (file: WorkFile) => fresh.isOwn(file.text),
+    create: () => createFile().catch(report),
+    moved,
+    addNote,
+    toDoc: (file: string) => writeDoc(file).catch(report),
+  }
+}
