@@ -14,6 +14,10 @@ export default defineConfig({
   },
   build: {
     rolldownOptions: {
+      // The node-graph view brings a directive for a compiler that has already run.
+      onLog: (level, log, show) => {
+        if (log.code !== 'MODULE_LEVEL_DIRECTIVE') show(level, log)
+      },
       output: {
         // The browser reads several files at the same time, so the window is there sooner than with a single one.
         codeSplitting: {

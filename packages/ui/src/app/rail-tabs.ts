@@ -1,4 +1,5 @@
 import { browserTab } from '../browser/entry'
+import { canvasTab } from '../canvas/entry'
 import { docTab } from '../docs/entry'
 import { mailTab } from '../mail/entry'
 import { modsTab } from '../mods/entry'
@@ -17,6 +18,7 @@ export const RAIL_TABS: readonly RailTab[] = [
   todosTab,
   filesTab,
   docTab,
+  canvasTab,
   browserTab,
   taxTab,
   mailTab,

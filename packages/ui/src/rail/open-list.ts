@@ -3,6 +3,7 @@ import type { RailTab } from './rail-tab'
 type Tool = Pick<RailTab, 'id' | 'layout'> & {
   /** It opened by itself. */
   unasked?: boolean
+  focus?: string
 }
 
 /** The open tabs from top to bottom. One that is not offered at the moment keeps its place. */

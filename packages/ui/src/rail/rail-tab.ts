@@ -23,7 +23,8 @@ export interface RailProps {
   }
 }
 
-export interface RailTabStatus {
+/** With a `label` or an `icon` where they depend on the page. */
+export interface RailTabStatus extends Partial<Pick<RailTab, 'label' | 'icon'>> {
   offered: boolean
   /** Why the conversation cannot use the tab. Its button is then disabled. */
   lacking?: string
@@ -38,6 +39,8 @@ export interface TabBodyProps extends RailProps {
   tabId: string
   /** The rail's buttons for this tab: pop out, wider, close. For a tab with `ownHeader` to place. */
   actions: ReactNode
+  /** What the tab was opened to show, if it opened by itself. */
+  focus?: string
 }
 
 /** What a tool gets in a panel window, where there is no chat. */
@@ -53,7 +56,7 @@ export interface PanelBodyProps {
 export type Unless = 'any-open' | 'wide-open' | 'popped-out'
 
 /** Without a condition it counts as the person's wish, and a narrow window scrolls to the tab. */
-export type OpenTab = (unless?: Unless) => void
+export type OpenTab = (unless?: Unless, focus?: string) => void
 
 /** One tool of a conversation. An area exports it from its `entry.ts`, and `app/rail-tabs.ts` lists it. */
 export interface RailTab {
@@ -74,6 +77,8 @@ export interface RailTab {
   useStatus(rail: RailProps, open: OpenTab, grow: (pixels: number) => void): RailTabStatus
   /** A `lazyComponent` for all but the smallest. */
   body: FunctionComponent<TabBodyProps>
+  /** What stays in the rail while the tab is in its panel window. */
+  outBody?: FunctionComponent<TabBodyProps>
   /** What its panel window shows. With it the tab can pop out; its id must then be one of `PANEL_TOOLS`. */
   panel?: FunctionComponent<PanelBodyProps>
 }

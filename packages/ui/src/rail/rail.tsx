@@ -34,11 +34,11 @@ export const Rail = ({ tabs, ...props }: Props) => {
   const [wider, setWider] = useState(false)
   const column = useRef<HTMLElement>(null)
 
-  const add = (tab: TabLook, unless?: Unless) => {
+  const add = (tab: TabLook, unless?: Unless, focus?: string) => {
     if (unless === 'popped-out' && popOut.isOut(tab)) return
     setOpen((now) => {
       const held = (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
-      return held ? now : withTool(now, { ...tab, unasked: unless !== undefined })
+      return held ? now : withTool(now, { ...tab, unasked: unless !== undefined, focus })
     })
   }
   const close = (tab: TabLook) => setOpen((now) => withoutTool(now, tab))
@@ -51,7 +51,7 @@ export const Rail = ({ tabs, ...props }: Props) => {
 
   const offered = tabs
     // biome-ignore lint/correctness/useHookAtTopLevel: the list is constant, and so is the order of the hooks
-    .map((tab) => ({ ...tab, ...tab.useStatus(props, (unless) => add(tab, unless), grow) }))
+    .map((tab) => ({ ...tab, ...tab.useStatus(props, (unless, focus) => add(tab, unless, focus), grow) }))
     .filter((tab) => tab.offered)
     .flatMap((tab): OfferedTab[] => [tab, ...(tab.followers ?? []).map((one) => ({ ...one, offered: true }))])
   const shown = open.flatMap(({ id }) => offered.filter((tab) => tab.id === id))
@@ -87,21 +87,26 @@ export const Rail = ({ tabs, ...props }: Props) => {
     const actions = actionsOf(tab)
     const out = popOut.isOut(tab)
     const awaitsKey = tab.ownHeader && state.key === null
+    const Body = out ? tab.outBody : tab.body
+    const entry = open.find(({ id }) => id === tab.id)
     return (
       <RailSection
         key={tab.id}
         tab={tab}
-        reveal={open.some(({ id, unasked }) => id === tab.id && !unasked)}
+        reveal={!entry?.unasked}
         actions={tab.ownHeader && !out && !awaitsKey ? undefined : actions}
       >
         {out && (
-          <EmptyState action={<Button onClick={() => popOut.focus(tab)}>{PANEL_COPY.goThere}</Button>}>
+          <EmptyState
+            className={Body && 'flex-none flex-row flex-wrap border-b py-2'}
+            action={<Button onClick={() => popOut.focus(tab)}>{PANEL_COPY.goThere}</Button>}
+          >
             {PANEL_COPY.isOut}
           </EmptyState>
         )}
-        {!out && !awaitsKey && (
+        {Body && !awaitsKey && (
           <Suspense>
-            <tab.body {...props} tabId={tab.id} actions={actions} />
+            <Body {...props} tabId={tab.id} focus={entry?.focus} actions={actions} />
           </Suspense>
         )}
       </RailSection>

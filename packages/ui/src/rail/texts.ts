@@ -1,5 +1,6 @@
 import type { PanelTool } from '@pelmoria/contract'
 import { OFFICE } from '../office/texts'
+import { WORK_COPY } from '../work-files/texts'
 import { TODO_COPY } from './todos/texts'
 
 export const RAIL_COPY = {
@@ -33,6 +34,8 @@ export const RAIL_LABEL = {
   todos: TODO_COPY.tab,
   files: '파일',
   doc: PANEL_COPY.label.doc,
+  canvas: PANEL_COPY.label.canvas,
+  whiteboard: WORK_COPY.board,
   browser: '브라우저',
   tax: '세금',
   mail: '메일',

@@ -1,0 +1,38 @@
+import type { DesignFrame } from '@pelmoria/contract'
+import type { BoardEntry } from '../whiteboard'
+import type { CanvasFocus } from './canvas-focus'
+import type { Rect } from './layout/geometry'
+import { newest, type Scene } from './scene'
+
+/** A wish to see the news of a kind, with the list that is known not to hold them yet. */
+export interface Aim {
+  kind: CanvasFocus
+  stale: unknown
+}
+
+export interface AimTarget {
+  rect: Rect
+  /** Absent for a frame outside any section. */
+  section?: string
+  frame?: DesignFrame
+  board?: BoardEntry
+}
+
+export const aimAt = (kind: CanvasFocus, scene: Scene | undefined): Aim => ({
+  kind,
+  stale: scene && { design: scene.frames, system: scene.cards, board: scene.boards }[kind],
+})
+
+/** None while the list has not been reloaded, or is empty. */
+export const targetOf = ({ kind, stale }: Aim, scene: Scene): AimTarget | undefined => {
+  if (aimAt(kind, scene).stale === stale) return undefined
+  if (kind === 'system') return scene.system && { rect: scene.system, section: scene.system.key }
+  if (kind === 'board') {
+    const rect = newest(scene.boardSections, ({ entry }) => entry.file.updatedAt)
+    return rect && { rect, section: rect.key, board: rect.entry }
+  }
+  const frame = newest(scene.frames, ({ updatedAt }) => updatedAt)
+  const box = scene.frameBoxes.find(({ name }) => name === frame?.name)
+  const section = scene.frameSections.find(({ key }) => key === box?.key)
+  return box && { rect: section ?? box, section: section?.key, frame }
+}

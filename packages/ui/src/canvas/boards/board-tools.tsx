@@ -1,0 +1,110 @@
+import { Button, IconButton, PlusIcon, TrashIcon } from '../../kit'
+import { BOARD_COPY, type Boards, selectionPrompt, titleOf } from '../../whiteboard'
+import { CANVAS_COPY } from '../texts'
+import { ToggleButton } from '../toggle-button'
+import type { BoardControls } from './use-board-controls'
+
+export interface BoardProps {
+  whiteboards: Boards
+  boards: BoardControls
+}
+
+type Asking = { onAsk?: (text: string) => void }
+
+export const NewBoardButton = ({ whiteboards, boards, inToolbar }: BoardProps & { inToolbar?: boolean }) => {
+  const create = async () => {
+    const file = await whiteboards.create()
+    if (file) boards.choose(file)
+  }
+  return whiteboards.boards.length > 0 ? (
+    <IconButton size="sm" label={BOARD_COPY.create} onClick={create}>
+      <PlusIcon size={14} />
+    </IconButton>
+  ) : (
+    <Button {...(inToolbar && { size: 'sm', variant: 'ghost' })} title={BOARD_COPY.create} onClick={create}>
+      {BOARD_COPY.create}
+    </Button>
+  )
+}
+
+/** The whiteboards' part of the toolbar. */
+export const BoardTools = ({
+  whiteboards,
+  boards,
+  onAsk,
+  slides,
+}: BoardProps & Asking & { slides: boolean }) => {
+  const { current, planShown, picking } = boards
+  const file = current?.file.name ?? ''
+  const title = current ? titleOf(current.file, current.parsed) : ''
+  return (
+    <fieldset aria-label={CANVAS_COPY.boardTools} className="flex min-w-0 flex-wrap items-center">
+      {current?.board && (
+        <>
+          {whiteboards.boards.length > 1 && (
+            <span className="max-w-28 truncate px-2 text-xs font-medium">{title}</span>
+          )}
+          <Button
+            size="sm"
+            variant="ghost"
+            title={CANVAS_COPY.boardHint(title)}
+            onClick={() => whiteboards.addNote(file)}
+          >
+            + {BOARD_COPY.addNote}
+          </Button>
+          <ToggleButton on={planShown} onClick={() => boards.setPlanShown(!planShown)}>
+            {BOARD_COPY.plan}
+          </ToggleButton>
+          <Button size="sm" variant="ghost" onClick={() => whiteboards.toDoc(file)}>
+            {BOARD_COPY.toDoc}
+          </Button>
+          {onAsk && slides && (
+            <Button size="sm" variant="ghost" onClick={() => onAsk(BOARD_COPY.toSlidesAsk(file))}>
+              {BOARD_COPY.toSlides}
+            </Button>
+          )}
+        </>
+      )}
+      {whiteboards.boards.some(({ board }) => board) && (
+        <ToggleButton
+          on={picking}
+          title={CANVAS_COPY.pickModeHint}
+          onClick={() => boards.setPicking(!picking)}
+        >
+          {CANVAS_COPY.pickMode}
+        </ToggleButton>
+      )}
+      <NewBoardButton whiteboards={whiteboards} boards={boards} inToolbar />
+    </fieldset>
+  )
+}
+
+/** Floats over the canvas while notes are picked. */
+export const SelectionBar = ({ whiteboards, boards, onAsk }: BoardProps & Asking) => {
+  if (!boards.selection) return null
+  const { file, board, ids } = boards.selection
+  const remove = async () => {
+    if (await whiteboards.edit(file, { op: 'remove', ids })) boards.clearPicks()
+  }
+  return (
+    <div className="absolute bottom-3 left-1/2 z-10 flex -translate-x-1/2 items-center gap-1 rounded-full border bg-background p-1 pl-3 shadow-float">
+      <span role="status" className="pr-1 text-xs font-medium whitespace-nowrap">
+        {BOARD_COPY.selected(ids.length)}
+      </span>
+      {onAsk && (
+        <Button size="sm" variant="primary" onClick={() => onAsk(selectionPrompt(file, board, ids))}>
+          {BOARD_COPY.ask}
+        </Button>
+      )}
+      <Button
+        size="sm"
+        onClick={() => whiteboards.edit(file, { op: 'addGroup', title: BOARD_COPY.groupTitle, ids })}
+      >
+        {BOARD_COPY.group}
+      </Button>
+      <IconButton size="sm" label={BOARD_COPY.remove} onClick={remove}>
+        <TrashIcon size={14} />
+      </IconButton>
+    </div>
+  )
+}

@@ -1,0 +1,147 @@
+import type { CoordinateExtent, Node, NodeChange } from '@xyflow/react'
+import { useMemo, useState } from 'react'
+import { type Boards, type MovedItem, toNodes } from '../../whiteboard'
+import { type Point, SECTION_PAD } from '../layout/geometry'
+import { sized } from '../nodes/design-nodes'
+import { type BoardSection, newest, type Scene } from '../scene'
+import { itemOf, ofOneBoard, WB, wbOrigin, wbPrefix } from './board-ids'
+
+const INSIDE_SECTION: CoordinateExtent = [
+  [SECTION_PAD, SECTION_PAD],
+  [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY],
+]
+const NO_SECTIONS: BoardSection[] = []
+const NO_POSITIONS: ReadonlyMap<string, Point> = new Map()
+
+export type BoardControls = ReturnType<typeof useBoardControls>
+
+/** The whiteboards' nodes on the canvas, and what the person has dragged, picked and opened there. */
+export const useBoardControls = ({ boards, isFresh, touch, moved }: Boards, scene: Scene | undefined) => {
+  const sections = scene?.boardSections ?? NO_SECTIONS
+  const [chosen, choose] = useState<string>()
+  const [opened, setOpened] = useState<{ file: string; id: string }>()
+  const [planShown, setPlanShown] = useState(false)
+  const [picking, setPicking] = useState(false)
+  const [picked, setPicked] = useState<ReadonlySet<string>>(new Set())
+  // A new list is the truth about every position.
+  const [dragged, setDragged] = useState({ boards, positions: NO_POSITIONS })
+  const positions = dragged.boards === boards ? dragged.positions : NO_POSITIONS
+
+  const restingNodes = useMemo(
+    () =>
+      sections.flatMap(({ key, bounds, entry: { file, board } }) => {
+        if (!board) return []
+        const open = (id: string) => {
+          touch(file.name, id)
+          choose(file.name)
+          setOpened({ file: file.name, id })
+        }
+        const placing = { prefix: wbPrefix(file.name), at: wbOrigin(bounds), parentId: key }
+        return toNodes(board, file.name, (id) => isFresh(file.name, id), open, placing)
+      }),
+    [sections, isFresh, touch],
+  )
+  const pickedNodes = useMemo(
+    () =>
+      restingNodes.map((node) => ({
+        ...node,
+        ...sized(node.width, node.height),
+        extent: INSIDE_SECTION,
+        selected: picked.has(node.id),
+      })),
+    [restingNodes, picked],
+  )
+  const nodes = useMemo(
+    () =>
+      pickedNodes.map((node) => {
+        const position = positions.get(node.id)
+        return position ? { ...node, position } : node
+      }),
+    [pickedNodes, positions],
+  )
+
+  const onNodesChange = (changes: NodeChange[]) => {
+    const places = changes.flatMap((change) =>
+      change.type === 'position' && change.position && change.id.startsWith(WB)
+        ? [[change.id, change.position] as const]
+        : [],
+    )
+    if (places.length > 0) setDragged({ boards, positions: new Map([...positions, ...places]) })
+
+    const selections = changes.filter((change) => change.type === 'select')
+    if (selections.length === 0) return
+    setPicked((before) => {
+      const ids = new Set(before)
+      for (const { id, selected } of selections) ids[selected ? 'add' : 'delete'](id)
+      return ofOneBoard(sections, ids)
+    })
+  }
+
+  const onNodeClick = (node: Node) => {
+    const item = itemOf(sections, node.id)
+    if (!item) return
+    touch(item.file, item.id)
+    choose(item.file)
+    if (!picking) return
+    // From the set as it was before this click, which the view has just reported as a new selection too.
+    const ids = new Set(picked)
+    if (!ids.delete(node.id)) ids.add(node.id)
+    setPicked(ofOneBoard(sections, ids))
+  }
+
+  const onDragStop = (movedNodes: Node[]) => {
+    const byFile = new Map<string, MovedItem[]>()
+    for (const { id: nodeId, type, position } of movedNodes) {
+      const item = itemOf(sections, nodeId)
+      if (!item) continue
+      const origin = wbOrigin(item.section.bounds)
+      const place = { id: item.id, x: position.x - origin.x, y: position.y - origin.y }
+      byFile.set(item.file, [
+        ...(byFile.get(item.file) ?? []),
+        { ...place, type: type === 'theme' ? type : 'note' },
+      ])
+    }
+    for (const [file, items] of byFile) {
+      choose(file)
+      moved(file, items).then((saved) => {
+        // No new list will come to put the nodes back.
+        if (!saved) setDragged({ boards, positions: NO_POSITIONS })
+      })
+    }
+  }
+
+  const entryOf = (file?: string) => boards.find((entry) => entry.file.name === file)
+
+  const pickedEntry = itemOf(sections, [...picked][0] ?? '')?.section.entry
+  const pickedIds = (pickedEntry?.board?.notes ?? [])
+    .map(({ id }) => id)
+    .filter((id) => pickedEntry && picked.has(wbPrefix(pickedEntry.file.name) + id))
+
+  const openedBoard = entryOf(opened?.file)?.board
+  const openedNote = openedBoard?.notes.find(({ id }) => id === opened?.id)
+
+  return {
+    nodes,
+    onNodesChange,
+    onNodeClick,
+    onDragStop,
+    /** The whiteboard that the tools work on. */
+    current: entryOf(chosen) ?? newest(boards, ({ file }) => file.updatedAt),
+    choose,
+    /** The picked notes; groups do not count. */
+    selection:
+      pickedEntry?.board && pickedIds.length > 0
+        ? { file: pickedEntry.file.name, board: pickedEntry.board, ids: pickedIds }
+        : undefined,
+    /** Ids are used again, so those of removed notes must not stay picked. */
+    clearPicks: () => setPicked(new Set()),
+    opened: opened &&
+      openedBoard &&
+      openedNote && { file: opened.file, board: openedBoard, note: openedNote },
+    setOpened,
+    planShown,
+    setPlanShown,
+    picking,
+    setPicking,
+  }
+}

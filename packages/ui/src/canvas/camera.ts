@@ -1,0 +1,102 @@
+import { PageStore } from '../kit'
+import type { AimTarget } from './aim'
+import { clampZ, fitView, PAD, type Point, type Rect } from './layout/geometry'
+import type { Heights } from './layout/layout-canvas'
+import type { Scene } from './scene'
+
+/** How long the view keeps fitting after the last frame's first height report, and at most. */
+const REFIT_MS = 5000
+const REFIT_MAX_MS = 30_000
+
+export type View = Point & { zoom: number }
+
+/** What part of the canvas is in view. It follows the content as that arrives, until the person takes over. */
+export class Camera extends PageStore<View> {
+  private touched = false
+  private firstFitAt: number | undefined
+  private firstTarget: string | undefined
+  private readonly reported = new Set<string>()
+  private reportedAt = 0
+  private frozenHeights: Heights = new Map()
+  private readonly size: () => { width: number; height: number }
+  private readonly now: () => number
+
+  constructor(viewportSize: Camera['size'], now = () => performance.now()) {
+    super({ x: PAD, y: PAD, zoom: 1 })
+    this.size = viewportSize
+    this.now = now
+  }
+
+  touch = (): void => {
+    this.touched = true
+  }
+
+  moveTo = (view: View): void => this.set(view)
+
+  panBy(dx: number, dy: number): void {
+    this.touch()
+    this.set({ x: this.state.x + dx, y: this.state.y + dy })
+  }
+
+  /** Keeps the canvas point under `around` in place; by default that is the viewport's centre. */
+  zoomBy(factor: number, around?: Point): void {
+    const { width, height } = this.size()
+    const { x: cx, y: cy } = around ?? { x: width / 2, y: height / 2 }
+    const { x, y, zoom: before } = this.state
+    const zoom = clampZ(before * factor)
+    this.touch()
+    this.set({ zoom, x: cx - ((cx - x) / before) * zoom, y: cy - ((cy - y) / before) * zoom })
+  }
+
+  fit(rects: readonly Rect[]): void {
+    this.touch()
+    this.show(rects)
+  }
+
+  heightReported(key: string): void {
+    if (!this.reported.has(key)) this.reportedAt = this.now()
+    this.reported.add(key)
+  }
+
+  /** The heights that decide the shelves' width: the current ones until the view has settled. */
+  shelfHeights(heights: Heights): Heights {
+    if (this.settling()) this.frozenHeights = heights
+    return this.frozenHeights
+  }
+
+  /** Takes a new scene, and what is to be seen in it. */
+  follow(scene: Scene, target?: AimTarget): void {
+    if (scene.everything.length === 0) return
+    const first = this.firstFitAt === undefined
+    if (first) this.firstTarget = target?.section
+    if (this.settling()) {
+      const section = scene.topSections.find(({ key }) => key === this.firstTarget)
+      this.show(section ? [section] : scene.everything)
+    }
+    this.firstFitAt ??= this.now()
+    if (target && (first ? target.section === undefined : !this.inView(target.rect))) this.fit([target.rect])
+  }
+
+  private settling(): boolean {
+    if (this.touched) return false
+    if (this.firstFitAt === undefined) return true
+    const now = this.now()
+    return (
+      now - Math.max(this.firstFitAt, this.reportedAt) <= REFIT_MS && now - this.firstFitAt <= REFIT_MAX_MS
+    )
+  }
+
+  private inView(rect: Rect): boolean {
+    const { width, height } = this.size()
+    const { x, y, zoom } = this.state
+    const cx = (rect.x + rect.w / 2) * zoom + x
+    const cy = (rect.y + rect.h / 2) * zoom + y
+    return cx >= 0 && cx <= width && cy >= 0 && cy <= height
+  }
+
+  private show(rects: readonly Rect[]): void {
+    const { width, height } = this.size()
+    const { z: zoom, x, y } = fitView(rects, width, height)
+    this.set({ x, y, zoom })
+  }
+}

@@ -1,0 +1,69 @@
+import { draftKeyOf } from '../chat/composer/draft-key'
+import { classes, EmptyState } from '../kit'
+import { BOARD_COPY } from '../whiteboard'
+import { WORK_COPY } from '../work-files/texts'
+import { BoardPanels } from './boards/board-panels'
+import { BoardTools, NewBoardButton, SelectionBar } from './boards/board-tools'
+import { CanvasView } from './canvas-view'
+import { NoteForm } from './note-form'
+import { CANVAS_COPY } from './texts'
+import { Toolbar } from './toolbar'
+import { type CanvasProps, useCanvas } from './use-canvas'
+
+/** A conversation's design frames, design system and whiteboards on one surface. */
+export const CanvasTab = (props: CanvasProps) => (
+  <CanvasScreen key={`${draftKeyOf(props.client, props.sessionKey)}:${props.board}`} {...props} />
+)
+
+const CanvasScreen = (props: CanvasProps) => {
+  const { board, notes, onAsk, onSlides } = props
+  const canvas = useCanvas(props)
+  const { scene, whiteboards, boards, pending, toast } = canvas
+  if (!scene) return null
+  if (board === 'whiteboard' && !whiteboards.available) return <EmptyState>{WORK_COPY.oldPc}</EmptyState>
+
+  const boardProps = { whiteboards, boards }
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      {scene.everything.length === 0 ? (
+        <EmptyState action={whiteboards.available && <NewBoardButton {...boardProps} />}>
+          {board === 'whiteboard' ? BOARD_COPY.empty : withCode(CANVAS_COPY.empty)}
+        </EmptyState>
+      ) : (
+        <>
+          <Toolbar canvas={canvas} scene={scene} notes={notes}>
+            {whiteboards.available && (
+              <BoardTools {...boardProps} onAsk={onAsk} slides={onSlides !== undefined} />
+            )}
+          </Toolbar>
+          <CanvasView canvas={canvas}>
+            <SelectionBar {...boardProps} onAsk={onAsk} />
+          </CanvasView>
+          <BoardPanels {...boardProps} />
+          {pending && <NoteForm pick={pending} onEnd={canvas.endPick} />}
+        </>
+      )}
+      <p
+        role="status"
+        data-rail-foot
+        className={classes('shrink-0 truncate px-4 text-xs', toast && 'border-t py-2')}
+      >
+        {toast}
+      </p>
+    </div>
+  )
+}
+
+/** Draws what stands between a text's two backticks as code. */
+const withCode = (text: string) => {
+  const [before, code, after] = text.split('`')
+  return (
+    <>
+      {before}
+      <code className="rounded-lg bg-muted px-1.5 py-0.5 font-sans whitespace-nowrap text-foreground">
+        {code}
+      </code>
+      {after}
+    </>
+  )
+}

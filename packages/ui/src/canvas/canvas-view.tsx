@@ -1,0 +1,124 @@
+import { type Edge, type Node, ReactFlow, type ReactFlowProps } from '@xyflow/react'
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  memo,
+  type PointerEvent,
+  type ReactNode,
+  useEffect,
+} from 'react'
+import { isComposing, usePageStore } from '../kit'
+import { BOARD_NODE_TYPES } from '../whiteboard'
+import type { Camera } from './camera'
+import './canvas-view.css'
+import { MAX_Z, MIN_Z } from './layout/geometry'
+import { FrameNode } from './nodes/frame-node'
+import { Handlers } from './nodes/handlers'
+import { SectionNode } from './nodes/section-node'
+import type { Canvas } from './use-canvas'
+
+const NODE_TYPES = { frame: memo(FrameNode), section: memo(SectionNode), ...BOARD_NODE_TYPES }
+const NO_EDGES: Edge[] = []
+const MIDDLE_AND_RIGHT = [1, 2]
+const WHEEL_ZOOM = 0.01
+const WHEEL_LINE_PX = 20
+
+const SETTINGS: ReactFlowProps = {
+  nodeTypes: NODE_TYPES,
+  edges: NO_EDGES,
+  minZoom: MIN_Z,
+  maxZoom: MAX_Z,
+  zoomOnScroll: false,
+  zoomOnPinch: false,
+  zoomOnDoubleClick: false,
+  panActivationKeyCode: null,
+  zoomActivationKeyCode: null,
+  deleteKeyCode: null,
+  selectionKeyCode: 'Shift',
+  multiSelectionKeyCode: ['Shift', 'Meta', 'Control'],
+  nodesConnectable: false,
+  nodesFocusable: false,
+  disableKeyboardA11y: true,
+  // A picked group would cover its notes.
+  elevateNodesOnSelect: false,
+  // Frames out of sight keep running.
+  onlyRenderVisibleElements: false,
+  proOptions: { hideAttribution: true },
+}
+
+/** The surface that pans and zooms. Its children float over it. */
+export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: ReactNode }) => {
+  const { viewport, camera, boards } = canvas
+
+  // The view's own wheel handling would stop over a note or a label.
+  useEffect(() => {
+    const element = viewport.current
+    if (!element) return
+    const wheel = (event: WheelEvent) => {
+      event.preventDefault()
+      event.stopPropagation()
+      const unit = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? WHEEL_LINE_PX : 1
+      const [dx, dy] = [event.deltaX * unit, event.deltaY * unit]
+      if (event.ctrlKey || event.metaKey) {
+        const { x, y } = element.getBoundingClientRect()
+        camera.zoomBy(Math.exp(-WHEEL_ZOOM * dy), { x: event.clientX - x, y: event.clientY - y })
+      } else if (event.shiftKey && dx === 0) camera.panBy(-dy, 0)
+      else camera.panBy(-dx, -dy)
+    }
+    element.addEventListener('wheel', wheel, { capture: true, passive: false })
+    return () => element.removeEventListener('wheel', wheel, { capture: true })
+  }, [viewport, camera])
+
+  const press = ({ target }: PointerEvent) => {
+    camera.touch()
+    if ((target as Element).matches('.react-flow__pane, [data-section-background]')) canvas.select(undefined)
+  }
+
+  const keyDown = (event: KeyboardEvent) => {
+    if (canvas.mode !== 'edit' || isComposing(event) || !(event.metaKey || event.ctrlKey)) return
+    if (event.code !== 'KeyZ') return
+    event.preventDefault()
+    canvas.designs[event.shiftKey ? 'redo' : 'undo']()
+  }
+
+  /** Brings a label or a note into view when the keyboard reaches it. */
+  const reveal = ({ target, currentTarget }: FocusEvent) => {
+    if (!target.matches('.react-flow__node button:focus-visible')) return
+    const [inner, outer] = [target.getBoundingClientRect(), currentTarget.getBoundingClientRect()]
+    const beyond = (near: 'left' | 'top', far: 'right' | 'bottom') =>
+      inner[near] < outer[near] || inner[far] > outer[far]
+        ? (outer[near] + outer[far] - inner[near] - inner[far]) / 2
+        : 0
+    camera.panBy(beyond('left', 'right'), beyond('top', 'bottom'))
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears the presses and keys of the controls inside
+    <div
+      ref={viewport}
+      tabIndex={-1}
+      onPointerDownCapture={press}
+      onKeyDown={keyDown}
+      onFocus={reveal}
+      className="canvas-view relative min-h-24 flex-1 bg-ground outline-none"
+    >
+      <Handlers value={canvas.handlers}>
+        <Flow
+          camera={camera}
+          nodes={canvas.nodes}
+          selectionOnDrag={boards.picking}
+          panOnDrag={boards.picking ? MIDDLE_AND_RIGHT : true}
+          onNodesChange={(changes) => boards.onNodesChange(changes.toArray())}
+          onNodeClick={(_, node) => boards.onNodeClick(node)}
+          onNodeDragStop={(_, __, nodes) => boards.onDragStop(nodes)}
+        />
+      </Handlers>
+      {children}
+    </div>
+  )
+}
+
+/** Panning draws nothing but this again. */
+const Flow = ({ camera, ...props }: ReactFlowProps<Node> & { camera: Camera }) => (
+  <ReactFlow {...SETTINGS} {...props} viewport={usePageStore(camera)} onViewportChange={camera.moveTo} />
+)

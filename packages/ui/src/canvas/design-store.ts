@@ -1,0 +1,159 @@
+import type { DesignEdit, DesignFrame, EngineClient } from '@pelmoria/contract'
+import { followAnswer } from '../client/follow-answer'
+import { olderPc } from '../client/older-pc'
+import { PageStore } from '../kit'
+import { focusOf } from './canvas-focus'
+import { CARD } from './layout/geometry'
+import type { Heights } from './layout/layout-canvas'
+import { CANVAS_COPY } from './texts'
+
+interface Designs {
+  /** Undefined until listed. */
+  frames?: readonly DesignFrame[]
+  cards?: readonly DesignFrame[]
+  heights: Heights
+  /** By frame: how often its page had to be drawn again because it showed an edit that was not written. */
+  reloads: ReadonlyMap<string, number>
+}
+
+const versionOf = ({ name, updatedAt }: DesignFrame) => `${name}\n${updatedAt}`
+
+const moveToTop = (stack: Set<string>, name: string) => {
+  stack.delete(name)
+  stack.add(name)
+}
+
+/** One conversation's design frames and design-system cards, and the person's edits of the frames. */
+export class DesignStore extends PageStore<Designs> {
+  /** Frame names, the most recent last. */
+  private readonly editStack = new Set<string>()
+  private readonly redoStack = new Set<string>()
+  private readonly ownVersions = new Set<string>()
+  private reloadFrames = async () => {}
+  private readonly client: EngineClient
+  private readonly sessionKey: string
+  private readonly toast: (text: string) => void
+
+  constructor(client: EngineClient, sessionKey: string, toast: (text: string) => void) {
+    super({ heights: new Map(), reloads: new Map() })
+    this.client = client
+    this.sessionKey = sessionKey
+    this.toast = toast
+  }
+
+  /** Keeps both lists current, and gives the stop. Frames carry the design system's tokens, so they follow it too. */
+  start(): () => void {
+    const frames = this.follow('design.list', 'frames', '', ['design', 'system'])
+    const cards = this.follow('designSystem.list', 'cards', CARD, ['system'])
+    this.reloadFrames = frames.reload
+    return () => {
+      frames.stop()
+      cards.stop()
+    }
+  }
+
+  setHeight(key: string, height: number): void {
+    const { heights } = this.state
+    if (heights.get(key) !== height) this.set({ heights: new Map(heights).set(key, height) })
+  }
+
+  /** Whether this version came from the person's own edit. */
+  isOwn(frame: DesignFrame): boolean {
+    return this.ownVersions.has(versionOf(frame))
+  }
+
+  async edit({ name, updatedAt: base }: DesignFrame, edits: DesignEdit[]): Promise<void> {
+    const file = { sessionKey: this.sessionKey, name, base }
+    const single = edits.length === 1 ? edits[0] : undefined
+    try {
+      const { frame, conflict } = await (single
+        ? this.client.call('design.edit', { ...file, at: single.at, edit: single.edit })
+        : this.client.call('design.batch', { ...file, edits }))
+      this.replace(frame, !conflict)
+      if (!conflict) return moveToTop(this.editStack, name)
+      this.toast(CANVAS_COPY.editConflict)
+      if (!frame || frame.updatedAt <= base) this.redraw(name)
+    } catch (error) {
+      this.toast(!single && olderPc(error) ? CANVAS_COPY.editOldPc : (error as Error).message)
+      this.redraw(name)
+    }
+  }
+
+  async undo(): Promise<void> {
+    const name = [...this.editStack].at(-1)
+    if (name === undefined) return this.toast(CANVAS_COPY.undoNone)
+    try {
+      const { frame, undone } = await this.client.call('design.undo', { sessionKey: this.sessionKey, name })
+      this.replace(frame, undone)
+      // After an undone step the frame may have more, so it stays on its stack.
+      if (undone) moveToTop(this.redoStack, name)
+      else this.editStack.delete(name)
+      this.toast(undone ? CANVAS_COPY.undone : CANVAS_COPY.undoNone)
+    } catch (error) {
+      this.toast((error as Error).message)
+    }
+  }
+
+  async redo(): Promise<void> {
+    const name = [...this.redoStack].at(-1)
+    if (name === undefined) return this.toast(CANVAS_COPY.redoNone)
+    try {
+      const { frame, redone } = await this.client.call('design.redo', { sessionKey: this.sessionKey, name })
+      this.replace(frame, redone)
+      if (redone) moveToTop(this.editStack, name)
+      else this.redoStack.delete(name)
+      this.toast(redone ? CANVAS_COPY.redone : CANVAS_COPY.redoNone)
+    } catch (error) {
+      this.toast(olderPc(error) ? CANVAS_COPY.editOldPc : (error as Error).message)
+    }
+  }
+
+  /** Moves a deck of frames to the slides, and gives its folder there. */
+  async importDeck(deck: string): Promise<string | undefined> {
+    try {
+      const answer = await this.client.call('slides.import', { sessionKey: this.sessionKey, deck })
+      if (answer.conflict || !answer.deck) throw new Error(CANVAS_COPY.importConflict)
+      this.toast(CANVAS_COPY.imported(deck))
+      this.reloadFrames()
+      return answer.deck
+    } catch (error) {
+      this.toast((error as Error).message)
+      return undefined
+    }
+  }
+
+  private follow(
+    method: 'design.list' | 'designSystem.list',
+    list: 'frames' | 'cards',
+    keyPrefix: string,
+    changedBy: readonly (string | undefined)[],
+  ) {
+    const { client, sessionKey } = this
+    return followAnswer(
+      client,
+      {
+        ask: () => client.call(method, { sessionKey }),
+        changes: (event) => changedBy.includes(focusOf(event, sessionKey, true)),
+      },
+      ({ answer, problem }) => {
+        const frames = answer && problem === undefined ? answer.frames : []
+        const heights = new Map(this.state.heights)
+        for (const { name, height } of frames) if (height !== null) heights.set(keyPrefix + name, height)
+        this.set({ [list]: frames, heights })
+      },
+    )
+  }
+
+  private replace(frame: DesignFrame | null, own: boolean): void {
+    if (!frame) return
+    if (own) this.ownVersions.add(versionOf(frame))
+    const older = (shown: DesignFrame) => shown.name === frame.name && shown.updatedAt <= frame.updatedAt
+    this.set({ frames: this.state.frames?.map((shown) => (older(shown) ? frame : shown)) })
+  }
+
+  private redraw(name: string): void {
+    const { reloads } = this.state
+    this.set({ reloads: new Map(reloads).set(name, (reloads.get(name) ?? 0) + 1) })
+    this.reloadFrames()
+  }
+}

@@ -1,0 +1,38 @@
+import { useEffect, useEffectEvent } from 'react'
+import { FrameIcon, lazyComponent, StickyNoteIcon } from '../kit'
+import type { OpenTab, RailProps, RailTab } from '../rail'
+import { RAIL_LABEL } from '../rail/texts'
+import { focusOf } from './canvas-focus'
+
+/** Away from the PC the tab shows the whiteboards alone. */
+const WHITEBOARD_LOOK = { label: RAIL_LABEL.whiteboard, icon: StickyNoteIcon }
+
+const useCanvasOpening = ({ client, shell, chat }: RailProps, open: OpenTab) => {
+  const sessionKey = chat.state.key
+  const designs = shell !== undefined
+  const show = useEffectEvent(open)
+  useEffect(() => {
+    if (sessionKey === null) return
+    // Only a listing makes the engine watch a folder; an older PC refuses it.
+    client.call('work.list', { sessionKey, kind: 'board' }).catch(() => {})
+    if (designs) client.call('designSystem.list', { sessionKey }).catch(() => {})
+    return client.onEvent((event) => {
+      const focus = focusOf(event, sessionKey, designs)
+      if (focus) show('popped-out', focus)
+    })
+  }, [client, sessionKey, designs])
+}
+
+export const canvasTab: RailTab = {
+  id: 'canvas',
+  label: RAIL_LABEL.canvas,
+  icon: FrameIcon,
+  layout: 'wide',
+  useStatus(rail, open) {
+    useCanvasOpening(rail, open)
+    return { offered: rail.chat.state.key !== null, ...(!rail.shell && WHITEBOARD_LOOK) }
+  },
+  body: lazyComponent(async () => (await import('./canvas-bodies')).CanvasBody),
+  outBody: lazyComponent(async () => (await import('./canvas-bodies')).WhiteboardBody),
+  panel: lazyComponent(async () => (await import('./canvas-bodies')).CanvasPanel),
+}

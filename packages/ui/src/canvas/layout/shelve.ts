@@ -1,0 +1,101 @@
+// Puts blocks left to right on shelves, around those that the person has placed.
+import { areaAround, type Box, type Point, type Rect, ROW_GAP, SECTION_PAD, SHELF_GAP } from './geometry'
+
+/** The gaps that plain shelving leaves between two sections. */
+export const CLEAR_X = ROW_GAP - 2 * SECTION_PAD
+const CLEAR_Y = SHELF_GAP - 1.5 * SECTION_PAD
+
+const SEARCH_STEPS = 1000
+const MOST_SHELVES = 40
+
+/** What a shelf takes as one piece. Its boxes are relative to its own corner. */
+export interface Block {
+  /** Only a block with a key can have a saved place. */
+  key?: string
+  boxes: Box[]
+  w: number
+  h: number
+  /** The whiteboard that its frames were made from. */
+  from?: string
+}
+
+export interface Shelving {
+  boxes: Box[]
+  /** Of the blocks with a key. */
+  areas: Map<string, Rect>
+  /** The size of what is on the shelves; blocks at saved places do not count. */
+  w: number
+  h: number
+}
+
+/** The corners of sections, by key. */
+export type Places = ReadonlyMap<string, Point>
+
+interface Surroundings {
+  top?: number
+  places?: Places
+  /** Areas to stay clear of. */
+  keep?: readonly Rect[]
+}
+
+/** The section of a block with its corner at that place. */
+export const areaAt = ({ w, h }: Block, { x, y }: Point): Rect => ({ ...areaAround({ x, y, w, h }), x, y })
+
+export const near = (a: Rect, b: Rect): boolean =>
+  a.x < b.x + b.w + CLEAR_X &&
+  b.x < a.x + a.w + CLEAR_X &&
+  a.y < b.y + b.h + CLEAR_Y &&
+  b.y < a.y + a.h + CLEAR_Y
+
+export const shelve = (
+  blocks: readonly Block[],
+  width: number,
+  { top = 0, places, keep = [] }: Surroundings = {},
+): Shelving => {
+  const shelving: Shelving = { boxes: [], areas: new Map(), w: 0, h: 0 }
+  const put = ({ key, boxes, w, h }: Block, x: number, y: number) => {
+    for (const box of boxes) shelving.boxes.push({ ...box, x: box.x + x, y: box.y + y })
+    if (key !== undefined) shelving.areas.set(key, areaAround({ x, y, w, h }))
+  }
+
+  let [x, y, tallest] = [0, top, 0]
+  const startShelf = (at: number) => {
+    ;[x, y, tallest] = [0, at, 0]
+  }
+  for (const block of blocks) {
+    const place = block.key === undefined ? undefined : places?.get(block.key)
+    if (place) {
+      put(block, place.x + SECTION_PAD, place.y + SECTION_PAD / 2)
+      continue
+    }
+    const { w, h } = block
+    for (let step = 0; step < SEARCH_STEPS; step++) {
+      if (x > 0 && x + w > width) startShelf(y + tallest + SHELF_GAP)
+      const area = areaAround({ x, y, w, h })
+      const obstacle = keep.find((other) => near(area, other))
+      if (!obstacle) break
+      x = obstacle.x + obstacle.w + CLEAR_X + SECTION_PAD
+      if (x + w <= width) continue
+      const below = obstacle.y + obstacle.h + CLEAR_Y + SECTION_PAD / 2
+      startShelf(tallest > 0 ? y + tallest + SHELF_GAP : Math.max(y + 1, below))
+    }
+    put(block, x, y)
+    shelving.w = Math.max(shelving.w, x + w)
+    x += w + ROW_GAP
+    tallest = Math.max(tallest, h)
+  }
+  shelving.h = tallest > 0 ? y + tallest - top : 0
+  return shelving
+}
+
+/** The shelf width whose trial comes nearest to 3:2; of equally good ones the widest. */
+export const nearest32 = (widest: number, total: number, trial: (width: number) => Shelving): number => {
+  const widths = Array.from({ length: MOST_SHELVES }, (_, k) => Math.max(widest, Math.ceil(total / (k + 1))))
+  let best = { width: widest, deviation: Number.POSITIVE_INFINITY }
+  for (const width of new Set([...widths, widest])) {
+    const { w, h } = trial(width)
+    const deviation = h === 0 ? 0 : Math.abs(Math.log(w / h / 1.5))
+    if (deviation < best.deviation - 1e-9) best = { width, deviation }
+  }
+  return best.width
+}

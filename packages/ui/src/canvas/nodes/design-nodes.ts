@@ -1,0 +1,133 @@
+import type { DesignFrame } from '@pelmoria/contract'
+import type { Node } from '@xyflow/react'
+import { BOARD_COPY, titleOf, unreadable } from '../../whiteboard'
+import { type Box, LABEL_H, sectionKey } from '../layout/geometry'
+import type { KeyedRect, Scene } from '../scene'
+import { CANVAS_COPY } from '../texts'
+
+/** "pick" is the mode for notes. */
+export type CanvasMode = 'view' | 'pick' | 'edit'
+
+type SectionData = {
+  id: string
+  title: string
+  /** Its frames, cards or notes. */
+  n: number
+  w: number
+  h: number
+  clickable: boolean
+  movable: boolean
+  /** The deck that it offers to import. */
+  deck?: string
+  whiteboard?: boolean
+  alert?: string
+}
+
+type FrameData = {
+  frame: DesignFrame
+  key: string
+  w: number
+  h: number
+  src?: string
+  selected: boolean
+  /** Its page takes pointer input. */
+  live: boolean
+  mode: CanvasMode
+  reload?: number
+}
+
+export type SectionNodeType = Node<SectionData, 'section'>
+export type FrameNodeType = Node<FrameData, 'frame'>
+
+interface Options {
+  mode: CanvasMode
+  selected?: string
+  interacting: boolean
+  movable: boolean
+  importable: boolean
+  reloads: ReadonlyMap<string, number>
+  src?: string
+}
+
+const DECK = sectionKey('deck', '')
+
+/** The sections, frames and cards of a scene, each parent before its children. */
+export const designNodes = (
+  scene: Scene,
+  { mode, selected, interacting, movable, importable, reloads, src }: Options,
+): (SectionNodeType | FrameNodeType)[] => {
+  const sectionNode = (
+    area: KeyedRect,
+    data: Pick<SectionData, 'title' | 'n'> & Partial<SectionData>,
+    parent?: KeyedRect,
+  ): SectionNodeType => ({
+    ...fixedNode(area, parent),
+    type: 'section',
+    // Presses on a whiteboard go to its notes and to the background.
+    style: { pointerEvents: data.whiteboard ? 'none' : 'all' },
+    data: { id: area.key, w: area.w, h: area.h, clickable: mode === 'view', movable, ...data },
+  })
+
+  const frameNodes = (
+    frames: readonly DesignFrame[],
+    boxes: Box[],
+    mode: CanvasMode,
+    parentOf: (box: Box) => KeyedRect | undefined,
+  ) =>
+    boxes.flatMap((box, index): FrameNodeType[] => {
+      const frame = frames[index]
+      if (!frame) return []
+      const { name: key, x, y, w, h } = box
+      const live = mode !== 'view' || (key === selected && interacting)
+      const data = { frame, key, w, h, src, selected: key === selected, live, mode, reload: reloads.get(key) }
+      const labelled = { key: `frame:${key}`, x, y: y - LABEL_H, w, h: h + LABEL_H }
+      return [{ ...fixedNode(labelled, parentOf(box)), type: 'frame', style: { pointerEvents: 'all' }, data }]
+    })
+
+  const { frames, cards, system, frameSections, cardGroups } = scene
+  return [
+    ...frameSections.map((section) => {
+      const { key, title, boxes } = section
+      const deck = importable && key.startsWith(DECK) ? title : undefined
+      return sectionNode(section, { title, n: boxes.length, deck })
+    }),
+    ...(system ? [sectionNode(system, { title: CANVAS_COPY.kindSystem, n: cards.length })] : []),
+    ...cardGroups.map((group) =>
+      sectionNode(group, { title: group.title, n: group.boxes.length, movable: false }, system),
+    ),
+    ...scene.boardSections.map((section) => {
+      const { file, parsed, board } = section.entry
+      return sectionNode(section, {
+        title: titleOf(file, parsed),
+        n: board?.notes.length ?? 0,
+        clickable: true,
+        whiteboard: true,
+        alert: unreadable(parsed) ? BOARD_COPY.unreadable(parsed.error) : undefined,
+      })
+    }),
+    ...frameNodes(frames, scene.frameBoxes, mode, (box) => frameSections.find(({ key }) => key === box.key)),
+    ...frameNodes(
+      cards,
+      scene.cardBoxes,
+      'view',
+      (box) => cardGroups.find(({ key }) => key === box.key) ?? system,
+    ),
+  ]
+}
+
+const fixedNode = ({ key, x, y, w, h }: KeyedRect, parent?: KeyedRect) => ({
+  id: key,
+  parentId: parent?.key,
+  position: { x: x - (parent?.x ?? 0), y: y - (parent?.y ?? 0) },
+  ...sized(w, h),
+  selectable: false,
+  draggable: false,
+})
+
+/** Tells the view all that it would otherwise measure again for every new node object. */
+export const sized = (width?: number, height?: number) => ({
+  width,
+  height,
+  measured: { width, height },
+  handles: [],
+})

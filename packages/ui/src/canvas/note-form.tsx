@@ -1,0 +1,63 @@
+import { MAX_COMMENT_TEXT } from '@pelmoria/contract'
+import { useEffect, useRef, useState } from 'react'
+import { Button, fieldClass, isComposing, tooltip } from '../kit'
+import { REGION_TAG } from '../picked'
+import { CANVAS_COPY } from './texts'
+import type { PendingPick } from './use-canvas'
+
+const QUOTED_LENGTH = 24
+
+interface Props {
+  pick: PendingPick
+  /** Without a note the pick is dropped. */
+  onEnd: (note?: string) => void
+}
+
+/** Takes the person's note on what they picked. */
+export const NoteForm = ({ pick, onEnd }: Props) => {
+  const input = useRef<HTMLInputElement>(null)
+  const [draft, setDraft] = useState({ pick, text: '' })
+  const text = draft.pick === pick ? draft.text : ''
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each pick has taken the focus into its frame
+  useEffect(() => input.current?.focus(), [pick])
+
+  const what = pick.tag === REGION_TAG ? CANVAS_COPY.regionLabel : `<${pick.tag}>`
+  const quoted = pick.text && ` "${pick.text.slice(0, QUOTED_LENGTH)}"`
+  return (
+    <form
+      aria-label={CANVAS_COPY.noteAdd}
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (text.trim()) onEnd(text.trim())
+      }}
+      className="flex shrink-0 flex-col gap-2 border-t p-3"
+    >
+      <p {...tooltip(`${pick.frame} · ${pick.selector}`)} className="truncate text-xs text-muted-foreground">
+        {what}
+        {quoted} · {pick.frame}
+      </p>
+      <div data-rail-foot className="flex gap-1">
+        <input
+          ref={input}
+          aria-label={CANVAS_COPY.notePlaceholder}
+          placeholder={CANVAS_COPY.notePlaceholder}
+          maxLength={MAX_COMMENT_TEXT}
+          value={text}
+          onChange={({ target }) => setDraft({ pick, text: target.value })}
+          onKeyDown={(event) => {
+            if (event.key !== 'Escape' || isComposing(event)) return
+            event.stopPropagation()
+            onEnd()
+          }}
+          className={fieldClass('mr-1 min-w-0 text-ellipsis')}
+        />
+        <Button type="submit" variant="primary" disabled={!text.trim()}>
+          {CANVAS_COPY.noteAdd}
+        </Button>
+        <Button variant="ghost" onClick={() => onEnd()}>
+          {CANVAS_COPY.noteCancel}
+        </Button>
+      </div>
+    </form>
+  )
+}

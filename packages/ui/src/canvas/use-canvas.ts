@@ -1,0 +1,184 @@
+import type { DesignFrame, DesignMessage, EngineClient } from '@pelmoria/contract'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { CANVAS_URL, pickStore, REGION_TAG } from '../picked'
+import { useBoards } from '../whiteboard'
+import { useBoardControls } from './boards/use-board-controls'
+import type { CanvasFocus } from './canvas-focus'
+import type { Point } from './layout/geometry'
+import { type CanvasMode, designNodes } from './nodes/design-nodes'
+import type { CanvasHandlers } from './nodes/handlers'
+import { CANVAS_COPY } from './texts'
+import { useScene } from './use-scene'
+import { useToast } from './use-toast'
+
+export interface CanvasProps {
+  client: EngineClient
+  sessionKey: string
+  /** The address of the design sandbox page. */
+  src?: string
+  /** "whiteboard" leaves out the frames and the design system. */
+  board?: 'design' | 'whiteboard'
+  /** Offers the mode in which notes are gathered in the composer. */
+  notes?: boolean
+  focus?: CanvasFocus
+  /** Puts a text into the composer. */
+  onAsk?: (text: string) => void
+  onOpenDoc?: (name: string) => void
+  /** Opens a deck in the slides. Without it no deck can be imported. */
+  onSlides?: (deck: string) => void
+}
+
+/** An element or a region that waits for the person's note. */
+export interface PendingPick {
+  frame: string
+  tag: string
+  selector: string
+  text: string
+  html: string
+}
+
+export type Canvas = ReturnType<typeof useCanvas>
+
+/** The state of one conversation's canvas. The client, the conversation and the kind of board must not change. */
+export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, onSlides }: CanvasProps) => {
+  const [toastText, toast] = useToast()
+  const whiteboards = useBoards(client, sessionKey, onOpenDoc)
+  const { note, setNote } = whiteboards
+  useEffect(() => {
+    if (note !== undefined) toast(note)
+    setNote(undefined)
+  }, [note, setNote, toast])
+
+  const { scene, viewport, camera, designs, places, reloads, movable } = useScene({
+    client,
+    sessionKey,
+    withDesigns: board !== 'whiteboard',
+    focus,
+    whiteboards,
+    toast,
+    onBoardAimed: (file) => boards.choose(file),
+  })
+  const boards = useBoardControls(whiteboards, scene)
+
+  const [chosenMode, setMode] = useState<CanvasMode>('view')
+  const mode = scene?.frames.length ? chosenMode : 'view'
+  const [selected, setSelected] = useState<string>()
+  const [interacting, setInteracting] = useState(false)
+  const [pending, setPending] = useState<PendingPick>()
+  const [moving, setMoving] = useState<{ id: string; position: Point }>()
+
+  const select = (key?: string) => {
+    if (key !== selected) setInteracting(false)
+    setSelected(key)
+  }
+
+  const hearPick = (frame: string, message: DesignMessage) => {
+    if (message.type === 'picked') {
+      const { tag, selector, text, html } = message
+      setPending({ frame, tag, selector, text, html })
+    } else if (message.type === 'region') {
+      const { x, y, w, h, text } = message
+      setPending({ frame, tag: REGION_TAG, selector: `x=${x} y=${y} w=${w} h=${h}`, text, html: '' })
+    } else return
+    select(frame)
+  }
+
+  const hearEdit = (frame: DesignFrame, message: DesignMessage) => {
+    if (message.type === 'edit-miss')
+      return toast(message.text ? CANVAS_COPY.editMissText : CANVAS_COPY.editMiss)
+    if (message.type === 'edit') designs.edit(frame, [message])
+    else if (message.type === 'edits') designs.edit(frame, message.items)
+    else if (message.type === 'key' && (message.key === 'undo' || message.key === 'redo'))
+      designs[message.key]()
+    else return
+    // The frame's element is about to be replaced, and the keys for undo must still reach the canvas.
+    const focused = document.activeElement
+    if (focused instanceof HTMLIFrameElement && focused.title === frame.name) viewport.current?.focus()
+  }
+
+  const current: CanvasHandlers = {
+    message(frame, key, message) {
+      if (message.type === 'height') {
+        if (frame.height !== null) return
+        camera.heightReported(key)
+        designs.setHeight(key, message.height)
+      } else if (key === frame.name && mode === 'pick') hearPick(key, message)
+      else if (key === frame.name && mode === 'edit') hearEdit(frame, message)
+    },
+    pick: select,
+    fitFrame(key) {
+      if (scene) camera.fit([...scene.frameBoxes, ...scene.cardBoxes].filter(({ name }) => name === key))
+    },
+    fitSection(id) {
+      if (!scene) return
+      camera.fit([...scene.topSections, ...scene.cardGroups].filter(({ key }) => key === id))
+      const section = scene.boardSections.find(({ key }) => key === id)
+      if (section) boards.choose(section.entry.file.name)
+    },
+    moveSection(id, dx, dy, done) {
+      const section = scene?.topSections.find(({ key }) => key === id)
+      const position = section && { x: section.x + dx, y: section.y + dy }
+      camera.touch()
+      setMoving(position && !done ? { id, position } : undefined)
+      if (position && done && (dx !== 0 || dy !== 0)) places.place(id, position)
+    },
+    async importDeck(deck) {
+      const folder = await designs.importDeck(deck)
+      if (folder) onSlides?.(folder)
+    },
+  }
+  const handlers = useRef(current)
+  useLayoutEffect(() => {
+    handlers.current = current
+  })
+
+  const importable = onSlides !== undefined
+  const restingNodes = useMemo(
+    () =>
+      scene ? designNodes(scene, { mode, selected, interacting, movable, importable, reloads, src }) : [],
+    [scene, mode, selected, interacting, movable, importable, reloads, src],
+  )
+  const nodes = useMemo(
+    () => [
+      ...restingNodes.map((node) => (node.id === moving?.id ? { ...node, position: moving.position } : node)),
+      ...boards.nodes,
+    ],
+    [restingNodes, moving, boards.nodes],
+  )
+
+  return {
+    scene,
+    viewport,
+    camera,
+    designs,
+    whiteboards,
+    boards,
+    handlers,
+    nodes,
+    toast: toastText,
+    mode,
+    chooseMode(next: CanvasMode) {
+      setMode(next)
+      setPending(undefined)
+      setInteracting(false)
+      if (next !== 'view') camera.touch()
+    },
+    selected,
+    select,
+    interacting,
+    toggleInteracting() {
+      camera.touch()
+      setInteracting(!interacting)
+    },
+    pending,
+    /** Without a note the pick is dropped. */
+    endPick(note?: string) {
+      setPending(undefined)
+      viewport.current?.focus()
+      if (!pending || !note) return
+      const { frame, ...element } = pending
+      pickStore.add(sessionKey, { url: CANVAS_URL + frame, title: frame, ...element, image: null, note })
+      toast(CANVAS_COPY.noteAdded)
+    },
+  }
+}

@@ -1,0 +1,85 @@
+import type { DesignFrame, EngineClient } from '@pelmoria/contract'
+import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { usePageStore } from '../kit'
+import type { Boards } from '../whiteboard'
+import { type Aim, aimAt, targetOf } from './aim'
+import { Camera } from './camera'
+import { type CanvasFocus, focusOf } from './canvas-focus'
+import { DesignStore } from './design-store'
+import { PlaceStore } from './place-store'
+import { sceneOf } from './scene'
+
+interface Options {
+  client: EngineClient
+  sessionKey: string
+  /** Off: whiteboards only. */
+  withDesigns: boolean
+  focus?: CanvasFocus
+  whiteboards: Boards
+  toast: (text: string) => void
+  /** A whiteboard has news. */
+  onBoardAimed: (file: string) => void
+}
+
+const NO_FRAMES: readonly DesignFrame[] = []
+
+/** Loads what the canvas shows, lays it out, and keeps the news in view. There is no scene until all has arrived. */
+export const useScene = ({
+  client,
+  sessionKey,
+  withDesigns,
+  focus,
+  whiteboards,
+  toast,
+  onBoardAimed,
+}: Options) => {
+  const viewport = useRef<HTMLDivElement>(null)
+  const [{ designs, places, camera }] = useState(() => ({
+    designs: new DesignStore(client, sessionKey, toast),
+    places: new PlaceStore(client, sessionKey, toast),
+    camera: new Camera(() => ({
+      width: viewport.current?.clientWidth ?? 0,
+      height: viewport.current?.clientHeight ?? 0,
+    })),
+  }))
+  useEffect(() => {
+    if (!withDesigns) return
+    places.load()
+    return designs.start()
+  }, [withDesigns, designs, places])
+
+  const { heights, reloads, ...lists } = usePageStore(designs)
+  const { frames, cards } = withDesigns ? lists : { frames: NO_FRAMES, cards: NO_FRAMES }
+  const { sections: saved, loaded: movable } = usePageStore(places)
+  const { boards, loaded } = whiteboards
+  const scene = useMemo(() => {
+    if (!frames || !cards || !loaded) return undefined
+    return sceneOf({ frames, cards, boards, heights, shelfHeights: camera.shelfHeights(heights), saved })
+  }, [frames, cards, boards, loaded, heights, saved, camera])
+
+  const aim = useRef<Aim>(undefined)
+  const setAim = useEffectEvent((kind?: CanvasFocus) => {
+    if (kind) aim.current = aimAt(kind, scene)
+  })
+  useLayoutEffect(() => setAim(focus), [focus])
+  useEffect(
+    () => client.onEvent((event) => setAim(focusOf(event, sessionKey, withDesigns))),
+    [client, sessionKey, withDesigns],
+  )
+
+  const follow = useEffectEvent(() => {
+    if (!scene) return
+    const target = aim.current && targetOf(aim.current, scene)
+    if (target) aim.current = undefined
+    const { frame, board } = target ?? {}
+    // The engine reports the person's own saves too, and those must not pull the view away from their work.
+    if ((frame && designs.isOwn(frame)) || (board && whiteboards.isOwn(board.file)))
+      return camera.follow(scene)
+    if (board) onBoardAimed(board.file.name)
+    camera.follow(scene, target)
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each scene is followed once
+  useLayoutEffect(() => follow(), [scene])
+
+  return { scene, viewport, camera, designs, places, reloads, movable }
+}
