@@ -60,6 +60,8 @@ const ASKED_AT_OPENING: MethodName[] = [
   'meeting.list',
   'mods.list',
   'skills.list',
+  'designSystem.list',
+  'work.list',
 ]
 
 const READY: SetupStatus = { ready: true, items: [], login: 'done' }

@@ -10,6 +10,7 @@ import {
 } from '@pelmoria/contract'
 import type { Page } from 'playwright-core'
 import type { Answers, ApplicationPage } from './application-page'
+import { CANVAS_SCREENS } from './canvas-page'
 import { COORDINATING } from './coordination-answers'
 import { twoDocs, withDocs } from './docs-page'
 import { MAIL_ACCOUNTS, openMailTab } from './mail-page'
@@ -718,6 +719,8 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     await tellConnection(app, 'needs-approval')
     return showing(page, '다시 허락 요청')
   },
+
+  ...CANVAS_SCREENS,
 
   ...MEETING_SCREENS,
 

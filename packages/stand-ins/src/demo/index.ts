@@ -1,6 +1,7 @@
 import type { DemoPart } from './demo-part'
 import { automations } from './parts/automations'
 import { browser } from './parts/browser'
+import { canvas } from './parts/canvas'
 import { checks } from './parts/checks'
 import { cloud } from './parts/cloud'
 import { conversations } from './parts/conversations'
@@ -43,7 +44,10 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   network,
   roomAi,
   documents,
+  canvas,
   meetings,
 ]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)
+
+export { BAKERY_BOARD, BAKERY_SCREENS } from './parts/canvas-samples'

@@ -1,0 +1,185 @@
+import { mkdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
+import { tempFolder } from '@pelmoria/engine/testing/temp-db'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
+import { BAKERY_BOARD, BAKERY_SCREENS } from '@pelmoria/stand-ins/demo'
+import { startModelServer } from '@pelmoria/stand-ins/model'
+import type { Locator, Page } from 'playwright-core'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+import { BAKERY, designFrame, openCanvas } from './support/canvas-page'
+import { drivenDesign } from './support/design-frame'
+import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
+import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+
+const app = new ApplicationPage()
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+
+const dragBy = async (target: Locator, dx: number, dy: number) => {
+  const { mouse } = target.page()
+  await target.hover()
+  const { x = 0, y = 0, width = 0, height = 0 } = (await target.boundingBox()) ?? {}
+  await mouse.down()
+  await mouse.move(x + width / 2 + dx, y + height / 2 + dy, { steps: 8 })
+  await mouse.up()
+}
+
+testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
+  'the agent and the person work on the same designs and the same whiteboard',
+  { timeout: 180_000 },
+  async () => {
+    const home = tempFolder()
+    mkdirSync(path.join(home, 'pelmoria'))
+    const at = (name: string) => path.join(home, 'pelmoria', '.pelmoria', name)
+    const [homeFile, boardFile] = [at('design/01-home.html'), at('boards/spring.json')]
+    const write = (file_path: string, content: string) => ({ tool: 'Write', input: { file_path, content } })
+    const change = (file_path: string, old_string: string, new_string: string) => [
+      { tool: 'Read', input: { file_path } },
+      { tool: 'Edit', input: { file_path, old_string, new_string } },
+    ]
+    const screen = await VirtualScreen.open()
+    const model = await startModelServer({
+      '세 장': [
+        ...Object.entries(BAKERY_SCREENS).map(([name, html]) => write(at(`design/${name}`), html)),
+        '그렸어요',
+      ],
+      '메모: 지점을 바꿔 줘': [...change(homeFile, '망원점', '연남점'), '반영했어요'],
+      화이트보드로: [write(boardFile, JSON.stringify(BAKERY_BOARD)), '붙였어요'],
+      'n3: 골목 입구에': [...change(boardFile, '골목 입구에', '지하철역에'), '바꿨어요'],
+    })
+    const application = new StartedApplication(home, {
+      ...model.claudeEnv(home),
+      HOME: home,
+      LANG: 'C.UTF-8',
+      DISPLAY: screen.display,
+      PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
+    })
+    onTestFinished(async () => {
+      await application.end('SIGTERM')
+      application.killAll()
+      screen.close()
+      await model.close()
+    })
+    const page = await application.page()
+    page.setDefaultTimeout(30_000)
+    const composer = page.getByRole('textbox', { name: '메시지 입력' })
+    const send = async (answer: string, text?: string) => {
+      if (text) await composer.fill(text)
+      await composer.press('Enter')
+      await page.getByText(answer).waitFor()
+      await button(page, '멈추기').waitFor({ state: 'detached' })
+    }
+    const mode = (name: string) => page.getByRole('radio', { name }).check()
+    const expectFile = (text: string) => vi.waitFor(() => expect(readFileSync(homeFile, 'utf8')).toBe(text))
+
+    await send('그렸어요', '/design 예약 화면 세 장')
+    await button(page, '빵 예약 · 3').waitFor()
+    await page.getByTitle('03-done.html').contentFrame().getByText('A-27').waitFor()
+
+    const frame = page.locator('iframe[title="01-home.html"]')
+    const design = drivenDesign(frame)
+    /** Waits until the page that `act` changed has been drawn anew from the file. */
+    const redrawn = async (act: () => Promise<unknown>) => {
+      const before = await frame.elementHandle()
+      await act()
+      await before?.waitForElementState('hidden')
+      await design.inMode('edit')
+    }
+    await button(page, /^01-home/).dispatchEvent('dblclick')
+    await mode('편집')
+    await design.inMode('edit')
+    await redrawn(() => design.retype('h1', '오늘의 빵'))
+    const retyped = BAKERY_SCREENS['01-home.html'].replace('갓 구운 빵을 예약하세요', '오늘의 빵')
+    await expectFile(retyped)
+
+    await redrawn(() => design.drag('.button', 0, -40))
+    const dragged = readFileSync(homeFile, 'utf8')
+    const [moved = ''] = / style="translate: 0px -\d+px"/.exec(dragged) ?? []
+    expect(moved).not.toBe('')
+    expect(dragged).toBe(retyped.replace('<div class="button"', `<div${moved} class="button"`))
+    await redrawn(() => page.keyboard.press('Control+z'))
+    await expectFile(retyped)
+
+    await mode('메모')
+    await design.inMode('pick')
+    await design.click('header small')
+    await page.getByRole('form', { name: '메모 남기기' }).getByRole('textbox').fill('지점을 바꿔 줘')
+    await page.keyboard.press('Enter')
+    await page
+      .getByRole('listitem')
+      .filter({ hasText: /지점을 바꿔 줘.*01-home.html/ })
+      .waitFor()
+    await send('반영했어요')
+    await design.find('text=연남점').waitFor()
+    await mode('편집')
+    await design.inMode('edit')
+    await design.retype('h2 >> nth=1', '지금 있는 빵')
+    await expectFile(retyped.replace('망원점', '연남점').replace('오늘 나온 빵', '지금 있는 빵'))
+
+    await mode('보기')
+    await send('붙였어요', '화이트보드로 정리해 줘')
+    const board = () => JSON.parse(readFileSync(boardFile, 'utf8'))
+    await button(page, '봄 행사 아이디어 · 6').waitFor()
+    await button(page, '화이트보드').click()
+    await dragBy(button(page, /^딸기 값이/), 150, 0)
+    await vi.waitFor(() => expect(board().notes[4].x).toBeGreaterThan(100))
+
+    // The agent rewrites a note while its editor is open, and leaving the untouched text saves nothing.
+    await button(page, /^골목 입구에/).dblclick()
+    await button(page, 'AI에게 묻기').click()
+    await expect.poll(() => composer.inputValue()).toContain('- n3: 골목 입구에 포스터 붙이기 (묶음: 알리기)')
+    await send('바꿨어요')
+    await button(page, /^지하철역에.*AI가 바꿈/).waitFor()
+    const text = page.getByRole('textbox', { name: '메모 내용' })
+    await expect.poll(() => text.inputValue()).toBe('지하철역에 포스터 붙이기')
+    await text.focus()
+    await page.getByLabel('담당').fill('하늘')
+    await page.keyboard.press('Tab')
+    await vi.waitFor(() =>
+      expect(board().notes[2]).toMatchObject({ text: '지하철역에 포스터 붙이기', owner: '하늘' }),
+    )
+    expect(board().notes[4].x).toBeGreaterThan(100)
+  },
+)
+
+test('a refused edit leaves the page, and a dragged section saves its place', async () => {
+  const frames = [designFrame('a.html', '<h1 data-pmx-at="0">처음</h1>', { height: null })]
+  const page = await openCanvas(
+    app,
+    { frames },
+    {
+      'design.edit': () => Promise.reject(new Error('고칠 수 없어요')),
+      'canvas.place': ({ sections }) => ({ sections, updatedAt: 1 }),
+    },
+  )
+  const label = button(page, '빵 예약 · 1')
+  await label.click()
+  await dragBy(label, 60, 30)
+  await expect.poll(() => app.called('canvas.place')).toMatchObject([{ sections: { 'design:빵 예약': {} } }])
+
+  const design = drivenDesign(page.getByTitle('a.html'))
+  await page.getByRole('radio', { name: '편집' }).check()
+  await design.inMode('edit')
+  await design.retype('h1', '나중')
+  await page.getByText('고칠 수 없어요').waitFor()
+  await design.find('text=처음').waitFor()
+})
+
+test('with the pick switch a box picks notes, and a click adds or removes one', async () => {
+  const page = await openCanvas(app, { boards: BAKERY.boards })
+  await button(page, '고르기').click()
+  const [first, second] = [button(page, /^딸기 값이/), button(page, /^비가 오면/)]
+  const [from, to] = [await first.boundingBox(), await second.boundingBox()]
+  if (!from || !to) throw new Error('The notes are not drawn.')
+  await page.mouse.move(from.x - 8, from.y - 8)
+  await page.mouse.down()
+  await page.mouse.move(to.x + to.width + 8, to.y + to.height + 8, { steps: 4 })
+  await page.mouse.up()
+  await page.getByText('메모 2개 고름').waitFor()
+  await button(page, /^딸기 크림빵은/).click()
+  await page.getByText('메모 3개 고름').waitFor()
+  await first.click()
+  await page.getByText('메모 2개 고름').waitFor()
+})
