@@ -78,14 +78,11 @@ export class MeetingStore {
   }
 
   get(id: string): MeetingRecord | null {
-    const record = this.records.get(id)
-    return record ? structuredClone(this.withDetail(record)) : null
+    return this.records.has(id) ? this.getOrThrow(id) : null
   }
 
   getOrThrow(id: string): MeetingRecord {
-    const record = this.get(id)
-    if (!record) throw meetingError('meeting_not_found')
-    return record
+    return structuredClone(this.stored(id))
   }
 
   /** Latest start first. These are no copies, since copying every transcript would stall the engine. */
@@ -122,12 +119,7 @@ export class MeetingStore {
     mkdirSync(this.dirOf(id), { recursive: true })
     this.moveBrokenAside(id)
     writeFileDurableSync(this.detailPath(id), JSON.stringify(detail))
-    this.db
-      .prepare(
-        `INSERT OR REPLACE INTO meetings (id, title, status, source, started_at, duration_sec, minutes_path, error)
-         VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-      )
-      .run(id, meetingTitle(record), status, source, startedAt, durationSec, minutesPath, error ?? null)
+    this.saveRow(record)
     return this.remember(record)
   }
 
@@ -144,9 +136,14 @@ export class MeetingStore {
     }
   }
 
-  /** Makes the meeting "done" with its minutes, in one save. Only then may the audio go; a failure there is logged. */
-  setMinutes(id: string, minutesPath: string): MeetingRecord {
-    const saved = this.save({ ...this.getOrThrow(id), minutesPath, status: 'done' })
+  /**
+   * Makes the meeting "done" with its minutes, in one write of its row. Only then may the audio go; a failure there is
+   * logged. As with `list`, the answer is no copy.
+   */
+  setMinutes(id: string, minutesPath: string): Readonly<MeetingRecord> {
+    const saved: MeetingRecord = { ...this.stored(id), minutesPath, status: 'done' }
+    this.saveRow(saved)
+    this.records.set(id, saved)
     if (this.getSettings().audioRetention === 'after-minutes') this.expireAudio(id)
     return saved
   }
@@ -215,9 +212,26 @@ export class MeetingStore {
     return path.join(this.dirOf(id), RECORD_FILE)
   }
 
+  private stored(id: string): Readonly<MeetingRecord> {
+    const record = this.records.get(id)
+    if (!record) throw meetingError('meeting_not_found')
+    return this.withDetail(record)
+  }
+
+  private saveRow(record: MeetingRecord): void {
+    const { id, status, source, startedAt, durationSec, minutesPath, error = null } = record
+    this.db
+      .prepare(
+        `INSERT OR REPLACE INTO meetings (id, title, status, source, started_at, duration_sec, minutes_path, error)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+      )
+      .run(id, meetingTitle(record), status, source, startedAt, durationSec, minutesPath, error)
+  }
+
+  /** Keeps a copy, so the record stays the caller's own. */
   private remember(record: MeetingRecord): MeetingRecord {
     this.records.set(record.id, structuredClone(record))
-    return structuredClone(record)
+    return record
   }
 
   private withDetail(record: MeetingRecord): MeetingRecord {
