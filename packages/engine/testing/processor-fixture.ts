@@ -20,7 +20,8 @@ export const processorFixture = async (
   const folder = tempFolder()
   const modelsDir = path.join(folder, 'models')
   await writeSpeechModels(modelsDir)
-  const store = createMeetingStore({ db: tempDb(), rootDir: path.join(folder, 'meetings'), log: () => {} })
+  const db = tempDb()
+  const store = createMeetingStore({ db, rootDir: path.join(folder, 'meetings'), log: () => {} })
   const created = store.create({ source: 'mic' }, meetingModels())
   const { id } = store.save({
     ...created,
@@ -51,5 +52,15 @@ export const processorFixture = async (
       () => 'done',
       (error: Error) => error.message,
     )
-  return { processor, process, store, id, modelsDir, statuses, progress, record: () => store.getOrThrow(id) }
+  return {
+    processor,
+    process,
+    store,
+    db,
+    id,
+    modelsDir,
+    statuses,
+    progress,
+    record: () => store.getOrThrow(id),
+  }
 }

@@ -1,6 +1,6 @@
 import path from 'node:path'
 import type { MeetingModelView } from '@pelmoria/contract'
-import { errorText } from '../../core'
+import { failureText } from '../../core'
 import {
   createCacheFolder,
   getSpeechModelCacheDirCandidates,
@@ -100,7 +100,7 @@ export class ModelManager {
         onProgress(0)
         await downloadModel(model, dir, { fetch, sleep, signal: this.#stopped.signal, onProgress })
       } catch (error) {
-        this.#update(id, 'missing', { error: errorText(error) })
+        this.#update(id, 'missing', { error: failureText(error) })
         throw error
       }
     }

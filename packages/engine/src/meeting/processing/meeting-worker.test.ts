@@ -1,5 +1,5 @@
 // The real speech library in its thread, and the real script under Python.
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { MeetingRecord } from '@pelmoria/contract'
 import { conversation, meetingPrograms, type Turn, writeSttEnv } from '@pelmoria/stand-ins/speech'
@@ -7,7 +7,7 @@ import { expect, vi } from 'vitest'
 import { type ProcessorDeps, processorFixture } from '../../../testing/processor-fixture'
 import { tempFolder } from '../../../testing/temp-db'
 import { testWith } from '../../../testing/test-with'
-import { startMeetingWorker } from './start-worker'
+import { sherpaModulePath, startMeetingWorker } from './start-worker'
 
 const test = testWith('python3')
 // Each test builds the worker and runs models, which a busy machine slows more than other work.
@@ -109,6 +109,47 @@ test('a cancel during the diarisation leaves the meeting ready for the next job'
   const { processor, process, id, statuses } = await setUp([['low', 1, 20]], { emitProgress })
   expect([await process(), await process()]).toEqual(['meeting_process_cancelled', 'done'])
   expect(statuses).toEqual(['processing', 'recorded', 'processing', 'done'])
+})
+
+/** With a library whose diarisation is this code. */
+const withDiarization = async (code: string) => {
+  const folder = tempFolder()
+  const { meetingWorkerPath } = await meetingPrograms(folder)
+  mkdirSync(sherpaModulePath(folder))
+  writeFileSync(
+    path.join(sherpaModulePath(folder), 'index.js'),
+    `exports.createOfflineSpeakerDiarization = () => ({})
+     exports.offlineSpeakerDiarizationProcessAsync = (handle, samples, report) => new Promise((resolve) => { ${code} })`,
+  )
+  return processorFixture(new Float32Array(), {
+    startWorker: () => startMeetingWorker(meetingWorkerPath, folder),
+  })
+}
+
+test('a stop ends a diarisation that would take long, and changes no status', async () => {
+  const { processor, process: start, progress, statuses } = await withDiarization('report(0, process.pid)')
+  void start()
+  const { total: pid } = await vi.waitUntil(() => progress[0], 60_000)
+  await processor.stop()
+  expect(() => process.kill(pid, 0)).toThrow('ESRCH')
+  expect(statuses).toEqual(['processing'])
+})
+
+test('a library that ends its process fails the meeting alone', async () => {
+  const { process } = await withDiarization('process.exit(255)')
+  expect(await process()).toBe('meeting_worker_exited:255')
+})
+
+test('the handle of a running diarisation outlives a garbage collection', async () => {
+  const { process } = await withDiarization(`
+    const kept = new WeakRef(handle)
+    handle = null
+    require('node:v8').setFlagsFromString('--expose-gc')
+    setImmediate(() => {
+      require('node:vm').runInNewContext('gc')()
+      resolve(kept.deref() ? [] : process.exit(139))
+    })`)
+  expect(await process()).toBe('done')
 })
 
 test('a cancel during the transcription kills the child', async () => {

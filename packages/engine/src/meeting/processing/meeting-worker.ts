@@ -1,10 +1,12 @@
-// The entry of the meeting worker, a thread that runs one job and then ends. It must not import the engine's core,
-// which would load the database module.
-import { parentPort, workerData } from 'node:worker_threads'
-import { readWavPcm16 } from '../wav'
+// The entry of the meeting worker, a thread that runs one job and then ends; run as a process, it is that thread's
+// diarisation. It must not import the engine's core, which would load the database module.
+import { fileURLToPath } from 'node:url'
+import { isMainThread, parentPort, workerData } from 'node:worker_threads'
+import { serveDiarization } from './diarization'
 import type { FromWorker, ProcessJob, ToWorker } from './messages'
 import { processMeetingAudio } from './pipeline'
-import { loadSpeechLibrary } from './speech-library'
+
+if (isMainThread) serveDiarization()
 
 const cancellation = new AbortController()
 const { signal } = cancellation
@@ -16,14 +18,15 @@ const answer = async (job: ProcessJob): Promise<FromWorker> => {
   try {
     const result = await processMeetingAudio({
       job,
-      samples: readWavPcm16(job.wavPath),
-      library: loadSpeechLibrary(workerData?.sherpaModulePath),
+      program: fileURLToPath(import.meta.url),
+      sherpaModulePath: workerData?.sherpaModulePath,
       signal,
       onProgress: (progress) => post({ type: 'progress', ...progress }),
     })
     return { type: 'result', ...result }
   } catch (error) {
-    return { type: 'error', error: (error as Error).message }
+    const { message, code } = error as NodeJS.ErrnoException
+    return { type: 'error', error: message, code }
   }
 }
 

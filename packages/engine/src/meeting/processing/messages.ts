@@ -36,7 +36,7 @@ export type FromWorker =
   | ({ type: 'progress' } & StageProgress)
   | ({ type: 'result' } & ProcessResult)
   | { type: 'cancelled' }
-  | { type: 'error'; error: string }
+  | { type: 'error'; error: string; code?: string }
 
 /** What the processor uses of a worker thread. */
 export interface MeetingWorker {
@@ -44,6 +44,4 @@ export interface MeetingWorker {
   on(event: 'message', listener: (message: FromWorker) => void): unknown
   on(event: 'error', listener: (error: Error) => void): unknown
   on(event: 'exit', listener: (code: number) => void): unknown
-  /** Lets the application end although the thread still runs. */
-  detach?(): void
 }

@@ -11,26 +11,26 @@ import { lengthOf, roundToMs } from '../speakers/seconds'
 import { meanEmbedding } from '../speakers/vectors'
 import { pieceText } from '../stt/spoken-text'
 import { WhisperProcess } from '../stt/whisper-process'
-import type { ProcessJob, ProcessResult, StageProgress } from './messages'
-import type { ModelSettings, SpeechLibrary } from './speech-library'
+import { readWavPcm16 } from '../wav'
+import { type DiarizationWork, diarizeInChild } from './diarization'
+import type { ProcessResult } from './messages'
+import { loadSpeechLibrary, modelSettings } from './speech-library'
 
-const CLUSTERING_THRESHOLD = 0.5
 /** A run without text is transcribed again, alone, from this length on. */
 const RETRY_MIN_RUN_SEC = 1.5
 const MIN_CLUSTER_SPEECH_SEC = 3
 const MIN_EMBED_SEGMENT_SEC = 1
 const MAX_EMBED_SEGMENTS = 40
 
-interface Work {
-  job: ProcessJob
+interface Work extends DiarizationWork {
   samples: Float32Array
-  library: SpeechLibrary
-  signal: AbortSignal
-  onProgress(progress: StageProgress): void
 }
 
-export const processMeetingAudio = async (work: Work): Promise<ProcessResult> => {
-  const [segments, diarMs] = await timed(() => diarize(work))
+export const processMeetingAudio = async (given: DiarizationWork): Promise<ProcessResult> => {
+  const [segments, diarMs] = await timed(() => diarize(given))
+  await checkpoint(given.signal)
+  // Only now, so that the child and this thread never both hold the recording.
+  const work = { ...given, samples: readWavPcm16(given.job.wavPath) }
   const [runs, sttMs] = await timed(() => transcribeRuns(work, buildSpeakerRuns(segments)))
   return { segments, runs, clusters: await embedClusters(work, segments), diarMs, sttMs }
 }
@@ -46,31 +46,12 @@ const checkpoint = async (signal: AbortSignal): Promise<void> => {
   signal.throwIfAborted()
 }
 
-const settingsOf = ({ threads }: ProcessJob): ModelSettings => ({
-  numThreads: threads,
-  debug: 0,
-  provider: 'cpu',
-})
-
 /** The library's last segment may end after the recording; `subarray` stops at the end. */
 const samplesOf = (samples: Float32Array, { start, end }: { start: number; end: number }): Float32Array =>
   samples.subarray(Math.max(0, Math.floor(start * MEETING_SAMPLE_RATE)), Math.ceil(end * MEETING_SAMPLE_RATE))
 
-const diarize = async ({ job, samples, library, signal, onProgress }: Work): Promise<DiarSegment[]> => {
-  const diarization = library.createOfflineSpeakerDiarization({
-    segmentation: { pyannote: { model: job.models.segmentation }, ...settingsOf(job) },
-    embedding: { model: job.models.embedding, ...settingsOf(job) },
-    clustering: { numClusters: job.numClusters ?? -1, threshold: CLUSTERING_THRESHOLD },
-    minDurationOn: 0.2,
-    minDurationOff: 0.5,
-  })
-  await checkpoint(signal) // The diarisation cannot be interrupted.
-  let over = false // The last reports can arrive after the result.
-  const found = await library.offlineSpeakerDiarizationProcessAsync(diarization, samples, (done, total) => {
-    if (!over) onProgress({ stage: 'diarize', done, total })
-    return 0
-  })
-  over = true
+const diarize = async (work: DiarizationWork): Promise<DiarSegment[]> => {
+  const found = await diarizeInChild(work)
   return renumberSpeakers(
     found.map(({ start, end, speaker }) => ({ start: roundToMs(start), end: roundToMs(end), speaker })),
   )
@@ -116,12 +97,13 @@ const transcribeRuns = async (
 }
 
 const embedClusters = async (work: Work, segments: DiarSegment[]): Promise<SpeakerCluster[]> => {
-  const { job, samples, library, signal, onProgress } = work
+  const { job, samples, sherpaModulePath, signal, onProgress } = work
   const speakers = [...new Set(segments.map(({ speaker }) => speaker))].sort((a, b) => a - b)
   if (speakers.length === 0) return []
+  const library = loadSpeechLibrary(sherpaModulePath)
   const extractor = library.createSpeakerEmbeddingExtractor({
     model: job.models.embedding,
-    ...settingsOf(job),
+    ...modelSettings(job.threads),
   })
   const embed = (segment: DiarSegment): number[] => {
     const stream = library.speakerEmbeddingExtractorCreateStream(extractor)

@@ -4,6 +4,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { MeetingRecord } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type ProcessorDeps, processorFixture } from '../../../testing/processor-fixture'
+import { DISK_FULL } from '../../core'
 import type { FromWorker, ToWorker } from './messages'
 import { meetingSttThreads, meetingWorkerThreads } from './processor'
 
@@ -20,12 +21,15 @@ const RESULT: FromWorker = {
 class ScriptedWorker extends EventEmitter {
   readonly posted: ToWorker[] = []
   readonly postMessage = (message: ToWorker) => void this.posted.push(message)
-  readonly detach = vi.fn()
   readonly say = (message: FromWorker) => this.emit('message', message)
 }
 
 const fail = (message: string) => () => {
   throw new Error(message)
+}
+
+const diskFull = () => {
+  throw Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
 }
 
 const setUp = async (deps: Partial<ProcessorDeps> = {}, detail?: Partial<MeetingRecord>) => {
@@ -107,18 +111,26 @@ test.for<[string, Partial<ProcessorDeps>, ((worker: ScriptedWorker) => void)?]>(
   expect(() => processor.validate(id)).not.toThrow()
 })
 
-test('on a full disk the meeting fails and keeps its audio, even when that was to go after the minutes', async () => {
-  const { processor, process, store, id, record, worker } = await setUp({
+test('on a full disk the meeting fails in plain words and keeps its audio, even when that was to go', async () => {
+  const { processor, process, store, db, id, record, worker } = await setUp({
     writeMinutes() {
-      store.save = fail('disk full')
+      vi.spyOn(db, 'prepare').mockImplementation(diskFull)
       return 'minutes.md'
     },
   })
   store.setSettings({ audioRetention: 'after-minutes' })
-  const outcome = process()
-  ;(await worker()).say(RESULT)
-  expect([await outcome, record().status]).toEqual(['disk full', 'failed'])
-  expect(() => processor.validate(id)).not.toThrow()
+  for (const [index, answer] of [
+    { type: 'error', error: 'ENOSPC', code: 'ENOSPC' } as const,
+    RESULT,
+  ].entries()) {
+    const outcome = process()
+    const thread = await worker(index)
+    thread.say(answer)
+    await outcome
+    thread.emit('exit', 0)
+    expect(record()).toMatchObject({ status: 'failed', error: DISK_FULL })
+    expect(() => processor.validate(id)).not.toThrow()
+  }
 })
 
 test('a listener that throws does not fail a meeting that is done', async () => {
@@ -169,23 +181,20 @@ test('a cancel while the models are checked starts no worker', async () => {
   expect([workers, record().status]).toEqual([[], 'recorded'])
 })
 
-test.for([true, false])(
-  'stopping changes no status, and leaves a worker behind unless it ends (%s)',
-  async (ends) => {
-    const { processor, process, worker, statuses } = await setUp()
-    const outcome = process()
-    const thread = await worker()
-    const stopped = processor.stop()
-    if (ends) thread.emit('exit', 0)
-    await stopped
-    expect([await outcome, thread.posted.at(-1), statuses]).toEqual([
-      CANCELLED,
-      { type: 'cancel' },
-      ['processing'],
-    ])
-    expect(thread.detach).toHaveBeenCalledTimes(ends ? 0 : 1)
-  },
-)
+test('stopping changes no status, and waits for the worker', async () => {
+  const { processor, process, worker, statuses } = await setUp()
+  const outcome = process()
+  const thread = await worker()
+  const stopped = processor.stop().then(() => 'stopped')
+  expect(await Promise.race([stopped, nextTurn('waiting')])).toBe('waiting')
+  thread.emit('exit', 0)
+  await stopped
+  expect([await outcome, thread.posted.at(-1), statuses]).toEqual([
+    CANCELLED,
+    { type: 'cancel' },
+    ['processing'],
+  ])
+})
 
 test('the thread counts follow the processors within bounds', () => {
   expect([2, 7, 32].map((count) => [meetingWorkerThreads(count), meetingSttThreads(count)])).toEqual([

@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os'
 import type { MeetingProgress, MeetingRecord } from '@pelmoria/contract'
-import { bounded, errorText } from '../../core'
+import { failureText } from '../../core'
 import { meetingError } from '../meeting-error'
 import type { MeetingStore } from '../meeting-store'
 import {
@@ -23,8 +23,6 @@ import {
 } from './messages'
 
 const SHORT_RUN_SEC = 8
-/** Enough for a worker to end its child and itself, unless it is in the middle of a diarisation. */
-const STOP_WAIT_MS = 2000
 
 export const meetingWorkerThreads = (processors: number): number => Math.min(4, Math.max(2, processors >> 1))
 export const meetingSttThreads = (processors: number): number => Math.min(8, Math.max(2, processors >> 1))
@@ -53,8 +51,8 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
   const sttThreads = deps.threads ?? meetingSttThreads(availableParallelism())
   /** Each running job's cancellation, by meeting id. */
   const jobs = new Map<string, AbortController>()
-  /** Each meeting's worker until its exit. A cancelled one outlives its job, and the next job waits for it. */
-  const workers = new Map<string, { worker: MeetingWorker; exit: Promise<void> }>()
+  /** The exit of each meeting's worker. A cancelled one outlives its job, and the next job waits for it. */
+  const workers = new Map<string, Promise<void>>()
 
   const validate = (id: string): void => {
     const { status } = store.getOrThrow(id)
@@ -98,19 +96,20 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
           exited()
         }),
       )
-      workers.set(job.meetingId, { worker, exit })
+      workers.set(job.meetingId, exit)
       worker.on('error', reject)
       worker.on('message', (message) => {
         if (message.type === 'progress') onProgress(message)
         else if (message.type === 'result') resolve(message)
-        else reject(new Error(message.type === 'cancelled' ? CANCELLED : message.error))
+        else if (message.type === 'cancelled') reject(new Error(CANCELLED))
+        else reject(Object.assign(new Error(message.error), { code: message.code }))
       })
       signal.addEventListener('abort', () => worker.postMessage({ type: 'cancel' }))
       worker.postMessage({ type: 'process', ...job })
     })
 
   const run = async (id: string, signal: AbortSignal): Promise<ProcessResult> => {
-    await workers.get(id)?.exit
+    await workers.get(id)
     signal.throwIfAborted()
     const record = store.getOrThrow(id)
     const job = await plan(record)
@@ -165,7 +164,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
       } catch (error) {
         signal.throwIfAborted()
         jobs.delete(id)
-        const message = errorText(error)
+        const message = failureText(error)
         setStatus(id, message === MODELS_MISSING ? 'recorded' : 'failed', message)
         throw error
       }
@@ -182,11 +181,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
     /** Ends every job without a change of status; the next start makes these meetings "recorded". */
     async stop(): Promise<void> {
       for (const id of jobs.keys()) abandon(id)
-      await Promise.all(
-        [...workers.values()].map(({ worker, exit }) =>
-          bounded(exit, { ms: STOP_WAIT_MS }).catch(() => worker.detach?.()),
-        ),
-      )
+      await Promise.all(workers.values())
     },
   }
 }

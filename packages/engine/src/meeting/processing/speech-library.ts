@@ -1,11 +1,17 @@
 import { createRequire } from 'node:module'
 import type { DiarSegment } from '@pelmoria/contract'
 
-export interface ModelSettings {
+interface ModelSettings {
   numThreads: number
   debug: 0
   provider: 'cpu'
 }
+
+export const modelSettings = (numThreads: number): ModelSettings => ({
+  numThreads,
+  debug: 0,
+  provider: 'cpu',
+})
 
 type Handle = object
 

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { errorText, readJson } from '../../core'
+import { failureText, readJson } from '../../core'
 import {
   defaultStepRun,
   envPython,
@@ -86,7 +86,7 @@ export class MeetingSttEnv {
       this.#error = null
       this.#install = this.#runInstall()
         .catch((error) => {
-          this.#error = errorText(error)
+          this.#error = failureText(error)
           throw error
         })
         .finally(() => {

@@ -68,7 +68,12 @@ export class WhisperProcess {
   constructor({ python, script, modelDir, threads, scratch }: WhisperOptions) {
     mkdirSync(scratch, { recursive: true })
     const args = ['-I', script, '--model', modelDir, '--threads', String(threads)]
-    const child = spawnProcess(python, args, { env: whisperEnv(process.env, scratch), stdio: 'pipe' })
+    const child = spawnProcess(python, args, {
+      env: whisperEnv(process.env, scratch),
+      stdio: 'pipe',
+      // Out of the reach of the terminal's Ctrl+C, which is a quit and no failure.
+      detached: process.platform !== 'win32',
+    })
     this.#child = child
     this.#ready = new Promise((resolve, reject) => {
       this.onExit(reject)

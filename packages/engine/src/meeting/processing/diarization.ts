@@ -1,0 +1,85 @@
+// Who spoke when. The library's call takes minutes and cannot be interrupted, and ending a thread that is in it aborts
+// the whole application. So the worker runs it in a child process, which a cancel or a quit can kill.
+import type { DiarSegment } from '@pelmoria/contract'
+import { spawnProcess } from '../../process'
+import { readWavPcm16 } from '../wav'
+import type { FromWorker, ProcessJob, StageProgress } from './messages'
+import { loadSpeechLibrary, modelSettings } from './speech-library'
+
+const CLUSTERING_THRESHOLD = 0.5
+
+interface Request {
+  job: ProcessJob
+  sherpaModulePath: string | undefined
+}
+
+type Answer = Extract<FromWorker, { type: 'progress' | 'error' }> | { type: 'found'; segments: DiarSegment[] }
+
+export interface DiarizationWork extends Request {
+  /** The script that calls `serveDiarization` when it runs as a process. */
+  program: string
+  signal: AbortSignal
+  onProgress(progress: StageProgress): void
+}
+
+/** Settles only when the child is gone. */
+export const diarizeInChild = ({ program, job, sherpaModulePath, signal, onProgress }: DiarizationWork) =>
+  new Promise<DiarSegment[]>((resolve, reject) => {
+    const child = spawnProcess(process.execPath, [program], {
+      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+      // Ctrl+C in the terminal is a quit, and must not reach the child first and fail the meeting.
+      detached: process.platform !== 'win32',
+    })
+    const kill = () => child.kill('SIGKILL')
+    let last: Answer | undefined
+    signal.addEventListener('abort', kill)
+    child.on('message', (answer: Answer) => {
+      if (last) return // The last reports can arrive after the result.
+      if (answer.type === 'progress') return onProgress(answer)
+      last = answer
+      kill()
+    })
+    child.on('error', reject)
+    child.once('close', (code, endedBy) => {
+      if (last?.type === 'found') resolve(last.segments)
+      else reject(new Error(last?.type === 'error' ? last.error : `meeting_worker_exited:${code ?? endedBy}`))
+    })
+    // When it cannot be sent, the child's end tells why.
+    child.send?.({ job, sherpaModulePath } satisfies Request, () => {})
+  })
+
+/** The child's side. It does not outlive the application. */
+export const serveDiarization = (): void => {
+  const end = () => process.kill(process.pid, 'SIGKILL')
+  const send = (answer: Answer) => process.send?.(answer, (error: Error | null) => error && end())
+  process.once('disconnect', end)
+  process.on('message', (request: Request) =>
+    diarize(request, (done, total) => send({ type: 'progress', stage: 'diarize', done, total })).then(
+      (segments) => send({ type: 'found', segments }),
+      (error: Error) => send({ type: 'error', error: error.message }),
+    ),
+  )
+}
+
+/** The library does not hold what it works on: were that collected meanwhile, the process would crash. */
+const held: object[] = []
+
+const diarize = async (
+  { job, sherpaModulePath }: Request,
+  onProgress: (done: number, total: number) => void,
+): Promise<DiarSegment[]> => {
+  const samples = readWavPcm16(job.wavPath)
+  const library = loadSpeechLibrary(sherpaModulePath)
+  const diarization = library.createOfflineSpeakerDiarization({
+    segmentation: { pyannote: { model: job.models.segmentation }, ...modelSettings(job.threads) },
+    embedding: { model: job.models.embedding, ...modelSettings(job.threads) },
+    clustering: { numClusters: job.numClusters ?? -1, threshold: CLUSTERING_THRESHOLD },
+    minDurationOn: 0.2,
+    minDurationOff: 0.5,
+  })
+  held.push(diarization, samples)
+  return library.offlineSpeakerDiarizationProcessAsync(diarization, samples, (done, total) => {
+    onProgress(done, total)
+    return 0
+  })
+}
