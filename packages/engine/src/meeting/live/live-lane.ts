@@ -56,10 +56,7 @@ export class LiveLane {
 
   push(samples: Float32Array, sampleRate: number): void {
     if (this.ending || !this.worker) return
-    // One sample that is no number would spoil the segmenter's noise floor for good.
-    const heard = resampleToRate(samples, sampleRate, MEETING_SAMPLE_RATE).map((one) =>
-      Number.isFinite(one) ? one : 0,
-    )
+    const heard = resampleToRate(samples, sampleRate, MEETING_SAMPLE_RATE)
     this.heardSec += heard.length / MEETING_SAMPLE_RATE
     this.enqueue(this.segmenter.push(heard))
   }

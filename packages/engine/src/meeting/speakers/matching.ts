@@ -1,4 +1,5 @@
 import type { LabelledCluster, SpeakerCluster } from '@pelmoria/contract'
+import { MINUTES_COPY } from '../minutes/texts'
 import { cosine, meanEmbedding } from './vectors'
 
 /** The least cosine similarity for an automatic match. */
@@ -16,8 +17,6 @@ export interface KnownVoice {
 
 export const profileLabel = ({ isMe, name }: Pick<KnownVoice, 'isMe' | 'name'>): string =>
   isMe ? SELF_LABEL : name
-
-export const unknownSpeakerLabel = (speaker: number): string => `화자 ${speaker + 1}`
 
 /** Each speaker's profile id. Several speakers may get the same one. */
 export const matchClustersToProfiles = (
@@ -47,6 +46,6 @@ export const labelClusters = (
     const profile = profiles.find(({ id }) => id === matched.get(cluster.speaker))
     return profile
       ? { ...cluster, profileId: profile.id, label: profileLabel(profile), autoMatched: true }
-      : { ...cluster, profileId: null, label: unknownSpeakerLabel(cluster.speaker) }
+      : { ...cluster, profileId: null, label: MINUTES_COPY.speaker(cluster.speaker) }
   })
 }
