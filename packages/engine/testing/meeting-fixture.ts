@@ -1,9 +1,21 @@
+import { EventEmitter } from 'node:events'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { EngineClient, EngineEvent, MeetingView } from '@pelmoria/contract'
-import { conversation, meetingPrograms, readyMeetings, type Turn } from '@pelmoria/stand-ins/speech'
+import {
+  conversation,
+  meetingPrograms,
+  readyMeetings,
+  type Turn,
+  writeSpeechModels,
+} from '@pelmoria/stand-ins/speech'
 import { expect, vi } from 'vitest'
 import type { EngineWorld } from '../src/assembly/engine-world'
 import { openDb, Settings } from '../src/core'
+import type { FromWorker, ToWorker } from '../src/meeting/processing/messages'
+import { STT_PACKAGES, sttEnvRoot } from '../src/meeting/stt/stt-env'
+import { readWavPcm16 } from '../src/meeting/wav'
+import { envPython } from '../src/python-env'
 import { openEngine } from './open-engine'
 import { tempFolder } from './temp-db'
 
@@ -30,6 +42,35 @@ export const readyFolder = async (): Promise<[dataDir: string, programs: Partial
   const dataDir = meetingFolder()
   const [programs] = await Promise.all([meetingPrograms(dataDir), readyMeetings(dataDir)])
   return [dataDir, { ...programs, meetingThreads: 1 }]
+}
+
+/** Hears one speaker, who says how many seconds the audio file holds. */
+class InstantWorker extends EventEmitter {
+  postMessage(message: ToWorker): void {
+    if (message.type !== 'process') return
+    const seconds = readWavPcm16(message.wavPath).length / 16_000
+    const segment = { start: 0, end: seconds, speaker: 0 }
+    this.emit('message', {
+      type: 'result',
+      segments: [segment],
+      runs: [{ ...segment, text: `${seconds}초를 들었어요`, lang: '' }],
+      clusters: [{ speaker: 0, seconds, embedding: null }],
+      diarMs: 0,
+      sttMs: 0,
+    } satisfies FromWorker)
+    this.emit('exit', 0)
+  }
+}
+
+/** In place of `readyFolder` where the speech itself is not what is tested: no build, no library, no Python. */
+export const instantFolder = async (): ReturnType<typeof readyFolder> => {
+  const dataDir = meetingFolder()
+  await writeSpeechModels(path.join(dataDir, 'speech-models'))
+  const env = sttEnvRoot(dataDir)
+  mkdirSync(path.dirname(envPython(env)), { recursive: true })
+  writeFileSync(envPython(env), '')
+  writeFileSync(path.join(env, 'installed.json'), JSON.stringify({ packages: STT_PACKAGES.join(' ') }))
+  return [dataDir, { meetingSttScript: 'script.py', meetingWorker: () => new InstantWorker() }]
 }
 
 /** A whole engine, started. */

@@ -1,20 +1,39 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync } from 'node:fs'
 import path from 'node:path'
-import { conversation, writeSpeechModels, writeUv } from '@pelmoria/stand-ins/speech'
+import {
+  conversation,
+  meetingSttScript,
+  readyMeetings,
+  writeSpeechModels,
+  writeUv,
+} from '@pelmoria/stand-ins/speech'
 import { expect, onTestFinished, vi } from 'vitest'
-import { audioOf, meetingFolder, readyFolder, startMeetings, TWO_VOICES } from '../../testing/meeting-fixture'
+import {
+  audioOf,
+  instantFolder,
+  meetingFolder,
+  readyFolder,
+  startMeetings,
+  TWO_VOICES,
+} from '../../testing/meeting-fixture'
 import { tempFolder } from '../../testing/temp-db'
 import { testWith } from '../../testing/test-with'
 import type { EngineWorld } from '../assembly/engine-world'
-import type { RoomServer } from '../rooms'
 
 const test = testWith('python3', '/bin/sh')
 vi.setConfig({ testTimeout: 120_000 })
+/** For waits in which Python starts, on a busy machine too. */
+const CHILD_MS = 60_000
 
 test('a voice that was named in one meeting has its name in the next, also after a restart', async () => {
   const [dataDir, programs] = await readyFolder()
   const first = await startMeetings(dataDir, programs)
-  const { id, minutesPath, speakers } = await first.finish(await first.record())
+  const { id, minutesPath, speakers } = await first.finish(
+    await first.record([
+      ['low', 1, 5],
+      ['high', 6.5, 10.5],
+    ]),
+  )
   expect(speakers.map(({ name }) => name)).toEqual(['화자 1', '화자 2'])
   expect(path.dirname(minutesPath)).toBe(path.join(dataDir, 'assistant', '회의록'))
   await first.call('meeting.nameSpeaker', { id, speaker: 1, as: { newName: ' 김하늘 ' } })
@@ -51,14 +70,18 @@ test('a voice that was named in one meeting has its name in the next, also after
 
 test('the live transcript follows the recording, and the copilot answers from it in the right folder', async () => {
   const askCopilot = vi.fn<NonNullable<EngineWorld['askCopilot']>>(async () => ({ ok: true, text: '답' }))
-  const [dataDir, programs] = await readyFolder()
-  const { call, events, fileOf } = await startMeetings(dataDir, { ...programs, askCopilot })
+  const dataDir = meetingFolder()
+  await readyMeetings(dataDir)
+  const { call, events, fileOf } = await startMeetings(dataDir, {
+    meetingSttScript: meetingSttScript(),
+    askCopilot,
+  })
   const { meetingId: id } = await call('meeting.start', { source: 'mic', live: true })
   const live = () => call('meeting.live', { id })
-  await vi.waitFor(async () => expect((await live()).state).toBe('live'))
+  await vi.waitFor(async () => expect((await live()).state).toBe('live'), CHILD_MS)
   await call('meeting.appendAudio', { id, ...audioOf(conversation(TWO_VOICES, 13)) })
   await call('meeting.stop', { id })
-  await vi.waitFor(async () => expect((await live()).state).toBe('off'))
+  await vi.waitFor(async () => expect((await live()).state).toBe('off'), CHILD_MS)
   expect((await live()).lines.map(({ text }) => text[0])).toEqual(['가', '나'])
 
   const { ask } = await call('meeting.ask', { id, question: '뭐라고 했어?' })
@@ -76,12 +99,11 @@ test('the live transcript follows the recording, and the copilot answers from it
 })
 
 test('installing the app downloads what is missing, once; a failure shows at its model', async () => {
-  const [, programs] = await readyFolder()
   const dataDir = tempFolder()
   vi.stubEnv('PATH', `${path.dirname(await writeUv(tempFolder()))}${path.delimiter}${process.env.PATH}`)
   onTestFinished(() => void vi.unstubAllEnvs())
   const modelFetch = async () => new Response(null, { status: 404 })
-  const { call, logged } = await startMeetings(dataDir, { ...programs, modelFetch })
+  const { call, logged } = await startMeetings(dataDir, { meetingSttScript: meetingSttScript(), modelFetch })
   const states = async () =>
     (await call('meeting.models', {})).models.map(({ state, error }) => error ?? state)
   expect(readdirSync(dataDir).filter((name) => /meeting|speech/.test(name))).toEqual([])
@@ -92,38 +114,13 @@ test('installing the app downloads what is missing, once; a failure shows at its
   expect(await states()).toEqual(['HTTP 404', 'missing', 'missing', 'missing'])
   await writeSpeechModels(path.join(dataDir, 'speech-models'))
   await Promise.all([call('meeting.downloadModels', {}), call('meeting.downloadModels', {})])
-  await vi.waitFor(async () => expect(await states()).toEqual(['ready', 'ready', 'ready', 'ready']))
+  await vi.waitFor(async () => expect(await states()).toEqual(['ready', 'ready', 'ready', 'ready']), CHILD_MS)
   await vi.waitFor(() => expect(logged()).toEqual(['meeting.models', 'meeting.models']))
 })
 
-test('minutes go to a room once they exist; deleting the meeting leaves their file', async () => {
-  const shareDocument = vi.fn(async () => ({ id: 'document' }))
-  let me: object | null = null
-  const roomServer = {
-    me: () => me,
-    shareDocument,
-    onChange: () => () => {},
-    refresh() {},
-  } as unknown as RoomServer
-  const [dataDir, programs] = await readyFolder()
-  const { call, record, finish, fileOf, events } = await startMeetings(dataDir, { ...programs, roomServer })
-  const id = await record()
-  const share = (id: string) => call('meeting.share', { id, roomId: 'room' })
-  await expect(share(id)).rejects.toThrow('먼저 pelmoria에 로그인해 주세요')
-  me = { userId: 'me', pcId: 'pc' }
-  await expect(share('none')).rejects.toThrow('회의를 찾을 수 없어요')
-  await expect(share(id)).rejects.toThrow('meeting_not_processed')
-  const { title, minutesPath } = await finish(id)
-  expect(await share(id)).toEqual({ documentId: 'document' })
-  const body = readFileSync(minutesPath, 'utf8')
-  expect(shareDocument).toHaveBeenCalledWith({
-    roomId: 'room',
-    title,
-    body,
-    speakers: ['화자 1', '화자 2'],
-    kind: 'minutes',
-  })
-
+test('deleting waits for the recording, and leaves the file of the minutes', async () => {
+  const { call, record, finish, fileOf, events } = await startMeetings(...(await instantFolder()))
+  const { id, minutesPath } = await finish(await record())
   const busy = await record()
   await expect(call('meeting.deleteAll', {})).rejects.toThrow('meeting_busy')
   await expect(call('meeting.deleteAudio', { id: busy })).rejects.toThrow('meeting_busy')

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { EventEmitter } from 'node:events'
 import fs, {
   mkdirSync,
   readdirSync,
@@ -14,9 +15,15 @@ import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { conversation, wavOf } from '@pelmoria/stand-ins/speech'
 import { build } from 'esbuild'
-import { expect, onTestFinished, vi } from 'vitest'
+import { expect, type Mock, onTestFinished, vi } from 'vitest'
 import { FakeClock } from '../../testing/fake-clock'
-import { audioOf, meetingFolder, readyFolder, startMeetings, TWO_VOICES } from '../../testing/meeting-fixture'
+import {
+  audioOf,
+  instantFolder,
+  meetingFolder,
+  startMeetings,
+  TWO_VOICES,
+} from '../../testing/meeting-fixture'
 import { tempFolder } from '../../testing/temp-db'
 import { testWith } from '../../testing/test-with'
 import { runProcess } from '../process'
@@ -59,7 +66,7 @@ const fillDisk = (room: number): (() => void) => {
 }
 
 test('after a kill, the sound and the notes are there and become minutes', async () => {
-  const [dataDir, programs] = await readyFolder()
+  const [dataDir, programs] = await instantFolder()
   const folder = tempFolder()
   const [program, sound] = [path.join(folder, 'record.mjs'), path.join(folder, 'sound')]
   symlinkSync(here('../../../../node_modules'), path.join(folder, 'node_modules'), 'junction')
@@ -82,11 +89,13 @@ test('after a kill, the sound and the notes are there and become minutes', async
   expect(events).toContainEqual({ type: 'meeting.changed', meeting })
   expect(logged()).toEqual(['meeting.started', 'meeting.recovered'])
   expect(readFileSync(fileOf(id, 'audio.wav')).equals(wavOf(SOUND))).toBe(true)
-  expect(readFileSync((await finish(id)).minutesPath, 'utf8')).toMatch(/가 가.*마지막 메모.*나 나/s)
+  expect(readFileSync((await finish(id)).minutesPath, 'utf8')).toMatch(
+    /## 대화.*14초를 들었어요.*마지막 메모/s,
+  )
 })
 
 test('a full disk ends the recording with all that fitted, which is processed once there is room', async () => {
-  const { call, record, meeting, finish, fileOf } = await startMeetings(...(await readyFolder()))
+  const { call, record, meeting, finish, fileOf } = await startMeetings(...(await instantFolder()))
   const id = await record()
   const makeRoom = fillDisk(16_001)
   await expect(call('meeting.appendAudio', { id, ...audioOf(SOUND) })).rejects.toThrow(
@@ -102,12 +111,12 @@ test('a full disk ends the recording with all that fitted, which is processed on
 
   makeRoom()
   expect(secondsIn(fileOf(id, 'audio.wav'))).toBe(14.5)
-  expect((await finish(id)).speakers).toHaveLength(2)
+  expect(readFileSync((await finish(id)).minutesPath, 'utf8')).toContain('14.5초를 들었어요')
 })
 
 test('the recording of a phone that goes away ends after six minutes, with each piece once', async () => {
   const clock = new FakeClock()
-  const [dataDir, programs] = await readyFolder()
+  const [dataDir, programs] = await instantFolder()
   const { call, meeting, finish, record } = await startMeetings(dataDir, { ...programs, clock })
   const { meetingId: id } = await call('meeting.start', { source: 'mic', device: true })
   const piece = {
@@ -129,7 +138,7 @@ test('the recording of a phone that goes away ends after six minutes, with each 
     durationSec: 14,
     error: 'meeting_device_lost',
   })
-  expect((await finish(id)).speakers).toHaveLength(2)
+  expect(readFileSync((await finish(id)).minutesPath, 'utf8')).toContain('14초를 들었어요')
 
   const atPc = await record()
   await clock.advance(60 * 60_000)
@@ -138,8 +147,11 @@ test('the recording of a phone that goes away ends after six minutes, with each 
 })
 
 test('a flush leaves a whole file and ends nothing; a stop in the middle of the work changes no status', async () => {
-  const [dataDir, programs] = await readyFolder()
-  const first = await startMeetings(dataDir, programs)
+  const [dataDir, programs] = await instantFolder()
+  const worker = Object.assign(new EventEmitter(), {
+    postMessage: vi.fn(({ type }) => type === 'cancel' && worker.emit('exit', 0)) as Mock,
+  })
+  const first = await startMeetings(dataDir, { ...programs, meetingWorker: () => worker })
   const processing = await first.record()
   await first.call('meeting.stop', { id: processing })
   const recording = await first.record()
@@ -147,6 +159,7 @@ test('a flush leaves a whole file and ends nothing; a stop in the middle of the 
   expect(secondsIn(first.fileOf(recording, 'audio.wav'))).toBe(14)
   await first.call('meeting.appendAudio', { id: recording, ...audioOf(SOUND) })
   await first.call('meeting.process', { id: processing })
+  await vi.waitFor(() => expect(worker.postMessage).toHaveBeenCalled())
   await first.engine.stop()
 
   const { meeting, logged } = await startMeetings(dataDir, programs)
@@ -178,7 +191,7 @@ test('one damaged meeting stops neither the start nor the others, and is repaire
 })
 
 test('a note is kept once when the minutes cannot be written, and never wipes their only copy', async () => {
-  const [dataDir, programs] = await readyFolder()
+  const [dataDir, programs] = await instantFolder()
   const first = await startMeetings(dataDir, programs)
   const { id, minutesPath } = await first.finish(await first.record())
   const minutes = readFileSync(minutesPath, 'utf8')
