@@ -26,6 +26,10 @@ export const TEST_PROGRAMS = {
   lsof: 'lsof',
   python3: 'python3',
   ffmpeg: 'ffmpeg',
+  pdftoppm: 'poppler-utils',
+  pdftotext: 'poppler-utils',
+  loimpress: 'libreoffice-impress',
+  localc: 'libreoffice-calc',
 }
 
 /** @param {string} command */

@@ -286,6 +286,10 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
     typed.cancel()
     const own = await next(click(page, '<a href="data:text/csv,a;b" download="표.csv">link</a>'))
     await own.saveAs(free)
+    const link = "{ href: URL.createObjectURL(new Blob(['덱'])), download: '덱.html' }"
+    const ours = await next(host.run(`Object.assign(document.createElement('a'), ${link}).click()`))
+    expect([linked.own, own.own, ours.own, ours.name]).toEqual([undefined, undefined, true, '덱.html'])
+    ours.cancel()
 
     expect([await readFile(taken, 'utf8'), await readFile(free, 'utf8')]).toEqual(['mine', 'a;b'])
     await poll(() => readdir(path.join(real.folder, 'data', 'waiting-downloads'))).toEqual([])

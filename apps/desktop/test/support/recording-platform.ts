@@ -161,6 +161,8 @@ export class RecordingPlatform implements DesktopPlatform {
     return this.answer(question)
   }
   readonly pickFolder = async () => this.chosenFolder
+  readonly saveFile: DesktopPlatform['saveFile'] = async () => null
+  readonly offscreen = () => Promise.reject(new Error('this platform draws nothing'))
   readonly openExternal = async (url: string): Promise<void> => void this.opened.push(url)
   readonly openPath = async (path: string): Promise<void> => void this.opened.push(path)
   readonly showInFolder = async (path: string): Promise<void> => void this.shownInFolder.push(path)

@@ -1,15 +1,20 @@
 import type { FileInput } from '@pelmoria/contract'
 
+/** A browser may read a large file long after the click. */
+const ADDRESS_LIFE_MS = 60_000
+
 /** Saves a file where the browser puts downloads. */
-export const saveFile = ({ name, mediaType, data }: FileInput): void => {
+export const saveBlob = (blob: Blob, name: string): void => {
   const link = document.createElement('a')
-  link.href = URL.createObjectURL(
-    new Blob([bytesOf(data)], { type: mediaType || 'application/octet-stream' }),
-  )
+  link.href = URL.createObjectURL(blob)
   link.download = name
+  link.rel = 'noopener'
   link.click()
-  setTimeout(() => URL.revokeObjectURL(link.href), 1000)
+  setTimeout(() => URL.revokeObjectURL(link.href), ADDRESS_LIFE_MS)
 }
+
+export const saveFile = ({ name, mediaType, data }: FileInput): void =>
+  saveBlob(new Blob([bytesOf(data)], { type: mediaType || 'application/octet-stream' }), name)
 
 const bytesOf = (base64: string): Uint8Array<ArrayBuffer> => {
   const letters = atob(base64)

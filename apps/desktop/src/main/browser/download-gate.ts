@@ -32,7 +32,8 @@ export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateD
   /** One question at a time: its answer may settle those behind it, and a page cannot fill the screen with them. */
   let lastQuestion: Promise<unknown> = Promise.resolve()
 
-  function mayHave({ page, origin, name }: Download): Promise<boolean> | true {
+  function mayHave({ own, page, origin, name }: Download): Promise<boolean> | true {
+    if (own) return true
     const key = page && conversationOf(page)
     const site = key && origin && hasWebScheme(origin) && originOf(page.url()) === origin ? origin : null
     const allowance = `${key}\n${site}`

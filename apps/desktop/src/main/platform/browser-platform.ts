@@ -8,7 +8,6 @@ import { PageNotices } from './chromium/page-notices'
 import { Questions } from './chromium/questions'
 import { createWebViews } from './chromium/web-views/create-web-views'
 import type {
-  AppWindow,
   DesktopPlatform,
   NoticeOptions,
   PlatformSetup,
@@ -18,6 +17,7 @@ import type {
 } from './desktop-platform'
 import { displayAtPixel, matchingDisplay, primaryDisplay } from './displays'
 import { Listeners } from './listeners'
+import type { OffscreenPage } from './offscreen'
 import { type InstanceLock, takeInstanceLock } from './os/instance-lock'
 import { keychainSealer } from './os/keychain-sealer'
 import { LinuxNotices } from './os/linux-notices'
@@ -29,7 +29,7 @@ import { openExternal, openPath, showInFolder } from './os/openers'
 import { downloadsFolder } from './os/person-folders'
 import { startSuccessor, waitForPredecessor } from './os/relaunch'
 import { scriptTray } from './os/script-tray'
-import { chooseFolder } from './os/system-dialogs'
+import { chooseFolder, chooseSavePath } from './os/system-dialogs'
 import { trayScript } from './os/tray-scripts'
 import { QuitSequence } from './quit-sequence'
 import { isWebAddress } from './web-address'
@@ -49,8 +49,9 @@ export function createDesktopPlatform<Data>(
 ): DesktopPlatform {
   const channels = new ChannelTable()
   const windows = new Set<BrowserWindow>()
+  const offscreenPages = new Set<OffscreenPage>()
   const screen = new NativeWindows()
-  const windowListeners = new Listeners<[AppWindow]>()
+  const windowListeners = new Listeners<[BrowserWindow]>()
   const processListeners = new Listeners<[ProcessGone]>()
   const sleepListeners = new Listeners<[asleep: boolean]>()
   let started: Promise<void> | undefined
@@ -83,7 +84,7 @@ export function createDesktopPlatform<Data>(
     async () => {
       tray?.remove()
       for (const window of windows) window.onClose(() => 'close')
-      await host.close()
+      await Promise.all([host.close(), ...[...offscreenPages].map((page) => page.destroy())])
     },
     async () => {
       try {
@@ -135,6 +136,8 @@ export function createDesktopPlatform<Data>(
     if (!window) throw new Error('no window to show the notice')
     return pageNotices.show(window, options)
   }
+
+  const systemNumberOf = (parent: unknown) => [...windows].find((one) => one === parent)?.systemNumber()
 
   function clipboard() {
     const [window] = windows
@@ -253,9 +256,21 @@ export function createDesktopPlatform<Data>(
 
     webViews: (window, options) =>
       createWebViews(
-        { host, screen, window, waitingFolder: path.join(setup.data, 'waiting-downloads') },
+        {
+          host,
+          screen,
+          window,
+          onWindow: windowListeners.add,
+          waitingFolder: path.join(setup.data, 'waiting-downloads'),
+        },
         options,
       ),
+    offscreen: async (options) => {
+      const { openOffscreenPage } = await import('./chromium/offscreen-browser')
+      const page = await openOffscreenPage(setup.pages, env, options)
+      offscreenPages.add(page)
+      return { ...page, destroy: () => page.destroy().finally(() => offscreenPages.delete(page)) }
+    },
 
     tray: (options) => {
       tray =
@@ -288,10 +303,8 @@ export function createDesktopPlatform<Data>(
       }
       return questions.askWithoutWindow(options, !headless)
     },
-    pickFolder: async ({ start, parent }) => {
-      const window = [...windows].find((one) => one === parent)
-      return chooseFolder(dialogPids, start, await window?.systemNumber())
-    },
+    pickFolder: async ({ start, parent }) => chooseFolder(dialogPids, start, await systemNumberOf(parent)),
+    saveFile: async (options) => chooseSavePath(dialogPids, options, await systemNumberOf(options.parent)),
     openExternal,
     openPath,
     showInFolder,

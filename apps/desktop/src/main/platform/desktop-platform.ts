@@ -1,4 +1,5 @@
 import type { Sealer } from '@pelmoria/engine'
+import type { OffscreenOptions, OffscreenPage } from './offscreen'
 import type { Rect } from './rect'
 import type { CaptureOptions, WebViewOptions, WebViews } from './web-views'
 
@@ -58,6 +59,7 @@ export interface DesktopPlatform {
 
   /** Pages of any site, laid over the page of the window that `host` gives at the time. Call it once. */
   webViews(host: () => AppWindow | null, options: WebViewOptions): WebViews
+  offscreen(options: OffscreenOptions): Promise<OffscreenPage>
 
   tray(options: TrayOptions): Tray
   notify(options: NoticeOptions): { close(): void }
@@ -74,6 +76,8 @@ export interface DesktopPlatform {
   ask(options: QuestionOptions): Promise<number>
   /** Null when the person cancels; undefined where the desktop has no folder chooser. */
   pickFolder(options: { start: string; parent?: AppWindow }): Promise<string | null | undefined>
+  /** The chosen path. Null when the person cancels; undefined where the desktop has no such dialog. */
+  saveFile(options: SaveOptions & { parent?: AppWindow | null }): Promise<string | null | undefined>
   openExternal(url: string): Promise<void>
   openPath(path: string): Promise<void>
   showInFolder(path: string): Promise<void>
@@ -214,6 +218,13 @@ export interface NoticeOptions {
   click?(): void
   close?(): void
   fail?(): void
+}
+
+export interface SaveOptions {
+  title: string
+  /** A whole path. */
+  suggested: string
+  filter: { name: string; extension: string }
 }
 
 export interface QuestionOptions {

@@ -1,6 +1,7 @@
 export { createDesktopPlatform } from './browser-platform'
 export * from './desktop-platform'
 export { centred, matchingDisplay, overlap, primaryDisplay } from './displays'
+export type * from './offscreen'
 export { applicationDataFolder } from './os/person-folders'
 export { spawnPty } from './os/spawn-pty'
 export * from './updates/installation'

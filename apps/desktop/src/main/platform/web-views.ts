@@ -113,7 +113,9 @@ export interface PermissionRequest {
 }
 
 export interface Download {
-  /** Null when its page has gone. */
+  /** One of the application's own pages made the file. */
+  own?: boolean
+  /** Null when its page has gone, or is no site. */
   page: PageHandle | null
   /** Origin of the page or frame that began it, where that is known. */
   origin: string | null

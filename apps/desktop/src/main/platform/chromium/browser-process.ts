@@ -11,6 +11,8 @@ export interface BrowserOptions {
   /** Where the page server listens. */
   port: number
   env: NodeJS.ProcessEnv
+  /** Beside the usual ones. */
+  flags?: readonly string[]
 }
 
 const NOT_FOR_HAND_OVER = ['--remote-debugging-pipe', '--no-startup-window']
@@ -81,7 +83,7 @@ export class BrowserProcess {
 }
 
 export function browserFlags(
-  { profile, headless, port, env }: BrowserOptions,
+  { profile, headless, port, env, flags = [] }: BrowserOptions,
   system = process.platform,
 ): string[] {
   return [
@@ -112,5 +114,6 @@ export function browserFlags(
     ...(system === 'win32' ? ['--do-not-de-elevate'] : []),
     // The browser refuses its sandbox to root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...flags,
   ]
 }

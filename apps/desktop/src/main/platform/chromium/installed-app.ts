@@ -65,6 +65,8 @@ export function appDescription({ name, version, icon }: InstalledApp, kind: AppK
       'cross-origin-isolated': ['self'],
       'clipboard-read': ['self'],
       'display-capture': ['self'],
+      fullscreen: ['self'],
+      'screen-wake-lock': ['self'],
       // What is not listed is refused to embedded sites without a question.
       'clipboard-write': ['self', '*'],
       ...(kind === 'framed' && { 'controlled-frame': ['self'], microphone: ['self', MEET_ORIGIN] }),

@@ -6,7 +6,7 @@ import { fileOf } from './page-server'
 import { PinnedFrames } from './pinned-frames'
 
 /** Exists only in our windows: nobody is asked for it on the network. */
-const ORIGIN = 'https://sandbox.pelmoria.internal'
+export const SANDBOX_ORIGIN = 'https://sandbox.pelmoria.internal'
 
 const HEADERS = {
   'content-type': 'text/html; charset=utf-8',
@@ -29,13 +29,13 @@ export async function serveSandboxPages(
   session.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
     Promise.all([
       answer(folder, icon, new URL(request.url)),
-      request.url === ORIGIN + MOD_PAGE && pinned.pin(frameId),
+      request.url === SANDBOX_ORIGIN + MOD_PAGE && pinned.pin(frameId),
     ])
       .then(([page]) => session.send('Fetch.fulfillRequest', { requestId, ...page }))
       .catch(() => {}) // the frame has gone
   })
   await session.send('Fetch.enable', {
-    patterns: [ORIGIN, NOTICE_ORIGIN].map((origin) => ({ urlPattern: `${origin}/*` })),
+    patterns: [SANDBOX_ORIGIN, NOTICE_ORIGIN].map((origin) => ({ urlPattern: `${origin}/*` })),
   })
 }
 

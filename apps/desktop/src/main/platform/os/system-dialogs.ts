@@ -1,3 +1,6 @@
+import { existsSync } from 'node:fs'
+import path from 'node:path'
+import type { SaveOptions } from '../desktop-platform'
 import { TEXTS } from '../texts'
 import { appleScript, powerShell, quoted } from './scripts'
 import { type Command, runFirst } from './system-programs'
@@ -8,7 +11,23 @@ export async function chooseFolder(
   start: string,
   parent?: number,
 ): Promise<string | null | undefined> {
-  const result = await runFirst(folderChoosers(process.platform, start, parent), { running })
+  return chosenPath(folderChoosers(process.platform, start, parent), running)
+}
+
+/** The operating system's own save dialog, which asks before a file is replaced. Answers like `chooseFolder`. */
+export async function chooseSavePath(
+  running: Set<number>,
+  options: SaveOptions,
+  parent?: number,
+): Promise<string | null | undefined> {
+  const chosen = await chosenPath(saveDialogs(process.platform, options, parent), running)
+  // Not every dialog adds the extension. None has asked about replacing the file that has it.
+  const completed = `${chosen}.${options.filter.extension}`
+  return chosen && !path.extname(chosen) && !existsSync(completed) ? completed : chosen
+}
+
+async function chosenPath(dialogs: Command[], running: Set<number>): Promise<string | null | undefined> {
+  const result = await runFirst(dialogs, { running })
   if (!result) return undefined
   return result.code === 0 ? result.output.replace(/\r?\n$/, '') || null : null
 }
@@ -29,7 +48,6 @@ function folderChoosers(platform: NodeJS.Platform, start: string, parent?: numbe
     const show = "if ($d.ShowDialog() -eq 'OK') { [Console]::Write($d.SelectedPath) } else { exit 1 }"
     return [powerShell(`${chooser}; $d.SelectedPath = ${quoted(start)}; ${show}`)]
   }
-  const attached = parent === undefined ? [] : ['--modal', `--attach=${parent}`]
   return [
     [
       'zenity',
@@ -37,11 +55,55 @@ function folderChoosers(platform: NodeJS.Platform, start: string, parent?: numbe
       '--directory',
       `--title=${TEXTS.chooseFolder}`,
       `--filename=${start}/`,
-      ...attached,
+      ...attachedTo(parent),
     ],
     ['kdialog', '--title', TEXTS.chooseFolder, '--getexistingdirectory', start],
   ]
 }
+
+function saveDialogs(
+  platform: NodeJS.Platform,
+  { title, suggested, filter }: SaveOptions,
+  parent?: number,
+): Command[] {
+  const { dir, base } = path.parse(suggested)
+  const pattern = `*.${filter.extension}`
+  if (platform === 'darwin') {
+    const dialog =
+      'choose file name with prompt (item 1 of argv) default name (item 2 of argv) default location (POSIX file (item 3 of argv))'
+    return [appleScript(`POSIX path of (${dialog})`, title, base, dir)]
+  }
+  if (platform === 'win32') {
+    const settings = {
+      Title: title,
+      InitialDirectory: dir,
+      FileName: base,
+      Filter: `${filter.name}|${pattern}`,
+    }
+    const steps = [
+      '$d = New-Object System.Windows.Forms.SaveFileDialog',
+      ...Object.entries(settings).map(([name, value]) => `$d.${name} = ${quoted(value)}`),
+      "if ($d.ShowDialog() -eq 'OK') { [Console]::Write($d.FileName) } else { exit 1 }",
+    ]
+    return [powerShell(steps.join('; '))]
+  }
+  return [
+    [
+      'zenity',
+      '--file-selection',
+      '--save',
+      '--confirm-overwrite',
+      `--title=${title}`,
+      `--filename=${suggested}`,
+      `--file-filter=${filter.name} | ${pattern}`,
+      ...attachedTo(parent),
+    ],
+    ['kdialog', '--title', title, '--getsavefilename', suggested, `${filter.name} (${pattern})`],
+  ]
+}
+
+const attachedTo = (parent?: number): string[] =>
+  parent === undefined ? [] : ['--modal', `--attach=${parent}`]
 
 function messageBoxes(platform: NodeJS.Platform, title: string, message: string): Command[] {
   if (platform === 'darwin') {

@@ -4,7 +4,7 @@ import { FOR_EVER_MS, type Session } from '../devtools'
 export async function evaluate<T>(
   session: Session,
   expression: string,
-  options: { uniqueContextId?: string; userGesture?: boolean } = {},
+  options: { contextId?: number; uniqueContextId?: string; userGesture?: boolean } = {},
 ): Promise<T> {
   const { result, exceptionDetails } = await session.send(
     'Runtime.evaluate',

@@ -1,0 +1,150 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { findBrowser } from '../../../../../../scripts/find-browser.mjs'
+import type { OffscreenOptions, OffscreenPage } from '../offscreen'
+import { TEXTS } from '../texts'
+import { BrowserProcess } from './browser-process'
+import { FOR_EVER_MS, type Session } from './devtools'
+import { SANDBOX_ORIGIN } from './sandbox-pages'
+import { evaluate } from './web-views/evaluate'
+
+const PX_PER_INCH = 96
+
+/** It stores nothing, so it has no reason to ask for the person's keychain. */
+const FLAGS = ['--password-store=basic', '--use-mock-keychain', '--mute-audio', '--deny-permission-prompts']
+
+/**
+ * Refusing the request of a navigation comes too late: the parser has stopped by then, and "about:blank" makes no
+ * request at all.
+ */
+const STAY_IN_PLACE = `
+  navigation.addEventListener('navigate', (event) => event.destination.sameDocument || event.preventDefault())
+  window.close = window.print = () => {}
+  window.open = () => null
+`
+
+/** Starts a second browser, without windows: the one with the windows does not draw a hidden page. */
+export async function openOffscreenPage(
+  pages: string,
+  env: NodeJS.ProcessEnv,
+  { page, allow }: OffscreenOptions,
+): Promise<OffscreenPage> {
+  const program = findBrowser({ env })
+  if (!program) throw new Error(TEXTS.noBrowser)
+  const body = (await readFile(path.join(pages, page))).toString('base64')
+  const profile = await mkdtemp(path.join(tmpdir(), 'pelmoria-offscreen-'))
+  const browser = new BrowserProcess({ program, profile, headless: true, port: 0, env, flags: FLAGS })
+  const destroy = async () => {
+    await browser.close()
+    await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {}) // a temporary folder
+  }
+  try {
+    const target = await openTarget(browser)
+    return { ...(await drive(target, { url: `${SANDBOX_ORIGIN}/${page}`, body }, allow)), destroy }
+  } catch (error) {
+    await destroy()
+    throw error
+  }
+}
+
+interface Target {
+  id: string
+  session: Session
+}
+
+async function openTarget({ devtools }: BrowserProcess): Promise<Target> {
+  const { browser } = devtools
+  const { browserContextId } = await browser.send('Target.createBrowserContext', { disposeOnDetach: true })
+  await browser.send('Browser.setDownloadBehavior', { behavior: 'deny', browserContextId })
+  const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', browserContextId })
+  const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true })
+  const session = devtools.session(sessionId)
+  // The calls that wait for a crashed page fail only when it is closed.
+  session.on('Inspector.targetCrashed', () => {
+    browser.send('Target.closeTarget', { targetId }).catch(() => {}) // the browser has gone too
+  })
+  return { id: targetId, session }
+}
+
+async function drive(
+  { id, session }: Target,
+  { url, body }: { url: string; body: string },
+  allow: OffscreenOptions['allow'],
+): Promise<Omit<OffscreenPage, 'destroy'>> {
+  let size = { width: 0, height: 0 }
+  let contextId: number | undefined
+  /** Set from our own navigation until its page has loaded. */
+  let onLoad: (() => void) | undefined
+
+  session.on('Fetch.requestPaused', ({ requestId, request, resourceType, frameId }) => {
+    const isPage = resourceType === 'Document' && frameId === id
+    const answer = () => {
+      if (isPage && onLoad && request.url === url) {
+        const responseHeaders = [{ name: 'content-type', value: 'text/html; charset=utf-8' }]
+        return session.send('Fetch.fulfillRequest', { requestId, responseCode: 200, responseHeaders, body })
+      }
+      // Any other reason would put the browser's error page in the place of ours.
+      if (isPage) return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      return allow(request.url) && !request.url.startsWith(`${SANDBOX_ORIGIN}/`)
+        ? session.send('Fetch.continueRequest', { requestId })
+        : session.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' })
+    }
+    answer().catch(() => {}) // the page has gone
+  })
+  session.on('Page.javascriptDialogOpening', ({ type }) => {
+    session.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {}) // closed already
+  })
+  session.on('Page.loadEventFired', () => onLoad?.())
+  await Promise.all([
+    session.send('Page.enable'),
+    session.send('Fetch.enable'),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source: STAY_IN_PLACE }),
+    session.send('Emulation.setScrollbarsHidden', { hidden: true }),
+    session.send('Emulation.setEmulatedMedia', {
+      media: 'screen',
+      features: [{ name: 'prefers-color-scheme', value: 'light' }],
+    }),
+  ])
+
+  const run = <T>(code: string) => evaluate<T>(session, code, { contextId })
+  return {
+    run,
+    async load(width, height) {
+      size = { width, height }
+      await session.send('Emulation.setDeviceMetricsOverride', {
+        ...size,
+        deviceScaleFactor: 1,
+        mobile: false,
+      })
+      const loaded = new Promise<void>((resolve) => {
+        onLoad = resolve
+      })
+      const { errorText } = await session.send('Page.navigate', { url })
+      if (errorText) throw new Error(errorText)
+      await loaded
+      onLoad = undefined
+      await session.send('Page.resetNavigationHistory') // or "back" would leave the page
+      contextId = (await session.send('Page.createIsolatedWorld', { frameId: id })).executionContextId
+    },
+    async png() {
+      const { data } = await session.send('Page.captureScreenshot', { format: 'png' }, FOR_EVER_MS)
+      return Buffer.from(data, 'base64')
+    },
+    async pdf() {
+      const { width, height } = size
+      const rule = `@page { size: ${width}px ${height}px !important; margin: 0 !important }`
+      await run(
+        `void document.head.append(Object.assign(document.createElement('style'), { textContent: '${rule}' }))`,
+      )
+      const paper = { paperWidth: width / PX_PER_INCH, paperHeight: height / PX_PER_INCH }
+      const margins = { marginTop: 0, marginRight: 0, marginBottom: 0, marginLeft: 0 }
+      const { data } = await session.send(
+        'Page.printToPDF',
+        { ...paper, ...margins, printBackground: true, preferCSSPageSize: true },
+        FOR_EVER_MS,
+      )
+      return Buffer.from(data, 'base64')
+    },
+  }
+}
