@@ -11,6 +11,7 @@ import { NOTICES_CHANNELS } from './notices'
 import { OTHER_PCS_CHANNELS } from './other-pcs'
 import { PANEL_CHANNELS } from './panels'
 import { SELF_PICK_CHANNELS } from './self-pick'
+import { SLIDES_CHANNELS } from './slides'
 import { UPDATES_CHANNELS } from './updates'
 
 /** The groups of `pelmoriaShell`. A new group is a file beside this one and a line here. */
@@ -26,6 +27,7 @@ const GROUPS = {
   otherPcs: OTHER_PCS_CHANNELS,
   panels: PANEL_CHANNELS,
   selfPick: SELF_PICK_CHANNELS,
+  slides: SLIDES_CHANNELS,
   updates: UPDATES_CHANNELS,
 }
 

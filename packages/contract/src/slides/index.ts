@@ -1,4 +1,6 @@
 export * from './api'
 export * from './deck'
+export * from './deck-pictures'
+export * from './export'
 export * from './slide-go'
 export * from './slide-op'

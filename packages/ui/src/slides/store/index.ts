@@ -1,6 +1,6 @@
 export { Lru } from './lru'
 export { NearView, useNear } from './near-view'
-export { cachedPicture, fillPictures, pictureKey, pictureUrls, readPicture } from './pictures'
+export { cachedPicture, pictureKey, pictureUrls } from './pictures'
 export { readAllFrames, readFrames } from './read-frames'
 export { RETRY_MS, RemoteDeck } from './remote-deck'
 export { SlidePage, SlideThumbnail, StillSlide, slideHeight } from './slide-page'

@@ -1,5 +1,5 @@
-import { type DesignFrame, type EngineClient, MAX_FRAME_NAMES } from '@pelmoria/contract'
-import { fillPictures, pictureUrls } from './pictures'
+import { type DesignFrame, type EngineClient, fillPictures, MAX_FRAME_NAMES } from '@pelmoria/contract'
+import { pictureUrls } from './pictures'
 
 /** Up to `MAX_FRAME_NAMES` slides with their pictures. `rest` names those that did not fit into the reply. */
 export const readFrames = async (

@@ -1,6 +1,5 @@
-import type { DeckPicture, DesignFrame, EngineClient } from '@pelmoria/contract'
+import { type DeckPicture, type DesignFrame, type EngineClient, readPicture } from '@pelmoria/contract'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { readPicture } from './pictures'
 import { readAllFrames, readFrames } from './read-frames'
 import { NO_DECK, RETRY_MS, RemoteDeck } from './remote-deck'
 

@@ -1,0 +1,74 @@
+// A deck as one HTML file that plays in any browser.
+
+import { AT_ATTR, type DesignFrame, NOTES_ATTR } from '../../design'
+import { DESIGN_PAGE_POLICY } from '../../design-page'
+import { DEFAULT_DECK_SIZE, SLIDE_TRANSITIONS } from '../deck'
+import { PLAYER_CSS, PLAYER_JS, SLIDE_JS } from './player-scripts'
+
+export type PlayerSlide = Pick<DesignFrame, 'width' | 'height' | 'transition' | 'html'>
+
+const escAttr = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
+const escText = (text: string) =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+
+/** Comments, scripts and styles are matched too, so that a tag written inside one does not count. */
+const ASIDE_TAGS =
+  /<!--.*?--!?>|<(script|style)[\s>].*?<\/\1|<(\/?)aside(?=[\s/>])((?:"[^"]*"|'[^']*'|[^>"'])*)>/gis
+
+/** Cuts each notes element at its matching end tag; one that is never closed takes the rest of the page. */
+const withoutNotes = (html: string): string => {
+  const isNotes = new RegExp(`[\\s"']${NOTES_ATTR}(?![^\\s=/])`, 'i')
+  let kept = ''
+  let from = 0
+  let depth = 0
+  for (const { 0: tag, 2: closing, 3: attributes, index } of html.matchAll(ASIDE_TAGS)) {
+    if (attributes === undefined) continue
+    if (depth > 0) {
+      depth += closing ? -1 : 1
+      from = index + tag.length
+    } else if (!closing && isNotes.test(attributes)) {
+      kept += html.slice(from, index)
+      depth = 1
+    }
+  }
+  return depth > 0 ? kept : kept + html.slice(from)
+}
+
+/** A slide as others may see it: without element marks, speaker notes and review comments. */
+export const slideDoc = (html: string): string => {
+  const unmarked = html.replace(new RegExp(` ${AT_ATTR}="\\d+"`, 'g'), '')
+  const shown = withoutNotes(unmarked).replace(/<!--\s*pmx-comment.*?(?:--!?>|$)/gs, '')
+  return `${shown}<script>${SLIDE_JS}</script>`
+}
+
+const slideFrame = (slide: PlayerSlide, index: number): string => {
+  const width = Math.round(slide.width)
+  const height = Math.round(slide.height ?? DEFAULT_DECK_SIZE[1])
+  const transition = SLIDE_TRANSITIONS.find((known) => known === slide.transition) ?? 'fade'
+  return [
+    `<iframe class="slide" title="${index + 1}" sandbox="allow-scripts"`,
+    `data-w="${width}" data-h="${height}" data-transition="${transition}"`,
+    `style="width:${width}px;height:${height}px"`,
+    `srcdoc="${escAttr(slideDoc(slide.html))}"></iframe>`,
+  ].join(' ')
+}
+
+export const buildDeckHtml = (slides: readonly PlayerSlide[], title: string): string =>
+  [
+    '<!doctype html>',
+    '<html lang="ko">',
+    '<head>',
+    '<meta charset="utf-8">',
+    `<meta http-equiv="Content-Security-Policy" content="${escAttr(DESIGN_PAGE_POLICY)}">`,
+    '<meta name="viewport" content="width=device-width, initial-scale=1">',
+    `<title>${escText(title)}</title>`,
+    `<style>${PLAYER_CSS}</style>`,
+    '</head>',
+    '<body>',
+    ...slides.map(slideFrame),
+    '<div id="count"></div>',
+    `<script>${PLAYER_JS}</script>`,
+    '</body>',
+    '</html>',
+    '',
+  ].join('\n')

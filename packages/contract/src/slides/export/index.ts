@@ -1,0 +1,3 @@
+export * from './deck-html'
+export * from './read-deck-pages'
+export * from './texts'

@@ -1,0 +1,120 @@
+import type { DesignFrame } from '../../design'
+import { type DeckPicture, MAX_FRAME_NAMES, MAX_SLIDES, shownSlides } from '../deck'
+import { type DeckReader, fillPictures, readPicture } from '../deck-pictures'
+import { DECK_EXPORT_COPY as COPY } from './texts'
+
+const PICTURE_READS = 3
+
+export class ExportCancelled extends Error {
+  constructor() {
+    super(COPY.cancelled)
+  }
+}
+
+export interface DeckPagesOptions {
+  client: DeckReader
+  sessionKey: string
+  deck: string
+  /** In deck order. */
+  names: readonly string[]
+  signal?: { readonly aborted: boolean }
+  onProgress?(done: number, total: number): void
+  /** The limit for all pages with their pictures. It is checked before the pictures are read. */
+  maxBytes?: number
+  /** A picture's data URL, when the caller has it already. */
+  cached?(picture: DeckPicture): string | undefined
+}
+
+/** The slides that an export holds. */
+export const deckSlides = (frames: readonly DesignFrame[], deck: string): DesignFrame[] =>
+  shownSlides(frames, deck).slice(0, MAX_SLIDES)
+
+const urlLength = (bytes: number) => 26 + 4 * Math.ceil(bytes / 3)
+
+/** The length of a page once its pictures stand in the place of their tokens. */
+export const filledLength = (html: string, pictures: readonly DeckPicture[]): number =>
+  pictures.reduce(
+    (length, { token, bytes }) => length + (html.split(token).length - 1) * (urlLength(bytes) - token.length),
+    html.length,
+  )
+
+const versionOf = ({ src, bytes, updatedAt }: DeckPicture) => [src, bytes, updatedAt].join('\n')
+
+/** The shown ones of the named slides, each with all of its pictures. Fails when a picture cannot be read. */
+export const readDeckPages = async ({
+  client,
+  sessionKey,
+  deck,
+  names,
+  signal,
+  onProgress,
+  maxBytes = Number.POSITIVE_INFINITY,
+  cached,
+}: DeckPagesOptions): Promise<DesignFrame[]> => {
+  const urls = new Map<string, string>()
+  const pages = new Map<string, DesignFrame>()
+
+  const stopIfCancelled = () => {
+    if (signal?.aborted) throw new ExportCancelled()
+  }
+
+  const read = async (picture: DeckPicture) => {
+    stopIfCancelled()
+    try {
+      return await readPicture(client, sessionKey, deck, picture.src)
+    } catch {
+      stopIfCancelled()
+      throw new Error(COPY.noPicture(picture.src))
+    }
+  }
+
+  const readAll = async (pictures: DeckPicture[]) => {
+    const left = pictures.filter((picture) => !urls.has(versionOf(picture)))
+    const reader = async () => {
+      try {
+        for (let picture = left.shift(); picture; picture = left.shift()) {
+          urls.set(versionOf(picture), cached?.(picture) ?? (await read(picture)))
+        }
+      } finally {
+        left.length = 0 // After a failure the other readers take no more.
+      }
+    }
+    await Promise.all(Array.from({ length: PICTURE_READS }, reader))
+  }
+
+  const queue = [...names]
+  let estimate = 0
+  onProgress?.(0, names.length)
+  while (queue.length > 0) {
+    stopIfCancelled()
+    const batch = queue.splice(0, MAX_FRAME_NAMES)
+    const { frames, pictures, rest } = await client.call('slides.frames', { sessionKey, deck, names: batch })
+    stopIfCancelled()
+    if (frames.length === 0 && rest.length > 0) throw new Error(COPY.failed(COPY.notSent))
+    queue.unshift(...batch.filter((name) => rest.includes(name)))
+
+    for (const { html } of frames) estimate += filledLength(html, pictures)
+    if (estimate > maxBytes) throw new Error(COPY.tooBig(maxBytes, estimate))
+
+    await readAll(pictures.filter(({ token }) => frames.some(({ html }) => html.includes(token))))
+    stopIfCancelled()
+    for (const frame of frames) {
+      pages.set(frame.name, {
+        ...frame,
+        deck,
+        // Filled on use, so that a picture on every slide is in memory once.
+        get html() {
+          return fillPictures(frame.html, pictures, (picture) => urls.get(versionOf(picture)))
+        },
+      })
+    }
+    onProgress?.(Math.min(pages.size, names.length), names.length)
+  }
+
+  const slides = deckSlides(
+    names.flatMap((name) => pages.get(name) ?? []),
+    deck,
+  )
+  if (slides.length === 0) throw new Error(COPY.none)
+  return slides
+}

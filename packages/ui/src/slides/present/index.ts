@@ -1,0 +1,1 @@
+export { SlidePresent, type SlidePresentProps } from './slide-present'

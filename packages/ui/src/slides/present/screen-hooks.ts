@@ -1,0 +1,61 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useMediaQuery } from '../../kit/use-media-query'
+
+/** The scale at which a page of this size fills the box that gets `ref`; 0 until that is measured. */
+export const useFit = (width: number, height: number) => {
+  const ref = useRef<HTMLDivElement>(null)
+  const [scale, setScale] = useState(0)
+  useLayoutEffect(() => {
+    const box = ref.current
+    if (!box) return
+    const measure = () => setScale(Math.min(box.clientWidth / width, box.clientHeight / height))
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(box)
+    return () => observer.disconnect()
+  }, [width, height])
+  return { ref, scale }
+}
+
+export const usePortrait = (): boolean => useMediaQuery('(orientation: portrait)')
+
+/** A flag that goes off by itself `ms` after each time it went on. */
+export const useFadingFlag = (first: boolean, ms: number) => {
+  const [on, setOn] = useState(first)
+  useEffect(() => {
+    if (!on) return
+    const timer = setTimeout(() => setOn(false), ms)
+    return () => clearTimeout(timer)
+  }, [on, ms])
+  return [on, setOn] as const
+}
+
+/** The show goes on where the browser refuses a wake lock or full screen. */
+const ignore = () => {}
+
+/** Keeps the screen lit. The browser drops the lock whenever the page is hidden. */
+export const useWakeLock = (on: boolean): void =>
+  useEffect(() => {
+    if (!on || !navigator.wakeLock) return
+    let lock: Promise<WakeLockSentinel> | undefined
+    const request = () => {
+      if (document.visibilityState !== 'visible') return
+      lock = navigator.wakeLock.request('screen')
+      lock.catch(ignore)
+    }
+    request()
+    document.addEventListener('visibilitychange', request)
+    return () => {
+      document.removeEventListener('visibilitychange', request)
+      lock?.then((granted) => granted.release()).catch(ignore)
+    }
+  }, [on])
+
+export const leaveFullScreen = (): void => {
+  if (document.fullscreenElement) document.exitFullscreen().catch(ignore)
+}
+
+export const toggleFullScreen = (element: Element | null): void => {
+  if (document.fullscreenElement) leaveFullScreen()
+  else element?.requestFullscreen?.().catch(ignore)
+}

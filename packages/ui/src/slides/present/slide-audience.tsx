@@ -1,0 +1,49 @@
+import { type DesktopShell, type EngineClient, shownSlides } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import { useHold, useRemoteDeck } from '../store'
+import { keyDirection, namesAround } from './show-rules'
+import { Stage } from './stage'
+import { SLIDE_COPY as COPY } from './texts'
+import { useShow, useShowKeys } from './use-show'
+import { useSlideSync } from './use-slide-sync'
+
+type Props = { client: EngineClient; sessionKey: string; deck: string; shell?: DesktopShell; src?: string }
+
+/** The whole page of the audience window: the slides alone, following the presenter. */
+export const SlideAudience = ({ client, sessionKey, deck, shell, src }: Props) => {
+  const { store, frames } = useRemoteDeck(client, sessionKey, deck)
+  const slides = store?.error === 'gone' ? [] : shownSlides(frames, deck)
+  const { position, setPosition, index, go, onInfo } = useShow(slides, 0)
+  const [heard, setHeard] = useState(false)
+  const close = () => void shell?.panels.returnToRail().catch(() => {}) // the answer is lost with the window
+
+  useSlideSync(shell && { shell, sessionKey, deck }, position, setPosition, slides.length, {
+    quiet: true,
+    onHeard: () => setHeard(true),
+    onEnd: close,
+  })
+  useHold(store?.hold, namesAround(slides, index))
+  useShowKeys(({ key }) => {
+    const direction = keyDirection(key)
+    if (key === 'Escape') close()
+    else if (direction && slides.length > 0) go(direction)
+    else return false
+    return true
+  })
+  useEffect(() => {
+    document.title = deck
+  }, [deck])
+
+  const empty = slides.length === 0 && Boolean(store?.outline ?? store?.error)
+  return (
+    <main data-theme="dark" aria-label={COPY.audience} className="h-dvh bg-black">
+      {heard && slides.length > 0 ? (
+        <Stage {...{ slides, index, src, onInfo }} step={position.step} loaded={store?.loaded} />
+      ) : (
+        <p role="status" className="grid size-full place-items-center text-xl text-muted-foreground">
+          {empty ? COPY.audienceGone : COPY.audienceWaiting}
+        </p>
+      )}
+    </main>
+  )
+}

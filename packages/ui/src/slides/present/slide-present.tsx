@@ -1,0 +1,168 @@
+import { clamp, type DesignFrame } from '@pelmoria/contract'
+import { type MouseEvent, useEffect, useRef, useState } from 'react'
+import { classes, Dialog } from '../../kit'
+import { type RemoteDeck, useHold } from '../store'
+import { PresenterColumn } from './presenter-column'
+import { leaveFullScreen, toggleFullScreen, useFadingFlag, usePortrait, useWakeLock } from './screen-hooks'
+import { ShowBar } from './show-bar'
+import { ALL, keyDirection, namesAround, touchGo } from './show-rules'
+import { Stage } from './stage'
+import { SLIDE_COPY as COPY } from './texts'
+import { useShow, useShowKeys } from './use-show'
+import { type SlideSync, useSlideSync } from './use-slide-sync'
+
+const BAR_HIDE_MS = 3000
+
+export type SlidePresentProps = {
+  /** The shown slides, in order. */
+  slides: readonly DesignFrame[]
+  start: number
+  /** The address of the design sandbox page. */
+  src?: string
+  onClose: () => void
+  /** Offers the audience window, and keeps it in step. */
+  sync?: SlideSync
+  /** Taps and swipes instead of clicks, and a bar that hides. */
+  mobile?: boolean
+  loaded?: (name: string) => boolean
+  hold?: RemoteDeck['hold']
+}
+
+/** A clicked button must not keep the focus, or it would take the space bar from the show. */
+const keepFocusOffButtons = (event: MouseEvent) => {
+  if ((event.target as Element).closest('button')) event.preventDefault()
+}
+
+/** The slide show, over the whole window. */
+export const SlidePresent = ({
+  slides,
+  start,
+  src,
+  onClose,
+  sync,
+  mobile = false,
+  loaded,
+  hold,
+}: SlidePresentProps) => {
+  const root = useRef<HTMLDivElement>(null)
+  const last = Math.max(0, slides.length - 1)
+  const { position, setPosition, index, info, go, onInfo } = useShow(slides, clamp(start, 0, last))
+  const [presenterView, setPresenterView] = useState(false)
+  const [since, setSince] = useState(Date.now)
+  const portrait = usePortrait()
+  const [barShown, setBarShown] = useFadingFlag(mobile, BAR_HIDE_MS)
+  const [turnHint] = useFadingFlag(mobile && portrait, BAR_HIDE_MS)
+
+  useSlideSync(sync, position, setPosition, slides.length)
+  useHold(hold, namesAround(slides, index))
+  useWakeLock(mobile)
+  useEffect(() => {
+    root.current?.focus()
+    toggleFullScreen(root.current)
+    return leaveFullScreen
+  }, [])
+
+  const toggleView = () => setPresenterView((on) => !on)
+  const fullScreen = () => toggleFullScreen(root.current)
+  const openAudience = ({ shell, sessionKey, deck }: SlideSync) => {
+    shell.panels.open('slides', sessionKey, deck).catch(() => {}) // the show goes on in this window
+    setPresenterView(true)
+    leaveFullScreen()
+  }
+
+  useShowKeys(({ key }) => {
+    const direction = keyDirection(key)
+    if (direction) go(direction)
+    else if (key === 'Home') setPosition({ index: 0, step: 0 })
+    else if (key === 'End') setPosition({ index: last, step: ALL })
+    // The same keys on a Korean layout.
+    else if (/^[pPㅔㅖ]$/.test(key)) toggleView()
+    else if (/^[fFㄹ]$/.test(key)) fullScreen()
+    else if (key === 'Escape' && !document.fullscreenElement) onClose()
+    else return false
+    return true
+  })
+
+  const hasView = !mobile || portrait
+  const withColumn = presenterView && hasView
+  const next = slides[index + 1]
+  return (
+    <Dialog
+      label={slides[index]?.name ?? ''}
+      className="h-dvh max-h-none w-screen max-w-none animate-none overflow-hidden rounded-none border-0 bg-black p-0"
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus where it is */}
+      <div
+        ref={root}
+        tabIndex={-1}
+        data-theme="dark"
+        onMouseDown={keepFocusOffButtons}
+        className="relative flex size-full flex-col bg-black text-foreground outline-none"
+      >
+        <div className={classes('flex min-h-0 flex-1', mobile && 'flex-col')}>
+          <div className="relative min-h-0 min-w-0 flex-2">
+            <Stage
+              {...{ slides, index, src, loaded, onInfo }}
+              step={position.step}
+              onClick={mobile ? undefined : () => go(1)}
+            />
+            {mobile && (
+              <TouchLayer onTouch={(wish) => (wish === 'bar' ? setBarShown(!barShown) : go(wish))} />
+            )}
+            {turnHint && portrait && (
+              <p
+                role="status"
+                className="pointer-events-none absolute bottom-8 left-1/2 -translate-x-1/2 rounded-full bg-muted px-4 py-2 text-sm whitespace-nowrap"
+              >
+                {COPY.turn}
+              </p>
+            )}
+          </div>
+          {withColumn && (
+            <PresenterColumn
+              className={mobile ? 'flex-[0_0_60%]' : 'w-[34%] min-w-65'}
+              next={next}
+              nextLoaded={next && loaded?.(next.name)}
+              src={src}
+              notes={info?.notes ?? ''}
+              since={since}
+              onRestart={() => setSince(Date.now())}
+            />
+          )}
+        </div>
+        {(barShown || !mobile) && (
+          <ShowBar
+            {...{ mobile, index, presenterView, onClose }}
+            count={slides.length}
+            step={position.step}
+            steps={info?.steps ?? 0}
+            onGo={go}
+            onAudience={sync && (() => openAudience(sync))}
+            onToggleView={hasView ? toggleView : undefined}
+            onFullScreen={!mobile || document.fullscreenEnabled ? fullScreen : undefined}
+          />
+        )}
+      </div>
+    </Dialog>
+  )
+}
+
+const TouchLayer = ({ onTouch }: { onTouch: (wish: NonNullable<ReturnType<typeof touchGo>>) => void }) => {
+  const down = useRef<{ x: number; y: number }>(undefined)
+  return (
+    <div
+      className="absolute inset-0 touch-none"
+      onPointerDown={({ clientX: x, clientY: y }) => {
+        down.current = { x, y }
+      }}
+      onPointerCancel={() => {
+        down.current = undefined
+      }}
+      onPointerUp={({ clientX: x, clientY: y, currentTarget }) => {
+        const wish = down.current && touchGo(down.current, { x, y }, currentTarget.getBoundingClientRect())
+        down.current = undefined
+        if (wish) onTouch(wish)
+      }}
+    />
+  )
+}

@@ -1,0 +1,49 @@
+import type { DesignFrame } from '@pelmoria/contract'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { isComposing } from '../../kit'
+import { type Direction, type Position, stepper } from './show-rules'
+
+export interface SlideInfo {
+  steps: number
+  notes: string
+}
+
+/** A show's position, and what its slides have reported about themselves. */
+export const useShow = (slides: readonly DesignFrame[], start: number) => {
+  const [position, setPosition] = useState<Position>({ index: start, step: 0 })
+  const [infos, setInfos] = useState<ReadonlyMap<string, SlideInfo>>(new Map())
+  const infoOf = (index: number) => infos.get(slides[index]?.name ?? '')
+  // The list can shrink during a show.
+  const within = (index: number) => Math.max(0, Math.min(index, slides.length - 1))
+  const index = within(position.index)
+
+  const go = (direction: Direction) =>
+    setPosition((from) => {
+      const to = stepper(
+        { ...from, index: within(from.index) },
+        slides.length,
+        (at) => infoOf(at)?.steps,
+        direction,
+      )
+      return to.index === from.index && to.step === from.step ? from : to
+    })
+  const onInfo = (name: string, steps: number, notes: string) =>
+    setInfos((known) => new Map(known).set(name, { steps, notes }))
+
+  return { position, setPosition, index, info: infoOf(index), go, onInfo }
+}
+
+/** Takes the keys before the screen under the show can. `take` says whether the key meant something. */
+export const useShowKeys = (take: (event: KeyboardEvent) => boolean): void => {
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.metaKey || event.ctrlKey || event.altKey || isComposing(event)) return
+    event.stopImmediatePropagation()
+    // A button that was reached with Tab must be pressable.
+    const pressesButton = event.target instanceof HTMLButtonElement && ['Enter', ' '].includes(event.key)
+    if (!pressesButton && take(event)) event.preventDefault()
+  })
+  useEffect(() => {
+    addEventListener('keydown', onKey, true)
+    return () => removeEventListener('keydown', onKey, true)
+  }, [])
+}

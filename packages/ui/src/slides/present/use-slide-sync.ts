@@ -1,0 +1,62 @@
+import type { DesktopShell } from '@pelmoria/contract'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { readSlideGo } from '../../boot/shell-messages'
+import type { Position } from './show-rules'
+
+/** The way to the other windows that show the same deck. */
+export interface SlideSync {
+  shell: Pick<DesktopShell, 'slides' | 'panels'>
+  sessionKey: string
+  deck: string
+}
+
+/** As an index, it asks the other windows where they are. */
+const ASK = -1
+
+interface Options {
+  /** For the audience: it asks for the position instead of announcing its own first one. */
+  quiet?: boolean
+  onHeard?(): void
+  onEnd?(): void
+}
+
+/** Keeps the position equal to that of the other windows. Unless it is `quiet`, its end is the end of the show. */
+export const useSlideSync = (
+  sync: SlideSync | undefined,
+  position: Position,
+  setPosition: (position: Position) => void,
+  count: number,
+  { quiet = false, onHeard, onEnd }: Options = {},
+): void => {
+  const { shell, sessionKey = '', deck = '' } = sync ?? {}
+  // Positions that came from another window are not sent back.
+  const [taken] = useState(() => new WeakSet(quiet ? [position] : []))
+
+  const hear = useEffectEvent((value: unknown) => {
+    const message = readSlideGo(value)
+    if (message?.sessionKey !== sessionKey || message.deck !== deck) return
+    if (message.end) return onEnd?.()
+    if (message.index === ASK) return shell?.slides.go({ sessionKey, deck, ...position })
+    const heard = {
+      index: count > 0 ? Math.min(message.index, count - 1) : message.index,
+      step: message.step,
+    }
+    taken.add(heard)
+    setPosition(heard)
+    onHeard?.()
+  })
+
+  useEffect(() => {
+    if (!shell) return
+    const unsubscribe = shell.slides.onGo(hear)
+    if (quiet) shell.slides.go({ sessionKey, deck, index: ASK, step: 0 })
+    return () => {
+      unsubscribe()
+      if (!quiet) shell.slides.go({ sessionKey, deck, index: 0, step: 0, end: true })
+    }
+  }, [shell, sessionKey, deck, quiet])
+
+  useEffect(() => {
+    if (!taken.has(position)) shell?.slides.go({ sessionKey, deck, ...position })
+  }, [shell, sessionKey, deck, position, taken])
+}
