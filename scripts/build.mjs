@@ -21,6 +21,7 @@ const applicationFolder = path.join(root, 'apps/desktop/dist')
 const programs = {
   main: 'apps/desktop/src/main/main.ts',
   'meeting-worker': 'packages/engine/src/meeting/processing/meeting-worker.ts',
+  'slides-writer': 'apps/desktop/src/main/slides-export/writer-worker.ts',
 }
 
 /** Copied as they are: the plug-in for the Claude program, and the marketplace file that offers it. */

@@ -1,6 +1,9 @@
 // The small helpers that the desktop shell shares with the engine. Importing them does not load the engine.
+export { bounded, TimedOut } from './core/bounded'
+export { errorText } from './core/error-text'
 export { readJson } from './core/read-json'
 export { cut, oneLine } from './core/short-text'
+export { writeFileDurableSync } from './core/write-durable'
 export { managedBin, networkHome } from './network/daemon-places'
 export { readLines } from './process/read-lines'
 export { runProcess } from './process/run-process'

@@ -20,6 +20,7 @@ import { spawnPty } from './platform'
 import { installDaemon, openPopupSocket } from './popup-socket'
 import { githubSettings, loadRemoteHost } from './remote/load-remote-host'
 import type { Shell } from './shell'
+import { registerSlidesIpc } from './slides-export'
 import { Updates } from './updater/updates'
 import { clipboardCopy } from './vault/clipboard-copy'
 import { startHangWatch } from './watchdog'
@@ -147,6 +148,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   registerSelfPick({ ipc: platform, win, email: () => remote?.authStatus().email ?? null })
   registerOtherPcsIpc({ ipc: platform, pcs: remote?.otherPcs, onEvent: remote?.onOtherPcs, win })
   registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
+  registerSlidesIpc({ platform, engine, win, windows })
   startAppMirror({ platform, upstream: desktopControl.upstream, win })
 
   // The tray and the main window.

@@ -260,6 +260,7 @@ export function createDesktopPlatform<Data>(
           host,
           screen,
           window,
+          windows,
           onWindow: windowListeners.add,
           waitingFolder: path.join(setup.data, 'waiting-downloads'),
         },

@@ -15,7 +15,8 @@ interface WebViewsDeps {
   host: ChromiumHost
   screen: NativeWindows
   window(): AppWindow | null
-  /** Hears of every window of the application. Their pages make downloads too. */
+  /** The application's own windows, whose pages make downloads too. */
+  windows: ReadonlySet<BrowserWindow>
   onWindow(run: (window: BrowserWindow) => void): void
   /** Where downloads wait for the person's answer. */
   waitingFolder: string
@@ -35,13 +36,10 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
   /** For each surface: whether it has gone with the host's last document. */
   const opened = new Map<SurfaceEvents, () => boolean>()
 
-  const ownWindows = new Set<BrowserWindow>()
   deps.onWindow((window) => {
     const catchOwn = () => window.loaded.then(() => prepare(host.devtools)).catch(() => {}) // the browser has gone
-    ownWindows.add(window)
     void catchOwn()
     window.on('reloaded', catchOwn) // the browser may be a new one
-    window.on('closed', () => ownWindows.delete(window))
   })
 
   /** Once for each run of the browser. */
@@ -53,7 +51,7 @@ export function createWebViews(deps: WebViewsDeps, options: WebViewOptions): Web
           const began = page.beganDownload(frameId)
           if (began) return options.onDownload({ ...download, ...began, page })
         }
-        const own = [...ownWindows].some(({ target }) => target?.id === frameId)
+        const own = [...deps.windows].some(({ target }) => target?.id === frameId)
         options.onDownload({ ...download, page: null, origin: null, ...(own && { own }) })
       })
     prepared.set(devtools, ready)

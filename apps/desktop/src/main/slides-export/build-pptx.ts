@@ -1,0 +1,110 @@
+import JSZip from 'jszip'
+import PptxGenJS from 'pptxgenjs'
+import type { DrawnSlide } from './draw-slides'
+import { type TextBlock, type TextRun, wrapsOnItsOwn, xmlSafe } from './text-blocks'
+
+const LAYOUT = 'PELMORIA'
+const PX_PER_INCH = 96
+const PT = 0.75
+/** The share by which a text box is wider than its words, since another program sets them a little differently. */
+const SLACK = 0.08
+
+const inches = (px: number) => px / PX_PER_INCH
+const points = (px: number) => Math.round(px * PT * 10) / 10
+
+const runOptions = ({
+  size,
+  bold,
+  italic,
+  underline,
+  color,
+  alpha,
+  font,
+  letter,
+  br,
+}: TextRun): PptxGenJS.TextPropsOptions => ({
+  fontSize: points(size),
+  bold,
+  italic,
+  color,
+  lang: 'ko-KR',
+  ...(underline && { underline: { style: 'sng' } }),
+  ...(alpha < 1 && { transparency: Math.round((1 - alpha) * 100) }),
+  ...(font && { fontFace: font }),
+  ...(letter !== 0 && { charSpacing: points(letter) }),
+  ...(br && { breakLine: true }),
+})
+
+/** The edge that the words are aligned to stays where the page drew it. */
+const boxOptions = (block: TextBlock): PptxGenJS.TextPropsOptions => {
+  const { x, y, w, h, align, lineHeight } = block
+  const extra = w * SLACK
+  return {
+    x: inches(x - { left: 0, justify: 0, center: extra / 2, right: extra }[align]),
+    y: inches(y),
+    w: inches(w + extra),
+    h: inches(h),
+    align,
+    valign: 'top',
+    margin: 0,
+    fit: 'none',
+    wrap: wrapsOnItsOwn(block),
+    ...(lineHeight !== null && { lineSpacing: points(lineHeight) }),
+  }
+}
+
+/** Each slide is its picture, with its text blocks as editable boxes over it. */
+export async function buildPptx(slides: readonly DrawnSlide[], title: string): Promise<Uint8Array> {
+  const [first] = slides
+  if (!first) throw new Error('a presentation needs a slide')
+  const deck = new PptxGenJS()
+  deck.defineLayout({ name: LAYOUT, width: inches(first.width), height: inches(first.height) })
+  Object.assign(deck, { layout: LAYOUT, title, subject: '', author: '', company: '' })
+  for (const { bytes, blocks, notes } of slides) {
+    const slide = deck.addSlide()
+    const data = `image/png;base64,${Buffer.from(bytes).toString('base64')}`
+    slide.addImage({ data, x: 0, y: 0, w: '100%', h: '100%' })
+    for (const block of blocks) {
+      const runs = block.runs.map((run) => ({ text: run.br ? '' : run.text, options: runOptions(run) }))
+      slide.addText(runs, boxOptions(block))
+    }
+    if (xmlSafe(notes)) slide.addNotes(xmlSafe(notes))
+  }
+  return mended((await deck.write({ outputType: 'nodebuffer' })) as Buffer)
+}
+
+const PARAGRAPH = /(?<=<a:p>).*?(?=<\/a:p>)/gs
+const PARAGRAPH_PROPERTIES = /<a:pPr[^>]*\/>|<a:pPr.*?<\/a:pPr>/gs
+
+/** The library's files break three rules of the format, for which PowerPoint offers to "repair" them. */
+async function mended(written: Buffer): Promise<Uint8Array> {
+  const zip = await JSZip.loadAsync(written)
+  const read = async (name: string) => (await zip.file(name)?.async('string')) ?? ''
+  const write = (name: string, xml: string) => zip.file(name, xml, { compression: 'DEFLATE' })
+  const rewrite = async (name: string, change: (xml: string) => string) =>
+    write(name, change(await read(name)))
+
+  // A paragraph has its properties once, before its first run.
+  for (const { name } of zip.file(/^ppt\/slides\/[^/]+\.xml$/)) {
+    await rewrite(name, (xml) =>
+      xml.replace(PARAGRAPH, (paragraph) =>
+        paragraph.replace(PARAGRAPH_PROPERTIES, (properties, at) => (at === 0 ? properties : '')),
+      ),
+    )
+  }
+
+  // The notes master has a theme of its own.
+  write('ppt/theme/theme2.xml', await read('ppt/theme/theme1.xml'))
+  await rewrite('ppt/notesMasters/_rels/notesMaster1.xml.rels', (xml) =>
+    xml.replace('theme1.xml', 'theme2.xml'),
+  )
+
+  // Only parts that exist are listed.
+  await rewrite('[Content_Types].xml', (xml) =>
+    xml.replace(/<Override PartName="\/([^"]+)"[^>]*>/g, (entry, part: string) => {
+      if (part === 'ppt/theme/theme1.xml') return entry + entry.replace('theme1', 'theme2')
+      return zip.file(part) ? entry : ''
+    }),
+  )
+  return zip.generateAsync({ type: 'uint8array' })
+}

@@ -1,0 +1,92 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import {
+  DEFAULT_DECK_SIZE,
+  type DesignFrame,
+  type DesignHostMessage,
+  MAX_SLIDE_NOTES,
+  NOTES_ATTR,
+  type SlideFormat,
+} from '@pelmoria/contract'
+import { bounded, errorText, TimedOut } from '@pelmoria/engine/basics'
+import type { DesktopPlatform, OffscreenPage } from '../platform'
+import { cleanBlocks, type TextBlock } from './text-blocks'
+import { SLIDES_COPY } from './texts'
+import { WORDS_JS } from './words-script'
+
+/** For loading the sandbox page, and again for the slide in it. */
+const LOAD_MS = 20_000
+/** After the fonts are ready: styles from a CDN and entrance animations come later. */
+export const SETTLE_MS = 600
+
+export interface DrawnSlide {
+  /** A PDF for the format "pdf", else a PNG. */
+  bytes: Uint8Array
+  width: number
+  height: number
+  notes: string
+  /** The words that were taken out of the picture. */
+  blocks: TextBlock[]
+}
+
+type DrawnFormat = Exclude<SlideFormat, 'html'>
+type Slide = Pick<DesignFrame, 'width' | 'height' | 'html'>
+
+export const exportMayLoad = (url: string): boolean => /^(https|data|blob):/i.test(url)
+
+/** The sandbox page is its own host here. It drops every listener when it takes the slide, so a timer watches it. */
+const renderScript = (html: string) => `(async () => {
+  const empty = document.documentElement
+  postMessage(${JSON.stringify({ type: 'pelmoria-design:render', html, autoHeight: false } satisfies DesignHostMessage)}, '*')
+  while (document.documentElement === empty || document.readyState !== 'complete') {
+    await new Promise((resolve) => setTimeout(resolve, 5))
+  }
+  await document.fonts.ready
+})()`
+
+const NOTES_JS = `[...document.querySelectorAll('aside[${NOTES_ATTR}]')]
+  .filter((aside) => !aside.parentElement.closest('aside[${NOTES_ATTR}]'))
+  .map((aside) => aside.textContent).join('\\n').trim().slice(0, ${MAX_SLIDE_NOTES})`
+
+const REPAINT_JS = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))'
+
+async function drawSlide(
+  page: OffscreenPage,
+  slide: Slide,
+  format: DrawnFormat,
+  loadMs: number,
+): Promise<DrawnSlide> {
+  const { width } = slide
+  const height = slide.height ?? DEFAULT_DECK_SIZE[1]
+  await bounded(page.load(width, height), { ms: LOAD_MS })
+  const settled = async () => {
+    await page.run(renderScript(slide.html))
+    await pause(SETTLE_MS)
+    return page.run<string>(NOTES_JS)
+  }
+  const notes = await bounded(settled(), { ms: loadMs })
+  const blocks = format === 'pptx' ? cleanBlocks(await page.run(WORDS_JS), width, height) : []
+  if (blocks.length > 0) await page.run(REPAINT_JS)
+  return { bytes: await (format === 'pdf' ? page.pdf() : page.png()), width, height, notes, blocks }
+}
+
+/** One after another in one offscreen page, with every build step shown. Stops at the first slide that fails. */
+export async function* drawSlides(
+  platform: Pick<DesktopPlatform, 'offscreen'>,
+  slides: readonly Slide[],
+  format: DrawnFormat,
+  loadMs = LOAD_MS,
+): AsyncGenerator<DrawnSlide> {
+  const page = await platform.offscreen({ page: 'design-sandbox.html', allow: exportMayLoad })
+  try {
+    for (const [index, slide] of slides.entries()) {
+      yield await bounded(drawSlide(page, slide, format, loadMs), { ms: 2 * LOAD_MS + 10_000 }).catch(
+        (error) => {
+          const reason = error instanceof TimedOut ? SLIDES_COPY.tooSlow : errorText(error)
+          throw new Error(SLIDES_COPY.failed(index + 1, reason))
+        },
+      )
+    }
+  } finally {
+    await page.destroy()
+  }
+}

@@ -1,0 +1,1 @@
+export { registerSlidesIpc } from './slides-channels'

@@ -1,0 +1,113 @@
+import { existsSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
+import path from 'node:path'
+import {
+  type DeckReader,
+  isSlideFormat,
+  readDeckPages,
+  SLIDES_CHANNELS,
+  type SlideFormat,
+  slideGoOf,
+} from '@pelmoria/contract'
+import { push, serve } from '../bridge/serve'
+import { freePath } from '../browser/download-gate'
+import type { AppWindow, DesktopPlatform, SaveOptions } from '../platform'
+import type { DeckExport } from './export-deck'
+import { SLIDES_COPY } from './texts'
+
+const MAX_DECK_NAME = 40
+/** The player is built as one text, and no text can be much longer than twice this. */
+const MAX_HTML_BYTES = 256 * 1024 * 1024
+
+const SLIDE_FILES: Record<SlideFormat, SaveOptions['filter']> = {
+  pdf: { name: 'PDF', extension: 'pdf' },
+  pptx: { name: 'PowerPoint', extension: 'pptx' },
+  'pptx-image': { name: 'PowerPoint', extension: 'pptx' },
+  html: { name: 'HTML', extension: 'html' },
+}
+
+interface SlidesDeps {
+  platform: DesktopPlatform
+  engine: DeckReader
+  /** The main window, while it lives. */
+  win(): AppWindow | null
+  /** The main window and the panel windows. */
+  windows(): AppWindow[]
+  exportDeck?(platform: DesktopPlatform, job: DeckExport): Promise<void>
+}
+
+const loadAndExport: SlidesDeps['exportDeck'] & {} = async (platform, job) =>
+  (await import('./export-deck')).exportDeck(platform, job)
+
+const forbidden = (): never => {
+  throw new Error('forbidden')
+}
+
+/** Exports decks to files, and relays a show's position between its windows. */
+export function registerSlidesIpc({
+  platform,
+  engine,
+  win,
+  windows,
+  exportDeck = loadAndExport,
+}: SlidesDeps): void {
+  let exporting = false
+  const refuseWhileBusy = () => {
+    if (exporting) throw new Error(SLIDES_COPY.busy)
+  }
+
+  /** Page by page and picture by picture: a whole deck in one answer would lack the pictures beyond its limit. */
+  const readSlides = async (sessionKey: string, deck: string, format: SlideFormat) => {
+    const outline = await engine.call('slides.outline', { sessionKey, deck })
+    const names = outline.slides.filter(({ hidden }) => !hidden).map(({ name }) => name)
+    const maxBytes = format === 'html' ? MAX_HTML_BYTES : undefined
+    return readDeckPages({ client: engine, sessionKey, deck, names, maxBytes })
+  }
+
+  const askPath = async (deck: string, format: SlideFormat): Promise<string | null> => {
+    const { downloads } = platform.paths
+    const filter = SLIDE_FILES[format]
+    const name = `${deck}.${filter.extension}`
+    const chosen = await platform.saveFile({
+      title: SLIDES_COPY.saveTitle,
+      suggested: path.join(downloads, name),
+      filter,
+      parent: platform.focusedWindow() ?? win(),
+    })
+    if (chosen !== undefined) return chosen
+    // A desktop without a save dialog. The page tells where the file went.
+    await mkdir(downloads, { recursive: true })
+    return freePath(downloads, name, existsSync)
+  }
+
+  serve(
+    platform,
+    SLIDES_CHANNELS,
+    { from: windows, refused: forbidden },
+    {
+      async export(_, sessionKey, deck, format) {
+        const isDeck = typeof deck === 'string' && deck.length <= MAX_DECK_NAME
+        if (typeof sessionKey !== 'string' || !isDeck || !isSlideFormat(format))
+          throw new Error('bad request')
+        refuseWhileBusy()
+        const slides = await readSlides(sessionKey, deck, format)
+        const file = await askPath(deck, format)
+        if (file === null) return null
+        refuseWhileBusy() // two dialogs can be open at once
+        exporting = true
+        try {
+          await exportDeck(platform, { slides, format, title: deck, file })
+        } finally {
+          exporting = false
+        }
+        platform.showInFolder(file).catch(() => {}) // the file is there all the same
+        return { path: file }
+      },
+      go({ window: sender }, value) {
+        const message = slideGoOf(value)
+        const others = windows().filter((window) => window !== sender)
+        if (message) push(others, SLIDES_CHANNELS, 'onGo', message)
+      },
+    },
+  )
+}

@@ -1,0 +1,91 @@
+// The words of a drawn slide, as text boxes will hold them. Places and sizes are in CSS pixels.
+
+import { fields } from '@pelmoria/contract'
+
+export const MAX_BLOCKS = 300
+export const MAX_RUNS = 60
+export const MAX_RUN_CHARS = 2000
+export const FONT_SIZES = [1, 1000] as const
+
+const ALIGNS = ['left', 'center', 'right', 'justify'] as const
+const NORMAL_LINE_HEIGHT = 1.25
+
+export interface TextRun {
+  /** Empty for a line break. */
+  text: string
+  size: number
+  bold: boolean
+  italic: boolean
+  underline: boolean
+  /** RRGGBB. */
+  color: string
+  alpha: number
+  font: string
+  letter: number
+  br: boolean
+}
+
+export interface TextBlock {
+  x: number
+  y: number
+  w: number
+  h: number
+  align: (typeof ALIGNS)[number]
+  lineHeight: number | null
+  runs: TextRun[]
+}
+
+/** Without the characters that XML 1.0 forbids. */
+export const xmlSafe = (text: string): string =>
+  text.replace(/[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, '')
+
+const num = (value: unknown, min: number, max: number): number | null =>
+  typeof value === 'number' && value >= min && value <= max ? value : null
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+const cleanRun = (raw: unknown): TextRun[] => {
+  const run = fields(raw)
+  const br = run.br === true
+  const text = xmlSafe(textOf(run.text).slice(0, MAX_RUN_CHARS))
+  const size = num(run.size, ...FONT_SIZES)
+  const color = textOf(run.color)
+  if ((!text && !br) || size === null || !/^[0-9a-f]{6}$/i.test(color)) return []
+  return [
+    {
+      text,
+      size,
+      bold: run.bold === true,
+      italic: run.italic === true,
+      underline: run.underline === true,
+      color: color.toUpperCase(),
+      alpha: num(run.alpha, 0, 1) ?? 1,
+      font: xmlSafe(
+        textOf(run.font)
+          .replace(/[^\p{L}\p{N} _-]/gu, '')
+          .slice(0, 60),
+      ),
+      letter: num(run.letter, -50, 200) ?? 0,
+      br,
+    },
+  ]
+}
+
+/** The valid blocks among whatever a slide's page answered. */
+export const cleanBlocks = (raw: unknown, width: number, height: number): TextBlock[] =>
+  (Array.isArray(raw) ? raw.slice(0, MAX_BLOCKS) : []).flatMap((entry) => {
+    const block = fields(entry)
+    const [x, y] = [num(block.x, -width, 2 * width), num(block.y, -height, 2 * height)]
+    const [w, h] = [num(block.w, 1, 2 * width), num(block.h, 1, 2 * height)]
+    if (x === null || y === null || w === null || h === null || !Array.isArray(block.runs)) return []
+    const runs = block.runs.slice(0, MAX_RUNS).flatMap(cleanRun)
+    if (!runs.some(({ text }) => text.trim())) return []
+    const align = ALIGNS.find((known) => known === block.align) ?? 'left'
+    return [{ x, y, w, h, align, lineHeight: num(block.lineHeight, 1, 2000), runs }]
+  })
+
+/** Whether the page broke a line by itself. Where it did not, the text box must not either, whatever its font. */
+export const wrapsOnItsOwn = ({ h, lineHeight, runs }: TextBlock): boolean => {
+  const pitch = lineHeight ?? NORMAL_LINE_HEIGHT * Math.max(...runs.map(({ size }) => size))
+  return Math.max(1, Math.round(h / pitch)) > runs.filter(({ br }) => br).length + 1
+}

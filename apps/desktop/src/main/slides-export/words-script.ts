@@ -1,0 +1,144 @@
+import { NOTES_ATTR } from '@pelmoria/contract'
+import { FONT_SIZES, MAX_BLOCKS, MAX_RUN_CHARS, MAX_RUNS } from './text-blocks'
+
+/**
+ * Runs in a drawn slide. Its value is the list of text blocks, whose words it makes transparent. A block that a text
+ * box cannot show as the page does, or that `cleanBlocks` would cut or drop, stays whole in the picture.
+ */
+export const WORDS_JS = String.raw`(() => {
+  const SKIPPED = /^(IMG|PICTURE|SCRIPT|STYLE|NOSCRIPT|TEMPLATE|SVG|CANVAS|TEXTAREA|INPUT|SELECT|BUTTON|IFRAME|OBJECT|VIDEO|AUDIO|MATH)$/i
+  // The span has no box and takes none of the slide's rules, so nothing moves.
+  const HIDDEN = ['all: unset', 'display: contents', 'color: transparent', '-webkit-text-fill-color: transparent',
+    '-webkit-text-stroke-color: transparent', 'text-shadow: none', 'text-decoration-color: transparent',
+  ].map((rule) => rule + ' !important').join(';')
+
+  const pixel = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
+  const colorOf = (text) => {
+    pixel.clearRect(0, 0, 1, 1)
+    pixel.fillStyle = 'transparent'
+    pixel.fillStyle = text
+    pixel.fillRect(0, 0, 1, 1)
+    const [red, green, blue, alpha] = pixel.getImageData(0, 0, 1, 1).data
+    return { hex: ((1 << 24) | (red << 16) | (green << 8) | blue).toString(16).slice(1), alpha: alpha / 255 }
+  }
+
+  const styleOf = (element) => getComputedStyle(element)
+  const upFrom = (element) => (element ? [element, ...upFrom(element.parentElement)] : [])
+  const isInline = (element) => ['inline', 'contents'].includes(styleOf(element).display)
+  const isShown = (element) =>
+    styleOf(element).display === 'contents' || element.checkVisibility({ checkOpacity: true, checkVisibilityCSS: true })
+  const isPassedOver = (element) =>
+    SKIPPED.test(element.tagName) || element.matches('aside[${NOTES_ATTR}]') || !isShown(element)
+  const boxesOf = (node) => {
+    const range = new Range()
+    range.selectNodeContents(node)
+    return [...(node instanceof Text ? range : node).getClientRects()].filter((box) => box.width > 0 && box.height > 0)
+  }
+  const isPlain = (style) =>
+    colorOf(style.webkitTextFillColor).alpha > 0 &&
+    colorOf(style.color).alpha > 0 &&
+    !style.backgroundClip.includes('text') &&
+    !['pre', 'pre-wrap', 'pre-line', 'break-spaces'].includes(style.whiteSpace)
+  // Moved at most: not turned, skewed, scaled or written from top to bottom.
+  const isUpright = (element) =>
+    styleOf(element).writingMode === 'horizontal-tb' &&
+    upFrom(element).map(styleOf).every(({ transform, rotate, scale }) => {
+      const { a, b, c, d } = new DOMMatrix(transform)
+      return Math.hypot(a - 1, b, c, d - 1) < 0.001 && ['none', '0deg'].includes(rotate) && ['none', '1'].includes(scale)
+    })
+
+  const asShown = (text, transform, before) => {
+    if (transform === 'uppercase') return text.toUpperCase()
+    if (transform === 'lowercase') return text.toLowerCase()
+    if (transform !== 'capitalize') return text
+    return text.replace(/(?<![\p{L}\p{N}'’])\p{L}/gu, (letter, at) =>
+      at === 0 && /[\p{L}\p{N}]$/u.test(before) ? letter : letter.toUpperCase())
+  }
+  const runOf = (text, element) => {
+    const style = styleOf(element)
+    const { hex, alpha } = colorOf(style.color)
+    return {
+      text,
+      size: parseFloat(style.fontSize),
+      bold: (Number(style.fontWeight) || 400) >= 600,
+      italic: /italic|oblique/.test(style.fontStyle),
+      underline: style.textDecorationLine.includes('underline'),
+      color: hex,
+      alpha: upFrom(element).slice(0, -1).reduce((fade, one) => fade * styleOf(one).opacity, alpha),
+      font: style.fontFamily.split(',')[0].replace(/["']/g, '').trim(),
+      letter: parseFloat(style.letterSpacing) || 0,
+    }
+  }
+
+  const collect = (element, found) => {
+    const style = styleOf(element)
+    for (const node of element.childNodes) {
+      if (node instanceof Text) {
+        const text = node.data.replace(/\s+/g, ' ')
+        const before = found.runs.at(-1)?.text ?? ''
+        // A page shows no blank at the start of a line, and none after another.
+        const shown = /^$| $/.test(before) ? text.trimStart() : text
+        if (!shown) continue
+        const boxes = boxesOf(node)
+        if (!isPlain(style)) {
+          found.mixed ||= Boolean(shown.trim()) && boxes.length > 0
+          continue
+        }
+        found.boxes.push(...boxes)
+        found.runs.push(runOf(asShown(shown, style.textTransform, before), element))
+        if (shown.trim()) found.nodes.push(node)
+      } else if (node instanceof HTMLBRElement) {
+        found.runs.push({ text: '', br: true, size: parseFloat(style.fontSize) || 16, color: '000000' })
+      } else if (node instanceof Element) {
+        if (isInline(node) && !isPassedOver(node)) collect(node, found)
+        else if (styleOf(node).display.startsWith('inline') && isShown(node)) found.mixed ||= boxesOf(node).length > 0
+      }
+    }
+    return found
+  }
+
+  const within = (value, min, max) => value >= min && value <= max
+  const fits = ({ x, y, w, h, runs }) =>
+    within(x, -innerWidth, 2 * innerWidth) && within(w, 1, 2 * innerWidth) &&
+    within(y, -innerHeight, 2 * innerHeight) && within(h, 1, 2 * innerHeight) &&
+    runs.length <= ${MAX_RUNS} &&
+    runs.every(({ text, size }) => text.length <= ${MAX_RUN_CHARS} && within(size, ${FONT_SIZES}))
+
+  const blocks = []
+  const taken = []
+  const harvest = (element) => {
+    const { boxes, runs, nodes, mixed } = collect(element, { boxes: [], runs: [], nodes: [], mixed: false })
+    if (mixed || boxes.length === 0 || nodes.length === 0 || !isUpright(element)) return
+    runs.at(-1).text = runs.at(-1).text.trimEnd()
+    const edge = (pick, side) => pick(...boxes.map((box) => box[side]))
+    const [x, y] = [edge(Math.min, 'left'), edge(Math.min, 'top')]
+    const { textAlign, lineHeight } = styleOf(element)
+    const block = {
+      x, y, w: edge(Math.max, 'right') - x, h: edge(Math.max, 'bottom') - y,
+      align: { start: 'left', end: 'right' }[textAlign] ?? textAlign,
+      lineHeight: parseFloat(lineHeight) || null,
+      runs,
+    }
+    if (!fits(block)) return
+    blocks.push(block)
+    taken.push(...nodes)
+  }
+  const walk = (element) => {
+    if (blocks.length === ${MAX_BLOCKS} || isPassedOver(element)) return
+    harvest(element)
+    for (const child of element.children) if (!isInline(child)) walk(child)
+  }
+  if (document.body) walk(document.body)
+
+  for (const node of taken) {
+    // The line under the words is drawn by their element.
+    if (styleOf(node.parentElement).textDecorationLine === 'underline') {
+      node.parentElement.style.setProperty('text-decoration-color', 'transparent', 'important')
+    }
+    const span = document.createElement('span')
+    span.style.cssText = HIDDEN
+    node.replaceWith(span)
+    span.append(node)
+  }
+  return blocks
+})()`
