@@ -15,7 +15,7 @@ export interface DeckExport {
 
 /** Draws the slides and writes their file. A failure leaves whatever was at that path untouched. */
 export async function exportDeck(
-  platform: Pick<DesktopPlatform, 'offscreen' | 'paths'>,
+  platform: Pick<DesktopPlatform, 'offscreen'> & { paths: { resources: string } },
   { slides, format, title, file }: DeckExport,
 ): Promise<void> {
   // Started first, so that it loads its library while the slides are drawn.
