@@ -31,7 +31,7 @@ await page.getByRole('button', { name: '넓게' }).click()
 for (let n = 0; n < FRAMES; n++)
   await page.getByTitle(`${n}.html`, { exact: true }).contentFrame().locator('h1').waitFor()
 
-/** Turns the wheel once in every frame, around a circle. */
+/** Turns the wheel once in every frame, along a loop that keeps the frames in view. */
 const LONGEST_PANNING_FRAME = `new Promise((resolve) => {
   const view = document.querySelector('.canvas-view')
   let count = 0, last, longest = 0
@@ -39,7 +39,7 @@ const LONGEST_PANNING_FRAME = `new Promise((resolve) => {
     longest = Math.max(longest, now - (last ?? now))
     last = now
     const angle = count++ / 20
-    view.dispatchEvent(new WheelEvent('wheel', { deltaX: 12 * Math.cos(angle), deltaY: 12 * Math.sin(angle) }))
+    view.dispatchEvent(new WheelEvent('wheel', { deltaX: -2 * Math.cos(angle), deltaY: -6 * Math.sin(angle) }))
     if (count < 250) requestAnimationFrame(frame)
     else resolve(longest)
   })

@@ -8,8 +8,9 @@ import { startModelServer } from '@pelmoria/stand-ins/model'
 import type { Locator, Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ApplicationPage } from './support/application-page'
-import { BAKERY, designFrame, openCanvas } from './support/canvas-page'
+import { BAKERY, designFrame, openCanvas, withCanvas } from './support/canvas-page'
 import { drivenDesign } from './support/design-frame'
+import { openOtherPc } from './support/other-pc-page'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
@@ -182,4 +183,22 @@ test('with the pick switch a box picks notes, and a click adds or removes one', 
   await page.getByText('메모 3개 고름').waitFor()
   await first.click()
   await page.getByText('메모 2개 고름').waitFor()
+})
+
+test('only the whiteboards are in the rail while the canvas is in its own window, or on another PC', async () => {
+  const script = `pelmoriaShell.panels = {
+    self: async () => null,
+    list: async () => [{ tool: 'canvas', sessionKey: 's1' }],
+    onChange: () => () => {},
+  }`
+  const page = await app.openConversation(withCanvas(BAKERY), { script })
+  await page.getByRole('tab', { name: '캔버스' }).click()
+  await app.button('그 창으로 가기').waitFor()
+  await app.button('봄 행사 아이디어 · 6').waitFor()
+  expect(app.called('design.list')).toEqual([])
+
+  const away = await openOtherPc(app, withCanvas(BAKERY))
+  await away.getByRole('tab', { name: '화이트보드' }).click()
+  await app.button('봄 행사 아이디어 · 6').waitFor()
+  expect(await away.getByRole('radiogroup', { name: '캔버스 모드' }).count()).toBe(0)
 })

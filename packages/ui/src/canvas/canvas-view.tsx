@@ -6,6 +6,7 @@ import {
   type PointerEvent,
   type ReactNode,
   useEffect,
+  useState,
 } from 'react'
 import { isComposing, usePageStore } from '../kit'
 import { BOARD_NODE_TYPES } from '../whiteboard'
@@ -22,6 +23,7 @@ const NO_EDGES: Edge[] = []
 const MIDDLE_AND_RIGHT = [1, 2]
 const WHEEL_ZOOM = 0.01
 const WHEEL_LINE_PX = 20
+const ZOOM_REST_MS = 200
 
 const SETTINGS: ReactFlowProps = {
   nodeTypes: NODE_TYPES,
@@ -119,6 +121,20 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
 }
 
 /** Panning draws nothing but this again. */
-const Flow = ({ camera, ...props }: ReactFlowProps<Node> & { camera: Camera }) => (
-  <ReactFlow {...SETTINGS} {...props} viewport={usePageStore(camera)} onViewportChange={camera.moveTo} />
-)
+const Flow = ({ camera, ...props }: ReactFlowProps<Node> & { camera: Camera }) => {
+  const view = usePageStore(camera)
+  const [restingZoom, setRestingZoom] = useState<number>()
+  useEffect(() => {
+    const timer = setTimeout(() => setRestingZoom(view.zoom), ZOOM_REST_MS)
+    return () => clearTimeout(timer)
+  }, [view.zoom])
+  return (
+    <ReactFlow
+      {...SETTINGS}
+      {...props}
+      viewport={view}
+      onViewportChange={camera.moveTo}
+      className={restingZoom === view.zoom ? 'zoom-at-rest' : undefined}
+    />
+  )
+}
