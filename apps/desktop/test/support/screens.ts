@@ -29,6 +29,7 @@ import {
 } from './records'
 import { inRooms, openRoom, openTeamChat } from './room-page'
 import { dragBeside } from './side-panel'
+import { SLIDES_SCREENS } from './slides-page'
 import { openTaxTab } from './tax-page'
 
 const refuse = () => Promise.reject(new Error('디스크가 가득 찼어요'))
@@ -721,6 +722,7 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
   },
 
   ...CANVAS_SCREENS,
+  ...SLIDES_SCREENS,
 
   ...MEETING_SCREENS,
 

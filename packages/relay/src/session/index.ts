@@ -1,1 +1,3 @@
+export { deviceParams } from './device-params'
 export * from './device-session'
+export { withoutPages } from './small-results'

@@ -18,6 +18,7 @@ import { network } from './parts/network'
 import { programs } from './parts/programs'
 import { roomAi } from './parts/room-ai'
 import { rooms } from './parts/rooms'
+import { slides } from './parts/slides'
 import { tax } from './parts/tax'
 import { terminal } from './parts/terminal'
 import { vault } from './parts/vault'
@@ -45,6 +46,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   roomAi,
   documents,
   canvas,
+  slides,
   meetings,
 ]
 

@@ -10,6 +10,7 @@ import { filesTab } from '../rail/files/entry'
 import { infoTab } from '../rail/info/entry'
 import { sideTab } from '../rail/side/entry'
 import { todosTab } from '../rail/todos/entry'
+import { slidesTab } from '../slides/entry'
 import { taxTab } from '../tax/entry'
 import { terminalTab } from '../terminal/entry'
 
@@ -19,6 +20,7 @@ export const RAIL_TABS: readonly RailTab[] = [
   filesTab,
   docTab,
   canvasTab,
+  slidesTab,
   browserTab,
   taxTab,
   mailTab,

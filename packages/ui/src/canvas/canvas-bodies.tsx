@@ -14,6 +14,7 @@ const RailCanvas = ({ client, chat, focus, board }: TabBodyProps & Pick<CanvasPr
       focus={focus as CanvasFocus | undefined}
       onAsk={chat.followUp}
       onOpenDoc={chat.openDoc}
+      onSlides={chat.openSlides}
     />
   )
 

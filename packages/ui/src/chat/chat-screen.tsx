@@ -13,6 +13,7 @@ import {
   useMods,
 } from '../mods'
 import { PickedList, pickedOf, useAttachments } from '../picked'
+import { type ChatSlides, SlidesButton, SlidesSheet, useChatSlides } from '../slides'
 import { UI } from '../texts'
 import { ThreadsNote } from '../threads'
 import { ApprovalCards } from './approvals/approval-cards'
@@ -60,6 +61,10 @@ export interface ChatContext {
   /** The latest request to show a document. */
   docAsk?: DocPick
   mods: ModList
+  /** Shows a deck in the rail, or in the slides' own window. Absent without the slides app. */
+  openSlides?: (deck: string) => void
+  /** The request that `openSlides` has made. */
+  deckAsk: ChatSlides['deckAsk']
   /** Interrupts the running turn. */
   onStopAi: () => void
   /** Absent where no other conversation can be opened. */
@@ -137,6 +142,7 @@ const ChatWithRail = ({
   const modList = useMods(client, state.key)
   const { mods } = modList
   const slash = useSlashLists(client, { key: state.key, view, mods })
+  const slides = useChatSlides(client, state.key, docsHere)
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
   const { send, stop, takeBack, startOver, problem, setProblem } = useChatActions(client, target, state.key)
   const hasPicked = useAttachments((picks) => pickedOf(picks, state.key).length > 0)
@@ -209,6 +215,7 @@ const ChatWithRail = ({
                   >
                     <DocsButton docs={docs} />
                     {docsHere && modHost && <ModsButton {...modHost} list={modList} />}
+                    <SlidesButton slides={slides} />
                     {rail && <div ref={setToolbarSlot} />}
                   </ChatTools>
                 }
@@ -292,6 +299,14 @@ const ChatWithRail = ({
         />
       </section>
       {docs.open && key !== null && <DocsDialog client={client} sessionKey={key} docs={docs} />}
+      {slides.open && key !== null && (
+        <SlidesSheet
+          client={client}
+          sessionKey={key}
+          onAsk={followUp}
+          onClose={() => slides.setOpen(false)}
+        />
+      )}
       {rail?.({
         state,
         view,
@@ -300,6 +315,8 @@ const ChatWithRail = ({
         openDoc: docs.askDoc,
         docAsk: docs.docAsk,
         mods: modList,
+        openSlides: slides.openSlides,
+        deckAsk: slides.deckAsk,
         onStopAi: stop,
         openSession: onOpenSession,
       })}

@@ -1,10 +1,12 @@
+import type { AriaAttributes } from 'react'
 import { rovingStrip } from './roving-focus'
 import { SlideThumb } from './slide-thumb'
 
 type Props<Id> = {
   /** The name of the whole choice for assistive technology. */
   label: string
-  options: readonly (readonly [id: Id, name: string])[]
+  /** `more` goes on the option's button: a `tooltip`, a key. */
+  options: readonly (readonly [id: Id, name: string, more?: AriaAttributes])[]
   chosen?: Id
   onChoose: (id: Id) => void
 }
@@ -13,10 +15,11 @@ type Props<Id> = {
 export const Segments = <Id extends string>({ label, options, chosen, onChoose }: Props<Id>) => (
   <fieldset ref={rovingStrip} aria-label={label} className="relative flex rounded-full bg-muted p-0.5">
     <SlideThumb className="rounded-full bg-selected" />
-    {options.map(([id, name]) => (
+    {options.map(([id, name, more]) => (
       <button
         key={id}
         type="button"
+        {...more}
         aria-pressed={id === chosen}
         onClick={() => onChoose(id)}
         className="h-7 rounded-full px-3 text-xs font-medium text-muted-foreground aria-pressed:text-foreground"

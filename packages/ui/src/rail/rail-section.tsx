@@ -11,7 +11,12 @@ interface Props {
   children: ReactNode
 }
 
-export const RailSection = ({ tab: { label, layout, ownHeader }, reveal, actions, children }: Props) => {
+export const RailSection = ({
+  tab: { label, heading = label, layout, ownHeader },
+  reveal,
+  actions,
+  children,
+}: Props) => {
   const section = useRef<HTMLElement>(null)
   useFocusReturn(section)
   // In a narrow window the row of chat and rail scrolls, and a tab just opened may lie outside it.
@@ -32,7 +37,7 @@ export const RailSection = ({ tab: { label, layout, ownHeader }, reveal, actions
     >
       {actions && (
         <header className="flex h-14 shrink-0 items-center justify-between gap-2 pr-3 pl-4">
-          <h2 className="truncate text-sm font-semibold">{label}</h2>
+          <h2 className="truncate text-sm font-semibold">{heading}</h2>
           {actions}
         </header>
       )}

@@ -62,6 +62,8 @@ export type OpenTab = (unless?: Unless, focus?: string) => void
 export interface RailTab {
   id: string
   label: string
+  /** Stands in the section's header in place of the label. */
+  heading?: string
   icon: ComponentType<{ size?: number }>
   /**
    * Either puts the rail into wide mode. A "bottom" tab also stays below the others, at a fixed share of the height,

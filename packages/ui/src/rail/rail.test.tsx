@@ -12,6 +12,7 @@ test('without a place in the header, the buttons stand upright beside the chat',
     toolbarSlot: null,
     followUp: () => {},
     openDoc: () => {},
+    deckAsk: { pick: undefined, ask: () => {}, clear: () => {} },
     mods: { mods: [], available: false, allOff: false, reload: () => {}, set: () => {} },
     onStopAi: () => {},
   }

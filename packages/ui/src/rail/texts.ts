@@ -37,6 +37,7 @@ export const RAIL_LABEL = {
   canvas: PANEL_COPY.label.canvas,
   whiteboard: WORK_COPY.board,
   browser: '브라우저',
+  'slides-editor': '슬라이드',
   tax: '세금',
   mail: '메일',
   terminal: '터미널',

@@ -9,11 +9,20 @@ import { useSize } from './use-size'
 /** How long the last page may stand in for one that does not come. */
 const COVER_MS = 1000
 
-type FrameSettings = Pick<DesignFrameViewProps, 'src' | 'mode' | 'select' | 'nudge' | 'pins' | 'reload'>
+type FrameSettings = Pick<
+  DesignFrameViewProps,
+  'src' | 'mode' | 'select' | 'nudge' | 'pins' | 'reload' | 'editText'
+>
 
 interface Props extends FrameSettings {
   /** Absent while it is being read. */
   page: DesignFrame | undefined
+  /** Stands in for the page meanwhile. */
+  waiting?: ReactNode
+  /** The slide takes no pointer input. */
+  still?: boolean
+  /** Free on every side of the slide. */
+  pad?: number
   onMessage(page: DesignFrame, message: DesignMessage): void
   /** What lies over the slide, given its scale. */
   children(scale: number): ReactNode
@@ -23,13 +32,15 @@ interface Props extends FrameSettings {
  * The current slide, live and as large as it fits. Every version is a new frame, which starts white, so the last
  * one covers it until it is drawn.
  */
-export const SlideStage = ({ page, src, mode, select, nudge, pins, reload, onMessage, children }: Props) => {
+export const SlideStage = (props: Props) => {
+  const { page, src, mode, select, nudge, pins, reload, editText, onMessage, children } = props
+  const { waiting = <LoadingState />, still, pad = STAGE_PAD } = props
   const stage = useSize()
   const shown = page && { page, key: `${page.name}:${page.updatedAt}:${page.html.length}:${reload}` }
   const [drawn, setDrawn] = useState<typeof shown>()
   const cover = drawn?.key === shown?.key ? undefined : drawn
   const scaleOf = (frame: DesignFrame) =>
-    fitScale(stage.width, stage.height, frame.width, slideHeight(frame), STAGE_PAD)
+    fitScale(stage.width, stage.height, frame.width, slideHeight(frame), pad)
 
   const uncover = useEffectEvent(() => setDrawn(shown))
   useEffect(() => {
@@ -67,11 +78,11 @@ export const SlideStage = ({ page, src, mode, select, nudge, pins, reload, onMes
         <div className="origin-top-left" style={{ ...size, scale }}>
           <DesignFrameView
             {...size}
-            {...(live && { select, nudge, pins })}
+            {...(live && { select, nudge, pins, editText })}
             frame={{ ...frame, height: size.height }}
             src={src}
             mode={mode}
-            live={live}
+            live={live && !still}
             embeds
             onMessage={received}
           />
@@ -88,7 +99,7 @@ export const SlideStage = ({ page, src, mode, select, nudge, pins, reload, onMes
       className="relative isolate flex min-h-0 overflow-clip bg-ground outline-none"
     >
       {[cover, shown].flatMap((one) => (one ? [layer(one)] : []))}
-      {!page && !cover && <LoadingState />}
+      {!page && !cover && waiting}
       {children(page ? scaleOf(page) : 0)}
     </div>
   )

@@ -104,9 +104,16 @@ export const SlideStrip = (props: Props) => {
   )
 }
 
-type ItemProps = Props & { slide: DesignFrame; n: number; onKeyDown(event: KeyboardEvent): void }
+type ItemProps = Pick<Props, 'store' | 'current' | 'src' | 'folded' | 'thumb' | 'onPick'> &
+  Partial<Pick<Props, 'menuOf' | 'onMenu'>> & {
+    slide: DesignFrame
+    n: number
+    /** No number stands beside the thumbnail. */
+    unnumbered?: boolean
+    onKeyDown?(event: KeyboardEvent): void
+  }
 
-const StripItem = ({
+export const StripItem = ({
   store,
   slide,
   n,
@@ -127,7 +134,7 @@ const StripItem = ({
 
   return (
     <>
-      {!folded && (
+      {!folded && !strip.unnumbered && (
         <span className="flex w-5 flex-col items-end text-xs text-muted-foreground tabular-nums">
           <span className={classes(isCurrent && 'font-semibold text-foreground')}>{n}</span>
           {hidden && (
@@ -180,7 +187,7 @@ const StripItem = ({
           {comments}
         </span>
       )}
-      {!folded && (
+      {!folded && onMenu && (
         <button
           type="button"
           {...tooltip(EDITOR_COPY.menu(n))}

@@ -1,0 +1,156 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { DESIGN_DIR, SLIDES_DIR } from '@pelmoria/contract'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+import { drivenDesign } from './support/design-frame'
+import { openOtherPc } from './support/other-pc-page'
+import { openSlidesApplication } from './support/slides-application'
+import { openSlidesSheet, withDecks } from './support/slides-page'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
+
+const app = new ApplicationPage()
+
+const stageOf = (page: Page) => drivenDesign(page.locator('[data-stage-page="live"] iframe'))
+const pick = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true }).click()
+/** The last version covers a new one until that is drawn. */
+const uncovered = (page: Page) => page.locator('[data-stage-page="last"]').waitFor({ state: 'detached' })
+
+testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
+  'the agent fills a new deck while the tab follows it; the deck is renamed, removed and brought back',
+  async () => {
+    const { cwd, page, button, close } = await openSlidesApplication((cwd) => ({
+      '`.pelmoria/slides/spring/03.html`': [
+        ...[1, 2, 3].map((n) => ({
+          tool: 'Write',
+          input: {
+            file_path: path.join(cwd, SLIDES_DIR, 'spring', `0${n}.html`),
+            content: `<!doctype html><h1>봄 ${n}</h1>`,
+          },
+        })),
+        '다 썼어요',
+      ],
+    }))
+    onTestFinished(close)
+    await button('새 덱').click()
+    await page.getByLabel('주제').fill('Spring 행사')
+    await page.getByLabel('장 수').fill('3')
+    await page.keyboard.press('Enter')
+    await page.getByText('AI가 슬라이드를 쓰면 여기 나타나요').waitFor()
+    await page.getByRole('textbox', { name: '메시지 입력' }).press('Enter')
+    await page.getByText('다 썼어요').waitFor()
+    await stageOf(page).find('h1').getByText('봄 3').waitFor()
+    await page.getByRole('list', { name: '첨부한 요소' }).getByText('덱 spring · 03.html').waitFor()
+
+    await button('덱 목록으로').click()
+    await button('Spring 행사 열기').locator('iframe').contentFrame().getByText('봄 1').waitFor()
+    await button('Spring 행사 메뉴').click()
+    await pick(page, '이름 바꾸기')
+    await page.getByLabel('덱 제목').fill('봄 행사')
+    await page.keyboard.press('Enter')
+    await button('봄 행사 메뉴').click()
+    await pick(page, '지우기')
+    await page.getByText('AI에게 발표자료를 부탁하거나').waitFor()
+    await button('되돌리기').click()
+    await button('봄 행사 열기').click()
+    await stageOf(page).find('h1').getByText('봄 1').waitFor()
+
+    rmSync(path.join(cwd, SLIDES_DIR, 'spring'), { recursive: true })
+    await page.getByText('이 덱이 없어졌어요').waitFor()
+
+    // A deck that the canvas hands over opens in the tab, which was closed.
+    await button('레일 닫기').click()
+    await page.getByRole('tab', { name: '캔버스' }).click()
+    mkdirSync(path.join(cwd, DESIGN_DIR), { recursive: true })
+    writeFileSync(
+      path.join(cwd, DESIGN_DIR, 'old-1.html'),
+      '<meta name="pelmoria-frame" content="width=1920,height=1080,deck=old"><h1>옛 장</h1>',
+    )
+    await button('SlidePelmoria로 가져오기').dispatchEvent('click')
+    await stageOf(page).find('h1').getByText('옛 장').waitFor()
+  },
+)
+
+test("another PC's screen at a phone's size reads a deck, changes words and notes, and moves a slide", async () => {
+  const { deck, answers } = await withDecks(app)
+  const file = (name: string) => readFileSync(path.join(deck.dir, name), 'utf8')
+  const page = await openSlidesSheet(app, answers)
+  const stage = stageOf(page)
+  await app.button(`${deck.title} 열기`).click()
+  await stage.find('img[src^="data:image/svg"]').waitFor()
+  await app.button('2번 슬라이드').click()
+  await app.button('편집').click()
+  await stage.inMode('edit')
+  await uncovered(page)
+  await stage.click('h2')
+  await app.button('글자 고치기').click()
+  await stage.find('[data-pmx-editing]:focus').waitFor()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.insertText('폰에서 고친 제목')
+  await page.getByLabel('발표자 메모 · 2').click()
+  await page.getByRole('status').getByText('저장했어요').waitFor()
+  expect(file('02.html')).toContain('<h2>폰에서 고친 제목</h2>')
+
+  await page.getByLabel('발표자 메모 · 2').fill('옮기기 직전의 메모')
+  await app.button('장 메뉴 · 2번 슬라이드 메뉴').click()
+  await pick(page, '위로 옮기기')
+  await page.getByLabel('발표자 메모 · 1').waitFor()
+  expect(file('01.html')).toMatch(/폰에서 고친 제목[\s\S]*옮기기 직전의 메모/)
+  await stage.find('h2').getByText('폰에서 고친 제목').waitFor()
+  await app.button('2번 슬라이드').locator('iframe').contentFrame().locator('h1').waitFor()
+
+  await app.button('장 메뉴 · 1번 슬라이드 메뉴').click()
+  await pick(page, '삭제')
+  await page.getByRole('status').filter({ hasText: '1번 슬라이드를 지웠어요' }).getByRole('button').click()
+  await expect.poll(() => readdirSync(deck.dir)).toContain('01.html')
+
+  await app.button('코멘트').click()
+  await stage.find('h2').getByText('폰에서 고친 제목').waitFor()
+  await stage.inMode('pick')
+  await uncovered(page)
+  await stage.click('h2')
+  await page.getByPlaceholder('이 부분에 남길 말').fill('더 짧게')
+  await app.button('저장').click()
+  await app.button('코멘트 1').waitFor()
+  expect(file('01.html')).toContain('더 짧게')
+
+  // Each back gesture closes one layer, and the card has the new first slide.
+  await app.button('발표').click()
+  const show = page.getByRole('dialog', { name: '01.html' })
+  await show.locator('iframe').first().contentFrame().getByText('폰에서 고친 제목').waitFor()
+  await page.evaluate('history.back()')
+  await show.waitFor({ state: 'detached' })
+  await app.button('덱 목록으로').waitFor()
+  await page.evaluate('history.back()')
+  await app
+    .button(`${deck.title} 열기`)
+    .locator('iframe')
+    .contentFrame()
+    .getByText('폰에서 고친 제목')
+    .waitFor()
+  await page.evaluate('history.back()')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+})
+
+test("with a mouse on another PC's screen, a nudge is kept by the change that follows it", async () => {
+  const { deck, answers } = await withDecks(app)
+  const page = await openOtherPc(app, answers)
+  const stage = stageOf(page)
+  await page.getByRole('tab', { name: '슬라이드' }).click()
+  for (const name of ['넓게', `${deck.title} 열기`, '편집']) await app.button(name).click()
+  await stage.inMode('edit')
+  await stage.click('h1')
+  await page.locator('button:enabled', { hasText: '기울임' }).evaluate((italic: HTMLElement) => {
+    // In one task, so that the nudge is certain to be pending still.
+    for (const shiftKey of [true, false])
+      italic.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', shiftKey, bubbles: true }))
+    italic.click()
+  })
+  await expect
+    .poll(() => readFileSync(path.join(deck.dir, '01.html'), 'utf8'))
+    .toMatch(/<h1[^>]+11px[^>]+italic/)
+  expect(app.called('slides.batch')).toHaveLength(1)
+})

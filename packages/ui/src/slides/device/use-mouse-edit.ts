@@ -1,0 +1,52 @@
+import type { DesignFrame, DesignMessage, FrameKey } from '@pelmoria/contract'
+import { useState } from 'react'
+import { useMediaQuery } from '../../kit/use-media-query'
+import { useElementEditing } from '../editor'
+import type { DeviceWrites } from './device-writes'
+
+const MOUSE_QUERY = '(pointer: fine) and (min-width: 1024px)'
+
+export const useMouseWide = (): boolean => useMediaQuery(MOUSE_QUERY)
+
+interface Options {
+  active: boolean
+  name: string
+  page: DesignFrame | undefined
+  writes: DeviceWrites
+}
+
+/** Selecting, dragging and nudging on a device with a mouse, as in the editor of the PC. */
+export const useMouseEdit = ({ active, name, page, writes }: Options) => {
+  const editing = useElementEditing({
+    page,
+    on: active,
+    onEdits: (frame, edits) => writes.batch(frame, edits),
+  })
+  const [panelOpen, setPanelOpen] = useState(true)
+  const togglePanel = () => setPanelOpen(!panelOpen)
+
+  /** Answers whether the key was taken. */
+  const onKey = (key: FrameKey, shift: boolean): boolean => {
+    if (!active || key === 'comment' || (key === 'escape' && editing.ats.length === 0)) return false
+    if (key === 'undo' || key === 'redo') editing.flush().then(() => writes[key](name))
+    else if (key === 'panel') togglePanel()
+    else if (key === 'escape') editing.clear()
+    else return editing.onArrow(key, shift)
+    return true
+  }
+
+  /** Answers whether the message was taken. `from` is the version whose frame sent it. */
+  const onMessage = (from: DesignFrame, message: DesignMessage): boolean => {
+    if (!active) return false
+    if (message.type === 'key') onKey(message.key, message.shift)
+    else if (message.type !== 'edit') return editing.onMessage(message)
+    else if ('text' in message.edit) {
+      // A device's batch takes no words, so a pending move goes ahead and the words wait for it.
+      editing.flush()
+      editing.redrawUnless(writes.edit(from, message.at, message.edit))
+    } else if (from === page) editing.write([{ at: message.at, edit: message.edit }])
+    return true
+  }
+
+  return { editing, panelOpen, togglePanel, onKey, onMessage }
+}

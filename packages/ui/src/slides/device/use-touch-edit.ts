@@ -1,0 +1,63 @@
+import type { DesignFrame, DesignMessage, SelectionItem } from '@pelmoria/contract'
+import { useState } from 'react'
+import { mapSelection } from '../source'
+import { TOUCH_COPY } from './texts'
+
+type Pick = { html: string; at: number; tag: string; text: boolean }
+
+interface Options {
+  on: boolean
+  name: string
+  page: DesignFrame | undefined
+  /** Answers whether the words were written. */
+  onText(frame: DesignFrame, at: number, text: string): Promise<boolean>
+  say(text: string): void
+}
+
+const pickOf = (html: string, { at, tag, text }: SelectionItem): Pick => ({ html, at, tag, text })
+
+/** Picking one element with a finger, and changing its words in place. */
+export const useTouchEdit = ({ on, name, page, onText, say }: Options) => {
+  const [picked, setPicked] = useState<Pick>()
+  /** Stands while the words are being edited. */
+  const [editText, setEditText] = useState<{ at: number }>()
+
+  const [shown, setShown] = useState({ name, on })
+  if (shown.name !== name || shown.on !== on) {
+    setShown({ name, on })
+    setPicked(undefined)
+    setEditText(undefined)
+  } else if (page && picked && picked.html !== page.html) {
+    const [at] = mapSelection(picked.html, page.html, [picked.at])
+    setPicked(at === undefined ? undefined : { ...picked, html: page.html, at })
+    setEditText(undefined)
+  }
+
+  /** `from` is the version whose frame sent the message. */
+  const onMessage = async (from: DesignFrame, message: DesignMessage) => {
+    if (message.type === 'edit' && 'text' in message.edit) {
+      // Also after the mode was left: the press that leaves it ends the typing.
+      setEditText(undefined)
+      if (await onText(from, message.at, message.edit.text)) say(TOUCH_COPY.saved)
+    } else if (on && message.type === 'selection') {
+      const [item] = message.items
+      // The frame empties its selection as it starts editing.
+      if (!item && editText) return
+      setPicked(item && pickOf(from.html, item))
+      setEditText(undefined)
+    } else if (on && message.type === 'edit-miss') {
+      setEditText(undefined)
+      say(TOUCH_COPY.notText)
+    }
+  }
+
+  return {
+    frame: { mode: 'touch' as const, select: picked ? [picked.at] : [], editText },
+    onMessage,
+    band: {
+      picked,
+      typing: editText !== undefined,
+      onEditText: () => picked?.text && setEditText({ at: picked.at }),
+    },
+  }
+}

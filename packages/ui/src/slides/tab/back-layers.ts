@@ -1,0 +1,57 @@
+import { fields } from '@pelmoria/contract'
+import { useEffect, useEffectEvent, useRef } from 'react'
+
+const STATE_KEY = 'pmxSlides'
+
+/** Mirrors a number of open layers in the page's history, so that the back gesture closes the innermost one. */
+export class BackLayers {
+  private pushed = 0
+  /** Navigations that were made here and whose events are still to come. */
+  private own = 0
+
+  constructor(private readonly history: Pick<History, 'state' | 'pushState' | 'go'>) {}
+
+  setCount(count: number): void {
+    while (this.pushed < count)
+      this.history.pushState({ ...fields(this.history.state), [STATE_KEY]: ++this.pushed }, '')
+    if (count >= this.pushed) return
+    this.own++
+    this.history.go(count - this.pushed)
+    this.pushed = count
+  }
+
+  /** Takes a navigation event's state. Answers the number of layers that stay, if it closes any. */
+  landedOn(state: unknown): number | undefined {
+    if (this.own > 0) {
+      this.own--
+      return undefined
+    }
+    const value = fields(state)[STATE_KEY]
+    const layer = typeof value === 'number' && Number.isInteger(value) && value > 0 ? value : 0
+    if (layer >= this.pushed) return undefined
+    this.pushed = layer
+    return layer
+  }
+}
+
+/** With a `count` of 0 the history is left alone. `onBack` hears how many layers stay. */
+export const useBackLayers = (count: number, onBack: (left: number) => void): void => {
+  const layers = useRef<BackLayers>(undefined)
+  const back = useEffectEvent(onBack)
+  const on = count > 0
+  useEffect(() => {
+    if (!on) return
+    const mirror = new BackLayers(history)
+    layers.current = mirror
+    const navigated = ({ state }: PopStateEvent) => {
+      const left = mirror.landedOn(state)
+      if (left !== undefined) back(left)
+    }
+    addEventListener('popstate', navigated)
+    return () => {
+      removeEventListener('popstate', navigated)
+      mirror.setCount(0)
+    }
+  }, [on])
+  useEffect(() => layers.current?.setCount(count), [count])
+}

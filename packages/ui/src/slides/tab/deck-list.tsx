@@ -1,0 +1,137 @@
+import type { DeckList as Decks, SlideFormat } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import { Button, classes, EmptyState, PlusIcon, tooltip } from '../../kit'
+import { DeckCard } from '../cards/deck-card'
+import { RemoteFirst } from '../cards/first-slide'
+import { TOUCH_COPY } from '../device/texts'
+import { NEW_DECK_COPY } from '../new-deck/texts'
+import { type DeckActionHost, deckActions, type RemovedDeck } from './deck-actions'
+import { SLIDES_COPY as COPY } from './texts'
+import { UndoBar } from './undo-bar'
+import { usePassing } from './use-passing'
+
+const CARD_W = 232
+const UNDO_REMOVE_MS = 8000
+
+type Props = DeckActionHost &
+  Pick<Decks, 'decks' | 'canvas'> & {
+    remote: boolean
+    canEdit: boolean
+    dialogOpen: boolean
+    /** Absent where no deck can be started. */
+    onNewDeck?: () => void
+    onOpen: (deck: string) => void
+    onExport?: (deck: string, format: SlideFormat) => void
+  }
+
+export const DeckList = (props: Props) => {
+  const { client, sessionKey, decks, canvas, remote, canEdit, onOpen, onExport } = props
+  const [removed, setRemoved] = usePassing<RemovedDeck>(UNDO_REMOVE_MS)
+  const [importing, setImporting] = useState(false)
+  const [tokensAt, setTokensAt] = useState(0)
+  useEffect(
+    () =>
+      client.onEvent((event) => {
+        if (event.type === 'designSystem.changed' && event.sessionKey === sessionKey) setTokensAt(Date.now())
+      }),
+    [client, sessionKey],
+  )
+  const actions = deckActions(props)
+  const importAll = async () => {
+    setImporting(true)
+    await actions.importAll(canvas)
+    setImporting(false)
+  }
+  const column = remote ? `minmax(min(${CARD_W}px, 50% - 8px), 1fr)` : `${CARD_W}px`
+
+  return (
+    <>
+      <div data-near-root className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-4 pt-2 pb-16">
+        {canvas.length > 0 && (
+          <div className="flex flex-wrap items-center gap-2 rounded-xl bg-muted p-3">
+            <p className="min-w-48 flex-1 text-xs text-muted-foreground">
+              {remote ? COPY.importPc(canvas.length) : COPY.importHint}
+            </p>
+            {!remote && (
+              <Button variant="primary" size="sm" loading={importing && COPY.importing} onClick={importAll}>
+                {COPY.importOffer(canvas.length)}
+              </Button>
+            )}
+          </div>
+        )}
+        <ul
+          aria-label={COPY.decks}
+          className="grid gap-4"
+          style={{ gridTemplateColumns: `repeat(auto-fill, ${column})` }}
+        >
+          <NewDeckCard {...props} />
+          {decks.map((deck) => (
+            <DeckCard
+              key={deck.name}
+              deck={deck}
+              picture={
+                deck.firstName && (
+                  <RemoteFirst
+                    client={client}
+                    sessionKey={sessionKey}
+                    deck={deck}
+                    first={deck.firstName}
+                    tokensAt={tokensAt}
+                  />
+                )
+              }
+              remote={remote}
+              canEdit={canEdit}
+              onOpen={() => onOpen(deck.name)}
+              onRename={(title) => actions.rename(deck.name, title)}
+              onCopy={() => actions.copy(deck.name)}
+              onRemove={() => actions.remove(deck, setRemoved)}
+              onExport={onExport && ((format) => onExport(deck.name, format))}
+            />
+          ))}
+        </ul>
+        {decks.length === 0 && (
+          <EmptyState>
+            {COPY.empty}
+            <span className="mt-1 block text-xs">{COPY.emptyHint}</span>
+          </EmptyState>
+        )}
+      </div>
+      {removed && (
+        <UndoBar
+          label={COPY.undoRemove}
+          onUndo={() => {
+            setRemoved(undefined)
+            actions.restore(removed.trashed)
+          }}
+        >
+          {COPY.removed(removed.title)}
+        </UndoBar>
+      )}
+    </>
+  )
+}
+
+const NewDeckCard = ({ remote, canEdit, dialogOpen, onNewDeck }: Props) => {
+  if (!onNewDeck && !remote) return null
+  const note = !onNewDeck && (canEdit ? TOUCH_COPY.pcOnly : TOUCH_COPY.editUpdate)
+  return (
+    <li>
+      <button
+        type="button"
+        {...(note
+          ? { disabled: true, 'aria-label': `${NEW_DECK_COPY.open} · ${note}` }
+          : { ...tooltip(NEW_DECK_COPY.openHint), 'data-new-deck-toggle': '', 'aria-expanded': dialogOpen })}
+        onClick={onNewDeck}
+        className={classes(
+          'flex aspect-[232/182] w-full flex-col items-center justify-center gap-1.5 rounded-xl border border-dashed border-muted-foreground/50 p-3 text-sm font-medium text-muted-foreground transition-colors',
+          !note && 'hover:bg-muted hover:text-foreground aria-expanded:bg-muted',
+        )}
+      >
+        <PlusIcon size={20} />
+        {NEW_DECK_COPY.open}
+        {note && <span className="text-xs font-normal">{note}</span>}
+      </button>
+    </li>
+  )
+}

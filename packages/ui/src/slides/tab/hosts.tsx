@@ -1,0 +1,35 @@
+// The slides tab in the rail and in a panel window.
+import { DECK_NAME } from '@pelmoria/contract'
+import { useEffect } from 'react'
+import type { PanelBodyProps, TabBodyProps } from '../../rail'
+import { SlidesTab } from './slides-tab'
+import { useDeckPick } from './use-deck-pick'
+
+export const SlidesInRail = ({ client, shell, chat: { state, deckAsk, followUp } }: TabBodyProps) =>
+  state.key !== null && (
+    <SlidesTab
+      client={client}
+      sessionKey={state.key}
+      notes
+      shell={shell}
+      remote={!shell}
+      pick={deckAsk.pick}
+      onPicked={deckAsk.clear}
+      onAsk={followUp}
+    />
+  )
+
+export const SlidesInPanel = ({ client, shell, sessionKey }: PanelBodyProps) => {
+  const { pick, ask, clear } = useDeckPick(sessionKey)
+  const panels = shell?.panels
+  useEffect(() => {
+    if (!panels) return
+    const take = async () => {
+      const deck = await panels.takePick().catch(() => null) // The window then stays as it is.
+      if (deck && DECK_NAME.test(deck)) ask(deck)
+    }
+    take()
+    return panels.onPicked(take)
+  }, [panels, ask])
+  return <SlidesTab client={client} sessionKey={sessionKey} shell={shell} pick={pick} onPicked={clear} />
+}

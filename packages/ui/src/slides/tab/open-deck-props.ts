@@ -1,0 +1,27 @@
+import type { DesktopShell, EngineClient, SlideFormat } from '@pelmoria/contract'
+import type { Show } from './show'
+
+/** What the tab gives the screens of its open deck. */
+export interface OpenDeckProps {
+  client: EngineClient
+  sessionKey: string
+  deck: string
+  listedTitle: string | undefined
+  /** Each slide that arrives is selected, until the person takes over. */
+  follow: boolean
+  notes: boolean
+  shell: DesktopShell | undefined
+  remote: boolean
+  canEdit: boolean
+  canProps: boolean
+  inSheet: boolean
+  busy: boolean
+  setBusy: (busy: boolean) => void
+  show: Show | undefined
+  setShow: (show: Show | undefined) => void
+  say: (text: string) => void
+  onAsk?: (text: string) => void
+  onNewDeck?: () => void
+  onExport?: (deck: string, format: SlideFormat) => void
+  onClose: () => void
+}

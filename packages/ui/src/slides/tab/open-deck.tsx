@@ -1,0 +1,120 @@
+import { type DesignFrame, shownSlides } from '@pelmoria/contract'
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { Button, LoadingState, PlayIcon } from '../../kit'
+import { EmptyDeck } from '../editor'
+import { SlidePresent } from '../present'
+import { type RemoteDeck, useHold, useRemoteDeck } from '../store'
+import { SlideViewer } from '../viewer/slide-viewer'
+import { DeckEditor } from './deck-editor'
+import type { OpenDeckProps } from './open-deck-props'
+import { followShow, type Show, showOf } from './show'
+import { SLIDES_COPY as COPY } from './texts'
+
+/** One deck: in the editor on this PC, in the viewer elsewhere, and as a show above either. */
+export const OpenDeck = (props: OpenDeckProps) => {
+  const { client, sessionKey, deck, remote, show, setShow, say, onNewDeck, onClose } = props
+  const { store, frames } = useRemoteDeck(client, sessionKey, deck)
+  const [selected, select] = useState<string>()
+
+  /** The slides seen while following; none once that has ended. */
+  const [seen, setSeen] = useState<readonly string[] | undefined>(props.follow ? [] : undefined)
+  const arrived = seen && frames.findLast(({ name }) => !seen.includes(name))
+  if (arrived) {
+    select(arrived.name)
+    setSeen(frames.map(({ name }) => name))
+  }
+
+  // This PC has no line to lose: a deck that cannot be read is gone.
+  const gone = store?.error === 'gone' || (!remote && store?.error === 'retry')
+  const leave = useEffectEvent(() => {
+    onClose()
+    say(COPY.gone)
+  })
+  useEffect(() => {
+    if (gone) leave()
+  }, [gone])
+
+  const outline = store?.outline
+  const title = outline?.title || props.listedTitle || deck
+  const present = () => {
+    const started = showOf(frames, deck, selected)
+    if (started) setShow(started)
+    else say(COPY.allHidden)
+  }
+  const presentButton = (
+    <Button
+      variant="primary"
+      size="sm"
+      title={COPY.presentHint(title, shownSlides(frames, deck).length)}
+      onClick={present}
+    >
+      <PlayIcon size={12} fill="currentColor" />
+      {COPY.present}
+    </Button>
+  )
+
+  const screen = (): ReactNode => {
+    if (!store || !outline)
+      return (
+        <LoadingState>{remote && store?.error === 'retry' ? COPY.connecting : COPY.loading}</LoadingState>
+      )
+    if (remote && frames.length > 0)
+      return (
+        <SlideViewer
+          deck={title}
+          store={store}
+          slides={frames}
+          current={selected}
+          canEdit={props.canEdit}
+          canProps={props.canProps}
+          inSheet={props.inSheet}
+          present={presentButton}
+          onPick={select}
+          onSay={say}
+          onAsk={props.onAsk}
+          onClose={onClose}
+        />
+      )
+    if (remote) return <EmptyDeck deck={title} onNewDeck={onNewDeck} onClose={onClose} />
+    return (
+      <DeckEditor
+        {...props}
+        title={title}
+        store={store}
+        frames={frames}
+        selected={selected}
+        select={select}
+        stopFollowing={() => setSeen(undefined)}
+        present={presentButton}
+      />
+    )
+  }
+
+  return (
+    <>
+      {screen()}
+      {show && store && <RunningShow {...props} show={show} store={store} frames={frames} />}
+    </>
+  )
+}
+
+type ShowProps = OpenDeckProps & { show: Show; store: RemoteDeck; frames: DesignFrame[] }
+
+/** On this PC it reads all its slides at once and keeps them, as the audience's window does. */
+const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, setShow }: ShowProps) => {
+  const [shown, setShown] = useState({ frames, slides: show.slides })
+  if (shown.frames !== frames) setShown({ frames, slides: followShow(shown.slides, frames, !remote) })
+  const { slides } = shown
+  useHold(store.hold, remote ? [] : slides.filter(({ html }) => !html).map(({ name }) => name))
+  return (
+    <SlidePresent
+      slides={slides}
+      start={show.start}
+      mobile={remote}
+      loaded={(name) => slides.some((slide) => slide.name === name && slide.html !== '')}
+      hold={store.hold}
+      sync={shell && { shell, sessionKey, deck }}
+      onClose={() => setShow(undefined)}
+    />
+  )
+}

@@ -1,0 +1,21 @@
+import { useCallback, useRef, useState } from 'react'
+
+/** A request to open a deck. Each `n` is taken once. */
+export interface DeckPick {
+  deck: string
+  n: number
+}
+
+/** The latest request of a conversation, until the tab has taken it. Another key drops it. */
+export const useDeckPick = (sessionKey: string | null) => {
+  const [asked, setAsked] = useState<{ sessionKey: string | null; pick: DeckPick }>()
+  const count = useRef(0)
+  return {
+    pick: asked?.sessionKey === sessionKey ? asked.pick : undefined,
+    ask: useCallback(
+      (deck: string) => setAsked({ sessionKey, pick: { deck, n: ++count.current } }),
+      [sessionKey],
+    ),
+    clear: useCallback(() => setAsked(undefined), []),
+  }
+}

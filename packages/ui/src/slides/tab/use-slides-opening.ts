@@ -1,0 +1,31 @@
+import { useEffect, useEffectEvent } from 'react'
+import type { OpenTab, RailProps } from '../../rail'
+
+/** Opens the slides tab when a deck has changed or is asked for. Without a key the app is not shown. */
+export const useSlidesOpening = (
+  { client, shell, chat: { deckAsk } }: RailProps,
+  sessionKey: string | null,
+  open: OpenTab,
+): void => {
+  const show = useEffectEvent(open)
+
+  useEffect(() => {
+    if (sessionKey === null) return
+    // Only a listing makes the engine watch the folder; an older PC refuses it.
+    client.call('slides.decks', { sessionKey, previews: false }).catch(() => {})
+    return client.onEvent((event) => {
+      if (event.type === 'slides.changed' && event.sessionKey === sessionKey) show('popped-out')
+    })
+  }, [client, sessionKey])
+
+  const deliver = useEffectEvent(async (deck: string) => {
+    if (sessionKey === null) return
+    // The shell refuses the deck unless the tab is out in a window of its own.
+    const inWindow = await shell?.panels?.pick('slides-editor', sessionKey, deck).catch(() => false)
+    if (inWindow) deckAsk.clear()
+    else open()
+  })
+  useEffect(() => {
+    if (deckAsk.pick) deliver(deckAsk.pick.deck)
+  }, [deckAsk.pick])
+}

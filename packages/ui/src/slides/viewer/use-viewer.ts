@@ -1,0 +1,137 @@
+import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
+import { useMemo, useState } from 'react'
+import { useComments } from '../comments'
+import { DeviceWrites } from '../device/device-writes'
+import { useMouseEdit, useMouseWide } from '../device/use-mouse-edit'
+import { useTouchEdit } from '../device/use-touch-edit'
+import { useSlideActions } from '../editor'
+import { useNotesSaves } from '../notes'
+import { type RemoteDeck, useHold } from '../store'
+import { useCurrentSlide } from '../writes'
+
+/** Slides on each side of the current one that are read ahead. */
+const NEAR_WINDOW = 2
+const COMMENT_HOLDS = 16
+
+export type ViewerMode = 'view' | 'pick' | 'touch'
+
+export interface ViewerOptions {
+  store: RemoteDeck
+  /** The store's frames; never empty. */
+  slides: readonly DesignFrame[]
+  current: string | undefined
+  /** What the PC allows a device: words, comments and slide actions; properties and pictures too. */
+  canEdit: boolean
+  canProps: boolean
+  /** A sheet has no room for the properties panel. */
+  inSheet: boolean
+  onPick: (name: string) => void
+  onSay: (text: string) => void
+  onAsk?: (text: string) => void
+}
+
+export type Viewer = ReturnType<typeof useViewer>
+
+/** The state of the slide viewer, and its ways to change the deck. */
+export const useViewer = (options: ViewerOptions) => {
+  const { store, slides, current, canEdit, canProps, inSheet, onPick, onSay } = options
+  const [chosenMode, setMode] = useState<ViewerMode>('view')
+  const mode = canEdit ? chosenMode : 'view'
+  const [busy, setBusy] = useState(false)
+  const writes = useMemo(() => new DeviceWrites(store, onSay, setBusy), [store, onSay])
+  const noPanel = !useMouseWide() || inSheet ? ('screen' as const) : canProps ? undefined : ('older' as const)
+
+  /** From the start of a slide action until the slide that it names is shown. */
+  const [renumbering, setRenumbering] = useState(false)
+  const { index, name, page } = useCurrentSlide({
+    store,
+    slides,
+    current,
+    busy: renumbering,
+    onRenamed: onPick,
+  })
+  const near = slides.slice(Math.max(0, index - NEAR_WINDOW), index + NEAR_WINDOW + 1)
+  useHold(store.hold, namesOf(near))
+
+  const withMouse = mode === 'touch' && !noPanel
+  const mouse = useMouseEdit({ active: withMouse, name, page, writes })
+  const { editing } = mouse
+  const touch = useTouchEdit({
+    on: mode === 'touch' && !withMouse,
+    name,
+    page,
+    say: onSay,
+    onText(frame, at, text) {
+      const written = writes.edit(frame, at, { text })
+      editing.redrawUnless(written)
+      return written
+    },
+  })
+
+  const comments = useComments({
+    ...options,
+    name,
+    page,
+    busy,
+    on: mode === 'pick',
+    onEnterMode: () => setMode('pick'),
+    onComment(frame, at, comment) {
+      editing.flush() // The comment then waits for the move.
+      return writes.edit(frame, at, { comment })
+    },
+  })
+  const commented = store.outline?.slides.filter((slide) => slide.comments > 0) ?? []
+  useHold(store.hold, comments.listOpen ? namesOf(commented.slice(0, COMMENT_HOLDS)) : [])
+
+  const notes = useNotesSaves()
+  const thenShow = async <Result>(
+    change: Promise<Result>,
+    slideOf: (result: Result) => string | null | undefined,
+  ) => {
+    setRenumbering(true)
+    const result = await change
+    const next = slideOf(result)
+    if (next) onPick(next)
+    setRenumbering(false)
+    return result
+  }
+  const actions = useSlideActions({
+    slides,
+    busy,
+    settle: () => editing.flush().then(notes.settle),
+    async onSlide(action) {
+      const outcome = await thenShow(writes.slide(action), (outcome) => outcome?.show)
+      return outcome && { name, trashed: outcome.trashed }
+    },
+    onReorder: (names) => thenShow(writes.move(name, names.indexOf(name) < index ? -1 : 1), (moved) => moved),
+  })
+
+  return {
+    ...{
+      mode,
+      setMode,
+      busy,
+      writes,
+      noPanel,
+      index,
+      name,
+      page,
+      withMouse,
+      mouse,
+      touch,
+      comments,
+      notes,
+      actions,
+    },
+    commentCount: commented.reduce((sum, slide) => sum + slide.comments, 0),
+    /** For the frame on the stage. */
+    frame: withMouse
+      ? { ...editing.frame, mode: 'edit' as const }
+      : { ...editing.frame, ...(mode === 'touch' ? touch.frame : { mode, pins: comments.pins }) },
+    onMessage(from: DesignFrame, message: DesignMessage) {
+      if (!mouse.onMessage(from, message) && !comments.onMessage(message)) touch.onMessage(from, message)
+    },
+  }
+}
+
+const namesOf = (slides: readonly { name: string }[]) => slides.map(({ name }) => name)
