@@ -116,6 +116,7 @@ export type DesignHostMessage =
   /** `autoHeight`: the host makes the frame as high as the page reports. */
   | { type: 'pelmoria-design:render'; html: string; autoHeight?: boolean }
   | { type: 'pelmoria-design:mode'; mode: DesignMode }
+  | { type: 'pelmoria-design:scale'; scale: number }
   | { type: 'pelmoria-design:step'; step: number }
   | { type: 'pelmoria-design:select'; ats: readonly number[] }
   | { type: 'pelmoria-design:boxes'; ats: readonly number[] }

@@ -12,7 +12,7 @@ import type { Tool } from './tool'
 export class Interaction {
   private mode: DesignMode = 'view'
   private tool: Tool | undefined
-  private readonly overlays = new Overlays()
+  readonly overlays = new Overlays()
   private readonly text = new TextEditor()
 
   constructor() {

@@ -2,14 +2,17 @@ import type { PageBox } from '@pelmoria/contract'
 import { viewSize } from './elements'
 import { ACCENT, ACCENT_EDGE, addRules } from './styles'
 
+/** So many pixels of the screen, however small the host shows the page. */
+const px = (count: number) => `calc(${count}px / var(--pmx-scale, 1))`
+
 const RULES = `
 :host { all: initial !important; position: fixed !important; inset: 0 !important; z-index: 2147483647 !important; pointer-events: none !important }
 div { position: absolute; box-sizing: border-box }
-.hover, .outline, .handle { border: 2px solid ${ACCENT}; box-shadow: 0 0 0 1px ${ACCENT_EDGE} }
+.hover, .outline, .handle { border: ${px(2)} solid ${ACCENT}; box-shadow: 0 0 0 ${px(1)} ${ACCENT_EDGE} }
 .hover { background: ${ACCENT}1f }
-.marquee { border: 1px dashed ${ACCENT_EDGE}; background: ${ACCENT}14 }
-.guide { background: ${ACCENT}; box-shadow: 0 0 0 .5px ${ACCENT_EDGE} }
-.handle { right: -7px; bottom: -7px; width: 12px; height: 12px; border-radius: 2px; background: #fff; cursor: nwse-resize; pointer-events: auto }`
+.marquee { border: ${px(1)} dashed ${ACCENT_EDGE}; background: ${ACCENT}14 }
+.guide { min-width: ${px(1)}; min-height: ${px(1)}; background: ${ACCENT}; box-shadow: 0 0 0 ${px(0.5)} ${ACCENT_EDGE} }
+.handle { right: ${px(-7)}; bottom: ${px(-7)}; width: ${px(12)}; height: ${px(12)}; border-radius: ${px(2)}; background: #fff; cursor: nwse-resize; pointer-events: auto }`
 
 const part = (name: string, box?: PageBox): HTMLElement => {
   const element = document.createElement('div')
@@ -37,6 +40,10 @@ export class Overlays {
   /** As the target of a pointer event, this means the handle: nothing else here takes the pointer. */
   owns(element: Element | null): boolean {
     return element === this.root
+  }
+
+  setScale(scale: number): void {
+    this.root.style.setProperty('--pmx-scale', String(scale))
   }
 
   clear(): void {

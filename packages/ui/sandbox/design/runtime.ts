@@ -60,6 +60,11 @@ export const startRuntime = (autoHeight: boolean) => {
         if (mode) interaction.setMode(mode)
         break
       }
+      case 'pelmoria-design:scale': {
+        const scale = finite(message.scale)
+        if (scale !== undefined && scale > 0) interaction.overlays.setScale(scale)
+        break
+      }
       case 'pelmoria-design:morph': {
         const ms = finite(message.ms)
         if (Array.isArray(from) && ms !== undefined) morphFrom(from, ms)

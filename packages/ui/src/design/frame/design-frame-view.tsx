@@ -26,6 +26,8 @@ export type DesignFrameViewProps = {
   /** Of the frame element, applied last. */
   style?: CSSProperties
   mode?: DesignMode
+  /** The scale at which the host shows the page. Given it, outlines and the handle keep their size on screen. */
+  scale?: number
   /** The build step to show; all of them when absent. */
   step?: number
   /** The elements to select. */
@@ -54,6 +56,7 @@ export const DesignFrameView = ({
   live,
   style,
   mode = 'view',
+  scale,
   step,
   select,
   pins,
@@ -72,6 +75,8 @@ export const DesignFrameView = ({
   const [measuredKey, setMeasuredKey] = useState<string>()
   const [sites, setSites] = useState<{ content: string; items: SiteEmbed[] }>()
 
+  const reportedSelection = useRef<string>(undefined)
+
   const post = (message: DesignHostMessage) => element.current?.contentWindow?.postMessage(message, '*')
 
   const sendSettings = () => {
@@ -79,6 +84,10 @@ export const DesignFrameView = ({
     if (step !== undefined) post({ type: 'pelmoria-design:step', step })
     if (select) post({ type: 'pelmoria-design:select', ats: select })
     if (pins) post({ type: 'pelmoria-design:boxes', ats: pins })
+  }
+
+  const sendScale = () => {
+    if (scale !== undefined) post({ type: 'pelmoria-design:scale', scale })
   }
 
   useFrameMessages(element, (data) => {
@@ -90,7 +99,11 @@ export const DesignFrameView = ({
         post({ type: 'pelmoria-design:render', html: frame.html, autoHeight })
         break
       case 'live':
+        sendScale()
         sendSettings()
+        break
+      case 'selection':
+        reportedSelection.current = message.items.map(({ at }) => at).join()
         break
       case 'height':
         setMeasuredKey(key)
@@ -104,7 +117,13 @@ export const DesignFrameView = ({
     onMessage?.(message)
   })
 
-  useOnChange(JSON.stringify([mode, step, select, pins]), sendSettings)
+  useOnChange(JSON.stringify([mode, step, pins]), sendSettings)
+  useOnChange(select?.join(), () => {
+    // The page's own report is not sent back: by the time it arrived, the page might have selected something else.
+    if (select && select.join() !== reportedSelection.current)
+      post({ type: 'pelmoria-design:select', ats: select })
+  })
+  useOnChange(scale, sendScale)
   useOnChange(nudge?.seq, () => {
     if (nudge) post({ type: 'pelmoria-design:nudge', dx: nudge.dx, dy: nudge.dy })
   })
