@@ -1,0 +1,54 @@
+import { type Fields, isRecord } from '@pelmoria/contract'
+import { type Area, inRange, rangeCells, rangeName } from '../formula/refs'
+import type { CellFormat } from './cell-format'
+import { entriesOf, type TabRecord } from './sheet-file'
+
+/**
+ * A tab's "format" object after a change to one range. Later entries win, so the range's entry moves to the end. Its
+ * other fields must not win anew by that: one that a later entry replaces everywhere is dropped, and one that is
+ * replaced in some cells stays in its place, under another spelling of the range.
+ */
+export const withFormat = (tab: TabRecord, key: string, area: Area, change: CellFormat): Fields => {
+  // As the reader has it: of two keys that differ in case, the first gives the place and the second the value.
+  const entries = new Map(entriesOf(tab.json.format).map(([range, entry]) => [spelling(range), entry]))
+  const later = [...tab.format.values()].slice([...tab.format.keys()].indexOf(key) + 1)
+  const spareKey = otherSpellings(area).find((spare) => !entries.has(spare))
+
+  const moved: [string, unknown][] = []
+  const staying: [string, unknown][] = []
+  for (const field of entriesOf(entries.get(key))) {
+    const replacing = later.filter((entry) => field[0] in entry.value && overlap(entry.area, area))
+    if (field[0] in change || replacing.some((entry) => contains(entry.area, area))) continue
+    if (replacing.length > 0 && spareKey) staying.push(field)
+    else moved.push(field)
+  }
+  moved.push(...Object.entries(change).filter(([, value]) => value !== undefined))
+
+  const result: [string, unknown][] = []
+  const add = (range: string, fields: [string, unknown][]) => {
+    if (fields.length > 0) result.push([range, Object.fromEntries(fields)])
+  }
+  for (const [range, entry] of entries) {
+    const other = tab.format.get(range)?.area
+    if (range === key) add(spareKey ?? key, staying)
+    else if (other && isRecord(entry) && rangeName(other) === rangeName(area))
+      add(
+        range,
+        Object.entries(entry).filter(([name]) => !(name in change)),
+      )
+    else result.push([range, entry])
+  }
+  add(key, moved)
+  return Object.fromEntries(result)
+}
+
+const spelling = (key: string) => (rangeCells(key) ? key.toUpperCase() : key)
+
+const otherSpellings = (area: Area) =>
+  ['$$$1$$$2', '$$$1$2', '$1$$$2'].map((corner) => rangeName(area).replace(/([A-Z]+)(\d+)/g, corner))
+
+const contains = (outer: Area, { left, top, right, bottom }: Area) =>
+  inRange(outer, { col: left, row: top }) && inRange(outer, { col: right, row: bottom })
+
+const overlap = (a: Area, b: Area) =>
+  a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom

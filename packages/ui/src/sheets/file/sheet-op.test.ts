@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { cellOf, sheetOf } from '../../../testing/sheet-files'
+import type { CellFormat } from './cell-format'
+import { emptySheet, parseSheet, readSheet, type SheetFile, serializeSheet } from './sheet-file'
+import { applySheetOp, type SheetOp } from './sheet-op'
+import { formatAt } from './tab-queries'
+
+const tab = '시트1'
+const after = (start: SheetFile, ...ops: SheetOp[]) =>
+  ops.reduce((sheet, op) => parseSheet(serializeSheet(applySheetOp(sheet, op))) as SheetFile, start)
+const set = (ref: string, value: string): SheetOp => ({ op: 'set', tab, ref, value })
+
+test('a cell keeps its place, a new one goes last, and no other spelling of it stays', () => {
+  const start = sheetOf({ cells: { b1: 1, A1: 2, $B$1: 3, c1: 4, C1: 5 } })
+  const { json } = after(start, set('B1', '1,234'), set('a2', 'x'), set('C1', ' ')).tabs[0]
+  expect(JSON.stringify(json.cells)).toBe('{"B1":1234,"A1":2,"A2":"x"}')
+})
+
+test('a save keeps what the reader cuts or does not know', () => {
+  const file = (A1: number) => ({
+    title: '가'.repeat(200),
+    owner: '민지',
+    tabs: [
+      { cells: { A1, B1: 'x'.repeat(12_000), C1: { v: 1, note: '메모' }, BA1: 1 }, frozen: 1 },
+      ...Array.from({ length: 20 }, (_, n) => ({ cells: { A1: n } })),
+    ],
+  })
+  expect(after(readSheet(file(1)), set('A1', '2')).json).toEqual(file(2))
+})
+
+test('tabs are added and renamed, and widths are held within their limits', () => {
+  const { tabs } = after(
+    emptySheet('표'),
+    { op: 'width', tab, col: 'B', width: 900 },
+    { op: 'renameTab', tab, name: ' 시트2 ' },
+    { op: 'addTab', name: '' },
+  )
+  expect(tabs.map(({ name }) => name)).toEqual(['시트2', '시트2 (2)'])
+  expect(tabs[0].json.widths).toEqual({ B: 600 })
+})
+
+test.each<SheetOp>([
+  { op: 'set', tab: '없음', ref: 'A1', value: '1' },
+  set('A0', '1'),
+  { op: 'format', tab, range: 'A:A', format: { bold: true } },
+  { op: 'renameTab', tab, name: '시트2' },
+  { op: 'renameTab', tab, name: ' ' },
+  { op: 'width', tab, col: 'a', width: 100 },
+  { op: 'addTab', name: '스물한째' },
+])('%j does not apply', (op) => {
+  const full = sheetOf(...Array.from({ length: 20 }, () => ({})))
+  expect(applySheetOp(full, op)).toBe(full)
+})
+
+const [BOLD, THIN] = [{ bold: true }, { bold: false }]
+const [KRW, USD, AUTO] = [{ num: 'krw' }, { num: 'usd' }, { num: undefined }] as const
+
+// biome-ignore format: a table
+test.each<[string, [string, CellFormat][], CellFormat, CellFormat]>([
+  ['the last change wins', [['B2', BOLD], ['A1:C3', BOLD], ['B2', THIN]], BOLD, THIN],
+  ['a replaced field does not come back', [['B2', USD], ['A1:C3', KRW], ['B2', BOLD]], KRW, { ...KRW, ...BOLD }],
+  ['bold leaves the number formats inside alone', [['A1:C3', KRW], ['B2', USD], ['A1:C3', BOLD]], { ...KRW, ...BOLD }, { ...USD, ...BOLD }],
+  ['and the range can still go back to automatic', [['A1:C3', KRW], ['B2', USD], ['A1:C3', BOLD], ['A1:C3', AUTO]], BOLD, { ...USD, ...BOLD }],
+  ["automatic does not lift a wider range's format", [['A1:C3', KRW], ['B2', AUTO]], KRW, KRW],
+])('formats: %s', (_, changes, inA1, inB2) => {
+  const ops = changes.map(([range, format]): SheetOp => ({ op: 'format', tab, range, format }))
+  const [edited] = after(emptySheet(''), ...ops).tabs
+  expect(['A1', 'B2'].map((ref) => formatAt(edited, cellOf(ref)))).toEqual([inA1, inB2])
+})

@@ -1,0 +1,54 @@
+import { clamp } from '@pelmoria/contract'
+import { type Cell, inRange, refName } from '../formula/refs'
+import type { CellFormat } from './cell-format'
+import { MAX_COLS, MAX_ROWS, type SheetFile, type TabRecord } from './sheet-file'
+
+export interface GridSize {
+  cols: number
+  rows: number
+}
+
+/** Of the entries that cover the cell, the later ones win. */
+export const formatAt = (tab: TabRecord, cell: Cell): CellFormat => {
+  const merged: CellFormat = {}
+  for (const { area, value } of tab.format.values()) if (inRange(area, cell)) Object.assign(merged, value)
+  return merged
+}
+
+export const optionsAt = (tab: TabRecord, cell: Cell): string[] | undefined =>
+  [...tab.options.values()].findLast(({ area }) => inRange(area, cell))?.value
+
+/** A cell's stored value, as an edit of it begins. */
+export const storedText = (tab: TabRecord, cell: Cell): string =>
+  String(tab.cells.get(refName(cell))?.value ?? '')
+
+/** The area that an export covers. */
+export const usedGrid = (tab: TabRecord): GridSize => {
+  const size = { cols: 0, rows: 0 }
+  for (const { col, row } of tab.cells.values()) {
+    size.cols = Math.max(size.cols, col + 1)
+    size.rows = Math.max(size.rows, row + 1)
+  }
+  return size
+}
+
+/** The area that is shown: one spare column and five spare rows after the last cell. */
+export const gridSize = (tab: TabRecord): GridSize => {
+  const { cols, rows } = usedGrid(tab)
+  return { cols: clamp(cols + 1, 8, MAX_COLS), rows: clamp(rows + 5, 30, MAX_ROWS) }
+}
+
+export const cellKey = (tab: string, ref: string): string => `${tab}!${ref}`
+
+/** The `cellKey` of each cell whose stored value differs. */
+export const sheetChanges = (before: SheetFile | undefined, next: SheetFile): Set<string> => {
+  const changed = new Set<string>()
+  if (!before) return changed
+  for (const { name, cells } of next.tabs) {
+    const earlier = before.tabs.find((tab) => tab.name === name)?.cells
+    for (const [ref, { value }] of cells)
+      if (earlier?.get(ref)?.value !== value) changed.add(cellKey(name, ref))
+    for (const ref of earlier?.keys() ?? []) if (!cells.has(ref)) changed.add(cellKey(name, ref))
+  }
+  return changed
+}

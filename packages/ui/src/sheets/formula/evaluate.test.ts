@@ -1,0 +1,118 @@
+// Ordinary formulas are judged by LibreOffice (sheet-workbook.test.ts of the desktop). Here are our own rules.
+import { expect, test } from 'vitest'
+import { sheetOf, valuesOf } from '../../../testing/sheet-files'
+import { refName } from './refs'
+
+const cells = {
+  ...{ A1: 1, A2: 3, A3: 5, B1: 'abc', B2: 'ABC', B3: '😀한국어' },
+  ...{ C1: '012', C2: 'a\nb', C3: '=1/0', C4: 10, C5: 'a*' },
+}
+const resultOf = (formula: string) =>
+  valuesOf(
+    sheetOf({ cells: { ...cells, Z9: `=${formula}` } }, { name: "Q1 '24", cells: { A1: 77 } }),
+    'Z9',
+  )[0]
+
+test.each(
+  Object.entries({
+    '#ERROR!': [
+      'A:A',
+      'SUM(1,)',
+      'A1 B1',
+      'SUM((A1:A2,B1:B2))',
+      '2024!A1',
+      '"a""',
+      '(1',
+      '1)',
+      '1+',
+      '합계',
+      'x!',
+      'A1:',
+    ],
+    '#NAME?': ['foo', 'LOG10(1)', 'constructor(1)', '__proto__()', 'A1234567'],
+    '#REF!': ['A0', 'A01:B2', 'Nope!A1', 'SUM(D1:D100001)', 'VLOOKUP(1,A1:B3,2.5)', 'VLOOKUP(1,A0:B3,2)'],
+    '#VALUE!': ['SUM(B1)', '" "+1', 'VLOOKUP(1,A1,1)', 'VLOOKUP(1,A1:B3)', 'MID(B1,0,1)', 'MID(B1)'],
+    '#DIV/0!': ['0/0', 'AVERAGE(B1:B2)', 'SUM(C1:C4)', 'B1+C3', 'CONCAT(C1:C4)', 'IF(TRUE,1/0,1)'],
+    '#NUM!': ['1E308*10', '0^-1', '(-8)^0.5'],
+    '#N/A': ['VLOOKUP(4,A1:B3,2,FALSE)', 'VLOOKUP("b",B1:B2,1)'],
+  }),
+)('%s', (code, formulas) => {
+  for (const formula of formulas) expect(resultOf(formula), formula).toBe(code)
+})
+
+test.each<[string, unknown]>([
+  ['2^3^2', 512],
+  ['-2^2', 4],
+  ['2^-1', 0.5],
+  ['2^200%', 4],
+  ['50%%', 0.005],
+  ['0^0', 1],
+  ['1.+.5+1.5E-1', 1.65],
+  ['ZZZ1', null],
+  ['A2:B3', 3],
+  ["'q1 ''24'!$a$1", 77],
+  ['"a""b"&1e21&true&D1', 'a"b1e+21TRUE'],
+  ['" 1,234 "+TRUE', 1235],
+  ['B1=B2', true],
+  ['"1"=1', true],
+  ['TRUE=1', false],
+  ['C1<9', true],
+  ['AND(D1="",D1=0)', true],
+  ['1E308*10>5', true],
+  ['sum(1;2)', 3],
+  ['SUM(D1:D100000)', 0],
+  ['AVERAGE(4,D1)', 2],
+  ['COUNTA(C1:C6)', 5],
+  ['COUNTIF(C1:C6,">=10")', 2],
+  ['COUNTIF(C1:C6,"<>10")', 4],
+  ['COUNTIF(C1:C6,D1)', 1],
+  ['COUNTIF(C1:C6,C2)', 1],
+  ['COUNTIF(B1:C5,"a*")', 1],
+  ['COUNTIF(C1:C6,C3)', 0],
+  ['SUMIF(A1:A3,">0",C3:C4)', 10],
+  ['IF(0,1)', false],
+  ['IF("abc",1,1/0)', 1],
+  ['IFERROR(1/0)', ''],
+  ['AND()&OR()&NOT()', 'TRUEFALSETRUE'],
+  ['AND(A1:A4)', false],
+  ['ROUND(2.675,2)', 2.68],
+  ['ROUND(-2.5)', -3],
+  ['ROUNDUP(250001,-5)', 300_000],
+  ['LEN(B3)', 4],
+  ['LEFT(B3)&RIGHT(B3,0.5)&MID(B3,1.9,1.9)', '😀😀한'],
+  ['TRIM(" "&C2)', 'a b'],
+  ['VLOOKUP(4,A1:B3,2,1/0)', 'ABC'],
+  ['VLOOKUP("ABC",C2:B1,2,FALSE)', '012'],
+  ['VLOOKUP(D1,A1:B999999,2,FALSE)', null],
+])('=%s', (formula, expected) => expect(resultOf(formula)).toBe(expected))
+
+test.each<[string, string, unknown]>([
+  ['brackets', `${'('.repeat(4999)}7${')'.repeat(4999)}`, 7],
+  ['brackets that stay open', `${'('.repeat(5000)}7`, '#ERROR!'],
+  ['signs', `${'-'.repeat(9001)}7`, -7],
+  ['sums', `0${'+1'.repeat(4999)}`, 4999],
+  ['powers', `2${'^1'.repeat(4999)}`, 2],
+  ['calls', `${'ABS('.repeat(1999)}-7${')'.repeat(1999)}`, 7],
+])('thousands of %s', (_, formula, expected) => expect(resultOf(formula)).toBe(expected))
+
+/** Each cell is made from the next one, so the first needs them all. */
+const chain = (length: number, formula: (next: string) => string, last: unknown) => {
+  const nameOf = (n: number) => refName({ col: Math.floor(n / 2000), row: n % 2000 })
+  const links = Array.from({ length }, (_, n) => [nameOf(n), n + 1 < length ? formula(nameOf(n + 1)) : last])
+  return valuesOf(sheetOf({ cells: Object.fromEntries(links) }), 'A1')[0]
+}
+
+test('a chain of 10,000 cells is computed, and a circle of as many is an error', () => {
+  expect(chain(10_000, (next) => `=SUM(${next}:${next})+1`, 1)).toBe(10_000)
+  expect(chain(10_000, (next) => `=${next}+1`, '=A1')).toBe('#CYCLE!')
+})
+
+test('a text that doubles in every cell ends as an error', () => {
+  expect(chain(60, (next) => `=${next}&${next}`, 'x')).toBe('#VALUE!')
+})
+
+test('a caught circle gives values by the order of the file', () => {
+  const [A1, B1] = ['=IFERROR(B1,0)', '=A1+1']
+  expect(valuesOf(sheetOf({ cells: { A1, B1 } }), 'A1', 'B1')).toEqual([0, '#CYCLE!'])
+  expect(valuesOf(sheetOf({ cells: { B1, A1 } }), 'A1', 'B1')).toEqual([0, 1])
+})

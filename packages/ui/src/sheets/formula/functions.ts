@@ -1,0 +1,136 @@
+// The functions whose arguments are all evaluated first. IF, IFERROR and VLOOKUP are in evaluate.ts.
+import { criterion } from './operators'
+import { type CellValue, first, isError, joined, type Operand, toBool, toNum, toStr } from './values'
+
+type Func = (args: Operand[]) => CellValue
+
+/** Keeps 2.675, which is stored as 2.67499…, on the side of the half that the person sees. */
+const NUDGE = 1e-9
+
+const members = (args: Operand[]): CellValue[] => ([] as CellValue[]).concat(...args)
+
+const isEmpty = (value: CellValue) => value === null || value === ''
+
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
+
+/** A range gives only its numbers, while a single value must convert to one. */
+const ofNumbers =
+  (result: (numbers: number[]) => CellValue): Func =>
+  (args) => {
+    const numbers: number[] = []
+    for (const arg of args) {
+      for (const value of Array.isArray(arg) ? arg : [toNum(arg)]) {
+        if (typeof value === 'number') numbers.push(value)
+        else if (isError(value)) return value
+      }
+    }
+    return result(numbers)
+  }
+
+const extreme = (pick: (a: number, b: number) => number) =>
+  ofNumbers((numbers) => numbers.reduce((a, b) => pick(a, b), numbers[0] ?? 0))
+
+const counting =
+  (counts: (value: CellValue) => boolean): Func =>
+  (args) =>
+    members(args).filter(counts).length
+
+const sumIf: Func = ([range = null, wanted, summed = range]) => {
+  const matches = criterion(first(wanted))
+  const amounts = members([summed])
+  return members([range]).reduce<number>((total, value, at) => {
+    const amount = amounts[at]
+    return typeof amount === 'number' && matches(value) ? total + amount : total
+  }, 0)
+}
+
+/** AND ends at the first FALSE, OR at the first TRUE. */
+const endingAt =
+  (decisive: boolean): Func =>
+  (args) => {
+    for (const member of members(args)) {
+      const value = toBool(member)
+      if (isError(value) || value === decisive) return value
+    }
+    return !decisive
+  }
+
+const not: Func = ([arg]) => {
+  const value = toBool(first(arg))
+  return isError(value) ? value : !value
+}
+
+const abs: Func = ([arg]) => {
+  const number = toNum(first(arg))
+  return isError(number) ? number : Math.abs(number)
+}
+
+const round =
+  (toWhole: (scaled: number) => number): Func =>
+  (args) => {
+    const number = toNum(first(args[0]))
+    const digits = toNum(first(args[1]))
+    if (isError(number)) return number
+    if (isError(digits)) return digits
+    // Negative powers of ten are not exact, so those are divided by.
+    const scale = 10 ** Math.abs(Math.trunc(digits))
+    const size = Math.abs(number)
+    return Math.sign(number) * (digits < 0 ? toWhole(size / scale) * scale : toWhole(size * scale) / scale)
+  }
+
+const ofText =
+  (result: (text: string, rest: Operand[]) => CellValue): Func =>
+  ([arg, ...rest]) => {
+    const text = toStr(first(arg))
+    return isError(text) ? text : result(text, rest)
+  }
+
+const textEnd = (cut: (chars: string[], count: number) => string[]) =>
+  ofText((text, [arg = 1]) => {
+    const count = toNum(first(arg))
+    if (isError(count)) return count
+    return count >= 1 ? cut([...text], Math.trunc(count)).join('') : ''
+  })
+
+const mid = ofText((text, args) => {
+  const start = toNum(first(args[0]))
+  const length = toNum(first(args[1]))
+  if (isError(start)) return start
+  if (isError(length)) return length
+  if (start < 1 || length < 0) return { error: '#VALUE!' }
+  return [...text].slice(start - 1, start - 1 + length).join('')
+})
+
+const concat: Func = (args) => joined(members(args))
+
+export const FUNCS = new Map(
+  Object.entries<Func>({
+    SUM: ofNumbers(sum),
+    AVERAGE: ofNumbers((numbers) =>
+      numbers.length > 0 ? sum(numbers) / numbers.length : { error: '#DIV/0!' },
+    ),
+    MIN: extreme(Math.min),
+    MAX: extreme(Math.max),
+    COUNT: counting((value) => typeof value === 'number'),
+    COUNTA: counting((value) => !isEmpty(value)),
+    COUNTBLANK: counting(isEmpty),
+    COUNTIF: ([range = null, wanted]) => counting(criterion(first(wanted)))([range]),
+    SUMIF: sumIf,
+    AND: endingAt(false),
+    OR: endingAt(true),
+    NOT: not,
+    ROUND: round((scaled) => Math.round(scaled + NUDGE)),
+    ROUNDUP: round((scaled) => Math.ceil(scaled - NUDGE)),
+    ROUNDDOWN: round((scaled) => Math.floor(scaled + NUDGE)),
+    ABS: abs,
+    LEN: ofText((text) => [...text].length),
+    UPPER: ofText((text) => text.toUpperCase()),
+    LOWER: ofText((text) => text.toLowerCase()),
+    TRIM: ofText((text) => text.trim().replace(/\s+/g, ' ')),
+    LEFT: textEnd((chars, count) => chars.slice(0, count)),
+    RIGHT: textEnd((chars, count) => chars.slice(-count)),
+    MID: mid,
+    CONCAT: concat,
+    CONCATENATE: concat,
+  }),
+)

@@ -1,0 +1,72 @@
+import { type CellValue, isError, joined, readDecimal, toNum, toStr } from './values'
+
+export const PREC = new Map(
+  Object.entries({
+    '=': 1,
+    '<>': 1,
+    '<': 1,
+    '>': 1,
+    '<=': 1,
+    '>=': 1,
+    '&': 2,
+    '+': 3,
+    '-': 3,
+    '*': 4,
+    '/': 4,
+    '^': 5,
+  }),
+)
+
+export const applyUnary = (op: string, operand: CellValue): CellValue => {
+  const number = toNum(operand)
+  if (isError(number) || op === '+') return number
+  return op === '%' ? number / 100 : -number
+}
+
+export const applyBinary = (op: string, left: CellValue, right: CellValue): CellValue => {
+  if (isError(left)) return left
+  if (isError(right)) return right
+  if (op === '&') return joined([left, right])
+  if (PREC.get(op) === 1)
+    return isNumeric(left) && isNumeric(right)
+      ? compare(op, left ?? 0, right ?? 0)
+      : compare(op, lowerText(left), lowerText(right))
+
+  const a = toNum(left)
+  const b = toNum(right)
+  if (isError(a)) return a
+  if (isError(b)) return b
+  if (op === '+') return a + b
+  if (op === '-') return a - b
+  if (op === '*') return a * b
+  if (op === '/') return b === 0 ? { error: '#DIV/0!' } : a / b
+  return Number.isFinite(a ** b) ? a ** b : { error: '#NUM!' }
+}
+
+/** The test that COUNTIF and SUMIF put to each value, from a text such as ">=10" or "완료". */
+export const criterion = (wanted: CellValue): ((value: CellValue) => boolean) => {
+  if (isError(wanted)) return () => false
+  const text = lowerText(wanted)
+  const written = /^(?:<>|<=|>=|[=<>])?/.exec(text)?.[0] ?? ''
+  const op = written || '='
+  const operand = text.slice(written.length)
+  const limit = readDecimal(operand)
+  return (value) => {
+    if (isError(value)) return false
+    if (limit === undefined) return compare(op, lowerText(value), operand)
+    const number = typeof value === 'string' ? readDecimal(value) : value
+    return typeof number === 'number' ? compare(op, number, limit) : op === '<>'
+  }
+}
+
+const isNumeric = (value: CellValue): value is number | null => value === null || typeof value === 'number'
+
+const lowerText = (value: string | number | boolean | null): string => String(toStr(value)).toLowerCase()
+
+const compare = <T extends number | string>(op: string, a: T, b: T): boolean => {
+  if (op === '=') return a === b
+  if (op === '<>') return a !== b
+  if (op === '<') return a < b
+  if (op === '>') return a > b
+  return op === '<=' ? a <= b : a >= b
+}

@@ -1,0 +1,52 @@
+export type ErrorCode = '#ERROR!' | '#NAME?' | '#REF!' | '#VALUE!' | '#DIV/0!' | '#NUM!' | '#N/A' | '#CYCLE!'
+
+export interface CellError {
+  error: ErrorCode
+}
+
+/** Null is a blank. */
+export type CellValue = number | string | boolean | null | CellError
+
+/** What an expression gives: one value, or a range's values row by row. */
+export type Operand = CellValue | CellValue[]
+
+/** Thirty cells that each double the one before would exceed what a string can hold. */
+const MAX_JOINED_LENGTH = 1_000_000
+const DECIMAL = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i
+
+export const isError = (value: CellValue): value is CellError => typeof value === 'object' && value !== null
+
+export const first = (operand: Operand = null): CellValue =>
+  Array.isArray(operand) ? (operand[0] ?? null) : operand
+
+export const readDecimal = (text: string): number | undefined =>
+  DECIMAL.test(text.trim()) && Number.isFinite(Number(text)) ? Number(text) : undefined
+
+export const toNum = (value: CellValue): number | CellError => {
+  if (isError(value)) return value
+  if (typeof value !== 'string' || value === '') return Number(value)
+  return readDecimal(value.replaceAll(',', '')) ?? { error: '#VALUE!' }
+}
+
+export const toStr = (value: CellValue): string | CellError => {
+  if (isError(value)) return value
+  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
+  return String(value ?? '')
+}
+
+export const toBool = (value: CellValue): boolean | CellError => {
+  if (isError(value)) return value
+  return typeof value === 'string' ? value !== '' && value.toUpperCase() !== 'FALSE' : Boolean(value)
+}
+
+/** The values as one text, or the first error among them. */
+export const joined = (values: CellValue[]): string | CellError => {
+  let all = ''
+  for (const value of values) {
+    const text = toStr(value)
+    if (isError(text)) return text
+    all += text
+    if (all.length > MAX_JOINED_LENGTH) return { error: '#VALUE!' }
+  }
+  return all
+}
