@@ -1,0 +1,22 @@
+import { computeSheet } from '../file/compute-sheet'
+import type { SheetFile } from '../file/sheet-file'
+import { usedGrid } from '../file/tab-queries'
+import { type CellValue, isError } from '../formula/values'
+
+/** A tab's computed values, without number formats. */
+export const tabToCsv = (sheet: SheetFile, tabName: string): string => {
+  const tab = sheet.tabs.find(({ name }) => name === tabName)
+  const valueAt = computeSheet(sheet).get(tabName)
+  if (!tab || !valueAt) return ''
+  const { cols, rows } = usedGrid(tab)
+  const line = (row: number) => Array.from({ length: cols }, (_, col) => field(valueAt(col, row))).join(',')
+  return Array.from({ length: rows }, (_, row) => line(row)).join('\r\n')
+}
+
+const field = (value: CellValue): string => {
+  if (isError(value)) return value.error
+  if (typeof value !== 'string') return String(value ?? '')
+  // The apostrophe keeps a spreadsheet program from running the text as a formula.
+  const guard = /^[=+\-@\t]/.test(value) ? "'" : ''
+  return guard || /[",\n\r]/.test(value) ? `"${guard}${value.replaceAll('"', '""')}"` : value
+}

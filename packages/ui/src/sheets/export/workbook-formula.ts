@@ -1,0 +1,51 @@
+import { parse } from '../formula/parse'
+import { type Token, tokenize } from '../formula/tokenize'
+
+/**
+ * A formula as a workbook must spell it to mean the same; all else stays as typed. None when it cannot be parsed.
+ * `names` has each tab's workbook name under its own name in lower case.
+ */
+export const workbookFormula = (formula: string, names: Map<string, string>): string | undefined => {
+  const tokens = tokenize(formula)
+  if (!tokens || !parse(tokens)) return undefined
+  const brackets = powerBrackets(tokens)
+  let written = ''
+  let end = 0
+  for (const [at, token] of tokens.entries()) {
+    written +=
+      formula.slice(end, token.start) + respelled(token, tokens[at + 1], names) + (brackets.get(at) ?? '')
+    end = token.start + token.source.length
+  }
+  return written + formula.slice(end)
+}
+
+const respelled = (token: Token, next: Token | undefined, names: Map<string, string>): string => {
+  if (token.kind === ',') return ','
+  if (token.kind === 'name' && token.name === 'CONCAT' && next?.kind === '(') return '_xlfn.CONCAT'
+  const name = token.kind === 'ref' && token.tab && names.get(token.tab.toLowerCase())
+  if (!name) return token.source
+  return `'${name.replaceAll("'", "''")}'${token.source.slice(token.source.lastIndexOf('!'))}`
+}
+
+/** Workbooks group 2^3^2 to the left. These brackets, by the token that they follow, make it 2^(3^2). */
+const powerBrackets = (tokens: Token[]): Map<number, string> => {
+  const brackets = new Map<number, string>()
+  /** For each open bracket, where the "^" of its current chain stand. */
+  const chains: number[][] = [[]]
+  const endChain = (last: number) => {
+    const opening = chains.at(-1)?.splice(0).slice(0, -1) ?? []
+    for (const at of opening) brackets.set(at, '(')
+    if (opening.length > 0) brackets.set(last, ')'.repeat(opening.length))
+  }
+  let afterOperand = false
+  for (const [at, { kind, source }] of tokens.entries()) {
+    const isInfix: boolean = kind === ',' || (kind === 'operator' && source !== '%')
+    if (source === '^') chains.at(-1)?.push(at)
+    else if (kind === ')' || (isInfix && afterOperand)) endChain(at - 1)
+    if (kind === '(') chains.push([])
+    if (kind === ')') chains.pop()
+    afterOperand = !isInfix && kind !== '('
+  }
+  endChain(tokens.length - 1)
+  return brackets
+}

@@ -1,0 +1,65 @@
+import { isFormula } from '../file/cell-text'
+import type { TabValues } from '../file/compute-sheet'
+import type { StoredCell, TabRecord } from '../file/sheet-file'
+import { formatAt } from '../file/tab-queries'
+import { colIndex, refName } from '../formula/refs'
+import { type CellValue, isError } from '../formula/values'
+import type { Styles } from './styles'
+import { workbookFormula } from './workbook-formula'
+import { element, esc } from './xml'
+
+const PIXELS_PER_CHARACTER = 7
+
+/** The content of a tab's worksheet part. `names` is for `workbookFormula`. */
+export const worksheet = (
+  tab: TabRecord,
+  valueAt: TabValues | undefined,
+  styles: Styles,
+  names: Map<string, string>,
+): string[] => {
+  const rows = new Map<number, string>()
+  for (const cell of [...tab.cells.values()].sort((a, b) => a.row - b.row || a.col - b.col)) {
+    const style = styles.numberOf(formatAt(tab, cell))
+    const xml = cellXml(cell, valueAt?.(cell.col, cell.row) ?? null, style, names)
+    if (xml) rows.set(cell.row, (rows.get(cell.row) ?? '') + xml)
+  }
+  const cols = [...tab.widths]
+    .map(([letters, pixels]) => ({
+      n: colIndex(letters) + 1,
+      width: (pixels / PIXELS_PER_CHARACTER).toFixed(2),
+    }))
+    .sort((a, b) => a.n - b.n)
+    .map(({ n, width }) => element('col', { min: n, max: n, width, customWidth: 1 }))
+  return [
+    cols.length > 0 ? element('cols', {}, cols) : '',
+    element(
+      'sheetData',
+      {},
+      [...rows].map(([row, cells]) => element('row', { r: row + 1 }, cells)),
+    ),
+  ]
+}
+
+const cellXml = (
+  cell: StoredCell,
+  computed: CellValue,
+  style: number,
+  names: Map<string, string>,
+): string => {
+  const formula = isFormula(cell.value) ? workbookFormula(cell.value.slice(1), names) : undefined
+  // A formula that cannot be parsed goes in as the text that it is.
+  const value = isFormula(cell.value) && formula === undefined ? cell.value : (computed ?? '')
+  const write = (t: string | undefined, content: string) =>
+    element(
+      'c',
+      { r: refName(cell), s: style || undefined, t },
+      formula ? `<f>${esc(formula)}</f>` : '',
+      content,
+    )
+
+  if (isError(value)) return write('e', `<v>${value.error === '#CYCLE!' ? '#REF!' : value.error}</v>`)
+  if (typeof value === 'number') return write(undefined, `<v>${value}</v>`)
+  if (typeof value === 'boolean') return write('b', `<v>${Number(value)}</v>`)
+  if (formula) return write('str', `<v>${esc(value)}</v>`)
+  return value === '' ? '' : write('inlineStr', `<is><t xml:space="preserve">${esc(value)}</t></is>`)
+}
