@@ -11,6 +11,7 @@ import { infoTab } from '../rail/info/entry'
 import { sideTab } from '../rail/side/entry'
 import { todosTab } from '../rail/todos/entry'
 import { slidesTab } from '../slides/entry'
+import { sheetTab } from '../sheets/entry'
 import { taxTab } from '../tax/entry'
 import { terminalTab } from '../terminal/entry'
 
@@ -21,6 +22,7 @@ export const RAIL_TABS: readonly RailTab[] = [
   docTab,
   canvasTab,
   slidesTab,
+  sheetTab,
   browserTab,
   taxTab,
   mailTab,

@@ -6,7 +6,7 @@ export interface WorkList {
   /** False while the last listing failed, as on a PC whose application knows no work files. */
   available: boolean
   loaded: boolean
-  reload(): void
+  reload(): Promise<void>
 }
 
 const NO_FILES: WorkFile[] = []

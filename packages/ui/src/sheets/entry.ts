@@ -1,0 +1,26 @@
+import { useEffect, useEffectEvent } from 'react'
+import { lazyComponent, SheetIcon } from '../kit'
+import type { RailTab } from '../rail'
+import { RAIL_LABEL } from '../rail/texts'
+
+export const sheetTab: RailTab = {
+  id: 'sheet',
+  label: RAIL_LABEL.sheet,
+  icon: SheetIcon,
+  layout: 'wide',
+  ownHeader: true,
+  useStatus({ client, chat }, open) {
+    const { key } = chat.state
+    const show = useEffectEvent(open)
+    useEffect(() => {
+      if (key === null) return
+      // Only a listing makes the engine watch the folder; an older PC refuses it.
+      client.call('work.list', { sessionKey: key, kind: 'sheet' }).catch(() => {})
+      return client.onEvent((event) => {
+        if (event.type === 'work.changed' && event.kind === 'sheet' && event.sessionKey === key) show()
+      })
+    }, [client, key])
+    return { offered: key !== null }
+  },
+  body: lazyComponent(async () => (await import('./tab/sheet-tab')).SheetTabBody),
+}

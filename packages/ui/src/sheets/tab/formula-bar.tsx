@@ -1,0 +1,75 @@
+import type { KeyboardEvent } from 'react'
+import { Button, fieldClass, IconButton, isComposing } from '../../kit'
+import { type CellFormat, NUM_FORMATS } from '../file/cell-format'
+import { SHEET_COPY } from '../texts'
+import type { Cursor } from './use-cursor'
+
+interface Props {
+  cursor: Cursor
+  /** The active cell's. */
+  format: CellFormat
+  onFormat: (change: CellFormat) => void
+  onAsk?: () => void
+}
+
+export const FormulaBar = ({ cursor, format, onFormat, onAsk }: Props) => {
+  const keyDown = (event: KeyboardEvent) => {
+    if (isComposing(event)) return
+    if (event.key === 'Enter') cursor.move(0, 1)
+    else if (event.key === 'Escape') cursor.cancel()
+    else return
+    event.preventDefault()
+  }
+  return (
+    <div className="flex shrink-0 flex-wrap items-center gap-1 px-3 pb-2">
+      <div className="flex flex-[1_1_240px] items-center gap-1">
+        <output
+          aria-label={SHEET_COPY.selection}
+          className="min-w-14 shrink-0 px-1 text-xs font-medium text-muted-foreground tabular-nums"
+        >
+          {cursor.range}
+        </output>
+        <input
+          data-formula-bar
+          aria-label={SHEET_COPY.content}
+          autoComplete="off"
+          spellCheck={false}
+          value={cursor.edit?.text ?? cursor.stored}
+          onFocus={() => cursor.type('bar')}
+          onChange={(event) => cursor.type('bar', event.target.value)}
+          onKeyDown={keyDown}
+          onBlur={() => cursor.commit('bar')}
+          className={fieldClass('w-0 flex-1')}
+        />
+      </div>
+      <div className="ml-auto flex items-center gap-1">
+        <IconButton
+          label={SHEET_COPY.bold}
+          aria-pressed={format.bold === true}
+          onClick={() => onFormat({ bold: !format.bold })}
+          className="font-semibold aria-pressed:bg-selected aria-pressed:text-foreground"
+        >
+          {SHEET_COPY.boldMark}
+        </IconButton>
+        <select
+          aria-label={SHEET_COPY.numFormat}
+          value={format.num ?? ''}
+          onChange={(event) => onFormat({ num: NUM_FORMATS.find((num) => num === event.target.value) })}
+          className={fieldClass('w-auto')}
+        >
+          <option value="">{SHEET_COPY.automatic}</option>
+          {NUM_FORMATS.map((num) => (
+            <option key={num} value={num}>
+              {SHEET_COPY.numFormats[num]}
+            </option>
+          ))}
+        </select>
+        {onAsk && (
+          <Button size="sm" onClick={onAsk}>
+            {SHEET_COPY.ask}
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,51 @@
+import type { SheetFile } from '../file/sheet-file'
+import { sheetChanges } from '../file/tab-queries'
+
+const NONE: ReadonlySet<string> = new Set()
+
+/** The cells of each file that somebody else changed since the person last pressed them. */
+export class FreshMarks {
+  private readonly marks = new Map<string, ReadonlySet<string>>()
+  private readonly seen = new Map<string, { sheet: SheetFile; updatedAt: number }>()
+  private readonly listeners = new Set<() => void>()
+  /** The text that is being saved. The list may bring it before the save has answered. */
+  private ownText: string | undefined
+
+  subscribe = (listener: () => void) => {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+
+  /** Their `cellKey`s. */
+  of(name: string): ReadonlySet<string> {
+    return this.marks.get(name) ?? NONE
+  }
+
+  willSave(text: string | undefined): void {
+    this.ownText = text
+  }
+
+  /** Takes in a version of a file, from the list, a save or a conflict. A conflict's has no known time. */
+  see(name: string, text: string, sheet: SheetFile, updatedAt?: number): void {
+    const last = this.seen.get(name)
+    // The list lags behind a save.
+    if (last && updatedAt !== undefined && updatedAt < last.updatedAt) return
+    this.seen.set(name, { sheet, updatedAt: updatedAt ?? last?.updatedAt ?? 0 })
+    if (text === this.ownText || sheet === last?.sheet) return
+    const changed = sheetChanges(last?.sheet, sheet)
+    if (changed.size > 0) this.set(name, [...this.of(name), ...changed])
+  }
+
+  clear(name: string, key: string): void {
+    if (this.of(name).has(key))
+      this.set(
+        name,
+        [...this.of(name)].filter((other) => other !== key),
+      )
+  }
+
+  private set(name: string, keys: string[]): void {
+    this.marks.set(name, new Set(keys))
+    for (const listener of this.listeners) listener()
+  }
+}

@@ -1,0 +1,42 @@
+import { memo, type ReactNode } from 'react'
+import type { CellFormat } from '../file/cell-format'
+import { SHEET_COPY } from '../texts'
+import type { Column } from './use-grid-view'
+
+interface Props extends Column, Omit<CellFormat, 'num'> {
+  name: string
+  text: string
+  /** Of its value, such as "number" or "error". */
+  kind: string
+  selected: boolean
+  fresh: boolean
+  /** Only the active cell has one. */
+  control: ReactNode
+}
+
+/** More than the widest column shows; laying out the rest of a long text would only cost time. */
+const SHOWN_LENGTH = 400
+
+/** Takes plain values, so that scrolling draws only the cells that come into view. */
+export const GridCell = memo(
+  ({ col, left, width, name, text, kind, bold, align, fill, selected, fresh, control }: Props) => (
+    // biome-ignore lint/a11y/useSemanticElements: the grid is no table
+    // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the grid or in the cell's control
+    <div
+      role="gridcell"
+      aria-colindex={col + 2}
+      aria-selected={selected}
+      data-cell={name}
+      data-kind={kind}
+      data-bold={bold || undefined}
+      data-fill={fill}
+      data-fresh={fresh || undefined}
+      data-active={control ? true : undefined}
+      style={{ left, width, textAlign: align }}
+    >
+      {text.slice(0, SHOWN_LENGTH)}
+      {fresh && <span className="sr-only">{SHEET_COPY.changed}</span>}
+      {control}
+    </div>
+  ),
+)

@@ -1,0 +1,70 @@
+import { useMemo, useSyncExternalStore } from 'react'
+import { computeSheet } from '../file/compute-sheet'
+import type { SheetFile, TabRecord } from '../file/sheet-file'
+import type { SheetOp } from '../file/sheet-op'
+import { cellKey, formatAt } from '../file/tab-queries'
+import { SHEET_COPY } from '../texts'
+import { FormulaBar } from './formula-bar'
+import type { FreshMarks } from './fresh-marks'
+import { SheetGrid } from './sheet-grid'
+import { TabStrip } from './tab-strip'
+import type { CellEditing } from './use-cell-edit'
+import { type Selection, useCursor } from './use-cursor'
+
+interface Props {
+  /** The file's. */
+  name: string
+  sheet: SheetFile
+  tab: TabRecord
+  marks: FreshMarks
+  selection: Selection
+  editing: CellEditing
+  onSelect: (selection: Selection) => void
+  onTab: (name: string) => void
+  onOp: (op: SheetOp) => void
+  onAsk?: (text: string) => void
+}
+
+export const SheetEditor = ({
+  name,
+  sheet,
+  tab,
+  marks,
+  selection,
+  editing,
+  onSelect,
+  onTab,
+  onOp,
+  onAsk,
+}: Props) => {
+  const values = useMemo(() => computeSheet(sheet), [sheet])
+  const fresh = useSyncExternalStore(marks.subscribe, () => marks.of(name))
+  const cursor = useCursor(name, tab, selection, onSelect, editing)
+  const { range } = cursor
+
+  return (
+    <>
+      <FormulaBar
+        cursor={cursor}
+        format={formatAt(tab, cursor.active)}
+        onFormat={(format) => onOp({ op: 'format', tab: tab.name, range, format })}
+        onAsk={onAsk && (() => onAsk(SHEET_COPY.askText(name, tab.name, range)))}
+      />
+      <SheetGrid
+        tab={tab}
+        valueAt={values.get(tab.name)}
+        cursor={cursor}
+        fresh={fresh}
+        onSeen={(ref) => marks.clear(name, cellKey(tab.name, ref))}
+        onSet={(value) => onOp({ op: 'set', tab: tab.name, ref: cursor.ref, value })}
+      />
+      <TabStrip
+        tabs={sheet.tabs}
+        current={tab.name}
+        fresh={fresh}
+        onSelect={onTab}
+        onAdd={() => onOp({ op: 'addTab', name: '' })}
+      />
+    </>
+  )
+}

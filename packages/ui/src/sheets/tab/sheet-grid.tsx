@@ -1,0 +1,125 @@
+// biome-ignore-all lint/a11y/useSemanticElements: only the cells in view are drawn, each at its place, which a table cannot do
+// biome-ignore-all lint/a11y/useFocusableInteractive: the focus stays in the grid or in the active cell's input
+import './sheet-grid.css'
+import { type MouseEvent, type PointerEvent, useRef } from 'react'
+import { display } from '../file/cell-format'
+import type { TabValues } from '../file/compute-sheet'
+import type { TabRecord } from '../file/sheet-file'
+import { cellKey, formatAt, optionsAt } from '../file/tab-queries'
+import { colName, inRange, parseRef, refName } from '../formula/refs'
+import { isError } from '../formula/values'
+import { SHEET_COPY } from '../texts'
+import { CellControl } from './cell-control'
+import { GridCell } from './grid-cell'
+import type { Cursor } from './use-cursor'
+import { useGridFocus } from './use-grid-focus'
+import { useGridKeys } from './use-grid-keys'
+import { type Column, NUMBERS_WIDTH, ROW_HEIGHT, useGridView } from './use-grid-view'
+
+interface Props {
+  tab: TabRecord
+  valueAt: TabValues | undefined
+  cursor: Cursor
+  fresh: ReadonlySet<string>
+  /** A cell was pressed. */
+  onSeen: (ref: string) => void
+  /** Stores a text in the active cell. */
+  onSet: (text: string) => void
+}
+
+export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet }: Props) => {
+  const grid = useRef<HTMLDivElement>(null)
+  const { active, size, edit } = cursor
+  const choices = edit ? undefined : optionsAt(tab, active)
+  const { columns, rows, width, height } = useGridView(grid, tab, size, active)
+  const focusHandlers = useGridFocus(grid, tab.name, cursor, choices !== undefined)
+  const keyDown = useGridKeys(cursor, () => onSet(''))
+
+  const press = (event: PointerEvent) => {
+    const ref = refAt(event)
+    const cell = parseRef(ref)
+    if (!cell || (ref === cursor.ref && edit?.place === 'cell')) return
+    cursor.press(cell, event.shiftKey, event.pointerType === 'touch')
+    onSeen(ref)
+  }
+  const keepFocus = (event: MouseEvent) => {
+    if (refAt(event) && !(event.target as Element).closest('input, select')) event.preventDefault()
+  }
+  const openEdit = (event: MouseEvent) => {
+    if (edit || refAt(event) !== cursor.ref) return
+    cursor.type('cell')
+    cursor.askFocus()
+  }
+
+  const cellAt = (row: number, column: Column) => {
+    const cell = { col: column.col, row }
+    const ref = refName(cell)
+    const value = valueAt?.(cell.col, row) ?? null
+    const format = formatAt(tab, cell)
+    const isActive = ref === cursor.ref
+    return (
+      <GridCell
+        key={cell.col}
+        {...column}
+        name={ref}
+        text={isActive && (edit || choices) ? '' : display(value, format)}
+        kind={isError(value) ? 'error' : typeof value}
+        bold={format.bold}
+        align={format.align}
+        fill={format.fill}
+        selected={inRange(cursor.area, cell)}
+        fresh={fresh.has(cellKey(tab.name, ref))}
+        control={isActive && <CellControl cursor={cursor} choices={choices} onChoose={onSet} />}
+      />
+    )
+  }
+
+  return (
+    <div
+      ref={grid}
+      role="grid"
+      aria-label={tab.name}
+      aria-multiselectable
+      aria-rowcount={size.rows + 1}
+      aria-colcount={size.cols + 1}
+      tabIndex={0}
+      {...focusHandlers}
+      onKeyDown={keyDown}
+      onPointerDown={press}
+      onMouseDown={keepFocus}
+      onDoubleClick={openEdit}
+      className="sheet-grid"
+      style={{ scrollPaddingTop: ROW_HEIGHT, scrollPaddingLeft: NUMBERS_WIDTH }}
+    >
+      <div role="rowgroup" className="relative" style={{ width, height, lineHeight: `${ROW_HEIGHT - 1}px` }}>
+        <div role="row" aria-rowindex={1} style={{ height: ROW_HEIGHT }}>
+          <div role="columnheader" aria-colindex={1} style={{ width: NUMBERS_WIDTH }}>
+            <span className="sr-only">{SHEET_COPY.rowNumbers}</span>
+          </div>
+          {columns.map(({ col, ...place }) => (
+            <div key={col} role="columnheader" aria-colindex={col + 2} style={place}>
+              {colName(col)}
+            </div>
+          ))}
+        </div>
+        {rows.map((row) => (
+          <div
+            key={row}
+            role="row"
+            aria-rowindex={row + 2}
+            style={{ top: (row + 1) * ROW_HEIGHT, height: ROW_HEIGHT }}
+          >
+            <div role="rowheader" aria-colindex={1} style={{ width: NUMBERS_WIDTH }}>
+              {row + 1}
+            </div>
+            {columns.map((column) => cellAt(row, column))}
+          </div>
+        ))}
+      </div>
+    </div>
+  )
+}
+
+/** The name of the cell under the pointer; empty elsewhere. */
+const refAt = ({ target }: MouseEvent): string =>
+  (target as Element).closest<HTMLElement>('[data-cell]')?.dataset.cell ?? ''

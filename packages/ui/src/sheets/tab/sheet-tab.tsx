@@ -1,0 +1,87 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { EmptyState, FailedState, LoadingState, Notice } from '../../kit'
+import type { TabBodyProps } from '../../rail'
+import { WORK_COPY } from '../../work-files/texts'
+import { unreadableSheet } from '../file/sheet-file'
+import { SHEET_COPY } from '../texts'
+import { SheetEditor } from './sheet-editor'
+import { SheetHeader } from './sheet-header'
+import { useCellEdit } from './use-cell-edit'
+import { AT_A1 } from './use-cursor'
+import { useSheets } from './use-sheets'
+
+interface Props {
+  client: EngineClient
+  sessionKey: string
+  /** The host's controls, at the end of the header. */
+  actions?: ReactNode
+  /** Puts a text into the chat's composer. */
+  onAsk?: (text: string) => void
+}
+
+/** A conversation's spreadsheets, to read, edit and download. */
+export const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
+  const sheets = useSheets(client, sessionKey)
+  const editing = useCellEdit(sheets.apply)
+  const [tabName, setTabName] = useState<string>()
+  const [selection, select] = useState(AT_A1)
+
+  const file = sheets.available ? sheets.chosen(editing.edit?.file) : undefined
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every listing brings new objects with the same text
+  const parsed = useMemo(() => file && sheets.read(file), [file?.name, file?.text])
+  const sheet = parsed && !unreadableSheet(parsed) ? parsed : undefined
+  const tabNamed = (name?: string) => sheet?.tabs.find((tab) => tab.name === name)
+  const tab = tabNamed(editing.edit?.tab) ?? tabNamed(tabName) ?? sheet?.tabs[0]
+
+  useEffect(() => {
+    if (file && sheet) sheets.marks.see(file.name, file.text, sheet, file.updatedAt)
+  }, [sheets.marks, file, sheet])
+
+  return (
+    <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+      <SheetHeader
+        sheets={sheets}
+        file={file}
+        tabName={tab?.name}
+        onLeave={editing.commit}
+        actions={actions}
+      />
+      <div role="status" className="shrink-0">
+        {sheets.note && (
+          <Notice tone="failed" role="none" className="px-4 pb-2">
+            {sheets.note}
+          </Notice>
+        )}
+      </div>
+      {!sheets.loaded && <LoadingState />}
+      {sheets.loaded && !file && (
+        <EmptyState>{sheets.available ? SHEET_COPY.empty : WORK_COPY.oldPc}</EmptyState>
+      )}
+      {parsed && unreadableSheet(parsed) && <FailedState>{SHEET_COPY.unreadable(parsed.error)}</FailedState>}
+      {file && sheet && tab && (
+        <SheetEditor
+          name={file.name}
+          sheet={sheet}
+          tab={tab}
+          marks={sheets.marks}
+          selection={selection}
+          editing={editing}
+          onSelect={select}
+          onTab={(name) => {
+            editing.commit()
+            setTabName(name)
+            select(AT_A1)
+          }}
+          onOp={(op) => sheets.apply(file.name, op)}
+          onAsk={onAsk}
+        />
+      )}
+    </div>
+  )
+}
+
+export const SheetTabBody = ({ client, chat: { state, followUp }, actions }: TabBodyProps) =>
+  state.key !== null && (
+    <SheetTab key={state.key} client={client} sessionKey={state.key} actions={actions} onAsk={followUp} />
+  )

@@ -1,0 +1,40 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { SheetOp } from '../file/sheet-op'
+
+/** An open edit knows where it belongs, whatever happens to the files meanwhile. */
+export interface CellEdit {
+  file: string
+  tab: string
+  ref: string
+  /** The cell's text when the edit began. */
+  start: string
+  text: string
+  place: 'cell' | 'bar'
+}
+
+export type CellEditing = ReturnType<typeof useCellEdit>
+
+export const useCellEdit = (apply: (file: string, op: SheetOp) => void) => {
+  const [edit, setEdit] = useState<CellEdit>()
+  // Closing an edit makes its input lose the focus before the next render, and that must find no open edit.
+  const latest = useRef(edit)
+  const set = (next: CellEdit | undefined) => {
+    latest.current = next
+    setEdit(next)
+  }
+
+  /** Closes the edit and stores its text, if the person has changed it. With a place, only an edit that is there. */
+  const commit = (place?: CellEdit['place']) => {
+    const open = latest.current
+    if (!open || (place && place !== open.place)) return
+    set(undefined)
+    if (open.text !== open.start)
+      apply(open.file, { op: 'set', tab: open.tab, ref: open.ref, value: open.text })
+  }
+
+  // The rail may close the tab to make room for another.
+  const commitAtEnd = useEffectEvent(commit)
+  useEffect(() => () => commitAtEnd(), [])
+
+  return { edit, set, commit }
+}

@@ -1,0 +1,73 @@
+import { clamp } from '@pelmoria/contract'
+import { useMemo, useState } from 'react'
+import type { TabRecord } from '../file/sheet-file'
+import { gridSize, storedText } from '../file/tab-queries'
+import { areaBetween, type Cell, rangeName, refName } from '../formula/refs'
+import type { CellEdit, CellEditing } from './use-cell-edit'
+
+export interface Selection {
+  active: Cell
+  anchor?: Cell
+}
+
+export const AT_A1: Selection = { active: { col: 0, row: 0 } }
+
+export type Cursor = ReturnType<typeof useCursor>
+
+/** The selection and the edit in the tab on screen, as the grid and the formula bar both move them. */
+export const useCursor = (
+  file: string,
+  tab: TabRecord,
+  { active, anchor }: Selection,
+  select: (selection: Selection) => void,
+  editing: CellEditing,
+) => {
+  /** Each new object asks the grid to take the focus. */
+  const [focusWish, setFocusWish] = useState<{ touch: boolean }>()
+  const askFocus = (touch = false) => setFocusWish({ touch })
+
+  const ref = refName(active)
+  const stored = storedText(tab, active)
+  const area = areaBetween(anchor ?? active, active)
+  // An edit whose file or tab has gone is not shown in another.
+  const edit = editing.edit?.file === file && editing.edit.tab === tab.name ? editing.edit : undefined
+  const { cols, rows } = useMemo(() => gridSize(tab), [tab])
+  // The grid never shrinks away under the active cell.
+  const size = { cols: Math.max(cols, active.col + 1), rows: Math.max(rows, active.row + 1) }
+
+  return {
+    active,
+    ref,
+    stored,
+    area,
+    range: anchor ? rangeName(area) : ref,
+    size,
+    edit,
+    focusWish,
+    askFocus,
+    commit: editing.commit,
+
+    /** Opens an edit, or carries on with the open one. */
+    type: (place: CellEdit['place'], text = edit?.text ?? stored) =>
+      editing.set({ file, tab: tab.name, ref, start: edit?.start ?? stored, text, place }),
+
+    cancel: () => {
+      editing.set(undefined)
+      askFocus()
+    },
+
+    /** Commits, ends a range and moves, as far as the grid goes. */
+    move: (right: number, down: number) => {
+      editing.commit()
+      const col = clamp(active.col + right, 0, size.cols - 1)
+      select({ active: { col, row: clamp(active.row + down, 0, size.rows - 1) } })
+      askFocus()
+    },
+
+    press: (cell: Cell, extend: boolean, touch: boolean) => {
+      editing.commit()
+      select({ active: cell, anchor: extend ? (anchor ?? active) : undefined })
+      askFocus(touch)
+    },
+  }
+}

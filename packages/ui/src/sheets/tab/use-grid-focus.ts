@@ -1,0 +1,39 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react'
+import type { Cursor } from './use-cursor'
+
+/** Keeps the active cell in view, and the focus in its input. Gives the grid's focus handlers. */
+export const useGridFocus = (
+  grid: RefObject<HTMLElement | null>,
+  tabName: string,
+  { ref, edit, focusWish }: Cursor,
+  hasChoices: boolean,
+) => {
+  /** Stays true when the focused input is removed, which React does not report. */
+  const hasFocus = useRef(false)
+  const granted = useRef(focusWish)
+  const place = edit?.place
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them changes the active cell or its control
+  useLayoutEffect(() => {
+    const cell = grid.current?.querySelector('[data-active]')
+    cell?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const wished = granted.current !== focusWish
+    granted.current = focusWish
+    if (place === 'bar' || !(wished || hasFocus.current)) return
+    // After a touch, a focused input would bring up the on-screen keyboard.
+    const input = focusWish?.touch && !place ? undefined : cell?.querySelector('input')
+    if (input && input === document.activeElement) return
+    input?.setSelectionRange(input.value.length, input.value.length)
+    const target = input ?? grid.current
+    target?.focus({ preventScroll: true })
+  }, [grid, ref, tabName, place, focusWish, hasChoices])
+
+  return {
+    onFocus: () => {
+      hasFocus.current = true
+    },
+    onBlur: () => {
+      hasFocus.current = false
+    },
+  }
+}

@@ -1,0 +1,53 @@
+import { type KeyboardEvent, useRef } from 'react'
+import { isComposing } from '../../kit'
+import type { Cursor } from './use-cursor'
+
+const MOVES = new Map<string, [right: number, down: number]>([
+  ['ArrowDown', [0, 1]],
+  ['Enter', [0, 1]],
+  ['ArrowUp', [0, -1]],
+  ['ArrowRight', [1, 0]],
+  ['ArrowLeft', [-1, 0]],
+])
+
+/** The key handler of the grid and of the editor in it. */
+export const useGridKeys = (cursor: Cursor, clear: () => void) => {
+  /** Tab moves between cells, so the keyboard's way out of the grid is Escape, then Tab. */
+  const leaving = useRef(false)
+
+  const handle = ({
+    key,
+    shiftKey,
+    metaKey,
+    ctrlKey,
+    altKey,
+    target,
+    currentTarget,
+  }: KeyboardEvent): boolean => {
+    const move = MOVES.get(key)
+    if (key === 'Tab') cursor.move(shiftKey ? -1 : 1, 0)
+    else if (cursor.edit) {
+      if (key === 'Enter') cursor.move(0, 1)
+      else if (key === 'Escape') cursor.cancel()
+      else return false
+    } else if (move) cursor.move(...move)
+    else {
+      const isCharacter = [...key].length === 1 && !metaKey && !ctrlKey && !altKey && target === currentTarget
+      const deletes = key === 'Backspace' || key === 'Delete'
+      if (!isCharacter && !deletes && key !== 'F2') return false
+      cursor.move(0, 0)
+      if (deletes) clear()
+      else cursor.type('cell', isCharacter ? key : undefined)
+    }
+    return true
+  }
+
+  return (event: KeyboardEvent<HTMLElement>) => {
+    if (isComposing(event) || event.key === 'Shift') return
+    const leaves = event.key === 'Tab' && leaving.current && !cursor.edit
+    leaving.current = event.key === 'Escape' && !cursor.edit
+    // From the grid itself, Shift+Tab goes to what stands before it; from the cell's input it would stop at the grid.
+    if (leaves) event.currentTarget.focus({ preventScroll: true })
+    else if (handle(event)) event.preventDefault()
+  }
+}
