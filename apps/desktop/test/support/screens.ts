@@ -28,6 +28,7 @@ import {
   subagentView,
 } from './records'
 import { inRooms, openRoom, openTeamChat } from './room-page'
+import { withSheets } from './sheet-page'
 import { dragBeside } from './side-panel'
 import { SLIDES_SCREENS } from './slides-page'
 import { openTaxTab } from './tax-page'
@@ -351,6 +352,12 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     await app.button('편집').click()
     await page.getByRole('textbox', { name: '문서 내용' }).waitFor()
     return page
+  },
+
+  'a sheet': async (app) => {
+    const page = await app.openConversation(withSheets())
+    await page.getByRole('tab', { name: '시트', exact: true }).click()
+    return showing(page, '합계')
   },
 
   'a side panel': async (app) => {

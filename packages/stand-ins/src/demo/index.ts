@@ -19,6 +19,7 @@ import { programs } from './parts/programs'
 import { roomAi } from './parts/room-ai'
 import { rooms } from './parts/rooms'
 import { slides } from './parts/slides'
+import { sheets } from './parts/sheets'
 import { tax } from './parts/tax'
 import { terminal } from './parts/terminal'
 import { vault } from './parts/vault'
@@ -47,6 +48,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   documents,
   canvas,
   slides,
+  sheets,
   meetings,
 ]
 

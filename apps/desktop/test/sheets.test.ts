@@ -1,0 +1,76 @@
+// The sheet tab against an engine that the test plays, for what depends on the order of events.
+import type { WorkFile } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+import { sessionView } from './support/records'
+import { sheetCell, withSheets } from './support/sheet-page'
+
+const app = new ApplicationPage()
+
+test('an edit lands where it began, a conflict keeps its marks, and nothing is overwritten', async () => {
+  const files: WorkFile[] = []
+  let clock = 0
+  const store = (name: string, text: string) => {
+    const file = { name, text, updatedAt: ++clock }
+    files.splice(0, files.length, ...files.filter((other) => other.name !== name), file)
+    return file
+  }
+  const write = (name: string, cells: object) => store(name, JSON.stringify({ cells }))
+  const announce = () => app.tell({ type: 'work.changed', sessionKey: sessionView().key, kind: 'sheet' })
+  const cellsOf = (name: string) =>
+    JSON.parse(files.find((file) => file.name === name)?.text ?? '').tabs?.[0].cells
+
+  write('a.json', { A1: 'old', AZ2000: 'far' })
+  const page = await app.openConversation({
+    ...withSheets(files),
+    'work.save': ({ name, text, base }) => {
+      const file = files.find((other) => other.name === name)
+      return file && file.updatedAt !== base ? { file, conflict: true } : { file: store(name, text) }
+    },
+  })
+  const shows = (ref: string, text: string) =>
+    expect.poll(() => sheetCell(page, ref).textContent()).toBe(text)
+  await expect
+    .poll(() => app.called('work.list'))
+    .toContainEqual({ sessionKey: sessionView().key, kind: 'sheet' })
+  await announce() // opens the tab
+
+  // An edit that was only opened does not put the old value back, and a newer file waits for it.
+  await sheetCell(page, 'A1').click()
+  await page.keyboard.press('F2')
+  write('a.json', { A1: 'new', B1: 1, AZ2000: 'far' })
+  await announce()
+  await shows('B1', '1AI가 바꿈')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('mine')
+  write('a.json', { A1: 'new', B1: 1, C1: 2, AZ2000: 'far' })
+  write('b.json', {})
+  await announce()
+  await shows('C1', '2AI가 바꿈')
+
+  // The edit outlives scrolling away from it, and then meets a version that the page has not heard of.
+  await page.getByRole('grid').evaluate((grid) => grid.scrollTo(1e6, 1e6))
+  await shows('AZ2000', 'far')
+  expect(await page.getByRole('gridcell').count()).toBeLessThan(1000)
+  write('a.json', { A1: 'new', B1: 1, C1: 2, B2: 3 })
+  await page.keyboard.type('!\n')
+  await shows('A2', 'mine!')
+  await shows('B2', '3AI가 바꿈')
+  expect(cellsOf('a.json')).toEqual({ A1: 'new', B1: 1, C1: 2, B2: 3, A2: 'mine!' })
+  expect(app.called('work.save')).toHaveLength(2)
+
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Tab')
+  expect(await page.locator(':focus').textContent()).toBe('시트1')
+
+  store('sheet-1.json', '{')
+  await app.button('새 시트').click()
+  const picker = page.getByRole('combobox', { name: '시트 고르기' })
+  await expect.poll(() => picker.inputValue()).toBe('sheet-2.json')
+
+  app.answers['work.save'] = () => Promise.reject(new Error('디스크가 가득 찼어요'))
+  await app.button('탭 추가').click()
+  await page.getByText('디스크가 가득 찼어요').waitFor()
+  await picker.selectOption('sheet-1')
+  await page.getByRole('alert').getByText('이 시트를 읽지 못했어요 · JSON으로 읽지 못했어요.').waitFor()
+})

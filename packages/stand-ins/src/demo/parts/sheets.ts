@@ -1,0 +1,51 @@
+import path from 'node:path'
+import type { DemoPart } from '../demo-part'
+
+const ROWS = [
+  ['직무', '인원', '월급', '석 달 비용', '상태'],
+  ['제빵사', 2, 2_800_000, '=B2*C2*3*(1+가정!B1)', '진행'],
+  ['판매', 1, 2_200_000, '=B3*C3*3*(1+가정!B1)', '대기'],
+  ['배달', 1, 1_200_000, '=B4*C4*3*(1+가정!B1)', '완료'],
+  ['합계', '=SUM(B2:B4)', null, '=SUM(D2:D4)', '=COUNTIF(E2:E4,"완료")&"건 완료"'],
+]
+
+const HIRING_BUDGET = {
+  title: '채용 예산',
+  tabs: [
+    {
+      name: '예산',
+      cells: Object.fromEntries(
+        ROWS.flatMap((values, row) => values.map((value, col) => [`${'ABCDE'[col]}${row + 1}`, value])),
+      ),
+      format: {
+        'A1:E1': { bold: true, fill: 'gray' },
+        'C2:D5': { num: 'krw' },
+        'A5:E5': { bold: true, fill: 'yellow' },
+      },
+      options: { 'E2:E4': ['대기', '진행', '완료'] },
+      widths: { A: 72, B: 52, D: 110, E: 80 },
+    },
+    { name: '가정', cells: { A1: '보험료', B1: 0.1 }, format: { B1: { num: 'percent' } } },
+  ],
+}
+
+/** A spreadsheet that the agent writes and the person calculates in. */
+export const sheets: DemoPart = {
+  scenes: [
+    {
+      sentence: '채용 예산 시트 만들어 줘',
+      shows: 'a spreadsheet beside the chat; change a number and the sums follow',
+      steps: [
+        ({ project }) => ({
+          tool: 'Write',
+          input: {
+            file_path: path.join(project, '.pelmoria', 'sheets', 'hiring-budget.json'),
+            content: JSON.stringify(HIRING_BUDGET, null, 2),
+          },
+        }),
+        '채용 예산 시트를 만들었어요. 인원이나 월급을 바꾸면 합계가 따라 바뀌어요.',
+      ],
+      expected: '₩29,700,000',
+    },
+  ],
+}
