@@ -36,7 +36,7 @@ export const RAIL_LABEL = {
   doc: PANEL_COPY.label.doc,
   canvas: PANEL_COPY.label.canvas,
   whiteboard: WORK_COPY.board,
-  sheet: '시트',
+  sheet: WORK_COPY.sheet,
   browser: '브라우저',
   'slides-editor': '슬라이드',
   tax: '세금',
