@@ -1,8 +1,9 @@
-import { type Cells, evaluate, type Lookup } from '../formula/evaluate'
+import { type Cells, evaluate, type Lookup, treeOf } from '../formula/evaluate'
+import type { Tree } from '../formula/parse'
 import { run, type Step, type Task } from '../formula/task'
 import { type CellValue, first, type Operand } from '../formula/values'
 import { isFormula, plainNumber } from './cell-text'
-import type { SheetFile, TabRecord } from './sheet-file'
+import type { SheetFile, StoredCell, TabRecord } from './sheet-file'
 import { usedGrid } from './tab-queries'
 
 /** A cell's computed value; blank for a cell that is not stored. */
@@ -10,6 +11,9 @@ export type TabValues = (col: number, row: number) => CellValue
 
 const NO_TAB: Cells = { at: () => ({ error: '#REF!' }), rows: 0 }
 const CYCLE: CellValue = { error: '#CYCLE!' }
+
+/** An edit keeps the objects of the other cells, so it parses one formula also where there are too many for the cache. */
+const cellTrees = new WeakMap<StoredCell, Tree>()
 
 /** The values of every tab, by its exact name. The order of the file decides where a circle is entered. */
 export const computeSheet = ({ tabs }: SheetFile): Map<string, TabValues> => {
@@ -33,7 +37,7 @@ class TabMemo implements Cells {
   private readonly cols: number
   /** Row by row; undefined for a formula that nobody has asked for. */
   private readonly values: (CellValue | undefined)[]
-  private readonly formulas = new Map<number, string>()
+  private readonly formulas = new Map<number, Tree>()
   private readonly lookup: Lookup
 
   constructor(tab: TabRecord, otherTab: (name: string) => Cells) {
@@ -42,10 +46,12 @@ class TabMemo implements Cells {
     this.rows = rows
     this.lookup = (name) => (name === undefined ? this : otherTab(name))
     this.values = new Array(cols * rows).fill(null)
-    for (const { col, row, value } of tab.cells.values()) {
+    for (const cell of tab.cells.values()) {
+      const { col, row, value } = cell
       const index = row * cols + col
       if (isFormula(value)) {
-        this.formulas.set(index, value.slice(1))
+        if (!cellTrees.has(cell)) cellTrees.set(cell, treeOf(value.slice(1)))
+        this.formulas.set(index, cellTrees.get(cell) as Tree)
         this.values[index] = undefined
       } else this.values[index] = typeof value === 'string' ? (plainNumber(value) ?? value) : value
     }
@@ -60,7 +66,7 @@ class TabMemo implements Cells {
 
   private *compute(index: number): Task<Operand> {
     this.values[index] = CYCLE // the answer to whoever asks while it is being computed
-    const value = first(yield evaluate(this.formulas.get(index) ?? '', this.lookup))
+    const value = first(yield evaluate(this.formulas.get(index) as Tree, this.lookup))
     this.values[index] = value
     return value
   }

@@ -101,7 +101,7 @@ const readTab = (json: Fields, name: string): TabRecord => ({
   json,
 })
 
-const readCells = (json: unknown): TabRecord['cells'] => {
+export const readCells = (json: unknown): TabRecord['cells'] => {
   const cells: TabRecord['cells'] = new Map()
   for (const [key, entry] of entriesOf(json)) {
     const cell = parseRef(key)

@@ -7,7 +7,11 @@ import { formatAt } from './tab-queries'
 
 const tab = '시트1'
 const after = (start: SheetFile, ...ops: SheetOp[]) =>
-  ops.reduce((sheet, op) => parseSheet(serializeSheet(applySheetOp(sheet, op))) as SheetFile, start)
+  ops.reduce((sheet, op) => {
+    const edited = applySheetOp(sheet, op)
+    expect(parseSheet(serializeSheet(edited))).toEqual(edited)
+    return edited
+  }, start)
 const set = (ref: string, value: string): SheetOp => ({ op: 'set', tab, ref, value })
 
 test('a cell keeps its place, a new one goes last, and no other spelling of it stays', () => {

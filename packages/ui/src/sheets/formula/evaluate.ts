@@ -20,13 +20,14 @@ export type Lookup = (tab: string | undefined) => Cells
 const CACHE_LIMIT = 5000
 const trees = new Map<string, Tree>()
 
-/** Computes a formula, given without its "=". The result is always one value; `run` gets it. */
-export function* evaluate(formula: string, get: Lookup): Task<Operand> {
-  const value = first(yield evalNode(treeOf(formula), get))
+/** Computes a formula. The result is always one value; `run` gets it. */
+export function* evaluate(formula: Tree, get: Lookup): Task<Operand> {
+  const value = first(yield evalNode(formula, get))
   return typeof value === 'number' && !Number.isFinite(value) ? { error: '#NUM!' } : value
 }
 
-const treeOf = (formula: string): Tree => {
+/** The tree of a formula, given without its "=". */
+export const treeOf = (formula: string): Tree => {
   let tree = trees.get(formula)
   if (!tree) {
     const tokens = tokenize(formula)
