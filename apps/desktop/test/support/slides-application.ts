@@ -7,19 +7,36 @@ import { type Script, startModelServer } from '@pelmoria/stand-ins/model'
 import { StartedApplication } from './started-application'
 import { VirtualScreen } from './virtual-screen'
 
-/** The started application with the slides tab open beside the assistant, whose folder `prepare` is given. */
-export const openSlidesApplication = async (prepare: (cwd: string) => Script) => {
+interface Options {
+  env?: NodeJS.ProcessEnv
+  browserFlags?: string
+}
+
+/**
+ * The started application with the slides tab open beside the assistant, whose folder `prepare` is given.
+ * Programs in "bin" beside that folder come before the system's.
+ */
+export const openSlidesApplication = async (
+  prepare: (cwd: string) => Script,
+  { env, browserFlags }: Options = {},
+) => {
   const home = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-')))
   const cwd = path.join(home, 'pelmoria')
-  mkdirSync(cwd)
+  const programs = path.join(home, 'bin')
+  for (const folder of [cwd, programs]) mkdirSync(folder)
   const [screen, model] = await Promise.all([VirtualScreen.open(), startModelServer(prepare(cwd))])
-  const application = new StartedApplication(home, {
-    ...model.claudeEnv(home),
-    HOME: home,
-    LANG: 'C.UTF-8',
-    DISPLAY: screen.display,
-    PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-  })
+  const application = new StartedApplication(
+    home,
+    {
+      ...model.claudeEnv(home),
+      HOME: home,
+      LANG: 'C.UTF-8',
+      DISPLAY: screen.display,
+      PATH: `${programs}:${path.dirname(claudeProgram())}:${process.env.PATH}`,
+      ...env,
+    },
+    { browserFlags },
+  )
   const close = async () => {
     await application.end('SIGTERM')
     application.killAll()

@@ -48,6 +48,26 @@ export const openSlidesSheet = async (app: ApplicationPage, answers: Answers) =>
 }
 
 export const SLIDES_SCREENS = {
+  'a slide show with the presenter view': async (app: ApplicationPage) => {
+    const { answers, deck } = await withDecks(app)
+    const script = 'pelmoriaShell.slides = { go() {}, onGo: () => () => {} }'
+    const page = await app.open(answers, { script })
+    await page.getByRole('tab', { name: '슬라이드' }).click()
+    for (const name of [`${deck.title} 열기`, '발표', '발표자 화면']) await app.button(name).click()
+    // axe would look at the editor under the show too, which has its own entry.
+    await page.addStyleTag({ content: '[data-slide-strip] { display: none }' })
+    await page.getByRole('dialog').getByText(String(deck.slides[0]?.notes)).waitFor()
+    return page
+  },
+
+  'the audience window of a slide show, waiting': async (app: ApplicationPage) => {
+    const script = `pelmoriaShell.slides = { go() {}, onGo: () => () => {} }
+      pelmoriaShell.panels = { self: async () => ({ tool: 'slides', sessionKey: 'zun:pc', title: 'q3-report' }) }`
+    const page = await app.open((await withDecks(app)).answers, { script, newPc: true })
+    await page.getByText('발표가 시작되면').waitFor()
+    return page
+  },
+
   'the decks, with the dialog for a new one': async (app: ApplicationPage) => {
     const page = await app.open((await withDecks(app)).answers)
     await page.getByRole('tab', { name: '슬라이드' }).click()

@@ -34,6 +34,11 @@ export const WORDS_JS = String.raw`(() => {
     range.selectNodeContents(node)
     return [...(node instanceof Text ? range : node).getClientRects()].filter((box) => box.width > 0 && box.height > 0)
   }
+  // The page measures the font's own height. A text box sets its lines at the line height.
+  const lineBoxOf = ({ x, y, width, height }, style) => {
+    const line = parseFloat(style.lineHeight) || height
+    return new DOMRect(x, y + (height - line) / 2, width, line)
+  }
   const isPlain = (style) =>
     colorOf(style.webkitTextFillColor).alpha > 0 &&
     colorOf(style.color).alpha > 0 &&
@@ -84,7 +89,7 @@ export const WORDS_JS = String.raw`(() => {
           found.mixed ||= Boolean(shown.trim()) && boxes.length > 0
           continue
         }
-        found.boxes.push(...boxes)
+        found.boxes.push(...boxes.map((box) => lineBoxOf(box, style)))
         found.runs.push(runOf(asShown(shown, style.textTransform, before), element))
         if (shown.trim()) found.nodes.push(node)
       } else if (node instanceof HTMLBRElement) {

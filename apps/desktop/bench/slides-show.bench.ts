@@ -1,0 +1,46 @@
+// From the key until the frame in which the next slide has begun to move.
+import { setTimeout as pause } from 'node:timers/promises'
+import { openDeckToShow } from '../test/support/slides-show'
+
+const MOVES = 15
+/** A speaker's shortest stay on a slide; the move is over by then. */
+const STAY_MS = 800
+
+const { page, button, openDeck, ...opened } = await openDeckToShow(20)
+
+const NEXT_MOVE = `globalThis.moved = new Promise((resolve) => {
+  const current = () => document.querySelector('[data-slide][aria-hidden=false]').dataset.slide
+  const before = current()
+  addEventListener('keyup', () => resolve(null), { once: true, capture: true })
+  requestAnimationFrame(function look() {
+    if (current() === before) return requestAnimationFrame(look)
+    resolve(performance.now() - pressedAt)
+  })
+}), null`
+
+export default {
+  'the move to the next slide, from the key': {
+    aim: 50,
+    run: async () => {
+      await openDeck()
+      // Before the show's own listener, which lets no key pass.
+      await page.evaluate(
+        `addEventListener('keydown', (event) => { globalThis.pressedAt = event.timeStamp }, true)`,
+      )
+      await button('발표').click()
+      await page.locator('[data-slide] iframe').first().waitFor()
+      const times: number[] = []
+      for (let presses = 0; times.length < MOVES && presses < 60; presses++) {
+        await pause(STAY_MS)
+        await page.evaluate(NEXT_MOVE)
+        await page.keyboard.press('ArrowRight', { delay: 300 })
+        // Null for a build step.
+        const ms = await page.evaluate<number | null>('moved')
+        if (ms !== null) times.push(ms)
+      }
+      return times.sort((a, b) => a - b)[times.length >> 1]
+    },
+  },
+}
+
+export const close = opened.close

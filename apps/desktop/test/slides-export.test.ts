@@ -1,0 +1,200 @@
+// Decks drawn by the real headless browser, and judged by poppler and LibreOffice.
+import { readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { buildDeckHtml, type FrameTransition, readDeckPages, SLIDE_FORMATS } from '@pelmoria/contract'
+import { openEngine } from '@pelmoria/engine/testing/open-engine'
+import { tempFolder } from '@pelmoria/engine/testing/temp-db'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { writeSampleDeck } from '@pelmoria/stand-ins/slides'
+import JSZip from 'jszip'
+import { chromium } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { findBrowser } from '../../../scripts/find-browser.mjs'
+import { drawSlides } from '../src/main/slides-export/draw-slides'
+import { exportDeck } from '../src/main/slides-export/export-deck'
+import { exportPlatform } from './support/export-platform'
+import {
+  difference,
+  JUDGE_NEEDS,
+  pdfPictures,
+  pdfTexts,
+  printWithOffice,
+  smallPictures,
+} from './support/office-judges'
+
+const offlinePage = async (viewport: { width: number; height: number }) => {
+  const browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
+  onTestFinished(() => browser.close())
+  return browser.newPage({ viewport, offline: true })
+}
+
+const slide = (body: string, transition: FrameTransition | null = null) => ({
+  html: `<!doctype html><body style="margin:0">${body}`,
+  width: 640,
+  height: 360,
+  transition,
+})
+
+const draw = async (bodies: string[], loadMs?: number) => {
+  const slides = bodies.map((body) => slide(body))
+  const drawn = []
+  for await (const one of drawSlides(exportPlatform(), slides, 'pptx', loadMs)) drawn.push(one)
+  return drawn
+}
+
+const squeezed = (text = '') => text.replace(/\s/g, '')
+
+testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 600_000 }, async () => {
+  const folder = tempFolder()
+  const at = (name: string) => path.join(folder, name)
+  const { deck, slides: written } = writeSampleDeck(at('assistant'), { slides: 20 })
+  const client = openEngine(folder)
+  const names = written.map(({ name }) => name)
+  const slides = await readDeckPages({ client, sessionKey: 'zun:pc', deck, names })
+
+  const page = await offlinePage({ width: 1920, height: 1080 })
+  const words: string[][] = []
+  const ownPictures = async () => {
+    for (const { name, html } of slides) {
+      await page.setContent(`${html}<style>aside[data-notes] { display: none }</style>`)
+      words.push((await page.innerText('body')).trim().split(/\s+/))
+      await page.screenshot({ path: at(`${name}.jpg`), quality: 95, animations: 'disabled' })
+    }
+    return smallPictures(at('*.jpg'))
+  }
+  const files = { pdf: 'deck.pdf', pptx: 'words.pptx', 'pptx-image': 'pictures.pptx', html: 'deck.html' }
+  const [own] = await Promise.all([
+    ownPictures(),
+    ...SLIDE_FORMATS.map((format) =>
+      exportDeck(exportPlatform(), { slides, format, title: deck, file: at(files[format]) }),
+    ),
+  ])
+  await printWithOffice(folder, files.pptx, files['pptx-image'])
+
+  for (const pdf of ['deck.pdf', 'pictures.pdf']) {
+    const pictures = await pdfPictures(at(pdf))
+    expect(pictures, pdf).toHaveLength(20)
+    const differences = own.map((picture, index) => difference(picture, pictures[index]))
+    expect(Math.max(...differences), pdf).toBeLessThan(0.003)
+  }
+
+  const [printed, boxed] = await Promise.all([pdfTexts(at('deck.pdf')), pdfTexts(at('words.pdf'))])
+  const zips = await Promise.all(
+    [files.pptx, files['pptx-image']].map((name) => JSZip.loadAsync(readFileSync(at(name)))),
+  )
+  const player = readFileSync(at(files.html), 'utf8')
+  for (const [index, { heading, notes }] of written.entries()) {
+    for (const text of [printed[index], boxed[index]].map(squeezed)) {
+      expect(
+        words[index]?.filter((word) => !text.includes(word)),
+        heading,
+      ).toEqual([])
+    }
+    for (const shown of [printed[index], boxed[index], player])
+      expect(squeezed(shown).includes(squeezed(notes))).toBe(false)
+    for (const zip of zips) {
+      expect(await zip.file(`ppt/notesSlides/notesSlide${index + 1}.xml`)?.async('string')).toContain(notes)
+    }
+  }
+
+  await page.goto(`${pathToFileURL(at(files.html))}#4`)
+  const fourth = page.frameLocator('iframe[title="4"]')
+  await fourth.getByText(String(written[3]?.heading)).waitFor()
+  await expect.poll(() => fourth.locator('img').evaluate((img) => Reflect.get(img, 'naturalWidth'))).toBe(760)
+})
+
+test('words become text boxes, or stay whole in the picture', async () => {
+  const stays = [
+    '<p>아이콘 <svg width="9" height="9"></svg></p>',
+    '<p>무지개 <b style="background:linear-gradient(red,blue);background-clip:text;color:transparent">글자</b></p>',
+    '<pre>코드</pre><button>단추</button>',
+    '<div style="rotate:90deg"><p>돌린 글</p></div><p style="transform:skewX(9deg)">기운 글</p>',
+    '<p style="writing-mode:vertical-rl">세로 글</p>',
+    `<p>${'<b>가</b>'.repeat(61)}</p><p>${'긴'.repeat(2001)}</p>`,
+  ].join('')
+  const taken = `
+    <div style="opacity:.5"><p style="color:rgba(0,0,255,.5);font:italic 18px/27px 'Noto Sans',serif;text-align:center">
+      한 줄<br>두 줄 </p></div>
+    <p style="text-transform:uppercase;display:flex;gap:9px"> <span>quarterly</span> <u>report</u> </p>
+    <aside data-notes>메모<aside>속</aside></aside>`
+  const small = (body: string) => `<div style="font-size:9px;line-height:1">${body}</div>`
+  const [whole, words, blank] = await draw([small(stays), taken, ''])
+
+  expect(whole?.blocks).toEqual([])
+  expect(whole?.bytes).not.toEqual(blank?.bytes)
+  expect(words?.notes).toBe('메모속')
+  expect(words?.blocks.map(({ runs }) => runs.map(({ text }) => text))).toEqual([
+    ['한 줄', '', '두 줄'],
+    ['QUARTERLY'],
+    ['REPORT'],
+  ])
+  expect(words?.blocks[0]).toMatchObject({
+    align: 'center',
+    lineHeight: 27,
+    y: expect.closeTo(18, -0.3),
+    h: 54,
+  })
+  expect(words?.blocks[0]?.runs[0]).toMatchObject({
+    size: 18,
+    italic: true,
+    color: '0000FF',
+    font: 'Noto Sans',
+    alpha: expect.closeTo(0.25),
+  })
+  expect(words?.bytes).toEqual(blank?.bytes)
+})
+
+test('a slide that opens a dialog or leaves its page is exported as it stands', async () => {
+  const scripts = [
+    'alert(1); confirm(2); prompt(3); print(); open("https://example.com"); close()',
+    'location.href = "https://example.com"',
+    'location.href = "about:blank"',
+    'onload = () => { location.reload(); history.back() }',
+  ]
+  const drawn = await draw(scripts.map((script) => `<p>앞</p><script>${script}</script><p>뒤</p>`))
+  expect(drawn.map(({ blocks }) => blocks.map(({ runs }) => runs[0]?.text))).toEqual(
+    scripts.map(() => ['앞', '뒤']),
+  )
+})
+
+test('a slide whose script loops ends the export with its number', async () => {
+  await expect(draw(['<script>for (;;);</script>', '둘'], 1500)).rejects.toThrow(
+    '1번째 슬라이드를 그리지 못했어요 · 너무 오래 걸려요',
+  )
+})
+
+test('the player steps through builds and slides by key and click, from a file', async () => {
+  const file = path.join(tempFolder(), 'deck.html')
+  const slides = [
+    slide('<p data-step="1">하나</p><p data-step="2" title="&quot;&amp;">둘</p><p data-step="abc">늘</p>'),
+    slide('<p data-step="80">끝</p>', 'slide'),
+  ]
+  writeFileSync(file, buildDeckHtml(slides, '덱'))
+  const page = await offlinePage({ width: 1000, height: 600 })
+  const shows = async (n: number, texts: string[]) => {
+    const shown = page.frameLocator(`iframe[title="${n}"]`).locator('[data-step]:not([data-pmx-hidden])')
+    await expect.poll(() => shown.allTextContents()).toEqual(texts)
+    expect(await page.locator('#count').textContent()).toBe(`${n} / 2`)
+    await expect.poll(() => page.url()).toMatch(new RegExp(`#${n}$`))
+  }
+  // The player knows a slide's steps once that has reported them.
+  await page.addInitScript(
+    `addEventListener('message', ({ data }) => { if (data.pmxDeckSteps) globalThis['steps' + data.pmxDeckSteps] = true })`,
+  )
+  await page.goto(`${pathToFileURL(file)}#9`)
+  await page.waitForFunction(`globalThis.steps2 && globalThis.steps50`)
+  await shows(1, ['늘'])
+  await page.keyboard.press('Space')
+  await shows(1, ['하나', '늘'])
+  for (const _ of [1, 2]) await page.mouse.click(250, 300)
+  await shows(2, [])
+  expect(await page.evaluate(`getComputedStyle(document.querySelector('iframe')).transitionProperty`)).toBe(
+    'transform, visibility',
+  )
+  await page.mouse.click(100, 300)
+  await shows(1, ['하나', '둘', '늘'])
+  await page.keyboard.press('End')
+  await shows(2, ['끝'])
+  expect(await page.frameLocator('iframe[title="1"]').getByText('둘').getAttribute('title')).toBe('"&')
+})
