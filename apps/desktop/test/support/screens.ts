@@ -30,6 +30,7 @@ import {
 import { inRooms, openRoom, openTeamChat } from './room-page'
 import { withSheets } from './sheet-page'
 import { dragBeside } from './side-panel'
+import { SLIDE_EDITOR_SCREENS } from './slide-editor-page'
 import { SLIDES_SCREENS } from './slides-page'
 import { openTaxTab } from './tax-page'
 
@@ -730,6 +731,7 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
 
   ...CANVAS_SCREENS,
   ...SLIDES_SCREENS,
+  ...SLIDE_EDITOR_SCREENS,
 
   ...MEETING_SCREENS,
 

@@ -11,10 +11,13 @@ export const useAway = (
     if (target instanceof Element && (popup.current?.contains(target) || target.closest(toggle))) return
     close()
   })
+  // A press into a slide's frame is seen here only as the focus going there.
+  const blurred = useEffectEvent(() => document.activeElement instanceof HTMLIFrameElement && close())
   useEffect(() => {
     if (!open) return
     const listening = new AbortController()
     document.addEventListener('pointerdown', pressed, { capture: true, signal: listening.signal })
+    window.addEventListener('blur', blurred, { signal: listening.signal })
     return () => listening.abort()
   }, [open])
 }

@@ -1,7 +1,7 @@
 export { EditorBar, EmptyDeck } from './editor-bar'
 export { editorKeyOf } from './editor-keys'
 export { PANEL_BELOW_AT, stripOf } from './measures'
-export { SlideEditor, type SlideEditorProps } from './slide-editor'
+export { SlideEditor } from './slide-editor'
 export { SlideStage } from './slide-stage'
 export { StripItem } from './slide-strip'
 export { EDITOR_COPY } from './texts'

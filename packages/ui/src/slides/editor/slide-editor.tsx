@@ -1,24 +1,15 @@
-import type {
-  CommentEdit,
-  DeckLayout,
-  DesignAsset,
-  DesignEdit,
-  DesignFrame,
-  DesignMessage,
-  FrameEditResult,
-  FrameKey,
-  SlideAction,
-} from '@pelmoria/contract'
+import type { DesignFrame, DesignMessage, FrameKey, SlideAction } from '@pelmoria/contract'
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { Button, ChevronLeftIcon, ChevronRightIcon, classes, IconButton, isComposing } from '../../kit'
 import { CommentCount, CommentLayer, CommentList, useComments } from '../comments'
 import { NotesEditor, useNotesSaves } from '../notes'
 import { PROPS_COPY, SlideProps } from '../props'
 import { themeVars } from '../source'
-import { type RemoteDeck, slideHeight, useHold } from '../store'
-import { type EditorMode, type SlideResult, useCurrentSlide } from '../writes'
+import { slideHeight, useHold } from '../store'
+import { useCurrentSlide } from '../writes'
 import { EditorBar } from './editor-bar'
 import { editorKeyOf } from './editor-keys'
+import type { SlideEditorProps } from './editor-props'
 import { PANEL_BELOW_AT, type StripChoice, stripOf } from './measures'
 import { menuAt, type SlidePopup, SlidePopups } from './slide-popups'
 import { SlideStage } from './slide-stage'
@@ -27,43 +18,6 @@ import { EDITOR_COPY } from './texts'
 import { useElementEditing } from './use-element-editing'
 import { useSize } from './use-size'
 import { useSlideActions } from './use-slide-actions'
-
-export interface SlideEditorProps {
-  /** The deck's title. */
-  deck: string
-  /** Reads the pages that the editor holds. */
-  store: RemoteDeck
-  /** The store's frames; never empty. */
-  slides: readonly DesignFrame[]
-  current: string | undefined
-  src?: string
-  mode: EditorMode
-  /** The host is carrying out a slide action, a reorder or an export. */
-  busy: boolean
-  /** The host's controls in the top bar: after the title, and at the far end. */
-  tools?: ReactNode
-  actions?: ReactNode
-  onPick(name: string): void
-  onSelect(name: string, ats: readonly number[]): void
-  onMode(mode: EditorMode): void
-  onSlide(action: SlideAction): Promise<SlideResult | null>
-  onReorder(names: string[]): Promise<unknown>
-  onLayouts(): Promise<DeckLayout[]>
-  /** Answers whether it was written, as do `onComment` and, for an edit, `onMessage`. */
-  onEdits(frame: DesignFrame, edits: DesignEdit[]): Promise<boolean>
-  onComment(frame: DesignFrame, at: number, edit: CommentEdit): Promise<boolean>
-  onMessage(frame: DesignFrame, message: DesignMessage): Promise<boolean> | undefined
-  onUndo(name: string): void
-  onRedo(name: string): void
-  onSaveNotes(frame: DesignFrame, text: string): Promise<FrameEditResult | null>
-  onNotesLost(): void
-  onAssets(): Promise<DesignAsset[]>
-  onUpload(file: File): Promise<string | null>
-  onSay(text: string): void
-  onNewDeck?(): void
-  onAsk?(text: string): void
-  onClose(): void
-}
 
 const TEXT_FIELD = 'textarea, input, select, [contenteditable]'
 
@@ -107,13 +61,14 @@ export const SlideEditor = (props: SlideEditorProps) => {
   useEffect(() => void reportSelection(), [name, editing.ats.join()])
 
   // The keys work only while the focus is inside, and what held it may just have gone.
+  const regainFocus = useEffectEvent((selector: string) => {
+    if (document.activeElement === document.body)
+      editor.ref.current?.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true })
+  })
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of these removes something that can hold the focus
-  useEffect(() => {
-    if (document.activeElement !== document.body) return
-    const fallback =
-      editing.ats.length > 0 ? '[data-slide-stage]' : '[data-slide-strip] [aria-current="true"]'
-    editor.ref.current?.querySelector<HTMLElement>(fallback)?.focus({ preventScroll: true })
-  }, [actions.reordered, comments.boxOpen, comments.listOpen, panelOpen, popup])
+  useEffect(() => regainFocus('[data-slide-stage]'), [comments.boxOpen, comments.listOpen, panelOpen, popup])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an action can remove the focused thumbnail
+  useEffect(() => regainFocus('[data-slide-strip] [aria-current="true"]'), [actions.reordered])
 
   const act = (action: SlideAction) => {
     setPopup(undefined)
@@ -154,6 +109,13 @@ export const SlideEditor = (props: SlideEditorProps) => {
       editing.redrawUnless(props.onMessage(frame, message))
   }
 
+  /** The host's undo and export must find a pending move written. */
+  const afterMove = (controls: ReactNode) => (
+    <div className="contents" onPointerDown={editing.flush}>
+      {controls}
+    </div>
+  )
+
   const { undoOffer } = actions
   const panel = panelOpen && (
     <SlideProps
@@ -181,7 +143,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
       <EditorBar
         deck={deck}
         count={slides.length}
-        tools={props.tools}
+        tools={afterMove(props.tools)}
         onClose={props.onClose}
         onNewDeck={props.onNewDeck}
         fold={
@@ -196,7 +158,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
         }
       >
         <CommentCount count={commentCount} open={comments.listOpen} onToggle={comments.toggleList} />
-        {props.actions}
+        {afterMove(props.actions)}
         <Button
           size="sm"
           variant={panelOpen ? 'secondary' : 'ghost'}
@@ -219,6 +181,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
           current={name}
           src={src}
           busy={busy}
+          reordered={actions.reordered}
           arrowsTaken={editing.items.length > 0}
           menuOf={popup?.kind === 'menu' ? popup.name : undefined}
           onPick={onPick}

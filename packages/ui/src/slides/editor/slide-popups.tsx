@@ -190,7 +190,7 @@ const LayoutTile = ({ label, size, onPick, children }: TileProps) => (
   </button>
 )
 
-/** Takes the focus. A press outside closes it, and so does one into a slide, by which the window loses the focus. */
+/** Takes the focus. It closes on a press outside, and when the window loses the focus. */
 const Floating = ({ onClose, className, ...rest }: ComponentProps<'div'> & { onClose(): void }) => {
   const panel = useRef<HTMLDivElement>(null)
   useFocusReturn(panel)

@@ -82,6 +82,7 @@ export const SlideStage = (props: Props) => {
             frame={{ ...frame, height: size.height }}
             src={src}
             mode={mode}
+            scale={scale}
             live={live && !still}
             embeds
             onMessage={received}

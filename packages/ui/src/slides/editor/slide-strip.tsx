@@ -16,6 +16,8 @@ interface Props {
   folded: boolean
   thumb: number
   busy: boolean
+  /** Counts the slide actions and reorders. */
+  reordered: number
   /** The arrow keys are needed for a selection on the stage. */
   arrowsTaken: boolean
   /** The slide whose menu is open. */
@@ -33,6 +35,7 @@ export const SlideStrip = (props: Props) => {
   const place = slides.findIndex(({ name }) => name === current)
 
   // Not `scrollIntoView`, which would also scroll a narrow window away from the chat.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after a renumbering the focused button is another slide's
   useEffect(() => {
     const list = strip.current
     const item = list?.children[place]
@@ -40,7 +43,7 @@ export const SlideStrip = (props: Props) => {
     const least = item.offsetTop + item.offsetHeight + SCROLL_MARGIN - list.clientHeight
     list.scrollTop = Math.min(Math.max(list.scrollTop, least), item.offsetTop - SCROLL_MARGIN)
     if (list.contains(document.activeElement)) item.querySelector('button')?.focus({ preventScroll: true })
-  }, [place])
+  }, [place, props.reordered])
 
   const keyDown = (event: KeyboardEvent, index: number) => {
     const to = { ArrowUp: index - 1, ArrowDown: index + 1, Home: 0, End: slides.length - 1 }[event.key]
@@ -156,7 +159,10 @@ export const StripItem = ({
           folded ? 'size-8 rounded-full text-xs font-medium tabular-nums' : 'overflow-hidden rounded-lg',
           folded && (isCurrent ? 'bg-primary text-primary-foreground' : 'bg-muted hover:bg-selected'),
           folded && hidden && 'opacity-40',
-          !folded && (isCurrent ? 'ring-2 ring-accent-text' : 'ring ring-border hover:ring-muted-foreground'),
+          !folded &&
+            (isCurrent
+              ? 'ring-2 ring-accent-text ring-offset-1 ring-offset-background'
+              : 'ring ring-border hover:ring-muted-foreground'),
         )}
       >
         {folded ? (

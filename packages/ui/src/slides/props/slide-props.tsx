@@ -67,6 +67,7 @@ export const SlideProps = ({
     loadPictures()
   }
 
+  const tabs = <Segments label={PROPS_COPY.kinds} options={TABS} chosen={tab} onChoose={setTab} />
   return (
     <aside
       aria-label={PROPS_COPY.title}
@@ -77,6 +78,7 @@ export const SlideProps = ({
     >
       <header className="flex h-10 shrink-0 items-center gap-2 pr-1.5 pl-3">
         <h3 className="text-sm font-semibold">{PROPS_COPY.title}</h3>
+        {below && items.length > 0 && tabs}
         {items.length > 1 && <Note>{PROPS_COPY.many(items.length)}</Note>}
         <IconButton size="sm" label={PROPS_COPY.fold} onClick={onFold} className="ml-auto">
           <ChevronRightIcon size={16} className={classes(below && 'rotate-90')} />
@@ -87,9 +89,7 @@ export const SlideProps = ({
           <Note>{editing ? PROPS_COPY.empty : PROPS_COPY.notEditing}</Note>
         ) : (
           <>
-            <div className="col-span-full [&_button]:flex-1">
-              <Segments label={PROPS_COPY.kinds} options={TABS} chosen={tab} onChoose={setTab} />
-            </div>
+            {!below && <div className="[&_button]:flex-1">{tabs}</div>}
             {tab === 'text' && <TextProps items={items} vars={vars} busy={busy} send={send} />}
             {tab === 'layout' && (
               <LayoutProps items={items} slide={slide} alignTo={alignTo} onAlignTo={setAlignTo} send={send} />

@@ -1,0 +1,142 @@
+import { readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import { type SampleDeck, writeSampleDeck } from '@pelmoria/stand-ins/slides'
+import { expect, onTestFinished } from 'vitest'
+import { drivenDesign } from './support/design-frame'
+import { openSlidesApplication } from './support/slides-application'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
+
+/** The started application with a deck of three slides open in the editor. */
+const openEditor = async () => {
+  let deck!: SampleDeck
+  const { page, button, close } = await openSlidesApplication((cwd) => {
+    deck = writeSampleDeck(cwd, { slides: 3 })
+    return { '<h2> at=': ['고른 제목을 봤어요'] }
+  })
+  onTestFinished(close)
+  const { dir, title, slides } = deck
+  await button(`${title} 열기`).click()
+  await button('썸네일 펴기').click()
+
+  const read = (name: string) => readFileSync(path.join(dir, name), 'utf8')
+  return {
+    page,
+    read,
+    /** Which of the three slides each file holds. */
+    order: () =>
+      readdirSync(dir)
+        .filter((name) => /^\d+\.html$/.test(name))
+        .map((name) => slides.findIndex(({ heading }) => read(name).includes(heading)) + 1),
+    agentRenames: (from: string, to: string) => renameSync(path.join(dir, from), path.join(dir, to)),
+    agentChanges: (name: string, from: string, to: string) =>
+      writeFileSync(path.join(dir, name), read(name).replace(from, to)),
+  }
+}
+
+testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)('the person edits a deck beside the agent', async () => {
+  const { page, read, order, agentChanges, agentRenames } = await openEditor()
+  const editor = page.getByRole('region', { name: /슬라이드 편집기$/ })
+  const button = (name: string | RegExp) => editor.getByRole('button', { name, exact: true })
+  const notes = editor.getByRole('textbox', { name: /^발표자 메모/ })
+  const slide = drivenDesign(editor.locator('[data-stage-page="live"] iframe'))
+  const settled = (current: number, count: number) =>
+    editor
+      .locator(`li:nth-child(${current}):nth-last-child(${count - current + 1})[draggable="true"]`)
+      .and(editor.locator(`[data-slide-name="0${current}.html"]:has([aria-current="true"])`))
+      .waitFor()
+  /** Waits until the stage shows the version with this, and nothing else. */
+  const drawn = async (selector: string) => {
+    await slide.find(selector).waitFor({ state: 'attached' })
+    await editor.locator('[data-stage-page="last"]').waitFor({ state: 'detached' })
+  }
+  const measured = () => button('--color-accent').and(editor.locator('[aria-disabled="false"]')).waitFor()
+
+  // The strip: reorder, duplicate, hide, delete and bring back.
+  await button('1번 슬라이드').dragTo(button('3번 슬라이드'))
+  await settled(3, 3)
+  expect(order()).toEqual([2, 3, 1])
+  await page.keyboard.press('Alt+ArrowUp')
+  await settled(2, 3)
+  await page.keyboard.press('Control+d')
+  await settled(3, 4)
+  expect(order()).toEqual([2, 1, 1, 3])
+  await button('3번 슬라이드').click({ button: 'right' })
+  await editor.getByRole('menuitem', { name: '숨기기' }).click()
+  await button(/^3번 슬라이드 \(숨김/).waitFor()
+  await settled(3, 4)
+  await page.keyboard.press('Delete')
+  await editor.getByText('3번 슬라이드를 지웠어요').waitFor()
+  expect(order()).toEqual([2, 1, 3])
+  await button('되돌리기').click()
+  await settled(3, 4)
+  expect(order()).toEqual([2, 1, 1, 3])
+
+  // The stage: retype, then nudge, restyle and undo.
+  await button('1번 슬라이드').click()
+  await button('편집').click()
+  await drawn('h2')
+  await slide.inMode('edit')
+  await slide.startText('h2')
+  const input = await page.context().newCDPSession(page)
+  for (const text of ['ㅂ', '바', '밤'])
+    await input.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+  await page.keyboard.insertText('밤')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => read('01.html')).toContain('<h2>밤</h2>')
+  agentChanges('01.html', '48억', '49억')
+  await drawn('text=49억')
+  await slide.inMode('edit')
+  await slide.click('h2')
+  await measured()
+  const change = async (action: () => Promise<void>) => {
+    await slide.find('html').evaluate((root) => root.toggleAttribute('data-before', true))
+    await action()
+    await drawn('html:not([data-before]) h2')
+    await measured()
+  }
+  await change(() => page.keyboard.press('Shift+ArrowRight'))
+  await change(() => page.keyboard.press('ArrowDown')) // The frame that had the focus is gone by now.
+  await change(() => button('--color-accent').click())
+  expect(read('01.html')).toContain('color: var(--color-accent)')
+  await change(() => page.keyboard.press('Control+z'))
+
+  // Notes, which the agent changes too, and which follow their slide when it renumbers the deck.
+  agentChanges('01.html', '매출은 48억', 'AI가 쓴 48억')
+  await expect.poll(() => notes.inputValue()).toContain('AI가 쓴')
+  await notes.fill('밤에')
+  await notes.blur() // saves without the pause
+  expect(await editor.getByRole('status').allTextContents()).toContainEqual(expect.stringMatching(/^저장/))
+  await drawn('aside:text-is("밤에")')
+  await notes.fill('밤에 배송해요')
+  agentRenames('01.html', '09.html')
+  agentRenames('02.html', '01.html')
+  await expect.poll(() => read('09.html')).toContain('밤에 배송해요')
+  expect(read('01.html')).not.toContain('밤에 배송해요')
+  await expect
+    .poll(() => editor.getByRole('textbox', { name: '발표자 메모 · 4' }).inputValue())
+    .toBe('밤에 배송해요')
+  await drawn('aside:text("밤에 배송해요")')
+
+  // A comment, and the request that hands it to the agent.
+  await button('코멘트').click()
+  await slide.inMode('pick')
+  await slide.click('h2')
+  await editor.getByRole('dialog', { name: '코멘트' }).getByRole('textbox').fill('더 길게')
+  await page.keyboard.press('Control+Enter')
+  await button('코멘트 1: 더 길게').waitFor()
+  expect(read('09.html')).toMatch(/더 길게.*<h2 style="translate: ?10px 1px;?">밤<.*49억.*밤에 배송해요/s)
+
+  await button('편집').click()
+  await drawn('h2')
+  await slide.inMode('edit')
+  await slide.click('h2')
+  await page.getByRole('list', { name: '첨부한 요소' }).getByText('덱 q3-report · 09.html · <h2>').waitFor()
+  await button('코멘트 1').click()
+  await button('AI에게 반영 요청').click()
+  const message = page.getByRole('textbox', { name: '메시지 입력' })
+  await expect.poll(() => message.inputValue()).toContain('코멘트 1개를 반영하고')
+  await message.press('Enter')
+  await page.getByText('고른 제목을 봤어요').waitFor()
+})
