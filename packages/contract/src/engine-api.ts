@@ -9,6 +9,7 @@ import type {
 import type { ApprovalEvents, ApprovalMethods } from './approvals/api'
 import type { AppEvents, AppMethods } from './apps/api'
 import type { AttachmentMethods } from './attachments/api'
+import type { BusinessCardEvents, BusinessCardMethods } from './business-cards/api'
 import type { CheckEvents, CheckMethods } from './checks/api'
 import type { DecisionEvents, DecisionMethods } from './decisions/api'
 import type { DesignEvents, DesignMethods } from './design/api'
@@ -52,6 +53,7 @@ export interface EngineMethods
     AsideMethods,
     AssistantMethods,
     AttachmentMethods,
+    BusinessCardMethods,
     CheckMethods,
     ConversationSettingMethods,
     DecisionMethods,
@@ -92,6 +94,7 @@ export interface EngineEvents
   extends AgentEvents,
     AppEvents,
     ApprovalEvents,
+    BusinessCardEvents,
     DecisionEvents,
     DesignEvents,
     CheckEvents,

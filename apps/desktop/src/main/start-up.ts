@@ -18,6 +18,7 @@ import { meetingDeps } from './meeting-deps'
 import { startShellNotices } from './notices'
 import { spawnPty } from './platform'
 import { installDaemon, openPopupSocket } from './popup-socket'
+import { originVariable } from './remote/cloud/config'
 import { githubSettings, loadRemoteHost } from './remote/load-remote-host'
 import type { Shell } from './shell'
 import { registerSlidesIpc } from './slides-export'
@@ -110,6 +111,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       browser: agentBrowser,
       imageKeys: safeStorageVault(path.join(dataFolder, 'image-keys.json'), sealer),
       cardKeys: safeStorageCardKeys(path.join(dataFolder, 'cards-ocr.json'), sealer),
+      cardOcrOrigin: platform.packaged ? undefined : originVariable(process.env, 'PELMORIA_CARD_OCR_ORIGIN'),
       desktop: desktopControl.desktop,
       remoteHost: remote,
       roomServer: remote?.rooms,

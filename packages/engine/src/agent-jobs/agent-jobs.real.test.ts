@@ -1,11 +1,18 @@
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
-import { limitReached, type ModelInput, type Script, startModelServer } from '@pelmoria/stand-ins/model'
+import {
+  type Answer,
+  limitReached,
+  type ModelInput,
+  type Script,
+  startModelServer,
+} from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { turn } from '../../testing/agent-turn'
 import { writeLogin } from '../../testing/logins'
 import { openEngine } from '../../testing/open-engine'
+import { PIXEL } from '../../testing/pixel'
 import { tempFolder } from '../../testing/temp-db'
 import { testWith } from '../../testing/test-with'
 import { ProgramNotes, startChild } from '../agents'
@@ -175,4 +182,18 @@ test('a mail’s words reach no tool and no file, even when the model obeys them
   expect(readdirSync(cwd)).not.toContain('obeyed')
   for (const request of model.requests) expect(request).toMatchObject({ tools: [] })
   expect(JSON.stringify(model.requests)).not.toContain('the-secret-word')
+})
+
+test('a business card is read from its photo without tools, and a refusal is told', async () => {
+  let answer: Answer = '{"name": "박서준", "language": "ko"}'
+  const { jobs, place, model } = await setUp(() => answer)
+  const read = () => jobs.readCard({ image: PIXEL, ...place })
+  expect(await read()).toMatchObject({ ok: true, fields: { name: '박서준' }, language: 'ko' })
+  expect(model.requests).toMatchObject([{ tools: [] }])
+  expect(JSON.stringify(model.requests[0]?.messages)).toMatch(
+    /"type":"image".*image\/png.*This is a photo of a business card/,
+  )
+
+  answer = { status: 400, error: 'no pictures today' }
+  expect(await read()).toEqual({ ok: false, error: expect.stringContaining('no pictures today') })
 })

@@ -1,6 +1,7 @@
 import type { OneShotProgram, ProgramNotes } from '../agents'
 import type { SecretPaths } from '../approvals'
 import { type BriefRun, writeBriefWithClaude } from './briefs/write-brief'
+import { type CardRun, readCardWithClaude } from './card-reader/read-card'
 import { type CodeQuestion, judgeCodeWithClaude } from './code-judge'
 import { askCopilot, type CopilotRun } from './copilot/ask-copilot'
 import { type MailRun, readMailWithClaude } from './mail-reader/read-mail'
@@ -19,6 +20,7 @@ export class ClaudeJobs {
 
   readonly writeBrief = (brief: BriefRun) => this.run((program) => writeBriefWithClaude(brief, program))
   readonly readMail = (mail: MailRun) => this.run((program) => readMailWithClaude(mail, program))
+  readonly readCard = (card: CardRun) => this.run((program) => readCardWithClaude(card, program))
   readonly askSide = (question: AskedAside) => this.run((program) => askSide(question, program))
   readonly askCopilot = (run: CopilotRun, secrets: SecretPaths) =>
     this.run((program) => askCopilot(run, program, secrets))
@@ -43,4 +45,7 @@ export class ClaudeJobs {
 }
 
 /** What the engine asks, by whatever means. */
-export type AgentJobs = Pick<ClaudeJobs, 'writeBrief' | 'readMail' | 'askSide' | 'askCopilot' | 'judgeCode'>
+export type AgentJobs = Pick<
+  ClaudeJobs,
+  'writeBrief' | 'readMail' | 'readCard' | 'askSide' | 'askCopilot' | 'judgeCode'
+>

@@ -4,6 +4,7 @@ import type { DecideInRoom } from '../approvals'
 import { appsArea } from '../apps/area'
 import { attachmentsArea } from '../attachments/area'
 import { browserArea } from '../browser/area'
+import { businessCardsArea } from '../business-cards/area'
 import { checksArea } from '../checks/area'
 import type { ComputerWork } from '../coordinator'
 import { coordinatorArea } from '../coordinator/area'
@@ -175,6 +176,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     apps: apps.store,
     askCopilot: jobs.askCopilot,
   })
+  const businessCards = businessCardsArea(core, { world, readCard: jobs.readCard })
   const devServers = devServersArea()
   const design = designArea(core, { sessions })
   const slides = slidesArea(core, {
@@ -256,6 +258,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     addedServers,
     rooms,
     meetings,
+    businessCards,
     devServers,
     slides, // before the design area, which rewrites a "/design" message
     design,
@@ -318,6 +321,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       () => stores.programs.stop(),
       // These stay last, since any area above may still use a conversation while it stops.
       conversations.stop,
+      businessCards.stop, // after the Claude program's single runs, which end with the conversations
       vault.stop, // after the agents, which would go on with the result of a stopped run
       tools.stop,
     ],

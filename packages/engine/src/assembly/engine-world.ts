@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import type { WaitNotice } from '@pelmoria/contract'
 import { codexLaunch, type GeminiLaunch, geminiLaunch, type LaunchOutcome, ROOMY } from '../agents'
 import type { EngineBrowser } from '../browser'
+import type { CardsWorld } from '../business-cards'
 import { type Clock, systemClock } from '../core'
 import type { EngineDesktop } from '../desktop'
 import type { WatchFolder } from '../folder-boards'
@@ -15,11 +16,11 @@ import type { GithubOAuthSettings, RemoteHost } from '../remote'
 import type { RoomServer } from '../rooms'
 import type { SessionManagerDeps } from '../sessions'
 import type { SpawnPty } from '../terminal'
-import type { CardKeys, ImageKeys, VaultDeps } from '../vault'
+import type { ImageKeys, VaultDeps } from '../vault'
 import type { Replacements } from './replacements'
 
 /** What the engine needs from outside. The desktop shell and tests replace what they must. */
-export interface EngineWorld extends Replacements, MeetingWorld {
+export interface EngineWorld extends Replacements, CardsWorld, MeetingWorld {
   clock: Clock
   /** The person's home folder, which holds their own mods. */
   home: string
@@ -63,8 +64,6 @@ export interface EngineWorld extends Replacements, MeetingWorld {
   vault?: VaultDeps
   /** The sealed keys of picture and video providers. */
   imageKeys?: ImageKeys
-  /** The sealed key of the business-card reader. */
-  cardKeys?: CardKeys
   /** Starts a program on a pseudo-terminal; without it there are no terminals. */
   spawnPty?: SpawnPty
   /** Replaces the watch of a slides folder. */

@@ -30,13 +30,14 @@ export interface Replacements {
   codexSpawn?: Start
   geminiSpawn?: Start
 
-  /** The one-shot runs of the Claude program. The next five members take precedence. */
+  /** The one-shot runs of the Claude program. The next six members take precedence. */
   agentJobs?: AgentJobs
   askSide?: AgentJobs['askSide']
   askCopilot?: AgentJobs['askCopilot']
   /** Null turns judging off. */
   codeJudge?: AgentJobs['judgeCode'] | null
   briefWriter?(input: BriefInput, context: { accountId: string | null }): Promise<BriefAnswer>
+  cardsClaude?: AgentJobs['readCard']
   mailReader?(input: MailInput): Promise<MailAnswer>
 
   /** Whose account a credentials file holds. */

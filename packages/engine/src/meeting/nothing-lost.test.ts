@@ -7,14 +7,11 @@ import fs, {
   renameSync,
   rmdirSync,
   rmSync,
-  symlinkSync,
   writeFileSync,
 } from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import path from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { conversation, wavOf } from '@pelmoria/stand-ins/speech'
-import { build } from 'esbuild'
 import { expect, type Mock, onTestFinished, vi } from 'vitest'
 import { FakeClock } from '../../testing/fake-clock'
 import {
@@ -25,13 +22,13 @@ import {
   TWO_VOICES,
 } from '../../testing/meeting-fixture'
 import { tempFolder } from '../../testing/temp-db'
+import { testProgram } from '../../testing/test-program'
 import { testWith } from '../../testing/test-with'
 import { runProcess } from '../process'
 
 const test = testWith('python3', '/bin/sh')
 vi.setConfig({ testTimeout: 120_000 })
 
-const here = (file: string) => fileURLToPath(new URL(file, import.meta.url))
 const SOUND = conversation(TWO_VOICES)
 
 /** As Python's own reader sees it. */
@@ -67,18 +64,8 @@ const fillDisk = (room: number): (() => void) => {
 
 test('after a kill, the sound and the notes are there and become minutes', async () => {
   const [dataDir, programs] = await instantFolder()
-  const folder = tempFolder()
-  const [program, sound] = [path.join(folder, 'record.mjs'), path.join(folder, 'sound')]
-  symlinkSync(here('../../../../node_modules'), path.join(folder, 'node_modules'), 'junction')
-  await build({
-    entryPoints: [here('../../testing/killed-recording.ts')],
-    outfile: program,
-    bundle: true,
-    format: 'esm',
-    platform: 'node',
-    packages: 'external',
-    alias: { '@pelmoria/contract': here('../../../contract/src/index.ts') },
-  })
+  const program = await testProgram('killed-recording.ts')
+  const sound = path.join(tempFolder(), 'sound')
   writeFileSync(sound, audioOf(SOUND).pcm)
   expect(await runProcess(process.execPath, [program, dataDir, sound])).toMatchObject({ stderr: '' })
 

@@ -8,6 +8,8 @@ import { IMAGE_KEYS_COPY } from './texts'
 const UNAVAILABLE = 'keychain_unavailable'
 
 interface SealedFile<Value> {
+  /** Does not need the keychain. */
+  exists(): boolean
   /** Reaches the keychain; await it before the first `get` or `set`. */
   ready(): Promise<void>
   /** Null also when it cannot be opened. */
@@ -17,10 +19,7 @@ interface SealedFile<Value> {
 }
 
 export type ImageKeys = ReturnType<typeof safeStorageVault>
-export type GithubToken = SealedFile<{ token: string; login: string }> & {
-  /** Does not need the keychain. */
-  exists(): boolean
-}
+export type GithubToken = SealedFile<{ token: string; login: string }>
 export type CardKeys = SealedFile<{ invokeUrl: string; secret: string }>
 
 /** "image-keys.json": the keys of picture and video providers. */
@@ -57,6 +56,7 @@ export const safeStorageGithubToken = (file: string, sealer: Sealer): GithubToke
 
 /** "cards-ocr.json": the text recognition service of the business-card reader. */
 export const safeStorageCardKeys = (file: string, sealer: Sealer): CardKeys => ({
+  exists: () => existsSync(file),
   ready: async () => sealer.ready?.(),
   get() {
     const { invokeUrl, secret } = fields(parseJson(open(sealer, fields(readJson(file)).sealed) ?? ''))

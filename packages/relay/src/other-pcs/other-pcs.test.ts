@@ -4,6 +4,7 @@ import { setImmediate } from 'node:timers/promises'
 import type { OtherPcsEvent, PcRow } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { tempFile } from '../../testing/temp-file'
+import { RelayConnection } from '../client/relay-connection'
 import { createOtherPcs } from './other-pcs'
 import { type PairedPc, pairedPcsIn } from './store'
 
@@ -96,4 +97,13 @@ test('a list that cannot be read is not written over', async () => {
   read.mockRestore()
   await expect(unpairing).rejects.toThrow('locked')
   expect(store.all('me')).toHaveLength(2)
+})
+
+test('only the scan of a business card gets more time than other calls', async () => {
+  const { pcs, store } = otherPcs()
+  store.save('me', entry('other'))
+  const call = vi.spyOn(RelayConnection.prototype, 'call').mockResolvedValue({})
+  onTestFinished(() => call.mockRestore())
+  for (const method of ['cards.scan', 'cards.list']) await pcs.call('other', method)
+  expect(call.mock.calls.map(([, , limitMs]) => limitMs)).toEqual([130_000, undefined])
 })

@@ -1,4 +1,5 @@
 import {
+  CARD_SCAN_WAIT_MS,
   CONTRACT_VERSION,
   fields,
   type OtherPcsEvent,
@@ -246,7 +247,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       if (!links.has(pcId)) await connect(pcId)
       const link = links.get(pcId)
       if (!link) throw new Error(NOT_CONNECTED)
-      return link.conn.call(method, params)
+      return link.conn.call(method, params, method === 'cards.scan' ? CARD_SCAN_WAIT_MS : undefined)
     },
     async unpair(pcId: string): Promise<void> {
       const owner = account()

@@ -1,17 +1,20 @@
 import { type Fields, fields, records, text } from '@pelmoria/contract'
 import { errorText } from '../../core'
-import type { ToolDecision } from '../agent'
+import type { ImageInput, ToolDecision } from '../agent'
 import { withoutAppSecrets } from '../app-secret'
 import { accountEnv } from './child-options'
-import { endConversation, type KitOptions, type KitQuery, startQuery } from './kit'
+import { endConversation, type KitOptions, startQuery, type UserMessage } from './kit'
 import { createNormalizer } from './normalizer'
 import { ClaudeProgram } from './program'
 import type { ProgramNotes } from './program-notes'
 import { permissionCallback } from './tool-gates'
+import { userMessage } from './user-message'
 
 /** One prompt for the Claude program, apart from every conversation. */
 interface OneShot {
   prompt: string
+  /** Goes before the prompt, in the same message. */
+  image?: ImageInput
   cwd: string
   accountDir: string
   /** What the run adds to the options that all of them share. */
@@ -29,7 +32,7 @@ export interface OneShotProgram {
   /** Ends the run early. */
   signal?: AbortSignal
   limitMs?: number
-  query?: (run: { prompt: string; options: KitOptions }) => Promise<KitQuery>
+  query?: typeof startQuery
 }
 
 /** How the agent ended what it was asked. */
@@ -59,7 +62,7 @@ export const askOnce = async <Answer>(
   const program = new ClaudeProgram(notes)
   const limit = limited(limitMs, signal)
   const conversation = query({
-    prompt: run.prompt,
+    prompt: run.image ? only(userMessage(run.prompt, [run.image])) : run.prompt,
     options: {
       cwd: run.cwd,
       env: { ...withoutAppSecrets(process.env), ...accountEnv(run.accountDir) },
@@ -91,6 +94,11 @@ export const askOnce = async <Answer>(
     await endConversation(conversation)
     await program.gone
   }
+}
+
+/** The kit takes a picture only in a stream of messages. */
+async function* only(message: UserMessage): AsyncGenerator<UserMessage> {
+  yield message
 }
 
 /** Aborts when the time is up or the signal fires. */

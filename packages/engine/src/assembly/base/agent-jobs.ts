@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
-import { isKeyOf } from '@pelmoria/contract'
+import { type CardImage, isKeyOf } from '@pelmoria/contract'
 import {
   type AgentJobs,
   BriefJobs,
@@ -11,6 +11,7 @@ import {
   type MailInput,
 } from '../../agent-jobs'
 import type { Area } from '../../area'
+import type { CardAnswer } from '../../business-cards'
 import type { Core } from '../../core'
 import type { SessionManager, SessionManagerDeps } from '../../sessions'
 import { SideQuestions } from '../../side-questions'
@@ -29,6 +30,8 @@ export interface Jobs {
   sides: SideQuestions
   /** Reads with the login that the assistant uses at that time. */
   readMail(input: MailInput): Promise<MailAnswer>
+  /** Also with the assistant's login. */
+  readCard(request: { image: CardImage; cwd: string }): Promise<CardAnswer>
   askCopilot: AgentJobs['askCopilot']
   /** Call it together with the manager's stop: a conversation whose judge is ended earlier starts its agent. */
   endPrograms(): Promise<void>
@@ -70,6 +73,8 @@ export const createAgentJobs = (core: Core, { world, stores, claude, getSessions
     briefs,
     sides,
     readMail: world.mailReader ?? readMail,
+    readCard: (request) =>
+      (world.cardsClaude ?? jobs.readCard)({ ...request, accountDir: getSessions().zun.accountDir }),
     askCopilot: world.askCopilot ?? jobs.askCopilot,
     endPrograms: () => programs.stop(),
     sessionHooks: { forgetConversation: (key) => sides.forget(key) },

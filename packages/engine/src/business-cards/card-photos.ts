@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto'
+import { copyFileSync, linkSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import path from 'node:path'
+import { type CardImage, type CardReader, isUuid } from '@pelmoria/contract'
+import { type Clock, renameWithRetrySync, writePrivateFile } from '../core'
+
+const TYPE_OF_EXT = { png: 'image/png', jpg: 'image/jpeg', gif: 'image/gif', webp: 'image/webp' } as const
+type Extension = keyof typeof TYPE_OF_EXT
+const EXT = Object.fromEntries(Object.entries(TYPE_OF_EXT).map(([extension, type]) => [type, extension]))
+
+const PENDING_NAME = /^([0-9a-f-]{36})\.(clova|claude|manual)\.(png|jpg|gif|webp)$/
+const PHOTO_NAME = /^[0-9a-f-]{36}\.(png|jpg|gif|webp)$/
+const PENDING_MS = 24 * 60 * 60_000
+
+interface PhotoFile {
+  file: string
+  extension: Extension
+}
+
+export interface PendingScan extends PhotoFile {
+  reader: CardReader
+}
+
+/** The files of the book: scans that wait to be saved in "pending", the photos of saved cards in "images". */
+export class CardPhotos {
+  private readonly pendingDir: string
+  private readonly imagesDir: string
+
+  constructor(
+    folder: string,
+    private readonly clock: Clock,
+  ) {
+    this.pendingDir = path.join(folder, 'pending')
+    this.imagesDir = path.join(folder, 'images')
+  }
+
+  addScan({ mediaType, data }: CardImage, reader: CardReader): string {
+    mkdirSync(this.pendingDir, { recursive: true })
+    this.prune()
+    const scanId = randomUUID()
+    writePrivateFile(
+      path.join(this.pendingDir, `${scanId}.${reader}.${EXT[mediaType]}`),
+      Buffer.from(data, 'base64'),
+    )
+    return scanId
+  }
+
+  pending(scanId: unknown): PendingScan | undefined {
+    if (!isUuid(scanId)) return undefined
+    for (const name of this.pendingNames()) {
+      const [, id, reader, extension] = PENDING_NAME.exec(name) ?? []
+      if (id === scanId) return { file: path.join(this.pendingDir, name), reader, extension } as PendingScan
+    }
+    return undefined
+  }
+
+  /** Makes the scan a photo too. It stays pending until `dropScan`. */
+  linkImage({ file }: PendingScan, name: string): void {
+    const target = this.placeFor(name)
+    rmSync(target, { force: true }) // left by a save that was killed
+    try {
+      linkSync(file, target)
+    } catch {
+      copyFileSync(file, target) // Some file systems have no hard links.
+    }
+  }
+
+  /** Moves the scan over the photo of that name. */
+  replaceImage({ file }: PendingScan, name: string): void {
+    renameWithRetrySync(file, this.placeFor(name))
+  }
+
+  dropScan({ file }: PendingScan): void {
+    attempt(() => rmSync(file))
+  }
+
+  unlinkImage(name: string | null): void {
+    const photo = this.photo(name)
+    if (photo) attempt(() => rmSync(photo.file))
+  }
+
+  /** Nothing for a name that the store did not make. */
+  photo(name: string | null): PhotoFile | undefined {
+    const [match, extension] = PHOTO_NAME.exec(name ?? '') ?? []
+    return match ? { file: path.join(this.imagesDir, match), extension: extension as Extension } : undefined
+  }
+
+  read({ file, extension }: PhotoFile): CardImage | null {
+    return attempt(() => ({ mediaType: TYPE_OF_EXT[extension], data: readFileSync(file, 'base64') })) ?? null
+  }
+
+  private prune(): void {
+    for (const name of this.pendingNames()) {
+      const file = path.join(this.pendingDir, name)
+      attempt(() => this.clock.now() - statSync(file).mtimeMs > PENDING_MS && rmSync(file))
+    }
+  }
+
+  private pendingNames(): string[] {
+    return attempt(() => readdirSync(this.pendingDir)) ?? []
+  }
+
+  private placeFor(name: string): string {
+    mkdirSync(this.imagesDir, { recursive: true })
+    return path.join(this.imagesDir, name)
+  }
+}
+
+const attempt = <Result>(run: () => Result): Result | undefined => {
+  try {
+    return run()
+  } catch {
+    return undefined // A file that cannot be read or deleted must not stop the work on its card.
+  }
+}

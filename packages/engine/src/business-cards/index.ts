@@ -1,0 +1,3 @@
+export type { CardsWorld } from './card-book'
+export { checkFields } from './card-checks'
+export type { CardAnswer } from './card-reading'
