@@ -10,6 +10,7 @@ import {
 } from '@pelmoria/contract'
 import type { Page } from 'playwright-core'
 import type { Answers, ApplicationPage } from './application-page'
+import { CARD_ANSWERS, openBusinessCards, takePhoto } from './business-cards-page'
 import { CANVAS_SCREENS } from './canvas-page'
 import { COORDINATING } from './coordination-answers'
 import { twoDocs, withDocs } from './docs-page'
@@ -635,6 +636,26 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
     await page.getByRole('textbox', { name: '업종' }).fill('우주')
     await app.button(/^간편장부 기장/).click()
     return showing(page, '일부만', '복식부기 의무 기준', '사업 수입')
+  },
+
+  'the business cards': async (app) => showing(await openBusinessCards(app), '박서준'),
+
+  'a business card that was just read': async (app) => {
+    const page = await openBusinessCards(app)
+    await takePhoto(page)
+    return showing(page, 'CLOVA가 읽었어요')
+  },
+
+  'a business card about to be removed': async (app) => {
+    const page = await openBusinessCards(app)
+    for (const name of [/^박서준/, '지우기']) await app.button(name).click()
+    return showing(page, '이 명함을 지울까요?')
+  },
+
+  'the setup of the business cards': async (app) => {
+    const page = await app.open(CARD_ANSWERS)
+    await app.button('앱').click()
+    return showing(page, 'CLOVA 키가 들어 있어요')
   },
 
   'the team chat': async (app) => {

@@ -1,6 +1,7 @@
 import type { DemoPart } from './demo-part'
 import { automations } from './parts/automations'
 import { browser } from './parts/browser'
+import { businessCards } from './parts/business-cards'
 import { canvas } from './parts/canvas'
 import { checks } from './parts/checks'
 import { cloud } from './parts/cloud'
@@ -37,6 +38,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   automations,
   checks,
   tax,
+  businessCards,
   google,
   mailAutopilot,
   cloud,

@@ -1,4 +1,5 @@
 import { browserTab } from '../browser/entry'
+import { businessCardsTab } from '../business-cards/entry'
 import { canvasTab } from '../canvas/entry'
 import { docTab } from '../docs/entry'
 import { mailTab } from '../mail/entry'
@@ -25,6 +26,7 @@ export const RAIL_TABS: readonly RailTab[] = [
   sheetTab,
   browserTab,
   taxTab,
+  businessCardsTab,
   mailTab,
   terminalTab,
   sideTab,

@@ -5,6 +5,7 @@ import {
   ContactCardIcon,
   ImageIcon,
   LayersIcon,
+  lazyComponent,
   MonitorIcon,
   PlayIcon,
   ReceiptIcon,
@@ -31,7 +32,10 @@ export const APP_DETAILS: Record<AppId, AppDetails> = {
     removeKeeps: APPS_UI.removeKeepsDispatch,
     setup: note(APPS_UI.dispatchSetup),
   },
-  cards: { icon: ContactCardIcon },
+  cards: {
+    icon: ContactCardIcon,
+    setup: lazyComponent(async () => (await import('../business-cards/cards-setup')).CardsSetup),
+  },
   slides: { icon: LayersIcon },
   meeting: { icon: AudioLinesIcon },
 }

@@ -1,5 +1,6 @@
 import type { EngineClient, SessionView } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import { BusinessCardsButton } from '../business-cards/business-cards-button'
 import { type DocPick, DocsButton, DocsDialog, useChatDocs } from '../docs'
 import { classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
 import {
@@ -216,6 +217,7 @@ const ChatWithRail = ({
                     <DocsButton docs={docs} />
                     {docsHere && modHost && <ModsButton {...modHost} list={modList} />}
                     <SlidesButton slides={slides} />
+                    {docsHere && <BusinessCardsButton client={client} />}
                     {rail && <div ref={setToolbarSlot} />}
                   </ChatTools>
                 }

@@ -40,6 +40,7 @@ export const RAIL_LABEL = {
   browser: '브라우저',
   'slides-editor': '슬라이드',
   tax: '세금',
+  cards: '명함',
   mail: '메일',
   terminal: '터미널',
   side: '곁질문',

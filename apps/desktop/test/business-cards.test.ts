@@ -1,0 +1,78 @@
+// The screens of the business-card book, with an engine that the test plays.
+import { type CardScan, EMPTY_CARD_FIELDS } from '@pelmoria/contract'
+import { expect, test, vi } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+import { businessCard, CARD_ANSWERS, openBusinessCards, SCAN, takePhoto } from './support/business-cards-page'
+import { openOtherPc, PHONE } from './support/other-pc-page'
+
+const app = new ApplicationPage()
+const field = (name: string) => app.page.getByRole('textbox', { name, exact: true })
+const shows = (text: string) => app.page.getByText(text).waitFor()
+
+test('a late reading waits for the open card, and typed fields outlast a failed second reading and a failed save', async () => {
+  let answer = (_: CardScan) => {}
+  const page = await openBusinessCards(app, {
+    'cards.scan': () =>
+      new Promise((resolve) => {
+        answer = resolve
+      }),
+    'cards.save': () => Promise.reject(new Error('디스크가 가득 찼어요')),
+  })
+  const scans = (count: number) => vi.waitUntil(() => app.called('cards.scan').length === count, 15_000)
+  await takePhoto(page, { name: 'a.bmp', mimeType: 'image/bmp', buffer: Buffer.from('BM') })
+  await shows('사진 파일(PNG·JPEG·GIF·WebP)만')
+  await takePhoto(page)
+  await scans(1)
+  await app.button(/^박서준/).click()
+  await field('메모').fill('쓰는 중')
+  answer(SCAN)
+  await page.getByText('명함 찍기', { exact: true }).waitFor({ state: 'attached' })
+  expect(await field('메모').inputValue()).toBe('쓰는 중')
+  await app.button('목록으로').click()
+  await shows('CLOVA가 읽었어요')
+
+  await app.button('Claude로 다시 읽기').click()
+  await scans(2)
+  await field('이름').fill('고친 이름')
+  answer({
+    scanId: 'again',
+    fields: EMPTY_CARD_FIELDS,
+    reader: 'none',
+    language: null,
+    note: '읽지 못했어요',
+  })
+  await shows('읽지 못했어요')
+  await app.button('저장').click()
+  await shows('디스크가 가득 찼어요')
+  expect(app.called('cards.save')).toEqual([
+    { scanId: 'again', fields: { ...SCAN.fields, name: '고친 이름' } },
+  ])
+  expect(await field('이름').inputValue()).toBe('고친 이름')
+})
+
+test("on another PC's narrow screen the book is a sheet, whose long list grows as it is scrolled", async () => {
+  const cards = Array.from({ length: 100 }, (_, n) => businessCard({ id: `${n}`, name: `사람 ${n}번` }))
+  const page = await openOtherPc(app, {
+    ...CARD_ANSWERS,
+    'cards.list': () => ({ cards }),
+    'cards.save': () => ({ card: businessCard() }),
+  })
+  await app.button('가게').click()
+  await app.button(/^메뉴( |$)/).click()
+  await page.setViewportSize(PHONE)
+  await app.button('명함').click()
+  await app.button(/^사람 39번/).focus()
+  await app.button(/^사람 79번/).press('Enter')
+  await app.button('목록으로').press('Enter')
+  await page.locator('button:focus', { hasText: '사람 79번' }).waitFor()
+
+  await app.button('직접 쓰기').click()
+  await field('회사').fill('달빛')
+  await app.button('저장').click()
+  await app.button('직접 쓰기').waitFor()
+  expect(app.called('cards.save')).toEqual([
+    { fields: { ...EMPTY_CARD_FIELDS, company: '달빛' }, pcId: 'office' },
+  ])
+  await app.button('명함첩 닫기').click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+})

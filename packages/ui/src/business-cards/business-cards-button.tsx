@@ -1,0 +1,24 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { useState } from 'react'
+import { appShown, useApps } from '../apps/use-apps'
+import { Button, ContactCardIcon, lazyComponent } from '../kit'
+import { RAIL_LABEL } from '../rail/texts'
+
+const CardsSheet = lazyComponent(async () => (await import('./cards-sheet')).CardsSheet)
+
+/** In the header of a chat without a rail. It opens the business cards over the chat. */
+export const BusinessCardsButton = ({ client }: { client: EngineClient }) => {
+  const [open, setOpen] = useState(false)
+  const shown = appShown(useApps(client), 'cards')
+  return (
+    <>
+      {shown && (
+        <Button variant="ghost" size="sm" onClick={() => setOpen(true)}>
+          <ContactCardIcon size={14} />
+          {RAIL_LABEL.cards}
+        </Button>
+      )}
+      {open && <CardsSheet client={client} onClose={() => setOpen(false)} />}
+    </>
+  )
+}

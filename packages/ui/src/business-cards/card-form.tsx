@@ -1,0 +1,46 @@
+import { CARD_FIELDS, type CardField, type CardFields, type CardImage } from '@pelmoria/contract'
+import { type ChangeEvent, useId } from 'react'
+import { dataUrl } from '../attachments'
+import { classes, fieldClass } from '../kit'
+import { CARDS_UI } from './texts'
+
+const FULL_WIDTH: readonly CardField[] = ['email', 'address', 'homepage', 'memo']
+
+export const Photo = ({ image }: { image: CardImage }) => (
+  <img
+    src={dataUrl(image)}
+    alt={CARDS_UI.photo}
+    className="max-h-56 w-full rounded-xl bg-muted object-contain"
+  />
+)
+
+/** It checks nothing: the engine says what is wrong. */
+export const Fields = ({ value, onChange }: { value: CardFields; onChange: (value: CardFields) => void }) => {
+  const id = useId()
+  return (
+    <div className="grid gap-x-2 gap-y-3 @3xs:grid-cols-2">
+      {CARD_FIELDS.map((field) => {
+        const control = {
+          id: id + field,
+          value: value[field],
+          autoComplete: 'off',
+          spellCheck: false,
+          onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+            onChange({ ...value, [field]: target.value }),
+          className: fieldClass('w-full'),
+        }
+        return (
+          <div
+            key={field}
+            className={classes('flex min-w-0 flex-col gap-1', FULL_WIDTH.includes(field) && 'col-span-full')}
+          >
+            <label htmlFor={control.id} className="text-xs text-muted-foreground">
+              {CARDS_UI.fields[field]}
+            </label>
+            {field === 'memo' ? <textarea rows={3} {...control} /> : <input {...control} />}
+          </div>
+        )
+      })}
+    </div>
+  )
+}

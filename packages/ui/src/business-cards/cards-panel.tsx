@@ -1,0 +1,99 @@
+import { type BusinessCard, EMPTY_CARD_FIELDS, type EngineClient } from '@pelmoria/contract'
+import { type ChangeEvent, useRef, useState } from 'react'
+import { isSendableImage, toImageInput } from '../attachments'
+import { useAnswer } from '../client/use-answer'
+import { useChange } from '../client/use-change'
+import { Button, CameraIcon, Notice } from '../kit'
+import { CardList } from './card-list'
+import { CardPage } from './card-page'
+import { type Review, ReviewForm } from './review-form'
+import { CARDS_UI } from './texts'
+import { useViewFocus } from './use-view-focus'
+
+const TYPED: Review = { scan: { scanId: '', fields: EMPTY_CARD_FIELDS, reader: 'none', language: null } }
+
+/** The business-card book. An open card covers a review, so a photo that is read meanwhile waits for its turn. */
+export const CardsPanel = ({ client }: { client: EngineClient }) => {
+  const { answer, problem, reload } = useAnswer(
+    client,
+    'cards.list',
+    {},
+    ({ type }) => type === 'cards.changed',
+  )
+  const [opened, setOpened] = useState<BusinessCard>()
+  const [review, setReview] = useState<Review>()
+  const [scanError, setScanError] = useState<string | null>(null)
+  const reading = useChange(setScanError)
+  const covering = opened ?? review
+  const { list, view } = useViewFocus(covering)
+  if (scanError && review) setScanError(null)
+
+  const scan = (file: File) =>
+    reading.change(async () => {
+      if (!isSendableImage(file)) throw new Error(CARDS_UI.badFile)
+      const image = await toImageInput(file)
+      setReview({ scan: await client.call('cards.scan', { image }), image })
+    })
+  const closeCard = () => {
+    // A save may be answered when another card is open already.
+    setOpened((now) => (now === opened ? undefined : now))
+    void reload()
+  }
+  const closeReview = () => {
+    setReview(undefined)
+    void reload()
+  }
+
+  const failed = problem !== undefined
+  const error = scanError ?? (failed && CARDS_UI.failed)
+  return (
+    <div className="@container mx-auto max-w-2xl pt-1 text-sm">
+      <div ref={list} hidden={covering !== undefined} className="flex flex-col gap-3">
+        <div className="flex flex-wrap gap-2">
+          <TakeButton reading={reading.busy} onFile={scan} />
+          <Button disabled={reading.busy} onClick={() => setReview(TYPED)}>
+            {CARDS_UI.type}
+          </Button>
+        </div>
+        {error && <Notice tone="failed">{error}</Notice>}
+        <CardList cards={answer?.cards} failed={failed} onOpen={setOpened} />
+        <p className="text-xs text-muted-foreground">{CARDS_UI.where}</p>
+      </div>
+      {covering && (
+        <div ref={view} tabIndex={-1} className="flex flex-col gap-3 outline-none">
+          {opened ? (
+            <CardPage client={client} card={opened} onBack={closeCard} />
+          ) : (
+            review && <ReviewForm client={client} {...review} onDone={closeReview} />
+          )}
+        </div>
+      )}
+    </div>
+  )
+}
+
+const TakeButton = ({ reading, onFile }: { reading: boolean; onFile: (file: File) => void }) => {
+  const picker = useRef<HTMLInputElement>(null)
+  const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const file = target.files?.[0]
+    target.value = '' // else the same file could not be chosen again
+    if (file) onFile(file)
+  }
+  return (
+    <>
+      <input
+        ref={picker}
+        type="file"
+        hidden
+        accept="image/*"
+        capture="environment"
+        aria-label={CARDS_UI.fileLabel}
+        onChange={choose}
+      />
+      <Button variant="primary" loading={reading && CARDS_UI.reading} onClick={() => picker.current?.click()}>
+        <CameraIcon size={14} />
+        {CARDS_UI.take}
+      </Button>
+    </>
+  )
+}

@@ -1,0 +1,29 @@
+import { useLayoutEffect, useRef } from 'react'
+
+/**
+ * Carries the focus, and with it the scroll position, from the list into the view that covers it, and back to the
+ * control that opened that view. It leaves the focus alone while the person works outside the panel.
+ */
+export const useViewFocus = (covering: unknown) => {
+  const list = useRef<HTMLDivElement>(null)
+  const view = useRef<HTMLDivElement>(null)
+  const opener = useRef<Element | null>(null)
+
+  useLayoutEffect(() => {
+    const focused = document.activeElement
+    const ours = focused === document.body || list.current?.parentElement?.contains(focused)
+    if (covering) {
+      opener.current ??= focused
+      if (ours) view.current?.focus({ preventScroll: true })
+      view.current?.firstElementChild?.scrollIntoView({ block: 'nearest' })
+    } else if (opener.current) {
+      const back = list.current?.contains(opener.current)
+        ? opener.current
+        : list.current?.querySelector('button')
+      if (ours && back instanceof HTMLElement) back.focus()
+      opener.current = null
+    }
+  }, [covering])
+
+  return { list, view }
+}
