@@ -65,6 +65,8 @@ const longestWait = async () => {
   return page.evaluate<number>('longest')
 }
 
+export const close = () => started.end('SIGTERM')
+
 export default {
   'a book of 5,000 business cards opens': { aim: 500, run: inBook(async (ms) => ms) },
   'longest wait of a key in its search': { aim: 50, run: inBook(longestWait) },

@@ -63,7 +63,7 @@ test("on another PC's narrow screen the book is a sheet, whose long list grows a
   await app.button('명함').click()
   await app.button(/^사람 39번/).focus()
   await app.button(/^사람 79번/).press('Enter')
-  await app.button('목록으로').press('Enter')
+  await page.getByRole('dialog').getByRole('button', { name: '목록으로' }).press('Enter')
   await page.locator('button:focus', { hasText: '사람 79번' }).waitFor()
 
   await app.button('직접 쓰기').click()

@@ -60,7 +60,8 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
         <p className="text-xs text-muted-foreground">{CARDS_UI.where}</p>
       </div>
       {covering && (
-        <div ref={view} tabIndex={-1} className="flex flex-col gap-3 outline-none">
+        // The room at the foot keeps the buttons clear of the assistant's floating button.
+        <div ref={view} tabIndex={-1} className="flex flex-col gap-3 pb-12 outline-none">
           {opened ? (
             <CardPage client={client} card={opened} onBack={closeCard} />
           ) : (
