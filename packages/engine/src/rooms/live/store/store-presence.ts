@@ -1,3 +1,4 @@
+import { createHook } from 'node:async_hooks'
 import {
   type Database,
   goOffline,
@@ -12,6 +13,25 @@ import { clientMessageId } from '@pelmoria/contract'
 import type { Clock } from '../../../core'
 import type { Stop } from '../live-session'
 
+/**
+ * With its first use the kit starts a statistics timer that reports nothing, renews itself for ever and cannot be reached
+ * afterwards. It is the only one of that start that does not keep the process alive, and is ended at once.
+ */
+const startWithoutStatistics = (database: Database): void => {
+  const timers: NodeJS.Timeout[] = []
+  const hook = createHook({
+    init(_id, type, _trigger, resource) {
+      if (type === 'Timeout') timers.push(resource as NodeJS.Timeout)
+    },
+  }).enable()
+  try {
+    ref(database)
+  } finally {
+    hook.disable()
+  }
+  for (const timer of timers) if (!timer.hasRef()) clearTimeout(timer)
+}
+
 /** Who is online: each running client has an entry in the realtime database. */
 export class StorePresence {
   private readonly ownPath: string
@@ -21,6 +41,7 @@ export class StorePresence {
     userId: string,
     clock: Clock,
   ) {
+    startWithoutStatistics(database)
     this.ownPath = `presence/${userId}/${clientMessageId(clock.now()).replaceAll('-', '')}`
   }
 
