@@ -2,7 +2,9 @@
 import type { ModInfo } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
+import { twoDocs, withDocs } from './support/docs-page'
 import { MODS, modAnswers, modInfo } from './support/mod-answers'
+import { openOtherPc, PHONE } from './support/other-pc-page'
 import { conversation } from './support/records'
 
 const app = new ApplicationPage()
@@ -43,6 +45,33 @@ test('a band gets its data, also with new tokens, and opens a link only after a 
     '',
     0,
   ])
+})
+
+const opener = (name: string, place: ModInfo['place'], doc: string) =>
+  modInfo(name, { place, html: `<button onclick="pelmoria.open('${doc}')">보기</button>` })
+const WITH_OPENERS = {
+  ...modAnswers([opener('탭', 'tab', '.pelmoria/docs/메모.md'), opener('띠', 'band', '봄 행사.md')]),
+  ...withDocs(twoDocs()),
+}
+const article = (name: string) => app.page.getByRole('article', { name })
+
+test('a mod opens a document in the rail', async () => {
+  const page = await app.openConversation(WITH_OPENERS)
+  await page.getByRole('tab', { name: '탭', exact: true }).click()
+  await frameOf('탭').getByRole('button').press('Enter')
+  await article('메모.md').waitFor()
+  await frameOf('띠').getByRole('button').press('Enter')
+  await article('봄 행사.md').waitFor()
+})
+
+test('on a phone the document takes the place of the mods', async () => {
+  const page = await openOtherPc(app, WITH_OPENERS)
+  await page.setViewportSize(PHONE)
+  await page.getByRole('button', { name: '문서 2' }).waitFor()
+  await page.getByRole('button', { name: '모드', exact: true }).click()
+  await frameOf('탭').getByRole('button').press('Enter')
+  await article('메모.md').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(1)
 })
 
 test('a mod command fills the box, and Enter sends a known command rather than pick a skill', async () => {
