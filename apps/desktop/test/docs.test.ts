@@ -115,6 +115,32 @@ test('every CommonMark example opens in the editor, and is saved to the byte', {
   expect(saved).toEqual(examples)
 })
 
+test('a long document is read and written in pieces, with references across them, and its edit outlasts the tab', async () => {
+  const weeks = Array.from(
+    { length: 120 },
+    (_, n) => `## ${n}주\n\n* __빵__ ${'굽기 '.repeat(30)}\n\n+ 차\n\n`,
+  )
+  const markdown = `처음 [가게][Shop] 참고[^1]\n\n${weeks.join('')}끝\n\n[shop]: /shop\n\n[^1]: 각주\n`
+  const doc = { name: '긴 글.md', markdown, updatedAt: 1 }
+  const page = await app.openConversation({ ...withDocs([doc]), 'doc.save': () => ({ doc }) })
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button(page, '편집').click()
+  await editor(page).getByRole('link', { name: '가게' }).waitFor()
+  expect(await editor(page).locator('h2, hr, dl').count()).toBe(121)
+  await editor(page).focus()
+  await page.keyboard.insertText('맨 ')
+  // The edit outlasts its tab.
+  await page.getByRole('tab', { name: '문서' }).click()
+  await editor(page).waitFor({ state: 'detached' })
+  await page.getByRole('tab', { name: '문서' }).click()
+  await editor(page).getByText('맨 처음').waitFor()
+  await button(page, '저장').click()
+  await page.getByText('저장했어요').waitFor()
+  expect(app.called('doc.save')).toMatchObject([
+    { markdown: markdown.replace('처음 [가게][Shop]', '맨 처음 [가게](/shop)') },
+  ])
+})
+
 test('without room for the rail they open over the chat; what is typed during a save stays', async () => {
   const docs = twoDocs()
   const answers: (() => void)[] = []

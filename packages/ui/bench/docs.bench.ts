@@ -11,23 +11,38 @@ const section = (n: number) =>
 
 const sections = Math.floor((1024 * 1024) / new TextEncoder().encode(section(1000)).length)
 const source = Array.from({ length: sections }, (_, n) => section(n)).join('')
-const opened = String(markdown.processSync(source))
+const opened = Array.from({ length: sections }, (_, n) => markdown.processSync(section(n))).join('\n')
 const edited = opened.replace('\n700 봄', '\n700 여름')
 
-const timeOf = (task: () => unknown): number => {
+const timeOf = async (task: () => unknown): Promise<number> => {
   const start = performance.now()
-  task()
+  await task()
   return performance.now() - start
 }
 
+// Timed once each: one parse takes seconds, so the usual rounds would take many minutes.
 export default {
-  // Timed once each: one parse takes seconds, so the usual rounds would take many minutes.
   'saving one change in a 1 MiB document, against parsing it three times': {
     aim: 200,
     unit: '%',
-    run: () => {
-      const parsing = timeOf(() => [source, opened, edited].map((text) => markdown.parse(text)))
-      return (100 * timeOf(() => keepUntouched(source, opened, edited))) / parsing
+    run: async () => {
+      const parsing = 3 * (await timeOf(() => markdown.parse(source)))
+      return (100 * (await timeOf(() => keepUntouched(source, opened, edited)))) / parsing
+    },
+  },
+  'the longest wait of a key during that save': {
+    aim: 50,
+    run: async () => {
+      let [last, longest] = [performance.now(), 0]
+      const tick = () => {
+        longest = Math.max(longest, performance.now() - last)
+        last = performance.now()
+      }
+      const timer = setInterval(tick, 1)
+      await keepUntouched(source, opened, edited)
+      clearInterval(timer)
+      tick()
+      return longest
     },
   },
 }

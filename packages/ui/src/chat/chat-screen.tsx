@@ -300,7 +300,7 @@ const ChatWithRail = ({
           }
         />
       </section>
-      {docs.open && key !== null && <DocsDialog client={client} sessionKey={key} docs={docs} />}
+      {docs.open && key !== null && <DocsDialog key={key} client={client} sessionKey={key} docs={docs} />}
       {slides.open && key !== null && (
         <SlidesSheet
           client={client}

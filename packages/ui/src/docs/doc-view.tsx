@@ -82,13 +82,13 @@ export const DocView = ({ docs, available = true, loaded = true, pick, actions, 
         </div>
         {edit && (
           <>
-            <Button variant="ghost" size="sm" onClick={editing.switchMode}>
+            <Button variant="ghost" size="sm" aria-disabled={editing.busy} onClick={editing.switchMode}>
               {edit.mode === 'rich' ? DOC_COPY.docRaw : DOC_COPY.docRich}
             </Button>
             <Button size="sm" onClick={editing.cancel}>
               {DOC_COPY.docCancel}
             </Button>
-            <Button variant="primary" size="sm" disabled={editing.saving} onClick={editing.save}>
+            <Button variant="primary" size="sm" disabled={editing.busy} onClick={editing.save}>
               {DOC_COPY.docSave}
             </Button>
           </>

@@ -1,5 +1,6 @@
 import type { DocFile, EngineClient } from '@pelmoria/contract'
-import { useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { draftKeyOf } from '../chat/composer/draft-key'
 import type { Tone } from '../kit'
 import { DOC_COPY } from './texts'
 
@@ -19,77 +20,132 @@ export interface DocNote {
   text: string
 }
 
+/** How an editor gives its text. */
+export interface DocReader {
+  /** Another value after each change. */
+  version(): unknown
+  /** The text to store, as of this call. A long document takes seconds, in which the person can type on. */
+  text(): Promise<string>
+}
+
+export const plainReader = (text: string): DocReader => ({ version: () => text, text: async () => text })
+
 interface Options {
   client: EngineClient
   sessionKey: string
   onSaved?: () => unknown
 }
 
+/** The editors keep the text themselves, so typing draws nothing here. */
+interface Running {
+  reader: DocReader
+  /** The document as the edit found it; unknown for an edit that was taken up again. */
+  stored?: string
+}
+
+/** Unsaved edits whose view has gone, by conversation. Another tab that opens by itself can push the view out. */
+const parked = new Map<string, Promise<DocEdit | undefined>>()
+
 /** One edit of a document, from its start to its save, and the note that says how it went. */
 export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const [edit, setEdit] = useState<DocEdit>()
   const [note, setNote] = useState<DocNote>()
-  const [saving, setSaving] = useState(false)
-  /** Gives the running edit's text. The editors keep it themselves, so typing draws nothing here. */
-  const running = useRef<{ read: () => string }>(undefined)
+  const [busy, setBusy] = useState(false)
+  const running = useRef<Running>(undefined)
+  const key = draftKeyOf(client, sessionKey)
 
   const change = (fields: Partial<DocEdit>) => setEdit((now) => now && { ...now, ...fields })
-  const readWith = (read: () => string) => {
-    if (running.current) running.current.read = read
+  const readWith = (reader: DocReader) => {
+    if (running.current) running.current.reader = reader
   }
   const reopen = (mode: DocEdit['mode'], source: string) => {
-    readWith(() => source)
+    readWith(plainReader(source))
     setEdit((now) => now && { ...now, mode, source, gen: now.gen + 1 })
   }
   const leave = (last?: DocNote) => {
     running.current = undefined
+    parked.delete(key) // a save may end after its view
     setEdit(undefined)
     setNote(last)
   }
 
-  const save = async () => {
+  const park = useEffectEvent((under: string) => {
     const mine = running.current
-    if (!edit || !mine || saving) return
-    setSaving(true)
-    try {
-      const markdown = mine.read()
-      const { doc, conflict } = await client.call('doc.save', {
-        sessionKey,
-        name: edit.name,
-        markdown,
-        base: edit.base,
-      })
-      // The reading view must not show the old text again.
-      if (!conflict) await onSaved?.()
-      if (running.current !== mine) return
-      change({ base: doc.updatedAt })
-      if (conflict) setNote({ tone: 'failed', text: DOC_COPY.docConflict })
-      else if (mine.read() === markdown) leave({ tone: 'done', text: DOC_COPY.docSaved })
-      else setNote(undefined) // the person has typed on, and that is not saved yet
-    } catch (error) {
-      setNote({ tone: 'failed', text: (error as Error).message })
-    } finally {
-      setSaving(false)
+    if (!edit || !mine) return
+    parked.set(
+      under,
+      mine.reader.text().then((source) => (source === mine.stored ? undefined : { ...edit, source })),
+    )
+  })
+  useEffect(() => {
+    let mounted = true
+    parked.get(key)?.then(
+      (left) => {
+        if (!mounted || !parked.delete(key) || !left || running.current) return
+        running.current = { reader: plainReader(left.source) }
+        setEdit(left)
+      },
+      (error: Error) => mounted && parked.delete(key) && setNote({ tone: 'failed', text: error.message }),
+    )
+    return () => {
+      mounted = false
+      park(key)
     }
-  }
+  }, [key])
+
+  /** One at a time. The task asks `ended` after each wait, since the person may have cancelled. */
+  const action =
+    (task: (edit: DocEdit, mine: Running, ended: () => boolean) => Promise<void>) => async () => {
+      const mine = running.current
+      if (!edit || !mine || busy) return
+      setBusy(true)
+      try {
+        await task(edit, mine, () => running.current !== mine)
+      } catch (error) {
+        setNote({ tone: 'failed', text: (error as Error).message })
+      } finally {
+        setBusy(false)
+      }
+    }
+
+  const save = action(async ({ name, base }, mine, ended) => {
+    const sent = mine.reader.version()
+    const markdown = await mine.reader.text()
+    if (ended()) return
+    const { doc, conflict } = await client.call('doc.save', { sessionKey, name, markdown, base })
+    // The reading view must not show the old text again.
+    if (!conflict) await onSaved?.()
+    if (ended()) return
+    change({ base: doc.updatedAt })
+    if (conflict) setNote({ tone: 'failed', text: DOC_COPY.docConflict })
+    else if (mine.reader.version() === sent) leave({ tone: 'done', text: DOC_COPY.docSaved })
+    else setNote(undefined) // the person has typed on, and that is not saved yet
+  })
+
+  const switchMode = action(async ({ mode }, mine, ended) => {
+    // What is typed while the text is being read must come along.
+    while (!ended()) {
+      const version = mine.reader.version()
+      const text = await mine.reader.text()
+      if (!ended() && mine.reader.version() === version) return reopen(mode === 'rich' ? 'raw' : 'rich', text)
+    }
+  })
 
   return {
     edit,
     note,
     setNote,
-    saving,
+    busy,
     save,
+    switchMode,
     /** The editor tells how its text is read. */
     readWith,
     start: ({ name, markdown, updatedAt }: DocFile) => {
-      running.current = { read: () => markdown }
+      running.current = { reader: plainReader(markdown), stored: markdown }
       setEdit({ name, base: updatedAt, mode: 'rich', source: markdown, gen: 1 })
       setNote(undefined)
     },
     cancel: () => leave(),
-    switchMode: () => {
-      if (edit && running.current) reopen(edit.mode === 'rich' ? 'raw' : 'rich', running.current.read())
-    },
     editorFailed: () => {
       if (!edit) return
       reopen('raw', edit.source)

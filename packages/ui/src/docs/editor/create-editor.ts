@@ -1,21 +1,28 @@
 import {
-  defaultValueCtx,
   Editor,
+  editorViewCtx,
   editorViewOptionsCtx,
+  parserCtx,
   remarkPluginsCtx,
   remarkStringifyOptionsCtx,
   rootCtx,
 } from '@milkdown/core'
 import { history } from '@milkdown/plugin-history'
-import { commonmark, remarkPreserveEmptyLinePlugin } from '@milkdown/preset-commonmark'
+import { commonmark, remarkPreserveEmptyLinePlugin, syncHeadingIdPlugin } from '@milkdown/preset-commonmark'
 import { gfm } from '@milkdown/preset-gfm'
+import { EditorState } from '@milkdown/prose/state'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
+import { readInPieces } from './in-pieces'
 import { tidyTree } from './tidy-tree'
 
-/** Without it an empty paragraph is stored as nothing, and not as "<br />", which the reading view shows as text. */
-const EMPTY_LINES: unknown[] = remarkPreserveEmptyLinePlugin
+const LEFT_OUT: unknown[] = [
+  // It stores an empty paragraph as "<br />", which the reading view shows as text.
+  ...remarkPreserveEmptyLinePlugin,
+  // It goes through all headings at each key, for ids that nothing uses.
+  syncHeadingIdPlugin,
+]
 
 /** The box of a task is drawn by its item, outside the item's paragraph. */
 const toggleTask = (view: EditorView, { target, clientX }: MouseEvent): boolean => {
@@ -34,11 +41,11 @@ const picture: NodeViewConstructor = ({ attrs: { src, alt } }) => {
   return { dom }
 }
 
-export const createEditor = (root: HTMLElement, markdown: string, label: string): Promise<Editor> =>
+/** Empty and closed to typing until `loadText` is done. */
+export const createEditor = (root: HTMLElement, label: string): Promise<Editor> =>
   Editor.make()
     .config((ctx) => {
       ctx.set(rootCtx, root)
-      ctx.set(defaultValueCtx, markdown)
       ctx.set(remarkPluginsCtx, DOC_SYNTAX as never)
       // In place of the editor's own options, whose handlers leave some text unescaped.
       ctx.set(remarkStringifyOptionsCtx, {
@@ -52,11 +59,19 @@ export const createEditor = (root: HTMLElement, markdown: string, label: string)
           'aria-label': label,
           'aria-multiline': 'true',
         },
+        editable: () => false,
         nodeViews: { image: picture },
         handleDOMEvents: { click: toggleTask },
       })
     })
-    .use(commonmark.filter((plugin) => !EMPTY_LINES.includes(plugin)))
+    .use(commonmark.filter((plugin) => !LEFT_OUT.includes(plugin)))
     .use(gfm)
     .use(history)
     .create()
+
+export const loadText = async ({ ctx }: Editor, markdown: string, signal: AbortSignal): Promise<void> => {
+  const doc = await readInPieces(markdown, ctx.get(parserCtx), signal)
+  signal.throwIfAborted()
+  const view = ctx.get(editorViewCtx)
+  view.setProps({ state: EditorState.create({ doc, plugins: view.state.plugins }), editable: () => true })
+}

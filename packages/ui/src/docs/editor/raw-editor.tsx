@@ -1,9 +1,10 @@
 import { DOC_COPY } from '../texts'
+import { type DocReader, plainReader } from '../use-doc-edit'
 
 interface Props {
   source: string
   /** Gives the reader of the text to store. */
-  onReady(read: () => string): void
+  onReady(reader: DocReader): void
 }
 
 /** The Markdown as plain text. */
@@ -17,7 +18,7 @@ export const RawEditor = ({ source, onReady }: Props) => {
       aria-label={DOC_COPY.docEditBox}
       defaultValue={source}
       spellCheck={false}
-      onChange={({ target }) => onReady(() => asStored(target.value))}
+      onChange={({ target }) => onReady(plainReader(asStored(target.value)))}
       className="min-h-0 flex-1 resize-none border-t border-accent-text p-5 font-mono text-sm leading-relaxed outline-none"
     />
   )

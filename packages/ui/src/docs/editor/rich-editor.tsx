@@ -1,13 +1,14 @@
 import { Component, type ReactNode, useState } from 'react'
 import { LoadingState, lazyComponent } from '../../kit'
 import { DOC_COPY } from '../texts'
+import type { DocReader } from '../use-doc-edit'
 
 const DocEditor = lazyComponent(async () => (await import('./doc-editor')).DocEditor)
 
 interface Props {
   source: string
   /** Gives the reader of the text to store. */
-  onReady(read: () => string): void
+  onReady(reader: DocReader): void
   /** The editor's code did not load, or the editor cannot show this text. */
   onFailed(): void
 }
@@ -22,8 +23,8 @@ export const RichEditor = ({ source, onReady, onFailed }: Props) => {
         <DocEditor
           markdown={source}
           label={DOC_COPY.docEditBox}
-          onReady={(read) => {
-            onReady(read)
+          onReady={(reader) => {
+            onReady(reader)
             setReady(true)
           }}
         />

@@ -1,7 +1,9 @@
+import type { RootContent } from 'mdast'
 import remarkParse from 'remark-parse'
 import remarkStringify from 'remark-stringify'
 import { type Pluggable, unified } from 'unified'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
+import { inTimeSlices } from '../time-slices'
 
 /** One top-level block of a Markdown text. The blank lines around it belong to no block. */
 export interface DocBlock {
@@ -14,6 +16,11 @@ export interface DocBlock {
 }
 
 const MOST_KEYS = 2000
+
+/** Little enough to be parsed between two keys. */
+export const PIECE_LENGTH = 4000
+/** A blank line, and then a letter that is no white space: the parser would skip a byte-order mark there. */
+const FRESH_START = /\n[ \t\r]*\n\S$/
 
 export const markdown = unified()
   .use(remarkParse)
@@ -41,22 +48,61 @@ const withIndentation = (text: string, offset: number): number => {
   return start
 }
 
-/** The text must not begin with a byte-order mark, which the parser's offsets do not count. */
-export const blocks = (text: string): DocBlock[] =>
-  markdown.parse(text).children.flatMap(({ type, position }, k, nodes) => {
-    const [offset, end] = [position?.start.offset, position?.end.offset]
-    if (offset === undefined || end === undefined) return []
+interface ParsedPiece {
+  text: string
+  offset: number
+  /** Their positions count from the piece's start. */
+  nodes: RootContent[]
+}
+
+const startOf = (text: string, { position }: RootContent) =>
+  withIndentation(text, position?.start.offset ?? 0)
+const endOf = (node: RootContent | undefined) => node?.position?.end.offset ?? 0
+
+/**
+ * Parses a text in pieces that hold the same blocks as the whole: the parser's time grows with the square of the lists
+ * and tables in a text. A piece ends before the last block of a stretch that follows a blank line.
+ */
+export function* parsedPieces(text: string, length = PIECE_LENGTH): Generator<ParsedPiece> {
+  let [offset, reach] = [0, length]
+  while (offset < text.length) {
+    const end = text.indexOf('\n', offset + reach) + 1 || text.length
+    const stretch = text.slice(offset, end)
+    const nodes = markdown.parse(stretch).children
+    if (end === text.length) return yield { text: stretch, offset, nodes }
+    const cut = nodes.findLastIndex(
+      (node, k) => k > 0 && FRESH_START.test(stretch.slice(endOf(nodes[k - 1]), startOf(stretch, node) + 1)),
+    )
+    const next = nodes[cut]
+    if (next) {
+      const piece = stretch.slice(0, startOf(stretch, next))
+      yield { text: piece, offset, nodes: nodes.slice(0, cut) }
+      offset += piece.length
+    }
+    reach = next ? length : reach * 4
+  }
+}
+
+const blocksOf = ({ text, offset, nodes }: ParsedPiece): DocBlock[] =>
+  nodes.map((node, k) => {
     // An underlined heading right below a definition is said to begin where that does.
-    const previousEnd = nodes[k - 1]?.position?.end.offset ?? 0
-    const start = offset < previousEnd ? text.indexOf('\n', previousEnd) + 1 : withIndentation(text, offset)
-    const raw = text.slice(start, end)
+    const [said, previousEnd] = [startOf(text, node), endOf(nodes[k - 1])]
+    const start = said < previousEnd ? text.indexOf('\n', previousEnd) + 1 : said
+    const raw = text.slice(start, endOf(node))
     return {
       raw,
       get key() {
         return normal(raw)
       },
-      start,
-      end,
-      type,
+      start: offset + start,
+      end: offset + endOf(node),
+      type: node.type,
     }
   })
+
+/** The text must not begin with a byte-order mark, which the parser's offsets do not count. */
+export const blocks = async (text: string, pieceLength?: number): Promise<DocBlock[]> => {
+  const found: DocBlock[][] = []
+  for await (const piece of inTimeSlices(parsedPieces(text, pieceLength))) found.push(blocksOf(piece))
+  return found.flat()
+}

@@ -62,20 +62,30 @@ test.each<[string, string, string | RegExp, string, string]>([
     '* a\n\n```\ncode\n```\n',
   ],
   ['text behind a fence that was never closed', '```\ncode', /$/, '\nnew\n', '```\ncode\n```\n\nnew\n'],
-])('%s', (_, source, from, to, stored) => {
-  expect(save(source, from, to)).toBe(stored)
+])('%s', async (_, source, from, to, stored) => {
+  expect(await save(source, from, to)).toBe(stored)
 })
 
 const EXAMPLES = tests.map((example) => example.markdown.replaceAll('→', '\t'))
 
-test('every CommonMark example stays to the byte under a changed heading', () => {
-  const changed = EXAMPLES.filter((example) => {
+test('every CommonMark example stays to the byte under a changed heading', { timeout: 120_000 }, async () => {
+  expect(EXAMPLES.length).toBe(652)
+  for (const example of EXAMPLES) {
     const source = `# old\n${example}`
     const opened = String(markdown.stringify({ type: 'root', children: load(source) }))
-    return keepUntouched(source, opened, opened.replace('old', 'new')) !== `# new\n${example}`
-  })
-  expect(EXAMPLES.length).toBe(652)
-  expect(changed).toEqual([])
+    expect(await keepUntouched(source, opened, opened.replace('old', 'new'))).toBe(`# new\n${example}`)
+  }
+})
+
+test('a text has the same blocks wherever it is cut into pieces', async () => {
+  const places = async (text: string, length: number) =>
+    (await blocks(text, length)).map(({ type, start, end }) => [type, start, end])
+  for (let n = 0; n < EXAMPLES.length; n += 3) {
+    const text = EXAMPLES.slice(n, n + 3)
+      .join('\n')
+      .replaceAll('\n', n % 2 ? '\n' : '\r\n')
+    expect(await places(text, 1 + (n % 20)), text).toEqual(await places(text, text.length))
+  }
 })
 
 const FORMS = [
@@ -98,15 +108,15 @@ const FORMS = [
 
 test('random documents with one edit say what the editor showed, and keep their definitions', {
   timeout: 120_000,
-}, () => {
+}, async () => {
   let seed = 1
   const below = (n: number) => {
     seed = (seed * 48_271) % 2_147_483_647
     return seed % n
   }
   const form = (n: number) => String(FORMS[below(FORMS.length)]).replaceAll('N', String(n))
-  const definitions = (text: string) =>
-    blocks(text).flatMap(({ type, raw }) => (type === 'definition' ? raw : []))
+  const definitions = async (text: string) =>
+    (await blocks(text)).flatMap(({ type, raw }) => (type === 'definition' ? raw : []))
 
   for (let round = 0; round < 1000; round++) {
     const parts = Array.from({ length: 2 + below(5) }, (_, n) => form(n) + '\n'.repeat(1 + below(3)))
@@ -117,10 +127,10 @@ test('random documents with one edit say what the editor showed, and keep their 
     nodes.splice(below(nodes.length + 1), below(2), ...load(form(9).replace('[r]', '')).slice(0, below(3)))
     const edited = write(nodes)
 
-    const stored = keepUntouched(source, opened, edited)
+    const stored = await keepUntouched(source, opened, edited)
     const says = (text: string) => write(load(text.replaceAll('\r\n', '\n')))
     expect(says(stored), JSON.stringify({ source, edited, stored })).toBe(says(edited))
-    expect(definitions(stored).sort()).toEqual(definitions(source).sort())
+    expect((await definitions(stored)).sort()).toEqual((await definitions(source)).sort())
   }
 })
 

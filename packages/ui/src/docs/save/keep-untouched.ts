@@ -26,18 +26,18 @@ interface Piece {
  * The text to store after an edit in the rich editor: the source's own text for every block that the person did not
  * touch, and the editor's for the rest. `opened` is what the editor wrote right after it had loaded `source`.
  */
-export const keepUntouched = (source: string, opened: string, edited: string): string => {
+export const keepUntouched = async (source: string, opened: string, edited: string): Promise<string> => {
   if (edited === opened) return source
   if (source.startsWith(BYTE_ORDER_MARK))
-    return BYTE_ORDER_MARK + keepUntouched(source.slice(1), opened, edited)
+    return BYTE_ORDER_MARK + (await keepUntouched(source.slice(1), opened, edited))
 
   const eol = source.includes('\r\n') ? '\r\n' : '\n'
-  const sourceBlocks = blocks(source)
+  const sourceBlocks = await blocks(source)
   const { leading, slots } = slotsOf(sourceBlocks)
-  const [before, after] = [blocks(opened), blocks(edited)]
+  const [before, after] = [await blocks(opened), await blocks(edited)]
   const untouched = new Map(lcs(rawsOf(before), rawsOf(after)).map(([i, j]) => [j, i]))
-  const toBefore = align(after, before)
-  const toSlot = align(
+  const toBefore = await align(after, before)
+  const toSlot = await align(
     before,
     slots.map(({ block }) => block),
   )
@@ -81,7 +81,7 @@ export const keepUntouched = (source: string, opened: string, edited: string): s
   const lead = first && first === sourceBlocks[0] ? source.slice(0, first.start) : ''
   const tail = last && last === sourceBlocks.at(-1) && after.length > 0 ? source.slice(last.end) : eol
   const onlyOrphans = pieces.length === 1 && orphans.length > 0
-  return (onlyOrphans ? eol + eol : lead) + join(pieces, source, sourceBlocks, eol + eol) + tail
+  return (onlyOrphans ? eol + eol : lead) + (await join(pieces, source, sourceBlocks, eol + eol)) + tail
 }
 
 const rawsOf = (list: DocBlock[]): string[] => list.map(({ raw }) => raw)
@@ -97,27 +97,32 @@ const slotsOf = (sourceBlocks: DocBlock[]): { leading: DocBlock[]; slots: Slot[]
 }
 
 /** Whether the second piece still begins a block of its own kind when it follows the first after this gap. */
-const stayApart = (first: Piece, gap: string, second: Piece): boolean =>
-  blocks(first.text + gap + second.text).some(
+const stayApart = async (first: Piece, gap: string, second: Piece): Promise<boolean> =>
+  (await blocks(first.text + gap + second.text)).some(
     ({ start, type }) => start === first.text.length + gap.length && type === second.type,
   )
 
 /** Neighbours of the source keep their spacing; others get a blank line. No piece may melt into the one before it. */
-const join = (pieces: Piece[], source: string, sourceBlocks: DocBlock[], blankLine: string): string => {
+const join = async (
+  pieces: Piece[],
+  source: string,
+  sourceBlocks: DocBlock[],
+  blankLine: string,
+): Promise<string> => {
   const next = new Map(sourceBlocks.map((block, k) => [block, sourceBlocks[k + 1]]))
-  const gapBetween = (first: Piece, second: Piece): string | undefined => {
+  const gapBetween = async (first: Piece, second: Piece): Promise<string | undefined> => {
     const [left, right] = [first.place?.last, second.place?.first]
     if (left && right && next.get(left) === right) {
       const gap = source.slice(left.end, right.start)
-      if ((first.stored && second.stored) || stayApart(first, gap, second)) return gap
+      if ((first.stored && second.stored) || (await stayApart(first, gap, second))) return gap
     }
-    return stayApart(first, blankLine, second) ? blankLine : undefined
+    return (await stayApart(first, blankLine, second)) ? blankLine : undefined
   }
 
   const gaps = ['']
   while (gaps.length < pieces.length) {
     const [first, second] = pieces.slice(gaps.length - 1, gaps.length + 1) as [Piece, Piece]
-    const gap = gapBetween(first, second)
+    const gap = await gapBetween(first, second)
     // No spacing helps where indented text comes to follow a list, or anything an open fence. The editor's form does.
     if (gap !== undefined) gaps.push(gap)
     else if (rewrite(second)) continue
