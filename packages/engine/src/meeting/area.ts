@@ -55,7 +55,7 @@ interface MeetingsNeeds {
   askCopilot: AgentJobs['askCopilot']
 }
 
-/** Meetings. The service is loaded by the first call, or at the start on a PC that has had meetings. */
+/** Meetings. The service is loaded by its first use, or at the start on a PC that has had meetings. */
 export const meetingsArea = (core: Core, needs: MeetingsNeeds) => {
   const deps = serviceDeps(core, needs)
   let loading: Promise<MeetingService> | undefined
@@ -72,9 +72,15 @@ export const meetingsArea = (core: Core, needs: MeetingsNeeds) => {
     return loading
   }
 
-  const handlers = Object.fromEntries(
+  const served = Object.fromEntries(
     METHODS.map((name) => [name, async (params: never) => (await service()).handlers[name](params)]),
   ) as Handlers<Pick<MeetingMethods, (typeof METHODS)[number]>>
+  const unused = () => !loading && !core.db.prepare('SELECT 1 FROM meetings').get()
+  const handlers: typeof served = {
+    ...served,
+    // Every page asks for the list when it opens, which is no use of the meetings yet.
+    'meeting.list': (params) => (unused() ? { meetings: [] } : served['meeting.list'](params)),
+  }
 
   return {
     methods: [handlers, shareMethod(handlers, needs.world.roomServer, core.log)],

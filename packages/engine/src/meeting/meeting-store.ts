@@ -181,6 +181,13 @@ export class MeetingStore {
     return this.saveOrKeep({ ...record, status: 'recorded' })
   }
 
+  /** A recording that `recover` could not repair has no length yet, and its header lacks the last seconds. */
+  withRepairedAudio(id: string): MeetingRecord {
+    const record = this.getOrThrow(id)
+    if (record.durationSec > 0) return record
+    return this.saveOrKeep({ ...record, ...recoverTruncatedWav(this.audioPath(id)) })
+  }
+
   /** Answers the meetings whose audio it deleted. */
   sweepExpiredAudio(): string[] {
     if (this.getSettings().audioRetention !== 'after-30-days') return []

@@ -177,6 +177,24 @@ test('one damaged meeting stops neither the start nor the others, and is repaire
   }
 })
 
+test('a recording that was locked at the start is repaired before it is processed', async () => {
+  const [dataDir, programs] = await instantFolder()
+  const first = await startMeetings(dataDir, programs)
+  const id = await first.record()
+  await first.engine.stop()
+  const audio = first.fileOf(id, 'audio.wav')
+  const whole = readFileSync(audio)
+  rmSync(audio)
+  mkdirSync(audio)
+
+  const { call, finish } = await startMeetings(dataDir, programs)
+  await call('meeting.addNote', { id, at: 1, text: '저장돼요' })
+  rmdirSync(audio)
+  writeFileSync(audio, Buffer.from(whole).fill(0, 40, 44)) // the header counts no samples yet
+  expect(await finish(id)).toMatchObject({ durationSec: 14 })
+  expect(readFileSync(audio).equals(whole)).toBe(true)
+})
+
 test('a note is kept once when the minutes cannot be written, and never wipes their only copy', async () => {
   const [dataDir, programs] = await instantFolder()
   const first = await startMeetings(dataDir, programs)

@@ -28,7 +28,7 @@ export const meetingWorkerThreads = (processors: number): number => Math.min(4, 
 export const meetingSttThreads = (processors: number): number => Math.min(8, Math.max(2, processors >> 1))
 
 interface ProcessorDeps {
-  store: Pick<MeetingStore, 'getOrThrow' | 'save' | 'saveOrKeep' | 'audioPath' | 'hasAudio' | 'setMinutes'>
+  store: MeetingStore
   models: Models
   /** None when no speech-to-text script is configured. */
   stt?: { python(): string | null; script: string; scratch: string } | null
@@ -111,7 +111,7 @@ export const createMeetingProcessor = (deps: ProcessorDeps) => {
   const run = async (id: string, signal: AbortSignal): Promise<ProcessResult> => {
     await workers.get(id)
     signal.throwIfAborted()
-    const record = store.getOrThrow(id)
+    const record = store.withRepairedAudio(id)
     const job = await plan(record)
     signal.throwIfAborted()
     return runWorker(job, signal, ({ stage, done, total }) => {
