@@ -27,6 +27,10 @@ const TEXT = new Map(
     meeting_not_found: '회의를 찾을 수 없어요',
     meeting_notes_full: '메모는 회의 하나에 500개까지 남길 수 있어요',
     invalid_meeting_note: '메모는 1~2000자로 써 주세요',
+    meeting_wav_invalid: '녹음 파일을 읽지 못했어요',
+    voice_profiles_not_loaded: '목소리 프로필을 읽지 못했어요 — 잠시 뒤에 다시 해 주세요',
+    // The room server's answer to a share.
+    not_member: '들어가 있지 않은 방에는 올릴 수 없어요',
   }),
 )
 

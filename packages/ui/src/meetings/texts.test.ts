@@ -7,6 +7,7 @@ test.each([
   ['invalid_meeting_id', '요청이 올바르지 않아요 (invalid_meeting_id)'],
   ['meeting_worker_exited:1', '처리하던 중에 멈췄어요'],
   ["Error invoking remote method 'engine:call': TypeError: meeting_not_found", '회의를 찾을 수 없어요'],
+  ['not_member', '들어가 있지 않은 방에는 올릴 수 없어요'],
   ['constructor', 'constructor'],
 ])('the failure %s', (message, text) => {
   expect(reason(new Error(message))).toBe(text)

@@ -21,6 +21,12 @@ test.each<[Partial<MeetingView>, string | undefined]>([
   expect(bar()?.kind).toBe(kind)
 })
 
+test('a recording that the engine recovers while the page is open is a leftover', async () => {
+  const { change } = await scriptedEngine()
+  change({ status: 'recorded' })
+  expect(bar()).toMatchObject({ kind: 'leftover', note: null })
+})
+
 test('a meeting that another page finishes is no leftover any more', async () => {
   const { change } = await scriptedEngine(listing({ status: 'recording' }))
   for (const status of ['recorded', 'processing', 'done'] as const) change({ status })

@@ -8,6 +8,8 @@ export const followMeetings = (client: EngineClient): (() => void) => {
   let following = true
   const unsubscribe = client.onEvent((event) => {
     if (event.type === 'meeting.changed') {
+      // An engine that starts tells of what it has recovered before it answers the list.
+      if (event.meeting.status === 'recorded') takeFound(event.meeting, client)
       noteMeetingOwner(event.meeting.id, client)
       recorderStore.upsertRecord(event.meeting)
     }
@@ -17,7 +19,7 @@ export const followMeetings = (client: EngineClient): (() => void) => {
   client
     .call('meeting.list', {})
     .then(({ meetings }) => {
-      for (const meeting of following ? meetings : []) takeListed(meeting, client)
+      for (const meeting of following ? meetings : []) takeFound(meeting, client)
     })
     .catch(() => {}) // the events still come
   return () => {
@@ -27,7 +29,8 @@ export const followMeetings = (client: EngineClient): (() => void) => {
   }
 }
 
-const takeListed = (meeting: MeetingView, client: EngineClient) => {
+/** A meeting whose beginning this page has not seen. */
+const takeFound = (meeting: MeetingView, client: EngineClient) => {
   const { id, status, hasAudio } = meeting
   const { records, meetingId } = recorderStore.state()
   noteMeetingOwner(id, client)
