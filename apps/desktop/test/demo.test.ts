@@ -173,6 +173,27 @@ test('the built-in checks remove an old work tree and turn two lessons into a ru
   expect(readdirSync(path.join(home, 'code')).sort()).toEqual(['예약 사이트', '쿠폰'])
 })
 
+test('a meeting is recorded and asked about, and its minutes go into the team room', async () => {
+  for (const name of ['회의', '회의 녹음']) await button(name).click()
+  const bar = page.locator('[data-meeting-bar]')
+  await page
+    .getByRole('region', { name: '실시간 받아쓰기' })
+    .getByText('나 나')
+    .first()
+    .waitFor({ timeout: 60_000 })
+  await page.getByRole('textbox', { name: '회의 도우미' }).fill('무슨 이야기였지?')
+  await page.keyboard.press('Enter')
+  await page.getByText('늘 이렇게 답해요').waitFor()
+  await bar.getByRole('button', { name: '멈추기' }).click()
+  await bar.getByRole('button', { name: '닫기' }).click()
+  await button('방에 올리기').click()
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /빵집 식구들/ })
+    .click()
+  await page.getByText('빵집 식구들에 올렸어요').waitFor()
+})
+
 test('the agents have the plug-in', async () => {
   const harness = await page.evaluate<{ dir: string }>(`pelmoria.call('harness.status', {})`)
   expect(harness.dir).toMatch(/plugins.pelmoria$/)

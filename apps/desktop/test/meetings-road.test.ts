@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import { MEET_ORIGIN } from '@pelmoria/contract'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { conversation, wavOf } from '@pelmoria/stand-ins/speech'
 import { expect, onTestFinished, vi } from 'vitest'
@@ -21,8 +22,19 @@ const WATCH_BAR = `{
   new MutationObserver(() => (barSaid += bar.textContent)).observe(bar, changes)
 }`
 
-const open = async () => {
-  const opened = await openMeetingApplication()
+/** The other side of a call: the high voice, for three seconds out of six. */
+const CALL = `<script>
+  const context = new AudioContext(), line = context.createMediaStreamDestination()
+  const voice = new OscillatorNode(context, { frequency: 2000 }), volume = new GainNode(context, { gain: 0 })
+  for (let at = 0; at < 240; at += 3) volume.gain.setValueAtTime(at % 6 ? 0.3 : 0, at)
+  voice.connect(volume).connect(line)
+  voice.start()
+  Object.assign(document.documentElement.appendChild(new Audio()), { srcObject: line.stream }).play()
+  document.title = 'call'
+</script>`
+
+const open = async (heard?: Float32Array) => {
+  const opened = await openMeetingApplication(heard)
   onTestFinished(opened.close)
   return opened
 }
@@ -62,6 +74,28 @@ test('a recording becomes minutes with a name, which the next one knows although
   await bar.getByRole('button', { name: '열기' }).click()
   await page.getByText('수아 · 1분 (자동)').waitFor()
   expect((await meetings())[0]?.durationSec).toBeGreaterThanOrEqual(shownSec - 1)
+})
+
+test('the other side of a Meet call is recorded with the microphone, until its tab goes', async () => {
+  const { page, button } = await open(conversation([['low', 0.5, 2.5]], 7))
+  const network = await page.context().browser()?.newBrowserCDPSession()
+  network?.on('Fetch.requestPaused', ({ requestId }) => {
+    const responseHeaders = [{ name: 'content-type', value: 'text/html' }]
+    const answer = { requestId, responseCode: 200, responseHeaders, body: btoa(CALL) }
+    network.send('Fetch.fulfillRequest', answer).catch(() => {}) // the tab has gone
+  })
+  await network?.send('Fetch.enable', { patterns: [{ urlPattern: `${MEET_ORIGIN}/*` }] })
+  await page.evaluate(`pelmoriaShell.browser.open('zun:call', '${MEET_ORIGIN}/abc-defg-hij')`)
+  await expect
+    .poll(() => page.evaluate('pelmoriaShell.meetingTab.find()'), { timeout: 60_000 })
+    .toMatchObject({ title: 'call' })
+
+  await button('회의 녹음').click()
+  await page.getByText('Google Meet 소리와 마이크를 함께 녹음 중이에요').waitFor()
+  const transcript = page.getByRole('region', { name: '실시간 받아쓰기' })
+  for (const word of ['나 나', '가']) await transcript.getByText(word).first().waitFor()
+  await page.evaluate(`pelmoriaShell.browser.closeTab('zun:call', 't1')`)
+  await page.getByText('Meet 탭 소리가 끊겼어요').waitFor()
 })
 
 test('every offered format is imported with its length and both channels, and a file without sound is refused', async () => {

@@ -22,15 +22,21 @@ const KEEP_TONES = `{
 }`
 
 /** The started application on its meeting screen, with stand-in speech models and a file as its microphone. */
-export const openMeetingApplication = async () => {
+export const openMeetingApplication = async (heard: Float32Array = TWO_VOICES) => {
   const folder = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-')))
   const microphone = path.join(folder, 'microphone.wav')
-  writeFileSync(microphone, wavOf(TWO_VOICES))
+  writeFileSync(microphone, wavOf(heard))
   const [screen] = await Promise.all([VirtualScreen.open(), readyMeetings(path.join(folder, 'data'))])
   const application = new StartedApplication(
     folder,
-    { PATH: process.env.PATH, HOME: folder, LANG: 'C.UTF-8', DISPLAY: screen.display },
-    { browserFlags: `--use-file-for-fake-audio-capture='${microphone}'` },
+    {
+      PATH: process.env.PATH,
+      HOME: folder,
+      LANG: 'C.UTF-8',
+      DISPLAY: screen.display,
+      PELMORIA_MICROPHONE_FILE: microphone,
+    },
+    { browserFlags: '--autoplay-policy=no-user-gesture-required' }, // a call plays without a click
   )
   const close = async () => {
     await application.end('SIGTERM')

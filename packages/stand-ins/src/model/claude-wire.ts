@@ -22,6 +22,9 @@ const plainText = (content: string | Block[] = ''): string =>
 /** What the program adds to a message by itself. */
 const OWN_TEXT = /^(<system-reminder>|\[Image: source: )/
 
+/** A job's only prompt may open with a reminder of its own. */
+const BEHIND_REMINDER = /<\/system-reminder>\s+[^\s<]/
+
 /** Only the newest input counts: earlier prompts stand in every request, those of failed and stopped turns too. */
 export const claudeInput = ({ messages }: ClaudeRequest): ModelInput => {
   const blocks: Block[] = messages
@@ -30,7 +33,7 @@ export const claudeInput = ({ messages }: ClaudeRequest): ModelInput => {
   const said = blocks.findLastIndex(({ type, text = '' }) => type === 'text' && !OWN_TEXT.test(text))
   const results = blocks.slice(said + 1).filter(({ type }) => type === 'tool_result')
   return {
-    text: blocks[said]?.text ?? '',
+    text: (blocks[said] ?? blocks.findLast(({ text = '' }) => BEHIND_REMINDER.test(text)))?.text ?? '',
     results: results.map(({ content }) => plainText(content)),
     ...(results.at(-1)?.is_error && { failed: true }),
   }

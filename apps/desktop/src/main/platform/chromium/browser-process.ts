@@ -82,6 +82,14 @@ export class BrowserProcess {
   }
 }
 
+/** A WAV file that is played over and over in place of the microphone, as in the demo. */
+const fileMicrophone = (file: string, system: NodeJS.Platform): string[] => [
+  '--use-fake-device-for-media-stream',
+  `--use-file-for-fake-audio-capture=${file}`,
+  // Elsewhere the browser's audio process may read no files.
+  ...(system === 'linux' ? [] : ['--disable-features=AudioServiceSandbox']),
+]
+
 export function browserFlags(
   { profile, headless, port, env, flags = [] }: BrowserOptions,
   system = process.platform,
@@ -108,6 +116,7 @@ export function browserFlags(
     ...(env.PELMORIA_TRUSTED_KEY
       ? [`--ignore-certificate-errors-spki-list=${env.PELMORIA_TRUSTED_KEY}`]
       : []),
+    ...(env.PELMORIA_MICROPHONE_FILE ? fileMicrophone(env.PELMORIA_MICROPHONE_FILE, system) : []),
     // Windows can be hidden and placed only there, also on a Wayland desktop.
     ...(system === 'linux' && env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
     // Started by an administrator, the browser would start itself again without those rights, and without our pipes.
