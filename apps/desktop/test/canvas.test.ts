@@ -1,5 +1,6 @@
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
+import { writeFiles } from '@pelmoria/engine/testing/mod-files'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
@@ -11,6 +12,7 @@ import { ApplicationPage } from './support/application-page'
 import { BAKERY, designFrame, openCanvas, withCanvas } from './support/canvas-page'
 import { drivenDesign } from './support/design-frame'
 import { openOtherPc } from './support/other-pc-page'
+import { openSlidesApplication } from './support/slides-application'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
@@ -144,6 +146,68 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     expect(board().notes[4].x).toBeGreaterThan(100)
   },
 )
+
+testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
+  'a deck goes from the canvas to the slides, and a design is edited in the window of the canvas',
+  { timeout: 180_000 },
+  async () => {
+    const slide = (title: string) =>
+      `<!doctype html><meta name="pelmoria-frame" content="width=1280,height=720,deck=spring"><h1>${title}</h1>`
+    const { cwd, page, close } = await openSlidesApplication((cwd) => {
+      writeFiles(path.join(cwd, '.pelmoria/design'), {
+        '01-home.html': BAKERY_SCREENS['01-home.html'],
+        'spring-1.html': slide('봄 메뉴'),
+        'spring-2.html': slide('여는 날'),
+      })
+      return {}
+    })
+    onTestFinished(close)
+    const at = (name: string) => path.join(cwd, '.pelmoria', name)
+
+    await page.getByRole('tab', { name: '캔버스' }).click()
+    await button(page, 'SlidePelmoria로 가져오기').waitFor()
+    await button(page, 'SlidePelmoria로 가져오기').click()
+    await page.getByRole('button', { name: '발표' }).first().waitFor()
+    expect(readdirSync(at('slides/spring')).filter((name) => name.endsWith('.html'))).toHaveLength(2)
+    expect(readdirSync(at('design')).sort()).toEqual(['.imported', '01-home.html'])
+
+    const opened = page.context().waitForEvent('page')
+    await button(page, '캔버스 새 창으로 열기').click()
+    const panel = await opened
+    panel.setDefaultTimeout(30_000)
+    await panel.getByRole('radio', { name: '편집' }).check()
+    expect(await panel.getByRole('radio').count()).toBe(2)
+    const design = drivenDesign(panel.locator('iframe[title="01-home.html"]'))
+    await design.inMode('edit')
+    await design.retype('h1', '오늘의 빵')
+    await vi.waitFor(() =>
+      expect(readFileSync(at('design/01-home.html'), 'utf8')).toContain('>오늘의 빵</h1>'),
+    )
+  },
+)
+
+test('a new note comes into view, and what is typed in it is saved when the tab goes', async () => {
+  let file = { name: 'a.json', text: '{}', updatedAt: 1 }
+  const page = await openCanvas(
+    app,
+    { frames: BAKERY.frames },
+    {
+      'work.list': ({ kind }) => ({ dir: '/가게', files: kind === 'board' ? [file] : [] }),
+      'work.save': async ({ text }) => {
+        file = { ...file, text, updatedAt: file.updatedAt + 1 }
+        await app.tell({ type: 'work.changed', sessionKey: 's1', kind: 'board' })
+        return { file }
+      },
+    },
+  )
+  await button(page, 'a · 0').waitFor()
+  await page.locator('.canvas-view').dispatchEvent('wheel', { deltaY: 5000 })
+  await button(page, '+ 메모').click()
+  await button(page, '새 메모').dblclick()
+  await page.getByRole('textbox', { name: '메모 내용' }).fill('쓰던 글')
+  await page.getByRole('tab', { name: '캔버스' }).dispatchEvent('click')
+  await expect.poll(() => file.text).toContain('쓰던 글')
+})
 
 test('a refused edit leaves the page, and a dragged section saves its place', async () => {
   const frames = [designFrame('a.html', '<h1 data-pmx-at="0">처음</h1>', { height: null })]

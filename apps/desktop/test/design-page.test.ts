@@ -8,6 +8,7 @@ import { build } from 'esbuild'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, vi } from 'vitest'
 import { drivenDesign } from './support/design-frame'
+import { listenOutside } from './support/listen-outside'
 import { type RealPlatform, realPlatform } from './support/real-platform'
 
 const test = testWith('/bin/sh')
@@ -300,4 +301,16 @@ test('a design loads only what its policy allows, and reaches neither the window
   expect(await heard('edit')).toEqual([])
   expect(page.url()).toBe(home)
   expect(asked.sort()).toEqual(['https://cdn.jsdelivr.net/allowed.js', 'https://pictures.example/a.png'])
+})
+
+test('a design gets no peer connection', async () => {
+  const { stun, reached } = await listenOutside()
+  await open(`<script>
+    const peer = new RTCPeerConnection({ iceServers: [{ urls: '${stun}' }] })
+    peer.createDataChannel('')
+    peer.setLocalDescription()
+  </script>`)
+  // One that is let out stays "new", since nobody answers it.
+  await expect.poll(() => design.find('html').evaluate(`peer.iceConnectionState`)).toBe('failed')
+  expect(reached).toEqual([])
 })

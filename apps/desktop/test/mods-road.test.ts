@@ -1,8 +1,5 @@
 // Mods and skills in the started application: its own window, real sandboxed frames and the real Claude program.
-import { createSocket } from 'node:dgram'
-import { once } from 'node:events'
 import { symlinkSync } from 'node:fs'
-import { type AddressInfo, createServer } from 'node:net'
 import path from 'node:path'
 import { skillExample, writeFiles, writeMod } from '@pelmoria/engine/testing/mod-files'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
@@ -10,6 +7,7 @@ import { testWith } from '@pelmoria/engine/testing/test-with'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type Script, startModelServer } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished } from 'vitest'
+import { listenOutside } from './support/listen-outside'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
@@ -81,20 +79,6 @@ test('a skill from the "/" menu has the agent write a mod, which runs only as it
   await turnOn('고친 파일')
   await view.getByText('팀원이 고침').waitFor()
 })
-
-/** A TCP and a UDP port that note whatever reaches them. */
-const listenOutside = async () => {
-  const reached: string[] = []
-  const tcp = createServer((socket) => {
-    reached.push('a connection')
-    socket.destroy()
-  }).listen(0, '127.0.0.1')
-  const udp = createSocket('udp4', () => reached.push('a datagram')).bind(0, '127.0.0.1')
-  await Promise.all([once(tcp, 'listening'), once(udp, 'listening')])
-  onTestFinished(() => void [tcp.close(), udp.close()])
-  const url = `https://127.0.0.1:${(tcp.address() as AddressInfo).port}/`
-  return { reached, url, stun: `stun:127.0.0.1:${udp.address().port}` }
-}
 
 const attacks = (url: string, stun: string, file: string) => `<script>
   const call = \`const peer = new RTCPeerConnection({ iceServers: [{ urls: '${stun}' }] })

@@ -31,7 +31,11 @@ export class Camera extends PageStore<View> {
     this.touched = true
   }
 
-  moveTo = (view: View): void => this.set(view)
+  /** The surface also reports back each view that it is given, rounded to pixels. That is no move. */
+  moveTo = (view: View): void => {
+    const { x, y, zoom } = this.state
+    if (view.zoom !== zoom || Math.abs(view.x - x) > 0.5 || Math.abs(view.y - y) > 0.5) this.set(view)
+  }
 
   panBy(dx: number, dy: number): void {
     this.touch()
@@ -75,6 +79,14 @@ export class Camera extends PageStore<View> {
     }
     this.firstFitAt ??= this.now()
     if (target && (first ? target.section === undefined : !this.inView(target.rect))) this.fit([target.rect])
+  }
+
+  /** Whether any of it can be seen. */
+  showsPartOf(rect: Rect): boolean {
+    const { width, height } = this.size()
+    const { x, y, zoom } = this.state
+    const [left, top] = [rect.x * zoom + x, rect.y * zoom + y]
+    return left < width && top < height && left + rect.w * zoom > 0 && top + rect.h * zoom > 0
   }
 
   private settling(): boolean {

@@ -6,6 +6,7 @@ import {
   type PointerEvent,
   type ReactNode,
   useEffect,
+  useMemo,
   useState,
 } from 'react'
 import { isComposing, usePageStore } from '../kit'
@@ -120,21 +121,25 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
   )
 }
 
+const onPixel = (at: number) => Math.round(at * devicePixelRatio) / devicePixelRatio
+
 /** Panning draws nothing but this again. */
 const Flow = ({ camera, ...props }: ReactFlowProps<Node> & { camera: Camera }) => {
-  const view = usePageStore(camera)
+  const { x, y, zoom } = usePageStore(camera)
+  // Between two pixels the finished picture would be blurred, and cost more to draw.
+  const view = useMemo(() => ({ x: onPixel(x), y: onPixel(y), zoom }), [x, y, zoom])
   const [restingZoom, setRestingZoom] = useState<number>()
   useEffect(() => {
-    const timer = setTimeout(() => setRestingZoom(view.zoom), ZOOM_REST_MS)
+    const timer = setTimeout(() => setRestingZoom(zoom), ZOOM_REST_MS)
     return () => clearTimeout(timer)
-  }, [view.zoom])
+  }, [zoom])
   return (
     <ReactFlow
       {...SETTINGS}
       {...props}
       viewport={view}
       onViewportChange={camera.moveTo}
-      className={restingZoom === view.zoom ? 'zoom-at-rest' : undefined}
+      className={restingZoom === zoom ? 'zoom-at-rest' : undefined}
     />
   )
 }

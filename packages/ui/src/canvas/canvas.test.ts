@@ -173,6 +173,16 @@ test('after a zoom only news out of sight moves the view', () => {
   expect(showing(frame('b', { group: 'B', updatedAt: 2 }))).not.toEqual(zoomed)
 })
 
+test('a view that comes back rounded is no move, so slow scrolling adds up', () => {
+  const camera = cameraAt()
+  camera.panBy(0.4, 0)
+  const panned = camera.state
+  camera.moveTo({ x: 48, y: 48, zoom: 1 })
+  expect(camera.state).toBe(panned)
+  camera.moveTo({ x: 49, y: 48, zoom: 1 })
+  expect(camera.state.x).toBe(49)
+})
+
 test('what each node offers depends on the mode and the host', () => {
   const content = scene({
     frames: [frame('a', { deck: 'intro' })],

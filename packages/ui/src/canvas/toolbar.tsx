@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react'
-import { Button, classes, IconButton, MinusIcon, PlusIcon, tooltip, usePageStore } from '../kit'
+import { Button, IconButton, MinusIcon, PlusIcon, tooltip, usePageStore } from '../kit'
 import type { Camera } from './camera'
 import type { Rect } from './layout/geometry'
 import type { CanvasMode } from './nodes/design-nodes'
@@ -59,12 +59,13 @@ export const Toolbar = ({ canvas, scene, notes, children }: Props) => {
         )}
         {children}
         {mode === 'view' && scene.frames.length + scene.cards.length > 0 && (
-          // It keeps its room, or selecting a frame could wrap the toolbar and move the canvas under the pointer.
+          // Always there, or selecting a frame could wrap the toolbar and move the canvas under the pointer.
           <ToggleButton
             on={interacting}
             title={CANVAS_COPY.interactHint}
             onClick={canvas.toggleInteracting}
-            className={classes('ml-auto', canvas.selected === undefined && 'invisible')}
+            disabled={canvas.selected === undefined}
+            className="ml-auto"
           >
             {interacting ? CANVAS_COPY.interactOn : CANVAS_COPY.interact}
           </ToggleButton>

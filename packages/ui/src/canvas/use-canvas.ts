@@ -1,5 +1,6 @@
 import type { DesignFrame, DesignMessage, EngineClient } from '@pelmoria/contract'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { usePassing } from '../kit'
 import { CANVAS_URL, pickStore, REGION_TAG } from '../picked'
 import { useBoards } from '../whiteboard'
 import { useBoardControls } from './boards/use-board-controls'
@@ -9,7 +10,8 @@ import { type CanvasMode, designNodes } from './nodes/design-nodes'
 import type { CanvasHandlers } from './nodes/handlers'
 import { CANVAS_COPY } from './texts'
 import { useScene } from './use-scene'
-import { useToast } from './use-toast'
+
+const TOAST_MS = 4000
 
 export interface CanvasProps {
   client: EngineClient
@@ -41,7 +43,7 @@ export type Canvas = ReturnType<typeof useCanvas>
 
 /** The state of one conversation's canvas. The client, the conversation and the kind of board must not change. */
 export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, onSlides }: CanvasProps) => {
-  const [toastText, toast] = useToast()
+  const [toastText, toast] = usePassing<string>(TOAST_MS)
   const whiteboards = useBoards(client, sessionKey, onOpenDoc)
   const { note, setNote } = whiteboards
   useEffect(() => {

@@ -73,8 +73,8 @@ export const useScene = ({
     if (target) aim.current = undefined
     const { frame, board } = target ?? {}
     // The engine reports the person's own saves too, and those must not pull the view away from their work.
-    if ((frame && designs.isOwn(frame)) || (board && whiteboards.isOwn(board.file)))
-      return camera.follow(scene)
+    const own = (frame && designs.isOwn(frame)) || (board && whiteboards.isOwn(board.file))
+    if (own && target && camera.showsPartOf(target.rect)) return camera.follow(scene)
     if (board) onBoardAimed(board.file.name)
     camera.follow(scene, target)
   })

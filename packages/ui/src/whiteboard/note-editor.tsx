@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react'
 import { Button, classes, fieldClass, tooltip } from '../kit'
 import { BOARD_LIMITS, type BoardFile, type BoardNote, NOTE_COLORS } from './board-file'
 import type { NotePatch } from './board-ops'
@@ -107,14 +107,18 @@ const useField = (live: string, save?: (value: string) => Promise<boolean>) => {
   const { filled, value } = field
   if (field.live !== live)
     setField(value === filled ? { live, filled: live, value: live } : { ...field, live })
+  const leave = async () => {
+    if (value === filled) return
+    setField({ ...field, filled: value })
+    // What was not written stays in the field, to be saved when it is left again.
+    if (save && !(await save(value))) setField((now) => ({ ...now, filled: now.live }))
+  }
+  // The tab can go while the person types, as when the agent's work opens another, and then no blur comes.
+  const leaveLast = useEffectEvent(leave)
+  useEffect(() => () => void leaveLast(), [])
   return {
     value,
     onChange: ({ target }: { target: { value: string } }) => setField({ ...field, value: target.value }),
-    async onBlur() {
-      if (value === filled) return
-      setField({ ...field, filled: value })
-      // What was not written stays in the field, to be saved when it is left again.
-      if (save && !(await save(value))) setField((now) => ({ ...now, filled: now.live }))
-    },
+    onBlur: leave,
   }
 }

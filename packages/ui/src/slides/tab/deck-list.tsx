@@ -1,6 +1,6 @@
 import type { DeckList as Decks, SlideFormat } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
-import { Button, classes, EmptyState, PlusIcon, tooltip } from '../../kit'
+import { Button, classes, EmptyState, PlusIcon, tooltip, usePassing } from '../../kit'
 import { DeckCard } from '../cards/deck-card'
 import { RemoteFirst } from '../cards/first-slide'
 import { TOUCH_COPY } from '../device/texts'
@@ -8,7 +8,6 @@ import { NEW_DECK_COPY } from '../new-deck/texts'
 import { type DeckActionHost, deckActions, type RemovedDeck } from './deck-actions'
 import { SLIDES_COPY as COPY } from './texts'
 import { UndoBar } from './undo-bar'
-import { usePassing } from './use-passing'
 
 const CARD_W = 232
 const UNDO_REMOVE_MS = 8000

@@ -1,7 +1,7 @@
 import type { DesktopShell, EngineClient, SlideFormat } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { draftKeyOf } from '../../chat/composer/draft-key'
-import { EmptyState, LoadingState } from '../../kit'
+import { EmptyState, LoadingState, usePassing } from '../../kit'
 import { errText } from '../err-text'
 import { NewDeckDialog } from '../new-deck/new-deck-dialog'
 import { type NewDeckForm, newDeckPrompt } from '../new-deck/new-deck-form'
@@ -12,7 +12,6 @@ import type { Show } from './show'
 import { SLIDES_COPY as COPY } from './texts'
 import { useDeckList } from './use-deck-list'
 import type { DeckPick } from './use-deck-pick'
-import { usePassing } from './use-passing'
 
 const TOAST_MS = 4000
 

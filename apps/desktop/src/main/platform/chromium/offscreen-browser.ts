@@ -6,6 +6,7 @@ import type { OffscreenOptions, OffscreenPage } from '../offscreen'
 import { TEXTS } from '../texts'
 import { BrowserProcess } from './browser-process'
 import { FOR_EVER_MS, type Session } from './devtools'
+import { connectionHeaders } from './page-connections'
 import { SANDBOX_ORIGIN } from './sandbox-pages'
 import { evaluate } from './web-views/evaluate'
 
@@ -81,7 +82,11 @@ async function drive(
     const isPage = resourceType === 'Document' && frameId === id
     const answer = () => {
       if (isPage && onLoad && request.url === url) {
-        const responseHeaders = [{ name: 'content-type', value: 'text/html; charset=utf-8' }]
+        const headers = {
+          'content-type': 'text/html; charset=utf-8',
+          ...connectionHeaders(new URL(url).pathname),
+        }
+        const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }))
         return session.send('Fetch.fulfillRequest', { requestId, responseCode: 200, responseHeaders, body })
       }
       // Any other reason would put the browser's error page in the place of ours.

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import path from 'node:path'
-import { MOD_PAGE, MOD_PAGE_HEADERS } from './mod-page'
+import { connectionHeaders } from './page-connections'
 
 const contentTypes: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
@@ -95,7 +95,7 @@ async function answer(
   const stored = await readFile(file) // a missing file throws and becomes 404
   const body = connectOrigin && file.endsWith('.html') ? allowing(stored, connectOrigin) : stored
   const head = headers(contentTypes[path.extname(file).toLowerCase()], body.length)
-  end(response, 200, { ...head, ...(pathname === MOD_PAGE && MOD_PAGE_HEADERS) }, body)
+  end(response, 200, { ...head, ...connectionHeaders(pathname) }, body)
 }
 
 function allowing(page: Buffer, origin: string): Buffer {

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { DevTools, Session } from './devtools'
-import { MOD_PAGE, MOD_PAGE_HEADERS } from './mod-page'
 import { NOTICE_ORIGIN, noticePage } from './notice-page'
+import { connectionHeaders, MOD_PAGE } from './page-connections'
 import { fileOf } from './page-server'
 import { PinnedFrames } from './pinned-frames'
 
@@ -42,7 +42,7 @@ export async function serveSandboxPages(
 async function answer(folder: string, icon: Uint8Array, { origin, pathname }: URL) {
   const page = origin === NOTICE_ORIGIN ? Buffer.from(noticePage(icon)) : await readPage(folder, pathname)
   if (!page) return { responseCode: 404 }
-  const headers = { ...HEADERS, ...(pathname === MOD_PAGE && MOD_PAGE_HEADERS) }
+  const headers = { ...HEADERS, ...connectionHeaders(pathname) }
   const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }))
   return { responseCode: 200, responseHeaders, body: page.toString('base64') }
 }
