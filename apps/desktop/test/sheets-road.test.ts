@@ -54,7 +54,7 @@ test('the person fills a sheet, keeps what the agent writes meanwhile, and downl
   await page.getByRole('textbox', { name: '칸 내용', exact: true }).click()
   await keyboard.type('=sum(B1:B2)\n')
   await shows('B3', '1,234')
-  expect(stored().tabs[0].cells).toEqual({ A1: '사과', B1: 1200, B2: 34, B3: '=sum(B1:B2)' })
+  await expect.poll(() => stored().tabs[0].cells).toEqual({ A1: '사과', B1: 1200, B2: 34, B3: '=sum(B1:B2)' })
 
   await cell('B1').click()
   await cell('B3').click({ modifiers: ['Shift'] })
@@ -63,6 +63,7 @@ test('the person fills a sheet, keeps what the agent writes meanwhile, and downl
   await shows('B3', '₩1,234')
   await button('탭 추가').click()
   await page.getByRole('tab', { name: '시트2' }).waitFor()
+  await expect.poll(() => stored().tabs).toHaveLength(2)
   expect(stored().tabs[0].format).toEqual({ 'B1:B3': { bold: true, num: 'krw' } })
   await button('AI에게 묻기').click()
   await expect

@@ -68,9 +68,18 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   const picker = page.getByRole('combobox', { name: '시트 고르기' })
   await expect.poll(() => picker.inputValue()).toBe('sheet-2.json')
 
-  app.answers['work.save'] = () => Promise.reject(new Error('디스크가 가득 찼어요'))
-  await app.button('탭 추가').click()
+  // Edits show while they are saved, and go again when that fails.
+  let fail = () => {}
+  const failed = new Promise<void>((resolve) => (fail = resolve))
+  app.answers['work.save'] = () => failed.then(() => Promise.reject(new Error('디스크가 가득 찼어요')))
+  await sheetCell(page, 'A1').click()
+  await page.keyboard.type('20\n=A1+1\n')
+  await shows('A2', '21')
+  fail()
   await page.getByText('디스크가 가득 찼어요').waitFor()
+  await shows('A1', '')
+  await shows('A2', '')
+
   await picker.selectOption('sheet-1')
   await page.getByRole('alert').getByText('이 시트를 읽지 못했어요 · JSON으로 읽지 못했어요.').waitFor()
 })

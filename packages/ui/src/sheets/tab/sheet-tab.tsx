@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { EmptyState, FailedState, LoadingState, Notice } from '../../kit'
 import type { TabBodyProps } from '../../rail'
 import { WORK_COPY } from '../../work-files/texts'
@@ -28,15 +28,16 @@ export const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   const [selection, select] = useState(AT_A1)
 
   const file = sheets.available ? sheets.chosen(editing.edit?.file) : undefined
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every listing brings new objects with the same text
-  const parsed = useMemo(() => file && sheets.read(file), [file?.name, file?.text])
+  const listed = file && sheets.read(file)
+  const parsed = file && sheets.shown(file)
   const sheet = parsed && !unreadableSheet(parsed) ? parsed : undefined
   const tabNamed = (name?: string) => sheet?.tabs.find((tab) => tab.name === name)
   const tab = tabNamed(editing.edit?.tab) ?? tabNamed(tabName) ?? sheet?.tabs[0]
 
   useEffect(() => {
-    if (file && sheet) sheets.marks.see(file.name, file.text, sheet, file.updatedAt)
-  }, [sheets.marks, file, sheet])
+    if (file && listed && !unreadableSheet(listed))
+      sheets.marks.see(file.name, file.text, listed, file.updatedAt)
+  }, [sheets.marks, file, listed])
 
   return (
     <div className="flex min-h-0 min-w-0 flex-1 flex-col">

@@ -2,19 +2,11 @@ import type { EngineClient, WorkFile } from '@pelmoria/contract'
 import { useState } from 'react'
 import { useWork } from '../../work-files/use-work'
 import { useWorkSave } from '../../work-files/use-work-save'
-import {
-  emptySheet,
-  parseSheet,
-  type SheetFile,
-  serializeSheet,
-  type UnreadableSheet,
-  unreadableSheet,
-} from '../file/sheet-file'
-import { applySheetOp, type SheetOp } from '../file/sheet-op'
+import { emptySheet, type SheetFile, serializeSheet, unreadableSheet } from '../file/sheet-file'
+import type { SheetOp } from '../file/sheet-op'
 import { SHEET_COPY } from '../texts'
 import { FreshMarks } from './fresh-marks'
-
-type Parsed = SheetFile | UnreadableSheet
+import { type Parsed, PendingEdit, SheetVersions } from './sheet-versions'
 
 export type Sheets = ReturnType<typeof useSheets>
 
@@ -23,23 +15,23 @@ export const useSheets = (client: EngineClient, sessionKey: string) => {
   const { files, available, loaded, reload } = useWork(client, sessionKey, 'sheet')
   const save = useWorkSave(client, sessionKey, 'sheet')
   const [marks] = useState(() => new FreshMarks())
-  const [parsed] = useState(() => new Map<string, { text: string; sheet: Parsed }[]>())
+  const [versions] = useState(() => new SheetVersions())
   const [picked, pick] = useState<string>()
   const [note, setNote] = useState<string>()
-  /** The files of the saves under way. */
-  const [saving, setSaving] = useState<string[]>([])
-
-  /** Two versions of a file are kept: the listed one, and the one that is being saved. */
-  const keep = (name: string, text: string, sheet: Parsed) => {
-    parsed.set(name, [{ text, sheet }, ...(parsed.get(name) ?? []).slice(0, 1)])
-    return sheet
-  }
-  const read = ({ name, text }: Pick<WorkFile, 'name' | 'text'>): Parsed =>
-    parsed.get(name)?.find((version) => version.text === text)?.sheet ?? keep(name, text, parseSheet(text))
+  const [pending, setPending] = useState<PendingEdit[]>([])
+  const { read } = versions
 
   const named = (name: string | undefined) => files.find((file) => file.name === name)
 
-  const saveOp = async (name: string, op: SheetOp) => {
+  /** The file with the edits that are being saved. One that fails goes from the screen again. */
+  const shown = (file: WorkFile): Parsed => {
+    const listed = read(file)
+    if (unreadableSheet(listed)) return listed
+    return pending.reduce((sheet, edit) => (edit.name === file.name ? edit.on(sheet) : sheet), listed)
+  }
+
+  const saveEdit = async (edit: PendingEdit) => {
+    const { name } = edit
     let attempts = 0
     let edited: SheetFile | undefined
     const file = await save(name, named(name) ?? null, (text) => {
@@ -49,10 +41,10 @@ export const useSheets = (client: EngineClient, sessionKey: string) => {
       marks.willSave(undefined)
       // After a conflict this is the other writer's text, which the list may never bring.
       if (attempts++ > 0) marks.see(name, text, sheet)
-      edited = applySheetOp(sheet, op)
+      edited = edit.on(sheet)
       if (edited === sheet) return null
       const written = serializeSheet(edited)
-      keep(name, written, edited)
+      versions.keep(name, written, edited)
       marks.willSave(written)
       return written
     })
@@ -62,9 +54,10 @@ export const useSheets = (client: EngineClient, sessionKey: string) => {
 
   const apply = async (name: string, op: SheetOp) => {
     setNote(undefined)
-    setSaving((names) => [...names, name])
-    await saveOp(name, op).catch((error: Error) => setNote(error.message))
-    setSaving((names) => names.slice(1))
+    const edit = new PendingEdit(name, op)
+    setPending((edits) => [...edits, edit])
+    await saveEdit(edit).catch((error: Error) => setNote(error.message))
+    setPending((edits) => edits.filter((other) => other !== edit))
   }
 
   const createFile = async () => {
@@ -89,10 +82,10 @@ export const useSheets = (client: EngineClient, sessionKey: string) => {
   const chosen = (editing: string | undefined): WorkFile | undefined =>
     named(editing) ??
     named(picked) ??
-    named(saving.at(-1)) ??
+    named(pending.at(-1)?.name) ??
     files.reduce((newest, file) => (newest && newest.updatedAt >= file.updatedAt ? newest : file), files[0])
 
-  return { files, available, loaded, note, marks, read, chosen, pick, apply, create }
+  return { files, available, loaded, note, marks, read, shown, chosen, pick, apply, create }
 }
 
 export const titleOf = (name: string, sheet: Parsed): string =>
