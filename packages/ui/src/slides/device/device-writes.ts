@@ -72,11 +72,7 @@ export class DeviceWrites {
       await this.store.loadOutline()
       return { frame: now ?? null, conflict }
     }
-    const saving = this.attempt(async () => {
-      const answer = await write(frame)
-      const renamed = answer.conflict && (await trail.find(frame))
-      return renamed ? write(renamed) : answer
-    }).finally(() => {
+    const saving = this.attempt(() => trail.follow(frame, write)).finally(() => {
       if (this.savingNotes === saving) this.savingNotes = undefined
     })
     this.savingNotes = saving

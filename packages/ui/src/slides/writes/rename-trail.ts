@@ -1,4 +1,9 @@
-import { type DesignFrame, MAX_FRAME_NAMES, type OutlineSlide } from '@pelmoria/contract'
+import {
+  type DesignFrame,
+  type FrameEditResult,
+  MAX_FRAME_NAMES,
+  type OutlineSlide,
+} from '@pelmoria/contract'
 import { type RemoteDeck, readAllFrames } from '../store'
 
 const KEPT_OUTLINES = 32
@@ -49,6 +54,21 @@ export class RenameTrail {
       if (found) return found.name === page.name ? undefined : found
     }
     return undefined
+  }
+
+  /** Writes to the page, and again under its new name if it was renamed. `write` reads the outline after a conflict. */
+  async follow(
+    page: DesignFrame,
+    write: (to: DesignFrame) => Promise<FrameEditResult>,
+  ): Promise<FrameEditResult> {
+    const first = write(page)
+    const missed = await first.then(
+      ({ conflict }) => conflict,
+      // A name that no file has any more is a failure, not a conflict.
+      () => this.store.loadOutline().then(() => !this.store.item(page.name)),
+    )
+    const renamed = missed && (await this.find(page))
+    return renamed ? write(renamed) : first
   }
 
   private record() {

@@ -15,7 +15,8 @@ const opened = async (answers: Record<string, unknown> = {}) => {
   const deck = { files: numbered('A', 'B', 'A'), calls: [] as string[], written: [] as string[] }
   const edit = ({ name, base }: Params) => {
     const frame = deck.files.find((file) => file.name === name)
-    if (frame?.updatedAt !== base) return { frame, conflict: true }
+    if (!frame) throw new Error('이 화면 파일을 고칠 수 없어요')
+    if (frame.updatedAt !== base) return { frame, conflict: true }
     deck.written.push(name)
     return { frame: { ...frame, updatedAt: ++time } }
   }
@@ -75,6 +76,13 @@ test('notes go to their slide when someone else has renumbered the deck', async 
   deck.files = numbered('B', 'A', 'C')
   expect(await writes.saveNotes(first, '메모')).toMatchObject({ frame: { name: '02.html' } })
   expect(deck.written).toEqual(['02.html'])
+})
+
+test('notes go to their slide also when no file has its old name', async () => {
+  const { deck, first, said, writes } = await opened()
+  deck.files[0] = { ...first, name: '01-intro.html' }
+  expect(await writes.saveNotes(first, '메모')).toMatchObject({ frame: { name: '01-intro.html' } })
+  expect([deck.written, said]).toEqual([['01-intro.html'], []])
 })
 
 test('notes do not go to an older copy of their slide', async () => {

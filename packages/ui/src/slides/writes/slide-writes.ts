@@ -131,13 +131,8 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     /** A conflict is the notes editor's to handle, unless the slide has only been renamed. */
     async saveNotes(frame: DesignFrame, notes: string): Promise<FrameEditResult | null> {
       if (!store) return null
-      const trail = RenameTrail.of(store)
       const write = (to: DesignFrame) => send(store, to, [{ at: 0, edit: { notes } }])
-      return attempt(async () => {
-        const answer = await write(frame)
-        const moved = answer.conflict && (await trail.find(frame))
-        return moved ? write(moved) : answer
-      })
+      return attempt(() => RenameTrail.of(store).follow(frame, write))
     },
 
     async saveComment(frame: DesignFrame, at: number, comment: CommentEdit): Promise<boolean> {
