@@ -17,7 +17,8 @@ export const sheetTab: RailTab = {
       // Only a listing makes the engine watch the folder; an older PC refuses it.
       client.call('work.list', { sessionKey: key, kind: 'sheet' }).catch(() => {})
       return client.onEvent((event) => {
-        if (event.type === 'work.changed' && event.kind === 'sheet' && event.sessionKey === key) show()
+        if (event.type === 'work.changed' && event.kind === 'sheet' && event.sessionKey === key)
+          show('popped-out')
       })
     }, [client, key])
     return { offered: key !== null }
