@@ -76,3 +76,14 @@ test("on another PC's narrow screen the book is a sheet, whose long list grows a
   await app.button('명함첩 닫기').click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 })
+
+test('the OCR key is removed on the apps screen, with whatever was typed', async () => {
+  await app.open({ ...CARD_ANSWERS, 'cards.clearClova': () => ({ clova: false, claude: true }) })
+  await app.button('앱').click()
+  await field('Invoke URL').fill('https://')
+  await app.button('지우기').click()
+  await shows('CLOVA 키를 지웠어요')
+  await shows('CLOVA 키가 없어요')
+  expect(await field('Invoke URL').inputValue()).toBe('')
+  expect(await app.button('지우기').count()).toBe(0)
+})

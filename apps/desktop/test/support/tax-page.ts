@@ -28,7 +28,7 @@ const LINE: TaxIncomeLine = {
   confirmed: false,
 }
 
-const STATE: TaxState = {
+export const TAX_STATE: TaxState = {
   profile: { industry: '940926', monthlyContract: 5_000_000 },
   year: 2026,
   incomes: [LINE, { ...LINE, id: '2', confirmed: true }],
@@ -45,9 +45,9 @@ const STATE: TaxState = {
   },
 }
 
-const ANSWERS: Answers = {
+export const TAX_ANSWERS: Answers = {
   'apps.list': () => ({ apps: [{ id: 'tax', name: '', description: '', needs: [], installed: true }] }),
-  'tax.state': () => STATE,
+  'tax.state': () => TAX_STATE,
   'tax.industries': () => ({ items: [], partial: true, file: 'tax/industry-codes.csv' }),
   'tax.plan': () => ({ years: [YEAR] }),
   'tax.curve': () => ({
@@ -58,7 +58,7 @@ const ANSWERS: Answers = {
 
 /** One view of the tax tab, with a line that waits for the person. */
 export const openTaxTab = async (app: ApplicationPage, view: string) => {
-  const page = await app.openConversation(ANSWERS)
+  const page = await app.openConversation(TAX_ANSWERS)
   await page.getByRole('tab', { name: '세금' }).click()
   await app.button(view).click()
   return page

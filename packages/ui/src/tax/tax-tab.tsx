@@ -11,9 +11,8 @@ type View = keyof typeof TAX_UI.views
 const VIEWS = Object.entries(TAX_UI.views) as [View, string][]
 
 export const TaxTab = ({ client }: { client: EngineClient }) => {
-  const [askedYear, setYear] = useState<number>()
   const [view, setView] = useState<View>('now')
-  const { state, failed, setState } = useTax(client, askedYear)
+  const { state, failed, setState, setYear } = useTax(client)
   if (!state)
     return failed ? <FailedState>{TAX_UI.failed}</FailedState> : <LoadingState>{TAX_UI.loading}</LoadingState>
 

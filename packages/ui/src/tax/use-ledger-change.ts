@@ -1,18 +1,25 @@
 import type { TaxState } from '@pelmoria/contract'
 import { useState } from 'react'
-import { useChange } from '../client/use-change'
 import { TAX_UI } from './texts'
 
-/** Runs one change at a time and hands its answer to the tab. `done` follows a success only. */
+/**
+ * Runs changes and hands their answers to the tab. A second press on the same `subject` (a form or a line) is ignored
+ * until the first is answered; other subjects do not wait, since another PC answers slowly. `done` follows a success.
+ */
 export const useLedgerChange = (onState: (state: TaxState) => void) => {
   const [error, setError] = useState<string | null>(null)
-  const { change } = useChange(setError, ({ message }) => message || TAX_UI.saveFailed)
-  return {
-    error,
-    change: (call: () => Promise<TaxState>, done?: () => void) =>
-      change(async () => {
-        onState(await call())
-        done?.()
-      }),
+  const [running] = useState(() => new Set<string>())
+  const change = async (subject: string, call: () => Promise<TaxState>, done?: () => void) => {
+    if (running.has(subject)) return
+    running.add(subject)
+    setError(null)
+    try {
+      onState(await call())
+      done?.()
+    } catch (error) {
+      setError((error as Error).message || TAX_UI.saveFailed)
+    }
+    running.delete(subject)
   }
+  return { error, change }
 }

@@ -16,12 +16,18 @@ interface Props {
 export const LinesView = ({ client, state: { year, incomes, payments }, onState, onYear }: Props) => {
   const { error, change } = useLedgerChange(onState)
   const onLine = (method: 'tax.confirmIncome' | 'tax.removeIncome' | 'tax.removePayment', id: string) => () =>
-    change(() => client.call(method, { id, year }))
+    change(id, () => client.call(method, { id, year }))
 
   /** The tab follows a new line into its year. */
-  const add = (date: string, save: (year: number) => Promise<TaxState>, saved: () => void) => {
+  const add = (
+    form: 'income' | 'payment',
+    date: string,
+    save: (year: number) => Promise<TaxState>,
+    saved: () => void,
+  ) => {
     const lineYear = date === '' ? year : Number(date.slice(0, 4))
     change(
+      form,
       () => save(lineYear),
       () => {
         saved()
@@ -54,7 +60,7 @@ export const LinesView = ({ client, state: { year, incomes, payments }, onState,
         </Lines>
         <IncomeForm
           onAdd={(income, saved) =>
-            add(income.date, (year) => client.call('tax.saveIncome', { income, year }), saved)
+            add('income', income.date, (year) => client.call('tax.saveIncome', { income, year }), saved)
           }
         />
       </section>
@@ -72,7 +78,7 @@ export const LinesView = ({ client, state: { year, incomes, payments }, onState,
         </Lines>
         <PaymentForm
           onAdd={(payment, saved) =>
-            add(payment.date, (year) => client.call('tax.savePayment', { payment, year }), saved)
+            add('payment', payment.date, (year) => client.call('tax.savePayment', { payment, year }), saved)
           }
         />
       </section>

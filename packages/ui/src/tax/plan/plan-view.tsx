@@ -20,6 +20,7 @@ export const PlanView = ({ client, state, onState }: Props) => {
   const { error, change } = useLedgerChange(onState)
   const save = (profile: TaxProfile) =>
     change(
+      'profile',
       () => client.call('tax.setProfile', { profile }),
       () => setSaved(profile),
     )

@@ -1,0 +1,65 @@
+// The tax tab on another PC's screen, where answers come late or not at all.
+import { PC_ONLY_ERROR, type TaxState } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { type Answers, ApplicationPage } from './support/application-page'
+import { openOtherPc, tellOfPcs } from './support/other-pc-page'
+import { TAX_ANSWERS, TAX_STATE } from './support/tax-page'
+
+const app = new ApplicationPage()
+const tab = () => app.page.getByRole('region', { name: '세금' })
+const shows = (text: string) => tab().getByText(text, { exact: true }).waitFor()
+
+const openView = async (view: string, answers: Answers) => {
+  const page = await openOtherPc(app, { ...TAX_ANSWERS, ...answers })
+  await app.button('가게').click()
+  await app.button(/^메뉴( |$)/).click()
+  await page.getByRole('tab', { name: '세금' }).click()
+  await app.button(view).click()
+}
+
+test('the arrows step through the years, also to one whose first load failed', async () => {
+  const state = ({ year = 2026 }) => ({ ...TAX_STATE, year })
+  await openView('현황', { 'tax.state': state })
+  await app.button('이전 해').click()
+  await shows('2025')
+
+  app.answers['tax.state'] = () => {
+    app.answers['tax.state'] = state
+    throw new Error('응답이 없어요')
+  }
+  await app.button('이전 해').click()
+  await expect.poll(() => app.called('tax.state')).toHaveLength(3)
+  await app.button('이전 해').click()
+  await shows('2024')
+  await app.button('다음 해').click()
+  await shows('2025')
+
+  await tellOfPcs(app, { type: 'event', pcId: 'office', event: { type: 'tax.changed' } })
+  await expect
+    .poll(() => app.called('tax.state'))
+    .toEqual([undefined, 2025, 2024, 2024, 2025, 2025].map((year) => ({ year, pcId: 'office' })))
+})
+
+test('a second press adds no second line, and other lines do not wait for its answer', async () => {
+  const unanswered = () => new Promise<TaxState>(() => {})
+  await openView('내역', {
+    'tax.savePayment': unanswered,
+    'tax.confirmIncome': unanswered,
+    'tax.removeIncome': () => Promise.reject(new Error('그 줄을 찾지 못했어요')),
+  })
+  await tab().getByLabel('금액 (원)').fill('250,000')
+  await app.button('추가').last().dblclick()
+  await app.button('확인').dblclick()
+  await app.button('달빛 지우기').last().click()
+  await shows('그 줄을 찾지 못했어요')
+  expect(app.called('tax.savePayment')).toMatchObject([{ payment: { amount: 250_000 } }])
+  expect(app.called('tax.confirmIncome')).toEqual([{ id: '1', year: 2026, pcId: 'office' }])
+})
+
+test('a PC too old for the search is named as such, and its stored profile can still be saved', async () => {
+  await openView('계산해 보기', { 'tax.industries': () => Promise.reject(new Error(PC_ONLY_ERROR)) })
+  await tab().getByRole('textbox', { name: '업종' }).fill('작가')
+  await tab().getByRole('alert').getByText('옛 버전이라').waitFor()
+  expect(await tab().getByText('맞는 업종이 없어요').count()).toBe(0)
+  expect(await app.button('저장하고 계산').isEnabled()).toBe(true)
+})
