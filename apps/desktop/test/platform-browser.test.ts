@@ -49,9 +49,14 @@ test('a browser that has lost its isolated apps gets ordinary windows, in the en
 }, 180_000)
 
 test('ordinary windows also work in a background launch', async () => {
-  const { platform, open } = await start('plain', { headless: true })
-  expect(await (await open({})).run(`test.request('echo', 1)`)).toBe(1)
+  const { platform, open, host } = await start('plain', { headless: true })
+  const { run } = await open({})
+  expect(await run(`test.request('echo', 1)`)).toBe(1)
   expect(platform.mode).toBe('plain')
+
+  const take = vi.spyOn(host().oneTime, 'take')
+  expect(await run(`test.request('echo', '가'.repeat(200000)).then(({ length }) => length)`)).toBe(200_000)
+  expect(take).toHaveReturnedWith(expect.stringContaining('가가'))
 })
 
 test('uninstalled in the browser, the application ends, and the next start installs it again', async () => {

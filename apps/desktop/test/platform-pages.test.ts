@@ -17,6 +17,9 @@ import { BINDING } from '../src/main/platform/chromium/in-page/script'
 const launch = vi.spyOn(ChromiumHost.prototype, 'launch')
 const test = testWith('/bin/sh')
 
+/** Too long for the protocol, with half an emoji at its end. */
+const LARGE = `${'명함 "😀"\n'.repeat(20_000)}\ud83d`
+
 const exit = vi.fn()
 const said: string[] = []
 let folder: string
@@ -34,6 +37,11 @@ beforeAll(async () => {
   await writeFile(path.join(pages, 'first.js'), "test.message('say', 'first script')")
   await writeFile(path.join(pages, 'frame.html'), '<title>frame</title>')
   await writeFile(path.join(pages, 'card.html'), "<script>parent.postMessage('own ' + origin, '*')</script>")
+  await writeFile(
+    path.join(pages, 'curious.html'),
+    `<script>onmessage = ({ data }) => fetch(data).then((response) => response.text(), () => 'refused')
+      .then((text) => parent.postMessage(text, '*'))</script>`,
+  )
   // Notes what the person's browser would have been asked to open.
   const opener = path.join(bin, 'xdg-open')
   await writeFile(opener, `#!/bin/sh\nprintf '%s\\n' "$1" >> '${folder}/opened'\n`, { mode: 0o700 })
@@ -54,6 +62,12 @@ beforeAll(async () => {
     { env: { ...process.env, XDG_DATA_HOME: path.join(folder, 'share') }, exit },
   )
   platform.handle('echo', (_sender, ...args) => args)
+  platform.handle('large', () => {
+    setImmediate(() => {
+      for (const news of ['first', LARGE, 'last']) window.send('news', news)
+    })
+    return LARGE
+  })
   platform.handle('fail', () => {
     throw new Error('그런 폴더가 없어요')
   })
@@ -131,6 +145,54 @@ test('requests are answered, failures arrive with their text, pushes reach each 
   window.send('news', 'more')
   window.send('news', 'last')
   await vi.waitFor(() => expect(said.slice(3)).toEqual(['more', 'last']))
+})
+
+test.each([
+  ['are fetched', '', true],
+  ['cannot be fetched', `globalThis.fetch = ((real) => () => real('/gone'))(fetch)`, false],
+])('large messages that %s arrive whole, once and in order', async (_how, before, fetched) => {
+  const take = vi.spyOn(host().oneTime, 'take')
+  take.mockClear()
+  await inPage(`{ ${before} }`)
+  const heard = await inPage(`new Promise(async (resolve) => {
+    const heard = []
+    const note = (text) => heard.push(text === ${JSON.stringify(LARGE)} ? 'large' : text.slice(0, 20))
+    test.on('news', (text) => {
+      note(text)
+      if (text === 'last') resolve(heard)
+    })
+    note(await test.request('large'))
+  })`)
+  expect(heard).toEqual(['large', 'first', 'large', 'last'])
+  expect(take.mock.results.filter(({ value }) => value)).toHaveLength(fetched ? 2 : 0)
+})
+
+test('a large message that the old document never got holds up no new one, and is not kept', async () => {
+  await inPage(`{
+    globalThis.fetch = (path) => new Promise(() => test.message('say', path))
+    void test.request('large')
+  }`)
+  await vi.waitFor(() => expect(said[1]).toMatch(/^\/once\//))
+  await inPage('location.reload()')
+  await vi.waitFor(() => expect(said[2]).toBe('first script'))
+  expect(await inPage(`test.request('echo', 1)`)).toEqual([1])
+  expect(await inPage(`fetch('${said[1]}').then(({ status }) => status)`)).toBe(404)
+})
+
+test('a sandbox page cannot read a one-time text, even when it is told the address', async () => {
+  await host().oneTime.offer('"secret"', async (address) => {
+    const heard = await inPage(`new Promise((resolve) => {
+      addEventListener('message', ({ data }) => resolve(data), { once: true })
+      const frame = document.createElement('iframe')
+      frame.setAttribute('sandbox', 'allow-scripts')
+      frame.src = 'https://sandbox.pelmoria.internal/curious.html'
+      frame.onload = () => frame.contentWindow.postMessage(origin + '${address}', '*')
+      document.body.append(frame)
+    })`)
+    expect(heard).toBe('refused')
+    const cache = await inPage(`fetch('${address}').then(({ headers }) => headers.get('cache-control'))`)
+    expect(cache).toBe('no-store')
+  })
 })
 
 test('only the top frame is heard, even when every frame has the raw way out', async () => {

@@ -92,6 +92,7 @@ export class BrowserWindow implements AppWindow {
     const target = await host.launch(page, floating)
     const link = new PageLink({
       target,
+      oneTime: host.oneTime,
       script: pageScript(title, bridge, bridgeData),
       receive: (message, answer) => this.receive(message, answer),
       onLoad: () => this.finishLoading(target),

@@ -24,6 +24,7 @@ import {
 } from './installed-app'
 import { endLeftoverBrowser, noteBrowser } from './leftover-browser'
 import { MissedStarts } from './missed-starts'
+import { OneTimeTexts } from './one-time-texts'
 import { type MadeFile, type PageServer, startPageServer } from './page-server'
 import { watchProcesses } from './process-watch'
 import { serveSandboxPages } from './sandbox-pages'
@@ -82,6 +83,7 @@ export class ChromiumHost {
   mode: DesktopPlatform['mode'] = 'isolated'
   /** Pages that are made here and do not lie in the folder. */
   readonly made: Map<string, MadeFile>
+  readonly oneTime = new OneTimeTexts()
   private server: PageServer | undefined
   private current: Running | undefined
   private headless = false
@@ -140,6 +142,7 @@ export class ChromiumHost {
     this.server ??= await startPageServer({
       folder: pages,
       hosts,
+      oneTime: this.oneTime,
       connectOrigin,
       beforePage: () => this.prepared,
     })

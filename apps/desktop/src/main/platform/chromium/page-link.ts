@@ -1,15 +1,27 @@
 import type { PageTarget } from './chromium-host'
+import { FOR_EVER_MS } from './devtools'
 import type { FromPage, ToPage } from './in-page/messages'
 import { BINDING, RECEIVER } from './in-page/script'
 import { wireFormat } from './in-page/wire-format'
+import type { OneTimeTexts } from './one-time-texts'
 import { pageClipboard } from './page-clipboard'
 import { microphoneAllowed } from './page-microphone'
 
 const wire = wireFormat()
 const RECEIVE = `function (text) { ${RECEIVER}.receive(text) }`
+/** Answers false when the text could not be had, so that the page has not heard it. */
+const FETCH = `function (path) {
+  return fetch(path, { signal: AbortSignal.timeout(30000) })
+    .then((response) => (response.ok ? response.text() : Promise.reject()))
+    .then((text) => ${RECEIVER}.receive(text), () => false)
+}`
+
+/** From this many characters on the page fetches a message: the protocol takes several times as long to carry it. */
+const LARGE = 100_000
 
 interface PageLinkOptions {
   target: PageTarget
+  oneTime: OneTimeTexts
   script: string
   /** One of our documents has loaded. */
   onLoad(): void
@@ -21,6 +33,8 @@ interface PageLinkOptions {
 interface World {
   id: number
   uniqueId: string
+  /** Set while the document fetches a large message: those that must not overtake it. */
+  waiting?: string[]
 }
 
 /** The conversation with the page of one window. */
@@ -130,15 +144,45 @@ export class PageLink {
     this.evaluate(uniqueId, '0', true)
   }
 
+  private send(world: World, message: ToPage): void {
+    this.sendText(world, wire.pack(message))
+  }
+
+  private sendText(world: World, text: string): void {
+    if (world.waiting) world.waiting.push(text)
+    else if (text.length < LARGE) void this.call(world, RECEIVE, text)
+    else void this.sendLarge(world, text)
+  }
+
+  /** Only this world learns the path. The rest waits here, so that the page hears each message in a task of its own. */
+  private async sendLarge(world: World, text: string): Promise<void> {
+    const waiting: string[] = []
+    world.waiting = waiting
+    const fetched = await this.options.oneTime.offer(text, (path) => this.call(world, FETCH, path, true))
+    if (fetched === false) void this.call(world, RECEIVE, text)
+    world.waiting = undefined
+    for (const next of waiting) this.sendText(world, next)
+  }
+
   /** As a value: a text within a script would be compiled anew each time. */
-  private send({ uniqueId }: World, message: ToPage): void {
-    this.options.target.session
-      .send('Runtime.callFunctionOn', {
-        functionDeclaration: RECEIVE,
-        arguments: [{ value: wire.pack(message) }],
-        uniqueContextId: uniqueId,
-      })
-      .catch(() => {}) // the document has gone, and its listeners with it
+  private call(
+    { uniqueId }: World,
+    functionDeclaration: string,
+    value: string,
+    wait = false,
+  ): Promise<unknown> {
+    const params = {
+      functionDeclaration,
+      arguments: [{ value }],
+      uniqueContextId: uniqueId,
+      awaitPromise: wait,
+    }
+    return this.options.target.session
+      .send('Runtime.callFunctionOn', params, wait ? FOR_EVER_MS : undefined)
+      .then(
+        ({ result }) => result.value,
+        () => {}, // the document has gone, and its listeners with it
+      )
   }
 
   private evaluate(uniqueContextId: string, expression: string, userGesture = false): void {

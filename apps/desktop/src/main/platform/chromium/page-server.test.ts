@@ -4,9 +4,11 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { OneTimeTexts } from './one-time-texts'
 import { type PageServer, startPageServer } from './page-server'
 
 const host = 'ui.pelmoria.localhost'
+const oneTime = new OneTimeTexts()
 let root: string
 let server: PageServer
 
@@ -19,7 +21,11 @@ beforeAll(async () => {
   await writeFile(path.join(root, 'pages', 'index.html'), '<p>안녕</p>')
   await writeFile(path.join(root, 'pages', 'assets', '한글 a.js'), 'go()')
   const made = new Map([['/made', { type: 'text/plain', body: '가' }]])
-  server = await startPageServer({ folder: path.join(root, 'pages'), hosts: new Map([[host, made]]) })
+  server = await startPageServer({
+    folder: path.join(root, 'pages'),
+    hosts: new Map([[host, made]]),
+    oneTime,
+  })
 })
 
 afterAll(async () => {
@@ -48,6 +54,17 @@ test('gives the built pages, each with its type', async () => {
   const script = await get('/assets/%ED%95%9C%EA%B8%80%20a.js')
   expect(script).toEqual({ status: 200, type: 'text/javascript; charset=utf-8', body: 'go()' })
   expect(await get('/made')).toEqual({ status: 200, type: 'text/plain', body: '가' })
+})
+
+test('gives a one-time text once, under our host name, and only while it is offered', async () => {
+  await oneTime.offer('"비밀"', async (url) => {
+    expect(await get('/once/')).toMatchObject({ status: 404 })
+    expect(await get(url, { headers: { host: 'example.com' } })).toMatchObject({ status: 403, body: '' })
+    expect(await get(url)).toMatchObject({ status: 200, body: '"비밀"' })
+    expect(await get(url)).toMatchObject({ status: 404, body: '' })
+  })
+  const unused = await oneTime.offer('"비밀"', async (url) => url)
+  expect(await get(unused)).toMatchObject({ status: 404, body: '' })
 })
 
 test.each([
