@@ -1,14 +1,16 @@
 // Two started applications on one account, with the cloud, the relay and the model as stand-ins.
 import { randomBytes } from 'node:crypto'
-import { mkdtemp, readdir, readFile, realpath, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, realpath, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type StandInCloud, startCloud } from '@pelmoria/stand-ins/cloud'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
+import { writeSampleDeck } from '@pelmoria/stand-ins/slides'
 import type { Locator, Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
+import { drivenDesign } from './support/design-frame'
 import { followingBrowser } from './support/following-browser'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
@@ -74,8 +76,42 @@ const say = async (page: Page, text: string) => {
   await expect.poll(left, { timeout: PATIENCE_MS, interval: 200 }).toBe('')
 }
 
+/** A picture of two chunks goes to the other PC, into a slide, and comes back with that slide. */
+const replaceSlidePicture = async (page: Page, office: { page: Page; folder: string }) => {
+  await office.page.evaluate(`pelmoria.call('apps.install', { id: 'slides' })`)
+  await page.getByRole('tab', { name: '슬라이드' }).click()
+  await page.getByText('AI에게 발표자료를 부탁하거나').waitFor()
+  const deck = writeSampleDeck(path.join(office.folder, 'pelmoria'), { slides: 2 })
+  for (const name of ['넓게', `${deck.title} 열기`, '편집']) await press(page, name)
+  const stage = drivenDesign(page.locator('[data-stage-page="live"] iframe'))
+  await stage.inMode('edit')
+  await stage.click('img')
+  const panel = page.getByRole('complementary', { name: '속성' })
+  await press(panel, '그림')
+  // Made in the page, since `setInputFiles` needs most of a minute for such a file.
+  await panel.locator('input[type="file"]').evaluate((input: HTMLInputElement, picture) => {
+    const bytes = new Uint8Array(8_000_000)
+    bytes.set(Uint8Array.from(atob(picture), (letter) => letter.charCodeAt(0)))
+    const chosen = new DataTransfer()
+    chosen.items.add(new File([bytes], 'big.png', { type: 'image/png' }))
+    input.files = chosen.files
+    input.dispatchEvent(new Event('change', { bubbles: true }))
+  }, PICTURE)
+  await expect
+    .poll(() => readFile(path.join(deck.dir, '01.html'), 'utf8'), { timeout: PATIENCE_MS })
+    .toContain('assets/big.png')
+  const shown = await stage
+    .find('img[src^="data:image/png"]')
+    .evaluate(({ src }: HTMLImageElement) => atob(src.slice(src.indexOf(',') + 1)).length)
+  expect(shown).toBe(8_000_000)
+  await page.screenshot({ path: '/tmp/rsa-remote.png' }) //SHOT
+
+  await writeFile(path.join(deck.dir, '01.html'), '<h1>사무실에서 고친 장</h1>')
+  await stage.find('h1').getByText('사무실에서 고친 장').waitFor()
+}
+
 test('a PC pairs with another by six digits, works on its screen and comes back', {
-  timeout: 240_000,
+  timeout: 360_000,
 }, async () => {
   const memo = path.join(await newFolder(), 'memo.txt')
   const cloud = await startCloud()
@@ -125,6 +161,8 @@ test('a PC pairs with another by six digits, works on its screen and comes back'
   const data = path.join(office.folder, 'data')
   const arrived = (await readdir(data, { recursive: true })).find((file) => file.endsWith('big.bin'))
   expect(big.equals(await readFile(path.join(data, String(arrived))))).toBe(true)
+
+  await replaceSlidePicture(page, office)
 
   await pickPc(page, '노트북')
   await page.getByRole('main').getByText('이 PC에서 일해요').waitFor()

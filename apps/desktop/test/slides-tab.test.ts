@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { drivenDesign } from './support/design-frame'
-import { openOtherPc } from './support/other-pc-page'
+import { openOtherPc, tellConnection } from './support/other-pc-page'
 import { openSlidesApplication } from './support/slides-application'
 import { openSlidesSheet, withDecks } from './support/slides-page'
 import { APPLICATION_NEEDS } from './support/started-application'
@@ -21,6 +21,7 @@ const uncovered = (page: Page) => page.locator('[data-stage-page="last"]').waitF
 
 testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
   'the agent fills a new deck while the tab follows it; the deck is renamed, removed and brought back',
+  { timeout: 240_000 },
   async () => {
     const { cwd, page, button, close } = await openSlidesApplication((cwd) => ({
       '`.pelmoria/slides/spring/03.html`': [
@@ -65,12 +66,31 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await button('레일 닫기').click()
     await page.getByRole('tab', { name: '캔버스' }).click()
     mkdirSync(path.join(cwd, DESIGN_DIR), { recursive: true })
-    writeFileSync(
-      path.join(cwd, DESIGN_DIR, 'old-1.html'),
-      '<meta name="pelmoria-frame" content="width=1920,height=1080,deck=old"><h1>옛 장</h1>',
-    )
-    await button('SlidePelmoria로 가져오기').dispatchEvent('click')
+    const handOver = (deck: string, heading: string) => {
+      writeFileSync(
+        path.join(cwd, DESIGN_DIR, `${deck}-1.html`),
+        `<meta name="pelmoria-frame" content="width=1920,height=1080,deck=${deck}"><h1>${heading}</h1>`,
+      )
+      return button('SlidePelmoria로 가져오기').dispatchEvent('click')
+    }
+    await handOver('old', '옛 장')
     await stageOf(page).find('h1').getByText('옛 장').waitFor()
+
+    // While the tab is out in a window, the deck opens there, and follows the agent's changes.
+    const [panel] = await Promise.all([
+      page.context().waitForEvent('page'),
+      button('슬라이드 새 창으로 열기').click(),
+    ])
+    panel.on('dialog', () => {}) // the application answers whether it may close
+    panel.setDefaultTimeout(45_000)
+    await panel.getByRole('button', { name: 'old 열기' }).waitFor()
+    await page.screenshot({ path: '/tmp/rsa-main.png' }) //SHOT
+    await handOver('older', '더 옛 장')
+    await stageOf(panel).find('h1').getByText('더 옛 장').waitFor()
+    writeFileSync(path.join(cwd, SLIDES_DIR, 'older', '01.html'), '<h1>고친 장</h1>')
+    await stageOf(panel).find('h1').getByText('고친 장').waitFor()
+    await panel.screenshot({ path: '/tmp/rsa-panel.png' }) //SHOT
+    expect(await page.locator('[data-slide-stage]').count()).toBe(0)
   },
 )
 
@@ -153,4 +173,22 @@ test("with a mouse on another PC's screen, a nudge is kept by the change that fo
     .poll(() => readFileSync(path.join(deck.dir, '01.html'), 'utf8'))
     .toMatch(/<h1[^>]+11px[^>]+italic/)
   expect(app.called('slides.batch')).toHaveLength(1)
+})
+
+test("a show on another PC's screen keeps its place when the line comes back", async () => {
+  const { deck, answers } = await withDecks(app)
+  const page = await openOtherPc(app, answers)
+  await page.getByRole('tab', { name: '슬라이드' }).click()
+  for (const name of [`${deck.title} 열기`, '발표']) await app.button(name).click()
+  await page.getByRole('dialog', { name: '01.html' }).waitFor()
+  await page.keyboard.press('End')
+  const atTheEnd = page.getByRole('dialog', { name: '06.html' })
+  await atTheEnd.waitFor()
+
+  await tellConnection(app, 'reconnecting')
+  await page.getByText('암호화 연결됨').waitFor({ state: 'detached' })
+  const reads = app.called('slides.outline').length
+  await tellConnection(app, 'connected')
+  await expect.poll(() => app.called('slides.outline').length).toBeGreaterThan(reads)
+  await atTheEnd.waitFor()
 })

@@ -21,8 +21,8 @@ export const appShown = (apps: Apps, id: AppId): boolean => {
 }
 
 /** One engine's list of apps, shared by all that show it and followed as long as one of them does. */
-export const appsCache = (client: EngineClient) => {
-  let value: Apps
+export const appsCache = (client: EngineClient, known?: Apps) => {
+  let value = known
   let at = 0
   let asking = false
   let retry: ReturnType<typeof setTimeout> | undefined
@@ -68,10 +68,13 @@ export const appsCache = (client: EngineClient) => {
 }
 
 const caches = new WeakMap<EngineClient, ReturnType<typeof appsCache>>()
+/** By `call`: the copy of a client that comes with a mended line starts from the last list, so open apps stay. */
+const latest = new WeakMap<EngineClient['call'], ReturnType<typeof appsCache>>()
 
 /** The built-in apps of the client's engine, kept current. */
 export const useApps = (client: EngineClient): Apps => {
-  const cache = caches.get(client) ?? appsCache(client)
+  const cache = caches.get(client) ?? appsCache(client, latest.get(client.call)?.read())
   caches.set(client, cache)
+  latest.set(client.call, cache)
   return useSyncExternalStore(cache.subscribe, cache.read)
 }

@@ -1,10 +1,9 @@
 import { type DesignAsset, MAX_ASSET_BYTES } from '@pelmoria/contract'
 import { uploadFile } from '../../attachments'
 import { errText } from '../err-text'
+import { PICTURE_TYPES } from '../props'
 import type { RemoteDeck } from '../store'
 import { MOUSE_COPY } from './texts'
-
-const PICTURE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp', 'image/svg+xml']
 
 /** The pictures behind a device's properties panel. */
 export interface DevicePanel {

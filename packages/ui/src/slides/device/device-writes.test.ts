@@ -67,9 +67,13 @@ test('words that end during another write wait, and follow their slide and their
     'slides.frames': { frames: [page('b', 2, 0, 35)] },
   })
   writes.move('a', 1)
-  expect(await writes.edit(page('a', 1, 0, 20), 20, { text: '새 글' })).toBe(true)
-  expect(sent('slides.frames')).toMatchObject([{ names: ['b'] }])
-  expect(sent('slides.edit')).toMatchObject([{ name: 'b', base: 2, at: 35, edit: { text: '새 글' } }])
+  const texts = ['새 글', '그다음 글']
+  const written = texts.map((text) => writes.edit(page('a', 1, 0, 20), 20, { text }))
+  expect(await Promise.all(written)).toEqual([true, true])
+  expect(sent('slides.frames')).toMatchObject([{ names: ['b'] }, { names: ['b'] }])
+  expect(sent('slides.edit')).toMatchObject(
+    texts.map((text) => ({ name: 'b', base: 2, at: 35, edit: { text } })),
+  )
 })
 
 test('waiting words whose element cannot be found again are not written, and the person is told', async () => {

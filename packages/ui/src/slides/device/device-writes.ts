@@ -28,7 +28,7 @@ export interface SlideOutcome {
 export class DeviceWrites {
   private running: Promise<unknown> | undefined
   private savingNotes: Promise<unknown> | undefined
-  /** Of the write that ran last. */
+  /** The renames of the running write. Each write has a list of its own, for those that wait for it. */
   private moved: SlideMove[] = []
 
   constructor(
@@ -42,9 +42,9 @@ export class DeviceWrites {
     const waited = Boolean(this.running ?? this.savingNotes)
     let { name } = frame
     while (this.running || this.savingNotes) {
-      const write = this.running
-      await (write ?? this.savingNotes)
-      if (write) name = this.moved.find(({ from }) => from === name)?.to ?? name
+      const { running, moved } = this
+      await (running ?? this.savingNotes)
+      if (running) name = moved.find(({ from }) => from === name)?.to ?? name
     }
     const written = await this.guarded(async () => {
       const target = waited ? await this.carriedOver(frame, name, at, edit) : { frame, at }
@@ -103,7 +103,7 @@ export class DeviceWrites {
       })
       if (conflict || name === null)
         throw new Error(action.kind === 'restore' ? WRITE_COPY.slideRestoreTaken : WRITE_COPY.slideConflict)
-      this.moved = moved
+      this.moved.push(...moved)
       if (action.kind === 'hide' || action.kind === 'transition') return {}
       if (action.kind !== 'delete') return { show: name }
       const place = slides.findIndex((slide) => slide.name === action.name)
@@ -121,7 +121,7 @@ export class DeviceWrites {
     return this.guarded(async () => {
       const { conflict, moved } = await this.store.client.call('slides.reorder', { ...this.ref, order })
       if (conflict) throw new Error(WRITE_COPY.sortConflict)
-      this.moved = moved
+      this.moved.push(...moved)
       this.say(TOUCH_COPY.sorted)
       return moved.find(({ from }) => from === name)?.to ?? name
     })

@@ -4,7 +4,7 @@ import { Button, classes, tooltip } from '../../kit'
 import { Note, Row } from './controls'
 import { PROPS_COPY } from './texts'
 
-const PICTURE_TYPES = 'image/png,image/jpeg,image/gif,image/webp,image/svg+xml'
+export const PICTURE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp', 'image/svg+xml']
 
 interface Props {
   /** Absent while they load. */
@@ -46,7 +46,7 @@ export const PictureProps = ({ pictures, uploading, busy, onFile, onPick }: Prop
           ref={chooser}
           type="file"
           hidden
-          accept={PICTURE_TYPES}
+          accept={PICTURE_TYPES.join()}
           onChange={({ target }) => {
             onFile(target.files?.[0])
             target.value = '' // The same file can then be chosen again.

@@ -16,23 +16,29 @@ export const useRemoteDeck = (
   deck: string | undefined,
 ): { store: RemoteDeck | undefined; frames: DesignFrame[] } => {
   const [made, setMade] = useState<RemoteDeck>()
+  // The copy of a client that comes with a mended line has the same `call`. The store stays, and so does its screen.
+  const { call } = client
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `call` stands for the client
   useEffect(() => {
     if (deck === undefined) return
     const store = new RemoteDeck(client, sessionKey, deck)
     setMade(store)
-    store.loadOutline()
-    const unsubscribe = client.onEvent((event) => {
-      if (changesDecks(event, sessionKey)) store.loadOutline()
-    })
     return () => {
-      unsubscribe()
       store.close()
       setMade(undefined)
     }
-  }, [client, sessionKey, deck])
+  }, [call, sessionKey, deck])
 
   const store =
-    made?.client === client && made.sessionKey === sessionKey && made.deck === deck ? made : undefined
+    made?.client.call === call && made.sessionKey === sessionKey && made.deck === deck ? made : undefined
+  useEffect(() => {
+    if (!store) return
+    store.loadOutline()
+    return client.onEvent((event) => {
+      if (changesDecks(event, store.sessionKey)) store.loadOutline()
+    })
+  }, [client, store])
+
   const version = useSyncExternalStore(store?.subscribe ?? noSubscription, () => store?.version ?? 0)
   return { store, frames: useFrames(store, version) }
 }

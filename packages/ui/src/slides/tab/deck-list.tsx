@@ -1,19 +1,19 @@
 import type { DeckList as Decks, SlideFormat } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
-import { Button, classes, EmptyState, PlusIcon, tooltip, usePassing } from '../../kit'
+import { Button, classes, EmptyState, PlusIcon, tooltip } from '../../kit'
 import { DeckCard } from '../cards/deck-card'
 import { RemoteFirst } from '../cards/first-slide'
 import { TOUCH_COPY } from '../device/texts'
 import { NEW_DECK_COPY } from '../new-deck/texts'
-import { type DeckActionHost, deckActions, type RemovedDeck } from './deck-actions'
+import { type DeckActionHost, deckActions } from './deck-actions'
 import { SLIDES_COPY as COPY } from './texts'
 import { UndoBar } from './undo-bar'
+import type { ListMemory } from './use-list-memory'
 
 const CARD_W = 232
-const UNDO_REMOVE_MS = 8000
 
 type Props = DeckActionHost &
   Pick<Decks, 'decks' | 'canvas'> & {
+    memory: ListMemory
     remote: boolean
     canEdit: boolean
     dialogOpen: boolean
@@ -25,16 +25,7 @@ type Props = DeckActionHost &
 
 export const DeckList = (props: Props) => {
   const { client, sessionKey, decks, canvas, remote, canEdit, onOpen, onExport } = props
-  const [removed, setRemoved] = usePassing<RemovedDeck>(UNDO_REMOVE_MS)
-  const [importing, setImporting] = useState(false)
-  const [tokensAt, setTokensAt] = useState(0)
-  useEffect(
-    () =>
-      client.onEvent((event) => {
-        if (event.type === 'designSystem.changed' && event.sessionKey === sessionKey) setTokensAt(Date.now())
-      }),
-    [client, sessionKey],
-  )
+  const { removed, setRemoved, importing, setImporting, tokensAt } = props.memory
   const actions = deckActions(props)
   const importAll = async () => {
     setImporting(true)

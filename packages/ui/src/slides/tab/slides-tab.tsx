@@ -12,6 +12,7 @@ import type { Show } from './show'
 import { SLIDES_COPY as COPY } from './texts'
 import { useDeckList } from './use-deck-list'
 import type { DeckPick } from './use-deck-pick'
+import { useListMemory } from './use-list-memory'
 
 const TOAST_MS = 4000
 
@@ -39,6 +40,7 @@ export const SlidesTab = (props: SlidesTabProps) => (
 const ConversationDecks = (props: SlidesTabProps) => {
   const { client, sessionKey, shell, onAsk, pick, onPicked, remote = false, layers } = props
   const { list, problem, load } = useDeckList(client, sessionKey, remote)
+  const listMemory = useListMemory(client, sessionKey, remote)
   /** `n` counts the openings. `follow`: each slide that the AI adds is shown at once. */
   const [open, setOpen] = useState<{ deck: string; n: number; follow: boolean }>()
   const [show, setShow] = useState<Show>()
@@ -131,6 +133,7 @@ const ConversationDecks = (props: SlidesTabProps) => {
           {...shared}
           decks={list.decks}
           canvas={list.canvas}
+          memory={listMemory}
           loadDecks={load}
           dialogOpen={dialogOpen}
           onOpen={openDeck}
