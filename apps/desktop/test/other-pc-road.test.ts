@@ -104,7 +104,6 @@ const replaceSlidePicture = async (page: Page, office: { page: Page; folder: str
     .find('img[src^="data:image/png"]')
     .evaluate(({ src }: HTMLImageElement) => atob(src.slice(src.indexOf(',') + 1)).length)
   expect(shown).toBe(8_000_000)
-  await page.screenshot({ path: '/tmp/rsa-remote.png' }) //SHOT
 
   await writeFile(path.join(deck.dir, '01.html'), '<h1>사무실에서 고친 장</h1>')
   await stage.find('h1').getByText('사무실에서 고친 장').waitFor()

@@ -84,12 +84,10 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     panel.on('dialog', () => {}) // the application answers whether it may close
     panel.setDefaultTimeout(45_000)
     await panel.getByRole('button', { name: 'old 열기' }).waitFor()
-    await page.screenshot({ path: '/tmp/rsa-main.png' }) //SHOT
     await handOver('older', '더 옛 장')
     await stageOf(panel).find('h1').getByText('더 옛 장').waitFor()
     writeFileSync(path.join(cwd, SLIDES_DIR, 'older', '01.html'), '<h1>고친 장</h1>')
     await stageOf(panel).find('h1').getByText('고친 장').waitFor()
-    await panel.screenshot({ path: '/tmp/rsa-panel.png' }) //SHOT
     expect(await page.locator('[data-slide-stage]').count()).toBe(0)
   },
 )

@@ -66,6 +66,8 @@ export interface ChatContext {
   openSlides?: (deck: string) => void
   /** The request that `openSlides` has made. */
   deckAsk: ChatSlides['deckAsk']
+  /** The conversation's key as last known. */
+  slidesKey: string | null
   /** Interrupts the running turn. */
   onStopAi: () => void
   /** Absent where no other conversation can be opened. */
@@ -301,10 +303,10 @@ const ChatWithRail = ({
         />
       </section>
       {docs.open && key !== null && <DocsDialog key={key} client={client} sessionKey={key} docs={docs} />}
-      {slides.open && key !== null && (
+      {slides.open && slides.sessionKey !== null && (
         <SlidesSheet
           client={client}
-          sessionKey={key}
+          sessionKey={slides.sessionKey}
           onAsk={followUp}
           onClose={() => slides.setOpen(false)}
         />
@@ -319,6 +321,7 @@ const ChatWithRail = ({
         mods: modList,
         openSlides: slides.openSlides,
         deckAsk: slides.deckAsk,
+        slidesKey: slides.sessionKey,
         onStopAi: stop,
         openSession: onOpenSession,
       })}

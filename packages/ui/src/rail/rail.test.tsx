@@ -13,6 +13,7 @@ test('without a place in the header, the buttons stand upright beside the chat',
     followUp: () => {},
     openDoc: () => {},
     deckAsk: { pick: undefined, ask: () => {}, clear: () => {} },
+    slidesKey: null,
     mods: { mods: [], available: false, allOff: false, reload: () => {}, set: () => {} },
     onStopAi: () => {},
   }

@@ -12,7 +12,7 @@ export const slidesTab: RailTab = {
   layout: 'wide',
   useStatus(rail, open) {
     const shown = appShown(useApps(rail.client), 'slides')
-    const sessionKey = shown ? rail.chat.state.key : null
+    const sessionKey = shown ? rail.chat.slidesKey : null
     useSlidesOpening(rail, sessionKey, open)
     return { offered: sessionKey !== null }
   },

@@ -5,11 +5,11 @@ import type { PanelBodyProps, TabBodyProps } from '../../rail'
 import { SlidesTab } from './slides-tab'
 import { useDeckPick } from './use-deck-pick'
 
-export const SlidesInRail = ({ client, shell, chat: { state, deckAsk, followUp } }: TabBodyProps) =>
-  state.key !== null && (
+export const SlidesInRail = ({ client, shell, chat: { slidesKey, deckAsk, followUp } }: TabBodyProps) =>
+  slidesKey !== null && (
     <SlidesTab
       client={client}
-      sessionKey={state.key}
+      sessionKey={slidesKey}
       notes
       shell={shell}
       remote={!shell}
