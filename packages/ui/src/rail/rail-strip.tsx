@@ -17,7 +17,7 @@ export const RailStrip = ({ offered, shown, upright, onToggle }: Props) => (
     aria-label={RAIL_COPY.tools}
     aria-multiselectable
     aria-orientation={upright ? 'vertical' : 'horizontal'}
-    className={classes('flex gap-1', upright && 'shrink-0 flex-col py-3')}
+    className={classes('flex gap-1', upright ? 'shrink-0 flex-col py-3' : 'flex-wrap')}
   >
     {offered.map((tab) => (
       <IconButton

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { itemAt, movedTo, slideOf } from '../../../testing/slide-records'
 import { editorKeyOf } from './editor-keys'
 import { ElementWriter, NUDGE_SETTLE_MS } from './element-writer'
-import { fitScale, moveItem, stripOf } from './measures'
+import { fitScale, moveItem, roomOf, stripOf } from './measures'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -14,6 +14,18 @@ test('the strip follows the width until the person chooses', () => {
     [false, 144],
   ])
   expect([stripOf(500, 'open').folded, stripOf(1200, 'folded').folded]).toEqual([false, true])
+})
+
+test('a low editor leaves its height to the stage', () => {
+  const sharing = { width: 520, height: 320 }
+  expect(roomOf(sharing, undefined)).toMatchObject({ low: true, panelOpen: false })
+  expect(roomOf(sharing, true)).toMatchObject({ panelOpen: true, panelBelow: false })
+  expect(roomOf({ width: 900, height: 320 }, undefined).panelOpen).toBe(true)
+  expect(roomOf({ width: 520, height: 700 }, undefined)).toEqual({
+    low: false,
+    panelOpen: true,
+    panelBelow: true,
+  })
 })
 
 test('the slide fits the stage, down to a least scale', () => {

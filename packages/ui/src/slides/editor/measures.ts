@@ -9,6 +9,16 @@ export const STAGE_PAD = 8
 /** In a narrower editor a panel beside the stage would leave the slide as small as a thumbnail. */
 export const PANEL_BELOW_AT = 760
 
+/** A lower editor, as when it shares the rail, has no height to spare under the stage. */
+const LOW_AT = 520
+
+/** Where the panel and the notes go in an editor of this size; `chosen` is whether the person wants the panel. */
+export const roomOf = ({ width, height }: { width: number; height: number }, chosen: boolean | undefined) => {
+  const narrow = width > 0 && width < PANEL_BELOW_AT
+  const low = height > 0 && height < LOW_AT
+  return { low, panelOpen: chosen ?? !(narrow && low), panelBelow: narrow && !low }
+}
+
 export type StripChoice = 'open' | 'folded'
 
 /** `width` is the editor's; 0 until it has been measured. */

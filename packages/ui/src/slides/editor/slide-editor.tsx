@@ -10,7 +10,7 @@ import { useCurrentSlide } from '../writes'
 import { EditorBar } from './editor-bar'
 import { editorKeyOf } from './editor-keys'
 import type { SlideEditorProps } from './editor-props'
-import { PANEL_BELOW_AT, type StripChoice, stripOf } from './measures'
+import { roomOf, type StripChoice, stripOf } from './measures'
 import { menuAt, type SlidePopup, SlidePopups } from './slide-popups'
 import { SlideStage } from './slide-stage'
 import { SlideStrip } from './slide-strip'
@@ -26,10 +26,10 @@ export const SlideEditor = (props: SlideEditorProps) => {
   const { deck, store, slides, src, mode, busy, onPick, onMode } = props
   const editor = useSize<HTMLElement>()
   const [stripChoice, setStripChoice] = useState<StripChoice>()
-  const [panelOpen, setPanelOpen] = useState(true)
+  const [panelChoice, setPanelOpen] = useState<boolean>()
   const [popup, setPopup] = useState<SlidePopup>()
   const strip = stripOf(editor.width, stripChoice)
-  const panelBelow = editor.width > 0 && editor.width < PANEL_BELOW_AT
+  const { low, panelOpen, panelBelow } = roomOf(editor, panelChoice)
 
   const { index, name, page } = useCurrentSlide({ ...props, onRenamed: onPick })
   const editing = useElementEditing({ page, on: mode === 'edit', onEdits: props.onEdits })
@@ -194,7 +194,8 @@ export const SlideEditor = (props: SlideEditorProps) => {
         <div
           className={classes(
             'grid min-w-0 flex-1 grid-cols-1',
-            panelOpen && panelBelow ? 'grid-rows-[1fr_1fr_auto]' : 'grid-rows-[1fr_auto]',
+            low && 'overflow-y-auto',
+            panelOpen && panelBelow ? 'grid-rows-[1fr_1fr_auto]' : 'grid-rows-[minmax(7rem,1fr)_auto]',
           )}
         >
           <SlideStage
@@ -240,13 +241,14 @@ export const SlideEditor = (props: SlideEditorProps) => {
               key={`${name}:${actions.reordered}`}
               frame={page}
               n={index + 1}
+              low={low}
               flush={notes.flush}
               track={notes.track}
               onSave={(frame, text) => editing.flush().then(() => props.onSaveNotes(frame, text))}
               onLost={props.onNotesLost}
             />
           ) : (
-            <div className="h-37.5 border-t" />
+            <div className={classes('border-t', low ? 'h-20' : 'h-37.5')} />
           )}
         </div>
         {!panelBelow && panel}

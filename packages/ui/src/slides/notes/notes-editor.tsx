@@ -35,10 +35,12 @@ interface Props extends NotesHost {
   /** An editor serves one slide: give it a `key`. */
   frame: DesignFrame
   n: number
+  /** Takes one line only, unless a conflict needs the room. */
+  low?: boolean
   flush: FlushSlot
 }
 
-export const NotesEditor = ({ frame, n, flush, ...host }: Props) => {
+export const NotesEditor = ({ frame, n, low, flush, ...host }: Props) => {
   const id = useId()
   const latestHost = useRef(host)
   useLayoutEffect(() => {
@@ -55,7 +57,12 @@ export const NotesEditor = ({ frame, n, flush, ...host }: Props) => {
   }, [draft, flush])
 
   return (
-    <div className="flex h-37.5 shrink-0 flex-col gap-1.5 border-t bg-background px-3 pt-2 pb-3 text-xs">
+    <div
+      className={classes(
+        'flex shrink-0 flex-col gap-1.5 border-t bg-background px-3 pt-2 pb-3 text-xs',
+        low && status !== 'conflict' ? 'h-20' : 'h-37.5',
+      )}
+    >
       <div className="flex items-center gap-2 whitespace-nowrap text-muted-foreground">
         <label htmlFor={id} className="font-semibold text-foreground">
           {NOTES_COPY.label(n)}
@@ -85,7 +92,7 @@ export const NotesEditor = ({ frame, n, flush, ...host }: Props) => {
         onChange={({ target }) => draft.type(target.value)}
         // A later save would draw the slide anew under whatever the person does there next.
         onBlur={draft.save}
-        className={fieldClass('flex-1 resize-none')}
+        className={fieldClass('min-h-0 flex-1 resize-none')}
       />
     </div>
   )

@@ -51,7 +51,7 @@ export const DeckList = (props: Props) => {
         )}
         <ul
           aria-label={COPY.decks}
-          className="grid gap-4"
+          className="grid gap-x-2.5 gap-y-4"
           style={{ gridTemplateColumns: `repeat(auto-fill, ${column})` }}
         >
           <NewDeckCard {...props} />
