@@ -1,14 +1,17 @@
 import type { Answer, ModelInput } from '../model'
 import type { DemoFolders, Scene, Step } from './demo-part'
 
+/** The application may put notes before the person's text, and the open slide or picked elements after it. */
+const lastTypedLine = (text: string) => text.split('\n\n[선택한 요소]')[0]?.trim().split('\n').at(-1)
+
 const stepsFor = (text: string, scenes: readonly Scene[]): Step[] | undefined =>
   // Prompts first: a thread's task comes with its coordinator's title, which is one of the sentences.
   [
     ...scenes.flatMap(({ prompts = {} }) => Object.entries(prompts)),
     ...scenes.map(({ sentence, steps }) => [sentence, steps] as const),
   ].find(([prompt]) => text.includes(prompt))?.[1] ??
-  // The number is for whoever has no Korean keyboard. The application may put notes before the person's text.
-  scenes[Number(text.trim().split('\n').at(-1)) - 1]?.steps
+  // The number is for whoever has no Korean keyboard.
+  scenes[Number(lastTypedLine(text)) - 1]?.steps
 
 const help = (scenes: readonly Scene[]): string =>
   [

@@ -37,7 +37,7 @@ export const businessCards: DemoPart = {
       steps: [
         ({ home }) =>
           [
-            `오른쪽의 "명함"에서 "명함 찍기"를 누르고 \`${photoIn(home)}\`를 고르세요. 데모에서는 어느 사진이나 이 명함으로 읽혀요.`,
+            `대화 위의 "명함" 탭을 열어 "명함 찍기"를 누르고 \`${photoIn(home)}\`를 고르세요. 데모에서는 어느 사진이나 이 명함으로 읽혀요.`,
             'CLOVA로 읽어 보려면 앱 화면의 명함첩에 이 키를 넣으세요.',
             `- Invoke URL: \`${OCR_KEY.invokeUrl}\`\n- Secret Key: \`${OCR_KEY.secret}\``,
           ].join('\n\n'),

@@ -25,7 +25,7 @@ let ready = false
 /** The meeting app with stand-in speech models, and a microphone that hears the only two voices that they know. */
 export const meetings: DemoPart = {
   hints: [
-    'Open "회의", press "회의 녹음", and after a quarter of a minute "멈추기": the microphone is a file with two voices. Name one and record again, or put the minutes into the team room.',
+    'Open "회의", press "회의 녹음", and after a quarter of a minute "멈추기": the microphone is a file with two voices, which say only "가" and "나". Name one and record again, or put the minutes into the team room.',
   ],
 
   async start({ home }) {
