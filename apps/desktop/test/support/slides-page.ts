@@ -54,8 +54,6 @@ export const SLIDES_SCREENS = {
     const page = await app.open(answers, { script })
     await page.getByRole('tab', { name: '슬라이드' }).click()
     for (const name of [`${deck.title} 열기`, '발표', '발표자 화면']) await app.button(name).click()
-    // axe would look at the editor under the show too, which has its own entry.
-    await page.addStyleTag({ content: '[data-slide-strip] { display: none }' })
     await page.getByRole('dialog').getByText(String(deck.slides[0]?.notes)).waitFor()
     return page
   },

@@ -150,7 +150,6 @@ export const StripItem = ({
       <button
         type="button"
         {...tooltip(name, 'right')}
-        aria-label={hidden ? EDITOR_COPY.hiddenSlide(n) : EDITOR_COPY.slide(n)}
         aria-current={isCurrent}
         tabIndex={tabIndex}
         onClick={() => onPick(name)}
@@ -165,10 +164,11 @@ export const StripItem = ({
               : 'ring ring-border hover:ring-muted-foreground'),
         )}
       >
+        <span className="sr-only">{hidden ? EDITOR_COPY.hiddenSlide(n) : EDITOR_COPY.slide(n)}</span>
         {folded ? (
-          n
+          <span aria-hidden>{n}</span>
         ) : (
-          <span className={classes('block', hidden && 'opacity-40')}>
+          <span aria-hidden className={classes('block', hidden && 'opacity-40')}>
             <SlideThumbnail
               frame={slide}
               loaded={slide.html !== ''}
