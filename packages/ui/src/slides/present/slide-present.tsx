@@ -8,6 +8,7 @@ import { ShowBar } from './show-bar'
 import { ALL, keyDirection, namesAround, touchGo } from './show-rules'
 import { Stage } from './stage'
 import { SLIDE_COPY as COPY } from './texts'
+import { useLoadedAround } from './use-loaded-around'
 import { useShow, useShowKeys } from './use-show'
 import { type SlideSync, useSlideSync } from './use-slide-sync'
 
@@ -85,7 +86,7 @@ export const SlidePresent = ({
 
   const hasView = !mobile || portrait
   const withColumn = presenterView && hasView
-  const next = slides[index + 1]
+  const next = slides[useLoadedAround(index) + 1]
   return (
     <Dialog
       label={slides[index]?.name ?? ''}

@@ -5,6 +5,7 @@ import { useMotionOk } from '../../kit'
 import { slideHeight } from '../store'
 import { useFit } from './screen-hooks'
 import { ALL, morphBetween, transitionBetween } from './show-rules'
+import { AHEAD, BEHIND, useLoadedAround } from './use-loaded-around'
 
 /** The deck's own timings, which the exported player shares. */
 const MOVES: Record<FrameTransition, string> = {
@@ -48,11 +49,12 @@ export const Stage = ({ slides, index, step, src, loaded, onInfo, onClick }: Pro
     )
   }
 
-  const first = Math.max(0, index - 1)
+  const around = useLoadedAround(index)
+  const first = Math.max(0, around - BEHIND)
   return (
     // biome-ignore lint/a11y: the show's keys and buttons do what a click does
     <div ref={ref} onClick={onClick} className="relative size-full overflow-hidden bg-black select-none">
-      {slides.slice(first, index + 3).map((slide, offset) => {
+      {slides.slice(first, around + AHEAD + 1).map((slide, offset) => {
         const at = first + offset
         const current = at === index
         const aside = !current && transitionBetween(slides, at, index) === 'slide'

@@ -112,7 +112,7 @@ const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, set
       start={show.start}
       mobile={remote}
       loaded={(name) => slides.some((slide) => slide.name === name && slide.html !== '')}
-      hold={store.hold}
+      hold={remote ? store.hold : undefined}
       sync={shell && { shell, sessionKey, deck }}
       onClose={() => setShow(undefined)}
     />
