@@ -2,7 +2,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { buildDeckHtml, type FrameTransition, readDeckPages, SLIDE_FORMATS } from '@pelmoria/contract'
+import { buildDeckHtml, type FrameTransition, readDeckPages, type SlideFormat } from '@pelmoria/contract'
 import { openEngine } from '@pelmoria/engine/testing/open-engine'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -26,7 +26,9 @@ import {
 const offlinePage = async (viewport: { width: number; height: number }) => {
   const browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
   onTestFinished(() => browser.close())
-  return browser.newPage({ viewport, offline: true })
+  const page = await browser.newPage({ viewport, offline: true })
+  page.setDefaultTimeout(90_000)
+  return page
 }
 
 const slide = (body: string, transition: FrameTransition | null = null) => ({
@@ -53,24 +55,35 @@ testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 6
   const names = written.map(({ name }) => name)
   const slides = await readDeckPages({ client, sessionKey: 'zun:pc', deck, names })
 
-  const page = await offlinePage({ width: 1920, height: 1080 })
+  const files = { pdf: 'deck.pdf', pptx: 'words.pptx', 'pptx-image': 'pictures.pptx', html: 'deck.html' }
+  const write = (format: SlideFormat) =>
+    exportDeck(exportPlatform(), { slides, format, title: deck, file: at(files[format]) })
+
   const words: string[][] = []
-  const ownPictures = async () => {
+  /** Plays the HTML file, and then draws each slide by itself. */
+  const inBrowser = async () => {
+    await write('html')
+    const page = await offlinePage({ width: 1920, height: 1080 })
+    await page.goto(`${pathToFileURL(at(files.html))}#4`)
+    const fourth = page.frameLocator('iframe[title="4"]')
+    await fourth.getByText(String(written[3]?.heading)).waitFor()
+    expect(await fourth.locator('img').evaluate((img) => Reflect.get(img, 'naturalWidth'))).toBe(760)
+
+    await page.goto('about:blank')
     for (const { name, html } of slides) {
       await page.setContent(`${html}<style>aside[data-notes] { display: none }</style>`)
       words.push((await page.innerText('body')).trim().split(/\s+/))
       await page.screenshot({ path: at(`${name}.jpg`), quality: 95, animations: 'disabled' })
     }
+    await page.close()
     return smallPictures(at('*.jpg'))
   }
-  const files = { pdf: 'deck.pdf', pptx: 'words.pptx', 'pptx-image': 'pictures.pptx', html: 'deck.html' }
-  const [own] = await Promise.all([
-    ownPictures(),
-    ...SLIDE_FORMATS.map((format) =>
-      exportDeck(exportPlatform(), { slides, format, title: deck, file: at(files[format]) }),
-    ),
-  ])
-  await printWithOffice(folder, files.pptx, files['pptx-image'])
+  const allButPdf = async () => {
+    await Promise.all([write('pptx'), write('pptx-image')])
+    return Promise.all([printWithOffice(folder, files.pptx, files['pptx-image']), inBrowser()])
+  }
+  // Printing Korean text takes the browser about as long as all the rest.
+  const [, [, own]] = await Promise.all([write('pdf'), allButPdf()])
 
   for (const pdf of ['deck.pdf', 'pictures.pdf']) {
     const pictures = await pdfPictures(at(pdf))
@@ -97,11 +110,6 @@ testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 6
       expect(await zip.file(`ppt/notesSlides/notesSlide${index + 1}.xml`)?.async('string')).toContain(notes)
     }
   }
-
-  await page.goto(`${pathToFileURL(at(files.html))}#4`)
-  const fourth = page.frameLocator('iframe[title="4"]')
-  await fourth.getByText(String(written[3]?.heading)).waitFor()
-  await expect.poll(() => fourth.locator('img').evaluate((img) => Reflect.get(img, 'naturalWidth'))).toBe(760)
 })
 
 test('words become text boxes, or stay whole in the picture', async () => {
