@@ -16,6 +16,7 @@ import type { DesignEvents, DesignMethods } from './design/api'
 import type { DispatchMethods } from './dispatch/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { GoogleEvents, GoogleMethods, MailboxMethods } from './google/api'
+import type { ImageEvents, ImageMethods, LocalImageMethods, MediaToolMethods } from './image/api'
 import type { MailEvents, MailMethods } from './mail/api'
 import type { MeetingEvents, MeetingMethods, MeetingShareMethods } from './meetings/api'
 import type { ModEvents, ModMethods } from './mods/api'
@@ -65,8 +66,11 @@ export interface EngineMethods
     GlanceMethods,
     GoogleMethods,
     HarnessMethods,
+    ImageMethods,
+    LocalImageMethods,
     MailboxMethods,
     MailMethods,
+    MediaToolMethods,
     MeetingMethods,
     MeetingShareMethods,
     ModMethods,
@@ -100,6 +104,7 @@ export interface EngineEvents
     CheckEvents,
     GlanceEvents,
     GoogleEvents,
+    ImageEvents,
     OfficeEvents,
     MailEvents,
     ModEvents,

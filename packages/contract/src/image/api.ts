@@ -1,0 +1,95 @@
+import type { MediaChunk } from './chat-media'
+import type { FlowGraph, GraphEntry } from './flow-graph'
+import type { FlowRun, ResultEntry } from './flow-run'
+import type { ImageProvider, KeySource, ModelList, VideoProvider } from './image-models'
+import type { CreditBalance, ImageSettings, SpendCap, SpendView } from './image-spend'
+import type { LocalImageStatus } from './local-image'
+import type { BlenderStatus, FfmpegStatus } from './video-tools'
+
+interface Ok {
+  ok: true
+}
+
+interface GraphRunParams {
+  sessionKey: string
+  name: string
+  /** Nodes to make again although their results are kept. */
+  force?: string[]
+  /** The id of another PC that is to run what it can. */
+  on?: string
+}
+
+export interface ImageMethods {
+  /** Watches the conversation's image folder from now on. With `light` the results have no previews. */
+  'image.list': (p: { sessionKey: string; light?: boolean }) => {
+    dir: string
+    graphs: GraphEntry[]
+    runs: FlowRun[]
+    results: ResultEntry[]
+    spend?: SpendView
+  }
+  /** A whole picture, made smaller when it is large. */
+  'image.read': (p: { sessionKey: string; file: string }) => { mediaType: string; data: string }
+  'image.readChunk': (p: { sessionKey: string; file: string; offset?: number }) => MediaChunk
+  /** Without `base` only a new graph is written. After a conflict it answers the file as it is. */
+  'image.saveGraph': (p: { sessionKey: string; name: string; graph: FlowGraph; base?: number }) => {
+    graph: GraphEntry
+    conflict?: true
+  }
+  'image.estimate': (p: GraphRunParams) => {
+    usd: number
+    paidNodes: string[]
+    missingKeys: string[]
+    creditUsd?: number
+    overCap?: SpendCap
+  }
+  /** With `approvalId` the run begins once the person has approved it. */
+  'image.run': (p: GraphRunParams) => { runId: string; approvalId?: string }
+  'image.cancel': (p: { sessionKey: string; runId: string }) => { ok: boolean }
+  /** The person's other PCs. */
+  'image.pcs': (p: object) => { pcs: { id: string; name: string; online: boolean }[] }
+  'image.settings': (p: object) => ImageSettings
+  'image.setSettings': (
+    p: Partial<Omit<ImageSettings, 'remote'>> & { remote?: Partial<ImageSettings['remote']> },
+  ) => ImageSettings
+  /** Appends result pictures to a document; answers its file name. */
+  'image.toDoc': (p: { sessionKey: string; files: string[]; doc?: string; title?: string }) => { doc: string }
+  'image.share': (p: { sessionKey: string; roomId: string; files: string[]; title?: string }) => {
+    documentId: string
+  }
+  'image.models': (p: object) => ModelList
+  'image.setKey': (p: { provider: ImageProvider | VideoProvider; key: string }) => Ok
+  'image.clearKey': (p: { provider: ImageProvider | VideoProvider }) => Ok
+  'image.setKeySource': (p: { provider: ImageProvider; source: KeySource }) => Ok
+  'image.credits': (p: object) => CreditBalance
+}
+
+export interface LocalImageMethods {
+  /** `refresh` looks at this PC's hardware again. */
+  'image.local.status': (p: { refresh?: boolean }) => LocalImageStatus
+  'image.local.install': (p: object) => Ok
+  'image.local.uninstall': (p: object) => Ok
+  /** With `model` only that model's download stops; otherwise the install and every download. */
+  'image.local.cancel': (p: { model?: string }) => Ok
+  'image.local.download': (p: { model: string }) => Ok
+  'image.local.removeModel': (p: { model: string }) => Ok
+  'image.local.setToken': (p: { token: string }) => Ok
+  'image.local.clearToken': (p: object) => Ok
+}
+
+export interface MediaToolMethods {
+  /** A picture or video that an answer of the conversation links to. */
+  'media.readChunk': (p: { sessionKey: string; path: string; offset?: number }) => MediaChunk
+  'video.ffmpeg.status': (p: object) => FfmpegStatus
+  'video.ffmpeg.install': (p: object) => Ok
+  'video.ffmpeg.remove': (p: object) => Ok
+  'video.blender.status': (p: object) => BlenderStatus
+}
+
+export interface ImageEvents {
+  /** The graphs, runs or results of the conversation have changed. */
+  'image.changed': { sessionKey: string }
+  'image.run': { sessionKey: string; run: FlowRun }
+  'image.local': { status: LocalImageStatus }
+  'video.ffmpeg': { status: FfmpegStatus }
+}

@@ -1,0 +1,28 @@
+import { createHash } from 'node:crypto'
+
+export interface TextValue {
+  type: 'text'
+  text: string
+  hash: string
+}
+
+export interface MediaValue {
+  type: 'image' | 'video' | 'audio'
+  /** Absolute. */
+  path: string
+  mediaType: string
+  /** SHA-256 of the file, in hexadecimal. */
+  hash: string
+}
+
+/** What travels along an edge while a graph runs. Masks are pictures. */
+export type FlowValue = TextValue | MediaValue
+
+/** The values on each input port, in the order of the edges. */
+export type NodeInputs = Record<string, FlowValue[]>
+
+export const textValue = (text: string): TextValue => ({
+  type: 'text',
+  text,
+  hash: createHash('sha256').update(`text:${text}`).digest('hex'),
+})

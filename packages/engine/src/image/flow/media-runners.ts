@@ -1,0 +1,22 @@
+/** Runs one ffmpeg program. It never fails; `code` is null when a signal ended it or it could not start. */
+export interface FfmpegRunner {
+  path: string
+  run(
+    args: readonly string[],
+    options: { signal: AbortSignal; onStdout?(text: string): void },
+  ): Promise<{
+    code: number | null
+    /** The end of both output streams. */
+    stderr: string
+  }>
+}
+
+/** Runs one Blender program without a window. It never fails. */
+export interface BlenderRunner {
+  path: string
+  run(
+    args: readonly string[],
+    options: { cwd: string; env: NodeJS.ProcessEnv; signal: AbortSignal; timeoutMs: number },
+  ): Promise<{ code: number | null; output: string; timedOut: boolean }>
+  version(): Promise<string | null>
+}

@@ -1,0 +1,9 @@
+import type { NodeKindName } from '@pelmoria/contract'
+import type { NodeKind } from '../flow/node-kind'
+
+/** Every kind of node, in the order in which messages list them. */
+export const NODE_KINDS: Partial<Record<NodeKindName, NodeKind>> = {}
+
+/** The kind of that name, which may be any text. */
+export const nodeKind = (name: string): NodeKind | undefined =>
+  Object.hasOwn(NODE_KINDS, name) ? NODE_KINDS[name as NodeKindName] : undefined

@@ -1,0 +1,14 @@
+import type { PixelJobName, PixelJobs } from './pixel-jobs'
+
+type Input<Name extends PixelJobName> = PixelJobs[Name] extends (input: infer In) => unknown ? In : never
+type Output<Name extends PixelJobName> = PixelJobs[Name] extends (input: never) => infer Out
+  ? Awaited<Out>
+  : never
+
+/** Runs pixel jobs without holding up the engine. */
+export interface Pixels {
+  /** Fails with the job's message, or with "cancelled" once the signal has fired. */
+  run<Name extends PixelJobName>(name: Name, input: Input<Name>, signal?: AbortSignal): Promise<Output<Name>>
+  /** Ends the threads. */
+  stop(): Promise<void>
+}
