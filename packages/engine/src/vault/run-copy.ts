@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { RunUse } from '@pelmoria/contract'
-import { fileSha256, sha256 } from './sha256'
+import { fileSha256, sha256 } from '../core'
 import { RUN_GRANT_COPY } from './texts'
 
 const COPY_NAME = /^\.pmx-run-[0-9a-f]{32}\.(?:mjs|js|cjs|sh|py)$/

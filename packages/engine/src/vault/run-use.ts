@@ -1,12 +1,11 @@
 import { realpathSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { type RunShape, type RunUse, runShape } from '@pelmoria/contract'
-import { checkoutOf } from '../core'
+import { checkoutOf, fileSha256 } from '../core'
 import { isInterpreter } from './interpreter'
 import { resolveProgram } from './run/resolve-program'
 import { runFolder } from './run/run-folder'
 import { type RunInput, runInput } from './run/run-input'
-import { fileSha256 } from './sha256'
 import { RUN_GRANT_COPY } from './texts'
 
 type Derived = { use: RunUse } | { why: string }

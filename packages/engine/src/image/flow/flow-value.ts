@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { sha256 } from '../../core'
 
 export interface TextValue {
   type: 'text'
@@ -24,5 +24,5 @@ export type NodeInputs = Record<string, FlowValue[]>
 export const textValue = (text: string): TextValue => ({
   type: 'text',
   text,
-  hash: createHash('sha256').update(`text:${text}`).digest('hex'),
+  hash: sha256(`text:${text}`),
 })

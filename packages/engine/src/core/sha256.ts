@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
 import { open } from 'node:fs/promises'
 
-export const sha256 = (bytes: Uint8Array): string => createHash('sha256').update(bytes).digest('hex')
+/** In lower-case hexadecimal; a text is hashed as UTF-8. */
+export const sha256 = (value: Uint8Array | string): string => createHash('sha256').update(value).digest('hex')
 
 /** Reads in pieces through one buffer: an interpreter may have 100 MB, and so much garbage would stall the engine. */
 export const fileSha256 = async (file: string): Promise<string> => {
