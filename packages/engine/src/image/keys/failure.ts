@@ -1,0 +1,15 @@
+import { fields, parseJson, text } from '@pelmoria/contract'
+import { scrub } from './scrub'
+import { FAILURE_COPY } from './texts'
+
+/** The error for a provider's answer that is no success. */
+export const failure = async (
+  provider: string,
+  answer: Pick<Response, 'status' | 'text'>,
+  key: string,
+): Promise<Error> => {
+  const body = await answer.text().catch(() => '')
+  const detail = text(fields(fields(parseJson(body)).error).message) ?? body
+  const why = `${provider}: ${FAILURE_COPY.why(answer.status)}`
+  return new Error(scrub(detail ? `${why} · ${detail}` : why, key))
+}
