@@ -38,6 +38,7 @@ import type { SkillMethods } from './skills/api'
 import type { SlidesEvents, SlidesMethods } from './slides/api'
 import type { TaxEvents, TaxMethods } from './tax/api'
 import type { TerminalEvents, TerminalMethods } from './terminal/api'
+import type { TimelineEvents, TimelineMethods } from './timeline/api'
 import type { ToolServerEvents, ToolServerMethods } from './tool-servers/api'
 import type { VaultEvents, VaultMethods, VaultStoreMethods } from './vault/api'
 import type { WorkFileEvents, WorkFileMethods } from './work-files/api'
@@ -88,6 +89,7 @@ export interface EngineMethods
     TaxMethods,
     SlidesMethods,
     TerminalMethods,
+    TimelineMethods,
     ToolServerMethods,
     VaultStoreMethods,
     VaultMethods,
@@ -116,6 +118,7 @@ export interface EngineEvents
     TaxEvents,
     SlidesEvents,
     TerminalEvents,
+    TimelineEvents,
     ToolServerEvents,
     VaultEvents,
     WorkFileEvents {}

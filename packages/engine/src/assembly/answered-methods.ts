@@ -1,4 +1,10 @@
-import type { ImageMethods, LocalImageMethods, MediaToolMethods, MethodName } from '@pelmoria/contract'
+import type {
+  ImageMethods,
+  LocalImageMethods,
+  MediaToolMethods,
+  MethodName,
+  TimelineMethods,
+} from '@pelmoria/contract'
 
 /** A family typed as `HandlerFamily` has only optional keys, and so answers nothing. */
 type RequiredKeys<Family> = Family extends unknown
@@ -8,7 +14,7 @@ type RequiredKeys<Family> = Family extends unknown
 type Answered<Area> = Area extends { methods: readonly (infer Family)[] } ? RequiredKeys<Family> : never
 
 /** Their areas are being built; a call fails as an unknown method. */
-type Planned = keyof (ImageMethods & LocalImageMethods & MediaToolMethods)
+type Planned = keyof (ImageMethods & LocalImageMethods & MediaToolMethods & TimelineMethods)
 
 type Unanswered<Areas> = Exclude<MethodName, Answered<Areas[keyof Areas]> | Planned>
 

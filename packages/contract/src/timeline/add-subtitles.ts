@@ -1,0 +1,37 @@
+import { type TextClip, TIMELINE_MAX_TRACKS, type Timeline } from './document'
+import type { EditResult } from './edit-result'
+import { roundSeconds, snapSeconds } from './frames'
+
+export const TRACKS_FULL = `트랙은 ${TIMELINE_MAX_TRACKS}개까지예요`
+
+export interface SubtitleCue {
+  at: number
+  duration: number
+  text: string
+}
+
+/** Adds the cues as a subtitle track on top of all others. */
+export const addSubtitles = (
+  timeline: Timeline,
+  cues: readonly SubtitleCue[],
+): EditResult<{ track: string }> => {
+  const { fps, tracks } = timeline
+  if (tracks.length >= TIMELINE_MAX_TRACKS) return { ok: false, why: TRACKS_FULL }
+  const used = new Set(tracks.flatMap(({ id, clips }) => [id, ...clips.map((clip) => clip.id)]))
+  const firstFree = (prefix: string, from: number): number => {
+    let count = from
+    while (used.has(prefix + count)) count += 1
+    return count
+  }
+  const track = `S${firstFree('S', 1)}`
+  used.add(track)
+  let count = 0
+  const clips = cues.map((cue): TextClip => {
+    count = firstFree('s', count + 1)
+    const at = snapSeconds(cue.at, fps)
+    const duration = roundSeconds(snapSeconds(cue.at + cue.duration, fps) - at)
+    return { id: `s${count}`, text: cue.text, at, duration }
+  })
+  const added = { id: track, kind: 'text' as const, subtitles: true, clips }
+  return { ok: true, track, timeline: { ...timeline, version: 2, tracks: [...tracks, added] } }
+}

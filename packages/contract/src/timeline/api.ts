@@ -1,0 +1,59 @@
+import type { MediaChunk } from '../image'
+import type { SubtitleCue } from './add-subtitles'
+import type { TimelineCheck, TimelineSources } from './check/check-result'
+
+/** One export to a film. */
+export interface ExportView {
+  id: string
+  /** The timeline's name. */
+  name: string
+  state: 'running' | 'done' | 'failed' | 'cancelled'
+  /** 0 to 1. */
+  progress: number
+  error?: string
+  /** The film and its subtitles, relative to the conversation's folder. */
+  file?: string
+  srt?: string
+  seconds?: number
+}
+
+export interface SkippedCue {
+  /** Number of the cue in its file. */
+  cue: number
+  line: number
+  why: string
+}
+
+interface TimelineParams {
+  sessionKey: string
+  name: string
+}
+
+export interface TimelineMethods {
+  /** What is wrong with a timeline, given the media on this PC. */
+  'timeline.check': (
+    p: TimelineParams,
+  ) => Omit<TimelineCheck, 'timeline'> & { name: string; sources: TimelineSources }
+  /** Still frames as the export draws them; `data` is a PNG in base64. */
+  'timeline.frames': (p: TimelineParams & { at: number[]; width?: number }) => {
+    frames: { at: number; mediaType: string; data: string }[]
+  }
+  'timeline.export': (p: TimelineParams) => { id: string }
+  /** The loudness of a medium, for its waveform. */
+  'timeline.peaks': (p: TimelineParams & { media: string }) => {
+    peaks: string
+    perSecond: number
+    seconds: number
+  }
+  'timeline.readChunk': (p: TimelineParams & { media: string; offset?: number }) => MediaChunk
+  /** Without `file` it lists the subtitle files of the conversation's folder. */
+  'timeline.srt': (p: {
+    sessionKey: string
+    file?: string
+    fps?: number
+  }) => { files: string[] } | { cues: SubtitleCue[]; skipped: SkippedCue[]; skippedCount: number }
+}
+
+export interface TimelineEvents {
+  'timeline.export': { sessionKey: string; export: ExportView }
+}

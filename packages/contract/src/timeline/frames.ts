@@ -1,0 +1,20 @@
+/** The exact rate as a numerator and a denominator. */
+export const fpsFraction = (fps: number): [number, number] =>
+  Number.isInteger(fps) ? [fps, 1] : [Math.ceil(fps) * 1000, 1001]
+
+export const frameOf = (seconds: number, fps: number): number => {
+  const [frames, per] = fpsFraction(fps)
+  return Math.round((seconds * frames) / per)
+}
+
+export const secondsOf = (frame: number, fps: number): number => {
+  const [frames, per] = fpsFraction(fps)
+  return (frame * per) / frames
+}
+
+/** Seconds as they are written into a timeline. */
+export const roundSeconds = (seconds: number): number => Math.round(seconds * 1e4) / 1e4
+
+/** The start of the nearest frame. */
+export const snapSeconds = (seconds: number, fps: number): number =>
+  roundSeconds(secondsOf(frameOf(Math.max(0, seconds), fps), fps))
