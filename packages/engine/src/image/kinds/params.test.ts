@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-import { parseColor } from '../pixels/parse-color'
 import { first, only, optBool, optColor, optEnum, optInt, optNum } from './params'
 
 it.each([
@@ -30,11 +29,3 @@ it.each([
 it('names "none" where a kind takes no parameters', () => {
   expect(only({ a: 1 }, [])()).toBe('unknown param "a" (allowed: none)')
 })
-
-it.each([
-  [' #F80 ', [255, 136, 0, 255]],
-  ['#00000080', [0, 0, 0, 128]],
-  ['#f800', null],
-  ['ff8800', null],
-  [255, null],
-])('reads the colour %j', (value, color) => expect(parseColor(value)).toEqual(color))

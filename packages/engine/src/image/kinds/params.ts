@@ -1,6 +1,6 @@
 // How the kinds read and check the parameters of their nodes, which anyone may have written.
 import { type Fields, isRecord } from '@pelmoria/contract'
-import { parseColor } from '../pixels/parse-color'
+import { parseColor } from '../pixels/color'
 
 export const str = (value: unknown): string => (typeof value === 'string' ? value : '')
 
