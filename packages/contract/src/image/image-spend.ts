@@ -16,6 +16,9 @@ export interface SpendView {
   conversationCapUsd: number
 }
 
+/** The tools of the cards that ask about runs begin so. They outlive the turn in which they were asked. */
+export const IMAGE_CARD_PREFIX = 'image:'
+
 /** Which limit a run would pass. */
 export type SpendCap = 'day' | 'conversation'
 

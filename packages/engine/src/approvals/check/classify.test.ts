@@ -280,7 +280,7 @@ test.each([
   [{ usd: 1, overCap: true }, 'all auto ask'],
   [null, 'all auto ask'],
 ])('an image run with the estimate %o asks in the modes "%s"', (estimate, modes) => {
-  const context = { estimate: () => estimate && { summary: '', ...estimate } }
+  const context = { estimate: estimate && { summary: '', ...estimate } }
   expect(asksIn(`${server('image')}__image_run`, {}, context)).toBe(modes)
 })
 

@@ -36,6 +36,8 @@ export interface ImageEstimate {
   overCap?: boolean
   /** The graph runs code that an AI wrote. */
   code?: boolean
+  /** The call was allowed as it was priced: what the card says may be spent, once. */
+  allowed?(): void
 }
 
 /** What the rules must know of the conversation. */
@@ -49,7 +51,8 @@ export interface ClassifyContext extends CardSources {
   mode: ApprovalMode
   /** "network": the work came from another agent of the team. */
   origin?: 'network' | 'owner'
-  estimate?(tool: string, input: unknown): ImageEstimate | null
+  /** The price of an image run; without it the run asks. */
+  estimate?: ImageEstimate | null
 }
 
 const AUTO: ProgramVerdict = { decision: 'auto' }
@@ -57,19 +60,9 @@ const ASK: ProgramVerdict = { decision: 'ask' }
 
 /** Decides whether one tool call may run without asking, and words its card. */
 export const classify = (tool: string, input: unknown, context: ClassifyContext): ToolVerdict => {
-  const estimate = tool === IMAGE_RUN ? costOf(tool, input, context) : null
   const asks = seesSecret(tool, input, context, context.mode) || neverUnasked(tool, input, context)
-  const verdict = asks ? ASK : decide(tool, input, context, estimate)
-  return { ...verdict, summary: estimate?.summary ?? callCard(tool, input, context) }
-}
-
-const costOf = (tool: string, input: unknown, { estimate }: ClassifyContext): ImageEstimate | null => {
-  try {
-    return estimate?.(tool, input) ?? null
-  } catch {
-    // Without a price the run asks.
-    return null
-  }
+  const verdict = asks ? ASK : decide(tool, input, context)
+  return { ...verdict, summary: context.estimate?.summary ?? callCard(tool, input, context) }
 }
 
 /** What asks in every mode: questions, the terminal, changes that last, and files that leave or reach the PC. */
@@ -82,12 +75,7 @@ const neverUnasked = (tool: string, input: unknown, { cwd, secrets }: ClassifyCo
   tool === ROOM_FILE_GET ||
   tool === ROOM_ATTACH
 
-const decide = (
-  tool: string,
-  input: unknown,
-  context: ClassifyContext,
-  estimate: ImageEstimate | null,
-): ProgramVerdict => {
+const decide = (tool: string, input: unknown, context: ClassifyContext): ProgramVerdict => {
   const { cwd, kind, mode, secrets } = context
   const auto = (allowed: boolean) => (allowed ? AUTO : ASK)
   const inRoom = kind === 'room'
@@ -97,8 +85,9 @@ const decide = (
     if (!inRoom) return AUTO
   }
   if (tool === IMAGE_RUN) {
+    const { estimate } = context
     const free = estimate?.usd === 0 && !estimate.code
-    return auto(!inRoom && (free || (mode === 'all' && estimate !== null && !estimate.overCap)))
+    return auto(!inRoom && (free || (mode === 'all' && !!estimate && !estimate.overCap)))
   }
   if (!inRoom && (mode === 'all' || (mode === 'auto' && !stillAsks(tool, input, context)))) return AUTO
 

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import type { Approval } from '@pelmoria/contract'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { type Setup, settled, setUp } from '../../../testing/check-fixture'
 import { withVault } from '../../../testing/vault-fixture'
 import type { BrowserGuard } from './permission-deps'
@@ -27,7 +27,9 @@ describe('a card', () => {
     const { approvals, events, ask, check } = setUp()
     const withdrawn = new AbortController()
     const calls = [await ask('Bash', INSTALL, withdrawn.signal), await ask('Bash', INSTALL)]
-    const mail = approvals.create('project:1', 'mail:reply', '', {})
+    const kept = ['mail:reply', 'image:run', 'check:tidy'].map((tool) =>
+      approvals.create('project:1', tool, '', {}),
+    )
     withdrawn.abort()
     check.closeApprovals()
     for (const { answer, card } of calls) {
@@ -35,7 +37,7 @@ describe('a card', () => {
       expect(approvals.decide(card?.id ?? '', 'approve')).toBeNull()
     }
     expect(events.filter(({ type }) => type === 'approval.decided')).toHaveLength(2)
-    expect(approvals.pending()).toEqual([mail])
+    expect(approvals.pending()).toEqual(kept)
   })
 
   test('that was decided is not touched by a request that ends later', async () => {
@@ -362,4 +364,32 @@ test('a call of the app’s own tool servers gets the input that the person edit
   await settled()
   approvals.decide((approvals.pending()[0] as Approval).id, 'edit', { command: 'npm ci' })
   expect(await answer).toEqual({ allow: true, input: { command: 'npm ci' } })
+})
+
+describe('an image run', () => {
+  const RUN = 'mcp__pelmoria-image__image_run'
+  const price = (usd: number) => ({ usd, summary: `$${usd}`, allowed: vi.fn() })
+
+  test('is priced before it is decided, and may spend only what its own card said', async () => {
+    const prices = [price(0), price(1), price(2), price(3)] as const
+    const estimates = [...prices]
+    const { ask, approvals } = setUp({ toolEstimate: async () => estimates.shift() ?? null })
+    const input = { name: 'ad' }
+    const free = await ask(RUN, input)
+    expect([free.card, await free.answer]).toEqual([undefined, { behavior: 'allow' }])
+
+    const calls = [await ask(RUN, input), await ask(RUN, input), await ask(RUN, input)]
+    expect(calls.map(({ card }) => card?.summary)).toEqual(['$1', '$2', '$3'])
+    for (const [at, decision] of (['approve', 'decline', 'edit'] as const).entries()) {
+      approvals.decide(calls[at]?.card?.id ?? '', decision, { name: 'another' })
+    }
+    await Promise.all(calls.map(({ answer }) => answer))
+    expect(prices.map(({ allowed }) => allowed.mock.calls.length)).toEqual([1, 1, 0, 0])
+  })
+
+  test('asks when it cannot be priced, whatever the agent program’s own settings allow', async () => {
+    const { ask, check } = setUp({ mode: 'all', toolEstimate: () => Promise.reject(new Error('no graph')) })
+    expect(check.askTool(RUN, { name: 'ad' })).toBe(true)
+    expect((await ask(RUN, { name: 'ad' })).card?.summary).toBe('이미지 실행 · ad')
+  })
 })

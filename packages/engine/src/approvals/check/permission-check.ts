@@ -1,21 +1,24 @@
-import { type Approval, CHECK_TOOL_PREFIX, fields } from '@pelmoria/contract'
+import { type Approval, CHECK_TOOL_PREFIX, fields, IMAGE_CARD_PREFIX } from '@pelmoria/contract'
 import type { ToolDecision } from '../../agents'
 import { callerOrigin, callOrigin, personTurnNow } from '../call-origin'
 import type { TurnOrigin } from '../turn-origin'
 import { type CardOptions, vaultDecision } from '../vault/vault-decision'
 import { isVaultGated } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
+import type { ImageEstimate } from './classify'
 import { consentQuestion, DESKTOP_TOOL } from './consent-question'
 import { REFUSALS } from './permission-texts'
 import { TerminalFolders } from './terminal-folders'
 import { endsLine, isWholeLine, TERMINAL_READ, TERMINAL_TYPE, typedText } from './terminal-typing'
 import { ToolGates } from './tool-gates'
-import { TERMINAL_TOOLS } from './tool-names'
+import { IMAGE_RUN, TERMINAL_TOOLS } from './tool-names'
 
 const BROWSER_TOOL = 'mcp__pelmoria-browser__'
 
 /** Cards that other services wait for; they outlive the turn in which they were asked. */
 const KEPT_CARDS = ['mail:reply', 'dispatch:resend', 'network:remote-work', 'pelmoria_pm_ask']
+/** The same for every card whose tool begins so: proposals of checks, and paid runs that the person started. */
+const KEPT_PREFIXES = [CHECK_TOOL_PREFIX, IMAGE_CARD_PREFIX]
 
 interface ToolCall {
   tool: string
@@ -65,11 +68,10 @@ export class PermissionCheck extends ToolGates {
   /** Closes the cards that wait for the person, which also answers the calls behind them. */
   closeApprovals(): void {
     const { conversation, deps } = this
-    // The proposals of checks may be decided days later.
-    const proposals = deps.approvals
+    const kept = deps.approvals
       .pending(conversation.key)
-      .flatMap(({ tool }) => (tool.startsWith(CHECK_TOOL_PREFIX) ? tool : []))
-    const closed = deps.approvals.closePending(conversation.key, 'interrupted', [...KEPT_CARDS, ...proposals])
+      .flatMap(({ tool }) => (KEPT_PREFIXES.some((prefix) => tool.startsWith(prefix)) ? tool : []))
+    const closed = deps.approvals.closePending(conversation.key, 'interrupted', [...KEPT_CARDS, ...kept])
     for (const approval of closed) {
       deps.emit({ type: 'approval.decided', approval })
       conversation.log('approval.decided', { id: approval.id, status: approval.status })
@@ -167,8 +169,12 @@ export class PermissionCheck extends ToolGates {
   private async consent(call: ToolCall, from: TurnOrigin, turn: RunningTurn): Promise<ToolDecision> {
     const { tool, input, alwaysAsk } = call
     const { key, kind } = this.conversation
-    const classify = (input: unknown) => this.classifyCall(tool, input, from)
-    if (!alwaysAsk && classify(input).decision === 'auto') return ALLOW
+    const estimate = tool === IMAGE_RUN ? await this.priced(input) : null
+    const classify = (input: unknown) => this.classifyCall(tool, input, from, estimate)
+    if (!alwaysAsk && classify(input).decision === 'auto') {
+      estimate?.allowed?.()
+      return ALLOW
+    }
 
     const question = await consentQuestion(key, tool, input, classify, this.deps)
     if (typeof question === 'string') return deny(question)
@@ -179,11 +185,21 @@ export class PermissionCheck extends ToolGates {
 
     const approval = await this.ask(call, turn, question.summary)
     if (tool === 'AskUserQuestion') return answerOf(approval)
+    if (approval.status === 'approved') estimate?.allowed?.()
     const decision = decisionOf(approval)
     if (decision.behavior === 'allow' && !alwaysAsk) {
       for (const one of question.covers(approval.input)) this.approvedKinds.add(one)
     }
     return decision
+  }
+
+  private async priced(input: unknown): Promise<ImageEstimate | null> {
+    const { key, cwd } = this.conversation
+    try {
+      return (await this.deps.toolEstimate?.(key, cwd, input)) ?? null
+    } catch {
+      return null // without a price the run asks
+    }
   }
 
   /** Puts a card to the person and waits until it is settled. */

@@ -28,7 +28,8 @@ export interface PermissionDeps {
   describeSchedule?(schedule: string): string
   /** Recipients, copies and attachments of a mail that goes out. */
   mailCardBody?(tool: string, input: unknown, cwd: string): string | null
-  toolEstimate?(key: string, cwd: string, tool: string, input: unknown): ImageEstimate | null
+  /** Prices an image run before its call is decided; null when it cannot be priced. */
+  toolEstimate?(key: string, cwd: string, input: unknown): Promise<ImageEstimate | null>
 }
 
 export interface BrowserGuard {

@@ -3,12 +3,19 @@ import { callOrigin, modesOrigin } from '../call-origin'
 import type { TurnOrigin } from '../turn-origin'
 import { isVaultGated } from '../vault/vault-tools'
 import type { CheckedConversation } from './checked-conversation'
-import { classify, type ToolVerdict } from './classify'
+import { classify, type ImageEstimate, type ToolVerdict } from './classify'
 import { DESKTOP_TOOL } from './consent-question'
 import { seesSecret, writesControlFile } from './guarded-files'
 import type { PermissionDeps } from './permission-deps'
 import { REFUSALS } from './permission-texts'
-import { AUTOMATION_CHANGES, BROWSER_ACT_TOOLS, CHECK_TOOLS, TERMINAL_TOOLS, TODO_TOOLS } from './tool-names'
+import {
+  AUTOMATION_CHANGES,
+  BROWSER_ACT_TOOLS,
+  CHECK_TOOLS,
+  IMAGE_RUN,
+  TERMINAL_TOOLS,
+  TODO_TOOLS,
+} from './tool-names'
 
 export const SESSION_MODES = 'mcp__pelmoria-modes__session_modes'
 
@@ -36,6 +43,7 @@ export class ToolGates {
     const { kind } = this.conversation
     if (CLI_OWN_TOOLS.includes(tool) || TODO_TOOLS.includes(tool)) return false
     if (isVaultGated(tool) || this.vaultLeak(input) || AUTOMATION_CHANGES.includes(tool)) return true
+    if (tool === IMAGE_RUN) return true // it starts only after the full check has priced it
     if (kind === 'check') return !this.checkMayUse(tool, input)
     const { from, network } = callOrigin(this.conversation, agentId)
     if (!network && kind !== 'room') return this.touchesGuardedFile(tool, input, from)
@@ -85,9 +93,14 @@ export class ToolGates {
     return this.conversation.turn?.tag === 'handoff'
   }
 
-  protected classifyCall(tool: string, input: unknown, from: TurnOrigin): ToolVerdict {
-    const { key, cwd, kind, checkout, turn } = this.conversation
-    const { approvalSettings, secrets, automation, describeSchedule, mailCardBody, toolEstimate } = this.deps
+  protected classifyCall(
+    tool: string,
+    input: unknown,
+    from: TurnOrigin,
+    estimate?: ImageEstimate | null,
+  ): ToolVerdict {
+    const { cwd, kind, checkout, turn } = this.conversation
+    const { approvalSettings, secrets, automation, describeSchedule, mailCardBody } = this.deps
     return classify(tool, input, {
       cwd,
       kind: kind === 'check' ? 'project' : kind,
@@ -100,7 +113,7 @@ export class ToolGates {
       automation,
       describeSchedule,
       mailCardBody,
-      estimate: (tool, input) => toolEstimate?.(key, cwd, tool, input) ?? null,
+      estimate,
     })
   }
 
