@@ -1,4 +1,5 @@
 import type { ParamSpec } from '@pelmoria/contract'
+import type { Sleep } from './default-sleep'
 import type { MediaBytes } from './media-bytes'
 
 /** Complete and checked: every parameter of the model has a value. */
@@ -12,7 +13,7 @@ export interface CallContext {
   key: string
   fetch: ModelFetch
   signal: AbortSignal
-  sleep?(ms: number, signal: AbortSignal): Promise<void>
+  sleep?: Sleep
 }
 
 export interface ModelRequest {
@@ -63,6 +64,8 @@ export interface VideoRequest {
   params: ModelParams
   /** The clip to extend, edit or add sound to. */
   video?: MediaBytes
+  /** Its length, where it is known; some models charge by it. */
+  inputSeconds?: number
 }
 
 export type VideoPoll =

@@ -1,0 +1,45 @@
+import { isRecord, parseJson, text } from '@pelmoria/contract'
+import { readIfPresent, readJson, writeFileDurableSync } from '../../core'
+
+const MOST = 500
+export const KEY = /^[0-9a-f]{40}$/
+
+/** Points to the saved job of a clip that some model still makes. */
+export interface PendingJob {
+  /** The conversation's folder. */
+  cwd: string
+  key: string
+  sessionKey: string | null
+}
+
+/** The saved jobs of all conversations, oldest first: the next start of the application collects them. */
+export interface JobIndex {
+  list(): PendingJob[]
+  /** Puts the entry at the end, in place of an older one for the same job. */
+  add(job: PendingJob): void
+  remove(cwd: string, key: string): void
+}
+
+export const fileIndex = (file: string): JobIndex => {
+  /** Fails when the file is there and cannot be read, so that it is not overwritten. */
+  const others = (cwd: string, key: string): { all: PendingJob[]; rest: PendingJob[] } => {
+    const all = readEntries(parseJson(readIfPresent(file)?.toString() ?? ''))
+    return { all, rest: all.filter((job) => job.cwd !== cwd || job.key !== key) }
+  }
+  const write = (jobs: PendingJob[]) => writeFileDurableSync(file, JSON.stringify(jobs.slice(-MOST)))
+  return {
+    list: () => readEntries(readJson(file)),
+    add: ({ cwd, key, sessionKey }) => write([...others(cwd, key).rest, { cwd, key, sessionKey }]),
+    remove: (cwd, key) => {
+      const { all, rest } = others(cwd, key)
+      if (rest.length < all.length) write(rest)
+    },
+  }
+}
+
+const readEntries = (value: unknown): PendingJob[] =>
+  (Array.isArray(value) ? value.filter(isRecord) : []).flatMap(({ cwd, key, sessionKey }) =>
+    typeof cwd === 'string' && typeof key === 'string' && KEY.test(key)
+      ? [{ cwd, key, sessionKey: text(sessionKey) ?? null }]
+      : [],
+  )
