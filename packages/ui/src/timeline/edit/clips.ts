@@ -1,0 +1,118 @@
+// Finding clips and measuring them in frames. Positions are compared as frame numbers, never as seconds.
+import {
+  checkTimeline,
+  type EditResult,
+  frameOf,
+  secondsOf,
+  type TextClip,
+  type Timeline,
+  type TimelineClip,
+  type TimelineIssue,
+  type TimelineSources,
+  type TimelineTrack,
+} from '@pelmoria/contract'
+import { EDIT_COPY } from './texts'
+
+export interface FoundClip {
+  track: TimelineTrack
+  index: number
+  clip: TimelineClip
+}
+
+export const isText = (clip: TimelineClip): clip is TextClip => 'text' in clip
+
+export const startOf = ({ at }: TimelineClip, fps: number): number => frameOf(at, fps)
+
+export const lengthOf = (clip: TimelineClip, fps: number): number =>
+  isText(clip) ? frameOf(clip.duration, fps) : frameOf(clip.out, fps) - frameOf(clip.in, fps)
+
+/** The first frame after the clip. */
+export const endOf = (clip: TimelineClip, fps: number): number => startOf(clip, fps) + lengthOf(clip, fps)
+
+export const clipById = ({ tracks }: Timeline, id: string): FoundClip | undefined => {
+  for (const track of tracks) {
+    const index = track.clips.findIndex((clip) => clip.id === id)
+    const clip = track.clips[index]
+    if (clip) return { track, index, clip }
+  }
+  return undefined
+}
+
+/** Whether the frames are free on a track, but for one clip. */
+export const fits = (track: TimelineTrack, start: number, end: number, self: string, fps: number): boolean =>
+  end > start &&
+  start >= 0 &&
+  track.clips.every((clip) => clip.id === self || endOf(clip, fps) <= start || startOf(clip, fps) >= end)
+
+/** The timeline with other clips on one track. */
+export const withClips = (
+  timeline: Timeline,
+  trackId: string,
+  change: (clips: readonly TimelineClip[]) => TimelineClip[],
+): Timeline => ({
+  ...timeline,
+  // A change never puts a clip on a track of another kind.
+  tracks: timeline.tracks.map((track) =>
+    track.id === trackId ? ({ ...track, clips: change(track.clips) } as TimelineTrack) : track,
+  ),
+})
+
+export const withClip = (timeline: Timeline, { track, clip }: FoundClip, changed: TimelineClip): Timeline =>
+  withClips(timeline, track.id, (clips) => clips.map((one) => (one === clip ? changed : one)))
+
+/** A record without some of its members. */
+export const without = <T extends object>(record: T, ...names: string[]): T =>
+  Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name))) as T
+
+export const refused = (why: string): { ok: false; why: string } => ({ ok: false, why })
+
+/** The last word on an edit: one that breaks a rule is refused with the rule's message. */
+export const checked = <Extra>(result: EditResult<Extra>, sources?: TimelineSources): EditResult<Extra> => {
+  const fault = result.ok ? checkTimeline(result.timeline, { sources }).errors[0] : undefined
+  return fault ? refused(fault.message) : result
+}
+
+/** The end of the last clip, in seconds. */
+export const totalOf = ({ tracks, fps }: Timeline): number =>
+  secondsOf(
+    tracks
+      .flatMap(({ clips }) => clips as TimelineClip[])
+      .reduce((last, clip) => Math.max(last, endOf(clip, fps)), 0),
+    fps,
+  )
+
+/** The tracks from top to bottom: what is drawn last comes first, sound lies below. */
+export const trackRows = ({ tracks }: Timeline): TimelineTrack[] => {
+  const of = (kind: TimelineTrack['kind']) => tracks.filter((track) => track.kind === kind)
+  return [...of('text').reverse(), ...of('video').reverse(), ...of('audio')]
+}
+
+export const clipsAt = (timeline: Timeline, seconds: number): TimelineClip[] => {
+  const { fps } = timeline
+  const frame = frameOf(seconds, fps)
+  return trackRows(timeline)
+    .flatMap(({ clips }) => clips as TimelineClip[])
+    .filter((clip) => startOf(clip, fps) <= frame && frame < endOf(clip, fps))
+}
+
+export const issuesOf = (issues: readonly TimelineIssue[], id: string): TimelineIssue[] =>
+  issues.filter(({ clip }) => clip === id)
+
+/** Takes away each dissolve whose clip no longer follows another directly. */
+export const loosened = (timeline: Timeline): EditResult => {
+  const { fps } = timeline
+  let dropped = false
+  const tracks = timeline.tracks.map((track): TimelineTrack => {
+    if (track.kind === 'text') return track
+    const ends = new Set(track.clips.map((clip) => endOf(clip, fps)))
+    const clips = track.clips.map((clip) => {
+      if (clip.transitionIn?.kind !== 'dissolve' || ends.has(startOf(clip, fps))) return clip
+      dropped = true
+      return without(clip, 'transitionIn')
+    })
+    return { ...track, clips } as TimelineTrack
+  })
+  return dropped
+    ? { ok: true, timeline: { ...timeline, tracks }, note: EDIT_COPY.dissolveDropped }
+    : { ok: true, timeline }
+}

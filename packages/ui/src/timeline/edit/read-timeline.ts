@@ -1,0 +1,87 @@
+import {
+  checkTimeline,
+  type Fields,
+  fields,
+  finite,
+  isRecord,
+  parseJson,
+  records,
+  TIMELINE_FPS,
+  type Timeline,
+  type TimelineCheck,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@pelmoria/contract'
+import { lengthOf } from './clips'
+
+export interface ReadTimeline {
+  /** What can be shown; of a faulty file only what makes sense. */
+  shown: Timeline | null
+  check: TimelineCheck
+  editable: boolean
+}
+
+const NOT_JSON = 'JSON으로 읽을 수 없어요'
+
+export const readTimeline = (text: string): ReadTimeline => {
+  const raw = parseJson(text)
+  if (raw === undefined) {
+    const errors = [{ where: '', message: NOT_JSON }]
+    const check = { errors, warnings: [], timeline: null, spans: [], frames: 0, seconds: 0 }
+    return { shown: null, check, editable: false }
+  }
+  const check = checkTimeline(raw)
+  if (check.timeline) return { shown: check.timeline, check, editable: true }
+  return { shown: bestEffort(raw), check, editable: false }
+}
+
+const side = (value: unknown, fallback: number): number =>
+  Number.isInteger(value) && Number(value) > 0 ? Number(value) : fallback
+
+const bestEffort = (raw: unknown): Timeline | null => {
+  if (!isRecord(raw) || !Array.isArray(raw.tracks)) return null
+  const fps = TIMELINE_FPS.find((rate) => rate === raw.fps) ?? 30
+  return {
+    version: 1,
+    fps,
+    width: side(raw.width, 1920),
+    height: side(raw.height, 1080),
+    media: fields(raw.media) as Timeline['media'],
+    tracks: records(raw.tracks).flatMap((track) => readTrack(track, fps)),
+    markers: records(raw.markers).filter(({ at }) => finite(at) !== undefined) as unknown as NonNullable<
+      Timeline['markers']
+    >,
+  }
+}
+
+const TRACK_KINDS: readonly unknown[] = ['video', 'audio', 'text']
+
+const readTrack = ({ id, kind, clips }: Fields, fps: number): TimelineTrack[] => {
+  if (typeof id !== 'string' || !TRACK_KINDS.includes(kind) || !Array.isArray(clips)) return []
+  const shown = records(clips).filter((clip) => {
+    if (typeof clip.id !== 'string' || finite(clip.at) === undefined) return false
+    return lengthOf(clip as unknown as TimelineClip, fps) > 0
+  })
+  return [{ id, kind, clips: shown } as unknown as TimelineTrack]
+}
+
+/** The ids of new and changed clips, and how many went. */
+export const changedClips = (
+  before: Timeline | null,
+  after: Timeline | null,
+): { changed: string[]; removed: number } => {
+  if (!before || !after) return { changed: [], removed: 0 }
+  const old = clipTexts(before)
+  const now = clipTexts(after)
+  return {
+    changed: [...now].flatMap(([id, text]) => (old.get(id) === text ? [] : [id])),
+    removed: [...old.keys()].filter((id) => !now.has(id)).length,
+  }
+}
+
+const clipTexts = ({ tracks }: Timeline): Map<string, string> =>
+  new Map(
+    tracks.flatMap(({ id, clips }) =>
+      clips.map((clip): [string, string] => [clip.id, JSON.stringify([id, clip])]),
+    ),
+  )
