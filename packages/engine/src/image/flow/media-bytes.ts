@@ -4,3 +4,6 @@ export interface MediaBytes {
   mediaType: string
   data: Uint8Array
 }
+
+/** Media that a model made: themselves, or where they can be fetched. */
+export type MediaSource = MediaBytes | { url: string }

@@ -1,6 +1,6 @@
 import type { ParamSpec } from '@pelmoria/contract'
 import type { Sleep } from './default-sleep'
-import type { MediaBytes } from './media-bytes'
+import type { MediaBytes, MediaSource } from './media-bytes'
 
 /** Complete and checked: every parameter of the model has a value. */
 export type ModelParams = Record<string, string | number>
@@ -71,7 +71,7 @@ export interface VideoRequest {
 export type VideoPoll =
   | { state: 'running'; note?: string }
   | { state: 'failed'; error: string }
-  | { state: 'done'; videos: (MediaBytes | { url: string })[]; costUsd?: number }
+  | { state: 'done'; videos: MediaSource[]; costUsd?: number }
 
 /** A video model takes a job and works for minutes. A job's handle is a short JSON text. */
 export interface VideoModelApi {
@@ -98,8 +98,5 @@ export interface SoundModelApi {
   modes: readonly SoundMode[]
   priceSource: string
   estimate(params: ModelParams, text: string): number
-  generate(
-    request: SoundRequest,
-    context: CallContext,
-  ): Promise<{ clips: (MediaBytes | { url: string })[]; costUsd?: number }>
+  generate(request: SoundRequest, context: CallContext): Promise<{ clips: MediaSource[]; costUsd?: number }>
 }

@@ -1,0 +1,45 @@
+import { type Fields, fields } from '@pelmoria/contract'
+import type { CallContext } from '../flow/model-adapter'
+import { failure } from '../keys/failure'
+import { readJson, writeJson } from './media-json'
+import { MODEL_COPY } from './texts'
+
+interface JsonRequest {
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE'
+  headers: Record<string, string>
+  /** Written as JSON. */
+  body?: unknown
+}
+
+/** Sends one request to a provider. A redirect is not followed, since the key would go with it. */
+export const send = async (
+  url: string,
+  { body, headers, ...init }: JsonRequest,
+  { fetch, signal }: CallContext,
+): Promise<Response> =>
+  fetch(url, {
+    ...init,
+    redirect: 'manual',
+    signal,
+    ...(body === undefined
+      ? { headers }
+      : { headers: { ...headers, 'Content-Type': 'application/json' }, body: await writeJson(body) }),
+  })
+
+/** What a provider answered; fails unless it is a success. */
+export const answerOf = async (provider: string, answer: Response, key: string): Promise<Fields> => {
+  if (!answer.ok) throw await failure(provider, answer, key)
+  try {
+    return fields(await readJson(answer))
+  } catch (error) {
+    throw error instanceof SyntaxError ? new Error(MODEL_COPY.unreadable(provider)) : error
+  }
+}
+
+export const jsonCall = async (
+  provider: string,
+  url: string,
+  request: JsonRequest,
+  context: CallContext,
+  key = context.key,
+): Promise<Fields> => answerOf(provider, await send(url, request, context), key)

@@ -1,0 +1,54 @@
+import { type Fields, fields, isRecord, text } from '@pelmoria/contract'
+import type { MediaBytes, MediaSource } from '../flow/media-bytes'
+import { sniff, sniffMedia } from '../media/media-types'
+import { bytesOf } from './media-json'
+
+const MAX_DEPTH = 12
+
+/** A picture in base64; nothing when it is none that can be used. */
+export const pictureIn = (value: unknown): MediaBytes[] => {
+  const data = bytesOf(value)
+  const mediaType = data && sniff(data)
+  return mediaType ? [{ mediaType, data }] : []
+}
+
+/** The objects of an answer from the top down. What `isLeaf` accepts is not searched further. */
+function* objectsIn(value: unknown, isLeaf: (object: Fields) => boolean, depth = 0): Generator<Fields> {
+  if (depth > MAX_DEPTH || value instanceof Uint8Array) return
+  if (Array.isArray(value)) {
+    for (const item of value) yield* objectsIn(item, isLeaf, depth + 1)
+  } else if (isRecord(value)) {
+    yield value
+    if (isLeaf(value)) return
+    for (const [name, field] of Object.entries(value)) {
+      // What was sent comes back in `input`.
+      if (name !== 'input' && name !== 'data') yield* objectsIn(field, isLeaf, depth + 1)
+    }
+  }
+}
+
+/** The pictures in an answer of Google. */
+export const imagesIn = (answer: unknown): MediaBytes[] => {
+  const found: MediaBytes[] = []
+  for (const { type, data, inlineData, inline_data } of objectsIn(answer, () => false)) {
+    const candidates = [type === 'image' && data, fields(inlineData).data, fields(inline_data).data]
+    for (const picture of candidates.flatMap(pictureIn)) {
+      if (!found.some((other) => Buffer.compare(other.data, picture.data) === 0)) found.push(picture)
+    }
+  }
+  return found
+}
+
+/** The clips or sounds in an answer of Google. */
+export const clipsIn = (answer: Fields, type: 'video' | 'audio', usualType: string): MediaSource[] => {
+  const isClip = (object: Fields) => object.type === type
+  const start = answer.steps ?? answer.outputs ?? answer
+  const clips = [...objectsIn(start, (object) => isClip(object) && Boolean(object.data))].filter(isClip)
+  return clips.flatMap((clip): MediaSource[] => {
+    const data = bytesOf(clip.data)
+    const url = text(clip.uri)
+    // The service's word for the type may be wrong.
+    if (data) return [{ mediaType: sniffMedia(data) ?? text(clip.mime_type) ?? usualType, data }]
+    return url ? [{ url }] : []
+  })
+}

@@ -1,0 +1,15 @@
+import type { ModelAdapter } from '../flow/model-adapter'
+import { GOOGLE_MODELS } from './google-images'
+import { OPENAI_MODELS } from './openai-images'
+
+/** The cloud's picture models. */
+export const MODELS: readonly ModelAdapter[] = [...OPENAI_MODELS, ...GOOGLE_MODELS]
+
+/** All cloud models. */
+export const FLOW_MODELS: readonly ModelAdapter[] = [...MODELS]
+
+/** Every model that a graph may name, on any PC. */
+export const KNOWN_MODELS: readonly ModelAdapter[] = [...FLOW_MODELS]
+
+export const modelById = (id: unknown, models: readonly ModelAdapter[] = MODELS): ModelAdapter | undefined =>
+  models.find((model) => model.id === id)

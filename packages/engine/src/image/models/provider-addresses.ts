@@ -1,0 +1,17 @@
+/** Where the providers of models are reached. */
+export const PROVIDER_URLS = {
+  openaiGenerations: 'https://api.openai.com/v1/images/generations',
+  openaiEdits: 'https://api.openai.com/v1/images/edits',
+  googleInteractions: 'https://generativelanguage.googleapis.com/v1beta/interactions',
+  byteplusTasks: 'https://ark.ap-southeast.bytepluses.com/api/v3/contents/generations/tasks',
+  klingVideos: 'https://api-singapore.klingai.com/v1/videos',
+  falQueue: 'https://queue.fal.run/',
+}
+
+/** Their price pages, which are shown with the models. */
+export const PRICE_PAGES = {
+  google: 'https://ai.google.dev/gemini-api/docs/pricing',
+  byteplus: 'https://docs.byteplus.com/en/docs/ModelArk/1544106',
+  kling: 'https://klingai.com/global/dev/pricing',
+  fal: (endpoint: string): string => `https://fal.ai/models/${endpoint}`,
+}
