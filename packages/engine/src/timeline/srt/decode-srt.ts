@@ -1,0 +1,27 @@
+import iconv from 'iconv-lite'
+import { SRT_COPY } from './texts'
+
+const strict = (encoding: string, bytes: Uint8Array): string | null => {
+  try {
+    return new TextDecoder(encoding, { fatal: true }).decode(bytes)
+  } catch {
+    return null
+  }
+}
+
+/** Node's own decoder reads many Korean letters wrongly, and does not fail. */
+const korean = (bytes: Uint8Array): string | null => {
+  const text = iconv.decode(Buffer.from(bytes), 'cp949')
+  return text.includes('\uFFFD') ? null : text
+}
+
+/** UTF-8, else UTF-16 with its mark, else the Korean code page. */
+export const decodeSrt = (bytes: Uint8Array): string => {
+  const utf8 = strict('utf-8', bytes)
+  if (utf8 !== null) return utf8
+  const mark = bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : 'utf-16be'
+  const isUtf16 = mark === 'utf-16le' || (bytes[0] === 0xfe && bytes[1] === 0xff)
+  const text = isUtf16 ? strict(mark, bytes) : korean(bytes)
+  if (text === null) throw new Error(SRT_COPY.encoding)
+  return text
+}
