@@ -26,6 +26,7 @@ export const TEST_PROGRAMS = {
   lsof: 'lsof',
   python3: 'python3',
   ffmpeg: 'ffmpeg',
+  convert: 'imagemagick',
   pdftoppm: 'poppler-utils',
   pdftotext: 'poppler-utils',
   loimpress: 'libreoffice-impress',

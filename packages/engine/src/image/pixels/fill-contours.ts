@@ -1,0 +1,100 @@
+import type { Plane } from './raster'
+
+export type Point = readonly [x: number, y: number]
+
+/** Closed, in pixels. Pixel (x, y) is the square from there to (x + 1, y + 1). */
+export type Contour = readonly Point[]
+
+/** Sample lines within a row of pixels. */
+const SUB = 5
+
+interface Edge {
+  top: number
+  bottom: number
+  /** Where it crosses `top`. */
+  x: number
+  slope: number
+  /** 1 if it runs downward in its contour, else -1. */
+  direction: number
+  /** Where it crosses the present sample line. */
+  at: number
+}
+
+const edgesOf = (contour: Contour): Edge[] =>
+  contour.flatMap(([x0, y0], i) => {
+    const [x1, y1] = contour[(i + 1) % contour.length]!
+    if (y0 === y1) return []
+    const slope = (x1 - x0) / (y1 - y0)
+    return y0 < y1
+      ? { top: y0, bottom: y1, x: x0, slope, direction: 1, at: 0 }
+      : { top: y1, bottom: y0, x: x1, slope, direction: -1, at: 0 }
+  })
+
+/** Adds the coverage of a line from `xa` to `xb`. */
+export const span = (row: Float32Array, width: number, xa: number, xb: number, weight: number): void => {
+  const a = Math.max(0, xa)
+  const b = Math.min(width, xb)
+  if (b <= a) return
+  const first = Math.floor(a)
+  const last = Math.floor(b)
+  if (first === last) {
+    row[first]! += (b - a) * weight
+    return
+  }
+  row[first]! += (first + 1 - a) * weight
+  for (let x = first + 1; x < last; x++) row[x]! += weight
+  if (last < width) row[last]! += (b - last) * weight
+}
+
+/** The edges that cross the sample line, from left to right. */
+const crossings = (edges: Edge[], y: number): Edge[] => {
+  const crossing = edges.filter(({ bottom }) => y < bottom)
+  for (const edge of crossing) edge.at = edge.x + (y - edge.top) * edge.slope
+  return crossing.sort((a, b) => a.at - b.at)
+}
+
+/** Adds what lies inside by the non-zero winding rule. */
+const fillLine = (row: Float32Array, width: number, edges: readonly Edge[]): void => {
+  let winding = 0
+  for (let i = 0; i + 1 < edges.length; i++) {
+    winding += edges[i]!.direction
+    if (winding !== 0) span(row, width, edges[i]!.at, edges[i + 1]!.at, 1 / SUB)
+  }
+}
+
+/**
+ * Draws or erases a shape with smooth edges. Coverage is exact across a row and sampled at five heights within it. What
+ * overlaps earlier drawing does not add up.
+ */
+export const fillContours = (plane: Plane, contours: readonly Contour[], erase = false): void => {
+  const { width, height, data } = plane
+  const edges = contours.flatMap(edgesOf).sort((a, b) => a.top - b.top)
+  if (!edges.length) return
+  const bottom = edges.reduce((lowest, edge) => Math.max(lowest, edge.bottom), Number.NEGATIVE_INFINITY)
+  const row = new Float32Array(width + 1)
+  let begun = 0
+  let crossing: Edge[] = []
+  for (let y = Math.max(0, Math.floor(edges[0]!.top)); y <= Math.min(height - 1, Math.ceil(bottom)); y++) {
+    row.fill(0)
+    for (let line = 0; line < SUB; line++) {
+      const sample = y + (line + 0.5) / SUB
+      while (begun < edges.length && edges[begun]!.top <= sample) crossing.push(edges[begun++]!)
+      crossing = crossings(crossing, sample)
+      fillLine(row, width, crossing)
+    }
+    for (let x = 0, at = y * width; x < width; x++, at++) cover(data, at, Math.min(1, row[x]!), erase)
+  }
+}
+
+/** Keeps the larger of old and new coverage, or takes the new away. */
+export const cover = (data: Float32Array, at: number, coverage: number, erase: boolean): void => {
+  if (coverage <= 0) return
+  data[at] = erase ? Math.max(0, data[at]! - coverage) : Math.max(data[at]!, coverage)
+}
+
+/** In the given box, from its rightmost point on. */
+export const ellipse = (x: number, y: number, w: number, h: number, steps = 128): Contour =>
+  Array.from({ length: steps }, (_, i) => {
+    const angle = (i / steps) * 2 * Math.PI
+    return [x + w / 2 + (Math.cos(angle) * w) / 2, y + h / 2 + (Math.sin(angle) * h) / 2]
+  })
