@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { FakeClock } from '../../../testing/fake-clock'
+import { tempDb } from '../../../testing/temp-db'
+import { createCore } from '../../core'
+import { ImageSpend } from './image-spend'
+
+const open = (now = new Date(2026, 0, 5, 12).getTime()) => {
+  const clock = new FakeClock(now)
+  const core = createCore({ db: tempDb(), dataDir: '', pcId: 'pc', clock, emit: () => {} })
+  return { clock, core, spend: new ImageSpend(core) }
+}
+
+const book = (spend: ImageSpend, usd: number, origin: 'here' | 'remote' = 'here') =>
+  spend.record({ sessionKey: origin === 'here' ? 'a' : null, runId: 'r', nodeId: 'n', usd, origin })
+
+test('a day ends at local midnight, a conversation’s sum does not', () => {
+  const { clock, spend } = open(new Date(2026, 0, 5, 23, 59).getTime())
+  book(spend, 0.25)
+  book(spend, 0.5, 'remote')
+  for (const usd of [0, -1, Number.POSITIVE_INFINITY, Number.NaN]) book(spend, usd)
+  expect([spend.today(), spend.today('remote'), spend.conversation('a')]).toEqual([0.75, 0.5, 0.25])
+
+  clock.sleep(60_000)
+  book(spend, 0.1)
+  expect([spend.today(), spend.conversation('a')]).toEqual([0.1, 0.35])
+})
+
+const DEFAULTS = { dailyCapUsd: 5, conversationCapUsd: 10, remote: { accept: true, autoUsd: 0 } }
+
+test('limits are kept in cents, and only what is named changes', () => {
+  const { spend } = open()
+  expect(spend.settings()).toEqual(DEFAULTS)
+  spend.setSettings({ dailyCapUsd: 7.456 })
+  expect(spend.setSettings({ remote: { accept: false } })).toEqual({
+    ...DEFAULTS,
+    dailyCapUsd: 7.46,
+    remote: { accept: false, autoUsd: 0 },
+  })
+  for (const dailyCapUsd of [10_000.01, -1, '5', null]) {
+    expect(() => spend.setSettings({ dailyCapUsd: dailyCapUsd as number })).toThrow('$0–$10000')
+  }
+  expect(() => spend.setSettings({ remote: { accept: 'yes' as never } })).toThrow('accept must be')
+  expect(spend.settings().dailyCapUsd).toBe(7.46)
+})
+
+test.each(['null', 'no JSON', '{"dailyCapUsd":"9","remote":[]}'])(
+  'the stored settings %s read as the defaults',
+  (stored) => {
+    const { core, spend } = open()
+    core.settings.set('image.settings', stored)
+    expect(spend.settings()).toEqual(DEFAULTS)
+  },
+)
