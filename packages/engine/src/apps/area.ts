@@ -1,10 +1,13 @@
 import type { Area } from '../area'
 import type { Core } from '../core'
+import type { ImageKeys } from '../vault'
 import { AppStore } from './app-store'
 import { appMethods } from './methods'
 import { usedApps } from './used-apps'
 
 interface AppsNeeds {
+  /** The stored keys of picture and video services; absent where none can be kept. */
+  imageKeys?: Pick<ImageKeys, 'has'>
   /** The assistant's folder. */
   zunDir: string
   meetingsDir: string
@@ -14,11 +17,11 @@ interface AppsNeeds {
 
 /** The larger features that the person switches on. */
 export const appsArea = ({ db, settings, emit, log, dataDir }: Core, needs: AppsNeeds) => {
-  const { zunDir, meetingsDir, downloadMeetingModels } = needs
+  const { zunDir, meetingsDir, imageKeys, downloadMeetingModels } = needs
   const store = new AppStore({
     settings,
     log,
-    used: () => usedApps({ db, dataDir, folders: [zunDir], meetingsDir }),
+    used: () => usedApps({ db, dataDir, folders: [zunDir], meetingsDir, imageKeys }),
     changed: (apps) => {
       emit({ type: 'apps.changed', apps })
       emit({ type: 'checks.changed' })

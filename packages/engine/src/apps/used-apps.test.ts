@@ -28,16 +28,12 @@ test('looks for use in keys, in spending, in the folders of conversations and am
   const db = tempDb()
   const dataDir = tempFolder()
   const meetingsDir = path.join(dataDir, 'meetings')
-  const use = (imageKeys?: { get(provider: string): string | undefined }) => {
+  const use = (imageKeys?: { has(provider: string): boolean }) => {
     const found = usedApps({ db, dataDir, folders: [tempFolder()], meetingsDir, imageKeys })
     return Object.entries(found).flatMap(([id, used]) => (used ? id : []))
   }
   expect(use()).toEqual(['slides'])
-  expect(use({ get: (provider) => (provider === 'kling' ? 'key' : undefined) })).toEqual(['video', 'slides'])
-  const locked = () => {
-    throw new Error('the keychain is locked')
-  }
-  expect(use({ get: locked })).toEqual(['slides'])
+  expect(use({ has: (provider) => provider === 'kling' })).toEqual(['video', 'slides'])
 
   mkdirSync(path.join(meetingsDir, 'one'), { recursive: true })
   writeFileSync(path.join(meetingsDir, 'one', 'meeting.json'), '{}')

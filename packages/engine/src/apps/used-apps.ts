@@ -2,6 +2,7 @@ import { existsSync, readdirSync } from 'node:fs'
 import path from 'node:path'
 import { type AppId, fields, records } from '@pelmoria/contract'
 import { type Db, readJson } from '../core'
+import type { ImageKeys } from '../vault'
 
 /** For each app, whether the person has used what it offers, or gets it in any case. */
 export type AppUse = Record<AppId, boolean>
@@ -13,7 +14,7 @@ interface Traces {
   folders: string[]
   meetingsDir: string
   /** The keys of picture and video services; absent where none can be kept. */
-  imageKeys?: { get(provider: string): string | undefined }
+  imageKeys?: Pick<ImageKeys, 'has'>
 }
 
 const IMAGE_PROVIDERS = ['openai', 'google']
@@ -49,13 +50,8 @@ export const usedApps = (traces: Traces): AppUse => {
   return { image, video, tax: false, dispatch: false, cards: false, slides: true, meeting }
 }
 
-const hasKey = ({ imageKeys }: Traces, providers: string[]): boolean => {
-  try {
-    return providers.some((provider) => imageKeys?.get(provider))
-  } catch {
-    return false // a store that cannot be opened
-  }
-}
+const hasKey = ({ imageKeys }: Traces, providers: string[]): boolean =>
+  providers.some((provider) => imageKeys?.has(provider))
 
 const conversationFolders = (db: Db): string[] =>
   db.prepare<[], string>("SELECT DISTINCT cwd FROM sessions WHERE kind IN ('zun', 'project')").pluck().all()

@@ -87,6 +87,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const apps = appsArea(core, {
     zunDir: world.zunDir,
     meetingsDir,
+    imageKeys: world.imageKeys,
     downloadMeetingModels: (): unknown => meetings.downloadModels(),
   })
   const tax = taxArea(core, { apps: apps.store })

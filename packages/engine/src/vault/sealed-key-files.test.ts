@@ -18,6 +18,7 @@ test("one provider's key changes without touching the others", () => {
   keys.set('openai', 'sk-1')
   expect(stored(file)).toEqual({ google: 'sealed elsewhere', openai: sealed('sk-1') })
   expect(['openai', 'google', 'fal'].map(keys.get)).toEqual(['sk-1', null, null])
+  expect(['openai', 'google', 'fal'].map(keys.has)).toEqual([true, true, false])
 
   const closed = safeStorageVault(file, NO_KEYCHAIN)
   expect(closed.get('openai')).toBeNull()

@@ -32,6 +32,8 @@ export const safeStorageVault = (file: string, sealer: Sealer) => {
   return {
     /** Reaches the keychain; await it before the first `get` or `set`. */
     ready: async () => sealer.ready?.(),
+    /** Whether a key is stored; does not need the keychain. */
+    has: (provider: string): boolean => typeof fields(readJson(file))[provider] === 'string',
     get: (provider: string): string | null => open(sealer, fields(readJson(file))[provider]),
     set(provider: string, key: string): void {
       const sealed = seal(sealer, key, IMAGE_KEYS_COPY.unavailable)
