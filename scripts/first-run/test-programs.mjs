@@ -27,6 +27,7 @@ export const TEST_PROGRAMS = {
   python3: 'python3',
   ffmpeg: 'ffmpeg',
   convert: 'imagemagick',
+  blender: 'blender',
   pdftoppm: 'poppler-utils',
   pdftotext: 'poppler-utils',
   loimpress: 'libreoffice-impress',

@@ -16,7 +16,13 @@ import type { DesignEvents, DesignMethods } from './design/api'
 import type { DispatchMethods } from './dispatch/api'
 import type { GlanceEvents, GlanceMethods } from './glance/api'
 import type { GoogleEvents, GoogleMethods, MailboxMethods } from './google/api'
-import type { ImageEvents, ImageMethods, LocalImageMethods, MediaToolMethods } from './image/api'
+import type {
+  ChatMediaMethods,
+  ImageEvents,
+  ImageMethods,
+  LocalImageMethods,
+  VideoToolMethods,
+} from './image/api'
 import type { MailEvents, MailMethods } from './mail/api'
 import type { MeetingEvents, MeetingMethods, MeetingShareMethods } from './meetings/api'
 import type { ModEvents, ModMethods } from './mods/api'
@@ -71,7 +77,8 @@ export interface EngineMethods
     LocalImageMethods,
     MailboxMethods,
     MailMethods,
-    MediaToolMethods,
+    ChatMediaMethods,
+    VideoToolMethods,
     MeetingMethods,
     MeetingShareMethods,
     ModMethods,

@@ -77,9 +77,12 @@ export interface LocalImageMethods {
   'image.local.clearToken': (p: object) => Ok
 }
 
-export interface MediaToolMethods {
+export interface ChatMediaMethods {
   /** A picture or video that an answer of the conversation links to. */
   'media.readChunk': (p: { sessionKey: string; path: string; offset?: number }) => MediaChunk
+}
+
+export interface VideoToolMethods {
   'video.ffmpeg.status': (p: object) => FfmpegStatus
   'video.ffmpeg.install': (p: object) => Ok
   'video.ffmpeg.remove': (p: object) => Ok

@@ -1,7 +1,7 @@
 import type {
+  ChatMediaMethods,
   ImageMethods,
   LocalImageMethods,
-  MediaToolMethods,
   MethodName,
   TimelineMethods,
 } from '@pelmoria/contract'
@@ -14,7 +14,7 @@ type RequiredKeys<Family> = Family extends unknown
 type Answered<Area> = Area extends { methods: readonly (infer Family)[] } ? RequiredKeys<Family> : never
 
 /** Their areas are being built; a call fails as an unknown method. */
-type Planned = keyof (ImageMethods & LocalImageMethods & MediaToolMethods & TimelineMethods)
+type Planned = keyof (ImageMethods & LocalImageMethods & ChatMediaMethods & TimelineMethods)
 
 type Unanswered<Areas> = Exclude<MethodName, Answered<Areas[keyof Areas]> | Planned>
 

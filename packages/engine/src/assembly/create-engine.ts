@@ -16,6 +16,7 @@ import { devServersArea } from '../dev-servers/area'
 import { dispatchArea } from '../dispatch/area'
 import { glanceArea } from '../glance/area'
 import { googleArea, mailboxArea } from '../google/area'
+import { videoToolsArea } from '../image/video-tools-area'
 import { mailArea } from '../mail/area'
 import { meetingsArea } from '../meeting/area'
 import { modsArea } from '../mods/area'
@@ -178,6 +179,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     askCopilot: jobs.askCopilot,
   })
   const businessCards = businessCardsArea(core, { world, readCard: jobs.readCard })
+  const videoTools = videoToolsArea(core, world)
   const devServers = devServersArea()
   const design = designArea(core, { sessions })
   const slides = slidesArea(core, {
@@ -260,6 +262,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     rooms,
     meetings,
     businessCards,
+    videoTools,
     devServers,
     slides, // before the design area, which rewrites a "/design" message
     design,
@@ -306,6 +309,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       mods.stop,
       rooms.stop,
       meetings.stop,
+      videoTools.stop,
       upkeep.stop,
       jobs.stop,
       delivery.stop,

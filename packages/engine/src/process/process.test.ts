@@ -7,6 +7,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { stillGrows } from '../../testing/still-grows'
 import { runInstaller } from './run-installer'
 import { runProcess } from './run-process'
+import { runStoppable } from './run-stoppable'
 import { stubOrphans, WORKER_STUB } from './stub-orphans'
 
 const node = process.execPath
@@ -50,6 +51,64 @@ test.for([
   while (!existsSync(trace)) await pause(20)
   end(stopping)
   expect(await result).toEqual({ code: null, stdout: '', stderr: `working\n${last}` })
+  vi.useRealTimers()
+  expect(await stillGrows(trace)).toBe(false)
+})
+
+test('a stoppable program keeps the end of its output, and one that cannot start says why', async () => {
+  const options = { signal: new AbortController().signal, keep: 6 }
+  const heard: string[] = []
+  const script = `process.stdout.write('첫째 한글'); setTimeout(() => { console.error('끝'); process.exitCode = 2 }, 50)`
+  const result = await runStoppable(node, ['-e', script], {
+    ...options,
+    onStdout: (text) => void heard.push(text),
+  })
+  expect(result).toEqual({ code: 2, output: '째 한글끝\n', timedOut: false })
+  expect(heard.join('')).toBe('첫째 한글')
+  const missing = await runStoppable('pelmoria-no-such-program', [], { ...options, keep: 100 })
+  expect(missing).toEqual({ code: null, output: expect.stringContaining('ENOENT'), timedOut: false })
+})
+
+test('a program is not started for a signal that has fired already', async () => {
+  const start = vi.fn()
+  const result = await runStoppable(node, [], { signal: AbortSignal.abort(), keep: 10 }, start)
+  expect([result.code, start.mock.calls]).toEqual([null, []])
+})
+
+test.for([
+  { how: 'its signal', deaf: false, timedOut: false },
+  { how: 'its time limit', deaf: false, timedOut: true },
+  { how: 'its signal, though it ignores the request', deaf: true, timedOut: false },
+])('a program is stopped by $how, with its helpers', async ({ deaf, timedOut }) => {
+  const folder = await mkdtemp(join(tmpdir(), 'pelmoria-stoppable-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const trace = join(folder, 'trace')
+  const ignore = deaf ? `process.on('SIGTERM', () => console.log('no'));` : ''
+  const helper = `${ignore}setInterval(() => fs.appendFileSync(${JSON.stringify(trace)}, '.'), 50)`
+  const script = `child_process.spawn(process.execPath, ['-e', ${JSON.stringify(helper)}], { stdio: 'inherit' })
+    ${ignore}setInterval(() => {}, 1000)`
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const stopping = new AbortController()
+  let refusals = ''
+  const running = runStoppable(node, ['-e', script], {
+    signal: stopping.signal,
+    timeoutMs: 60_000,
+    keep: 100,
+    onStdout: (text) => {
+      refusals += text
+    },
+  })
+  while (!existsSync(trace)) await pause(20)
+  if (timedOut) vi.advanceTimersByTime(60_000)
+  else stopping.abort()
+  if (deaf) {
+    while (refusals !== 'no\nno\n') await pause(20)
+    vi.advanceTimersByTime(4999)
+    expect(await stillGrows(trace)).toBe(true)
+    vi.advanceTimersByTime(1)
+  }
+  expect(await running).toEqual({ code: null, output: refusals, timedOut })
   vi.useRealTimers()
   expect(await stillGrows(trace)).toBe(false)
 })

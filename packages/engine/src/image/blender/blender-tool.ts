@@ -1,0 +1,82 @@
+import { homedir } from 'node:os'
+import type { BlenderStatus } from '@pelmoria/contract'
+import { runStoppable, type Start } from '../../process'
+import type { BlenderRunner } from '../flow/media-runners'
+import { blenderEnv } from './blender-env'
+import { findBlender } from './find-blender'
+
+const PROBE_MS = 30_000
+const KEPT_OUTPUT = 32_000
+
+/** A runner without its version, which the tool knows. */
+type BlenderProgram = Pick<BlenderRunner, 'path' | 'run'>
+
+export const blenderAt = (path: string, spawn?: Start): BlenderProgram => ({
+  path,
+  run: (args, options) => runStoppable(path, args, { ...options, keep: KEPT_OUTPUT }, spawn),
+})
+
+export interface BlenderToolDeps {
+  /** Replaces the search. */
+  find?(): string | null
+  env?: NodeJS.ProcessEnv
+  platform?: NodeJS.Platform
+  runAt?(path: string): BlenderProgram
+  spawn?: Start
+}
+
+/** Finds the Blender that the person has installed. */
+export class BlenderTool {
+  readonly #deps: BlenderToolDeps
+  readonly #stopped = new AbortController()
+  /** One probe for each program, kept until the engine ends. */
+  readonly #versions = new Map<string, Promise<string | null>>()
+
+  constructor(deps: BlenderToolDeps = {}) {
+    this.#deps = deps
+  }
+
+  found(): string | null {
+    const { find, env = process.env, platform = process.platform } = this.#deps
+    return find ? find() : findBlender({ env, platform })
+  }
+
+  /** Ask for it at each use: the person may have installed one meanwhile. */
+  current(): BlenderRunner | null {
+    const path = this.found()
+    return path === null ? null : { ...this.runAt(path), version: () => this.versionOf(path) }
+  }
+
+  runAt(path: string): BlenderProgram {
+    const { runAt, spawn } = this.#deps
+    return runAt ? runAt(path) : blenderAt(path, spawn)
+  }
+
+  versionOf(path: string): Promise<string | null> {
+    const known = this.#versions.get(path) ?? this.probe(path)
+    this.#versions.set(path, known)
+    return known
+  }
+
+  async status(): Promise<BlenderStatus> {
+    const path = this.found()
+    return { path, version: path && (await this.versionOf(path)) }
+  }
+
+  /** The program's version, "ok" when it does not name one, and null when it does not run. */
+  async probe(path: string): Promise<string | null> {
+    const { code, output } = await this.runAt(path).run(['--version'], {
+      cwd: homedir(),
+      env: blenderEnv(this.#deps.env ?? process.env),
+      signal: this.#stopped.signal,
+      timeoutMs: PROBE_MS,
+    })
+    return code === 0 ? (/Blender (\d+(?:\.\d+){1,2})/.exec(output)?.[1] ?? 'ok') : null
+  }
+
+  /** Ends probes that run, for good. */
+  async stop(): Promise<void> {
+    this.#stopped.abort()
+    await Promise.allSettled(this.#versions.values())
+  }
+}

@@ -1,0 +1,191 @@
+import { createHash } from 'node:crypto'
+import { mkdir, open, readdir, rm } from 'node:fs/promises'
+import path from 'node:path'
+import type { FfmpegStatus } from '@pelmoria/contract'
+import { isFile, programFile } from '../../agents'
+import { errorText, renameWithRetrySync } from '../../core'
+import type { Start } from '../../process'
+import type { FfmpegRunner } from '../flow/media-runners'
+import type { ModelFetch } from '../flow/model-adapter'
+import { programOnPath } from '../program-on-path'
+import { FFMPEG_BUILDS, type FfmpegBuild } from './builds'
+import { ffmpegAt } from './ffmpeg-at'
+import { readZipEntry } from './read-zip-entry'
+import { FFMPEG_COPY } from './texts'
+
+const PROBE_MS = 15_000
+
+const isFfmpegInWheel = (name: string): boolean =>
+  /^imageio_ffmpeg\/binaries\/ffmpeg-[^/]+$/.test(name) && !/\.(py|md|txt)$/i.test(name)
+
+export interface FfmpegToolDeps {
+  dataDir: string
+  fetch: ModelFetch
+  emit(status: FfmpegStatus): void
+  log(kind: string, detail: object): void
+  platform?: NodeJS.Platform
+  arch?: string
+  builds?: Readonly<Record<string, FfmpegBuild>>
+  runAt?(path: string): FfmpegRunner
+  spawn?: Start
+  /** Its search path is used. */
+  env?: NodeJS.ProcessEnv
+}
+
+/** Finds the ffmpeg program of this PC, and installs one of our own where the person wants that. */
+export class FfmpegTool {
+  readonly platform: NodeJS.Platform
+  /** What can be installed here. */
+  readonly build: FfmpegBuild | null
+  readonly installedPath: string
+  readonly #deps: FfmpegToolDeps
+  readonly #stopped = new AbortController()
+  /** One probe for each program. */
+  readonly #versions = new Map<string, Promise<string | null>>()
+  #installing: Promise<void> | null = null
+  #error: string | null = null
+
+  constructor(deps: FfmpegToolDeps) {
+    const { platform = process.platform, arch = process.arch, builds = FFMPEG_BUILDS } = deps
+    this.#deps = deps
+    this.platform = platform
+    this.build = builds[`${platform}-${arch}`] ?? null
+    this.installedPath = path.join(deps.dataDir, 'ffmpeg', programFile('ffmpeg', platform))
+  }
+
+  found(): { path: string; source: 'installed' | 'system' } | null {
+    if (isFile(this.installedPath)) return { path: this.installedPath, source: 'installed' }
+    const onPath = programOnPath('ffmpeg', this.#deps.env ?? process.env, this.platform)
+    return onPath ? { path: onPath, source: 'system' } : null
+  }
+
+  /** Ask for it at each use: an install or a removal may have come between. */
+  current(): FfmpegRunner | null {
+    const found = this.found()
+    return found && this.runAt(found.path)
+  }
+
+  runAt(program: string): FfmpegRunner {
+    const { runAt, spawn } = this.#deps
+    return runAt ? runAt(program) : ffmpegAt(program, spawn)
+  }
+
+  async status(): Promise<FfmpegStatus> {
+    const found = this.found()
+    return {
+      path: found?.path ?? null,
+      source: found?.source ?? null,
+      version: found && (await this.#versionOf(found.path)),
+      installable: this.build !== null,
+      phase: this.#installing ? 'installing' : 'idle',
+      error: this.#error,
+      bytes: this.build?.bytes ?? null,
+    }
+  }
+
+  /** The program's version, "ok" when it does not name one, and null when it does not run. */
+  async probe(program: string): Promise<string | null> {
+    const signal = AbortSignal.any([AbortSignal.timeout(PROBE_MS), this.#stopped.signal])
+    const { code, stderr } = await this.runAt(program).run(['-hide_banner', '-version'], { signal })
+    return code === 0 ? (/ffmpeg version (\S+)/.exec(stderr)?.[1] ?? 'ok') : null
+  }
+
+  async changed(): Promise<void> {
+    this.#deps.emit(await this.status())
+  }
+
+  /** Throws when an install cannot begin now; the returned promise tells how it ended. */
+  install(): Promise<void> {
+    if (this.#installing) throw new Error(FFMPEG_COPY.busy)
+    if (!this.build) throw new Error(FFMPEG_COPY.unsupported)
+    this.#error = null
+    this.#installing = this.#install(this.build)
+      .catch((error) => {
+        this.#error = errorText(error)
+        this.#deps.log('video.ffmpeg.install-failed', { error: this.#error })
+        throw error
+      })
+      .finally(() => {
+        this.#installing = null
+        return this.changed()
+      })
+    void this.changed()
+    return this.#installing
+  }
+
+  async remove(): Promise<void> {
+    if (this.#installing) throw new Error(FFMPEG_COPY.busy)
+    await rm(this.installedPath, { force: true })
+    this.#versions.clear()
+    this.#error = null
+    await this.changed()
+  }
+
+  /** Ends an install and probes that run, for good. */
+  async stop(): Promise<void> {
+    this.#stopped.abort()
+    await Promise.allSettled([this.#installing, ...this.#versions.values()])
+  }
+
+  #versionOf(program: string): Promise<string | null> {
+    const known = this.#versions.get(program) ?? this.probe(program)
+    this.#versions.set(program, known)
+    return known
+  }
+
+  async #install(build: FfmpegBuild): Promise<void> {
+    const archive = await this.#download(build)
+    const program = await readZipEntry(archive, isFfmpegInWheel)
+    if (!program) throw new Error(FFMPEG_COPY.notInZip)
+    const folder = path.dirname(this.installedPath)
+    await mkdir(folder, { recursive: true })
+    await removeTemporary(folder)
+    const fresh = `${this.installedPath}.${process.pid}.tmp`
+    try {
+      await this.#write(fresh, program.data)
+      if ((await this.probe(fresh)) === null) throw new Error(FFMPEG_COPY.probe)
+      renameWithRetrySync(fresh, this.installedPath)
+    } finally {
+      await rm(fresh, { force: true })
+    }
+    this.#versions.clear()
+    this.#deps.log('video.ffmpeg.installed', { bytes: program.data.length })
+  }
+
+  /** Gives the whole file, verified. */
+  async #download({ url, sha256, bytes }: FfmpegBuild): Promise<Uint8Array> {
+    const { ok, status, body } = await this.#deps.fetch(url, { signal: this.#stopped.signal })
+    if (!ok || !body) {
+      await body?.cancel()
+      throw new Error(FFMPEG_COPY.download(status))
+    }
+    const archive = new Uint8Array(bytes)
+    const hash = createHash('sha256')
+    let length = 0
+    for await (const chunk of body) {
+      if (length + chunk.length > bytes) throw new Error(FFMPEG_COPY.checksum)
+      archive.set(chunk, length)
+      hash.update(chunk)
+      length += chunk.length
+    }
+    if (length !== bytes || hash.digest('hex') !== sha256) throw new Error(FFMPEG_COPY.checksum)
+    return archive
+  }
+
+  async #write(file: string, data: Uint8Array): Promise<void> {
+    const handle = await open(file, 'wx', 0o755)
+    try {
+      await handle.writeFile(data)
+      if (this.platform !== 'win32') await handle.chmod(0o755) // whatever the umask took away
+      await handle.sync()
+    } finally {
+      await handle.close()
+    }
+  }
+}
+
+/** What installs left behind that were killed. */
+const removeTemporary = async (folder: string): Promise<void> => {
+  const names = (await readdir(folder)).filter((name) => name.endsWith('.tmp'))
+  await Promise.all(names.map((name) => rm(path.join(folder, name), { force: true })))
+}

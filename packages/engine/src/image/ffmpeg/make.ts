@@ -1,0 +1,25 @@
+import { isFile } from '../../agents'
+import { cut } from '../../core'
+import type { FfmpegRunner } from '../flow/media-runners'
+import { FFMPEG_COPY } from './texts'
+
+/** The last two lines of a run's output, which say why it failed. */
+export const tailOf = (output: string): string => {
+  const lines = output.split(/\r?\n/).map((line) => line.trim())
+  return cut(lines.filter(Boolean).slice(-2).join(' · '), 300)
+}
+
+/** Makes one file. `what` names the step in the message of a failure. */
+export const make = async (
+  runner: FfmpegRunner,
+  what: string,
+  args: readonly string[],
+  out: string,
+  signal: AbortSignal,
+): Promise<void> => {
+  const { code, stderr } = await runner.run(['-hide_banner', '-loglevel', 'error', '-y', ...args, out], {
+    signal,
+  })
+  if (signal.aborted) throw new Error('cancelled')
+  if (code !== 0 || !isFile(out)) throw new Error(FFMPEG_COPY.failed(what, tailOf(stderr)))
+}

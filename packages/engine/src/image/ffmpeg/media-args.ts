@@ -1,0 +1,156 @@
+// The command lines of the media nodes, without the fixed beginning and the output file.
+
+/** H.264 as every player reads it. */
+export const H264 = [
+  '-c:v',
+  'libx264',
+  '-preset',
+  'veryfast',
+  '-crf',
+  '18',
+  '-pix_fmt',
+  'yuv420p',
+  '-movflags',
+  '+faststart',
+]
+
+/** ffmpeg does not read exponents. */
+const decimal = (value: number): string =>
+  value.toLocaleString('en', { useGrouping: false, maximumFractionDigits: 20 })
+
+const inputs = (files: readonly string[]): string[] => files.flatMap((file) => ['-i', file])
+
+/** Silence before a sound; nothing without an offset. */
+const delay = (seconds = 0): string[] => {
+  const ms = Math.round(seconds * 1000)
+  return ms > 0 ? [`adelay=${ms}:all=1`] : []
+}
+
+/** Without a length the cut runs to the end. */
+export const trimArgs = (input: string, start: number, seconds?: number): string[] => [
+  '-ss',
+  decimal(start),
+  ...inputs([input]),
+  ...(seconds === undefined ? [] : ['-t', decimal(seconds)]),
+  ...H264,
+  '-c:a',
+  'aac',
+]
+
+/** Overwrites one picture with each frame of the last second. */
+export const lastFrameArgs = (input: string): string[] => [
+  '-sseof',
+  '-1',
+  ...inputs([input]),
+  '-update',
+  '1',
+  '-frames:v',
+  '1000',
+]
+
+/** The same with every frame, for clips whose sound runs on long after the picture. */
+export const lastFrameOfAllArgs = (input: string): string[] => [...inputs([input]), '-update', '1']
+
+export const extractAudioArgs = (video: string): string[] => [
+  ...inputs([video]),
+  '-map',
+  '0:a:0',
+  '-vn',
+  '-c:a',
+  'aac',
+  '-b:a',
+  '192k',
+]
+
+/** "-update" has ffmpeg take a percent sign in the output's path as it is. */
+export const posterArgs = (input: string): string[] => [
+  ...inputs([input]),
+  '-vf',
+  'thumbnail,scale=384:-2',
+  '-frames:v',
+  '1',
+  '-update',
+  '1',
+]
+
+/** Replaces a clip's sound. A shorter one is followed by silence, a longer one is cut. */
+export const addAudioArgs = (
+  video: string,
+  audio: string,
+  { offset, volume = 1 }: { offset?: number; volume?: number } = {},
+): string[] => {
+  const filters = [...delay(offset), ...(volume === 1 ? [] : [`volume=${decimal(volume)}`]), 'apad']
+  return [
+    ...inputs([video, audio]),
+    '-filter_complex',
+    `[1:a:0]${filters.join(',')}[a]`,
+    '-map',
+    '0:v:0',
+    '-map',
+    '[a]',
+    '-c:v',
+    'copy',
+    '-c:a',
+    'aac',
+    '-shortest',
+    '-movflags',
+    '+faststart',
+  ]
+}
+
+const STEREO = 'aresample=48000,aformat=channel_layouts=stereo'
+
+const even = (size: number): number => size + (size % 2)
+
+/** Joins clips in one size, each on black where its shape differs. */
+export const concatArgs = (
+  clips: readonly string[],
+  size: { width: number; height: number },
+  audio: boolean,
+): string[] => {
+  const box = `${even(size.width)}:${even(size.height)}`
+  const fit = `scale=${box}:force_original_aspect_ratio=decrease,pad=${box}:(ow-iw)/2:(oh-ih)/2`
+  const chains = clips.flatMap((_, i) => [
+    `[${i}:v:0]${fit},setsar=1,fps=30,format=yuv420p[v${i}]`,
+    ...(audio ? [`[${i}:a:0]${STEREO}[a${i}]`] : []),
+  ])
+  const labels = clips.map((_, i) => (audio ? `[v${i}][a${i}]` : `[v${i}]`)).join('')
+  const join = `${labels}concat=n=${clips.length}:v=1:${audio ? 'a=1[v][a]' : 'a=0[v]'}`
+  return [
+    ...inputs(clips),
+    '-filter_complex',
+    [...chains, join].join(';'),
+    '-map',
+    '[v]',
+    ...(audio ? ['-map', '[a]', '-c:a', 'aac'] : ['-an']),
+    ...H264,
+  ]
+}
+
+export interface SoundTrack {
+  path: string
+  volume: number
+  /** In seconds. */
+  offset: number
+}
+
+/** As long as the longest track, unless a length is given. */
+export const mixAudioArgs = (tracks: readonly SoundTrack[], seconds?: number): string[] => {
+  const chains = tracks.map(({ volume, offset }, i) =>
+    [`[${i}:a:0]${STEREO}`, ...delay(offset), `volume=${decimal(volume)}[a${i}]`].join(','),
+  )
+  const labels = tracks.map((_, i) => `[a${i}]`).join('')
+  const mix = tracks.length > 1 ? `amix=inputs=${tracks.length}:duration=longest:normalize=0` : 'anull'
+  return [
+    ...inputs(tracks.map(({ path }) => path)),
+    '-filter_complex',
+    [...chains, `${labels}${mix}[m]`].join(';'),
+    '-map',
+    '[m]',
+    ...(seconds === undefined ? [] : ['-t', decimal(seconds)]),
+    '-c:a',
+    'aac',
+    '-b:a',
+    '192k',
+  ]
+}

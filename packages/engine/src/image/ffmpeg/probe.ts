@@ -1,0 +1,35 @@
+import type { FfmpegRunner } from '../flow/media-runners'
+
+export interface MediaProbe {
+  seconds: number | null
+  /** The frame as it is shown, after its rotation. */
+  width: number | null
+  height: number | null
+  audio: boolean
+}
+
+/** Reads ffmpeg's description of a file. Each line is told by its beginning: titles and file names are in there too. */
+export const readProbe = (description: string): MediaProbe => {
+  const [, hours, minutes, seconds] = /^\s*Duration: (\d+):(\d\d):(\d\d(?:\.\d+)?)/m.exec(description) ?? []
+  return {
+    seconds: seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : null,
+    ...frameSize(description),
+    audio: /^\s*Stream #.*Audio:/m.test(description),
+  }
+}
+
+const frameSize = (description: string): Pick<MediaProbe, 'width' | 'height'> => {
+  const stream = /^\s*Stream #.*?Video:.*?\b(\d{2,5})x(\d{2,5})\b/m.exec(description)
+  if (!stream) return { width: null, height: null }
+  const [width, height] = [Number(stream[1]), Number(stream[2])]
+  const [rest = ''] = description.slice(stream.index + stream[0].length).split(/^\s*Stream #/m)
+  const rotation = Number(/displaymatrix: rotation of (-?[\d.]+) degrees/.exec(rest)?.[1] ?? 0)
+  return Math.abs(Math.round(rotation)) % 180 === 90 ? { width: height, height: width } : { width, height }
+}
+
+/** What a media file holds. Never fails: of a file that cannot be read it knows nothing. */
+export const probe = async (runner: FfmpegRunner, file: string, signal: AbortSignal): Promise<MediaProbe> => {
+  // Without an output ffmpeg describes the input and ends with an error.
+  const { stderr } = await runner.run(['-hide_banner', '-i', file], { signal })
+  return readProbe(stderr)
+}

@@ -1,0 +1,32 @@
+import JSZip from 'jszip'
+import { expect, test } from 'vitest'
+import { readZipEntry } from './read-zip-entry'
+
+const TEXT = 'ffmpeg '.repeat(100)
+
+const zipOf = (compression: 'STORE' | 'DEFLATE', comment?: string) =>
+  new JSZip()
+    .file('notes.md', 'no')
+    .file('bin/한글', TEXT)
+    .generateAsync({ type: 'uint8array', compression, comment })
+
+const isProgram = (name: string) => name.startsWith('bin/') && !name.endsWith('/')
+
+test.each([
+  ['STORE', ''],
+  ['DEFLATE', 'x'.repeat(65_535)],
+] as const)('finds an entry packed with %s', async (compression, comment) => {
+  const entry = await readZipEntry(await zipOf(compression, comment), isProgram)
+  expect([entry?.name, Buffer.from(entry?.data ?? []).toString()]).toEqual(['bin/한글', TEXT])
+  expect(await readZipEntry(await zipOf(compression), () => false)).toBeNull()
+})
+
+test('a damaged archive gives no entry and is never read beyond its end', async () => {
+  const whole = await zipOf('STORE')
+  for (let cut = 0; cut < whole.length; cut++) {
+    expect(await readZipEntry(whole.subarray(0, cut), isProgram)).toBeNull()
+    // Without its beginning every offset leads too far.
+    expect(await readZipEntry(whole.subarray(cut + 1), isProgram)).toBeNull()
+  }
+  expect(await readZipEntry(Buffer.concat([whole, Buffer.alloc(65_536)]), isProgram)).toBeNull()
+})

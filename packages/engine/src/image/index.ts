@@ -1,0 +1,1 @@
+export type { VideoToolsWorld } from './video-tools-world'
