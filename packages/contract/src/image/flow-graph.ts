@@ -1,5 +1,8 @@
 import type { NodeKindName } from './node-kind-names'
 
+/** Where a conversation's folder keeps its graphs and what they made. */
+export const IMAGE_DIR = '.pelmoria/image'
+
 /** What an edge carries. The value on a "mask" edge is a grey picture in which white selects. */
 export type ValueType = 'text' | 'image' | 'video' | 'audio' | 'mask'
 

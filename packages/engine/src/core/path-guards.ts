@@ -1,16 +1,19 @@
-import { existsSync, lstatSync } from 'node:fs'
+import { existsSync, lstatSync, type Stats } from 'node:fs'
 import path from 'node:path'
 
 /** The code of a file-system error, such as "EEXIST". */
 export const errCode = (error: unknown): string | undefined => (error as NodeJS.ErrnoException | null)?.code
 
-export const isLink = (file: string): boolean => {
+/** Of the entry itself, never of what a link points to. */
+export const entryStatus = (entry: string): Stats | undefined => {
   try {
-    return lstatSync(file).isSymbolicLink()
+    return lstatSync(entry)
   } catch {
-    return false // nothing is there
+    return undefined // missing, or in a folder that cannot be read
   }
 }
+
+export const isLink = (file: string): boolean => entryStatus(file)?.isSymbolicLink() === true
 
 /** Whether any step from `base` down to `target` is a symbolic link. `base` itself may be one. */
 export const linkOnTheWay = (base: string, target: string): boolean => {

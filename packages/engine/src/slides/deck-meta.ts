@@ -8,9 +8,9 @@ import {
   MAX_DECK_TITLE,
   parseJson,
 } from '@pelmoria/contract'
-import { linkOnTheWay } from '../core'
+import { entryStatus, linkOnTheWay } from '../core'
 import { readBytes, replaceVersion } from '../work-files'
-import { deckDir, entryStatus } from './deck-paths'
+import { deckDir } from './deck-paths'
 import { DECK_COPY } from './texts'
 
 const MAX_META_BYTES = 64 * 1024

@@ -1,8 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { lstatSync, type Stats } from 'node:fs'
 import path from 'node:path'
 import { DECK_NAME, SLIDES_DIR } from '@pelmoria/contract'
-import { linkOnTheWay } from '../core'
+import { entryStatus, linkOnTheWay } from '../core'
 import { DECK_COPY } from './texts'
 
 /** In a deck's folder for slides, and in the slides folder for decks. Nothing empties either. */
@@ -16,15 +15,6 @@ export const slidesDir = (cwd: string): string => path.join(cwd, SLIDES_DIR)
 export const deckDir = (cwd: string, deck: unknown): string => {
   if (typeof deck !== 'string' || !DECK_NAME.test(deck)) throw new Error(DECK_COPY.badName)
   return path.join(slidesDir(cwd), deck)
-}
-
-/** Of the entry itself, never of what a link points to. */
-export const entryStatus = (entry: string): Stats | undefined => {
-  try {
-    return lstatSync(entry)
-  } catch {
-    return undefined // missing, or in a folder that cannot be read
-  }
 }
 
 /** Whether `dir` is a folder with no link on the way. */

@@ -10,8 +10,9 @@ import {
   MAX_SLIDES_REPLY_BYTES,
   type PictureChunk,
 } from '@pelmoria/contract'
+import { entryStatus } from '../core'
 import { pictureFile, pictureType } from '../frames'
-import { deckDir, entryStatus } from './deck-paths'
+import { deckDir } from './deck-paths'
 import { liveDeck } from './deck-place'
 import { mapSlides } from './deck-reading'
 import { REMOTE_COPY } from './texts'

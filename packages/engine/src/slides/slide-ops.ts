@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync } from 'node:fs'
 import path from 'node:path'
 import type { ListedSlide, SlideOp, SlideOpResult } from '@pelmoria/contract'
-import { errCode, linkOnTheWay } from '../core'
+import { entryStatus, errCode, linkOnTheWay } from '../core'
 import {
   EDIT_COPY,
   type EditHistory,
@@ -12,7 +12,7 @@ import {
   withoutComments,
   writeFrameFile,
 } from '../frames'
-import { entryStatus, randomTag, TRASH_DIR } from './deck-paths'
+import { randomTag, TRASH_DIR } from './deck-paths'
 import type { DeckPlace } from './deck-place'
 import { readLayouts } from './layouts'
 import { CONFLICT, deckAsListed, insertSlide } from './slide-order'

@@ -2,11 +2,14 @@ const NAME_MAX = 120
 const FORBIDDEN = /^\.|\.\.|[\\/<>:"|?*\p{Cc}]/u
 const DEVICE = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i
 
+/** Whether Windows takes the name for a device, whatever its extension. */
+export const isDeviceName = (name: string): boolean => DEVICE.test(name)
+
 /** The trimmed name when it is a plain file name with this extension on every system. */
 export const fileName = (raw: unknown, ext: string): string | undefined => {
   if (typeof raw !== 'string') return undefined
   const name = raw.trim()
-  const plain = !FORBIDDEN.test(name) && !DEVICE.test(name) && [...name].length <= NAME_MAX
+  const plain = !FORBIDDEN.test(name) && !isDeviceName(name) && [...name].length <= NAME_MAX
   return plain && name.toLowerCase().endsWith(`.${ext}`) ? name : undefined
 }
 

@@ -51,7 +51,7 @@ export const readText = (dir: string, name: string, max: number): WorkFile | und
   return found && { name, text: found.bytes.toString(), updatedAt: found.updatedAt }
 }
 
-const namesIn = (dir: string): string[] => {
+export const namesIn = (dir: string): string[] => {
   try {
     return readdirSync(dir)
   } catch {

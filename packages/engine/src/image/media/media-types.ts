@@ -54,7 +54,7 @@ export const sniffMedia = (bytes: Uint8Array): MediaType | null => {
   return frame || ascii(bytes, 0, 3) === 'ID3' ? 'audio/mpeg' : null
 }
 
-export const kindOf = (mediaType: string): Exclude<ValueType, 'text'> => {
+export const kindOf = (mediaType: string): Exclude<ValueType, 'text' | 'mask'> => {
   if (mediaType.startsWith('video/')) return 'video'
   return mediaType.startsWith('audio/') ? 'audio' : 'image'
 }

@@ -1,0 +1,23 @@
+// A conversation's image folder: its graphs, and below it "results", "outputs/GRAPH" and "jobs".
+import { existsSync, mkdirSync } from 'node:fs'
+import path from 'node:path'
+import { IMAGE_DIR } from '@pelmoria/contract'
+import { linkOnTheWay } from '../../core'
+import { ownDir } from '../../work-files'
+import { GRAPH_COPY } from './texts'
+
+export const imageDir = (cwd: string): string => path.join(cwd, IMAGE_DIR)
+
+/** For reading: the folder, or one below it, if it exists inside the conversation's folder and no link leads to it. */
+export const ownImageDir = (cwd: string, sub = ''): string | undefined =>
+  ownDir(cwd, path.join(imageDir(cwd), sub))
+
+/** For writing: makes the folder where it is missing. */
+export const makeImageDir = (cwd: string, sub = ''): string => {
+  const dir = path.join(imageDir(cwd), sub)
+  if (!existsSync(cwd)) throw new Error(GRAPH_COPY.noFolder)
+  if (linkOnTheWay(cwd, dir)) throw new Error(GRAPH_COPY.link)
+  mkdirSync(dir, { recursive: true })
+  if (!ownImageDir(cwd, sub)) throw new Error(GRAPH_COPY.link)
+  return dir
+}

@@ -1,0 +1,59 @@
+import type { Fields } from '@pelmoria/contract'
+import type { NodeKinds } from '../../flow/node-kind'
+import { always, first, intIn, only, optInt, str } from '../params'
+
+const SIDE_MAX = 8192
+const EDGE_MAX = 16_384
+const ASPECT = /^(?!0+:)\d{1,3}:(?!0+$)\d{1,3}$/
+const MODES = ['fit', 'fill', 'stretch']
+
+const notBuilt = async (): Promise<never> => {
+  throw new Error('아직 쓸 수 없는 노드예요')
+}
+
+const isRectangle = ({ x, y, width, height }: Fields): boolean =>
+  [x, y].every((offset) => intIn(offset, 0, EDGE_MAX)) &&
+  [width, height].every((side) => intIn(side, 1, EDGE_MAX))
+
+const COMMON = {
+  portable: true,
+  inputs: { image: { type: 'image', multi: true, required: always } },
+  output: 'image',
+  where: 'local',
+  paid: false,
+  cached: true,
+} as const
+
+export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
+  resize: {
+    kind: 'resize',
+    ...COMMON,
+    check: ({ params }) =>
+      first(
+        only(params, ['width', 'height', 'mode']),
+        () =>
+          [params.width, params.height].some((side) => intIn(side, 1, SIDE_MAX))
+            ? null
+            : `width and/or height (1–${SIDE_MAX}) is required`,
+        optInt(params, 'width', 1, SIDE_MAX),
+        optInt(params, 'height', 1, SIDE_MAX),
+        () =>
+          params.mode === undefined || MODES.includes(str(params.mode))
+            ? null
+            : 'mode must be fit, fill or stretch',
+      ),
+    run: notBuilt,
+  },
+  crop: {
+    kind: 'crop',
+    ...COMMON,
+    check: ({ params }) =>
+      first(only(params, ['aspect', 'x', 'y', 'width', 'height']), () => {
+        if (params.aspect !== undefined) {
+          return ASPECT.test(str(params.aspect)) ? null : 'aspect must look like "16:9"'
+        }
+        return isRectangle(params) ? null : 'give aspect ("1:1") or x, y, width, height in pixels'
+      }),
+    run: notBuilt,
+  },
+}

@@ -1,0 +1,16 @@
+import { isDeviceName } from '../../work-files'
+import { str } from './params'
+
+const PLAIN = /^[\p{L}\p{N}_\- ]+$/u
+
+/** The trimmed name when a file can have it on every system; `max` counts its letters. */
+export const plainName = (raw: unknown, max: number): string | undefined => {
+  const name = str(raw).trim()
+  return PLAIN.test(name) && [...name].length <= max && !isDeviceName(name) ? name : undefined
+}
+
+/** The file name of a document that pictures can be put into. */
+export const imageDocName = (raw: unknown): string | undefined => {
+  const name = plainName(str(raw).trim().replace(/\.md$/i, ''), 80)
+  return name && `${name}.md`
+}
