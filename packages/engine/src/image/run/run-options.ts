@@ -5,18 +5,9 @@ import type { MediaValue, NodeInputs } from '../flow/flow-value'
 import type { MediaBytes } from '../flow/media-bytes'
 import type { BlenderRunner, FfmpegRunner } from '../flow/media-runners'
 import type { ModelAdapter, ModelFetch } from '../flow/model-adapter'
+import type { SpentUsd } from '../flow/spent-usd'
 import type { JobIndex } from '../jobs/job-index'
 import type { Pixels } from '../pixels/pixels'
-
-/**
- * Money that was spent, as it is booked: each run and node once. A run that takes over a saved video job names the run
- * and node that submitted it, so that a job which was booked just before a kill is recognised when it comes up again.
- */
-export interface SpentUsd {
-  runId: string
-  nodeId: string
-  usd: number
-}
 
 /** A node that another PC runs. */
 export interface RemoteNodeCall {
@@ -64,6 +55,7 @@ export interface RunOptions {
   now(): number
   /** Gets a copy of the record after every change. */
   onChange(run: FlowRun): void
+  /** Books what a node has spent, once. */
   onNodeCost?(spent: SpentUsd): void
   /** Runs nodes on the person's other PCs. */
   remote?(call: RemoteNodeCall): Promise<RemoteResult>

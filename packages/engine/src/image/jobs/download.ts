@@ -1,0 +1,66 @@
+import { setImmediate } from 'node:timers/promises'
+import type { MediaBytes } from '../flow/media-bytes'
+import type { ModelFetch } from '../flow/model-adapter'
+import { kindOf, sniffMedia } from '../media/media-types'
+import { safeDownloadUrl } from './safe-download-url'
+import { JOB_COPY } from './texts'
+
+export const DOWNLOAD_MAX_BYTES = 512 * 1024 * 1024
+const MOST_REDIRECTS = 5
+const REDIRECTS: readonly number[] = [301, 302, 303, 307, 308]
+
+interface DownloadOptions {
+  fetch: ModelFetch
+  signal: AbortSignal
+  /** What goes along to an address. It is asked again for each redirect, so that no key reaches another host. */
+  headers?(url: string): Record<string, string> | undefined
+  want?: 'video' | 'audio'
+}
+
+/** Fetches a clip or sound that a model has made. */
+export const download = async (url: string, options: DownloadOptions): Promise<MediaBytes> => {
+  const { want = 'video' } = options
+  const answer = await follow(url, options, MOST_REDIRECTS)
+  if (!answer.ok) {
+    await answer.body?.cancel()
+    throw new Error(`${JOB_COPY.badUrl} (HTTP ${answer.status})`)
+  }
+  const data = await readBody(answer)
+  const mediaType = sniffMedia(data)
+  if (!mediaType || kindOf(mediaType) !== want)
+    throw new Error(want === 'audio' ? JOB_COPY.notAudio : JOB_COPY.notVideo)
+  return { mediaType, data }
+}
+
+const follow = async (raw: string, options: DownloadOptions, redirectsLeft: number): Promise<Response> => {
+  const url = safeDownloadUrl(raw)?.href
+  if (!url) throw new Error(JOB_COPY.badUrl)
+  const { fetch, signal, headers } = options
+  const answer = await fetch(url, { headers: headers?.(url), signal, redirect: 'manual' })
+  const next = REDIRECTS.includes(answer.status) ? answer.headers.get('location') : null
+  if (next === null || redirectsLeft === 0) return answer
+  await answer.body?.cancel()
+  return follow(URL.parse(next, url)?.href ?? '', options, redirectsLeft - 1)
+}
+
+const readBody = async ({ headers, body }: Response): Promise<Uint8Array> => {
+  if (Number(headers.get('content-length')) > DOWNLOAD_MAX_BYTES) {
+    await body?.cancel()
+    throw new Error(JOB_COPY.tooBig)
+  }
+  const pieces: Uint8Array[] = []
+  let size = 0
+  for await (const piece of body ?? []) {
+    size += piece.length
+    if (size > DOWNLOAD_MAX_BYTES) throw new Error(JOB_COPY.tooBig)
+    pieces.push(piece)
+  }
+  const data = Buffer.allocUnsafe(size)
+  let end = size
+  for (let piece = pieces.pop(); piece; piece = pieces.pop()) {
+    end -= piece.length
+    data.set(piece, end)
+    await setImmediate() // copying a large clip in one go would hold up the engine
+  }
+  return data
+}

@@ -1,0 +1,11 @@
+const PRIVATE = /(^|\.)(localhost|local|internal)$/
+
+/** A finished clip's address, unless it could lead into this PC or its network. */
+export const safeDownloadUrl = (raw: string): URL | null => {
+  const url = URL.parse(raw)
+  if (url?.protocol !== 'https:' || url.username || url.password) return null
+  // "localhost." names the same host. The parser has written every form of an IPv4 address as four groups.
+  const host = url.hostname.replace(/\.+$/, '')
+  const isAddress = /^\d+\.\d+\.\d+\.\d+$/.test(host) || /[[:]/.test(host)
+  return host.includes('.') && !isAddress && !PRIVATE.test(host) ? url : null
+}

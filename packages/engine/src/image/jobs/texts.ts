@@ -1,0 +1,18 @@
+export const JOB_COPY = {
+  waiting: (sinceMs: number, note?: string): string => {
+    const minutes = Math.floor(sinceMs / 60_000)
+    return `영상 만드는 중 · ${minutes < 1 ? '방금 보냄' : `${minutes}분째`}${note ? ` · ${note}` : ''}`
+  },
+  downloading: '영상 받는 중',
+  unanswered: '모델이 너무 오래 답하지 않았어요',
+  late: '영상이 아직 다 만들어지지 않았어요 · 다시 실행하면 이어서 기다려요 (다시 내지 않아요)',
+  expired: '영상 작업이 하루가 넘어서 더 기다리지 않아요 · 모델 회사가 결과를 지웠을 수 있어요',
+  unreachable: (why: string): string =>
+    `영상 작업을 확인하지 못했어요 · 다시 실행하면 이어서 기다려요 · ${why}`,
+  badUrl: '모델이 준 영상 주소를 받을 수 없어요',
+  tooBig: '받은 영상이 너무 커요 (512MB까지)',
+  notVideo: '받은 파일이 영상이 아니에요',
+  notAudio: '받은 파일이 소리가 아니에요',
+  resumed:
+    '앱이 다시 켜져서 이 노드는 돌리지 않았어요 · 다시 실행해 주세요 (돈이 드는 노드라 승인 없이 돌리지 않아요)',
+}

@@ -1,0 +1,103 @@
+import { rmSync } from 'node:fs'
+import path from 'node:path'
+import { finite, isRecord, parseJson, text } from '@pelmoria/contract'
+import { writeFileDurableSync } from '../../core'
+import { readText } from '../../work-files'
+import { makeImageDir, ownImageDir } from '../graph-files/image-folder'
+import { type JobIndex, KEY } from './job-index'
+
+const HANDLE_MAX = 4000
+const JOB_MAX_BYTES = 64 * 1024
+
+/** A clip that a model is making. It is saved before anybody waits for it, as it is paid for from then on. */
+export interface VideoJob {
+  v: 1
+  /** The node's cache key, which also names the file. */
+  key: string
+  /** The model's id. */
+  model: string
+  /** The provider's handle; empty while it is being submitted, and the file then counts for nothing. */
+  job: string
+  submittedAt: number
+  /** The graph's name. */
+  graph: string
+  nodeId: string
+  /** The run that submitted it. */
+  runId: string
+  sessionKey: string | null
+  by: 'ai' | 'person'
+  estimateUsd: number
+  /** Its price has been booked, although the clip has not been stored yet. */
+  booked?: true
+}
+
+export const parseJob = (raw: unknown): VideoJob | null => {
+  if (!isRecord(raw)) return null
+  const { v, key, model, job, submittedAt, graph, nodeId, runId, sessionKey, by, estimateUsd, booked } = raw
+  const known =
+    v === 1 &&
+    typeof key === 'string' &&
+    KEY.test(key) &&
+    typeof model === 'string' &&
+    typeof job === 'string' &&
+    job !== '' &&
+    job.length <= HANDLE_MAX &&
+    typeof submittedAt === 'number' &&
+    typeof graph === 'string' &&
+    typeof nodeId === 'string' &&
+    typeof runId === 'string'
+  if (!known) return null
+  return {
+    ...{ v, key, model, job, submittedAt, graph, nodeId, runId },
+    sessionKey: text(sessionKey) ?? null,
+    by: by === 'ai' ? 'ai' : 'person',
+    estimateUsd: finite(estimateUsd) ?? 0,
+    ...(booked === true && { booked }),
+  }
+}
+
+const fileName = (key: string): string => `${key}.json`
+
+export const readJob = (cwd: string, key: string): VideoJob | null => {
+  const dir = KEY.test(key) ? ownImageDir(cwd, 'jobs') : undefined
+  const file = dir && readText(dir, fileName(key), JOB_MAX_BYTES)
+  const job = file ? parseJob(parseJson(file.text)) : null
+  return job?.key === key ? job : null
+}
+
+export const writeJob = (cwd: string, job: VideoJob): void =>
+  writeFileDurableSync(path.join(makeImageDir(cwd, 'jobs'), fileName(job.key)), JSON.stringify(job))
+
+export const dropJob = (cwd: string, key: string): void => {
+  const dir = KEY.test(key) ? ownImageDir(cwd, 'jobs') : undefined
+  if (dir) rmSync(path.join(dir, fileName(key)), { force: true })
+}
+
+/** Saves a job that was submitted. It is paid for, so it is waited for even when it cannot be saved. */
+export const saveJob = (cwd: string, job: VideoJob, index?: JobIndex): void => {
+  try {
+    writeJob(cwd, job)
+    index?.add({ cwd, key: job.key, sessionKey: job.sessionKey })
+  } catch (error) {
+    console.error('[pelmoria] a video job could not be saved', error)
+  }
+}
+
+/** Notes that the price of a job was booked, for whoever fetches its clip once more. */
+export const markBooked = (cwd: string, job: VideoJob): void => {
+  try {
+    if (readJob(cwd, job.key)) writeJob(cwd, { ...job, booked: true })
+  } catch (error) {
+    console.error('[pelmoria] a video job could not be marked as booked', error)
+  }
+}
+
+/** Removes a job that nobody has to wait for any more. */
+export const forgetJob = (cwd: string, key: string, index?: JobIndex): void => {
+  try {
+    dropJob(cwd, key)
+    index?.remove(cwd, key)
+  } catch (error) {
+    console.error('[pelmoria] a finished video job could not be removed', error) // the next start looks at it again
+  }
+}

@@ -1,0 +1,92 @@
+import { errorText } from '../../core'
+import type { Sleep } from '../flow/default-sleep'
+import type { MediaBytes } from '../flow/media-bytes'
+import type { CallContext, VideoModelApi, VideoPoll } from '../flow/model-adapter'
+import { kindOf, sniffMedia } from '../media/media-types'
+import { download } from './download'
+import { JOB_COPY } from './texts'
+import type { VideoJob } from './video-job'
+
+const POLL_MS = 10_000
+/** A status request without an answer counts as failed. The client itself never gives up. */
+const ANSWER_MS = 5 * 60_000
+const POLL_ERRORS_MAX = 8
+const LONGEST_WAIT_MS = 60 * 60_000
+const EXPIRED_MS = 24 * 60 * 60_000
+
+export interface MadeVideos {
+  videos: MediaBytes[]
+  costUsd: number
+}
+
+/** The end of a wait without clips. Unless the job is given up, a later run waits for it again. */
+export class JobFailure extends Error {
+  constructor(
+    message: string,
+    readonly givenUp: boolean,
+    /** Given when the model has done its work, which costs its price all the same. */
+    readonly costUsd?: number,
+  ) {
+    super(message)
+  }
+}
+
+export interface WaitOptions {
+  video: VideoModelApi
+  job: VideoJob
+  ctx: CallContext
+  now(): number
+  sleep: Sleep
+  note(text?: string): void
+  pollMs?: number
+}
+
+/** Waits until the model has made the clips of a job, and fetches them. */
+export const waitForJob = async (options: WaitOptions): Promise<MadeVideos> => {
+  const { job, video, ctx, note } = options
+  const answer = await pollUntilDone(options)
+  // The model has done its work: from here on the job has cost its price, whatever becomes of the clips.
+  const costUsd = job.booked ? 0 : (answer.costUsd ?? job.estimateUsd)
+  note(JOB_COPY.downloading)
+  const videos: MediaBytes[] = []
+  for (const made of answer.videos) {
+    if (!('url' in made)) {
+      const mediaType = sniffMedia(made.data)
+      if (!mediaType || kindOf(mediaType) !== 'video') throw new JobFailure(JOB_COPY.notVideo, true, costUsd)
+      videos.push({ mediaType, data: made.data })
+      continue
+    }
+    const headers = (url: string) => video.downloadHeaders?.(url, ctx.key)
+    const clip = await download(made.url, { ...ctx, headers }).catch((error: unknown) => {
+      throw ctx.signal.aborted ? error : new JobFailure(errorText(error), false, costUsd)
+    })
+    videos.push(clip)
+  }
+  note()
+  if (videos.length === 0) throw new JobFailure(JOB_COPY.notVideo, true, costUsd)
+  return { videos, costUsd }
+}
+
+const pollUntilDone = async (options: WaitOptions): Promise<VideoPoll & { state: 'done' }> => {
+  const { job, ctx, now, sleep, note, pollMs = POLL_MS } = options
+  const began = now()
+  let failures = 0
+  for (let round = 0; ; round += 1) {
+    if (now() - job.submittedAt > EXPIRED_MS) throw new JobFailure(JOB_COPY.expired, true)
+    if (now() - began > LONGEST_WAIT_MS) throw new JobFailure(JOB_COPY.late, false)
+    if (round > 0) await sleep(pollMs, ctx.signal)
+    const answer = await poll(options).catch((error: unknown) => {
+      failures += 1
+      if (ctx.signal.aborted) throw error
+      if (failures === POLL_ERRORS_MAX) throw new JobFailure(JOB_COPY.unreachable(errorText(error)), false)
+    })
+    if (!answer) continue
+    failures = 0
+    if (answer.state === 'done') return answer
+    if (answer.state === 'failed') throw new JobFailure(answer.error, true)
+    note(JOB_COPY.waiting(now() - job.submittedAt, answer.note))
+  }
+}
+
+const poll = async ({ video, job, ctx }: WaitOptions): Promise<VideoPoll> =>
+  video.poll(job.job, { ...ctx, signal: AbortSignal.any([ctx.signal, AbortSignal.timeout(ANSWER_MS)]) })

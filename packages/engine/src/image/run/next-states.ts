@@ -1,0 +1,36 @@
+import type { FlowEdge, FlowRunNode, NodeState } from '@pelmoria/contract'
+
+interface Pass {
+  /** The nodes' ids as they run. The record cannot tell: numbers among its keys always come first. */
+  order: readonly string[]
+  nodes: Readonly<Record<string, Pick<FlowRunNode, 'state'>>>
+  edges: readonly Pick<FlowEdge, 'from' | 'to'>[]
+  /** How many nodes may run at once. */
+  concurrency: number
+  aborted: boolean
+}
+
+const BROKEN: readonly NodeState[] = ['failed', 'skipped', 'cancelled']
+const FINISHED: readonly NodeState[] = ['done', 'cached']
+
+/** What becomes of the waiting nodes now. A change counts for the nodes after it at once. */
+export const nextStates = ({ order, nodes, edges, concurrency, aborted }: Pass): Map<string, NodeState> => {
+  const states = new Map(order.map((id) => [id, nodes[id]?.state]))
+  const changes = new Map<string, NodeState>()
+  const change = (id: string, state: NodeState) => {
+    states.set(id, state)
+    changes.set(id, state)
+  }
+  let free = concurrency - [...states.values()].filter((state) => state === 'running').length
+  for (const id of order) {
+    if (states.get(id) !== 'waiting') continue
+    const sources = edges.filter(({ to }) => to === id).map(({ from }) => states.get(from) ?? 'waiting')
+    if (aborted) change(id, 'cancelled')
+    else if (sources.some((state) => BROKEN.includes(state))) change(id, 'skipped')
+    else if (free > 0 && sources.every((state) => FINISHED.includes(state))) {
+      change(id, 'running')
+      free -= 1
+    }
+  }
+  return changes
+}
