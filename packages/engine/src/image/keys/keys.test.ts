@@ -9,6 +9,7 @@ test('the margin is rounded up to a whole millionth', () => {
 
 test.each([
   ['the key of the call', 'bad key ak:s+3 (ak:s+3)', 'bad key *** (***)'],
+  ['the parts of the key', 'no account ak, signed with s+3', 'no account ***, signed with ***'],
   ['a secret key', 'Incorrect API key provided: sk-proj-Ab_12345.', 'Incorrect API key provided: ***.'],
   ['a Google key', `key=AIza${'x'.repeat(20)}&alt`, 'key=***&alt'],
   ['a token', 'Bearer eyJhbGciOiJI.eyJpc3MiOiJh.c2lnbmF0dXJl!', 'Bearer ***!'],

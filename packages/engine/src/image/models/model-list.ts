@@ -1,12 +1,14 @@
 import type { ModelAdapter } from '../flow/model-adapter'
+import { AUDIO_MODELS } from './audio-models'
 import { GOOGLE_MODELS } from './google-images'
 import { OPENAI_MODELS } from './openai-images'
+import { VIDEO_MODELS } from './video-models'
 
 /** The cloud's picture models. */
 export const MODELS: readonly ModelAdapter[] = [...OPENAI_MODELS, ...GOOGLE_MODELS]
 
 /** All cloud models. */
-export const FLOW_MODELS: readonly ModelAdapter[] = [...MODELS]
+export const FLOW_MODELS: readonly ModelAdapter[] = [...MODELS, ...VIDEO_MODELS, ...AUDIO_MODELS]
 
 /** Every model that a graph may name, on any PC. */
 export const KNOWN_MODELS: readonly ModelAdapter[] = [...FLOW_MODELS]

@@ -1,5 +1,21 @@
+/** Errors that the adapters share. `provider` is a name such as "Google". */
 export const MODEL_COPY = {
   unreadable: (provider: string) => `${provider}: 답을 읽지 못했어요`,
   noImage: (provider: string) => `${provider}: 이미지 없이 답했어요`,
   perhapsFiltered: ' (안전 필터에 걸렸을 수 있어요)',
+  noJob: (provider: string) => `${provider}: 작업 id 없이 답했어요`,
+  badJob: (provider: string) => `${provider}: 작업 id가 맞지 않아요`,
+  noAddresses: 'fal: 작업 주소 없이 답했어요',
+  badAddresses: 'fal: 작업 주소가 맞지 않아요',
+  noClipToSend: 'fal: 보낼 영상이 없어요',
+  videoFailed: (provider: string) => `${provider}: 영상을 만들지 못했어요`,
+  noVideoUrl: (provider: string) => `${provider}: 영상 주소 없이 끝났어요`,
+  noVideo: (provider: string) => `${provider}: 영상 없이 끝났어요`,
+  soundFailed: 'Google: 소리를 만들지 못했어요',
+  noSound: (provider: string) => `${provider}: 소리 없이 끝났어요`,
+  soundNotFetched: (status: number) => `Google: 소리를 받지 못했어요 (HTTP ${status})`,
+  tooSlow: '모델이 너무 오래 답하지 않았어요',
+  klingKey: 'Kling 키는 "AccessKey:SecretKey" 모양으로 넣어 주세요',
+  queued: '차례를 기다려요',
+  queuedAt: (place: number) => `${place}번째로 기다려요`,
 }

@@ -1,0 +1,40 @@
+import type { ParamSpec } from '@pelmoria/contract'
+import type { ModelAdapter, SoundModelApi } from '../flow/model-adapter'
+import { roundUsd } from '../flow/usd'
+import type { Patience } from './wait-for-work'
+
+/** How long one sound may take, and how often it is asked for. */
+export const SOUND_PATIENCE: Patience = { waitMs: 300_000, pollMs: 1500 }
+
+/** The price in the list of models is for a text of this length. */
+const USUAL_TEXT = 'x'.repeat(300)
+
+interface SoundModel extends SoundModelApi {
+  id: string
+  provider: 'google' | 'fal'
+  label: string
+  note?: string
+  params: Record<string, ParamSpec>
+}
+
+export const audioAdapter = ({ id, provider, label, note, params, ...audio }: SoundModel): ModelAdapter => {
+  const estimate: SoundModelApi['estimate'] = (...request) => roundUsd(audio.estimate(...request))
+  return {
+    id,
+    provider,
+    label,
+    ...(note && { note }),
+    edits: false,
+    maxInputImages: 0,
+    params,
+    output: 'audio',
+    estimate: ({ params }) => estimate(params, USUAL_TEXT),
+    async call() {
+      throw new Error(`${id} is a sound model: use a text_to_speech / music / sound_effect node`)
+    },
+    audio: { ...audio, estimate },
+  }
+}
+
+/** Letters as a person counts them, which is what text is charged by. */
+export const charactersOf = (text: string): number => [...text].length

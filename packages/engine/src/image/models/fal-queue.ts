@@ -1,0 +1,59 @@
+// fal: a queue that answers each job with the addresses of its state and its result.
+import { type Fields, fields, finite, parseJson } from '@pelmoria/contract'
+import type { CallContext } from '../flow/model-adapter'
+import { failure } from '../keys/failure'
+import { answerOf, jsonCall, send } from './ask-provider'
+import { PROVIDER_URLS } from './provider-addresses'
+import { MODEL_COPY } from './texts'
+
+const PROVIDER = 'fal'
+
+export type FalState =
+  { state: 'running'; note?: string } | { state: 'failed'; error: string } | { state: 'done'; result: Fields }
+
+/** The key is sent to these addresses, so they must lie on the queue. */
+const onQueue = (url: unknown): url is string =>
+  typeof url === 'string' && url.startsWith(PROVIDER_URLS.falQueue) && !/\.\.|[\s@\\]/.test(url)
+
+const headersOf = ({ key }: CallContext) => ({ Authorization: `Key ${key}` })
+
+/** Gives the job's handle. */
+export const submitToFal = async (endpoint: string, body: Fields, context: CallContext): Promise<string> => {
+  const answer = await jsonCall(
+    PROVIDER,
+    PROVIDER_URLS.falQueue + endpoint,
+    { method: 'POST', headers: headersOf(context), body },
+    context,
+  )
+  const { status_url: status, response_url: response, cancel_url: cancel } = answer
+  if (!onQueue(status) || !onQueue(response)) throw new Error(MODEL_COPY.noAddresses)
+  return JSON.stringify({ status, response, ...(onQueue(cancel) && { cancel }) })
+}
+
+/** Fails for what may be over at the next try. */
+export const pollFal = async (handle: string, context: CallContext): Promise<FalState> => {
+  const { status, response } = fields(parseJson(handle))
+  if (!onQueue(status) || !onQueue(response)) return { state: 'failed', error: MODEL_COPY.badAddresses }
+  const request = { method: 'GET', headers: headersOf(context) } as const
+  const job = await jsonCall(PROVIDER, status, request, context)
+  if (job.status === 'IN_QUEUE') {
+    const before = finite(job.queue_position)
+    return {
+      state: 'running',
+      note: before === undefined ? MODEL_COPY.queued : MODEL_COPY.queuedAt(before + 1),
+    }
+  }
+  if (job.status !== 'COMPLETED') return { state: 'running' }
+
+  const answer = await send(response, request, context)
+  const refused = answer.status >= 400 && answer.status < 500 && answer.status !== 429
+  if (refused) return { state: 'failed', error: (await failure(PROVIDER, answer, context.key)).message }
+  return { state: 'done', result: await answerOf(PROVIDER, answer, context.key) }
+}
+
+export const cancelAtFal = async (handle: string, context: CallContext): Promise<void> => {
+  const { cancel } = fields(parseJson(handle))
+  if (!onQueue(cancel)) return
+  const answer = await send(cancel, { method: 'PUT', headers: headersOf(context) }, context)
+  await answer.body?.cancel()
+}

@@ -1,0 +1,33 @@
+// Google's interactions, of which clips and sounds are made in the background.
+import type { Fields } from '@pelmoria/contract'
+import type { CallContext } from '../flow/model-adapter'
+import { jsonCall } from './ask-provider'
+import { PROVIDER_URLS } from './provider-addresses'
+
+export const GOOGLE = 'Google'
+
+export const googleHeaders = (key: string): Record<string, string> => ({ 'x-goog-api-key': key })
+
+export const interact = (body: Fields, context: CallContext): Promise<Fields> =>
+  jsonCall(
+    GOOGLE,
+    PROVIDER_URLS.googleInteractions,
+    { method: 'POST', headers: googleHeaders(context.key), body },
+    context,
+  )
+
+/** An id becomes one part of an address; "." and ".." would name another address. */
+export const isInteraction = (id: unknown): id is string =>
+  typeof id === 'string' && /^(?!\.\.?$)[\w\-/.]{1,200}$/.test(id)
+
+export const lookAtInteraction = (id: string, context: CallContext): Promise<Fields> =>
+  jsonCall(
+    GOOGLE,
+    `${PROVIDER_URLS.googleInteractions}/${encodeURIComponent(id)}`,
+    { method: 'GET', headers: googleHeaders(context.key) },
+    context,
+  )
+
+/** Only there may the key go along. */
+export const isAtGoogle = (url: string): boolean =>
+  URL.canParse(url) && new URL(url).origin === new URL(PROVIDER_URLS.googleInteractions).origin

@@ -1,0 +1,91 @@
+import { createServer, type RequestListener } from 'node:http'
+import { text } from 'node:stream/consumers'
+import { setTimeout as delay } from 'node:timers/promises'
+import { listen } from '@pelmoria/stand-ins/listen'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { modelFetch } from './model-fetch'
+
+const serve = async (answer: RequestListener): Promise<string> => {
+  const server = createServer(answer)
+  onTestFinished(() => void server.close().closeAllConnections())
+  return listen(server)
+}
+
+test('waits for an answer that comes after the limit of the platform', async () => {
+  const url = await serve(async (_, response) => {
+    await delay(2500)
+    response.end('late')
+  })
+  // The limit that ends the platform's requests after five minutes, made shorter for all of them.
+  const GLOBAL = Symbol.for('undici.globalDispatcher.1')
+  await fetch(await serve((_, response) => response.end())) // sets it up
+  const dispatchers = globalThis as unknown as Record<symbol, { constructor: new (options: object) => never }>
+  const usual = dispatchers[GLOBAL]
+  if (!usual) throw new Error('the platform has another client')
+  dispatchers[GLOBAL] = new usual.constructor({ headersTimeout: 500 })
+  onTestFinished(() => {
+    dispatchers[GLOBAL] = usual
+  })
+
+  const [platform, ours] = await Promise.allSettled([
+    fetch(url),
+    modelFetch(url).then((answer) => answer.text()),
+  ])
+  expect(platform).toMatchObject({ reason: { cause: { code: 'UND_ERR_HEADERS_TIMEOUT' } } })
+  expect(ours).toEqual({ status: 'fulfilled', value: 'late' })
+})
+
+test('sends a form, and gives status, headers and body as they come', async () => {
+  const url = await serve(async (request, response) => {
+    const { headers, method } = request
+    const form = new Response(await text(request), {
+      headers: { 'content-type': headers['content-type'] ?? '' },
+    })
+    const { prompt, picture } = Object.fromEntries(await form.formData())
+    const seen = {
+      method,
+      prompt,
+      picture: picture instanceof File && [picture.name, picture.type, picture.size],
+    }
+    response.writeHead(400, { 'x-seen': 'yes' }).end(JSON.stringify(seen))
+  })
+  const body = new FormData()
+  body.append('prompt', '빵집')
+  body.append('picture', new Blob(['abc'], { type: 'image/png' }), 'a.png')
+  const answer = await modelFetch(url, { method: 'POST', body })
+  expect([answer.status, answer.headers.get('x-seen')]).toEqual([400, 'yes'])
+  expect(await answer.json()).toEqual({ method: 'POST', prompt: '빵집', picture: ['a.png', 'image/png', 3] })
+})
+
+test('follows no redirect', async () => {
+  const asked = vi.fn()
+  const url = await serve((request, response) => {
+    asked(request.url)
+    response.writeHead(302, { location: '/elsewhere' }).end()
+  })
+  const answer = await modelFetch(url, { headers: { 'x-goog-api-key': 'k' }, redirect: 'manual' })
+  expect([answer.status, answer.headers.get('location')]).toEqual([302, '/elsewhere'])
+  expect(asked.mock.calls).toEqual([['/']])
+})
+
+test('ends with the reason of its signal, before the answer and within it', async () => {
+  const url = await serve((request, response) => void (request.url === '/begun' && response.write('first')))
+  const stop = new AbortController()
+  const waiting = modelFetch(url, { signal: stop.signal })
+  const begun = await modelFetch(`${url}/begun`, { signal: stop.signal })
+  const reading = begun.text()
+  const reason = new Error('stopped')
+  stop.abort(reason)
+  await expect(waiting).rejects.toBe(reason)
+  await expect(reading).rejects.toBe(reason)
+  await expect(modelFetch(url, { signal: stop.signal })).rejects.toBe(reason)
+})
+
+test('a body that is cut off is an error, not a short answer', async () => {
+  const url = await serve((_, response) => {
+    response.writeHead(200, { 'content-length': 10 })
+    response.write('half')
+    setTimeout(() => response.destroy(), 50)
+  })
+  await expect(modelFetch(url).then((answer) => answer.text())).rejects.toThrow()
+})

@@ -1,0 +1,56 @@
+import { type IncomingMessage, request as plainRequest } from 'node:http'
+import { request as tlsRequest } from 'node:https'
+import type { ModelFetch } from '../flow/model-adapter'
+
+/** So often a connection on which a model is thinking shows that it is still there. */
+const KEEP_ALIVE_MS = 30_000
+const WITHOUT_BODY = [204, 205, 304]
+
+/**
+ * The web request function for models. The platform's own gives up when no answer has begun after five minutes, and a
+ * slow picture would be paid for and lost. It never follows a redirect: the caller decides what may go to another host.
+ */
+export const modelFetch: ModelFetch = async (url, init = {}) => {
+  const signal = init.signal ?? undefined
+  const request = new Request(url, init)
+  const body = Buffer.from(await request.arrayBuffer())
+  signal?.throwIfAborted()
+  const send = url.startsWith('https:') ? tlsRequest : plainRequest
+  return new Promise((resolve, reject) => {
+    const outgoing = send(url, {
+      method: request.method,
+      headers: { accept: '*/*', 'user-agent': 'pelmoria', ...Object.fromEntries(request.headers) },
+      agent: false, // a kept connection may have been closed just now, and what costs money is not sent twice
+      signal,
+    })
+    outgoing.setSocketKeepAlive(true, KEEP_ALIVE_MS)
+    outgoing.on('error', (error) => reject(signal?.aborted ? signal.reason : error))
+    outgoing.on('response', (incoming) => resolve(responseOf(incoming, signal)))
+    outgoing.end(body)
+  })
+}
+
+/** For development: a stand-in gets the requests to every host. The first part of a path names the host. */
+export const fetchThrough =
+  (origin: string): ModelFetch =>
+  (url, init) =>
+    modelFetch(url.replace(/^https:\//, origin), init)
+
+const responseOf = (incoming: IncomingMessage, signal?: AbortSignal): Response => {
+  const status = incoming.statusCode ?? 0
+  const headers = new Headers()
+  for (const [name, values = []] of Object.entries(incoming.headersDistinct)) {
+    for (const value of values) headers.append(name, value)
+  }
+  const empty = WITHOUT_BODY.includes(status)
+  if (empty) incoming.resume()
+  return new Response(empty ? null : ReadableStream.from(piecesOf(incoming, signal)), { status, headers })
+}
+
+async function* piecesOf(incoming: IncomingMessage, signal?: AbortSignal): AsyncGenerator<Uint8Array> {
+  try {
+    yield* incoming
+  } catch (error) {
+    throw signal?.aborted ? signal.reason : error
+  }
+}

@@ -1,0 +1,46 @@
+import { defaultSleep } from '../flow/default-sleep'
+import type { CallContext } from '../flow/model-adapter'
+import { MODEL_COPY } from './texts'
+
+const FAILURES_MAX = 8
+
+export interface Patience {
+  waitMs: number
+  pollMs: number
+}
+
+export type WorkState<T> =
+  { state: 'running' } | { state: 'failed'; error: string } | { state: 'done'; result: T }
+
+/** Repeats a request about work that is already paid. Only so many failures in a row count. */
+export const persist = async <T>(
+  ask: () => Promise<T>,
+  { signal, sleep = defaultSleep }: CallContext,
+  pollMs: number,
+): Promise<T> => {
+  for (let failures = 1; ; failures++) {
+    try {
+      return await ask()
+    } catch (error) {
+      if (signal.aborted || failures >= FAILURES_MAX) throw error
+    }
+    await sleep(pollMs, signal)
+  }
+}
+
+/** Waits for what a provider makes in the background. */
+export const waitForWork = async <T>(
+  look: () => Promise<WorkState<T>>,
+  context: CallContext,
+  { waitMs, pollMs }: Patience,
+): Promise<T> => {
+  const { signal, sleep = defaultSleep } = context
+  const deadline = Date.now() + waitMs
+  for (;;) {
+    const work = await persist(look, context, pollMs)
+    if (work.state === 'done') return work.result
+    if (work.state === 'failed') throw new Error(work.error)
+    if (Date.now() > deadline) throw new Error(MODEL_COPY.tooSlow)
+    await sleep(pollMs, signal)
+  }
+}
