@@ -1,14 +1,9 @@
-import { type Fields, type FlowNode, isRecord, isUuid } from '@pelmoria/contract'
+import { type Fields, type FlowNode, isRecord } from '@pelmoria/contract'
 import type { ModelAdapter } from '../flow/model-adapter'
 import type { NodeKind } from '../flow/node-kind'
 import { NODE_KINDS, nodeKind } from '../kinds/node-kinds'
 import { need } from './graph-fault'
-
-/** The id of the other PC on which a node is to run. */
-export const pcOf = (where: unknown): string | undefined => {
-  const id = typeof where === 'string' && where.startsWith('pc:') ? where.slice(3) : undefined
-  return isUuid(id) ? id : undefined
-}
+import { pcOf } from './pc-of'
 
 /** The normal form of one node. Fails with its first fault, so the order of the tests matters. */
 export const validNode = (raw: Fields, id: string, models: readonly ModelAdapter[]): FlowNode => {

@@ -1,0 +1,35 @@
+import { type FlowNode, isRecord } from '@pelmoria/contract'
+import { sha256 } from '../../core'
+import type { NodeInputs } from '../flow/flow-value'
+import { nodeKind } from '../kinds/node-kinds'
+
+/** Compact JSON with the keys of every record sorted, so that the order in which they were written does not count. */
+const canonical = (value: unknown): string => {
+  if (Array.isArray(value)) return `[${value.map(canonical).join()}]`
+  if (!isRecord(value)) return JSON.stringify(value)
+  const entries = Object.keys(value).sort()
+  return `{${entries.map((key) => `${JSON.stringify(key)}:${canonical(value[key])}`).join()}}`
+}
+
+/** Names a node's work: what it does to which inputs, wherever it stands and runs. */
+export const cacheKey = (
+  { kind, model, params }: Pick<FlowNode, 'kind' | 'model' | 'params'>,
+  inputs: NodeInputs,
+  salt?: string,
+): string => {
+  const hashes = Object.keys(inputs)
+    .sort()
+    .map((port) => [port, inputs[port]?.map(({ hash }) => hash)])
+  const work = [
+    `"v":1`,
+    `"kind":${JSON.stringify(kind)}`,
+    `"model":${JSON.stringify(model ?? null)}`,
+    `"params":${canonical(params)}`,
+    `"inputs":${JSON.stringify(hashes)}`,
+    ...(salt === undefined ? [] : [`"salt":${JSON.stringify(salt)}`]),
+  ]
+  return sha256(`{${work.join()}}`).slice(0, 40)
+}
+
+export const keyOf = async (node: FlowNode, inputs: NodeInputs, cwd: string): Promise<string> =>
+  cacheKey(node, inputs, await nodeKind(node.kind)?.salt?.(node, cwd))

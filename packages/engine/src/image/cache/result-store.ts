@@ -1,0 +1,79 @@
+import { randomBytes } from 'node:crypto'
+import path from 'node:path'
+import type { MediaValue } from '../flow/flow-value'
+import type { MediaBytes } from '../flow/media-bytes'
+import { makeImageDir } from '../graph-files/image-folder'
+import { hashFile } from '../media/hash-file'
+import { kindOf, mediaExt } from '../media/media-types'
+import { relOf } from './result-path'
+import { writeAtomic } from './write-atomic'
+
+/** Lists the kept results of one piece of work, in "results/KEY.json". */
+export interface ResultManifest {
+  files: { file: string; mediaType: string; hash: string }[]
+  costUsd: number
+  /** When it was written. */
+  at: number
+}
+
+interface ResultStoreOptions {
+  /** The conversation's folder. */
+  cwd: string
+  graphName: string
+  /** Of the node's work. */
+  key: string
+  /** Makes a small JPEG of a picture, where that is possible. */
+  preview(picture: MediaBytes): Promise<Uint8Array | null>
+}
+
+/** The name of the small picture beside a result. */
+export const thumbOf = (file: string): string => file.replace(/\.\w+$/, '.thumb.jpg')
+
+/** Stores what one execution of a node makes. */
+export class ResultStore {
+  /** In the order in which they were kept. */
+  readonly kept: MediaValue[] = []
+  /** Sets the files apart from those of an earlier execution of the same work. */
+  private readonly batch = randomBytes(4).toString('hex')
+  private count = 0
+
+  constructor(private readonly options: ResultStoreOptions) {}
+
+  keep = async (media: readonly MediaBytes[]): Promise<MediaValue[]> => {
+    const { cwd, key, preview } = this.options
+    const folder = makeImageDir(cwd, 'results')
+    const values: MediaValue[] = []
+    for (const item of media) {
+      const name = `${key}-${this.batch}-${this.count++}.${mediaExt(item.mediaType)}`
+      const value = await store(path.join(folder, name), item)
+      this.kept.push(value)
+      values.push(value)
+      const thumb = value.type === 'image' ? await preview(item) : null
+      if (thumb) await writeAtomic(thumbOf(value.path), thumb)
+    }
+    return values
+  }
+
+  /** Stores a copy under a name of its own, in place of an earlier one. */
+  save = async (file: string, media: MediaBytes): Promise<MediaValue> => {
+    const { cwd, graphName } = this.options
+    return store(path.join(makeImageDir(cwd, `outputs/${graphName}`), file), media)
+  }
+
+  /** From now on the same work is served from what was kept. */
+  async writeManifest(costUsd: number, at: number): Promise<void> {
+    const { cwd, key } = this.options
+    const files = this.kept.map(({ path: file, mediaType, hash }) => ({
+      file: relOf(cwd, file),
+      mediaType,
+      hash,
+    }))
+    const manifest: ResultManifest = { files, costUsd, at }
+    await writeAtomic(path.join(makeImageDir(cwd, 'results'), `${key}.json`), JSON.stringify(manifest))
+  }
+}
+
+const store = async (file: string, { mediaType, data }: MediaBytes): Promise<MediaValue> => {
+  await writeAtomic(file, data)
+  return { type: kindOf(mediaType), path: file, mediaType, hash: await hashFile(file) }
+}
