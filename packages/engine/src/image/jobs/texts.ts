@@ -4,7 +4,6 @@ export const JOB_COPY = {
     return `영상 만드는 중 · ${minutes < 1 ? '방금 보냄' : `${minutes}분째`}${note ? ` · ${note}` : ''}`
   },
   downloading: '영상 받는 중',
-  unanswered: '모델이 너무 오래 답하지 않았어요',
   late: '영상이 아직 다 만들어지지 않았어요 · 다시 실행하면 이어서 기다려요 (다시 내지 않아요)',
   expired: '영상 작업이 하루가 넘어서 더 기다리지 않아요 · 모델 회사가 결과를 지웠을 수 있어요',
   unreachable: (why: string): string =>

@@ -4,6 +4,7 @@ import { joinVideoJob } from '../jobs/join-video-job'
 import { JOB_COPY } from '../jobs/texts'
 import { dropJob, readJob, saveJob, type VideoJob, writeJob } from '../jobs/video-job'
 import type { MadeVideos } from '../jobs/wait-for-job'
+import { MODEL_COPY } from '../models/texts'
 import type { Execution } from './execution'
 
 /** A submission carries up to 40 MB. An answer that takes longer than this will not come. */
@@ -62,6 +63,6 @@ const submit = async (
     return job
   } catch (error) {
     dropJob(cwd, key)
-    throw signal.aborted ? new Error(JOB_COPY.unanswered) : error
+    throw signal.aborted ? new Error(MODEL_COPY.tooSlow) : error
   }
 }

@@ -1,0 +1,27 @@
+import type { CreditMeter } from '../flow/credit-meter'
+import type { ModelAdapter } from '../flow/model-adapter'
+import { byokOnly, CREDIT_KEY, needsKey } from '../keys/payment'
+import type { Execution } from './execution'
+import { RUN_COPY } from './texts'
+
+/** How a node on this PC calls its model. */
+export interface ModelAccess {
+  model?: ModelAdapter
+  key: string
+  /** Makes the meter of one call, when credits pay. */
+  meter?: () => CreditMeter
+}
+
+/** Fails when the model or its key is missing. */
+export const modelAccess = ({ options, node, kind }: Execution): ModelAccess => {
+  if (!kind.paid) return { key: '' }
+  const id = node.model ?? ''
+  const model = options.models.find((one) => one.id === id)
+  if (!model) throw new Error(id.startsWith('local/') ? RUN_COPY.noWorker : RUN_COPY.noModel(id))
+  if (!needsKey(model)) return { model, key: '' }
+  const meter = byokOnly(model) ? undefined : options.credit?.(model.provider)
+  if (meter) return { model, key: CREDIT_KEY, meter }
+  const key = options.keyFor(model.provider)
+  if (!key) throw new Error(RUN_COPY.noKey(model.provider))
+  return { model, key }
+}

@@ -1,0 +1,68 @@
+import { errorText } from '../../core'
+import { defaultSleep } from '../flow/default-sleep'
+import type { MediaBytes } from '../flow/media-bytes'
+import type { SoundModelApi } from '../flow/model-adapter'
+import { PaidFailure } from '../flow/paid-failure'
+import type { RunContext } from '../flow/run-context'
+import { download } from '../jobs/download'
+import { JOB_COPY } from '../jobs/texts'
+import { scrub } from '../keys/scrub'
+import { kindOf, sniffMedia } from '../media/media-types'
+import type { Execution } from './execution'
+import type { ModelAccess } from './model-access'
+import { videoCall } from './video-call'
+
+/** The calls of a node's run context. They add up what was spent, and no failure shows the key. */
+export const modelCalls = (
+  execution: Execution,
+  access: ModelAccess,
+): Pick<RunContext, 'call' | 'video' | 'audio'> => {
+  const { options, signal, spending } = execution
+  const { key } = access
+  const scrubbed = async <T>(work: () => Promise<T>): Promise<T> => {
+    try {
+      return await work()
+    } catch (error) {
+      throw new Error(scrub(errorText(error), key))
+    }
+  }
+  return {
+    call: (model, request) =>
+      scrubbed(async () => {
+        const meter = access.meter?.()
+        try {
+          const made = await model.call(request, { key, fetch: meter?.fetch ?? options.fetch, signal })
+          const costUsd = meter?.chargedUsd() ?? made.costUsd
+          spending.usd += costUsd
+          return { images: made.images, costUsd }
+        } catch (error) {
+          spending.usd += meter?.chargedUsd() ?? (error instanceof PaidFailure ? error.costUsd : 0)
+          throw error
+        }
+      }),
+
+    audio: ({ id, audio }, request) =>
+      scrubbed(async () => {
+        if (!audio) throw new Error(`${id} makes no sounds`)
+        const { fetch, sleep = defaultSleep } = options
+        const made = await audio.generate(request, { key, fetch, signal, sleep })
+        const costUsd = made.costUsd ?? audio.estimate(request.params, request.prompt)
+        spending.usd += costUsd
+        const clips: MediaBytes[] = []
+        for (const clip of made.clips) clips.push(await soundOf(clip, execution))
+        if (clips.length === 0) throw new Error(JOB_COPY.notAudio)
+        return { clips, costUsd }
+      }),
+
+    video: (model, request) => scrubbed(() => videoCall(execution, key, model, request)),
+  }
+}
+
+type MadeSound = Awaited<ReturnType<SoundModelApi['generate']>>['clips'][number]
+
+const soundOf = async (made: MadeSound, { options, signal }: Execution): Promise<MediaBytes> => {
+  if ('url' in made) return download(made.url, { fetch: options.fetch, signal, want: 'audio' })
+  const mediaType = sniffMedia(made.data)
+  if (!mediaType || kindOf(mediaType) !== 'audio') throw new Error(JOB_COPY.notAudio)
+  return { mediaType, data: made.data }
+}

@@ -1,0 +1,116 @@
+import type { FlowGraph, FlowNode } from '@pelmoria/contract'
+import { cachedIn } from '../cache/read-manifest'
+import type { FlowValue, NodeInputs } from '../flow/flow-value'
+import type { ModelAdapter } from '../flow/model-adapter'
+import type { NodeKind } from '../flow/node-kind'
+import { roundUsd } from '../flow/usd'
+import { pcOf } from '../graph-files/pc-of'
+import { topoOrder } from '../graph-files/topo-order'
+import { byokOnly, needsKey, withMarginUsd } from '../keys/payment'
+import { nodeKind } from '../kinds/node-kinds'
+import { inputsOf } from './inputs-of'
+
+export interface PlanOptions {
+  /** The conversation's folder. */
+  cwd: string
+  /** Checked. */
+  graph: FlowGraph
+  /** Nodes that run although their result was kept. */
+  force?: readonly string[]
+  models: readonly ModelAdapter[]
+  /** The person's own key of the provider is there. */
+  hasKey(provider: string): boolean
+  /** The provider's pictures are paid with credits. */
+  credit?(provider: string): boolean
+}
+
+/** What a run would cost and need. */
+export interface RunPlan {
+  usd: number
+  /** The nodes that would call a model, in the order in which they run. */
+  paidNodes: string[]
+  /** Providers. */
+  missingKeys: string[]
+  /** The part of the price that credits pay. */
+  creditUsd?: number
+  /** Nodes that would run a program written into the graph. */
+  code?: { node: string; script: string }[]
+}
+
+/** Prices a run without calling a model: what would come from the cache costs nothing. */
+export const planRun = async (options: PlanOptions): Promise<RunPlan> => {
+  const { graph } = options
+  const nodes = new Map(graph.nodes.map((node) => [node.id, node]))
+  const known = new Map<string, FlowValue[]>()
+  const prices: Price[] = []
+  const code: { node: string; script: string }[] = []
+  for (const id of topoOrder(graph.nodes, graph.edges) ?? []) {
+    const node = nodes.get(id)
+    const kind = node && nodeKind(node.kind)
+    if (!kind) continue
+    const edges = graph.edges.filter(({ to }) => to === id)
+    const inputs = edges.every(({ from }) => known.has(from)) ? inputsOf(graph, id, known) : undefined
+    const values = await valuesOf(kind, node, inputs, options)
+    if (values) {
+      known.set(id, values)
+      continue
+    }
+    const script = kind.runsCode?.(node)
+    if (script !== undefined) code.push({ node: id, script })
+    const images = inputs ? inputs.image?.length : edges.filter(({ port }) => port === 'image').length
+    const price = await priceOf(kind, node, images ?? 0, inputs, options)
+    if (price) prices.push(price)
+  }
+  const sum = (paid: readonly Price[]) => roundUsd(paid.reduce((total, { usd }) => total + usd, 0))
+  const creditUsd = sum(prices.filter(({ credited }) => credited))
+  return {
+    usd: sum(prices),
+    paidNodes: prices.map(({ node }) => node),
+    missingKeys: [...new Set(prices.flatMap(({ missingKey }) => missingKey ?? []))],
+    ...(creditUsd > 0 && { creditUsd }),
+    ...(code.length > 0 && { code }),
+  }
+}
+
+interface Price {
+  node: string
+  usd: number
+  credited: boolean
+  /** A provider. */
+  missingKey?: string
+}
+
+/** The price of a node that would run; none where no model is called. */
+const priceOf = async (
+  kind: NodeKind,
+  node: FlowNode,
+  images: number,
+  inputs: NodeInputs | undefined,
+  { models, hasKey, credit }: PlanOptions,
+): Promise<Price | undefined> => {
+  const model = kind.paid ? models.find(({ id }) => id === node.model) : undefined
+  if (!model) return undefined
+  const { provider } = model
+  const usd = (await kind.estimate?.(node, model, images, inputs)) ?? 0
+  // Another PC pays with its own keys, and asks there.
+  const paysHere = pcOf(node.where) === undefined && needsKey(model)
+  const credited = paysHere && !byokOnly(model) && credit?.(provider) === true
+  return {
+    node: node.id,
+    usd: credited ? withMarginUsd(usd) : usd,
+    credited,
+    ...(paysHere && !credited && !hasKey(provider) && { missingKey: provider }),
+  }
+}
+
+/** A node's values, where they are known without running it. */
+const valuesOf = async (
+  kind: NodeKind,
+  node: FlowNode,
+  inputs: NodeInputs | undefined,
+  { cwd, force }: PlanOptions,
+): Promise<FlowValue[] | undefined> => {
+  if (kind.known) return kind.known(node, cwd, inputs).catch(() => undefined) // the run itself will say why
+  if (!kind.cached || !inputs || force?.includes(node.id)) return undefined
+  return (await cachedIn(cwd, node, inputs)) ?? undefined
+}

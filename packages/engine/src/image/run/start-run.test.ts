@@ -1,0 +1,202 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { FlowEdge, FlowNode, FlowRun, ValueType } from '@pelmoria/contract'
+import { describe, expect, test } from 'vitest'
+import { PIXEL } from '../../../testing/pixel'
+import { tempFolder } from '../../../testing/temp-db'
+import type { MadeImages, ModelAdapter, ModelRequest } from '../flow/model-adapter'
+import { PaidFailure } from '../flow/paid-failure'
+import type { SpentUsd } from '../flow/spent-usd'
+import { JOB_COPY } from '../jobs/texts'
+import { directPixels } from '../pixels/direct-pixels'
+import { planRun } from './plan-run'
+import type { RunOptions } from './run-options'
+import { startRun } from './start-run'
+import { RUN_COPY } from './texts'
+
+const PNG = { mediaType: 'image/png', data: Buffer.from(PIXEL.data, 'base64') }
+
+/** A model that answers as the test says, for $0.04 a picture. */
+const painter = (
+  answer: (request: ModelRequest) => Promise<MadeImages | undefined> = async () => undefined,
+) => {
+  const keys: string[] = []
+  const model: ModelAdapter = {
+    ...{ id: 'openai/paint', provider: 'openai', label: '', edits: true, maxInputImages: 4 },
+    params: { n: { type: 'int', min: 1, max: 4, default: 1 } },
+    estimate: ({ params }) => 0.04 * Number(params.n),
+    call: async (request, { key }) => {
+      keys.push(key)
+      return (await answer(request)) ?? { images: [PNG], costUsd: 0.04 }
+    },
+  }
+  return { model, keys }
+}
+
+const prompt = (id: string, text = id): FlowNode => ({ id, kind: 'prompt', params: { text }, where: 'local' })
+const paint = (id: string, params = {}, where = 'cloud'): FlowNode => ({
+  ...{ id, kind: 'generate', model: 'openai/paint', where },
+  params: { prompt: id, ...params },
+})
+const save = (id: string): FlowNode => ({ id, kind: 'output', params: { name: id }, where: 'local' })
+const edge = (way: string, port = 'image', type: ValueType = 'image'): FlowEdge => {
+  const [from = '', to = ''] = way.split('>')
+  return { from, to, port, type }
+}
+
+type Given = Partial<RunOptions> & { nodes: FlowNode[]; edges?: FlowEdge[] }
+
+const start = ({ nodes, edges = [], cwd = tempFolder(), models = [painter().model], ...given }: Given) => {
+  const spent: SpentUsd[] = []
+  const seen: FlowRun[] = []
+  const handle = startRun({
+    ...{ id: 'run1', cwd, name: 'g', graph: { nodes, edges }, force: [], by: 'ai', estimateUsd: 0, models },
+    keyFor: () => 'the-key',
+    fetch: async () => new Response(),
+    pixels: directPixels(),
+    now: () => 1000,
+    onChange: (run) => seen.push(run),
+    onNodeCost: (cost) => spent.push(cost),
+    ...given,
+  })
+  return { cwd, handle, spent, seen }
+}
+
+/** The end of a run as "id state" for each node. */
+const statesOf = ({ nodes }: FlowRun) => Object.entries(nodes).map(([id, { state }]) => `${id} ${state}`)
+
+test('unchanged work is done and paid once, in any graph', async () => {
+  const { model, keys } = painter()
+  const graph = {
+    nodes: [save('fox'), paint('p'), prompt('words')],
+    edges: [edge('words>p', 'prompt', 'text'), edge('p>fox')],
+    models: [model],
+  }
+  const first = start(graph)
+  const { cwd } = first
+  const done = await first.handle.done
+  expect(done).toMatchObject({ status: 'done', costUsd: 0.04, startedAt: 1000, endedAt: 1000 })
+  expect(done.nodes.fox).toMatchObject({ state: 'done', files: ['outputs/g/fox.png'] })
+  expect(first.spent).toEqual([{ runId: 'run1', nodeId: 'p', usd: 0.04 }])
+  expect(first.seen.at(-1)).toEqual(done)
+
+  const price = (force?: string[]) => planRun({ ...graph, graph, cwd, force, hasKey: () => false })
+  expect(await price()).toEqual({ usd: 0, paidNodes: [], missingKeys: [] })
+  expect(await price(['p'])).toEqual({ usd: 0.04, paidNodes: ['p'], missingKeys: ['openai'] })
+
+  const again = start({
+    ...graph,
+    nodes: [save('fox'), { ...paint('p'), pos: { x: 1, y: 2 } }, prompt('words')],
+    cwd,
+  })
+  expect(statesOf(await again.handle.done)).toEqual(['words done', 'p cached', 'fox done'])
+  const forced = start({ ...graph, cwd, force: ['p'] })
+  expect(statesOf(await forced.handle.done)).toEqual(['words done', 'p done', 'fox done'])
+  expect([again.spent.length, forced.spent.length, keys.length]).toEqual([0, 1, 2])
+})
+
+test('a failure skips what comes after it and nothing else', async () => {
+  const { model } = painter(async ({ prompt }) => {
+    if (prompt === 'a') throw new Error('bad key the-key')
+    return undefined
+  })
+  const nodes = [paint('a'), paint('b'), save('c'), paint('d')]
+  const { handle } = start({ nodes, edges: [edge('a>b'), edge('b>c')], models: [model] })
+  const run = await handle.done
+  expect(statesOf(run)).toEqual(['a failed', 'd done', 'b skipped', 'c skipped'])
+  expect(run).toMatchObject({ status: 'failed', costUsd: 0.04, nodes: { a: { error: 'bad key ***' } } })
+})
+
+test('fewer pictures than asked are kept, but made again the next time', async () => {
+  const graph = { nodes: [paint('p', { n: 4 })] }
+  const { handle, cwd } = start(graph)
+  expect((await handle.done).nodes.p).toMatchObject({ state: 'done', error: '4장 중 1장만 만들었어요' })
+  expect(statesOf(await start({ ...graph, cwd }).handle.done)).toEqual(['p done'])
+})
+
+test('a stop before the first node cancels them all', async () => {
+  const { handle, seen } = start({ nodes: [paint('a'), save('b')], edges: [edge('a>b')] })
+  expect(statesOf(handle.run)).toEqual(['a waiting', 'b waiting'])
+  handle.cancel()
+  expect(await handle.done).toMatchObject({ status: 'cancelled', costUsd: 0 })
+  expect(seen.flatMap(statesOf)).not.toContain('a running')
+  await handle.settled
+})
+
+describe('money that a node spent is booked although it failed', () => {
+  const spoil = (cwd: string) => {
+    mkdirSync(path.join(cwd, '.pelmoria/image'), { recursive: true })
+    writeFileSync(path.join(cwd, '.pelmoria/image/results'), 'no folder')
+  }
+  const meter = (usd: number) => () => ({ fetch: async () => new Response(), chargedUsd: () => usd })
+  test.each([
+    ['by a picture that could not be stored', undefined, {}, 0.04],
+    ['by an answer without a picture', async () => Promise.reject(new PaidFailure('empty', 0.03)), {}, 0.03],
+    ['on credits', async () => Promise.reject(new Error('empty')), { credit: () => meter(0.05) }, 0.05],
+  ])('%s', async (_, answer, given, usd) => {
+    const cwd = tempFolder()
+    spoil(cwd)
+    const { handle, spent } = start({ cwd, nodes: [paint('p')], models: [painter(answer).model], ...given })
+    const run = await handle.done
+    expect(run.nodes.p).toMatchObject({ state: 'failed', costUsd: usd })
+    expect(run.costUsd).toBe(usd)
+    expect(spent).toEqual([{ runId: 'run1', nodeId: 'p', usd }])
+  })
+})
+
+test('credits pay what their meter says, and see a placeholder in place of the key', async () => {
+  const { model, keys } = painter()
+  const credit = () => () => ({ fetch: async () => new Response(), chargedUsd: () => 0.042 })
+  const graph = { nodes: [paint('p')], models: [model] }
+  const { handle, cwd } = start({ ...graph, credit })
+  expect(await handle.done).toMatchObject({ costUsd: 0.042, creditUsd: 0.042 })
+  expect(keys).toEqual(['cixcbzot-qmoaqxg'])
+  const plan = planRun({
+    ...{ ...graph, cwd, force: ['p'] },
+    graph: { ...graph, edges: [] },
+    hasKey: () => false,
+    credit: () => true,
+  })
+  expect(await plan).toEqual({ usd: 0.042, creditUsd: 0.042, paidNodes: ['p'], missingKeys: [] })
+})
+
+describe('a node on another PC', () => {
+  const where = 'pc:0b9dd3a4-6c8e-4a55-9a9d-2f1f6f1f6f1f'
+  const graph = { nodes: [paint('p', {}, where)], keyFor: () => null }
+
+  test('gives its results as if they were made here', async () => {
+    const { handle, cwd, seen, spent } = start({
+      ...graph,
+      remote: async ({ pc, estimateUsd, note }) => {
+        note(`${pc.slice(0, 4)} $${estimateUsd}`, '거실')
+        return { images: [PNG], costUsd: 0.07 }
+      },
+    })
+    expect((await handle.done).nodes.p).toMatchObject({
+      state: 'done',
+      costUsd: 0.07,
+      pc: '거실',
+      note: undefined,
+    })
+    expect(seen.map(({ nodes }) => nodes.p?.note)).toContain('0b9d $0.04')
+    expect(spent).toHaveLength(1)
+    expect(statesOf(await start({ ...graph, cwd }).handle.done)).toEqual(['p cached'])
+  })
+
+  test('needs a way to get there', async () => {
+    expect((await start(graph).handle.done).nodes.p?.error).toBe(RUN_COPY.noRemote)
+  })
+})
+
+test('after a restart nothing is paid, and what is free is made', async () => {
+  const nodes = [paint('a'), prompt('b')]
+  const run = await start({ nodes, resumeOnly: true }).handle.done
+  expect(run.nodes).toMatchObject({ a: { state: 'failed', error: JOB_COPY.resumed }, b: { state: 'done' } })
+})
+
+test.each([
+  ['a model that is not there', { models: [] }, '모델을 찾을 수 없어요: openai/paint'],
+  ['a missing key', { keyFor: () => null }, RUN_COPY.noKey('openai')],
+])('%s fails its node', async (_, given, error) => {
+  expect((await start({ nodes: [paint('p')], ...given }).handle.done).nodes.p?.error).toBe(error)
+})
