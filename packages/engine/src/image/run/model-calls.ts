@@ -15,34 +15,33 @@ import { videoCall } from './video-call'
 /** The calls of a node's run context. They add up what was spent, and no failure shows the key. */
 export const modelCalls = (
   execution: Execution,
-  access: ModelAccess,
+  { key, meter: makeMeter }: ModelAccess,
 ): Pick<RunContext, 'call' | 'video' | 'audio'> => {
   const { options, signal, spending } = execution
-  const { key } = access
-  const scrubbed = async <T>(work: () => Promise<T>): Promise<T> => {
+  const calling = async <T>(work: () => Promise<T>): Promise<T> => {
     try {
       return await work()
     } catch (error) {
+      if (error instanceof PaidFailure) spending.usd += error.costUsd
       throw new Error(scrub(errorText(error), key))
     }
   }
   return {
     call: (model, request) =>
-      scrubbed(async () => {
-        const meter = access.meter?.()
-        try {
-          const made = await model.call(request, { key, fetch: meter?.fetch ?? options.fetch, signal })
-          const costUsd = meter?.chargedUsd() ?? made.costUsd
-          spending.usd += costUsd
-          return { images: made.images, costUsd }
-        } catch (error) {
-          spending.usd += meter?.chargedUsd() ?? (error instanceof PaidFailure ? error.costUsd : 0)
-          throw error
-        }
+      calling(async () => {
+        const meter = makeMeter?.()
+        const made = await model
+          .call(request, { key, fetch: meter?.fetch ?? options.fetch, signal })
+          .catch((error: unknown) => {
+            throw meter ? new PaidFailure(errorText(error), meter.chargedUsd()) : error
+          })
+        const costUsd = meter?.chargedUsd() ?? made.costUsd
+        spending.usd += costUsd
+        return { images: made.images, costUsd }
       }),
 
     audio: ({ id, audio }, request) =>
-      scrubbed(async () => {
+      calling(async () => {
         if (!audio) throw new Error(`${id} makes no sounds`)
         const { fetch, sleep = defaultSleep } = options
         const made = await audio.generate(request, { key, fetch, signal, sleep })
@@ -54,7 +53,7 @@ export const modelCalls = (
         return { clips, costUsd }
       }),
 
-    video: (model, request) => scrubbed(() => videoCall(execution, key, model, request)),
+    video: (model, request) => calling(() => videoCall(execution, key, model, request)),
   }
 }
 

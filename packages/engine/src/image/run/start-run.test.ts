@@ -183,8 +183,12 @@ describe('a node on another PC', () => {
     expect(statesOf(await start({ ...graph, cwd }).handle.done)).toEqual(['p cached'])
   })
 
-  test('needs a way to get there', async () => {
-    expect((await start(graph).handle.done).nodes.p?.error).toBe(RUN_COPY.noRemote)
+  test('needs a way to get there, and no key here', async () => {
+    const { handle, cwd } = start(graph)
+    expect((await handle.done).nodes.p?.error).toBe(RUN_COPY.noRemote)
+    const { nodes } = graph
+    const plan = { cwd, graph: { nodes, edges: [] }, models: [painter().model], hasKey: () => false }
+    expect(await planRun(plan)).toEqual({ usd: 0.04, paidNodes: ['p'], missingKeys: [] })
   })
 })
 

@@ -25,6 +25,12 @@ test('a day ends at local midnight, a conversation’s sum does not', () => {
   expect([spend.today(), spend.conversation('a')]).toEqual([0.1, 0.35])
 })
 
+test('the same cost of the same node counts once', () => {
+  const { spend } = open()
+  for (const usd of [0.25, 0.5, 0.25]) book(spend, usd)
+  expect(spend.today()).toBe(0.75)
+})
+
 const DEFAULTS = { dailyCapUsd: 5, conversationCapUsd: 10, remote: { accept: true, autoUsd: 0 } }
 
 test('limits are kept in cents, and only what is named changes', () => {

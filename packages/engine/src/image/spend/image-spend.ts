@@ -21,8 +21,10 @@ export class ImageSpend {
     const { db, writes } = core
     this.statements = {
       // Deferred, since the money is gone whether or not the disk has room.
-      add: writes.prepare<[number, string, string | null, string, string, number, string]>(
-        'INSERT INTO image_spend (at, day, session_key, run_id, node_id, usd, origin) VALUES (?, ?, ?, ?, ?, ?, ?)',
+      add: writes.prepare<[NodeCost & { at: number; day: string }]>(
+        `INSERT INTO image_spend (at, day, session_key, run_id, node_id, usd, origin)
+         SELECT @at, @day, @sessionKey, @runId, @nodeId, @usd, @origin
+         WHERE NOT EXISTS (SELECT 1 FROM image_spend WHERE run_id = @runId AND node_id = @nodeId AND usd = @usd)`,
       ),
       day: db.prepare<[string], number>('SELECT total(usd) FROM image_spend WHERE day = ?').pluck(),
       dayOf: db
@@ -34,10 +36,11 @@ export class ImageSpend {
     }
   }
 
+  /** The same cost counts once: after a kill, a video job that was just booked comes up again. */
   record({ sessionKey, runId, nodeId, usd, origin }: NodeCost): void {
     if (!Number.isFinite(usd) || usd <= 0) return
     const at = this.core.clock.now()
-    this.statements.add.run(at, localDate(at), sessionKey, runId, nodeId, usd, origin)
+    this.statements.add.run({ at, day: localDate(at), sessionKey, runId, nodeId, usd, origin })
   }
 
   /** Since local midnight, of both origins unless one is named. */
