@@ -3,7 +3,7 @@ import type { ModelAdapter } from '../flow/model-adapter'
 import type { InputPort, NodeKind } from '../flow/node-kind'
 import { nodeKind } from '../kinds/node-kinds'
 import { KNOWN_MODELS } from '../models/model-list'
-import { GraphFault, need } from './graph-fault'
+import { need, orFault } from './graph-fault'
 import { topoOrder } from './topo-order'
 import { validNode } from './validate-node'
 
@@ -14,17 +14,12 @@ const MAX_EDGES = 400
 const TITLE_MAX = 120
 const NODE_ID = /^[\w-]{1,40}$/
 
-type Verdict = { graph: FlowGraph; error?: undefined } | { graph?: undefined; error: string }
-
 /** Brings a graph that anyone may have written into its normal form, or gives its first fault. */
-export const validateGraph = (raw: unknown, models: readonly ModelAdapter[] = KNOWN_MODELS): Verdict => {
-  try {
-    return { graph: validGraph(raw, models) }
-  } catch (error) {
-    if (error instanceof GraphFault) return { error: error.message }
-    throw error
-  }
-}
+export const validateGraph = (
+  raw: unknown,
+  models: readonly ModelAdapter[] = KNOWN_MODELS,
+): { graph: FlowGraph; error?: undefined } | { graph?: undefined; error: string } =>
+  orFault(() => ({ graph: validGraph(raw, models) }))
 
 const validGraph = (raw: unknown, models: readonly ModelAdapter[]): FlowGraph => {
   need(isRecord(raw), 'the graph must be an object { title?, nodes, edges }')

@@ -1,9 +1,13 @@
 import type { NodeKindName } from '@pelmoria/contract'
 import type { NodeKind } from '../flow/node-kind'
 import { BASE_KINDS } from './base/base-kinds'
+import { STORY_NODE_KINDS } from './story/story-kinds'
 
 /** Every kind of node, in the order in which messages list them. */
-export const NODE_KINDS: Partial<Record<NodeKindName, NodeKind>> = { ...BASE_KINDS }
+export const NODE_KINDS: Partial<Record<NodeKindName, NodeKind>> = {
+  ...BASE_KINDS,
+  ...STORY_NODE_KINDS,
+}
 
 /** The kind of that name, which may be any text. */
 export const nodeKind = (name: string): NodeKind | undefined =>

@@ -1,0 +1,33 @@
+import type { FlowNode } from '@pelmoria/contract'
+import type { ModelAdapter } from '../flow/model-adapter'
+import { modelById } from '../models/model-list'
+import { aspectParams } from './model-params'
+import { ASPECT_SIZE } from './story-record'
+
+/** The parameters of a node by which its model was asked for that aspect ratio. */
+export const askedAspect = (
+  node: FlowNode,
+  aspect: string | undefined,
+  models: readonly ModelAdapter[],
+): string[] =>
+  paramsFor(node, aspect, models).flatMap(([name, value]) => (node.params[name] === value ? [name] : []))
+
+const paramsFor = (node: FlowNode, aspect: string | undefined, models: readonly ModelAdapter[]) => {
+  const model = modelById(node.model, models)
+  return Object.entries(model ? aspectParams(model, aspect) : {})
+}
+
+/**
+ * The aspect ratio that a story's nodes were made for. Only one that can be asked for again without adding a parameter to
+ * any of them counts, since that would make, and pay, their pictures again.
+ */
+export const aspectOf = (made: readonly FlowNode[], models: readonly ModelAdapter[]): string | undefined => {
+  const possible = Object.keys(ASPECT_SIZE).filter((aspect) =>
+    made.every((node) => paramsFor(node, aspect, models).every(([name]) => Object.hasOwn(node.params, name))),
+  )
+  for (const node of made) {
+    const aspect = possible.find((one) => askedAspect(node, one, models).length > 0)
+    if (aspect) return aspect
+  }
+  return undefined
+}
