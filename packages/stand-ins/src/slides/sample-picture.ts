@@ -1,4 +1,4 @@
-import { crc32, deflateSync } from 'node:zlib'
+import { writePng } from '../png'
 
 const [WIDTH, HEIGHT] = [760, 1080]
 
@@ -23,27 +23,8 @@ const colourAt = (x: number, y: number): Colour => {
   )
 }
 
-const chunk = (type: string, data: Buffer): Buffer => {
-  const whole = Buffer.concat([Buffer.alloc(4), Buffer.from(type), data, Buffer.alloc(4)])
-  whole.writeUInt32BE(data.length)
-  whole.writeUInt32BE(crc32(whole.subarray(4, -4)), whole.length - 4)
-  return whole
-}
-
 /** A PNG file of a landscape, 760 by 1080. */
-export const samplePicture = (): Buffer => {
-  const rowBytes = 1 + 3 * WIDTH
-  const rows = Buffer.alloc(rowBytes * HEIGHT)
-  for (let y = 0; y < HEIGHT; y++) {
-    for (let x = 0; x < WIDTH; x++) rows.set(colourAt(x, y), y * rowBytes + 1 + 3 * x)
-  }
-  const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 8, 2, 0, 0, 0])
-  header.writeUInt32BE(WIDTH)
-  header.writeUInt32BE(HEIGHT, 4)
-  return Buffer.concat([
-    Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'),
-    chunk('IHDR', header),
-    chunk('IDAT', deflateSync(rows)),
-    chunk('IEND', Buffer.alloc(0)),
-  ])
-}
+export const samplePicture = (): Buffer =>
+  writePng(WIDTH, HEIGHT, (row, y) => {
+    for (let x = 0; x < WIDTH; x++) row.set(colourAt(x, y), 3 * x)
+  })

@@ -1,8 +1,9 @@
 import type { ParamSpec } from '@pelmoria/contract'
+import { errorText } from '../../core'
 import type { MediaBytes } from '../flow/media-bytes'
 import type { CallContext, ModelAdapter, ModelRequest } from '../flow/model-adapter'
+import { PaidFailure } from '../flow/paid-failure'
 import { roundUsd } from '../flow/usd'
-import { scrub } from '../keys/scrub'
 import { jsonCall } from './ask-provider'
 import { imagesIn } from './media-in-answers'
 import { Base64Text } from './media-json'
@@ -37,17 +38,17 @@ const gemini = (model: string, label: string, prices: Prices, note?: string): Mo
     estimate,
     async call(request, context) {
       const images: MediaBytes[] = []
+      const costUsd = () => estimate({ ...request, params: { ...request.params, n: images.length } })
       while (images.length < Number(request.params.n)) {
         try {
           images.push(await makeOne(model, request, context))
         } catch (error) {
-          // What was paid for is worth more than an error.
-          if (images.length === 0 || context.signal.aborted) throw error
-          break
+          if (images.length === 0) throw error
+          if (context.signal.aborted) throw new PaidFailure(errorText(error), costUsd())
+          break // fewer pictures are better than none for the same money
         }
       }
-      const params = { ...request.params, n: images.length }
-      return { images, costUsd: estimate({ ...request, params }) }
+      return { images, costUsd: costUsd() }
     },
   }
 }
@@ -84,7 +85,7 @@ const makeOne = async (
   )
   const picture = imagesIn(answer).at(-1)
   if (picture) return picture
-  throw new Error(scrub(MODEL_COPY.noImage('Google') + MODEL_COPY.perhapsFiltered, context.key))
+  throw new Error(MODEL_COPY.noImage('Google') + MODEL_COPY.perhapsFiltered)
 }
 
 export const GOOGLE_MODELS: readonly ModelAdapter[] = [

@@ -12,6 +12,7 @@ import {
   lookAtInteraction,
 } from './google-interactions'
 import { clipsIn } from './media-in-answers'
+import { paidWork } from './paid-work'
 import { PRICE_PAGES } from './provider-addresses'
 import { withDetail } from './provider-detail'
 import { MODEL_COPY } from './texts'
@@ -20,7 +21,11 @@ import { persist, type WorkState, waitForWork } from './wait-for-work'
 const REDIRECTS_MAX = 5
 
 /** Has Google make a sound, and waits for it. */
-export const interaction = async (body: Fields, context: CallContext): Promise<MediaSource[]> => {
+export const interaction = async (
+  body: Fields,
+  costUsd: number,
+  context: CallContext,
+): Promise<MediaSource[]> => {
   const begun = await interact(body, context)
   const unread = [begun] // it may be finished already
   const look = async () =>
@@ -29,7 +34,8 @@ export const interaction = async (body: Fields, context: CallContext): Promise<M
   // A service that answers with several sounds repeats the earlier ones.
   const sound = clipsIn(answer, 'audio', 'audio/wav').at(-1)
   if (!sound) throw new Error(MODEL_COPY.noSound(GOOGLE) + MODEL_COPY.perhapsFiltered)
-  return [await persist(() => fetchAtGoogle(sound, context), context, SOUND_PATIENCE.pollMs)]
+  const fetched = persist(() => fetchAtGoogle(sound, context), context, SOUND_PATIENCE.pollMs)
+  return [await paidWork(costUsd, () => fetched)]
 }
 
 const workOf = (answer: Fields, key: string): WorkState<Fields> => {
@@ -73,6 +79,12 @@ const GEMINI_VOICES = `
   .trim()
   .split(/\s+/)
 
+const speechUsd = (text: string): number => {
+  const characters = charactersOf(text)
+  const seconds = Math.max(1, characters / CHARACTERS_PER_SECOND)
+  return seconds * SPEECH_TOKENS_PER_SECOND * USD_PER_SPEECH_TOKEN + characters * USD_PER_CHARACTER
+}
+
 const speech = audioAdapter({
   id: `google/${SPEECH_MODEL}`,
   provider: 'google',
@@ -81,11 +93,7 @@ const speech = audioAdapter({
   params: { voice: { type: 'enum', values: GEMINI_VOICES, default: 'Kore' } },
   modes: ['speech'],
   priceSource: PRICE_PAGES.google,
-  estimate(_, text) {
-    const characters = charactersOf(text)
-    const seconds = Math.max(1, characters / CHARACTERS_PER_SECOND)
-    return seconds * SPEECH_TOKENS_PER_SECOND * USD_PER_SPEECH_TOKEN + characters * USD_PER_CHARACTER
-  },
+  estimate: (_, text) => speechUsd(text),
   async generate({ prompt, params }, context) {
     const body = {
       model: SPEECH_MODEL,
@@ -93,7 +101,7 @@ const speech = audioAdapter({
       response_format: { type: 'audio' },
       generation_config: { speech_config: [{ voice: params.voice }] },
     }
-    return { clips: await interaction(body, context) }
+    return { clips: await interaction(body, speechUsd(prompt), context) }
   },
 })
 
@@ -109,7 +117,7 @@ const lyria = (model: string, label: string, usd: number, note: string): ModelAd
     estimate: () => usd,
     async generate({ prompt }, context) {
       const body = { model, input: prompt, response_format: { type: 'audio' } }
-      return { clips: await interaction(body, context), costUsd: usd }
+      return { clips: await interaction(body, usd, context), costUsd: usd }
     },
   })
 

@@ -2,9 +2,10 @@ import type { ParamSpec } from '@pelmoria/contract'
 import { records } from '@pelmoria/contract'
 import type { CallContext, ModelAdapter, ModelParams, ModelRequest } from '../flow/model-adapter'
 import { roundUsd } from '../flow/usd'
-import { scrub } from '../keys/scrub'
+import { failure } from '../keys/failure'
 import { answerOf, send } from './ask-provider'
 import { pictureIn } from './media-in-answers'
+import { paidWork } from './paid-work'
 import { PROVIDER_URLS } from './provider-addresses'
 import { MODEL_COPY } from './texts'
 
@@ -54,10 +55,15 @@ const adapter = ({ id, label, note, params, perImage }: OpenaiModel): ModelAdapt
         request.images.length > 0
           ? await edit(model, request, context)
           : await generate(model, request, context)
-      const { data } = await answerOf(PROVIDER, answer, context.key)
-      const images = records(data).flatMap(({ b64_json }) => pictureIn(b64_json))
-      if (images.length === 0) throw new Error(scrub(MODEL_COPY.noImage(PROVIDER), context.key))
-      return { images, costUsd: estimate(request) }
+      if (!answer.ok) throw await failure(PROVIDER, answer, context.key)
+      const costUsd = estimate(request)
+      const images = await paidWork(costUsd, async () => {
+        const { data } = await answerOf(PROVIDER, answer, context.key)
+        const pictures = records(data).flatMap(({ b64_json }) => pictureIn(b64_json))
+        if (pictures.length === 0) throw new Error(MODEL_COPY.noImage(PROVIDER))
+        return pictures
+      })
+      return { images, costUsd }
     },
   }
 }

@@ -1,0 +1,43 @@
+import { convert } from './ffmpeg'
+
+/** Passes as a clip where nothing can make one. */
+const BARE_CLIP = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
+
+const AS_MP4 = '-c:v libx264 -preset ultrafast -pix_fmt yuv420p -c:a aac -movflags +faststart'.split(' ')
+
+export interface ClipSize {
+  width: number
+  height: number
+  seconds: number
+}
+
+/** From words such as "720p" and "9:16". */
+export const clipSize = (resolution: string, ratio: string, seconds: number): ClipSize => {
+  const lines = resolution === '4k' ? 2160 : Number.parseInt(resolution, 10) || 720
+  const [across = 16, down = 9] = /^\d+:\d+$/.test(ratio) ? ratio.split(':').map(Number) : []
+  const even = (side: number) => 2 * Math.round(side / 2)
+  const long = even((lines * Math.max(across, down)) / Math.min(across, down))
+  return across < down
+    ? { width: even(lines), height: long, seconds }
+    : { width: long, height: even(lines), seconds }
+}
+
+/** The camera pans over a picture while a tone sounds. */
+export const panOver = async (picture: Buffer, { width, height, seconds }: ClipSize): Promise<Buffer> => {
+  const larger = `scale=${width * 1.25}:${height * 1.25}:force_original_aspect_ratio=increase`
+  const still = 'loop=-1:1,setpts=N/24/TB,fps=24'
+  const pan = `crop=${width}:${height}:(iw-ow)*t/${seconds}:(ih-oh)/2`
+  const tone = ['-f', 'lavfi', '-i', 'sine=frequency=262:beep_factor=3']
+  const film = ['-vf', `${larger},${still},${pan}`, '-t', String(seconds)]
+  return (await convert(picture, [...tone, ...film, ...AS_MP4], 'mp4')) ?? BARE_CLIP
+}
+
+/** What each kind of work on a clip does to it. */
+const WORK = {
+  extend: ['-vf', 'reverse', '-af', 'areverse'],
+  edit: ['-vf', 'hue=h=150'],
+  foley: '-f lavfi -i anoisesrc=color=brown:amplitude=0.6 -map 0:v -map 1:a -shortest'.split(' '),
+}
+
+export const workOn = async (clip: Buffer, work: keyof typeof WORK): Promise<Buffer> =>
+  (await convert(clip, [...WORK[work], ...AS_MP4], 'mp4')) ?? BARE_CLIP

@@ -1,0 +1,20 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { runProcess } from '@pelmoria/engine/basics'
+
+/** Makes one file of another with ffmpeg; nothing where it is not installed. */
+export const convert = async (input: Buffer, args: string[], ending: string): Promise<Buffer | undefined> => {
+  const folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-provider-'))
+  const [source, made] = [path.join(folder, 'source'), path.join(folder, `made.${ending}`)]
+  try {
+    await writeFile(source, input)
+    const run = await runProcess('ffmpeg', ['-v', 'error', '-i', source, ...args, made]).catch(
+      () => undefined,
+    )
+    if (run && run.code !== 0) throw new Error(`ffmpeg: ${run.stderr}`)
+    return run && (await readFile(made))
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}

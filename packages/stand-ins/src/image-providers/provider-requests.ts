@@ -1,0 +1,42 @@
+import { type Fields, fields, parseJson } from '@pelmoria/contract'
+
+/** One request that the stand-in received. */
+export interface ProviderRequest {
+  method: string
+  url: URL
+  headers: Headers
+  /** The members of a JSON body; none for any other. */
+  body: Fields
+  form?: FormData
+  /** From whichever header carries it. */
+  key: string
+}
+
+export const readRequest = async (request: Request): Promise<ProviderRequest> => {
+  const { method, headers } = request
+  const isForm = headers.get('content-type')?.startsWith('multipart/form-data')
+  const form = isForm ? await request.formData() : undefined
+  const body = form ? {} : fields(parseJson(await request.text()))
+  const key = headers.get('x-goog-api-key') ?? headers.get('authorization')?.replace(/^\w+ /, '') ?? ''
+  return { method, url: new URL(request.url), headers, body, form, key }
+}
+
+/** Thrown to answer with this status. */
+export class Refused extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+/** The answers to one method and path. Further arguments are the groups of the path. */
+export type Route = [
+  method: string,
+  path: RegExp,
+  answer: (request: ProviderRequest, ...parts: string[]) => Promise<Fields> | Fields,
+]
+
+export const bytesOfDataUri = (uri: unknown): Buffer | undefined =>
+  typeof uri === 'string' ? Buffer.from(uri.slice(uri.indexOf(',') + 1), 'base64') : undefined

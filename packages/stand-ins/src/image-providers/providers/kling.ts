@@ -1,0 +1,51 @@
+import { createHmac } from 'node:crypto'
+import { fields, finite, parseJson } from '@pelmoria/contract'
+import type { Jobs } from '../jobs'
+import { clipSize, panOver } from '../media/clips'
+import { makePicture } from '../media/pictures'
+import { type ProviderRequest, Refused, type Route } from '../provider-requests'
+import type { ProviderSwitches } from '../switches'
+
+/** The only key that this provider accepts: it must know the secret to check a token. */
+export const KLING_KEY = 'demo-access:demo-secret'
+
+const check = ({ key }: ProviderRequest): void => {
+  const [access, secret = ''] = KLING_KEY.split(':')
+  const [header = '', claims = '', signature] = key.split('.')
+  const { iss, exp, nbf } = fields(parseJson(Buffer.from(claims, 'base64url').toString()))
+  const signed = createHmac('sha256', secret).update(`${header}.${claims}`).digest('base64url')
+  const now = Date.now() / 1000
+  const isValid =
+    iss === access && signature === signed && (finite(nbf) ?? now) <= now && (finite(exp) ?? 0) > now
+  if (!isValid) throw new Refused(401, 'Auth failed')
+}
+
+export const klingRoutes = (switches: ProviderSwitches, jobs: Jobs): Route[] => [
+  [
+    'POST',
+    /^\/v1\/videos\/(text2video|image2video)$/,
+    (request) => {
+      check(request)
+      const { prompt, image, aspect_ratio = '16:9', duration } = request.body
+      const size = clipSize('720p', String(aspect_ratio), Number(duration))
+      const id = jobs.begin(async () => {
+        const first = image ? Buffer.from(String(image), 'base64') : undefined
+        return (
+          switches.clip ?? panOver(first ?? (await makePicture({ prompt: String(prompt), ...size })), size)
+        )
+      }, 'mp4')
+      return { code: 0, message: 'SUCCEED', data: { task_id: id, task_status: 'submitted' } }
+    },
+  ],
+  [
+    'GET',
+    /^\/v1\/videos\/(?:text2video|image2video)\/([^/]+)$/,
+    (request, id = '') => {
+      check(request)
+      const { state, url } = jobs.look(id)
+      const status = { queued: 'submitted', working: 'processing', done: 'succeed' }[state]
+      const result = state === 'done' && { task_result: { videos: [{ id, url }] } }
+      return { code: 0, message: 'SUCCEED', data: { task_id: id, task_status: status, ...result } }
+    },
+  ],
+]
