@@ -116,7 +116,8 @@ class SharedWait {
     this.lastCaller = caller
     if (this.settled || this.callers.size > 0) return
     // While the model owes the answer to the submission, the wait stays: another run can join it.
-    caller.onLeftBehind?.(this.job ? this.abandon(this.job) : this.outcome.catch(() => {}))
+    const work = this.job ? this.abandon(this.job) : this.outcome.catch(() => {})
+    caller.onLeftBehind?.(work)
   }
 
   /** Nobody waits any more: the job stays for a later run, or is called off. */

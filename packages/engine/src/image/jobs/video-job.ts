@@ -1,13 +1,11 @@
 import { rmSync } from 'node:fs'
 import path from 'node:path'
-import { finite, isRecord, parseJson, text } from '@pelmoria/contract'
-import { writeFileDurableSync } from '../../core'
-import { readText } from '../../work-files'
+import { finite, isRecord, text } from '@pelmoria/contract'
+import { entryStatus, readJson, writeFileDurableSync } from '../../core'
 import { makeImageDir, ownImageDir } from '../graph-files/image-folder'
 import { type JobIndex, KEY } from './job-index'
 
 const HANDLE_MAX = 4000
-const JOB_MAX_BYTES = 64 * 1024
 
 /** A clip that a model is making. It is saved before anybody waits for it, as it is paid for from then on. */
 export interface VideoJob {
@@ -56,21 +54,24 @@ export const parseJob = (raw: unknown): VideoJob | null => {
   }
 }
 
-const fileName = (key: string): string => `${key}.json`
+/** The file of a job, which need not exist. */
+const jobFile = (cwd: string, key: string): string | undefined => {
+  const dir = KEY.test(key) ? ownImageDir(cwd, 'jobs') : undefined
+  return dir && path.join(dir, `${key}.json`)
+}
 
 export const readJob = (cwd: string, key: string): VideoJob | null => {
-  const dir = KEY.test(key) ? ownImageDir(cwd, 'jobs') : undefined
-  const file = dir && readText(dir, fileName(key), JOB_MAX_BYTES)
-  const job = file ? parseJob(parseJson(file.text)) : null
+  const file = jobFile(cwd, key)
+  const job = file && entryStatus(file)?.isFile() ? parseJob(readJson(file)) : null
   return job?.key === key ? job : null
 }
 
 export const writeJob = (cwd: string, job: VideoJob): void =>
-  writeFileDurableSync(path.join(makeImageDir(cwd, 'jobs'), fileName(job.key)), JSON.stringify(job))
+  writeFileDurableSync(path.join(makeImageDir(cwd, 'jobs'), `${job.key}.json`), JSON.stringify(job))
 
 export const dropJob = (cwd: string, key: string): void => {
-  const dir = KEY.test(key) ? ownImageDir(cwd, 'jobs') : undefined
-  if (dir) rmSync(path.join(dir, fileName(key)), { force: true })
+  const file = jobFile(cwd, key)
+  if (file) rmSync(file, { force: true })
 }
 
 /** Saves a job that was submitted. It is paid for, so it is waited for even when it cannot be saved. */
