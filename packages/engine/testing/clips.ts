@@ -30,7 +30,8 @@ export const writeClip = (file: string, colors: Color[], options: ClipOptions = 
   const sound = pitch ? ['-f', 'lavfi', '-i', `sine=${pitch}:d=${soundSeconds}`] : []
   const joined = `${colors.map((_, i) => `[${i}]`).join('')}concat=n=${colors.length}[v]`
   const maps = ['-map', '[v]', ...(pitch ? ['-map', `${colors.length}`] : [])]
-  runFfmpeg(...pictures, ...sound, '-filter_complex', joined, ...maps, '-pix_fmt', 'yuv420p', file)
+  const fast = file.endsWith('.mp4') ? ['-preset', 'ultrafast'] : []
+  runFfmpeg(...pictures, ...sound, '-filter_complex', joined, ...maps, '-pix_fmt', 'yuv420p', ...fast, file)
   return file
 }
 
@@ -66,6 +67,8 @@ export const shownColors = (file: string): [Color, number][] => {
 
 const RATE = 8000
 const WINDOW = RATE / 10
+/** Below it is the noise that a codec adds to silence. */
+const AUDIBLE = 0.005
 
 const samplesOf = (file: string): Float32Array => {
   const bytes = runFfmpeg('-i', file, '-vn', '-ac', '1', '-ar', String(RATE), '-f', 'f32le', '-')
@@ -75,7 +78,8 @@ const samplesOf = (file: string): Float32Array => {
 /** How loud each tenth of a second is: the root of the mean square. */
 export const loudness = (file: string): number[] => {
   const samples = samplesOf(file)
-  return Array.from({ length: Math.round(samples.length / WINDOW) }, (_, i) => {
+  // A codec may add or lose a few hundredths of a second at the end.
+  return Array.from({ length: Math.floor(samples.length / WINDOW + 0.25) }, (_, i) => {
     const window = samples.subarray(i * WINDOW, (i + 1) * WINDOW)
     return Math.sqrt(window.reduce((sum, sample) => sum + sample * sample, 0) / window.length)
   })
@@ -85,10 +89,10 @@ export const loudness = (file: string): number[] => {
 export const heardPitches = (file: string): [number, number][] => {
   const samples = samplesOf(file)
   const pitches = loudness(file).map((level, i) => {
-    if (level < 0.005) return 0
+    if (level < AUDIBLE) return 0
     const window = samples.subarray(i * WINDOW, (i + 1) * WINDOW)
-    const crossings = window.filter((sample, at) => at > 0 && sample > 0 !== (window[at - 1] ?? 0) > 0)
-    return Math.round(crossings.length / 2 / 10) * 100
+    const rises = window.filter((sample, at) => sample > AUDIBLE && (window[at - 1] ?? 1) <= AUDIBLE)
+    return Math.round((rises.length * RATE) / window.length / 100) * 100
   })
   return runs(pitches)
 }

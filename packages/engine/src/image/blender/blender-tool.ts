@@ -42,9 +42,9 @@ export class BlenderTool {
   }
 
   /** Ask for it at each use: the person may have installed one meanwhile. */
-  current(): BlenderRunner | null {
+  current(): BlenderRunner | undefined {
     const path = this.found()
-    return path === null ? null : { ...this.runAt(path), version: () => this.versionOf(path) }
+    return path === null ? undefined : { ...this.runAt(path), version: () => this.versionOf(path) }
   }
 
   runAt(path: string): BlenderProgram {

@@ -60,9 +60,9 @@ export class FfmpegTool {
   }
 
   /** Ask for it at each use: an install or a removal may have come between. */
-  current(): FfmpegRunner | null {
+  current(): FfmpegRunner | undefined {
     const found = this.found()
-    return found && this.runAt(found.path)
+    return found ? this.runAt(found.path) : undefined
   }
 
   runAt(program: string): FfmpegRunner {

@@ -1,13 +1,8 @@
-import type { FlowNode } from '@pelmoria/contract'
-import type { ModelAdapter, ModelParams } from '../../flow/model-adapter'
 import type { NodeKinds } from '../../flow/node-kind'
-import { checkParams } from '../../models/check-params'
-import { imagesIn, readBytes, textIn } from '../inputs'
-import { never, str } from '../params'
+import { imagesIn, promptOf, readBytes } from '../inputs'
+import { modelParams, needsPrompt, promptPort } from '../model-node'
+import { never } from '../params'
 import { fewerMade, tooManyPictures } from './texts'
-
-const modelParams = ({ params }: FlowNode, model: ModelAdapter): ModelParams | string =>
-  checkParams(model.params, params, ['prompt'])
 
 const emptyPicture = { mediaType: 'image/png', data: new Uint8Array() }
 
@@ -16,7 +11,7 @@ export const GENERATE_KIND: NodeKinds<'generate'> = {
     kind: 'generate',
     portable: true,
     inputs: {
-      prompt: { type: 'text', multi: true, required: ({ params }) => str(params.prompt).trim() === '' },
+      prompt: promptPort(needsPrompt),
       image: { type: 'image', multi: true, required: never },
     },
     output: 'image',
@@ -41,11 +36,8 @@ export const GENERATE_KIND: NodeKinds<'generate'> = {
       if (pictures.length > model.maxInputImages) {
         throw new Error(tooManyPictures(model.id, model.maxInputImages))
       }
-      const prompt = [...textIn(context, 'prompt'), str(node.params.prompt)]
-        .filter((text) => text.trim() !== '')
-        .join('\n\n')
       const images = await Promise.all(pictures.map(readBytes))
-      const made = await context.call(model, { prompt, images, params })
+      const made = await context.call(model, { prompt: promptOf(context), images, params })
       const values = await context.keep(made.images)
       const asked = Number(params.n ?? 1)
       const partial = values.length < asked ? fewerMade(asked, values.length) : undefined

@@ -5,7 +5,7 @@ export const BASE_COPY = {
   missing: '입력 이미지를 찾지 못했어요 · 지워졌거나 옮겨졌을 수 있어요',
   notFile: '입력 이미지가 파일이 아니에요',
   tooBig: '입력 이미지가 너무 커요 (25MB까지)',
-  notImage: '입력 파일이 PNG·JPEG·WebP 이미지가 아니에요',
+  wrongType: '입력 파일이 PNG·JPEG·WebP 이미지가 아니에요',
   noDoc: '이 실행에서는 문서에 넣을 수 없어요',
 }
 

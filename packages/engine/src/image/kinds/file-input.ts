@@ -1,0 +1,38 @@
+import type { FlowNode, NodeKindName } from '@pelmoria/contract'
+import type { MediaValue } from '../flow/flow-value'
+import type { NodeKind } from '../flow/node-kind'
+import { mediaValue } from '../media/media-value'
+import { type FolderFileCopy, folderFile } from './folder-file'
+import { first, only, str } from './params'
+
+interface FileInput {
+  type: MediaValue['type']
+  maxBytes: number
+  copy: FolderFileCopy & { wrongType: string }
+}
+
+/** A kind that begins a chain with a file of the conversation's folder. Planning a run needs its value too. */
+export const fileInputNode = <Kind extends NodeKindName>(
+  kind: Kind,
+  { type, maxBytes, copy }: FileInput,
+): NodeKind & { kind: Kind } => {
+  const read = async ({ params }: FlowNode, cwd: string): Promise<MediaValue> => {
+    const value = await mediaValue(folderFile(cwd, params.path, maxBytes, copy))
+    if (value?.type !== type) throw new Error(copy.wrongType)
+    return value
+  }
+  return {
+    kind,
+    inputs: {},
+    output: type,
+    where: 'local',
+    paid: false,
+    cached: false,
+    check: ({ params }) =>
+      first(only(params, ['path']), () =>
+        str(params.path).trim() ? null : "params.path (a file in this conversation's folder) is required",
+      ),
+    known: async (node, cwd) => [await read(node, cwd)],
+    run: async ({ node, cwd }) => ({ values: [await read(node, cwd)], costUsd: 0 }),
+  }
+}

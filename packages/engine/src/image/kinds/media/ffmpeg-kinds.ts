@@ -1,0 +1,184 @@
+// Cutting, joining and mixing, which ffmpeg does on this PC.
+import type { NodeKindName } from '@pelmoria/contract'
+import {
+  addAudioArgs,
+  concatArgs,
+  extractAudioArgs,
+  lastFrameArgs,
+  lastFrameOfAllArgs,
+  mixAudioArgs,
+  trimArgs,
+} from '../../ffmpeg/media-args'
+import { type MediaProbe, probe } from '../../ffmpeg/probe'
+import type { MediaValue } from '../../flow/flow-value'
+import type { InputPort, NodeKind, NodeKinds } from '../../flow/node-kind'
+import type { RunContext } from '../../flow/run-context'
+import { filesIn } from '../inputs'
+import { always, first, numIn, only } from '../params'
+import { makeMedia, needFfmpeg } from './make-media'
+import { MEDIA_COPY } from './texts'
+
+const LONGEST = 36_000
+const LONGEST_MIX = 3600
+const MOST_TRACKS = 16
+const LOUDEST = 4
+
+const ffmpegNode = <Kind extends NodeKindName>(
+  kind: Kind,
+  given: Pick<NodeKind, 'inputs' | 'output' | 'check' | 'run'>,
+): NodeKind & { kind: Kind } => ({ kind, where: 'local', paid: false, cached: true, ...given })
+
+const one = (type: 'video' | 'audio'): InputPort => ({ type, multi: false, required: always })
+const many = (type: 'video' | 'audio'): InputPort => ({ type, multi: true, required: always })
+
+/** What arrived on the port of that name. */
+const theOne = (context: RunContext, type: 'video' | 'audio'): MediaValue => {
+  const [value] = filesIn(context, type, type)
+  if (!value) throw new Error(MEDIA_COPY.noInput(type))
+  return value
+}
+
+const noParams: NodeKind['check'] = ({ params }) => first(only(params, []))
+
+const num = (value: unknown): number | undefined => (typeof value === 'number' ? value : undefined)
+
+const isNumbers = (value: unknown, max: number): boolean =>
+  value === undefined ||
+  (Array.isArray(value) && value.length <= MOST_TRACKS && value.every((item) => numIn(item, 0, max)))
+
+/** The first size that is known. */
+const sizeOf = (probes: readonly MediaProbe[]): { width: number; height: number } => {
+  for (const { width, height } of probes) if (width && height) return { width, height }
+  return { width: 1280, height: 720 }
+}
+
+type FfmpegKindName = 'trim' | 'concat' | 'last_frame' | 'add_audio' | 'extract_audio' | 'mix_audio'
+
+export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
+  trim: ffmpegNode('trim', {
+    inputs: { video: one('video') },
+    output: 'video',
+    check: ({ params }) => {
+      const { start = 0, end, seconds } = params
+      return first(
+        only(params, ['start', 'end', 'seconds']),
+        () => (numIn(start, 0, LONGEST) ? null : `start must be seconds (0–${LONGEST})`),
+        () => (end !== undefined && seconds !== undefined ? 'give end or seconds, not both' : null),
+        () =>
+          end === undefined || (numIn(end, 0, LONGEST) && end > Number(start))
+            ? null
+            : 'end must be seconds after start',
+        () => (seconds === undefined || numIn(seconds, 0.05, LONGEST) ? null : 'seconds must be > 0'),
+        () => (start || end || seconds ? null : 'give start, end or seconds'),
+      )
+    },
+    run: (context) => {
+      const { start = 0, end, seconds } = context.node.params
+      const length = end === undefined ? num(seconds) : Number(end) - Number(start)
+      const clip = theOne(context, 'video')
+      const wanted = { what: '자르기(trim)', file: 'trim.mp4', type: 'video' } as const
+      return makeMedia(context, wanted, trimArgs(clip.path, Number(start), length))
+    },
+  }),
+
+  concat: ffmpegNode('concat', {
+    inputs: { video: many('video') },
+    output: 'video',
+    check: noParams,
+    run: async (context) => {
+      const ffmpeg = needFfmpeg(context)
+      const clips = filesIn(context, 'video', 'video')
+      if (clips.length < 2) return { values: clips, costUsd: 0 }
+      const probes: MediaProbe[] = []
+      for (const { path } of clips) probes.push(await probe(ffmpeg, path, context.signal))
+      const sounding = probes.filter(({ audio }) => audio).length
+      const withSound = sounding === clips.length
+      const paths = clips.map(({ path }) => path)
+      const wanted = { what: '잇기(concat)', file: 'concat.mp4', type: 'video' } as const
+      const made = await makeMedia(context, wanted, concatArgs(paths, sizeOf(probes), withSound))
+      return { ...made, ...(sounding > 0 && !withSound && { note: MEDIA_COPY.soundLost }) }
+    },
+  }),
+
+  last_frame: ffmpegNode('last_frame', {
+    inputs: { video: one('video') },
+    output: 'image',
+    check: noParams,
+    run: (context) => {
+      const { path } = theOne(context, 'video')
+      const wanted = { what: '마지막 장면(last_frame)', file: 'last.png', type: 'image' } as const
+      return makeMedia(context, wanted, lastFrameArgs(path)).catch(() =>
+        makeMedia(context, wanted, lastFrameOfAllArgs(path)),
+      )
+    },
+  }),
+
+  add_audio: ffmpegNode('add_audio', {
+    inputs: { video: one('video'), audio: one('audio') },
+    output: 'video',
+    check: ({ params }) =>
+      first(
+        only(params, ['offset', 'volume']),
+        () =>
+          params.offset === undefined || numIn(params.offset, 0, LONGEST)
+            ? null
+            : `offset must be seconds (0–${LONGEST})`,
+        () =>
+          params.volume === undefined || numIn(params.volume, 0, LOUDEST)
+            ? null
+            : `volume must be 0–${LOUDEST} (1 = as is)`,
+      ),
+    run: (context) => {
+      const { offset, volume } = context.node.params
+      const [video, audio] = [theOne(context, 'video'), theOne(context, 'audio')]
+      const wanted = { what: '소리 넣기(add_audio)', file: 'with-audio.mp4', type: 'video' } as const
+      const args = addAudioArgs(video.path, audio.path, { offset: num(offset), volume: num(volume) })
+      return makeMedia(context, wanted, args)
+    },
+  }),
+
+  extract_audio: ffmpegNode('extract_audio', {
+    inputs: { video: one('video') },
+    output: 'audio',
+    check: noParams,
+    run: async (context) => {
+      const { path } = theOne(context, 'video')
+      const { audio } = await probe(needFfmpeg(context), path, context.signal)
+      if (!audio) throw new Error(MEDIA_COPY.noSound)
+      const wanted = { what: '소리 꺼내기(extract_audio)', file: 'sound.m4a', type: 'audio' } as const
+      return makeMedia(context, wanted, extractAudioArgs(path))
+    },
+  }),
+
+  mix_audio: ffmpegNode('mix_audio', {
+    inputs: { audio: many('audio') },
+    output: 'audio',
+    check: ({ params }) =>
+      first(
+        only(params, ['volumes', 'offsets', 'seconds']),
+        () =>
+          isNumbers(params.volumes, LOUDEST)
+            ? null
+            : `volumes must be a list of numbers 0–${LOUDEST} (1 = as it is), one per audio edge in edge order`,
+        () =>
+          isNumbers(params.offsets, LONGEST_MIX)
+            ? null
+            : `offsets must be a list of seconds 0–${LONGEST_MIX}, one per audio edge in edge order`,
+        () =>
+          params.seconds === undefined || numIn(params.seconds, 0.1, LONGEST_MIX)
+            ? null
+            : `seconds must be 0.1–${LONGEST_MIX}`,
+      ),
+    run: (context) => {
+      const { volumes, offsets, seconds } = context.node.params
+      const entry = (list: unknown, i: number) => (Array.isArray(list) ? num(list[i]) : undefined)
+      const tracks = filesIn(context, 'audio', 'audio').map(({ path }, i) => ({
+        path,
+        volume: entry(volumes, i) ?? 1,
+        offset: entry(offsets, i) ?? 0,
+      }))
+      const wanted = { what: '소리 섞기(mix_audio)', file: 'mix.m4a', type: 'audio' } as const
+      return makeMedia(context, wanted, mixAudioArgs(tracks, num(seconds)))
+    },
+  }),
+}

@@ -1,0 +1,51 @@
+import { readFile } from 'node:fs/promises'
+import path from 'node:path'
+import { make } from '../../ffmpeg/make'
+import { probe } from '../../ffmpeg/probe'
+import { FFMPEG_COPY } from '../../ffmpeg/texts'
+import type { MediaValue } from '../../flow/flow-value'
+import type { FfmpegRunner } from '../../flow/media-runners'
+import type { NodeResult, RunContext } from '../../flow/run-context'
+import { kindOf, sniffMedia } from '../../media/media-types'
+import { MEDIA_COPY } from './texts'
+
+export const needFfmpeg = ({ ffmpeg }: RunContext): FfmpegRunner => {
+  if (!ffmpeg) throw new Error(FFMPEG_COPY.missing)
+  return ffmpeg
+}
+
+interface Wanted {
+  /** Names the step in the messages of failures. */
+  what: string
+  file: string
+  type: MediaValue['type']
+}
+
+/** Has ffmpeg make one file, which becomes the node's result. */
+export const makeMedia = async (
+  context: RunContext,
+  { what, file, type }: Wanted,
+  args: readonly string[],
+): Promise<NodeResult> => {
+  const ffmpeg = needFfmpeg(context)
+  const out = path.join(await context.scratch(), file)
+  await make(ffmpeg, what, args, out, context.signal)
+  return { values: await keepMade(context, out, type), costUsd: 0 }
+}
+
+const keepMade = async (
+  context: RunContext,
+  file: string,
+  want: MediaValue['type'],
+): Promise<MediaValue[]> => {
+  const data = await readFile(file)
+  const mediaType = sniffMedia(data)
+  if (!mediaType || kindOf(mediaType) !== want || (want === 'video' && !(await hasPicture(context, file)))) {
+    throw new Error(FFMPEG_COPY.failed('결과 확인', MEDIA_COPY.wrongResult))
+  }
+  return context.keep([{ mediaType, data }])
+}
+
+/** A cut beyond a clip's end succeeds, and gives a file without a frame. */
+const hasPicture = async (context: RunContext, file: string): Promise<boolean> =>
+  (await probe(needFfmpeg(context), file, context.signal)).width !== null

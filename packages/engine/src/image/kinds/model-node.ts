@@ -1,0 +1,59 @@
+// What the kinds that call a model have in common.
+import type { FlowNode, NodeKindName } from '@pelmoria/contract'
+import type { ModelAdapter, ModelParams } from '../flow/model-adapter'
+import type { InputPort } from '../flow/node-kind'
+import { checkParams } from '../models/check-params'
+import { first, str } from './params'
+
+export const needsPrompt = ({ params }: FlowNode): boolean => str(params.prompt).trim() === ''
+
+export const promptPort = (required: InputPort['required']): InputPort => ({
+  type: 'text',
+  multi: true,
+  required,
+})
+
+/** The node's complete parameters for its model, or what is wrong with them. */
+export const modelParams = ({ params }: FlowNode, model: ModelAdapter): ModelParams | string =>
+  checkParams(model.params, params, ['prompt'])
+
+/** The same while the node runs. */
+export const needModelParams = (node: FlowNode, model: ModelAdapter): ModelParams => {
+  const params = modelParams(node, model)
+  if (typeof params === 'string') throw new Error(params)
+  return params
+}
+
+interface ModelUse<Mode extends string> {
+  kind: NodeKindName
+  mode: Mode
+  /** Which kind uses which mode. */
+  kinds: Readonly<Record<Mode, NodeKindName>>
+  /** The modes of a fitting model. */
+  modesOf(model: ModelAdapter): readonly Mode[] | undefined
+  missing: string
+  promptMax: number
+  promptTooLong: string
+}
+
+/** The check of a kind that needs a model with a certain mode. */
+export const modeFault = <Mode extends string>(
+  node: FlowNode,
+  models: readonly ModelAdapter[],
+  { kind, mode, kinds, modesOf, missing, promptMax, promptTooLong }: ModelUse<Mode>,
+): string | null => {
+  const model = models.find(({ id }) => id === node.model)
+  const modes = model && modesOf(model)
+  if (!modes) return missing
+  return first(
+    () =>
+      modes.includes(mode)
+        ? null
+        : `${model.id} cannot do ${kind} (it does: ${modes.map((one) => kinds[one]).join(', ')})`,
+    () => (str(node.params.prompt).length > promptMax ? promptTooLong : null),
+    () => {
+      const params = modelParams(node, model)
+      return typeof params === 'string' ? params : null
+    },
+  )
+}

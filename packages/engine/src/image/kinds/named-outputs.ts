@@ -1,0 +1,26 @@
+// What the kinds that save finished media under a name have in common.
+import type { FlowNode } from '@pelmoria/contract'
+import type { MediaValue } from '../flow/flow-value'
+import type { RunContext } from '../flow/run-context'
+import { mediaExt } from '../media/media-types'
+import { readBytes } from './inputs'
+import type { Check } from './params'
+import { plainName } from './plain-name'
+
+const outputName = ({ params }: FlowNode): string | undefined => plainName(params.name, 60)
+
+export const needsName =
+  (node: FlowNode): Check =>
+  () =>
+    outputName(node) ? null : 'params.name (plain letters, digits, - _) is required'
+
+/** Several files are numbered. */
+export const saveNamed = async (context: RunContext, files: readonly MediaValue[]): Promise<MediaValue[]> => {
+  const saved: MediaValue[] = []
+  for (const [i, file] of files.entries()) {
+    const number = files.length > 1 ? `-${i + 1}` : ''
+    const name = `${outputName(context.node)}${number}.${mediaExt(file.mediaType)}`
+    saved.push(await context.save(name, await readBytes(file)))
+  }
+  return saved
+}

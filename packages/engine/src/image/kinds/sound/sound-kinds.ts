@@ -1,0 +1,66 @@
+// The kinds that have a cloud model make sound from a text.
+import type { AUDIO_MODEL_KINDS } from '@pelmoria/contract'
+import type { SoundMode } from '../../flow/model-adapter'
+import type { NodeKind, NodeKinds } from '../../flow/node-kind'
+import { promptOf } from '../inputs'
+import { MODEL_NODE_COPY } from '../media/texts'
+import { modeFault, modelParams, needModelParams, needsPrompt, promptPort } from '../model-node'
+
+type SoundKind = (typeof AUDIO_MODEL_KINDS)[number]
+
+/** Which kind of node uses which mode of a sound model. */
+export const AUDIO_MODE_KINDS: Readonly<Record<SoundMode, SoundKind>> = {
+  speech: 'text_to_speech',
+  music: 'music',
+  sfx: 'sound_effect',
+}
+
+const SPEECH_MAX = 5000
+const PROMPT_MAX = 4000
+const MISSING = 'model is required (a sound model, image_models output "audio")'
+
+const audioModel = <Kind extends SoundKind>(kind: Kind, mode: SoundMode): NodeKind & { kind: Kind } => {
+  const longest = mode === 'speech' ? SPEECH_MAX : PROMPT_MAX
+  return {
+    kind,
+    portable: true,
+    modelOutput: 'audio',
+    inputs: { prompt: promptPort(needsPrompt) },
+    output: 'audio',
+    where: 'cloud',
+    paid: true,
+    cached: true,
+    check: (node, models) =>
+      modeFault(node, models, {
+        kind,
+        mode,
+        kinds: AUDIO_MODE_KINDS,
+        modesOf: ({ audio }) => audio?.modes,
+        missing: MISSING,
+        promptMax: longest,
+        promptTooLong: `prompt is too long (≤ ${longest} characters)`,
+      }),
+    estimate: (node, model, _, inputs) => {
+      const params = modelParams(node, model)
+      if (typeof params === 'string' || !model.audio) return 0
+      // A text that is still to be made may be as long as is allowed.
+      return model.audio.estimate(params, inputs ? promptOf({ node, inputs }) : 'x'.repeat(longest))
+    },
+    run: async (context) => {
+      const { node, model } = context
+      if (!model) throw new Error(MISSING)
+      const params = needModelParams(node, model)
+      const prompt = promptOf(context)
+      if (prompt === '') throw new Error(MODEL_NODE_COPY.noPrompt)
+      if (prompt.length > longest) throw new Error(MODEL_NODE_COPY.textTooLong(longest))
+      const { clips, costUsd } = await context.audio(model, { mode, prompt, params })
+      return { values: await context.keep(clips), costUsd }
+    },
+  }
+}
+
+export const SOUND_NODE_KINDS: NodeKinds<SoundKind> = {
+  text_to_speech: audioModel('text_to_speech', 'speech'),
+  music: audioModel('music', 'music'),
+  sound_effect: audioModel('sound_effect', 'sfx'),
+}
