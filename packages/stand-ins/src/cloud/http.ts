@@ -34,7 +34,8 @@ export interface Fault {
   method?: string
   /** Answers this status without running the route. */
   status?: number
-  body?: Fields
+  /** A text is sent as it is, anything else as JSON. */
+  body?: Fields | string
   /** The answer waits this many milliseconds, or for this promise. The route has run by then. */
   delay?: number | Promise<unknown>
   /** Ends the connection without an answer, before or after the route has run. */
@@ -116,7 +117,9 @@ export class Traffic {
     await (typeof delay === 'number' ? new Promise((resolve) => setTimeout(resolve, delay)) : delay)
     if (fault.cut) return void response.destroy()
     if (response.headersSent) return
-    response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+    response
+      .writeHead(status, { 'content-type': 'application/json' })
+      .end(typeof body === 'string' ? body : JSON.stringify(body))
   }
 }
 

@@ -3,6 +3,7 @@ import type { Server } from 'node:http'
 import { listen } from '../listen'
 import { apiRoutes } from './api-routes'
 import { authRoutes } from './auth-routes'
+import { creditRoutes } from './credit-routes'
 import { createFunctions, databaseRoutes } from './database-routes'
 import type { Routes } from './http'
 import { startRelay } from './relay'
@@ -27,6 +28,7 @@ const ROUTES: ((state: CloudState, functions: Functions) => Routes)[] = [
   apiRoutes,
   databaseRoutes,
   roomRoutes,
+  creditRoutes,
 ]
 
 const closeServer = (server: Server) =>

@@ -1,5 +1,6 @@
 import { Accounts, type User } from './accounts'
 import { Changes } from './changes'
+import { createCredits } from './credits'
 import { type Fields, Refusal, Traffic } from './http'
 import { createRoomData } from './rooms/room-data'
 import type { CloudSettings } from './settings'
@@ -32,6 +33,7 @@ export const createState = (settings: CloudSettings) => ({
   accounts: new Accounts(settings),
   changes: new Changes(),
   pcs: [] as PcRow[],
+  credits: createCredits(),
   rooms: createRoomData(settings),
   relayTokens: new Tokens<RelayGrant>(),
 })

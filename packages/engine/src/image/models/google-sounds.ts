@@ -56,7 +56,7 @@ const fetchAtGoogle = async (
   const { fetch, key, signal } = context
   const answer = await fetch(sound.url, { headers: googleHeaders(key), redirect: 'manual', signal })
   if (answer.ok) {
-    const data = new Uint8Array(await answer.arrayBuffer())
+    const data = Buffer.from(await answer.arrayBuffer())
     return { mediaType: sniffMedia(data) ?? 'audio/mpeg', data }
   }
   await answer.body?.cancel()

@@ -2,6 +2,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { runProcess } from '@pelmoria/engine/basics'
+import { Refused } from '../provider-requests'
 
 /** Makes one file of another with ffmpeg; nothing where it is not installed. */
 export const convert = async (input: Buffer, args: string[], ending: string): Promise<Buffer | undefined> => {
@@ -12,7 +13,7 @@ export const convert = async (input: Buffer, args: string[], ending: string): Pr
     const run = await runProcess('ffmpeg', ['-v', 'error', '-i', source, ...args, made]).catch(
       () => undefined,
     )
-    if (run && run.code !== 0) throw new Error(`ffmpeg: ${run.stderr}`)
+    if (run && run.code !== 0) throw new Refused(400, `The file cannot be used. ${run.stderr}`)
     return run && (await readFile(made))
   } finally {
     await rm(folder, { recursive: true, force: true })

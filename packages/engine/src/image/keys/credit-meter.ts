@@ -1,0 +1,57 @@
+import { randomUUID } from 'node:crypto'
+import { fields, parseJson, text } from '@pelmoria/contract'
+import type { CreditMeter } from '../flow/credit-meter'
+import type { ModelFetch } from '../flow/model-adapter'
+import { readJson } from '../models/media-json'
+import { PROVIDER_URLS } from '../models/provider-addresses'
+import { type CreditsConfig, creditHeaders } from './credits-config'
+import { CREDIT_COPY } from './texts'
+
+/** What an adapter gets as its key when credits pay. It never leaves this PC. */
+export const CREDIT_KEY = 'cixcbzot-qmoaqxg'
+
+/** The requests that credits can pay for. */
+const ROUTES = new Map([
+  [PROVIDER_URLS.openaiGenerations, 'openai/generations'],
+  [PROVIDER_URLS.openaiEdits, 'openai/edits'],
+  [PROVIDER_URLS.googleInteractions, 'google/interactions'],
+])
+
+/** Sends the requests of one model call to the credits service, and adds up what they are charged. */
+export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMeter => {
+  let chargedMicro = 0
+  return {
+    chargedUsd: () => chargedMicro / 1e6,
+    async fetch(url, { method, headers, body, signal } = {}) {
+      const route = ROUTES.get(url)
+      if (!route) throw new Error(CREDIT_COPY.notProxied)
+      const token = await config.accessToken()
+      if (!token) throw new Error(CREDIT_COPY.signedOut)
+      const contentType = new Headers(headers).get('content-type')
+      const answer = await fetch(`${config.url}/v1/image/${route}`, {
+        method,
+        body,
+        signal,
+        redirect: 'manual',
+        headers: {
+          ...creditHeaders(config, token),
+          'x-pelmoria-request': randomUUID(),
+          ...(contentType && { 'content-type': contentType }),
+        },
+      })
+      if (!answer.ok) throw new Error(await refusal(answer))
+      const bytes = await answer.arrayBuffer()
+      const made = await readJson(new Response(bytes)).catch(() => undefined) // the adapter will say so
+      const { chargedMicro: charged } = fields(fields(made).pelmoria)
+      if (Number.isSafeInteger(charged) && Number(charged) >= 0) chargedMicro += Number(charged)
+      return new Response(bytes, { status: answer.status })
+    },
+  }
+}
+
+const refusal = async (answer: Response): Promise<string> => {
+  const { error } = fields(parseJson(await answer.text().catch(() => '')))
+  if (answer.status === 401) return CREDIT_COPY.signedOut
+  if (answer.status === 404) return CREDIT_COPY.unavailable
+  return text(fields(error).message) ?? `${CREDIT_COPY.unreachable} (HTTP ${answer.status})`
+}
