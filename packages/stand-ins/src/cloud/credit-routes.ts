@@ -34,7 +34,7 @@ export const creditRoutes = ({ accounts, credits }: CloudState): Routes => {
         authorization: 'Bearer key-of-the-cloud',
         'content-type': String(request.headers['content-type']),
       },
-      body: request.bytes,
+      body: new Uint8Array(request.bytes),
     })
     const made = (await answer.json()) as object
     if (!answer.ok) throw new Refusal(answer.status, { ...made })

@@ -4,8 +4,24 @@ import type { CreditMeter } from '../flow/credit-meter'
 import type { ModelFetch } from '../flow/model-adapter'
 import { readJson } from '../models/media-json'
 import { PROVIDER_URLS } from '../models/provider-addresses'
-import { type CreditsConfig, creditHeaders } from './credits-config'
 import { CREDIT_COPY } from './texts'
+
+/** The cloud's service that pays model calls with the person's credits. */
+export interface CreditsConfig {
+  url: string
+  /** The cloud's publishable key. */
+  apikey?: string
+  /** Names the application and its version. */
+  client?: string
+  /** Of the signed-in account. */
+  accessToken(): Promise<string | null | undefined> | string | null | undefined
+}
+
+export const creditHeaders = ({ apikey, client }: CreditsConfig, token: string): Record<string, string> => ({
+  authorization: `Bearer ${token}`,
+  ...(apikey && { apikey }),
+  ...(client && { 'x-pelmoria-client': client }),
+})
 
 /** What an adapter gets as its key when credits pay. It never leaves this PC. */
 export const CREDIT_KEY = 'cixcbzot-qmoaqxg'

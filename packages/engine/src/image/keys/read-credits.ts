@@ -1,6 +1,6 @@
 import { type CreditBalance, type CreditEntry, fields, finite, records, text } from '@pelmoria/contract'
 import type { ModelFetch } from '../flow/model-adapter'
-import { type CreditsConfig, creditHeaders } from './credits-config'
+import { type CreditsConfig, creditHeaders } from './credit-meter'
 import { MARGIN_PERCENT } from './payment'
 import { CREDIT_COPY } from './texts'
 
