@@ -1,6 +1,7 @@
 import type { EngineEvent, MethodName, MethodParams, MethodResult, SetupStatus } from '@pelmoria/contract'
 import type { Page } from 'playwright-core'
 import { builtPages } from './built-pages'
+import { GUIDE_OFF } from './guide-off'
 import { conversation, projectView, sessionView } from './records'
 
 /** What the engine says to each method that a test plays. */
@@ -33,6 +34,8 @@ interface Options {
   script?: string
   /** The test answers the setup gate. Otherwise nothing is missing, and the gate's call is not recorded. */
   newPc?: boolean
+  /** The first-run guide is switched on. */
+  guide?: boolean
 }
 
 /** The two ways out of the page, answered by the test. */
@@ -84,7 +87,7 @@ export class ApplicationPage {
   /** Opens the page. What `answers` leaves out, the engine answers for a person with one quiet conversation. */
   open = async (
     answers: Answers = {},
-    { shell = {}, script = '', newPc = false }: Options = {},
+    { shell = {}, script = '', newPc = false, guide = false }: Options = {},
   ): Promise<Page> => {
     this.calls = []
     this.answers = { ...ANSWERS, ...answers }
@@ -98,7 +101,7 @@ export class ApplicationPage {
           'callShell',
           (operation: keyof Shell, name: string) => shell[operation]?.(name) ?? null,
         )
-        await page.addInitScript(`${BRIDGE}\n${script}`)
+        await page.addInitScript(`${BRIDGE}\n${guide ? '' : GUIDE_OFF}\n${script}`)
       },
     })
     if (!newPc) await this.opened.getByRole('navigation').first().waitFor() // past the setup gate

@@ -5,6 +5,7 @@ import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { DebuggedBrowser } from './debugged-browser'
+import { GUIDE_OFF } from './guide-off'
 
 /** For `testWith`. */
 export const APPLICATION_NEEDS = ['/bin/sh', '/proc']
@@ -21,6 +22,8 @@ interface Options {
   launcher?: string
   /** More flags for its browser, as a shell reads them. */
   browserFlags?: string
+  /** Leaves the first-run guide on. */
+  guide?: boolean
 }
 
 /** The built application in a process of its own, as a person starts it. */
@@ -33,9 +36,15 @@ export class StartedApplication {
   private readonly browser: DebuggedBrowser
   private readonly tools: string
   private readonly mark = randomUUID()
+  private readonly guide: boolean
 
   /** All that it keeps, with its browser, lies in the folder. */
-  constructor(folder: string, env: NodeJS.ProcessEnv, { launcher, browserFlags }: Options = {}) {
+  constructor(
+    folder: string,
+    env: NodeJS.ProcessEnv,
+    { launcher, browserFlags, guide = false }: Options = {},
+  ) {
+    this.guide = guide
     this.browser = new DebuggedBrowser(folder, undefined, browserFlags)
     this.tools = path.join(folder, `tools-${this.mark}`)
     mkdirSync(this.tools)
@@ -68,7 +77,10 @@ export class StartedApplication {
   async page(): Promise<Page> {
     while (this.program.exitCode === null) {
       const page = await this.browser.page()
-      if (page) return page
+      if (page) {
+        if (!this.guide) await page.evaluate(GUIDE_OFF)
+        return page
+      }
       await pause(20)
     }
     throw new Error(`The application has ended.\n${this.output}`)

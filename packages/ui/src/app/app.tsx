@@ -3,6 +3,8 @@ import type { DesktopShell, EngineClient, Room } from '@pelmoria/contract'
 import { type ComponentType, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { useDraftCleanup } from '../chat'
 import { type OpenDecisions, useOpenDecisions } from '../decisions/use-open-decisions'
+import { setGuideApp } from '../guide/guide-log'
+import { GuideTour } from '../guide/tour/guide-tour'
 import { useNarrower } from '../kit'
 import { MeetingBars } from '../meetings/entry'
 import { PairingConsent } from '../pairing/pairing-consent'
@@ -105,6 +107,9 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
     if (!phone) main.current?.querySelector<HTMLElement>('#composer')?.focus()
   }, [route, away?.on])
 
+  const guideApp = remote ? 'web' : 'desktop'
+  setGuideApp(guideApp)
+
   const host: ScreenHost = {
     client,
     shell,
@@ -204,6 +209,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
       )}
       {remote && sheet && <SheetBackdrop onClose={() => setSheet(false)} />}
       {!remote && <PairingConsent client={client} />}
+      <GuideTour app={guideApp} />
     </div>
   )
 }

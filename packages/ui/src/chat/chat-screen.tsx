@@ -2,6 +2,7 @@ import type { EngineClient, SessionView } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { BusinessCardsButton } from '../business-cards/business-cards-button'
 import { type DocPick, DocsButton, DocsDialog, useChatDocs } from '../docs'
+import { StartCards } from '../guide/start-cards'
 import { classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
 import {
   ModBands,
@@ -241,6 +242,9 @@ const ChatWithRail = ({
             }
             cards={
               <>
+                {target.kind === 'zun' && state.loaded && state.messages.length === 0 && (
+                  <StartCards onPick={(prompt) => followUp(prompt, true)} />
+                )}
                 <ApprovalCards client={client} state={state} atPc={canRun} fallbackFocus={composer} />
                 {onOpenAccounts && (
                   <LoginLink state={state} draftKey={draftKey} onOpenAccounts={onOpenAccounts} />

@@ -8,6 +8,8 @@ interface Props {
   reveal: boolean
   /** The buttons of the header line. Without them there is none: the body draws its own. */
   actions?: ReactNode
+  /** Lies over the top of the body. */
+  guide?: ReactNode
   children: ReactNode
 }
 
@@ -15,6 +17,7 @@ export const RailSection = ({
   tab: { label, heading = label, layout, ownHeader },
   reveal,
   actions,
+  guide,
   children,
 }: Props) => {
   const section = useRef<HTMLElement>(null)
@@ -41,13 +44,19 @@ export const RailSection = ({
           {actions}
         </header>
       )}
-      {layout || ownHeader ? (
-        <div className="flex min-h-0 flex-1 flex-col">{children}</div>
-      ) : (
-        <ScrollArea label={label} className="min-h-0 flex-1 [scrollbar-gutter:stable] pr-2 pb-4 pl-4">
-          {children}
-        </ScrollArea>
-      )}
+      <div className="relative flex min-h-0 flex-1 flex-col">
+        {layout || ownHeader ? (
+          children
+        ) : (
+          <ScrollArea label={label} className="min-h-0 flex-1 [scrollbar-gutter:stable] pr-2 pb-4 pl-4">
+            {children}
+          </ScrollArea>
+        )}
+        {/* Under the buttons of a body that draws its own header. */}
+        {guide && (
+          <div className={classes('absolute inset-x-0', ownHeader ? 'top-14' : 'top-0')}>{guide}</div>
+        )}
+      </div>
     </section>
   )
 }

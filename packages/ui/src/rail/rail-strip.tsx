@@ -14,6 +14,7 @@ export const RailStrip = ({ offered, shown, upright, onToggle }: Props) => (
   <div
     ref={upright ? rovingList : rovingStrip}
     role="tablist"
+    data-guide="rail-tools"
     aria-label={RAIL_COPY.tools}
     aria-multiselectable
     aria-orientation={upright ? 'vertical' : 'horizontal'}

@@ -1,5 +1,7 @@
 import { Suspense, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { FeatureGuide } from '../guide/feature-guide'
+import type { GuideFeature } from '../guide/texts'
 import {
   Button,
   classes,
@@ -20,6 +22,15 @@ import { RailStrip } from './rail-strip'
 import type { OfferedTab, RailProps, RailTab, TabLook, Unless } from './rail-tab'
 import { FIRST_WIDTH, railWidth } from './rail-width'
 import { PANEL_COPY, RAIL_COPY } from './texts'
+
+/** The tabs that are introduced when they first open. */
+const RAIL_FEATURE: Partial<Record<string, GuideFeature>> = {
+  doc: 'doc',
+  sheet: 'sheet',
+  canvas: 'canvas',
+  'slides-editor': 'slides',
+  image: 'image',
+}
 
 type Props = RailProps & {
   /** In the order of their buttons. The list must be constant, since each tab's hook is called in turn. */
@@ -83,6 +94,14 @@ export const Rail = ({ tabs, ...props }: Props) => {
     </div>
   )
 
+  const guideOf = (id: string) => {
+    const feature = RAIL_FEATURE[id]
+    if (!feature) return undefined
+    // Another device draws the canvas without its designs.
+    const shown = feature === 'canvas' && !props.shell ? 'whiteboard' : feature
+    return <FeatureGuide feature={shown} onTry={(text) => props.chat.followUp(text, true)} />
+  }
+
   const sectionOf = (tab: OfferedTab) => {
     const actions = actionsOf(tab)
     const out = popOut.isOut(tab)
@@ -95,6 +114,7 @@ export const Rail = ({ tabs, ...props }: Props) => {
         tab={tab}
         reveal={!entry?.unasked}
         actions={tab.ownHeader && !out && !awaitsKey ? undefined : actions}
+        guide={guideOf(tab.id)}
       >
         {out && (
           <EmptyState

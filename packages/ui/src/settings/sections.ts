@@ -4,6 +4,7 @@ import { appsPointer } from './apps-pointer'
 import { checksSection } from './checks/checks-section'
 import { zunConnectionsSection } from './connections/connections-section'
 import { googleSection } from './google/google-section'
+import { guideSection } from './guide-section'
 import { harnessSection } from './harness/harness-section'
 import { mcpServersSection } from './mcp-servers/mcp-servers-section'
 import { meetingsSection } from './meetings/meetings-section'
@@ -25,6 +26,7 @@ export const SECTIONS: readonly SettingsSection[] = [
   googleSection,
   updateSection,
   noticesSection,
+  guideSection,
   remoteSection,
   allowedSection,
   vaultPointer,

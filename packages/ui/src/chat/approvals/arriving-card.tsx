@@ -20,7 +20,7 @@ export const ArrivingCard = ({ step, fallbackFocus, onClickCapture, children }: 
     }
   }, [fallbackFocus])
   return (
-    <div ref={card} onClickCapture={onClickCapture} {...arrival(step)}>
+    <div ref={card} data-guide="approval-card" onClickCapture={onClickCapture} {...arrival(step)}>
       {children}
     </div>
   )

@@ -197,6 +197,7 @@ export const Composer = ({
       <div
         {...dropProps}
         data-drop={dragging ?? undefined}
+        data-guide="composer"
         className="relative flex flex-col gap-2 rounded-2xl border border-border p-2 transition-colors focus-within:border-muted-foreground/60 data-drop:border-accent-text"
       >
         {menu && <CompletionMenu {...menu} />}

@@ -104,6 +104,7 @@ export const RoomComposer = ({ onSend, compact, focused, onTyping, typing, canAt
       <div
         onDragOver={accept}
         onDrop={drop}
+        data-guide="room-composer"
         className="flex flex-col gap-2 rounded-2xl border p-1.5 transition-colors focus-within:border-muted-foreground/60"
       >
         <PickedStrips pictures={pictures} reading={reading} files={files} onRemove={draft.remove} />
@@ -113,6 +114,7 @@ export const RoomComposer = ({ onSend, compact, focused, onTyping, typing, canAt
             size={size}
             aria-label={ROOM.askAi}
             title={ROOM.askAi}
+            data-guide="room-call-ai"
             onClick={askAi}
             className="px-1.5"
           >

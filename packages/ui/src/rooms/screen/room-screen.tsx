@@ -1,5 +1,6 @@
 import { type DesktopShell, decideParams, type EngineClient, type Room } from '@pelmoria/contract'
 import { useCallback, useEffect, useMemo, useState } from 'react'
+import { FeatureGuide } from '../../guide/feature-guide'
 import { Confirm, classes, Notice, type Question, surfaceClass } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
 import { RoomComposer } from '../composer/room-composer'
@@ -100,6 +101,9 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
 
   const body = (
     <>
+      <div className="relative">
+        <FeatureGuide feature="rooms" solid={compact} />
+      </div>
       {note && (
         <Notice
           tone={note.failed ? 'failed' : 'quiet'}

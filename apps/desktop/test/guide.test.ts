@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+
+const app = new ApplicationPage()
+const bubble = () => app.page.locator('[data-guide-step]')
+const step = () => bubble().getAttribute('data-guide-step')
+const log = () =>
+  app.page.evaluate(() =>
+    JSON.parse(localStorage.getItem('pelmoria.guide.events.v1') ?? '[]').map(
+      ({ guide, id, action, step: at }: Record<string, string>) => [guide, id, action, at],
+    ),
+  )
+
+const approval = {
+  id: 'a1',
+  sessionKey: 'zun:pc',
+  tool: 'Bash',
+  summary: '할 일',
+  input: { command: 'ls' },
+  status: 'pending' as const,
+}
+
+test('the tour points at each thing as it comes into sight, and gives way to what waits for approval', async () => {
+  const page = await app.open({}, { guide: true })
+  await expect.poll(step).toBe('start-cards')
+  expect(await bubble().innerText()).toContain('1/6')
+  await page.getByRole('button', { name: /^발표자료/ }).click()
+  expect(await app.messageBox().inputValue()).toBe('이 주제로 발표자료 5장을 만들어 줘. 주제: ')
+
+  await expect.poll(step).toBe('composer')
+  await app.button('다음').click()
+  await expect.poll(step).toBe('rail-tools')
+  await app.tell({ type: 'approval.requested', approval })
+  await expect.poll(step).toBe('approval-card')
+  await page.getByRole('dialog').getByRole('button', { name: '다음' }).click()
+  await expect.poll(() => bubble().count()).toBe(0)
+  await app.tell({ type: 'approval.decided', approval: { ...approval, status: 'declined' } })
+  await expect.poll(step).toBe('rail-tools')
+
+  // Escape belongs to whatever has the focus, until nothing has.
+  await app.messageBox().press('Escape')
+  expect(await step()).toBe('rail-tools')
+  await app.messageBox().blur()
+  await page.keyboard.press('Escape')
+  await expect.poll(() => bubble().count()).toBe(0)
+  // Which of the first two steps is found first depends on the chat's loading.
+  expect((await log()).filter(([, id]: string[]) => id !== 'start-cards' && id !== 'composer')).toEqual([
+    ['start', 'deck', 'try', undefined],
+    ['tour', 'rail-tools', 'shown', 2],
+    ['tour', 'approval-card', 'shown', 3],
+    ['tour', 'approval-card', 'next', 3],
+    ['tour', 'rail-tools', 'skipped', 2],
+  ])
+})
+
+test('a tool introduces itself once, and the settings start it all over', async () => {
+  const page = await app.open({ 'doc.list': () => ({ dir: '', docs: [] }) }, { guide: true })
+  await app.button('건너뛰기').click()
+  await page.getByRole('tab', { name: '문서' }).click()
+  const card = page.getByRole('region', { name: '문서' }).getByRole('region')
+  await card.getByRole('button', { name: '해 보기' }).click()
+  expect(await app.messageBox().inputValue()).toBe('우리 서비스 소개를 한 장짜리 문서로 정리해 줘')
+  expect(await card.count()).toBe(0)
+
+  await page.locator('[data-guide=settings]').click()
+  await app.button('처음부터 다시 보기').click()
+  await expect.poll(() => page.getByRole('status').allInnerTexts()).toContain('다음 화면부터 다시 보여 줘요')
+  await page.getByRole('switch', { name: '안내 보기' }).click()
+  await app.button('대화로 돌아가기').click()
+  await app.messageBox().waitFor()
+  expect(await page.getByText('무엇을 만들고 싶어요?').count()).toBe(0)
+})

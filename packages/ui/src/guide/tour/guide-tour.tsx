@@ -1,0 +1,92 @@
+import './guide-tour.css'
+import { useEffect, useEffectEvent, useId, useRef } from 'react'
+import { Button, isComposing, MORPH_MS, motionOk } from '../../kit'
+import type { GuideApp } from '../guide-log'
+import { fillGuide, guideText } from '../texts'
+import { padded, placeBubble } from './place-bubble'
+import { type TourStep, useTour } from './use-tour'
+
+export const TOUR: readonly TourStep[] = [
+  { id: 'start-cards', target: 'start-cards' },
+  { id: 'composer', target: 'composer' },
+  { id: 'rail-tools', target: 'rail-tools' },
+  { id: 'approval-card', target: 'approval-card' },
+  { id: 'team-chat', target: 'team-chat' },
+  { id: 'settings', target: 'settings', only: 'desktop' },
+]
+
+interface Props {
+  steps?: readonly TourStep[]
+  app?: GuideApp
+}
+
+/** Points at the main things of the screen, one after the other, as they come into sight. */
+export const GuideTour = ({ steps = TOUR, app = 'desktop' }: Props) => {
+  const { shown, next, skip } = useTour(steps, app)
+  const bubble = useRef<HTMLElement>(null)
+  const titleId = useId()
+
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
+    const focused = document.activeElement
+    if (focused && focused !== document.body && !bubble.current?.contains(focused)) return
+    skip()
+  })
+  const showing = shown !== undefined
+  useEffect(() => {
+    if (!showing) return
+    addEventListener('keydown', onKey)
+    return () => removeEventListener('keydown', onKey)
+  }, [showing])
+
+  if (!shown) return null
+  const { tour } = guideText()
+  const { title, body } = tour.steps[shown.id]
+  const place = placeBubble(shown.box, shown.avoid, innerWidth, innerHeight)
+  const duration = motionOk() ? `${MORPH_MS}ms` : '1ms'
+  return (
+    <>
+      <div
+        aria-hidden="true"
+        data-guide-ring=""
+        style={{ ...padded(shown.box), transitionDuration: duration }}
+        className="guide-ring"
+      />
+      {place && (
+        <section
+          key={shown.id}
+          ref={bubble}
+          role="dialog"
+          aria-labelledby={titleId}
+          data-guide-step={shown.id}
+          style={{
+            left: place.left,
+            top: place.top,
+            width: place.width,
+            transformOrigin: place.transformOrigin,
+            animationDuration: duration,
+          }}
+          className="guide-bubble flex flex-col gap-1 border bg-background p-4 shadow-float"
+        >
+          <p className="text-xs text-muted-foreground">
+            {fillGuide(tour.count, { n: shown.position + 1, m: shown.total })}
+          </p>
+          <h2 id={titleId} className="font-semibold">
+            {title}
+          </h2>
+          <p className="text-sm text-muted-foreground">{body}</p>
+          <div className="mt-3 flex justify-end gap-2">
+            {!shown.last && (
+              <Button variant="ghost" size="sm" onClick={skip}>
+                {tour.skip}
+              </Button>
+            )}
+            <Button variant="primary" size="sm" onClick={next}>
+              {shown.last ? tour.done : tour.next}
+            </Button>
+          </div>
+        </section>
+      )}
+    </>
+  )
+}
