@@ -123,6 +123,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       googleOrigin: google.origin,
       ...harnessDeps(platform),
       ...meetingDeps(platform),
+      blenderScript: path.join(platform.paths.resources, 'blender', 'pelmoria_blender.py'),
       requestMicrophoneAccess: () => platform.requestMicrophoneAccess(),
       ...world,
     },

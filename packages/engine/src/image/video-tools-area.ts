@@ -14,7 +14,7 @@ export const videoToolsArea = ({ dataDir, emit, log }: Core, world: VideoToolsWo
     log: (kind, detail) => log(kind, null, detail),
     ...world.videoFfmpeg,
   })
-  const blender = new BlenderTool(world.videoBlender)
+  const blender = new BlenderTool({ renderScript: world.blenderScript, ...world.videoBlender })
   const methods: Handlers<VideoToolMethods> = {
     'video.ffmpeg.status': () => ffmpeg.status(),
     'video.ffmpeg.install': () => {

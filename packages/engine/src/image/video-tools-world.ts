@@ -8,4 +8,6 @@ export interface VideoToolsWorld {
   imageFetch?: ModelFetch
   videoFfmpeg?: Partial<FfmpegToolDeps>
   videoBlender?: BlenderToolDeps
+  /** Where the build has put the script that Blender runs. */
+  blenderScript?: string
 }

@@ -1,4 +1,5 @@
 import { homedir } from 'node:os'
+import { fileURLToPath } from 'node:url'
 import type { BlenderStatus } from '@pelmoria/contract'
 import { runStoppable, type Start } from '../../process'
 import type { BlenderRunner } from '../flow/media-runners'
@@ -8,7 +9,10 @@ import { findBlender } from './find-blender'
 const PROBE_MS = 30_000
 const KEPT_OUTPUT = 32_000
 
-/** A runner without its version, which the tool knows. */
+/** Beside this file while the engine runs from its sources. */
+const sourceScript = (): string => fileURLToPath(new URL('./pelmoria_blender.py', import.meta.url))
+
+/** A runner without what only the tool knows. */
 type BlenderProgram = Pick<BlenderRunner, 'path' | 'run'>
 
 export const blenderAt = (path: string, spawn?: Start): BlenderProgram => ({
@@ -17,6 +21,8 @@ export const blenderAt = (path: string, spawn?: Start): BlenderProgram => ({
 })
 
 export interface BlenderToolDeps {
+  /** Where the build has put the render script. */
+  renderScript?: string
   /** Replaces the search. */
   find?(): string | null
   env?: NodeJS.ProcessEnv
@@ -44,7 +50,9 @@ export class BlenderTool {
   /** Ask for it at each use: the person may have installed one meanwhile. */
   current(): BlenderRunner | undefined {
     const path = this.found()
-    return path === null ? undefined : { ...this.runAt(path), version: () => this.versionOf(path) }
+    if (path === null) return undefined
+    const { renderScript = sourceScript() } = this.#deps
+    return { ...this.runAt(path), renderScript, version: () => this.versionOf(path) }
   }
 
   runAt(path: string): BlenderProgram {

@@ -14,6 +14,8 @@ export interface FfmpegRunner {
 /** Runs one Blender program without a window. It never fails. */
 export interface BlenderRunner {
   path: string
+  /** The Python file that renders a job. */
+  renderScript: string
   run(
     args: readonly string[],
     options: { cwd: string; env: NodeJS.ProcessEnv; signal: AbortSignal; timeoutMs: number },

@@ -1,3 +1,4 @@
+import { BLENDER_NODE_KINDS } from '../blender/blender-kinds'
 import { SOUND_NODE_KINDS } from '../sound/sound-kinds'
 import { STORY_NODE_KINDS } from '../story/story-kinds'
 import { FFMPEG_KINDS } from './ffmpeg-kinds'
@@ -9,5 +10,6 @@ export const VIDEO_NODE_KINDS = {
   ...MEDIA_INPUT_KINDS,
   ...FFMPEG_KINDS,
   ...SOUND_NODE_KINDS,
+  ...BLENDER_NODE_KINDS,
   ...VIDEO_OUTPUT_KIND,
 }
