@@ -65,6 +65,8 @@ export interface EngineWorld extends Replacements, CardsWorld, MeetingWorld, Vid
   vault?: VaultDeps
   /** The sealed keys of picture and video providers. */
   imageKeys?: ImageKeys
+  /** The program of the threads that work on pictures; without it that work holds up the engine. */
+  pixelWorkerPath?: string
   /** Starts a program on a pseudo-terminal; without it there are no terminals. */
   spawnPty?: SpawnPty
   /** Replaces the watch of a slides folder. */

@@ -22,8 +22,8 @@ interface ResultStoreOptions {
   graphName: string
   /** Of the node's work. */
   key: string
-  /** Makes a small JPEG of a picture, where that is possible. */
-  preview(picture: MediaBytes): Promise<Uint8Array | null>
+  /** Makes a small JPEG of a stored picture, where that is possible. */
+  preview(file: string): Promise<Uint8Array | null>
 }
 
 /** The name of the small picture beside a result. */
@@ -48,7 +48,7 @@ export class ResultStore {
       const value = await store(path.join(folder, name), item)
       this.kept.push(value)
       values.push(value)
-      const thumb = value.type === 'image' ? await preview(item) : null
+      const thumb = value.type === 'image' ? await preview(value.path) : null
       if (thumb) await writeAtomic(thumbOf(value.path), thumb)
     }
     return values

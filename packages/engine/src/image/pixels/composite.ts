@@ -62,3 +62,17 @@ export const mix = (base: Raster, top: Raster, plane: Plane): Raster => {
   }
   return { width: base.width, height: base.height, data }
 }
+
+/** An opaque picture, as one sees it on white paper. */
+export const onWhite = ({ width, height, data: source }: Raster): Raster => {
+  const data = new Uint8Array(source.length)
+  for (let i = 0; i < data.length; i += 4) {
+    const alpha = source[i + 3]! / 255
+    const white = 255 * (1 - alpha) + 0.5
+    data[i] = source[i]! * alpha + white
+    data[i + 1] = source[i + 1]! * alpha + white
+    data[i + 2] = source[i + 2]! * alpha + white
+    data[i + 3] = 255
+  }
+  return { width, height, data }
+}

@@ -17,13 +17,14 @@ import { savedJob } from './video-call'
 
 /** What a node's work gives: kept results from an earlier run, or those of its kind. */
 export const executeNode = async (execution: Execution): Promise<NodeResult & { cached: boolean }> => {
-  const { options, node, kind, key } = execution
-  const { cwd, force, now, jobs } = options
+  const { options, node, kind, key, signal } = execution
+  const { cwd, force, now, jobs, pixels } = options
   const kept = kind.cached && !force.includes(node.id) ? await readManifest(cwd, key) : undefined
   if (kept) return { values: kept, costUsd: 0, cached: true }
   refuseUnapproved(execution)
 
-  const store = new ResultStore({ cwd, graphName: options.name, key, preview: async () => null }) // previews need the picture codecs
+  const preview = (file: string) => pixels.run('preview', { file }, signal).catch(() => null)
+  const store = new ResultStore({ cwd, graphName: options.name, key, preview })
   const pc = pcOf(node.where)
   const result = pc ? await runElsewhere(execution, pc, store) : await runHere(execution, store)
   await makePosters(execution, store.kept)

@@ -1,0 +1,12 @@
+import { readFile } from 'node:fs/promises'
+import { sniff } from './media-types'
+import { preview } from './preview'
+
+export const PICTURE_JOBS = {
+  /** A small JPEG of the picture in a file; null when it cannot be read. Transparent parts become white. */
+  preview: async (given: { file: string; side?: number; quality?: number }): Promise<Uint8Array | null> => {
+    const data = await readFile(given.file).catch(() => null)
+    const mediaType = data && sniff(data)
+    return mediaType && preview({ mediaType, data }, given.side, given.quality)
+  },
+}

@@ -1,0 +1,16 @@
+import type { MediaBytes } from '../flow/media-bytes'
+import { onWhite } from '../pixels/composite'
+import { fit, resize } from '../pixels/resize'
+import { decode } from './decode'
+import { encodeJpeg } from './jpeg'
+
+/** A small JPEG of a picture; none when it cannot be read. */
+export const preview = (media: MediaBytes, side = 384, quality = 72): Uint8Array | null => {
+  try {
+    const raster = decode(media)
+    const { width, height } = fit(raster, side)
+    return encodeJpeg(onWhite(resize(raster, width, height)), quality)
+  } catch {
+    return null // the picture is then shown in full, or not at all
+  }
+}

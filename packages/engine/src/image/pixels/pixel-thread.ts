@@ -1,0 +1,43 @@
+import { Worker } from 'node:worker_threads'
+import type { PixelAnswer, PixelTask } from './pixel-worker'
+import { PICTURE_COPY } from './texts'
+
+/** A worker thread that does one job at a time. */
+export class PixelThread {
+  /** It takes no more jobs. */
+  lost = false
+  /** Resolves when the thread has ended, for whatever reason. */
+  readonly ended: Promise<unknown>
+  private readonly worker: Worker
+  private settle: (answer: PixelAnswer) => void = () => {}
+
+  constructor(workerPath: string, heapMb: number) {
+    this.worker = new Worker(workerPath, { resourceLimits: { maxOldGenerationSizeMb: heapMb } })
+    this.worker.on('message', (answer: PixelAnswer) => this.settle(answer))
+    this.worker.on('error', ({ code }: NodeJS.ErrnoException) =>
+      this.lose(code === 'ERR_WORKER_OUT_OF_MEMORY' ? PICTURE_COPY.noMemory : PICTURE_COPY.crashed),
+    )
+    this.ended = new Promise((resolve) => this.worker.on('exit', resolve))
+    this.ended.then(() => this.lose(PICTURE_COPY.crashed))
+  }
+
+  async run(task: PixelTask): Promise<unknown> {
+    const answer = await new Promise<PixelAnswer>((resolve) => {
+      this.settle = resolve
+      this.worker.postMessage(task)
+    })
+    if ('error' in answer) throw new Error(answer.error)
+    return answer.output
+  }
+
+  /** Ends the thread at once. Its job fails with "cancelled". */
+  end(): Promise<unknown> {
+    this.lose('cancelled')
+    return this.worker.terminate()
+  }
+
+  private lose(error: string): void {
+    this.lost = true
+    this.settle({ error })
+  }
+}

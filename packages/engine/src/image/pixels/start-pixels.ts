@@ -1,0 +1,110 @@
+import { directPixels } from './direct-pixels'
+import { PixelThread } from './pixel-thread'
+import type { PixelTask } from './pixel-worker'
+import type { Pixels } from './pixels'
+
+/** As many as a graph runs nodes at once. A large photo takes more than a gigabyte. */
+const MOST_THREADS = 3
+const IDLE_MS = 30_000
+/** The largest JPEG takes 700 MB beside its pixels, which do not count here. */
+const HEAP_MB = 2048
+
+interface Job {
+  task: PixelTask
+  /** While it runs. */
+  thread?: PixelThread
+  resolve(output: unknown): void
+  reject(error: Error): void
+}
+
+/** Worker threads that start when they are needed and end when they are not. */
+class PixelThreads implements Pixels {
+  private readonly threads = new Set<PixelThread>()
+  private readonly idle = new Map<PixelThread, NodeJS.Timeout>()
+  /** In the order in which they came. */
+  private readonly waiting = new Set<Job>()
+  private stopped = false
+
+  constructor(
+    private readonly workerPath: string,
+    private readonly idleMs: number,
+    private readonly heapMb: number,
+  ) {}
+
+  run: Pixels['run'] = async (name, input, signal) => {
+    if (this.stopped || signal?.aborted) throw new Error('cancelled')
+    let cancel = () => {}
+    const output = new Promise<unknown>((resolve, reject) => {
+      const job: Job = { task: { name, input }, resolve, reject }
+      cancel = () => this.cancel(job)
+      this.waiting.add(job)
+    })
+    signal?.addEventListener('abort', cancel)
+    this.next()
+    try {
+      return (await output) as never
+    } finally {
+      signal?.removeEventListener('abort', cancel)
+    }
+  }
+
+  async stop(): Promise<void> {
+    this.stopped = true
+    for (const job of this.waiting) this.cancel(job)
+    await Promise.all([...this.threads].map((thread) => thread.end()))
+  }
+
+  private cancel(job: Job): void {
+    if (this.waiting.delete(job)) job.reject(new Error('cancelled'))
+    void job.thread?.end()
+  }
+
+  /** Begins the job that has waited longest, if a thread is free. */
+  private next(): void {
+    const [job] = this.waiting
+    const thread = job && this.freeThread()
+    if (!thread) return
+    this.waiting.delete(job)
+    job.thread = thread
+    const done = () => {
+      job.thread = undefined
+      this.rest(thread)
+    }
+    thread.run(job.task).then(job.resolve, job.reject).then(done)
+  }
+
+  private freeThread(): PixelThread | undefined {
+    const [rested] = this.idle.keys()
+    if (rested) {
+      this.wake(rested)
+      return rested
+    }
+    if (this.threads.size === MOST_THREADS) return undefined
+    const thread = new PixelThread(this.workerPath, this.heapMb)
+    this.threads.add(thread)
+    thread.ended.then(() => {
+      this.threads.delete(thread)
+      this.wake(thread)
+      this.next()
+    })
+    return thread
+  }
+
+  private rest(thread: PixelThread): void {
+    if (thread.lost) return
+    this.idle.set(
+      thread,
+      setTimeout(() => thread.end(), this.idleMs),
+    )
+    this.next()
+  }
+
+  private wake(thread: PixelThread): void {
+    clearTimeout(this.idle.get(thread))
+    this.idle.delete(thread)
+  }
+}
+
+/** Runs pixel jobs on worker threads, or on this one where their program was not built. */
+export const startPixels = (workerPath?: string, { idleMs = IDLE_MS, heapMb = HEAP_MB } = {}): Pixels =>
+  workerPath ? new PixelThreads(workerPath, idleMs, heapMb) : directPixels()
