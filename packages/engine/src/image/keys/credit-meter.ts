@@ -38,16 +38,14 @@ export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMet
   let chargedMicro = 0
   return {
     chargedUsd: () => chargedMicro / 1e6,
-    async fetch(url, { method, headers, body, signal } = {}) {
+    async fetch(url, init = {}) {
       const route = ROUTES.get(url)
       if (!route) throw new Error(CREDIT_COPY.notProxied)
       const token = await config.accessToken()
       if (!token) throw new Error(CREDIT_COPY.signedOut)
-      const contentType = new Headers(headers).get('content-type')
+      const contentType = new Headers(init.headers).get('content-type')
       const answer = await fetch(`${config.url}/v1/image/${route}`, {
-        method,
-        body,
-        signal,
+        ...init,
         redirect: 'manual',
         headers: {
           ...creditHeaders(config, token),
@@ -56,11 +54,12 @@ export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMet
         },
       })
       if (!answer.ok) throw new Error(await refusal(answer))
-      const bytes = await answer.arrayBuffer()
-      const made = await readJson(new Response(bytes)).catch(() => undefined) // the adapter will say so
+      const body: Uint8Array[] = []
+      for await (const piece of answer.body ?? []) body.push(piece)
+      const made = await readJson(body).catch(() => undefined) // the adapter will say so
       const { chargedMicro: charged } = fields(fields(made).pelmoria)
       if (Number.isSafeInteger(charged) && Number(charged) >= 0) chargedMicro += Number(charged)
-      return new Response(bytes, { status: answer.status })
+      return new Response(ReadableStream.from(body), { status: answer.status })
     },
   }
 }

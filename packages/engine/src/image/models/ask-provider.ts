@@ -14,23 +14,24 @@ interface JsonRequest {
 /** Sends one request to a provider. A redirect is not followed, since the key would go with it. */
 export const send = async (
   url: string,
-  { body, headers, ...init }: JsonRequest,
+  { method, headers, body }: JsonRequest,
   { fetch, signal }: CallContext,
-): Promise<Response> =>
-  fetch(url, {
-    ...init,
-    redirect: 'manual',
-    signal,
-    ...(body === undefined
-      ? { headers }
-      : { headers: { ...headers, 'Content-Type': 'application/json' }, body: await writeJson(body) }),
-  })
+): Promise<Response> => {
+  const request = { method, redirect: 'manual', signal } as const
+  if (body === undefined) return fetch(url, { ...request, headers })
+  const json = {
+    headers: { ...headers, 'Content-Type': 'application/json' },
+    body: ReadableStream.from(await writeJson(body)),
+    duplex: 'half',
+  } as const
+  return fetch(url, { ...request, ...json })
+}
 
 /** What a provider answered; fails unless it is a success. */
 export const answerOf = async (provider: string, answer: Response, key: string): Promise<Fields> => {
   if (!answer.ok) throw await failure(provider, answer, key)
   try {
-    return fields(await readJson(answer))
+    return fields(await readJson(answer.body))
   } catch (error) {
     throw error instanceof SyntaxError ? new Error(MODEL_COPY.unreadable(provider)) : error
   }

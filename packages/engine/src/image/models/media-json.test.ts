@@ -10,26 +10,34 @@ test('bytes are written as base64 in their place', async () => {
     list: [new Base64Text(media, 'data:x,'), new Base64Text(Buffer.from('a'))],
     n: 1,
   }
-  expect(JSON.parse((await writeJson(body)).toString())).toEqual({
+  expect(JSON.parse(Buffer.concat(await writeJson(body)).toString())).toEqual({
     prompt: '"빵" \\',
     list: [`data:x,${media.toString('base64')}`, 'YQ=='],
     n: 1,
   })
 })
 
-test('long texts are read as bytes, all others as they are', async () => {
-  const answer = {
-    'a"\\': 'b\\"',
-    data: [media.toString('base64'), 'YQ=='],
-    text: `${'한'.repeat(30_000)}\n`,
-    n: null,
-  }
-  const { data, ...rest } = (await readJson(Response.json(answer))) as typeof answer
+/** A body that comes in pieces of this size. */
+const inPieces = (value: unknown, size: number): Buffer[] => {
+  const body = Buffer.from(JSON.stringify(value))
+  return Array.from({ length: Math.ceil(body.length / size) }, (_, n) =>
+    body.subarray(n * size, (n + 1) * size),
+  )
+}
+
+test.each([1001, 65_536, 10_000_000])('long texts are read as bytes, in pieces of %i', async (size) => {
+  const answer = { data: [media.toString('base64'), 'YQ=='], text: `${'한'.repeat(30_000)}\n` }
+  const { data, text } = (await readJson(inPieces(answer, size))) as typeof answer
   expect(data.map((item) => Buffer.from(bytesOf(item) ?? []).toString('base64'))).toEqual(answer.data)
   expect(data[0]).toBeInstanceOf(Uint8Array)
-  expect(rest).toEqual({ 'a"\\': answer['a"\\'], text: answer.text, n: null })
+  expect(text).toBe(answer.text)
+})
+
+test.each([1, 2, 3])('quotes and backslashes in texts do no harm, in pieces of %i', async (size) => {
+  const answer = { '"a\\': ['\\"', '\\\\', '"', ''], 'b\\\\"': null, c: { 한: 'x"' } }
+  expect(await readJson(inPieces(answer, size))).toEqual(answer)
 })
 
 test.each(['', '{"a": "', '{"a": "b\\"}', '<html>'])('%o is no JSON', async (body) => {
-  await expect(readJson(new Response(body))).rejects.toThrow(SyntaxError)
+  await expect(readJson([Buffer.from(body)])).rejects.toThrow(SyntaxError)
 })

@@ -5,10 +5,11 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { MediaBytes } from '../flow/media-bytes'
 
 /** A multiple of 3 and of 4, so that pieces of bytes and of base64 can be converted one by one. */
-const PIECE = 3 * 2 ** 18
+const PIECE = 3 * 2 ** 16
 /** Longer texts of an answer are media; adapters read no other text of such a length. */
 const LONG_TEXT = 2 ** 16
 const QUOTE = 0x22
+const QUOTE_MARK = Buffer.from('"')
 const BACKSLASH = 0x5c
 
 /** Bytes that `writeJson` writes in base64. */
@@ -22,7 +23,8 @@ export class Base64Text {
 export const dataUri = ({ mediaType, data }: MediaBytes): Base64Text =>
   new Base64Text(data, `data:${mediaType};base64,`)
 
-export const writeJson = async (value: unknown): Promise<Buffer> => {
+/** The pieces of the text. */
+export const writeJson = async (value: unknown): Promise<Buffer[]> => {
   const media: Base64Text[] = []
   const mark = randomUUID()
   const json = JSON.stringify(value, (_, item: unknown) => {
@@ -31,62 +33,88 @@ export const writeJson = async (value: unknown): Promise<Buffer> => {
     return mark
   })
   const [first = '', ...rest] = json.split(mark)
-  const parts = [Buffer.from(first)]
+  const pieces = [Buffer.from(first)]
   for (const [index, { data, prefix }] of media.entries()) {
-    parts.push(Buffer.from(prefix))
+    pieces.push(Buffer.from(prefix))
     const bytes = Buffer.from(data.buffer, data.byteOffset, data.byteLength)
     for (let at = 0; at < bytes.length; at += PIECE) {
-      parts.push(Buffer.from(bytes.toString('base64', at, at + PIECE), 'latin1'))
+      pieces.push(Buffer.from(bytes.toString('base64', at, at + PIECE), 'latin1'))
       await nextTurn()
     }
-    parts.push(Buffer.from(rest[index] ?? ''))
+    pieces.push(Buffer.from(rest[index] ?? ''))
   }
-  return Buffer.concat(parts)
+  return pieces
 }
 
+type Body = AsyncIterable<Uint8Array> | Iterable<Uint8Array> | null
+
 /** Reads a JSON answer, in which bytes then stand for the long texts. */
-export const readJson = async (answer: Pick<Response, 'arrayBuffer'>): Promise<unknown> => {
-  const body = Buffer.from(await answer.arrayBuffer())
+export const readJson = async (body: Body): Promise<unknown> => {
   const media: Buffer[] = []
   const mark = randomUUID()
-  const parts: Buffer[] = []
-  let taken = 0
-  for (let open = body.indexOf(QUOTE); open >= 0; ) {
-    const close = endOfText(body, open)
-    if (close < 0) break // no JSON, as the parser will say
-    const content = body.subarray(open + 1, close)
-    if (content.length > LONG_TEXT && !content.includes(BACKSLASH)) {
-      parts.push(body.subarray(taken, open + 1), Buffer.from(mark + media.length))
-      media.push(await decoded(content))
-      taken = close
-    }
-    open = body.indexOf(QUOTE, close + 1)
+  const json: Buffer[] = []
+  let isText = false
+  for await (const part of splitAtQuotes(body)) {
+    if (isText && isMedia(part)) {
+      json.push(Buffer.from(mark + media.length))
+      media.push(await decoded(part))
+    } else json.push(...part)
+    json.push(QUOTE_MARK)
+    isText = !isText
   }
-  parts.push(body.subarray(taken))
-  return JSON.parse(Buffer.concat(parts).toString(), (_, value: unknown) =>
+  json.pop() // no quote follows the last part
+  return JSON.parse(Buffer.concat(json).toString(), (_, value: unknown) =>
     typeof value === 'string' && value.startsWith(mark) ? media[Number(value.slice(mark.length))] : value,
   )
 }
 
-const endOfText = (body: Buffer, open: number): number => {
-  let close = body.indexOf(QUOTE, open + 1)
-  while (close >= 0 && isEscaped(body, close)) close = body.indexOf(QUOTE, close + 1)
-  return close
-}
-
-const isEscaped = (body: Buffer, quote: number): boolean => {
-  let at = quote
-  while (body[at - 1] === BACKSLASH) at -= 1
-  return (quote - at) % 2 === 1
-}
-
-const decoded = async (base64: Buffer): Promise<Buffer> => {
-  const pieces: Buffer[] = []
-  for (let at = 0; at < base64.length; at += PIECE) {
-    pieces.push(Buffer.from(base64.toString('latin1', at, at + PIECE), 'base64'))
-    await nextTurn()
+/** The parts between the quotes, each in the pieces in which it came. Every second one is a text. */
+async function* splitAtQuotes(body: Body): AsyncGenerator<Buffer[]> {
+  let part: Buffer[] = []
+  for await (const { buffer, byteOffset, byteLength } of body ?? []) {
+    const chunk = Buffer.from(buffer, byteOffset, byteLength)
+    let from = 0
+    for (let quote = chunk.indexOf(QUOTE); quote >= 0; quote = chunk.indexOf(QUOTE, quote + 1)) {
+      const piece = chunk.subarray(from, quote)
+      if (endsInEscape(part, piece)) continue
+      yield [...part, piece]
+      part = []
+      from = quote + 1
+    }
+    part.push(chunk.subarray(from))
   }
-  return Buffer.concat(pieces)
+  yield part
+}
+
+/** Whether an odd number of backslashes ends a part, which may reach back into earlier pieces. */
+const endsInEscape = (earlier: Buffer[], piece: Buffer): boolean => {
+  let start = piece.length
+  while (piece[start - 1] === BACKSLASH) start -= 1
+  const isOdd = (piece.length - start) % 2 === 1
+  const before = start === 0 ? earlier.at(-1) : undefined
+  return before ? isOdd !== endsInEscape(earlier.slice(0, -1), before) : isOdd
+}
+
+const lengthOf = (pieces: Buffer[]): number => pieces.reduce((sum, { length }) => sum + length, 0)
+
+const isMedia = (text: Buffer[]): boolean =>
+  lengthOf(text) > LONG_TEXT && !text.some((piece) => piece.includes(BACKSLASH))
+
+const decoded = async (base64: Buffer[]): Promise<Buffer> => {
+  const bytes = Buffer.allocUnsafe(Math.ceil((lengthOf(base64) * 3) / 4))
+  let filled = 0
+  let rest = ''
+  for (const part of base64) {
+    for (let at = 0; at < part.length; at += PIECE) {
+      const letters = rest + part.toString('latin1', at, at + PIECE)
+      const whole = letters.length - (letters.length % 4)
+      filled += bytes.write(letters.slice(0, whole), filled, 'base64')
+      rest = letters.slice(whole)
+      await nextTurn()
+    }
+  }
+  filled += bytes.write(rest, filled, 'base64')
+  return bytes.subarray(0, filled)
 }
 
 /** The bytes of a field that holds media. */

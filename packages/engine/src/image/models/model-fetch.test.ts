@@ -1,9 +1,14 @@
 import { createServer, type RequestListener } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
+import { startImageProviders } from '@pelmoria/stand-ins/image-providers'
 import { listen } from '@pelmoria/stand-ins/listen'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { modelFetch } from './model-fetch'
+import { download } from '../jobs/download'
+import { checkParams } from './check-params'
+import { fetchThrough, modelFetch } from './model-fetch'
+import { modelById } from './model-list'
+import { VIDEO_MODELS } from './video-models'
 
 const serve = async (answer: RequestListener): Promise<string> => {
   const server = createServer(answer)
@@ -88,4 +93,21 @@ test('a body that is cut off is an error, not a short answer', async () => {
     setTimeout(() => response.destroy(), 50)
   })
   await expect(modelFetch(url).then((answer) => answer.text())).rejects.toThrow()
+})
+
+test('in development one stand-in serves all hosts', async () => {
+  const providers = await startImageProviders()
+  onTestFinished(providers.close)
+  const context = { key: 'k', fetch: fetchThrough(providers.url), signal: new AbortController().signal }
+  const { video, params } = modelById('fal/wan-2.2', VIDEO_MODELS) ?? {}
+  const complete = checkParams(params ?? {}, { resolution: '480p', num_frames: 17 })
+  if (!video || typeof complete !== 'object') throw new Error('no model')
+  const job = await video.submit({ mode: 'text', prompt: '빵', images: [], params: complete }, context)
+  await video.poll(job, context)
+  await video.poll(job, context)
+  const seen = await video.poll(job, context)
+  const [made] = seen.state === 'done' ? seen.videos : []
+  if (!made || !('url' in made)) throw new Error('no clip')
+  expect(await download(made.url, context)).toMatchObject({ mediaType: 'video/mp4' })
+  await expect(download('http://127.0.0.1/clip', context)).rejects.toThrow()
 })

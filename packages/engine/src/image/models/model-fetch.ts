@@ -1,5 +1,6 @@
 import { type IncomingMessage, request as plainRequest } from 'node:http'
 import { request as tlsRequest } from 'node:https'
+import { Readable } from 'node:stream'
 import type { ModelFetch } from '../flow/model-adapter'
 
 /** So often a connection on which a model is thinking shows that it is still there. */
@@ -13,20 +14,28 @@ const WITHOUT_BODY = [204, 205, 304]
 export const modelFetch: ModelFetch = async (url, init = {}) => {
   const signal = init.signal ?? undefined
   const request = new Request(url, init)
-  const body = Buffer.from(await request.arrayBuffer())
+  const body: Uint8Array[] = []
+  for await (const piece of request.body ?? []) body.push(piece)
+  const length = body.reduce((sum, piece) => sum + piece.length, 0)
   signal?.throwIfAborted()
   const send = url.startsWith('https:') ? tlsRequest : plainRequest
   return new Promise((resolve, reject) => {
     const outgoing = send(url, {
       method: request.method,
-      headers: { accept: '*/*', 'user-agent': 'pelmoria', ...Object.fromEntries(request.headers) },
+      headers: {
+        accept: '*/*',
+        'user-agent': 'pelmoria',
+        ...Object.fromEntries(request.headers),
+        // Some services refuse a body of unknown length.
+        ...(request.body && { 'content-length': length }),
+      },
       agent: false, // a kept connection may have been closed just now, and what costs money is not sent twice
       signal,
     })
     outgoing.setSocketKeepAlive(true, KEEP_ALIVE_MS)
     outgoing.on('error', (error) => reject(signal?.aborted ? signal.reason : error))
     outgoing.on('response', (incoming) => resolve(responseOf(incoming, signal)))
-    outgoing.end(body)
+    Readable.from(body).pipe(outgoing)
   })
 }
 

@@ -1,5 +1,5 @@
-import type { ParamSpec } from '@pelmoria/contract'
-import { records } from '@pelmoria/contract'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { type ParamSpec, records } from '@pelmoria/contract'
 import type { CallContext, ModelAdapter, ModelParams, ModelRequest } from '../flow/model-adapter'
 import { roundUsd } from '../flow/usd'
 import { failure } from '../keys/failure'
@@ -81,13 +81,14 @@ const generate = (model: string, { prompt, params }: ModelRequest, context: Call
   )
 }
 
-const edit = (model: string, { prompt, images, mask, params }: ModelRequest, context: CallContext) => {
+const edit = async (model: string, { prompt, images, mask, params }: ModelRequest, context: CallContext) => {
   const form = new FormData()
   form.append('model', model)
   form.append('prompt', prompt)
   for (const [index, { mediaType, data }] of images.entries()) {
     const file = new Blob([data], { type: mediaType })
     form.append('image[]', file, `input-${index}.${mediaType.split('/')[1]}`)
+    await nextTurn() // each picture was copied
   }
   if (mask) form.append('mask', new Blob([mask.data], { type: 'image/png' }), 'mask.png')
   for (const name of ['n', 'size', 'quality', 'background']) form.append(name, String(params[name]))
