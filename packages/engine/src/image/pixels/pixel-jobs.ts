@@ -1,9 +1,10 @@
 // The work on pixels, by name. Each entry is a function from plain records to plain records, which runs on a thread of
 // its own. Files go in by name, encoded pictures come out.
 import { PICTURE_JOBS } from '../media/picture-jobs'
+import { SIZE_JOBS } from './size-jobs'
 
 /** Every group of jobs is declared beside its functions and joins this list. */
-export const PIXEL_JOBS = { ...PICTURE_JOBS }
+export const PIXEL_JOBS = { ...PICTURE_JOBS, ...SIZE_JOBS }
 
 export type PixelJobs = typeof PIXEL_JOBS
 export type PixelJobName = keyof PixelJobs

@@ -62,12 +62,17 @@ const bilinear = ({ width, height, data }: Raster, toWidth: number, toHeight: nu
   return { width: toWidth, height: toHeight, data: result }
 }
 
+/** Fails for a size that no picture may be brought to. */
+export const checkSize = (width: number, height: number): void => {
+  if (!(width >= 1 && height >= 1 && width * height <= MAX_PIXELS)) throw new Error(PICTURE_COPY.badSize)
+}
+
 /**
  * Halves while it can, then samples once. Colours of transparent pixels are mixed in, so pictures with transparency
  * want `lanczosResize`. A picture that has the size already is returned itself.
  */
 export const resize = (raster: Raster, width: number, height: number): Raster => {
-  if (!(width >= 1 && height >= 1 && width * height <= MAX_PIXELS)) throw new Error(PICTURE_COPY.badSize)
+  checkSize(width, height)
   let current = raster
   while (current.width >= 2 * width && current.height >= 2 * height) current = halve(current)
   return current.width === width && current.height === height ? current : bilinear(current, width, height)

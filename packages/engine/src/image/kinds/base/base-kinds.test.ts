@@ -3,17 +3,19 @@ import path from 'node:path'
 import type { FlowNode } from '@pelmoria/contract'
 import { describe, expect, it } from 'vitest'
 import { testRun } from '../../../../testing/image-run-context'
+import { testPicture } from '../../../../testing/pictures'
 import { tempFolder } from '../../../../testing/temp-db'
-import { textValue } from '../../flow/flow-value'
+import { type MediaValue, textValue } from '../../flow/flow-value'
 import type { MediaBytes } from '../../flow/media-bytes'
 import type { ModelAdapter, ModelRequest } from '../../flow/model-adapter'
+import { png, readRaster } from '../../media/raster-files'
 import { BASE_KINDS } from './base-kinds'
 
 const media = (mediaType: string, head: string): MediaBytes => ({
   mediaType,
   data: Buffer.from(head, 'latin1'),
 })
-const png = media('image/png', '\x89PNG\r\n\x1a\n')
+const blank = media('image/png', '\x89PNG\r\n\x1a\n')
 const jpeg = media('image/jpeg', '\xff\xd8\xff')
 const webp = media('image/webp', 'RIFF....WEBP')
 
@@ -73,7 +75,7 @@ describe('input', () => {
   it("gives the person's own picture", async () => {
     const cwd = tempFolder()
     const file = path.join(cwd, 'a.png')
-    writeFileSync(file, png.data)
+    writeFileSync(file, blank.data)
     truncateSync(file, 25 * 1024 * 1024)
     const { values } = await read(cwd, 'a.png')
     expect(values).toMatchObject([{ type: 'image', path: file, mediaType: 'image/png' }])
@@ -84,7 +86,7 @@ describe('input', () => {
     const cwd = tempFolder()
     const at = (name: string) => path.join(cwd, name)
     mkdirSync(at('folder'))
-    writeFileSync(at('big.png'), png.data)
+    writeFileSync(at('big.png'), blank.data)
     truncateSync(at('big.png'), 25 * 1024 * 1024 + 1)
     writeFileSync(at('a.gif'), 'GIF89a')
     writeFileSync(at('a.mp3'), 'ID3')
@@ -103,6 +105,17 @@ describe('input', () => {
   })
 })
 
+it.each([
+  ['resize', { width: 2 }, 1],
+  ['crop', { aspect: '1:1' }, 2],
+] as const)('%s changes each picture', async (kind, params, height) => {
+  const run = testRun({ kind, params })
+  const image = [testPicture(4, 2), testPicture(8, 4)].map((picture) => run.value(png(picture)))
+  const { values } = await BASE_KINDS[kind].run({ ...run.context, inputs: { image } })
+  const made = await Promise.all(values.map((value) => readRaster(value as MediaValue)))
+  expect(made.map((picture) => picture.height)).toEqual([height, kind === 'crop' ? 4 : height])
+})
+
 describe('generate', () => {
   /** Runs a node with prompts "a" and " " and so many pictures; the model makes one. */
   const generate = async (params: FlowNode['params'], pictures: number) => {
@@ -113,7 +126,7 @@ describe('generate', () => {
         model,
         call: async (_, request) => {
           asked.push(request)
-          return { images: [png], costUsd: 0.5 }
+          return { images: [blank], costUsd: 0.5 }
         },
       },
     )
@@ -158,13 +171,13 @@ describe('output', () => {
   it('saves copies under the chosen name, and puts them into a document', async () => {
     const one = await save([webp], {})
     expect([(await one.result).costUsd, one.files(), one.written]).toEqual([0, ['cover.webp'], []])
-    const two = await save([png, jpeg], { doc: 'notes.MD' })
+    const two = await save([blank, jpeg], { doc: 'notes.MD' })
     const { values } = await two.result
     expect([two.files(), two.written]).toEqual([['cover-1.png', 'cover-2.jpg'], [['notes.md', values]]])
   })
 
   it('keeps the pictures when the run cannot write documents', async () => {
-    const { result, files } = await save([png], { doc: 'notes' }, false)
+    const { result, files } = await save([blank], { doc: 'notes' }, false)
     await expect(result).rejects.toThrow('이 실행에서는 문서에 넣을 수 없어요')
     expect(files()).toEqual(['cover.png'])
   })

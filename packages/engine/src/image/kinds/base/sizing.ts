@@ -1,15 +1,13 @@
 import type { Fields } from '@pelmoria/contract'
 import type { NodeKinds } from '../../flow/node-kind'
+import type { CropArea, NewSize } from '../../pixels/change-size'
+import { imagesIn } from '../inputs'
 import { always, first, intIn, only, optInt, str } from '../params'
 
 const SIDE_MAX = 8192
 const EDGE_MAX = 16_384
 const ASPECT = /^(?!0+:)\d{1,3}:(?!0+$)\d{1,3}$/
 const MODES = ['fit', 'fill', 'stretch']
-
-const notBuilt = async (): Promise<never> => {
-  throw new Error('아직 쓸 수 없는 노드예요')
-}
 
 const isRectangle = ({ x, y, width, height }: Fields): boolean =>
   [x, y].every((offset) => intIn(offset, 0, EDGE_MAX)) &&
@@ -42,7 +40,12 @@ export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
             ? null
             : 'mode must be fit, fill or stretch',
       ),
-    run: notBuilt,
+    run: async (context) => {
+      const images = imagesIn(context, 'image')
+      const size = context.node.params as NewSize
+      const resized = await context.pixels.run('resizeImages', { images, size }, context.signal)
+      return { values: await context.keep(resized), costUsd: 0 }
+    },
   },
   crop: {
     kind: 'crop',
@@ -54,6 +57,11 @@ export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
         }
         return isRectangle(params) ? null : 'give aspect ("1:1") or x, y, width, height in pixels'
       }),
-    run: notBuilt,
+    run: async (context) => {
+      const images = imagesIn(context, 'image')
+      const area = context.node.params as unknown as CropArea
+      const cropped = await context.pixels.run('cropImages', { images, area }, context.signal)
+      return { values: await context.keep(cropped), costUsd: 0 }
+    },
   },
 }

@@ -2,11 +2,16 @@
 import { textValue } from '../../flow/flow-value'
 import type { NodeKinds } from '../../flow/node-kind'
 import { fileInputNode } from '../file-input'
+import { folderFile } from '../folder-file'
 import { first, only, str } from '../params'
 import { BASE_COPY } from './texts'
 
 const INPUT_MAX_BYTES = 25 * 1024 * 1024
 const TEXT_MAX = 32_000
+
+/** The full path of an input picture, which must lie in the conversation's folder. */
+export const inputFile = (cwd: string, raw: unknown): string =>
+  folderFile(cwd, raw, INPUT_MAX_BYTES, BASE_COPY)
 
 export const SOURCE_KINDS: NodeKinds<'input' | 'prompt'> = {
   input: fileInputNode('input', { type: 'image', maxBytes: INPUT_MAX_BYTES, copy: BASE_COPY }),

@@ -1,0 +1,24 @@
+// How pixel jobs take pictures in and give them out.
+import { readFile } from 'node:fs/promises'
+import type { MediaValue } from '../flow/flow-value'
+import type { MediaBytes } from '../flow/media-bytes'
+import type { Raster } from '../pixels/raster'
+import { decode } from './decode'
+import { encodePng } from './png'
+
+export type PictureFile = Pick<MediaValue, 'path' | 'mediaType'>
+
+export const readRaster = async ({ path, mediaType }: PictureFile): Promise<Raster> =>
+  decode({ mediaType, data: await readFile(path) })
+
+export const png = (raster: Raster): MediaBytes => ({ mediaType: 'image/png', data: encodePng(raster) })
+
+/** Changes one picture after the other: a large one takes much memory. */
+export const changeEach = async (
+  images: readonly PictureFile[],
+  change: (raster: Raster) => Raster,
+): Promise<MediaBytes[]> => {
+  const changed: MediaBytes[] = []
+  for (const image of images) changed.push(png(change(await readRaster(image))))
+  return changed
+}
