@@ -10,7 +10,7 @@ const PROVIDERS: Record<string, string> = {
 }
 
 export const creditRoutes = ({ accounts, credits }: CloudState): Routes => {
-  const providers = createImageProviders()
+  const providers = createImageProviders({ record: false }) // the cloud's own traffic is kept
   const charged = new Set<unknown>()
 
   const charge = ({ headers, body }: Request) => {

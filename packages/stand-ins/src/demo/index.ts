@@ -12,6 +12,7 @@ import { devices } from './parts/devices'
 import { documents } from './parts/documents'
 import { githubTeam } from './parts/github-team'
 import { google } from './parts/google'
+import { imageProviders } from './parts/image-providers'
 import { mailAutopilot } from './parts/mail-autopilot'
 import { meetings } from './parts/meetings'
 import { mods } from './parts/mods'
@@ -52,6 +53,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   slides,
   sheets,
   meetings,
+  imageProviders,
 ]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

@@ -13,8 +13,13 @@ import { usualSwitches } from './switches'
 
 export { KLING_KEY } from './providers/kling'
 
+interface Options {
+  /** Whether the requests are kept; off for the demo. */
+  record?: boolean
+}
+
 /** All providers as one web request function. */
-export const createImageProviders = () => {
+export const createImageProviders = ({ record = true }: Options = {}) => {
   const switches = usualSwitches()
   const jobs = new Jobs(switches)
   const requests: ProviderRequest[] = []
@@ -52,7 +57,7 @@ export const createImageProviders = () => {
 
   const fetch = async (address: string | URL | Request, init?: RequestInit): Promise<Response> => {
     const request = await readRequest(new Request(address, init))
-    requests.push(request)
+    if (record) requests.push(request)
     const answered = answer(request).catch((error: unknown) => {
       if (!(error instanceof Refused)) throw error
       return Response.json({ error: { message: error.message } }, { status: error.status })
@@ -67,8 +72,8 @@ export const createImageProviders = () => {
 }
 
 /** The same behind a server. The first part of a path names the host that the request was meant for. */
-export const startImageProviders = async () => {
-  const providers = createImageProviders()
+export const startImageProviders = async (options?: Options) => {
+  const providers = createImageProviders(options)
   const server = createServer(async (incoming, outgoing) => {
     const { method = 'GET', headers, url = '/' } = incoming
     const body = method === 'GET' ? undefined : new Uint8Array(Buffer.concat(await incoming.toArray()))

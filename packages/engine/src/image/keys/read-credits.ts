@@ -5,6 +5,7 @@ import { MARGIN_PERCENT } from './payment'
 import { CREDIT_COPY } from './texts'
 
 const ENTRIES_MAX = 30
+const ANSWER_MS = 20_000
 const KINDS: readonly unknown[] = ['topup', 'charge', 'refund', 'adjustment'] satisfies CreditEntry['kind'][]
 
 /** The person's credits. It never fails; what goes wrong stands in the answer. */
@@ -28,6 +29,7 @@ export const readCredits = async (
       method: 'POST',
       headers: { ...creditHeaders(config, token), 'content-type': 'application/json' },
       redirect: 'manual',
+      signal: AbortSignal.timeout(ANSWER_MS),
       body: '{}',
     })
     if (!answer.ok) await answer.body?.cancel()

@@ -11,20 +11,26 @@ interface JsonRequest {
   body?: unknown
 }
 
+/** A request that only asks about work has its answer soon, or the line is gone. */
+const LOOK_MS = 120_000
+
 /** Sends one request to a provider. A redirect is not followed, since the key would go with it. */
 export const send = async (
   url: string,
   { method, headers, body }: JsonRequest,
   { fetch, signal }: CallContext,
 ): Promise<Response> => {
-  const request = { method, redirect: 'manual', signal } as const
-  if (body === undefined) return fetch(url, { ...request, headers })
+  const request = { method, redirect: 'manual' } as const
+  if (body === undefined) {
+    const limited = AbortSignal.any([signal, AbortSignal.timeout(LOOK_MS)])
+    return fetch(url, { ...request, headers, signal: limited })
+  }
   const json = {
     headers: { ...headers, 'Content-Type': 'application/json' },
     body: ReadableStream.from(await writeJson(body)),
     duplex: 'half',
   } as const
-  return fetch(url, { ...request, ...json })
+  return fetch(url, { ...request, ...json, signal })
 }
 
 /** What a provider answered; fails unless it is a success. */
@@ -42,5 +48,4 @@ export const jsonCall = async (
   url: string,
   request: JsonRequest,
   context: CallContext,
-  key = context.key,
-): Promise<Fields> => answerOf(provider, await send(url, request, context), key)
+): Promise<Fields> => answerOf(provider, await send(url, request, context), context.key)

@@ -3,8 +3,9 @@ import type { ModelAdapter, SoundModelApi } from '../flow/model-adapter'
 import { roundUsd } from '../flow/usd'
 import type { Patience } from './wait-for-work'
 
-/** How long one sound may take, and how often it is asked for. */
-export const SOUND_PATIENCE: Patience = { waitMs: 300_000, pollMs: 1500 }
+const AUDIO_WAIT_MS = 300_000
+const POLL_MS = 1500
+export const SOUND_PATIENCE: Patience = { waitMs: AUDIO_WAIT_MS, pollMs: POLL_MS }
 
 /** The price in the list of models is for a text of this length. */
 const USUAL_TEXT = 'x'.repeat(300)

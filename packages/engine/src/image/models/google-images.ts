@@ -4,10 +4,9 @@ import type { MediaBytes } from '../flow/media-bytes'
 import type { CallContext, ModelAdapter, ModelRequest } from '../flow/model-adapter'
 import { PaidFailure } from '../flow/paid-failure'
 import { roundUsd } from '../flow/usd'
-import { jsonCall } from './ask-provider'
+import { GOOGLE, interact } from './google-interactions'
 import { imagesIn } from './media-in-answers'
 import { Base64Text } from './media-json'
-import { PROVIDER_URLS } from './provider-addresses'
 import { MODEL_COPY } from './texts'
 
 const ASPECTS = ['1:1', '2:3', '3:2', '3:4', '4:3', '4:5', '5:4', '9:16', '16:9', '21:9']
@@ -58,34 +57,24 @@ const makeOne = async (
   { prompt, images, params }: ModelRequest,
   context: CallContext,
 ): Promise<MediaBytes> => {
-  const answer = await jsonCall(
-    'Google',
-    PROVIDER_URLS.googleInteractions,
-    {
-      method: 'POST',
-      headers: { 'x-goog-api-key': context.key },
-      body: {
-        model,
-        input: [
-          { type: 'text', text: prompt },
-          ...images.map(({ mediaType, data }) => ({
-            type: 'image',
-            mime_type: mediaType,
-            data: new Base64Text(data),
-          })),
-        ],
-        response_format: {
-          type: 'image',
-          aspect_ratio: String(params.aspect_ratio),
-          ...(params.image_size && { image_size: String(params.image_size) }),
-        },
-      },
+  const sent = images.map(({ mediaType, data }) => ({
+    type: 'image',
+    mime_type: mediaType,
+    data: new Base64Text(data),
+  }))
+  const body = {
+    model,
+    input: [{ type: 'text', text: prompt }, ...sent],
+    response_format: {
+      type: 'image',
+      aspect_ratio: String(params.aspect_ratio),
+      ...(params.image_size && { image_size: String(params.image_size) }),
     },
-    context,
-  )
+  }
+  const answer = await interact(body, context)
   const picture = imagesIn(answer).at(-1)
   if (picture) return picture
-  throw new Error(MODEL_COPY.noImage('Google') + MODEL_COPY.perhapsFiltered)
+  throw new Error(MODEL_COPY.noImage(GOOGLE) + MODEL_COPY.perhapsFiltered)
 }
 
 export const GOOGLE_MODELS: readonly ModelAdapter[] = [

@@ -1,4 +1,4 @@
-// Google's interactions, of which clips and sounds are made in the background.
+// Google's interactions make pictures at once, and clips and sounds in the background.
 import type { Fields } from '@pelmoria/contract'
 import type { CallContext } from '../flow/model-adapter'
 import { jsonCall } from './ask-provider'

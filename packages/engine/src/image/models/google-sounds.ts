@@ -11,7 +11,7 @@ import {
   isInteraction,
   lookAtInteraction,
 } from './google-interactions'
-import { clipsIn } from './media-in-answers'
+import { audiosIn } from './media-in-answers'
 import { paidWork } from './paid-work'
 import { PRICE_PAGES } from './provider-addresses'
 import { withDetail } from './provider-detail'
@@ -31,11 +31,10 @@ export const interaction = async (
   const look = async () =>
     workOf(unread.pop() ?? (await lookAtInteraction(String(begun.id), context)), context.key)
   const answer = await waitForWork(look, context, SOUND_PATIENCE)
-  // A service that answers with several sounds repeats the earlier ones.
-  const sound = clipsIn(answer, 'audio', 'audio/wav').at(-1)
+  const [sound] = audiosIn(answer)
   if (!sound) throw new Error(MODEL_COPY.noSound(GOOGLE) + MODEL_COPY.perhapsFiltered)
-  const fetched = persist(() => fetchAtGoogle(sound, context), context, SOUND_PATIENCE.pollMs)
-  return [await paidWork(costUsd, () => fetched)]
+  const fetched = () => persist(() => fetchAtGoogle(sound, context), context, SOUND_PATIENCE.pollMs)
+  return [await paidWork(costUsd, fetched)]
 }
 
 const workOf = (answer: Fields, key: string): WorkState<Fields> => {

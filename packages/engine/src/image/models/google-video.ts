@@ -8,7 +8,7 @@ import {
   isInteraction,
   lookAtInteraction,
 } from './google-interactions'
-import { clipsIn } from './media-in-answers'
+import { videosIn } from './media-in-answers'
 import { Base64Text } from './media-json'
 import { PRICE_PAGES } from './provider-addresses'
 import { withDetail } from './provider-detail'
@@ -78,7 +78,7 @@ export const GOOGLE_VIDEO = videoAdapter({
       return { state: 'failed', error: withDetail(message, fields(error).message, context.key) }
     }
     if (status !== 'completed') return { state: 'running' }
-    const videos = clipsIn(answer, 'video', 'video/mp4')
+    const videos = videosIn(answer)
     return videos.length > 0
       ? { state: 'done', videos }
       : { state: 'failed', error: MODEL_COPY.noVideo(GOOGLE) + MODEL_COPY.perhapsFiltered }

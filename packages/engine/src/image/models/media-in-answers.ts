@@ -39,8 +39,7 @@ export const imagesIn = (answer: unknown): MediaBytes[] => {
   return found
 }
 
-/** The clips or sounds in an answer of Google. */
-export const clipsIn = (answer: Fields, type: 'video' | 'audio', usualType: string): MediaSource[] => {
+const clipsIn = (answer: Fields, type: 'video' | 'audio', usualType: string): MediaSource[] => {
   const isClip = (object: Fields) => object.type === type
   const start = answer.steps ?? answer.outputs ?? answer
   const clips = [...objectsIn(start, (object) => isClip(object) && Boolean(object.data))].filter(isClip)
@@ -52,3 +51,8 @@ export const clipsIn = (answer: Fields, type: 'video' | 'audio', usualType: stri
     return url ? [{ url }] : []
   })
 }
+
+export const videosIn = (answer: Fields): MediaSource[] => clipsIn(answer, 'video', 'video/mp4')
+
+/** One sound at most: an answer with several repeats the earlier ones. */
+export const audiosIn = (answer: Fields): MediaSource[] => clipsIn(answer, 'audio', 'audio/wav').slice(-1)

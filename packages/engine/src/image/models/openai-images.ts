@@ -10,7 +10,7 @@ import { PROVIDER_URLS } from './provider-addresses'
 import { MODEL_COPY } from './texts'
 
 const PROVIDER = 'OpenAI'
-export const SIZES = ['1024x1024', '1536x1024', '1024x1536']
+const SIZES = ['1024x1024', '1536x1024', '1024x1536']
 
 /** Output tokens of a picture of 1024 × 1024, by quality. */
 const TOKENS_25: Record<string, number | undefined> & { high: number } = {
