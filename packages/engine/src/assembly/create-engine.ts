@@ -16,6 +16,7 @@ import { devServersArea } from '../dev-servers/area'
 import { dispatchArea } from '../dispatch/area'
 import { glanceArea } from '../glance/area'
 import { googleArea, mailboxArea } from '../google/area'
+import { chatMediaArea } from '../image/chat-media-area'
 import { videoToolsArea } from '../image/video-tools-area'
 import { mailArea } from '../mail/area'
 import { meetingsArea } from '../meeting/area'
@@ -180,6 +181,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   })
   const businessCards = businessCardsArea(core, { world, readCard: jobs.readCard })
   const videoTools = videoToolsArea(core, world)
+  const chatMedia = chatMediaArea(sessions)
   const devServers = devServersArea()
   const design = designArea(core, { sessions })
   const slides = slidesArea(core, {
@@ -263,6 +265,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     meetings,
     businessCards,
     videoTools,
+    chatMedia,
     devServers,
     slides, // before the design area, which rewrites a "/design" message
     design,

@@ -76,6 +76,8 @@ export interface Conversation {
   raiseHeld(msgId: string, network: TurnOrigin): void
   /** False when the message was not held. */
   dropHeld(msgId: string): boolean
+  /** Up to 50 answers that contain the text, newest first. */
+  answersContaining(text: string): string[]
   /** Oldest first, each with the names of its tools as far as they are remembered. */
   latestTurns(count: number): (TurnTimes & { tools: string[] })[]
   rename(title: string): void

@@ -88,7 +88,6 @@ export class Session extends SessionState implements Conversation, CheckedConver
     return messages.map((message) => (this.queue.isQueued(message.id) ? asQueued(message) : message))
   }
 
-  /** Up to 50 answers that contain the text, newest first. */
   answersContaining(text: string): string[] {
     return this.deps.tables.messages.answersContaining(this.key, text)
   }

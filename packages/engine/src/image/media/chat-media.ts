@@ -1,0 +1,84 @@
+// Pictures and clips on this PC that an assistant's answer links to. Only such files may be read, from a phone too.
+import { constants } from 'node:fs'
+import { type FileHandle, open } from 'node:fs/promises'
+import path from 'node:path'
+import { CHAT_MEDIA_MAX_BYTES, type MediaChunk } from '@pelmoria/contract'
+import { SNIFF_BYTES, sniffMedia } from './media-types'
+
+export const CHAT_MEDIA_COPY = {
+  refused: '이 대화의 답에 적힌 이미지·동영상 파일만 보여 줄 수 있어요',
+  missing: '파일을 찾지 못했어요 · 지워졌거나 옮겨졌을 수 있어요',
+  tooBig: '파일이 너무 커서 대화에서 보여 줄 수 없어요',
+} as const
+
+const CHUNK_BYTES = 4 * 1024 * 1024
+const PATH_MAX = 4096
+
+const SHOWN: readonly (string | null)[] = [
+  'image/png',
+  'image/jpeg',
+  'image/webp',
+  'image/gif',
+  'video/mp4',
+  'video/quicktime',
+  'video/webm',
+]
+
+/** Whether a Markdown link or picture in the answer leads to exactly this path. */
+export const writtenAsTarget = (answer: string, target: string): boolean => {
+  for (let at = answer.indexOf(target); at >= 0; at = answer.indexOf(target, at + 1)) {
+    const before = answer.slice(Math.max(0, at - 3), at)
+    const after = answer.charAt(at + target.length)
+    if (before.endsWith('](') && after !== '' && ') \t'.includes(after)) return true
+    if (before === '](<' && after === '>') return true
+  }
+  return false
+}
+
+const refuseUnless = (allowed: boolean): void => {
+  if (!allowed) throw new Error(CHAT_MEDIA_COPY.refused)
+}
+
+/** "\\server\share" and its like: opening it would sign in to another computer. */
+const isNetworkShare = (file: string): boolean => /^[\\/]{2}/.test(file)
+
+/** Never waits for the other end of a pipe. */
+const openQuickly = (file: string): Promise<FileHandle> =>
+  open(file, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)).catch(() => {
+    throw new Error(CHAT_MEDIA_COPY.missing)
+  })
+
+const mediaTypeOf = async (file: FileHandle): Promise<string | null> => {
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(SNIFF_BYTES), 0, SNIFF_BYTES, 0)
+  const head = buffer.subarray(0, bytesRead)
+  return /^GIF8[79]a/.test(head.toString('latin1')) ? 'image/gif' : sniffMedia(head)
+}
+
+/** Reads one piece. Every call checks everything again. */
+export const readChatMedia = async (
+  folder: string,
+  target: unknown,
+  offset: number,
+  answersContaining: (text: string) => readonly string[],
+): Promise<MediaChunk> => {
+  const written = typeof target === 'string' ? target : ''
+  refuseUnless(written !== '' && written.length <= PATH_MAX && !/[\0\r\n]/.test(written))
+  refuseUnless(answersContaining(written).some((answer) => writtenAsTarget(answer, written)))
+  refuseUnless(Number.isSafeInteger(offset) && offset >= 0)
+  const place = path.resolve(folder, written)
+  refuseUnless(!isNetworkShare(written) && !isNetworkShare(place))
+  const file = await openQuickly(place)
+  try {
+    const status = await file.stat()
+    refuseUnless(status.isFile())
+    const { size } = status
+    if (size > CHAT_MEDIA_MAX_BYTES) throw new Error(CHAT_MEDIA_COPY.tooBig)
+    const mediaType = await mediaTypeOf(file)
+    refuseUnless(SHOWN.includes(mediaType))
+    const piece = Buffer.alloc(Math.max(0, Math.min(CHUNK_BYTES, size - offset)))
+    const { bytesRead } = await file.read(piece, 0, piece.length, offset)
+    return { data: piece.toString('base64', 0, bytesRead), size, mediaType: String(mediaType) }
+  } finally {
+    await file.close()
+  }
+}
