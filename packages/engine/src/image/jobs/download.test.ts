@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { DOWNLOAD_MAX_BYTES, download } from './download'
+import { DOWNLOAD_MAX_BYTES, fetchMedia } from './download'
 import { safeDownloadUrl } from './safe-download-url'
 import { JOB_COPY } from './texts'
 
@@ -45,7 +45,7 @@ describe('a download', () => {
       'https://api.example/v2/clip': to('https://cdn.example/a.mov'),
       'https://cdn.example/a.mov': () => new Response(MP4),
     })
-    const clip = await download('https://api.example/clip', { fetch, signal, headers })
+    const clip = await fetchMedia({ url: 'https://api.example/clip' }, { fetch, signal, headers })
     expect(clip).toEqual({ mediaType: 'video/mp4', data: MP4 })
     expect(asked).toEqual([
       ['https://api.example/clip', 'k'],
@@ -66,7 +66,7 @@ describe('a download', () => {
     ],
   ])('refuses %s', async (_, answer, message) => {
     const { fetch } = web({ 'https://api.example/clip': answer })
-    await expect(download('https://api.example/clip', { fetch, signal })).rejects.toThrow(message)
+    await expect(fetchMedia({ url: 'https://api.example/clip' }, { fetch, signal })).rejects.toThrow(message)
   })
 
   test('stops reading a body that grows over the limit', async () => {
@@ -79,7 +79,9 @@ describe('a download', () => {
       },
     })
     const { fetch } = web({ 'https://api.example/clip': () => new Response(body) })
-    await expect(download('https://api.example/clip', { fetch, signal })).rejects.toThrow(JOB_COPY.tooBig)
+    await expect(fetchMedia({ url: 'https://api.example/clip' }, { fetch, signal })).rejects.toThrow(
+      JOB_COPY.tooBig,
+    )
     expect(sent).toBeLessThan(12)
   })
 })

@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import type { MediaBytes } from '../flow/media-bytes'
+import type { MediaBytes, MediaSource } from '../flow/media-bytes'
 import type { ModelFetch } from '../flow/model-adapter'
 import { kindOf, sniffMedia } from '../media/media-types'
 import { safeDownloadUrl } from './safe-download-url'
@@ -17,19 +17,20 @@ interface DownloadOptions {
   want?: 'video' | 'audio'
 }
 
-/** Fetches a clip or sound that a model has made. */
-export const download = async (url: string, options: DownloadOptions): Promise<MediaBytes> => {
+/** A clip or sound as a model gives it: itself, or where it lies. Its bytes tell the type, not the model. */
+export const fetchMedia = async (made: MediaSource, options: DownloadOptions): Promise<MediaBytes> => {
   const { want = 'video' } = options
-  const answer = await follow(url, options, MOST_REDIRECTS)
-  if (!answer.ok) {
-    await answer.body?.cancel()
-    throw new Error(`${JOB_COPY.badUrl} (HTTP ${answer.status})`)
-  }
-  const data = await readBody(answer)
+  const data = 'url' in made ? await download(made.url, options) : made.data
   const mediaType = sniffMedia(data)
-  if (!mediaType || kindOf(mediaType) !== want)
-    throw new Error(want === 'audio' ? JOB_COPY.notAudio : JOB_COPY.notVideo)
-  return { mediaType, data }
+  if (mediaType && kindOf(mediaType) === want) return { mediaType, data }
+  throw new Error(want === 'audio' ? JOB_COPY.notAudio : JOB_COPY.notVideo)
+}
+
+const download = async (url: string, options: DownloadOptions): Promise<Uint8Array> => {
+  const answer = await follow(url, options, MOST_REDIRECTS)
+  if (answer.ok) return readBody(answer)
+  await answer.body?.cancel()
+  throw new Error(`${JOB_COPY.badUrl} (HTTP ${answer.status})`)
 }
 
 const follow = async (raw: string, options: DownloadOptions, redirectsLeft: number): Promise<Response> => {

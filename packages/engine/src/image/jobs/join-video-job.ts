@@ -66,7 +66,7 @@ class SharedWait {
   async join(caller: JoinOptions): Promise<MadeVideos> {
     this.callers.add(caller)
     try {
-      const { videos, costUsd } = await bounded(this.outcome, caller)
+      const { videos, costUsd } = await bounded(this.outcome, { signal: caller.signal })
       return { videos, costUsd: this.pay(caller, costUsd) }
     } catch (error) {
       if (error instanceof JobFailure && error.costUsd !== undefined) this.pay(caller, error.costUsd)

@@ -2,8 +2,7 @@ import { errorText } from '../../core'
 import type { Sleep } from '../flow/default-sleep'
 import type { MediaBytes } from '../flow/media-bytes'
 import type { CallContext, VideoModelApi, VideoPoll } from '../flow/model-adapter'
-import { kindOf, sniffMedia } from '../media/media-types'
-import { download } from './download'
+import { fetchMedia } from './download'
 import { JOB_COPY } from './texts'
 import type { VideoJob } from './video-job'
 
@@ -49,16 +48,10 @@ export const waitForJob = async (options: WaitOptions): Promise<MadeVideos> => {
   const costUsd = job.booked ? 0 : (answer.costUsd ?? job.estimateUsd)
   note(JOB_COPY.downloading)
   const videos: MediaBytes[] = []
+  const headers = (url: string) => video.downloadHeaders?.(url, ctx.key)
   for (const made of answer.videos) {
-    if (!('url' in made)) {
-      const mediaType = sniffMedia(made.data)
-      if (!mediaType || kindOf(mediaType) !== 'video') throw new JobFailure(JOB_COPY.notVideo, true, costUsd)
-      videos.push({ mediaType, data: made.data })
-      continue
-    }
-    const headers = (url: string) => video.downloadHeaders?.(url, ctx.key)
-    const clip = await download(made.url, { ...ctx, headers }).catch((error: unknown) => {
-      throw ctx.signal.aborted ? error : new JobFailure(errorText(error), false, costUsd)
+    const clip = await fetchMedia(made, { ...ctx, headers }).catch((error: unknown) => {
+      throw ctx.signal.aborted ? error : new JobFailure(errorText(error), !('url' in made), costUsd)
     })
     videos.push(clip)
   }

@@ -3,9 +3,6 @@ import type { ModelAdapter } from '../flow/model-adapter'
 /** Added to the estimate of a call that credits pay. */
 export const MARGIN_PERCENT = 5
 
-/** What a model gets as its key when credits pay. The real one never reaches the request. */
-export const CREDIT_KEY = 'cixcbzot-qmoaqxg'
-
 /** Models of this PC need none. */
 export const needsKey = ({ provider }: Pick<ModelAdapter, 'provider'>): boolean => provider !== 'local'
 

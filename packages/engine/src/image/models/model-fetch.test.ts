@@ -4,7 +4,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { startImageProviders } from '@pelmoria/stand-ins/image-providers'
 import { listen } from '@pelmoria/stand-ins/listen'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { download } from '../jobs/download'
+import { fetchMedia } from '../jobs/download'
 import { checkParams } from './check-params'
 import { fetchThrough, modelFetch } from './model-fetch'
 import { modelById } from './model-list'
@@ -108,6 +108,6 @@ test('in development one stand-in serves all hosts', async () => {
   const seen = await video.poll(job, context)
   const [made] = seen.state === 'done' ? seen.videos : []
   if (!made || !('url' in made)) throw new Error('no clip')
-  expect(await download(made.url, context)).toMatchObject({ mediaType: 'video/mp4' })
-  await expect(download('http://127.0.0.1/clip', context)).rejects.toThrow()
+  expect(await fetchMedia(made, context)).toMatchObject({ mediaType: 'video/mp4' })
+  await expect(fetchMedia({ url: 'http://127.0.0.1/clip' }, context)).rejects.toThrow()
 })

@@ -1,6 +1,7 @@
 import type { CreditMeter } from '../flow/credit-meter'
 import type { ModelAdapter } from '../flow/model-adapter'
-import { byokOnly, CREDIT_KEY, needsKey } from '../keys/payment'
+import { CREDIT_KEY } from '../keys/credit-meter'
+import { byokOnly, needsKey } from '../keys/payment'
 import type { Execution } from './execution'
 import { RUN_COPY } from './texts'
 

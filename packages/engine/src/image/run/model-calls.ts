@@ -1,16 +1,17 @@
 import { errorText } from '../../core'
 import { defaultSleep } from '../flow/default-sleep'
 import type { MediaBytes } from '../flow/media-bytes'
-import type { SoundModelApi } from '../flow/model-adapter'
 import { PaidFailure } from '../flow/paid-failure'
 import type { RunContext } from '../flow/run-context'
-import { download } from '../jobs/download'
+import { fetchMedia } from '../jobs/download'
 import { JOB_COPY } from '../jobs/texts'
 import { scrub } from '../keys/scrub'
-import { kindOf, sniffMedia } from '../media/media-types'
+import { persist } from '../models/wait-for-work'
 import type { Execution } from './execution'
 import type { ModelAccess } from './model-access'
 import { videoCall } from './video-call'
+
+const RETRY_MS = 1500
 
 /** The calls of a node's run context. They add up what was spent, and no failure shows the key. */
 export const modelCalls = (
@@ -44,24 +45,19 @@ export const modelCalls = (
       calling(async () => {
         if (!audio) throw new Error(`${id} makes no sounds`)
         const { fetch, sleep = defaultSleep } = options
-        const made = await audio.generate(request, { key, fetch, signal, sleep })
+        const context = { key, fetch, signal, sleep }
+        const made = await audio.generate(request, context)
         const costUsd = made.costUsd ?? audio.estimate(request.params, request.prompt)
         spending.usd += costUsd
         const clips: MediaBytes[] = []
-        for (const clip of made.clips) clips.push(await soundOf(clip, execution))
+        for (const clip of made.clips) {
+          const fetched = () => fetchMedia(clip, { fetch, signal, want: 'audio' })
+          clips.push(await persist(fetched, context, RETRY_MS))
+        }
         if (clips.length === 0) throw new Error(JOB_COPY.notAudio)
         return { clips, costUsd }
       }),
 
     video: (model, request) => calling(() => videoCall(execution, key, model, request)),
   }
-}
-
-type MadeSound = Awaited<ReturnType<SoundModelApi['generate']>>['clips'][number]
-
-const soundOf = async (made: MadeSound, { options, signal }: Execution): Promise<MediaBytes> => {
-  if ('url' in made) return download(made.url, { fetch: options.fetch, signal, want: 'audio' })
-  const mediaType = sniffMedia(made.data)
-  if (!mediaType || kindOf(mediaType) !== 'audio') throw new Error(JOB_COPY.notAudio)
-  return { mediaType, data: made.data }
 }

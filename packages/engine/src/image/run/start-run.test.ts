@@ -144,6 +144,33 @@ describe('money that a node spent is booked although it failed', () => {
   })
 })
 
+test('a paid sound outlives a failed download, and is booked even if it is none', async () => {
+  const speaker = {
+    ...{ id: 'fal/speak', provider: 'fal', params: {}, output: 'audio' },
+    audio: {
+      modes: ['speech'],
+      estimate: (_: unknown, text: string) => text.length / 100,
+      generate: async () => ({ clips: [{ url: 'https://sounds.example/a' }] }),
+    },
+  } as unknown as ModelAdapter
+  const speak = (answers: Response[]) => {
+    const nodes: FlowNode[] = [
+      { id: 'say', kind: 'text_to_speech', model: speaker.id, params: { prompt: 'hello' }, where: 'cloud' },
+    ]
+    const fetch = async () => answers.shift() ?? new Response('RIFF....WAVE')
+    return start({ nodes, models: [speaker], fetch, sleep: async () => {} })
+  }
+  const said = speak([new Response(null, { status: 503 })])
+  expect((await said.handle.done).nodes.say).toMatchObject({ state: 'done', costUsd: 0.05 })
+  const lost = speak(Array.from({ length: 8 }, () => new Response('<html>')))
+  expect((await lost.handle.done).nodes.say).toMatchObject({
+    state: 'failed',
+    error: JOB_COPY.notAudio,
+    costUsd: 0.05,
+  })
+  expect(lost.spent).toEqual(said.spent)
+})
+
 test('credits pay what their meter says, and see a placeholder in place of the key', async () => {
   const { model, keys } = painter()
   const credit = () => () => ({ fetch: async () => new Response(), chargedUsd: () => 0.042 })
