@@ -1,4 +1,5 @@
 import type { ModelAdapter } from '../flow/model-adapter'
+import { LOCAL_KNOWN } from '../local/local-adapter'
 import { AUDIO_MODELS } from './audio-models'
 import { GOOGLE_MODELS } from './google-images'
 import { OPENAI_MODELS } from './openai-images'
@@ -11,7 +12,7 @@ export const MODELS: readonly ModelAdapter[] = [...OPENAI_MODELS, ...GOOGLE_MODE
 export const FLOW_MODELS: readonly ModelAdapter[] = [...MODELS, ...VIDEO_MODELS, ...AUDIO_MODELS]
 
 /** Every model that a graph may name, on any PC. */
-export const KNOWN_MODELS: readonly ModelAdapter[] = [...FLOW_MODELS]
+export const KNOWN_MODELS: readonly ModelAdapter[] = [...FLOW_MODELS, ...LOCAL_KNOWN]
 
 export const modelById = (id: unknown, models: readonly ModelAdapter[] = MODELS): ModelAdapter | undefined =>
   models.find((model) => model.id === id)
