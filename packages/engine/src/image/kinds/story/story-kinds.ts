@@ -1,5 +1,5 @@
-import type { Fields } from '@pelmoria/contract'
-import { textValue } from '../../flow/flow-value'
+import type { Fields, FlowNode } from '@pelmoria/contract'
+import { type NodeInputs, type TextValue, textValue } from '../../flow/flow-value'
 import type { NodeKinds } from '../../flow/node-kind'
 import { textIn } from '../inputs'
 import { type Check, first, never, only, optEnum, optInt, str } from '../params'
@@ -48,12 +48,20 @@ const optText =
 
 const neededText = (params: Fields, key: string): Check[] => [needed(params, key), optText(params, key, true)]
 
-const ofParams = (...checks: Check[]): Check => {
-  return () => {
+const ofParams =
+  (...checks: Check[]): Check =>
+  () => {
     const fault = first(...checks)
     return fault && `params.${fault}`
   }
-}
+
+/** They are not kept: a text costs nothing, and its hash is part of the key of what is made from it. */
+const TEXT_NODE = { output: 'text', where: 'local', paid: false, cached: false } as const
+
+const cardValue = ({ params }: FlowNode): TextValue => textValue(cardText(params))
+
+const shotValue = ({ params }: FlowNode, inputs: NodeInputs): TextValue =>
+  textValue(shotText(params, textIn({ inputs }, 'card')))
 
 /** The head of a film's graph: texts about its people and places, and one text for each shot. */
 export const STORY_NODE_KINDS: NodeKinds<'card' | 'shot'> = {
@@ -61,10 +69,7 @@ export const STORY_NODE_KINDS: NodeKinds<'card' | 'shot'> = {
     kind: 'card',
     // Its reference pictures, which the compiler also leads to the keyframes.
     inputs: { image: { type: 'image', multi: true, required: never } },
-    output: 'text',
-    where: 'local',
-    paid: false,
-    cached: false,
+    ...TEXT_NODE,
     check: ({ params }) =>
       first(
         only(params, ['role', 'name', 'description']),
@@ -74,16 +79,13 @@ export const STORY_NODE_KINDS: NodeKinds<'card' | 'shot'> = {
           ...neededText(params, 'description'),
         ),
       ),
-    known: async ({ params }) => [textValue(cardText(params))],
-    run: async ({ node }) => ({ values: [textValue(cardText(node.params))], costUsd: 0 }),
+    known: async (node) => [cardValue(node)],
+    run: async ({ node }) => ({ values: [cardValue(node)], costUsd: 0 }),
   },
   shot: {
     kind: 'shot',
     inputs: { card: { type: 'text', multi: true, required: never } },
-    output: 'text',
-    where: 'local',
-    paid: false,
-    cached: false,
+    ...TEXT_NODE,
     check: ({ params }) =>
       first(
         only(params, SHOT_PARAMS),
@@ -101,14 +103,11 @@ export const STORY_NODE_KINDS: NodeKinds<'card' | 'shot'> = {
           optInt(params, 'lens', 8, 400),
         ),
       ),
-    known: async ({ params }, _, inputs) => {
+    known: async (node, _, inputs) => {
       if (!inputs) throw new Error('the texts of its cards are not known yet')
-      return [textValue(shotText(params, textIn({ inputs }, 'card')))]
+      return [shotValue(node, inputs)]
     },
-    run: async ({ node, inputs }) => ({
-      values: [textValue(shotText(node.params, textIn({ inputs }, 'card')))],
-      costUsd: 0,
-    }),
+    run: async ({ node, inputs }) => ({ values: [shotValue(node, inputs)], costUsd: 0 }),
   },
 }
 
