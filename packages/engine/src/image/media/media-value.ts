@@ -1,20 +1,21 @@
-import { open } from 'node:fs/promises'
+import { closeSync, openSync, readSync } from 'node:fs'
 import type { MediaValue } from '../flow/flow-value'
 import { hashFile } from './hash-file'
 import { kindOf, SNIFF_BYTES, sniffMedia } from './media-types'
 
-/** A file as a graph passes it on; null when it holds no known media. */
+/** A plain file as a graph passes it on; null when it holds no known media. */
 export const mediaValue = async (path: string): Promise<MediaValue | null> => {
-  const mediaType = sniffMedia(await firstBytes(path))
+  const mediaType = sniffMedia(firstBytes(path))
   return mediaType && { type: kindOf(mediaType), path, mediaType, hash: await hashFile(path) }
 }
 
-const firstBytes = async (path: string): Promise<Uint8Array> => {
-  const file = await open(path)
+/** Without a wait, which would take longer than the read. */
+const firstBytes = (path: string): Uint8Array => {
+  const file = openSync(path, 'r')
   try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(SNIFF_BYTES))
-    return buffer.subarray(0, bytesRead)
+    const bytes = new Uint8Array(SNIFF_BYTES)
+    return bytes.subarray(0, readSync(file, bytes))
   } finally {
-    await file.close()
+    closeSync(file)
   }
 }

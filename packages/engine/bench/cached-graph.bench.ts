@@ -1,0 +1,63 @@
+import { mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { FlowGraph } from '@pelmoria/contract'
+import { fileSha256 } from '../src/core'
+import { imageDir } from '../src/image/graph-files/image-folder'
+import { encodePng } from '../src/image/media/png'
+import { directPixels } from '../src/image/pixels/direct-pixels'
+import { planRun } from '../src/image/run/plan-run'
+import { startRun } from '../src/image/run/start-run'
+import { testPicture } from '../testing/pictures'
+
+const NODES = 30
+
+const cwd = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
+process.on('exit', () => rmSync(cwd, { recursive: true, force: true }))
+writeFileSync(path.join(cwd, 'photo.png'), encodePng(testPicture(640, 480)))
+
+const ids = Array.from({ length: NODES }, (_, i) => `size${i}`)
+const graph: FlowGraph = {
+  nodes: [
+    { id: 'photo', kind: 'input', params: { path: 'photo.png' }, where: 'local' },
+    ...ids.map((id, i) => ({ id, kind: 'resize' as const, params: { width: 639 - i }, where: 'local' })),
+  ],
+  edges: ids.map((to, i) => ({ from: ids[i - 1] ?? 'photo', to, port: 'image', type: 'image' })),
+}
+
+const run = async (wanted: 'done' | 'cached') => {
+  const { done } = startRun({
+    ...{ id: 'run', cwd, name: 'g', graph, force: [], by: 'ai', estimateUsd: 0, models: [] },
+    keyFor: () => null,
+    fetch,
+    pixels: directPixels(),
+    now: Date.now,
+    onChange: () => {},
+  })
+  const { nodes } = await done
+  if (ids.some((id) => nodes[id]?.state !== wanted)) throw new Error(`not every node is ${wanted}`)
+  return ids.flatMap((id) => nodes[id]?.files ?? []).map((file) => path.join(imageDir(cwd), file))
+}
+
+const files = [path.join(cwd, 'photo.png'), ...(await run('done'))]
+
+let second = 1
+const planAndRun = async () => {
+  // As after a restart, when the engine remembers no file's hash.
+  for (const file of files) utimesSync(file, second, second)
+  second += 1
+  await planRun({ cwd, graph, models: [], hasKey: () => true })
+  await run('cached')
+}
+
+const hashAll = async () => {
+  for (const file of files) await fileSha256(file)
+}
+
+export default {
+  [`a graph of ${NODES} kept results planned and run, against hashing them`]: {
+    aim: 4,
+    run: planAndRun,
+    against: hashAll,
+  },
+}
