@@ -110,6 +110,8 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       vault: { sealer, copy: copier.copy },
       browser: agentBrowser,
       imageKeys: safeStorageVault(path.join(dataFolder, 'image-keys.json'), sealer),
+      imageCredits: remote?.imageCredits,
+      imageProviders: platform.packaged ? undefined : originVariable(process.env, 'PELMORIA_IMAGE_PROVIDERS'),
       cardKeys: safeStorageCardKeys(path.join(dataFolder, 'cards-ocr.json'), sealer),
       cardOcrOrigin: platform.packaged ? undefined : originVariable(process.env, 'PELMORIA_CARD_OCR_ORIGIN'),
       desktop: desktopControl.desktop,

@@ -16,6 +16,7 @@ import { devServersArea } from '../dev-servers/area'
 import { dispatchArea } from '../dispatch/area'
 import { glanceArea } from '../glance/area'
 import { googleArea, mailboxArea } from '../google/area'
+import { imageArea } from '../image/area'
 import { chatMediaArea } from '../image/chat-media-area'
 import { videoToolsArea } from '../image/video-tools-area'
 import { mailArea } from '../mail/area'
@@ -182,6 +183,15 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const businessCards = businessCardsArea(core, { world, readCard: jobs.readCard })
   const videoTools = videoToolsArea(core, world)
   const chatMedia = chatMediaArea(sessions)
+  const images = imageArea(core, {
+    world,
+    approvals: stores.approvals,
+    apps: apps.store,
+    sessions,
+    ffmpeg: () => videoTools.ffmpeg.current(),
+    blender: () => videoTools.blender.current(),
+    roomServer: world.roomServer,
+  })
   const devServers = devServersArea()
   const design = designArea(core, { sessions })
   const slides = slidesArea(core, {
@@ -266,6 +276,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     businessCards,
     videoTools,
     chatMedia,
+    images,
     devServers,
     slides, // before the design area, which rewrites a "/design" message
     design,
@@ -298,6 +309,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       checks.start,
       rooms.start,
       mail.start,
+      images.start,
       upkeep.start,
     ],
     stop: [
@@ -312,6 +324,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       mods.stop,
       rooms.stop,
       meetings.stop,
+      images.stop, // before the programs that its runs use
       videoTools.stop,
       upkeep.stop,
       jobs.stop,

@@ -10,18 +10,18 @@ import type { EngineDesktop } from '../desktop'
 import type { WatchFolder } from '../folder-boards'
 import type { OAuthClient } from '../google'
 import { type Sites, sitesFrom } from '../harness'
-import type { VideoToolsWorld } from '../image'
+import type { ImageWorld, VideoToolsWorld } from '../image'
 import type { MeetingWorld } from '../meeting'
 import { managedBin, type NetworkPlaces, networkHome } from '../network'
 import type { GithubOAuthSettings, RemoteHost } from '../remote'
 import type { RoomServer } from '../rooms'
 import type { SessionManagerDeps } from '../sessions'
 import type { SpawnPty } from '../terminal'
-import type { ImageKeys, VaultDeps } from '../vault'
+import type { VaultDeps } from '../vault'
 import type { Replacements } from './replacements'
 
 /** What the engine needs from outside. The desktop shell and tests replace what they must. */
-export interface EngineWorld extends Replacements, CardsWorld, MeetingWorld, VideoToolsWorld {
+export interface EngineWorld extends Replacements, CardsWorld, MeetingWorld, ImageWorld, VideoToolsWorld {
   clock: Clock
   /** The person's home folder, which holds their own mods. */
   home: string
@@ -63,10 +63,6 @@ export interface EngineWorld extends Replacements, CardsWorld, MeetingWorld, Vid
   harnessKeepCurrent?: boolean
   /** The keychain and the clipboard; without them the vault is unavailable and agents have no tools for secrets. */
   vault?: VaultDeps
-  /** The sealed keys of picture and video providers. */
-  imageKeys?: ImageKeys
-  /** The program of the threads that work on pictures; without it that work holds up the engine. */
-  pixelWorkerPath?: string
   /** Starts a program on a pseudo-terminal; without it there are no terminals. */
   spawnPty?: SpawnPty
   /** Replaces the watch of a slides folder. */

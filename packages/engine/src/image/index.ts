@@ -1,1 +1,2 @@
+export type { ImageWorld } from './image-world'
 export type { VideoToolsWorld } from './video-tools-world'

@@ -10,5 +10,12 @@ export { connectorsOn, readProjectTools, setConnectors, setProjectTools } from '
 export { Refusal, RPC_INVALID_REQUEST, RPC_PARSE_ERROR, refuse, rpcError } from './refusal'
 export { serveMessage } from './serve-message'
 export { refused, type ToolResult, toolTexts } from './tool-result'
-export { type CommandServer, type ToolServer, toolServer, toolText } from './tool-server'
+export {
+  type CommandServer,
+  type ToolKit,
+  type ToolServer,
+  type Tools,
+  toolServer,
+  toolText,
+} from './tool-server'
 export { UI_SERVER, uiMcpFor } from './ui-server'

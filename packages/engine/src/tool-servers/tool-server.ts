@@ -19,13 +19,14 @@ const loadServerKit = async () => {
 }
 
 type ServerKit = Awaited<ReturnType<typeof loadServerKit>>
-type Tools = Parameters<ServerKit['createSdkMcpServer']>[0]['tools']
+export type ToolKit = Pick<ServerKit, 'tool' | 'z'>
+export type Tools = NonNullable<Parameters<ServerKit['createSdkMcpServer']>[0]['tools']>
 
 /** Makes one of the application's own tool servers. The instructions are for the agents that get it. */
 export const toolServer = async (
   name: string,
   instructions: string,
-  toolsOf: (kit: Pick<ServerKit, 'tool' | 'z'>) => Tools,
+  toolsOf: (kit: ToolKit) => Tools,
 ): Promise<ToolServer> => {
   const { createSdkMcpServer, ...kit } = await loadServerKit()
   return createSdkMcpServer({ name, version: '1.0.0', instructions, tools: toolsOf(kit) })

@@ -9,7 +9,7 @@ import {
   type RemoteStatus,
   SIGN_IN_FIRST,
 } from '@pelmoria/contract'
-import type { Engine, MainPc, NetworkPlaces, RemoteHost, RoomServer } from '@pelmoria/engine'
+import type { Engine, EngineWorld, MainPc, NetworkPlaces, RemoteHost, RoomServer } from '@pelmoria/engine'
 import {
   ConsentDesk,
   createOtherPcs,
@@ -22,7 +22,7 @@ import {
   PairingInbox,
   type RelayHost,
 } from '@pelmoria/relay'
-import { networkProofUrl } from './cloud/addresses'
+import { imageProxyUrl, networkProofUrl } from './cloud/addresses'
 import { type CloudClient, type CloudClientOptions, createCloudClient } from './cloud-client'
 import { createRelayHost } from './create-relay-host'
 import { NetworkSync } from './network/network-sync'
@@ -156,6 +156,17 @@ export class DesktopRemoteHost implements RemoteHost {
 
   accessToken(): Promise<string | null> {
     return this.cloud.auth.accessToken()
+  }
+
+  /** The account's credits, which can pay for generated pictures. */
+  get imageCredits(): NonNullable<EngineWorld['imageCredits']> {
+    const { config, client } = this.cloud
+    return {
+      url: imageProxyUrl(config),
+      apikey: config.publishableKey,
+      client,
+      accessToken: () => this.accessToken(),
+    }
   }
 
   /** Whether the main window has the focus. */

@@ -2,20 +2,11 @@ import { randomUUID } from 'node:crypto'
 import { fields, parseJson, text } from '@pelmoria/contract'
 import type { CreditMeter } from '../flow/credit-meter'
 import type { ModelFetch } from '../flow/model-adapter'
+import { streamOf } from '../flow/stream-of'
 import { readJson } from '../models/media-json'
 import { PROVIDER_URLS } from '../models/provider-addresses'
+import type { CreditsConfig } from './credits-config'
 import { CREDIT_COPY } from './texts'
-
-/** The cloud's service that pays model calls with the person's credits. */
-export interface CreditsConfig {
-  url: string
-  /** The cloud's publishable key. */
-  apikey?: string
-  /** Names the application and its version. */
-  client?: string
-  /** Of the signed-in account. */
-  accessToken(): Promise<string | null | undefined> | string | null | undefined
-}
 
 export const creditHeaders = ({ apikey, client }: CreditsConfig, token: string): Record<string, string> => ({
   authorization: `Bearer ${token}`,
@@ -59,7 +50,7 @@ export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMet
       const made = await readJson(body).catch(() => undefined) // the adapter will say so
       const { chargedMicro: charged } = fields(fields(made).pelmoria)
       if (Number.isSafeInteger(charged) && Number(charged) >= 0) chargedMicro += Number(charged)
-      return new Response(ReadableStream.from(body), { status: answer.status })
+      return new Response(streamOf(body), { status: answer.status })
     },
   }
 }

@@ -1,6 +1,7 @@
 import { type CreditBalance, type CreditEntry, fields, finite, records, text } from '@pelmoria/contract'
 import type { ModelFetch } from '../flow/model-adapter'
-import { type CreditsConfig, creditHeaders } from './credit-meter'
+import { creditHeaders } from './credit-meter'
+import type { CreditsConfig } from './credits-config'
 import { MARGIN_PERCENT } from './payment'
 import { CREDIT_COPY } from './texts'
 

@@ -9,8 +9,8 @@ export const mediaValue = async (path: string): Promise<MediaValue | null> => {
   return mediaType && { type: kindOf(mediaType), path, mediaType, hash: await hashFile(path) }
 }
 
-/** Without a wait, which would take longer than the read. */
-const firstBytes = (path: string): Uint8Array => {
+/** Enough to tell which media a file holds. Read without a wait, which would take longer than the read. */
+export const firstBytes = (path: string): Uint8Array => {
   const file = openSync(path, 'r')
   try {
     const bytes = new Uint8Array(SNIFF_BYTES)

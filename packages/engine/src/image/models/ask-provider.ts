@@ -1,5 +1,6 @@
 import { type Fields, fields } from '@pelmoria/contract'
 import type { CallContext } from '../flow/model-adapter'
+import { streamOf } from '../flow/stream-of'
 import { failure } from '../keys/failure'
 import { readJson, writeJson } from './media-json'
 import { MODEL_COPY } from './texts'
@@ -27,7 +28,7 @@ export const send = async (
   }
   const json = {
     headers: { ...headers, 'Content-Type': 'application/json' },
-    body: ReadableStream.from(await writeJson(body)),
+    body: streamOf(await writeJson(body)),
     duplex: 'half',
   } as const
   return fetch(url, { ...request, ...json, signal })

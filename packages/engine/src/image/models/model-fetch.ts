@@ -2,6 +2,7 @@ import { type IncomingMessage, request as plainRequest } from 'node:http'
 import { request as tlsRequest } from 'node:https'
 import { Readable } from 'node:stream'
 import type { ModelFetch } from '../flow/model-adapter'
+import { streamOf } from '../flow/stream-of'
 
 /** So often a connection on which a model is thinking shows that it is still there. */
 const KEEP_ALIVE_MS = 30_000
@@ -53,7 +54,7 @@ const responseOf = (incoming: IncomingMessage, signal?: AbortSignal): Response =
   }
   const empty = WITHOUT_BODY.includes(status)
   if (empty) incoming.resume()
-  return new Response(empty ? null : ReadableStream.from(piecesOf(incoming, signal)), { status, headers })
+  return new Response(empty ? null : streamOf(piecesOf(incoming, signal)), { status, headers })
 }
 
 async function* piecesOf(incoming: IncomingMessage, signal?: AbortSignal): AsyncGenerator<Uint8Array> {

@@ -81,16 +81,19 @@ const generate = (model: string, { prompt, params }: ModelRequest, context: Call
   )
 }
 
+/** No picture shares its memory with another thread. */
+const blobOf = (data: Uint8Array, type: string) => new Blob([data as Uint8Array<ArrayBuffer>], { type })
+
 const edit = async (model: string, { prompt, images, mask, params }: ModelRequest, context: CallContext) => {
   const form = new FormData()
   form.append('model', model)
   form.append('prompt', prompt)
   for (const [index, { mediaType, data }] of images.entries()) {
-    const file = new Blob([data], { type: mediaType })
+    const file = blobOf(data, mediaType)
     form.append('image[]', file, `input-${index}.${mediaType.split('/')[1]}`)
     await nextTurn() // each picture was copied
   }
-  if (mask) form.append('mask', new Blob([mask.data], { type: 'image/png' }), 'mask.png')
+  if (mask) form.append('mask', blobOf(mask.data, 'image/png'), 'mask.png')
   for (const name of ['n', 'size', 'quality', 'background']) form.append(name, String(params[name]))
   return context.fetch(PROVIDER_URLS.openaiEdits, {
     method: 'POST',

@@ -1,0 +1,126 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { type EngineEvent, type FlowGraph, SIGN_IN_FIRST } from '@pelmoria/contract'
+import { createImageProviders } from '@pelmoria/stand-ins/image-providers'
+import { expect, test, vi } from 'vitest'
+import { openEngine } from '../../testing/open-engine'
+import { PIXEL } from '../../testing/pixel'
+import { tempFolder } from '../../testing/temp-db'
+import { testSealer } from '../../testing/test-sealer'
+import type { EngineWorld } from '../assembly/engine-world'
+import type { RoomServer } from '../rooms'
+import { safeStorageVault } from '../vault'
+
+const GRAPH: FlowGraph = {
+  nodes: [
+    {
+      ...{ id: 'cup', kind: 'generate', model: 'openai/gpt-image-1-mini', where: 'cloud' },
+      params: { prompt: 'a cup', quality: 'low' },
+    },
+    { id: 'save', kind: 'output', params: { name: 'cup', doc: '시안' }, where: 'local' },
+  ],
+  edges: [{ from: 'cup', to: 'save', port: 'image', type: 'image' }],
+}
+
+const open = async (deps: Partial<EngineWorld> = {}, dataDir = tempFolder()) => {
+  const providers = createImageProviders()
+  const imageKeys = safeStorageVault(path.join(dataDir, 'image-keys.json'), testSealer())
+  const engine = openEngine(dataDir, { imageFetch: providers.fetch, imageKeys, ...deps })
+  const events: EngineEvent[] = []
+  engine.onEvent((event) => events.push(event))
+  const { key: sessionKey } = await engine.call('zun.history', {})
+  return { engine, events, sessionKey, providers, dataDir }
+}
+
+test('a person makes a picture: key, graph, price, run, result, document', async () => {
+  const { engine, events, sessionKey, providers, dataDir } = await open()
+  const ad = { sessionKey, name: 'ad' }
+  expect(await engine.call('image.list', { sessionKey })).toMatchObject({ graphs: [], runs: [], results: [] })
+  expect(await engine.call('image.saveGraph', { ...ad, graph: GRAPH })).toMatchObject({
+    graph: { name: 'ad' },
+  })
+  expect(await engine.call('image.saveGraph', { ...ad, graph: GRAPH })).toMatchObject({ conflict: true })
+  expect(await engine.call('image.estimate', ad)).toEqual({
+    ...{ usd: 0.005, paidNodes: ['cup'], missingKeys: ['openai'] },
+  })
+  await expect(engine.call('image.run', ad)).rejects.toThrow('키가 없어요: openai')
+
+  await expect(engine.call('image.setKey', { provider: 'openai', key: 'a b' })).rejects.toThrow('키 모양')
+  await engine.call('image.setKey', { provider: 'openai', key: ' sk-secret-key ' })
+  const { models, keys } = await engine.call('image.models', {})
+  expect(keys).toEqual([
+    { provider: 'openai', set: true, source: 'byok' },
+    { provider: 'google', set: false, source: 'byok' },
+  ])
+  expect(models.find(({ id }) => id === 'openai/gpt-image-1-mini')).toMatchObject({
+    keySet: true,
+    edits: true,
+  })
+
+  const { runId } = await engine.call('image.run', ad)
+  expect(engine.workingAlone()).toBe(true)
+  const ended = await vi.waitFor(async () => {
+    const { runs, results, spend } = await engine.call('image.list', { sessionKey })
+    expect(runs).toMatchObject([{ id: runId, status: 'done', costUsd: 0.005 }])
+    return { results, spend }
+  }, 10_000)
+  expect(engine.workingAlone()).toBe(false)
+  expect(ended.spend).toMatchObject({ todayUsd: 0.005, conversationUsd: 0.005 })
+  const [result] = ended.results
+  expect(result).toMatchObject({ nodeId: 'cup', preview: expect.any(String) })
+  const picture = await engine.call('image.read', { sessionKey, file: result?.file ?? '' })
+  expect(picture).toMatchObject({ mediaType: 'image/png' })
+
+  const docs = await engine.call('doc.list', { sessionKey })
+  expect(docs.docs).toMatchObject([
+    { name: '시안.md', markdown: expect.stringContaining('outputs/ad/cup.png') },
+  ])
+  const told = events.map(({ type }) => type)
+  expect(told).toEqual(expect.arrayContaining(['image.changed', 'image.run', 'doc.changed']))
+  expect(providers.requests[0]?.key).toBe('sk-secret-key')
+  const written = ['engine.db', 'engine.db-wal', 'image-keys.json'].map((name) => path.join(dataDir, name))
+  expect(
+    written.filter(existsSync).filter((file) => readFileSync(file, 'latin1').includes('sk-secret')),
+  ).toEqual([])
+  expect(JSON.stringify(events)).not.toContain('sk-secret')
+})
+
+test('cards and runs of the last engine do not begin anything', async () => {
+  const first = await open()
+  const { engine, sessionKey, dataDir } = first
+  await engine.call('image.setSettings', { dailyCapUsd: 0 })
+  await engine.call('image.setKey', { provider: 'openai', key: 'sk-1' })
+  await engine.call('image.saveGraph', { sessionKey, name: 'ad', graph: GRAPH })
+  const { approvalId } = await engine.call('image.run', { sessionKey, name: 'ad' })
+  await engine.stop()
+
+  const second = await open({}, dataDir)
+  await second.engine.start()
+  expect(second.events).toContainEqual({
+    type: 'approval.decided',
+    approval: expect.objectContaining({ id: approvalId, status: 'interrupted' }),
+  })
+  expect(second.providers.requests).toEqual([])
+})
+
+test('results are shared into a room when signed in', async () => {
+  const shareDocument = vi.fn(async () => ({ id: 'doc-1' }))
+  const me = vi.fn(() => null as { userId: string; pcId: null } | null)
+  const { engine, sessionKey, dataDir } = await open({
+    roomServer: { me, shareDocument } as unknown as RoomServer,
+  })
+  const results = path.join(dataDir, 'assistant', '.pelmoria', 'image', 'results')
+  mkdirSync(results, { recursive: true })
+  writeFileSync(path.join(results, 'a.png'), Buffer.from(PIXEL.data, 'base64'))
+  const share = () =>
+    engine.call('image.share', { sessionKey, roomId: 'room', files: ['results/a.png'], title: ' ' })
+  await expect(share()).rejects.toThrow(SIGN_IN_FIRST)
+  me.mockReturnValue({ userId: 'ann', pcId: null })
+  expect(await share()).toEqual({ documentId: 'doc-1' })
+  expect(shareDocument).toHaveBeenCalledWith({
+    ...{ roomId: 'room', title: 'ImagePelmoria', speakers: [], kind: 'note' },
+    body: expect.stringMatching(
+      /^!\[a\.png\]\(data:image\/jpeg;base64,[^)]+\)\n\n_ImagePelmoria · ImagePelmoria_\n$/,
+    ),
+  })
+})

@@ -1,0 +1,89 @@
+import path from 'node:path'
+import { IMAGE_CARD_PREFIX, type ImageMethods } from '@pelmoria/contract'
+import type { AppStore } from '../apps'
+import type { Area } from '../area'
+import { type Core, type Handlers, Stopped } from '../core'
+import { isOwn } from '../tool-servers'
+import { fileIndex } from './jobs/job-index'
+import type { ImageServiceNeeds, LoadedImages } from './service/create-image-service'
+
+const IMAGE_SERVER = 'pelmoria-image'
+
+/** Named here, since the service that answers them is loaded later. */
+const METHODS = [
+  'image.list',
+  'image.read',
+  'image.readChunk',
+  'image.saveGraph',
+  'image.estimate',
+  'image.run',
+  'image.cancel',
+  'image.pcs',
+  'image.settings',
+  'image.setSettings',
+  'image.toDoc',
+  'image.share',
+  'image.models',
+  'image.setKey',
+  'image.clearKey',
+  'image.setKeySource',
+  'image.credits',
+] as const
+
+interface ImageNeeds extends Omit<ImageServiceNeeds, 'jobs'> {
+  apps: Pick<AppStore, 'imageTools' | 'installed'>
+}
+
+/** Generation graphs. The service is loaded by its first use, or at the start when a model still makes a clip. */
+export const imageArea = (core: Core, { apps, ...needs }: ImageNeeds) => {
+  const { approvals } = needs
+  const jobs = fileIndex(path.join(core.dataDir, 'video-jobs.json'))
+  let loading: Promise<LoadedImages> | undefined
+  let loaded: LoadedImages | undefined
+  let stopped = false
+
+  const images = (): Promise<LoadedImages> => {
+    if (stopped) return Promise.reject(new Stopped())
+    loading ??= import('./service/create-image-service').then(({ createImageService }) => {
+      loaded = createImageService(core, { ...needs, jobs })
+      return loaded
+    })
+    return loading
+  }
+
+  const methods = Object.fromEntries(
+    METHODS.map((name) => [name, async (params: never) => (await images()).handlers[name](params)]),
+  ) as Handlers<Pick<ImageMethods, (typeof METHODS)[number]>>
+
+  return {
+    methods: [methods],
+    toolServers: [
+      {
+        name: IMAGE_SERVER,
+        tool: 'image',
+        available: (kind) => isOwn(kind) && apps.imageTools,
+        server: async ({ key, cwd }) => {
+          const [{ service }, { imageMcpFor }] = await Promise.all([images(), import('./tools/image-tools')])
+          return imageMcpFor(IMAGE_SERVER, { service, sessionKey: key, cwd, video: apps.installed('video') })
+        },
+      },
+    ],
+    permissionHooks: {
+      toolEstimate: async (key, cwd, input) =>
+        (await images()).service.requests.estimateLine(key, cwd, input),
+    },
+    sessionHooks: { forgetConversation: (key) => loaded?.service.folders.forget(key) },
+    workingAlone: () => (loaded?.service.runs.live.size ?? 0) > 0,
+    async start() {
+      // Nobody waits for the answer to these any more.
+      for (const approval of approvals.closeByToolPrefix(IMAGE_CARD_PREFIX, 'interrupted')) {
+        core.emit({ type: 'approval.decided', approval })
+      }
+      if (jobs.list().length > 0) (await images()).service.resumePending()
+    },
+    async stop() {
+      stopped = true
+      await (await loading)?.stop()
+    },
+  } satisfies Area
+}

@@ -1,0 +1,10 @@
+/** The cloud's service that pays model calls with the person's credits. */
+export interface CreditsConfig {
+  url: string
+  /** The cloud's publishable key. */
+  apikey?: string
+  /** Names the application and its version. */
+  client?: string
+  /** Of the signed-in account. */
+  accessToken(): Promise<string | null | undefined> | string | null | undefined
+}

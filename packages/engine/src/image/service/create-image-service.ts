@@ -1,0 +1,74 @@
+import type { ImageMethods } from '@pelmoria/contract'
+import type { ApprovalStore } from '../../approvals'
+import type { Core, Handlers } from '../../core'
+import type { RoomServer } from '../../rooms'
+import type { SessionManager } from '../../sessions'
+import type { BlenderRunner, FfmpegRunner } from '../flow/media-runners'
+import type { ImageWorld } from '../image-world'
+import type { JobIndex } from '../jobs/job-index'
+import { dbSources } from '../keys/key-sources'
+import { fetchThrough, modelFetch } from '../models/model-fetch'
+import { FLOW_MODELS } from '../models/model-list'
+import { startPixels } from '../pixels/start-pixels'
+import { ImageSpend } from '../spend/image-spend'
+import { askPerson } from './ask-person'
+import { ImageService } from './image-service'
+import { imageMethods } from './methods'
+import { ModelKeys } from './model-keys'
+
+export interface ImageServiceNeeds {
+  world: ImageWorld
+  approvals: ApprovalStore
+  sessions: Pick<SessionManager, 'get' | 'existing' | 'zun'>
+  /** The programs of this PC, as they are installed now. */
+  ffmpeg(): FfmpegRunner | undefined
+  blender(): BlenderRunner | undefined
+  jobs: JobIndex
+  roomServer?: Pick<RoomServer, 'me' | 'shareDocument'>
+}
+
+export interface LoadedImages {
+  service: ImageService
+  handlers: Handlers<ImageMethods>
+  stop(): Promise<void>
+}
+
+/** Joins the service's parts to the engine's. */
+export const createImageService = (core: Core, needs: ImageServiceNeeds): LoadedImages => {
+  const { emit, clock, log, settings } = core
+  const { world, approvals, sessions, roomServer } = needs
+  const { imageFetch, imageProviders } = world
+  const fetch = imageFetch ?? (imageProviders ? fetchThrough(imageProviders) : modelFetch)
+  const pixels = startPixels(world.pixelWorkerPath)
+  const keys = new ModelKeys({
+    store: world.imageKeys,
+    sources: dbSources(settings),
+    credits: world.imageCredits,
+    fetch,
+    log,
+  })
+  const service = new ImageService({
+    emit,
+    clock,
+    log,
+    keys,
+    spend: new ImageSpend(core),
+    models: FLOW_MODELS,
+    fetch,
+    pixels,
+    ffmpeg: needs.ffmpeg,
+    blender: needs.blender,
+    jobs: needs.jobs,
+    ask: askPerson({ approvals, sessions, emit, log }),
+    notify: (sessionKey, text) => sessions.get(sessionKey)?.post('assistant', text),
+    ...world.videoPoll,
+  })
+  return {
+    service,
+    handlers: imageMethods({ service, cwdOf: (key) => sessions.existing(key).cwd, roomServer }),
+    async stop() {
+      await service.stop()
+      await pixels.stop()
+    },
+  }
+}

@@ -1,0 +1,36 @@
+import type { EngineEvent } from '@pelmoria/contract'
+import type { Clock, Emit } from '../../core'
+import { FolderBoards, type WatchFolder } from '../../folder-boards'
+import { imageDir } from '../graph-files/image-folder'
+
+/** Tells every conversation of a folder what happens to its graphs, runs and results. */
+export class FolderEvents {
+  private readonly boards: FolderBoards
+
+  constructor(private readonly deps: { emit: Emit; clock: Clock; watch?: WatchFolder }) {
+    this.boards = new FolderBoards({ ...deps, dirOf: imageDir, event: 'image.changed' })
+  }
+
+  watch(sessionKey: string, cwd: string): void {
+    this.boards.watch(sessionKey, cwd)
+  }
+
+  forget(sessionKey: string): void {
+    this.boards.forget(sessionKey)
+  }
+
+  stop(): void {
+    this.boards.stop()
+  }
+
+  /** The conversation hears it whether or not it watches the folder. */
+  tell(sessionKey: string, cwd: string, event: (sessionKey: string) => EngineEvent): void {
+    for (const key of new Set([sessionKey, ...this.boards.sessionsFor(imageDir(cwd))])) {
+      this.deps.emit(event(key))
+    }
+  }
+
+  changed(sessionKey: string, cwd: string): void {
+    this.tell(sessionKey, cwd, (key) => ({ type: 'image.changed', sessionKey: key }))
+  }
+}

@@ -1,0 +1,52 @@
+import { bounded } from '../../core'
+import { FolderEvents } from './folder-events'
+import type { ImageDeps, OtherPc } from './image-deps'
+import { ImageRuns } from './image-runs'
+import { type OfferedNode, remoteDecide } from './remote-runs'
+import { RunRequests } from './run-requests'
+import { SavedVideoJobs } from './saved-video-jobs'
+
+/** How long a quit waits for runs to end, and for models that have not said yet whether they took a job. */
+const STOP_MS = 8000
+
+/** The generation graphs of all conversations: what the pages' methods and the agents' tools work with. */
+export class ImageService {
+  readonly folders: FolderEvents
+  readonly runs: ImageRuns
+  /** Runs begin here, with the consent that they need. */
+  readonly requests: RunRequests
+  private readonly savedJobs: SavedVideoJobs
+
+  constructor(readonly deps: ImageDeps) {
+    this.folders = new FolderEvents(deps)
+    this.runs = new ImageRuns(deps, this.folders)
+    this.requests = new RunRequests(deps, this.runs, this.folders)
+    this.savedJobs = new SavedVideoJobs(deps, this.runs, this.folders)
+  }
+
+  /** The person's other PCs; none when nobody is signed in or the list cannot be had. */
+  async pcs(): Promise<OtherPc[]> {
+    try {
+      return (await this.deps.pcs?.()) ?? []
+    } catch {
+      return []
+    }
+  }
+
+  /** Whether a node that another PC sent runs here. */
+  remoteDecide(offered: OfferedNode): Promise<'run' | 'declined'> {
+    return remoteDecide(offered, this.deps, this.requests.caps)
+  }
+
+  /** Takes up the clips that models were making when the application ended. Returns their number. */
+  resumePending(): number {
+    return this.savedJobs.resumePending()
+  }
+
+  /** From now on no run begins. Submitted video jobs are saved for the next start. */
+  async stop(): Promise<void> {
+    const ended = Promise.all([this.runs.stop(), this.savedJobs.stop()])
+    await bounded(ended, { ms: STOP_MS, clock: this.deps.clock }).catch(() => {}) // the quit goes on
+    this.folders.stop()
+  }
+}

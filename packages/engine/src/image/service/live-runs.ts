@@ -1,0 +1,56 @@
+import type { FlowRun } from '@pelmoria/contract'
+import type { RunHandle } from '../run/run-options'
+
+export interface LiveRun {
+  sessionKey: string
+  /** The conversation's folder. */
+  cwd: string
+  /** The latest record. */
+  view: FlowRun
+  handle: RunHandle
+}
+
+/** What the run may still cost beyond what its nodes have booked. */
+const reservedFor = ({ estimateUsd, nodes }: FlowRun): number =>
+  Math.max(0, estimateUsd - Object.values(nodes).reduce((sum, { costUsd }) => sum + costUsd, 0))
+
+/** The runs that have begun and not ended. */
+export class LiveRuns {
+  private readonly runs = new Map<string, LiveRun>()
+
+  get size(): number {
+    return this.runs.size
+  }
+
+  add(run: LiveRun): void {
+    this.runs.set(run.view.id, run)
+  }
+
+  remove(id: string): void {
+    this.runs.delete(id)
+  }
+
+  get(cwd: string, id: string): LiveRun | undefined {
+    const run = this.runs.get(id)
+    return run?.cwd === cwd ? run : undefined
+  }
+
+  all(): LiveRun[] {
+    return [...this.runs.values()]
+  }
+
+  /** Newest first. */
+  in(cwd: string): FlowRun[] {
+    return this.all()
+      .filter((run) => run.cwd === cwd)
+      .map(({ view }) => view)
+      .reverse()
+  }
+
+  /** Money that is spoken for, of all conversations or of one. */
+  reservedUsd(sessionKey?: string): number {
+    return this.all()
+      .filter((run) => sessionKey === undefined || run.sessionKey === sessionKey)
+      .reduce((sum, { view }) => sum + reservedFor(view), 0)
+  }
+}

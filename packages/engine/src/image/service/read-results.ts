@@ -1,0 +1,68 @@
+import { open, readFile, stat } from 'node:fs/promises'
+import type { MediaChunk } from '@pelmoria/contract'
+import { resultPath } from '../cache/result-path'
+import { readGraph } from '../graph-files/graph-files'
+import { nodeKind } from '../kinds/node-kinds'
+import { sniff, sniffMedia } from '../media/media-types'
+import { firstBytes } from '../media/media-value'
+import type { Pixels } from '../pixels/pixels'
+import { RESULT_COPY } from './texts'
+
+const READ_MAX_BYTES = 6 * 1024 * 1024
+/** What a larger picture becomes. */
+const READ_SIDE = 2000
+const READ_QUALITY = 88
+const CHUNK_BYTES = 4 * 1024 * 1024
+const INPUT = /^input\/([^/]+)\/([\w-]{1,40})$/
+
+/** The picture that an input node reads, which pages name "input/GRAPH/NODE". */
+const inputOf = async (cwd: string, file: string): Promise<string | undefined> => {
+  const [, graph, id] = INPUT.exec(file) ?? []
+  const entry = graph === undefined ? undefined : readGraph(cwd, graph)
+  const node = entry?.name === graph ? entry?.graph?.nodes.find((one) => one.id === id) : undefined
+  if (node?.kind !== 'input') return undefined
+  const [value] =
+    (await nodeKind('input')
+      ?.known?.(node, cwd)
+      .catch(() => [])) ?? []
+  return value && 'path' in value ? value.path : undefined
+}
+
+/** A whole picture. A large one comes smaller, as a JPEG. */
+export const readResult = async (
+  cwd: string,
+  file: string,
+  pixels: Pixels,
+): Promise<{ mediaType: string; data: string }> => {
+  const found = resultPath(cwd, file) ?? (await inputOf(cwd, String(file)))
+  const mediaType = found && sniff(firstBytes(found))
+  if (!mediaType) throw new Error(RESULT_COPY.noFile)
+  if ((await stat(found)).size <= READ_MAX_BYTES) {
+    return { mediaType, data: await readFile(found, 'base64') }
+  }
+  const smaller = await pixels.run('preview', { file: found, side: READ_SIDE, quality: READ_QUALITY })
+  if (!smaller) throw new Error(RESULT_COPY.noFile)
+  return { mediaType: 'image/jpeg', data: Buffer.from(smaller).toString('base64') }
+}
+
+/** A piece of any result. */
+export const readResultChunk = async (
+  cwd: string,
+  file: unknown,
+  offset: unknown = 0,
+): Promise<MediaChunk> => {
+  const found = resultPath(cwd, file)
+  const start = Number(offset)
+  if (!found || !Number.isSafeInteger(start) || start < 0) throw new Error(RESULT_COPY.noFile)
+  const mediaType = sniffMedia(firstBytes(found))
+  if (!mediaType) throw new Error(RESULT_COPY.noFile)
+  const handle = await open(found)
+  try {
+    const { size } = await handle.stat()
+    const piece = Buffer.alloc(Math.max(0, Math.min(CHUNK_BYTES, size - start)))
+    const read = await handle.read(piece, 0, piece.length, start)
+    return { data: piece.toString('base64', 0, read.bytesRead), size, mediaType }
+  } finally {
+    await handle.close()
+  }
+}

@@ -1,0 +1,76 @@
+import path from 'node:path'
+import { twoDigits } from '@pelmoria/contract'
+import { cut, localDate } from '../../core'
+import { appendDoc } from '../../work-files'
+import { relOf, resultPath } from '../cache/result-path'
+import { imageDocName } from '../kinds/plain-name'
+import { RESULT_COPY } from './texts'
+
+const MOST = 20
+const DEFAULT_TITLE = 'ImagePelmoria'
+const TITLE_MAX = 120
+
+/** The chosen results, each once. Fails when there are none or too many, or when one is gone. */
+export const checkedFiles = (
+  cwd: string,
+  given: readonly string[],
+  most: number,
+): { file: string; path: string }[] => {
+  const files = [...new Set(given)]
+  if (files.length === 0) throw new Error(RESULT_COPY.noFiles)
+  if (files.length > most) throw new Error(RESULT_COPY.tooMany(most))
+  return files.map((file) => {
+    const found = resultPath(cwd, file)
+    if (!found) throw new Error(RESULT_COPY.noFile)
+    return { file, path: found }
+  })
+}
+
+/** A file's name as the text of a Markdown picture. */
+export const altOf = (file: string): string => path.posix.basename(file).replace(/[[\]]/g, '')
+
+/** A title without the characters that would change the Markdown around it. */
+export const plainTitle = (title: string, marks: RegExp): string =>
+  cut(
+    title
+      .replace(/[\r\n]/g, ' ')
+      .replace(marks, ' ')
+      .trim(),
+    TITLE_MAX,
+  ).trimEnd()
+
+interface DocEntry {
+  doc?: string
+  title?: string
+  now: number
+}
+
+/** Appends pictures to a document of the conversation, under a heading with the time. Returns the document's name. */
+export const imagesToDoc = (
+  cwd: string,
+  files: readonly string[],
+  { doc, title = DEFAULT_TITLE, now }: DocEntry,
+): string => {
+  const name = doc === undefined ? RESULT_COPY.defaultDoc : imageDocName(doc)
+  if (!name) throw new Error(RESULT_COPY.badDoc)
+  const pictures = checkedFiles(cwd, files, MOST).map(({ file }) => `![${altOf(file)}](${linkTo(file)})`)
+  const heading = `## ${plainTitle(title, /#/g) || DEFAULT_TITLE} · ${stamp(now)}`
+  return appendDoc(cwd, name, `\n${heading}\n\n${pictures.join('\n\n')}\n`).name
+}
+
+/** The same for files that a run has just saved. */
+export const pathsToDoc = (cwd: string, paths: readonly string[], entry: DocEntry): string =>
+  imagesToDoc(
+    cwd,
+    paths.map((file) => relOf(cwd, file)),
+    entry,
+  )
+
+/** From the documents' folder. */
+const linkTo = (file: string): string => `../image/${file.split('/').map(encodeURIComponent).join('/')}`
+
+/** Local time as 2026-01-05 09:07. */
+const stamp = (now: number): string => {
+  const date = new Date(now)
+  return `${localDate(now)} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
+}

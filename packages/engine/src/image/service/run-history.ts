@@ -1,0 +1,99 @@
+// The runs of a conversation that have ended, one line each in "runs.jsonl" of its image folder.
+import { closeSync, fstatSync, openSync, readSync, writeSync } from 'node:fs'
+import path from 'node:path'
+import {
+  type FlowRun,
+  fields,
+  isOneOf,
+  isRecord,
+  NODE_STATES,
+  parseJson,
+  RUN_STATUSES,
+} from '@pelmoria/contract'
+import { entryStatus } from '../../core'
+import { makeImageDir, ownImageDir } from '../graph-files/image-folder'
+
+const FILE = 'runs.jsonl'
+const LOG_TAIL_BYTES = 1024 * 1024
+/** So many lines are looked at: 20, and the rest after the last line feed. */
+const PIECES = 21
+
+/** Never fails: a run's results do not depend on its line. */
+export const appendRun = (cwd: string, run: FlowRun): void => {
+  try {
+    const file = path.join(makeImageDir(cwd), FILE)
+    if (entryStatus(file)?.isFile() === false) return
+    const handle = openSync(file, 'a+')
+    try {
+      writeSync(handle, `${isTorn(handle) ? '\n' : ''}${JSON.stringify(run)}\n`)
+    } finally {
+      closeSync(handle)
+    }
+  } catch {
+    // No folder or no room: the run is missing from the history.
+  }
+}
+
+/** A cut-off write left half a line, which must not swallow the next one. */
+const isTorn = (handle: number): boolean => {
+  const { size } = fstatSync(handle)
+  const last = Buffer.alloc(1)
+  return size > 0 && readSync(handle, last, 0, 1, size - 1) === 1 && last.toString() !== '\n'
+}
+
+/** The last runs, newest first. */
+export const readRuns = (cwd: string): FlowRun[] => {
+  const folder = ownImageDir(cwd)
+  const file = folder && path.join(folder, FILE)
+  if (!file || !entryStatus(file)?.isFile()) return []
+  try {
+    return tailOf(file)
+      .split('\n')
+      .slice(-PIECES)
+      .map(runLine)
+      .filter((run) => run !== null)
+      .reverse()
+  } catch {
+    return [] // unreadable
+  }
+}
+
+const tailOf = (file: string): string => {
+  const handle = openSync(file, 'r')
+  try {
+    const { size } = fstatSync(handle)
+    const tail = Buffer.alloc(Math.min(size, LOG_TAIL_BYTES))
+    const read = readSync(handle, tail, 0, tail.length, size - tail.length)
+    return tail.subarray(0, read).toString()
+  } finally {
+    closeSync(handle)
+  }
+}
+
+/** The record of one line; null for anything else, such as a line of which only a part was read. */
+const runLine = (line: string): FlowRun | null => {
+  const run = parseJson(line)
+  if (!isRecord(run)) return null
+  const { id, graph, status, startedAt, endedAt, estimateUsd, costUsd, by, nodes } = run
+  const valid =
+    typeof id === 'string' &&
+    typeof graph === 'string' &&
+    typeof status === 'string' &&
+    isOneOf(RUN_STATUSES, status) &&
+    [startedAt, estimateUsd, costUsd, endedAt === null ? 0 : endedAt].every(Number.isFinite) &&
+    (by === 'ai' || by === 'person') &&
+    isRecord(nodes) &&
+    Object.values(nodes).every(isNodeState)
+  return valid ? (run as unknown as FlowRun) : null
+}
+
+const isNodeState = (node: unknown): boolean => {
+  const { state, costUsd, error, files } = fields(node)
+  return (
+    typeof state === 'string' &&
+    isOneOf(NODE_STATES, state) &&
+    Number.isFinite(costUsd) &&
+    (error === undefined || typeof error === 'string') &&
+    (files === undefined || (Array.isArray(files) && files.every((file) => typeof file === 'string')))
+  )
+}

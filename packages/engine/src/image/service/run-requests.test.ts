@@ -1,0 +1,130 @@
+import { describe, expect, test, vi } from 'vitest'
+import { openImageService, paint } from '../../../testing/image-service'
+import { IMAGE_COPY } from './texts'
+
+/** Calls "image_run" as an agent does: it is priced, allowed, and then run. */
+const agentOf = ({ service, cwd }: ReturnType<typeof openImageService>, sessionKey = 'a') => {
+  const price = (name: string, more = {}) => service.requests.estimateLine(sessionKey, cwd, { name, ...more })
+  const run = (name: string, more = {}) => service.requests.run(sessionKey, { cwd, name, ...more })
+  return { price, run }
+}
+
+describe('an agent’s run', () => {
+  test('begins only as it was priced and allowed, and only once', async () => {
+    const opened = openImageService()
+    const { clock, write, painter } = opened
+    const { price, run } = agentOf(opened)
+    write('ad', [paint('p')])
+    const refused = () => expect(run('ad')).rejects.toThrow(IMAGE_COPY.requote)
+
+    await refused()
+    const quote = await price('ad')
+    expect(quote).toMatchObject({ usd: 0.1, summary: '이미지 실행 · ad · 모델 호출 1번 · 예상 $0.100' })
+    await refused() // priced, but not allowed
+
+    quote?.allowed?.()
+    const other = await price('ad') // a second card for the same graph
+    write('ad', [paint('p'), paint('q')])
+    const dearer = await price('ad')
+    await refused() // the card said one picture
+    other?.allowed?.()
+    clock.sleep(30 * 60_000 + 1)
+    await refused()
+
+    dearer?.allowed?.()
+    write('ad', [paint('p'), paint('q')], 'a title')
+    await refused()
+    expect(painter.calls).toBe(0)
+
+    ;(await price('ad'))?.allowed?.()
+    const [first, second] = await Promise.allSettled([run('ad'), run('ad')])
+    expect([first.status, second.status]).toEqual(['fulfilled', 'rejected'])
+  })
+
+  test('fifty that are priced together never pass a limit unasked', async () => {
+    const opened = openImageService({ usd: 0.3 })
+    const { service, cwd, write, painter } = opened
+    service.deps.spend.setSettings({ dailyCapUsd: 5, conversationCapUsd: 100 })
+    painter.hold = new Promise(() => {})
+    const names = Array.from({ length: 50 }, (_, i) => `ad ${i}`)
+    for (const name of names) write(name, [paint(name.replace(' ', '-'))])
+    const { price, run } = agentOf(opened)
+    const quotes = await Promise.all(names.map((name) => price(name)))
+    expect(quotes.some((quote) => quote?.overCap)).toBe(false)
+    for (const quote of quotes) quote?.allowed?.()
+
+    const runs = await Promise.allSettled(names.map((name) => run(name)))
+    expect(runs.filter(({ status }) => status === 'fulfilled')).toHaveLength(16) // $4.80
+    const late = runs.findIndex(({ status }) => status === 'rejected')
+    expect(runs[late]).toMatchObject({ reason: { message: IMAGE_COPY.requote } })
+    // The next call says so on its card, and then runs.
+    const again = await price(names[late] ?? '')
+    expect(again?.summary).toContain('하루 한도 $5.00를 넘어요 (오늘 $0.00 씀)')
+    again?.allowed?.()
+    await run(names[late] ?? '')
+    expect(service.runs.live.in(cwd)).toHaveLength(17)
+  })
+})
+
+describe('the person’s run', () => {
+  test('begins at once within the limits, and otherwise when they agree to the card', async () => {
+    const opened = openImageService()
+    const { service, cwd, asked, write, logged } = opened
+    service.deps.spend.setSettings({ dailyCapUsd: 0.15 })
+    const request = (name: string, more = {}) => service.requests.request('a', { cwd, name, ...more })
+    write('ad', [paint('p')])
+    const { runId, approvalId } = await request('ad')
+    expect(approvalId).toBeUndefined()
+    await expect(request('ad')).rejects.toThrow(IMAGE_COPY.busy('ad', runId))
+    expect(await service.runs.waitFor(cwd, runId, 1000)).toMatchObject({ status: 'done', by: 'person' })
+    expect(await request('ad')).toEqual({ runId: expect.any(String) }) // nothing to pay any more
+
+    write('two', [paint('q')])
+    const second = await request('two')
+    expect(second.approvalId).toBe('card-1')
+    expect(asked[0]).toMatchObject({ tool: 'image:run', input: { graph: 'two', usd: 0.1 } })
+    expect(asked[0]?.summary).toMatch(/예상 \$0\.100 · 하루 한도 \$0\.15를 넘어요 \(오늘 \$0\.10 씀\)$/)
+    expect(service.runs.view(cwd, second.runId)).toBeUndefined()
+    asked[0]?.answer(true)
+    await vi.waitFor(() => expect(service.runs.view(cwd, second.runId)).toMatchObject({ status: 'done' }))
+
+    write('three', [paint('r')])
+    const third = await request('three')
+    write('three', [paint('r'), paint('s')])
+    asked[1]?.answer(true)
+    const reason = { id: third.runId, error: IMAGE_COPY.requote }
+    await vi.waitFor(() => expect(logged).toContainEqual(['image.run.not-started', reason]))
+    expect(service.deps.spend.today()).toBe(0.2)
+  })
+
+  test('that was agreed to asks again when other runs have used up a limit meanwhile', async () => {
+    const { service, cwd, asked, write } = openImageService()
+    const { spend } = service.deps
+    spend.setSettings({ dailyCapUsd: 10, conversationCapUsd: 0.05 })
+    write('ad', [paint('p')])
+    const { runId } = await service.requests.request('a', { cwd, name: 'ad' })
+    expect(asked[0]?.summary).toContain('이 대화의 한도 $0.05를 넘어요 (지금까지 $0.00)')
+    spend.record({ sessionKey: 'b', runId: 'other', nodeId: 'n', usd: 9.95, origin: 'here' })
+    asked[0]?.answer(true)
+    await vi.waitFor(() => expect(asked).toHaveLength(2))
+    expect(asked[1]?.summary).toContain('하루 한도 $10.00를 넘어요 (오늘 $9.95 씀)')
+    asked[1]?.answer(true)
+    await vi.waitFor(() => expect(service.runs.view(cwd, runId)?.status).toBe('done'))
+  })
+})
+
+test('nothing begins after the stop, which waits for what runs', async () => {
+  const opened = openImageService()
+  const { service, cwd, core, painter, write } = opened
+  const { price, run } = agentOf(opened)
+  painter.hold = new Promise(() => {})
+  for (const name of ['live', 'late', 'agreed']) write(name, [paint(name)])
+  ;(await price('late'))?.allowed?.()
+  const { runId } = await service.requests.request('a', { cwd, name: 'live' })
+
+  await service.stop()
+  expect(service.runs.view(cwd, runId)).toMatchObject({ status: 'cancelled' })
+  await expect(run('late')).rejects.toThrow(IMAGE_COPY.stopping)
+  await expect(service.requests.request('a', { cwd, name: 'agreed' })).rejects.toThrow(IMAGE_COPY.stopping)
+  core.db.close() // Nothing may need it any more.
+})

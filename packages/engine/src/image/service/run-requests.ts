@@ -1,0 +1,114 @@
+import { type FlowRun, fields, text } from '@pelmoria/contract'
+import type { ImageEstimate } from '../../approvals'
+import { errorText } from '../../core'
+import type { FolderEvents } from './folder-events'
+import type { ImageDeps } from './image-deps'
+import { type ImageRuns, newRunId } from './image-runs'
+import type { PlannedRun, RunWish } from './run-plans'
+import { isSameRun, type RunQuote, RunQuotes } from './run-quotes'
+import { runSummary } from './run-summary'
+import { passesMore, SpendCaps } from './spend-caps'
+import { IMAGE_COPY } from './texts'
+
+/** Lets runs begin that the person has agreed to, or that need no consent. */
+export class RunRequests {
+  readonly caps: SpendCaps
+  private readonly quotes = new RunQuotes()
+
+  constructor(
+    private readonly deps: ImageDeps,
+    private readonly runs: ImageRuns,
+    private readonly folders: FolderEvents,
+  ) {
+    this.caps = new SpendCaps(deps.spend, runs.live)
+  }
+
+  /** The price of an agent's call. Once the call is allowed, `run` may begin this run and no other. */
+  async estimateLine(sessionKey: string, cwd: string, input: unknown): Promise<ImageEstimate | null> {
+    const { name, force, on } = fields(input)
+    const wish = { cwd, name, force: Array.isArray(force) ? force.map(String) : [], on: text(on) }
+    try {
+      const plan = await this.runs.plan(wish)
+      const quote = this.quote(sessionKey, plan)
+      return {
+        usd: plan.usd,
+        summary: runSummary(plan, quote.caps),
+        ...(quote.caps.length > 0 && { overCap: true }),
+        ...(quote.code.length > 0 && { code: true }),
+        allowed: () => this.quotes.allow({ sessionKey, ...plan }, quote),
+      }
+    } catch {
+      return null // The call asks without a price, and then fails with the reason.
+    }
+  }
+
+  /** An agent's run. It must be the one that its allowed call was priced for. */
+  async run(sessionKey: string, wish: RunWish): Promise<FlowRun> {
+    const plan = await this.runs.plan(wish)
+    // No waiting from here on: several runs could pass a cap together.
+    const quote = this.quotes.take({ sessionKey, ...plan }, this.quote(sessionKey, plan))
+    if (!quote) throw new Error(IMAGE_COPY.requote)
+    return this.runs.begin(plan, { sessionKey, by: 'ai', code: quote.code })
+  }
+
+  /** The person's run. It begins at once, or after they have agreed to its price or its code. */
+  async request(sessionKey: string, wish: RunWish): Promise<{ runId: string; approvalId?: string }> {
+    const plan = await this.runs.plan(wish)
+    const quote = this.quote(sessionKey, plan)
+    if (quote.caps.length === 0 && quote.code.length === 0) {
+      return { runId: this.runs.begin(plan, { sessionKey, by: 'person' }).id }
+    }
+    this.runs.check(plan)
+    const runId = newRunId()
+    return { runId, approvalId: this.askFor(runId, sessionKey, plan, quote) }
+  }
+
+  private askFor(id: string, sessionKey: string, plan: PlannedRun, quote: RunQuote): string {
+    const { deps, folders } = this
+    const { cwd, name, usd, on } = plan
+    const { caps, code } = quote
+    const asked = deps.ask(sessionKey, 'image:run', runSummary(plan, caps), {
+      graph: name,
+      usd,
+      ...(on !== undefined && { on }),
+    })
+    deps.log('image.run.asked', null, {
+      id,
+      graph: name,
+      estimateUsd: usd,
+      cap: caps[0]?.cap ?? null,
+      code: code.length,
+    })
+    asked.done
+      .then((agreed) => (agreed ? this.beginAgreed(id, sessionKey, plan, quote) : undefined))
+      .catch((error: unknown) => {
+        deps.log('image.run.not-started', null, { id, error: errorText(error) })
+        folders.changed(sessionKey, cwd)
+      })
+    return asked.id
+  }
+
+  private async beginAgreed(
+    id: string,
+    sessionKey: string,
+    plan: PlannedRun,
+    quote: RunQuote,
+  ): Promise<void> {
+    const planned = await this.runs.plan(plan)
+    const now = this.quote(sessionKey, planned)
+    if (!isSameRun(quote, now)) throw new Error(IMAGE_COPY.requote)
+    // Other runs have spent money since the card was shown.
+    if (passesMore(now.caps, quote.caps)) this.askFor(id, sessionKey, planned, now)
+    else this.runs.begin(planned, { sessionKey, by: 'person', id, code: quote.code })
+  }
+
+  private quote(sessionKey: string, { hash, usd, code = [] }: PlannedRun): RunQuote {
+    return {
+      hash,
+      usd,
+      at: this.deps.clock.now(),
+      code: code.map(({ node }) => node),
+      caps: this.caps.passed(usd, sessionKey),
+    }
+  }
+}

@@ -1,0 +1,77 @@
+import type { RunStatus } from '@pelmoria/contract'
+
+const cents = (usd: number): string => `$${usd.toFixed(2)}`
+/** As amounts of single runs are shown. */
+export const dollars = (usd: number): string => `$${usd.toFixed(3)}`
+
+const counted = (what: string, count: number, unit: string): string =>
+  count > 0 ? ` · ${what} ${count}${unit}` : ''
+const elsewhere = (pc: boolean): string => (pc ? ' · 다른 내 PC에서' : '')
+
+/** What a run will call, as its card says it. */
+export interface RunCounts {
+  name: string
+  clips: number
+  sounds: number
+  images: number
+  /** Another PC was named. */
+  pc: boolean
+  usd: number
+}
+
+export const IMAGE_COPY = {
+  noGraph: (name: string) => `"${name}" 그래프가 없어요`,
+  badGraph: (name: string, why: string) => `"${name}" 그래프가 올바르지 않아요 · ${why}`,
+  busy: (name: string, run: string) => `"${name}" 그래프가 이미 돌고 있어요 (run ${run})`,
+  missingKeys: (providers: readonly string[]) =>
+    `키가 없어요: ${providers.join(', ')} · 앱 › ImagePelmoria에서 넣어 주세요`,
+  stopping: '앱을 끄는 중이라 실행하지 않았어요',
+  requote:
+    'the graph or its cost changed after the run was approved — nothing was run; call image_run again so the person sees the new estimate',
+  badPc: '다른 PC는 image_pcs(image.pcs)의 id로 골라 주세요',
+
+  runSummary: ({ name, images, pc, usd }: RunCounts) =>
+    `이미지 실행 · ${name} · 모델 호출 ${images}번${elsewhere(pc)} · 예상 ${dollars(usd)}`,
+  freeSummary: (name: string) => `이미지 실행 · ${name} · 저장된 결과만 써요 (비용 없음)`,
+  videoSummary: ({ name, clips, sounds, images, pc, usd }: RunCounts) =>
+    [
+      `영상 실행 · ${name}`,
+      counted('영상', clips, '개'),
+      counted('소리', sounds, '개'),
+      counted('이미지 모델 호출', images, '번'),
+      elsewhere(pc),
+      ` · 예상 ${dollars(usd)}`,
+      clips > 0 ? ' · 몇 분 걸려요' : '',
+    ].join(''),
+  freeCode: (name: string) => `영상 실행 · ${name} · 모델 비용 없음`,
+  creditNote: (usd: number) => ` (pelmoria 크레딧 ${dollars(usd)}, 마진 5% 포함)`,
+  codeNote: (scripts: number) =>
+    ` · Blender 스크립트 ${scripts}개를 이 PC에서 실행해요 (파이썬 프로그램이라 이 PC의 파일을 읽고 쓸 수 있어요)`,
+  codeBlock: (node: string, script: string) => `# ── ${node} ──\n${script}`,
+  overDay: (cap: number, spent: number) => ` · 하루 한도 ${cents(cap)}를 넘어요 (오늘 ${cents(spent)} 씀)`,
+  overConversation: (cap: number, spent: number) =>
+    ` · 이 대화의 한도 ${cents(cap)}를 넘어요 (지금까지 ${cents(spent)})`,
+
+  videoDone: (name: string, status: RunStatus, clips: number, usd: number) =>
+    status === 'done'
+      ? `VideoPelmoria · ‘${name}’ 실행이 끝났어요 · 영상 ${clips}개 · ${dollars(usd)} · 오른쪽 VideoPelmoria에서 볼 수 있어요`
+      : `VideoPelmoria · ‘${name}’ 실행이 ${status === 'cancelled' ? '멈췄어요' : '실패했어요'} · ${dollars(usd)} 썼어요`,
+  resumed: (clips: number) => `앱이 꺼진 사이 만들던 영상 ${clips}개를 이어서 기다려요`,
+}
+
+/** Results that are read, written into a document or shared. */
+export const RESULT_COPY = {
+  noFile: '그 결과 파일을 찾을 수 없어요',
+  defaultDoc: 'ImagePelmoria 결과.md',
+  badDoc: '문서 이름으로 쓸 수 없어요 · 글자·숫자·-·_만',
+  noFiles: '넣을 결과 이미지를 골라 주세요',
+  tooMany: (most: number) => `한 번에 ${most}장까지 넣을 수 있어요`,
+  tooBig: '이미지가 너무 커서 방에 올리지 못했어요',
+  webp: 'WebP 이미지는 아직 방에 올릴 수 없어요',
+}
+
+export const KEY_COPY = {
+  unknownProvider: '알 수 없는 모델 회사예요',
+  badKey: '키 모양이 아니에요',
+  noVault: '이 PC에서는 키를 보관할 수 없어요 · PC 앱에서 넣어 주세요',
+}

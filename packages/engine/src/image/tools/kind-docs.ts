@@ -1,0 +1,5 @@
+import { STORY_KIND_DOCS } from '../kinds/story/story-kinds'
+
+/** The kinds beside the basic ones, a line for each, as agents read them. */
+export const EDIT_DOCS: readonly string[] = []
+export const STORY_DOCS: readonly string[] = Object.values(STORY_KIND_DOCS)
