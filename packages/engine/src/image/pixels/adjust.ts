@@ -16,17 +16,12 @@ const toneTable = (brightness: number, contrast: number, gamma: number): Uint8Ar
   )
 }
 
-/** Changes tone and colour. What is no number has its neutral value. */
-export const adjustRaster = (
-  { width, height, data: source }: Raster,
-  params: { brightness?: unknown; contrast?: unknown; saturation?: unknown; gamma?: unknown },
-): Raster => {
-  const saturation = numberOr(params.saturation, 0)
-  const table = toneTable(
-    numberOr(params.brightness, 0),
-    numberOr(params.contrast, 0),
-    numberOr(params.gamma, 1),
-  )
+/** Each number has a neutral value, which also stands for what is no number. */
+export type Tone = Partial<Record<'brightness' | 'contrast' | 'saturation' | 'gamma', unknown>>
+
+export const adjustRaster = ({ width, height, data: source }: Raster, tone: Tone): Raster => {
+  const saturation = numberOr(tone.saturation, 0)
+  const table = toneTable(numberOr(tone.brightness, 0), numberOr(tone.contrast, 0), numberOr(tone.gamma, 1))
   const data = new Uint8Array(source.length)
   for (let i = 0; i < data.length; i += 4) {
     const r = table[source[i]!]!

@@ -2,9 +2,10 @@
 // its own. Files go in by name, encoded pictures come out.
 import { PICTURE_JOBS } from '../media/picture-jobs'
 import { SIZE_JOBS } from './size-jobs'
+import { TONE_JOBS } from './tone-jobs'
 
 /** Every group of jobs is declared beside its functions and joins this list. */
-export const PIXEL_JOBS = { ...PICTURE_JOBS, ...SIZE_JOBS }
+export const PIXEL_JOBS = { ...PICTURE_JOBS, ...SIZE_JOBS, ...TONE_JOBS }
 
 export type PixelJobs = typeof PIXEL_JOBS
 export type PixelJobName = keyof PixelJobs

@@ -1,0 +1,54 @@
+import type { NodeKinds } from '../../flow/node-kind'
+import type { Upscale } from '../../pixels/tone-jobs'
+import { imagesIn } from '../inputs'
+import { always, first, only, optInt, optNum } from '../params'
+
+const COMMON = {
+  inputs: { image: { type: 'image', multi: true, required: always } },
+  output: 'image',
+  where: 'local',
+  paid: false,
+  cached: true,
+} as const
+
+/** Change the tone or the size of pictures on this PC. */
+export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
+  adjust: {
+    kind: 'adjust',
+    ...COMMON,
+    check: ({ params }) =>
+      first(
+        only(params, ['brightness', 'contrast', 'saturation', 'gamma']),
+        optNum(params, 'brightness', -1, 1),
+        optNum(params, 'contrast', -1, 1),
+        optNum(params, 'saturation', -1, 1),
+        optNum(params, 'gamma', 0.2, 5),
+      ),
+    run: async (context) => {
+      const { node, pixels, signal } = context
+      const images = imagesIn(context, 'image')
+      const adjusted = await pixels.run('adjustImages', { images, tone: node.params }, signal)
+      return { values: await context.keep(adjusted), costUsd: 0 }
+    },
+  },
+  upscale: {
+    kind: 'upscale',
+    ...COMMON,
+    check: ({ params }) => {
+      const { factor, width } = params
+      return first(
+        only(params, ['factor', 'width', 'sharpen']),
+        optNum(params, 'factor', 1, 4),
+        optInt(params, 'width', 1, 8192),
+        () => (factor === undefined || width === undefined ? null : 'give factor or width, not both'),
+        optNum(params, 'sharpen', 0, 1),
+      )
+    },
+    run: async (context) => {
+      const { node, pixels, signal } = context
+      const images = imagesIn(context, 'image')
+      const scaled = await pixels.run('upscaleImages', { images, size: node.params as Upscale }, signal)
+      return { values: await context.keep(scaled), costUsd: 0 }
+    },
+  },
+}
