@@ -1,10 +1,10 @@
 // Runs one kind of node without a scheduler: values go in, scripted models answer, results lie in a temporary folder.
 import { createHash } from 'node:crypto'
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { FlowNode } from '@pelmoria/contract'
 import type { MediaValue } from '../src/image/flow/flow-value'
-import type { MediaBytes } from '../src/image/flow/media-bytes'
+import type { MediaBytes, MediaFile } from '../src/image/flow/media-bytes'
 import type { RunContext } from '../src/image/flow/run-context'
 import { directPixels } from '../src/image/pixels/direct-pixels'
 import { tempFolder } from './temp-db'
@@ -14,7 +14,7 @@ interface TestRun {
   /** What the node noted, in order. */
   notes: (string | undefined)[]
   /** Stores media as an earlier node's value. */
-  value(media: MediaBytes): MediaValue
+  value(media: MediaBytes | MediaFile): MediaValue
 }
 
 const unscripted = (what: string) => async (): Promise<never> => {
@@ -25,7 +25,9 @@ export const testRun = (node: Partial<FlowNode>, given: Partial<RunContext> = {}
   const cwd = given.cwd ?? tempFolder()
   const notes: TestRun['notes'] = []
   let files = 0
-  const store = (folder: string, file: string, { mediaType, data }: MediaBytes): MediaValue => {
+  const store = (folder: string, file: string, media: MediaBytes | MediaFile): MediaValue => {
+    const { mediaType } = media
+    const data = 'path' in media ? readFileSync(media.path) : media.data
     mkdirSync(path.join(cwd, folder), { recursive: true })
     writeFileSync(path.join(cwd, folder, file), data)
     const [type] = mediaType.split('/')
@@ -36,7 +38,7 @@ export const testRun = (node: Partial<FlowNode>, given: Partial<RunContext> = {}
       hash: createHash('sha256').update(data).digest('hex'),
     }
   }
-  const value = (media: MediaBytes): MediaValue => {
+  const value = (media: MediaBytes | MediaFile): MediaValue => {
     files += 1
     return store('results', `${files}.${media.mediaType.split('/')[1]}`, media)
   }

@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
+import { createReadStream } from 'node:fs'
 import path from 'node:path'
 import type { MediaValue } from '../flow/flow-value'
-import type { MediaBytes } from '../flow/media-bytes'
+import type { MediaBytes, MediaFile } from '../flow/media-bytes'
 import { makeImageDir } from '../graph-files/image-folder'
 import { hashFile } from '../media/hash-file'
 import { kindOf, mediaExt } from '../media/media-types'
@@ -39,7 +40,7 @@ export class ResultStore {
 
   constructor(private readonly options: ResultStoreOptions) {}
 
-  keep = async (media: readonly MediaBytes[]): Promise<MediaValue[]> => {
+  keep = async (media: readonly (MediaBytes | MediaFile)[]): Promise<MediaValue[]> => {
     const { cwd, key, preview } = this.options
     const folder = makeImageDir(cwd, 'results')
     const values: MediaValue[] = []
@@ -55,7 +56,7 @@ export class ResultStore {
   }
 
   /** Stores a copy under a name of its own, in place of an earlier one. */
-  save = async (file: string, media: MediaBytes): Promise<MediaValue> => {
+  save = async (file: string, media: MediaBytes | MediaFile): Promise<MediaValue> => {
     const { cwd, graphName } = this.options
     return store(path.join(makeImageDir(cwd, `outputs/${graphName}`), file), media)
   }
@@ -73,7 +74,12 @@ export class ResultStore {
   }
 }
 
-const store = async (file: string, { mediaType, data }: MediaBytes): Promise<MediaValue> => {
-  await writeAtomic(file, data)
+async function* bytesOf(file: string): AsyncGenerator<Uint8Array> {
+  yield* createReadStream(file, { highWaterMark: 1024 * 1024 })
+}
+
+const store = async (file: string, media: MediaBytes | MediaFile): Promise<MediaValue> => {
+  const { mediaType } = media
+  await writeAtomic(file, 'path' in media ? bytesOf(media.path) : media.data)
   return { type: kindOf(mediaType), path: file, mediaType, hash: await hashFile(file) }
 }

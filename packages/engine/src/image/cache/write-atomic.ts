@@ -1,14 +1,17 @@
 import { randomBytes } from 'node:crypto'
-import { open, rm } from 'node:fs/promises'
+import { open, rm, writeFile } from 'node:fs/promises'
 import { renameWithRetrySync } from '../../core'
 
 /** Writes a file that may be large, all at once: whoever reads it finds the old content or the new one. */
-export const writeAtomic = async (file: string, data: Uint8Array | string): Promise<void> => {
+export const writeAtomic = async (
+  file: string,
+  data: Uint8Array | string | AsyncIterable<Uint8Array>,
+): Promise<void> => {
   const fresh = `${file}.${randomBytes(4).toString('hex')}.tmp`
   try {
     const handle = await open(fresh, 'wx')
     try {
-      await handle.writeFile(data)
+      await writeFile(handle, data)
       await handle.sync()
     } finally {
       await handle.close()

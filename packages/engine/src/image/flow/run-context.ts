@@ -1,7 +1,7 @@
 import type { FlowNode } from '@pelmoria/contract'
 import type { Pixels } from '../pixels/pixels'
 import type { FlowValue, MediaValue, NodeInputs } from './flow-value'
-import type { MediaBytes } from './media-bytes'
+import type { MediaBytes, MediaFile } from './media-bytes'
 import type { BlenderRunner, FfmpegRunner } from './media-runners'
 import type { MadeImages, ModelAdapter, ModelRequest, SoundRequest, VideoRequest } from './model-adapter'
 
@@ -21,9 +21,9 @@ export interface RunContext {
   video(model: ModelAdapter, request: VideoRequest): Promise<{ videos: MediaBytes[]; costUsd: number }>
   audio(model: ModelAdapter, request: SoundRequest): Promise<{ clips: MediaBytes[]; costUsd: number }>
   /** Stores results of this node. */
-  keep(media: readonly MediaBytes[]): Promise<MediaValue[]>
+  keep(media: readonly (MediaBytes | MediaFile)[]): Promise<MediaValue[]>
   /** Stores a named copy in the graph's outputs folder. */
-  save(file: string, media: MediaBytes): Promise<MediaValue>
+  save(file: string, media: MediaBytes | MediaFile): Promise<MediaValue>
   /** Appends pictures to a document; absent where the run has no documents. */
   doc?(name: string, values: readonly MediaValue[]): Promise<void>
   /** Absent when the program is not installed. */

@@ -3,7 +3,6 @@ import type { FlowNode } from '@pelmoria/contract'
 import type { MediaValue } from '../flow/flow-value'
 import type { RunContext } from '../flow/run-context'
 import { mediaExt } from '../media/media-types'
-import { readBytes } from './inputs'
 import type { Check } from './params'
 import { plainName } from './plain-name'
 
@@ -20,7 +19,7 @@ export const saveNamed = async (context: RunContext, files: readonly MediaValue[
   for (const [i, file] of files.entries()) {
     const number = files.length > 1 ? `-${i + 1}` : ''
     const name = `${outputName(context.node)}${number}.${mediaExt(file.mediaType)}`
-    saved.push(await context.save(name, await readBytes(file)))
+    saved.push(await context.save(name, file))
   }
   return saved
 }

@@ -1,12 +1,13 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { type FlowNode, fields, texts } from '@pelmoria/contract'
 import { cut, entryStatus, isWithin, readJson } from '../../../core'
 import { blenderArgs } from '../../blender/blender-args'
 import { blenderEnv } from '../../blender/blender-env'
-import type { MediaBytes } from '../../flow/media-bytes'
+import type { MediaFile } from '../../flow/media-bytes'
 import type { NodeResult, RunContext } from '../../flow/run-context'
 import { kindOf, sniffMedia } from '../../media/media-types'
+import { firstBytes } from '../../media/media-value'
 import { numOr, str } from '../params'
 import { sceneFiles } from './scene-files'
 import { BLENDER_COPY } from './texts'
@@ -86,14 +87,13 @@ const tailOf = (report: string): string => {
 }
 
 /** The files that the render script lists. The node's own script could have listed anything. */
-const readMade = async (out: string, output: Output): Promise<MediaBytes[]> => {
-  const made: MediaBytes[] = []
+const readMade = async (out: string, output: Output): Promise<MediaFile[]> => {
+  const made: MediaFile[] = []
   for (const file of texts(fields(readJson(path.join(out, 'result.json'))).files)) {
     const isOurs = isWithin(out, file) && entryStatus(file)?.isFile()
-    const data = isOurs ? await readFile(file) : new Uint8Array()
-    const mediaType = sniffMedia(data)
+    const mediaType = isOurs ? sniffMedia(firstBytes(file)) : null
     if (!mediaType || kindOf(mediaType) !== output) throw new Error(BLENDER_COPY.noOutput)
-    made.push({ mediaType, data })
+    made.push({ mediaType, path: file })
   }
   if (made.length === 0) throw new Error(BLENDER_COPY.noOutput)
   return made

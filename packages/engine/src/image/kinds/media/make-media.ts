@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { make } from '../../ffmpeg/make'
 import { probe } from '../../ffmpeg/probe'
@@ -7,6 +6,7 @@ import type { MediaValue } from '../../flow/flow-value'
 import type { FfmpegRunner } from '../../flow/media-runners'
 import type { NodeResult, RunContext } from '../../flow/run-context'
 import { kindOf, sniffMedia } from '../../media/media-types'
+import { firstBytes } from '../../media/media-value'
 import { MEDIA_COPY } from './texts'
 
 export const needFfmpeg = ({ ffmpeg }: RunContext): FfmpegRunner => {
@@ -38,12 +38,11 @@ const keepMade = async (
   file: string,
   want: MediaValue['type'],
 ): Promise<MediaValue[]> => {
-  const data = await readFile(file)
-  const mediaType = sniffMedia(data)
+  const mediaType = sniffMedia(firstBytes(file))
   if (!mediaType || kindOf(mediaType) !== want || (want === 'video' && !(await hasPicture(context, file)))) {
     throw new Error(FFMPEG_COPY.failed('결과 확인', MEDIA_COPY.wrongResult))
   }
-  return context.keep([{ mediaType, data }])
+  return context.keep([{ mediaType, path: file }])
 }
 
 /** A cut beyond a clip's end succeeds, and gives a file without a frame. */
