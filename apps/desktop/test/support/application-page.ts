@@ -64,6 +64,7 @@ const ASKED_AT_OPENING: MethodName[] = [
   'mods.list',
   'skills.list',
   'designSystem.list',
+  'image.list',
   'work.list',
 ]
 

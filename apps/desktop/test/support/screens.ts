@@ -14,6 +14,7 @@ import { CARD_ANSWERS, openBusinessCards, takePhoto } from './business-cards-pag
 import { CANVAS_SCREENS } from './canvas-page'
 import { COORDINATING } from './coordination-answers'
 import { twoDocs, withDocs } from './docs-page'
+import { GENERATION_SCREENS } from './generation-page'
 import { MAIL_ACCOUNTS, openMailTab } from './mail-page'
 import { MEETING_SCREENS } from './meeting-page'
 import { MODS, modAnswers } from './mod-answers'
@@ -753,6 +754,7 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
   ...CANVAS_SCREENS,
   ...SLIDES_SCREENS,
   ...SLIDE_EDITOR_SCREENS,
+  ...GENERATION_SCREENS,
 
   ...MEETING_SCREENS,
 

@@ -2,6 +2,7 @@ import { browserTab } from '../browser/entry'
 import { businessCardsTab } from '../business-cards/entry'
 import { canvasTab } from '../canvas/entry'
 import { docTab } from '../docs/entry'
+import { imageTab, videoTab } from '../generation/entry'
 import { mailTab } from '../mail/entry'
 import { modsTab } from '../mods/entry'
 import { officeTab } from '../office/entry'
@@ -25,6 +26,8 @@ export const RAIL_TABS: readonly RailTab[] = [
   slidesTab,
   sheetTab,
   browserTab,
+  imageTab,
+  videoTab,
   taxTab,
   businessCardsTab,
   mailTab,

@@ -16,7 +16,7 @@ export const saveBlob = (blob: Blob, name: string): void => {
 export const saveFile = ({ name, mediaType, data }: FileInput): void =>
   saveBlob(new Blob([bytesOf(data)], { type: mediaType || 'application/octet-stream' }), name)
 
-const bytesOf = (base64: string): Uint8Array<ArrayBuffer> => {
+export const bytesOf = (base64: string): Uint8Array<ArrayBuffer> => {
   const letters = atob(base64)
   const bytes = new Uint8Array(letters.length)
   for (let index = 0; index < letters.length; index++) bytes[index] = letters.charCodeAt(index)

@@ -2,6 +2,7 @@ import type { EngineClient, SessionView } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { BusinessCardsButton } from '../business-cards/business-cards-button'
 import { type DocPick, DocsButton, DocsDialog, useChatDocs } from '../docs'
+import { type ChatGraphs, GraphButtons, useChatGraphs } from '../generation'
 import { StartCards } from '../guide/start-cards'
 import { classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
 import {
@@ -69,6 +70,7 @@ export interface ChatContext {
   deckAsk: ChatSlides['deckAsk']
   /** The conversation's key as last known. */
   slidesKey: string | null
+  graphs: ChatGraphs
   /** Interrupts the running turn. */
   onStopAi: () => void
   /** Absent where no other conversation can be opened. */
@@ -147,6 +149,7 @@ const ChatWithRail = ({
   const { mods } = modList
   const slash = useSlashLists(client, { key: state.key, view, mods })
   const slides = useChatSlides(client, state.key, docsHere)
+  const graphs = useChatGraphs(client, docsHere || rail ? state.key : null)
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
   const { send, stop, takeBack, startOver, problem, setProblem } = useChatActions(client, target, state.key)
   const hasPicked = useAttachments((picks) => pickedOf(picks, state.key).length > 0)
@@ -219,6 +222,9 @@ const ChatWithRail = ({
                   >
                     <DocsButton docs={docs} />
                     {docsHere && modHost && <ModsButton {...modHost} list={modList} />}
+                    {docsHere && key !== null && (
+                      <GraphButtons client={client} sessionKey={key} graphs={graphs} />
+                    )}
                     <SlidesButton slides={slides} />
                     {docsHere && <BusinessCardsButton client={client} />}
                     {rail && <div ref={setToolbarSlot} />}
@@ -326,6 +332,7 @@ const ChatWithRail = ({
         openSlides: slides.openSlides,
         deckAsk: slides.deckAsk,
         slidesKey: slides.sessionKey,
+        graphs,
         onStopAi: stop,
         openSession: onOpenSession,
       })}

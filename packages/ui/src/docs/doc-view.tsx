@@ -1,7 +1,9 @@
 import './doc-page.css'
 import type { DocFile, EngineClient } from '@pelmoria/contract'
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { ChatMarkdown } from '../chat/markdown/chat-markdown'
+import { ImageFileContext, type ResultLoader } from '../chat/markdown/result-picture'
+import { loadPicture } from '../generation/results/load-media'
 import {
   Button,
   CopyIcon,
@@ -42,6 +44,11 @@ export const DocView = ({ docs, available = true, loaded = true, pick, actions, 
   const shown = docs.find(({ name }) => name === picked) ?? newestDoc(docs)
   const name = edit?.name ?? shown?.name
   const editButton = useFocusAfterEdit(edit !== undefined)
+  const { client, sessionKey } = host
+  const loadResult: ResultLoader = useCallback(
+    (file) => loadPicture(client, sessionKey, file),
+    [client, sessionKey],
+  )
 
   const choose = (chosen: string) => {
     setPicked(chosen)
@@ -136,7 +143,9 @@ export const DocView = ({ docs, available = true, loaded = true, pick, actions, 
           className="min-h-0 flex-1 border-t border-border"
         >
           <article aria-label={shown.name} className="doc-page">
-            <ChatMarkdown key={shown.updatedAt} text={shown.markdown} fromStart />
+            <ImageFileContext value={loadResult}>
+              <ChatMarkdown key={shown.updatedAt} text={shown.markdown} fromStart />
+            </ImageFileContext>
           </article>
         </ScrollArea>
       )}

@@ -1,4 +1,5 @@
-import { Button, Disclosure, fieldClass, glassClass, Switch } from '../kit'
+import { useState } from 'react'
+import { Button, Disclosure, fieldClass, glassClass, Slider, Switch } from '../kit'
 import { Sample } from './sample'
 
 export const Surfaces = () => (
@@ -22,6 +23,7 @@ export const Surfaces = () => (
     <div>
       <Switch defaultChecked>기다리는 일이 생기면 알리기</Switch>
       <Switch>작은 창으로 띄우기</Switch>
+      <Volume />
     </div>
     <div className="relative overflow-hidden rounded-xl bg-muted p-4">
       <div aria-hidden="true" className="absolute top-2 left-10 size-24 rounded-full bg-accent" />
@@ -38,3 +40,12 @@ export const Surfaces = () => (
     </div>
   </Sample>
 )
+
+const Volume = () => {
+  const [volume, setVolume] = useState(0.4)
+  return (
+    <Slider min={0} max={1} step={0.05} value={volume} onChange={setVolume}>
+      소리 크기
+    </Slider>
+  )
+}

@@ -25,7 +25,8 @@ export interface RailProps {
 
 /** With a `label` or an `icon` where they depend on the page. */
 export interface RailTabStatus extends Partial<Pick<RailTab, 'label' | 'icon'>> {
-  offered: boolean
+  /** "while-open": its button goes with the open tab. */
+  offered: boolean | 'while-open'
   /** Why the conversation cannot use the tab. Its button is then disabled. */
   lacking?: string
   /** The dot on the button: the tab has something to see, or work in progress. */

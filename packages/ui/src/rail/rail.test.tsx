@@ -2,10 +2,12 @@ import type { EngineClient } from '@pelmoria/contract'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { emptyChat } from '../chat/chat-state'
+import { ImageList } from '../generation/list/image-list'
 import { filesTab } from './files/entry'
 import { Rail } from './rail'
 
 test('without a place in the header, the buttons stand upright beside the chat', () => {
+  const client = {} as EngineClient
   const chat = {
     state: emptyChat({ kind: 'zun' }),
     view: null,
@@ -14,9 +16,14 @@ test('without a place in the header, the buttons stand upright beside the chat',
     openDoc: () => {},
     deckAsk: { pick: undefined, ask: () => {}, clear: () => {} },
     slidesKey: null,
+    graphs: {
+      shown: { image: false, video: false },
+      list: new ImageList(client, null),
+      count: { image: 0, video: 0 },
+    },
     mods: { mods: [], available: false, allOff: false, reload: () => {}, set: () => {} },
     onStopAi: () => {},
   }
-  const html = renderToStaticMarkup(<Rail tabs={[filesTab]} client={{} as EngineClient} chat={chat} />)
+  const html = renderToStaticMarkup(<Rail tabs={[filesTab]} client={client} chat={chat} />)
   expect(html).toMatch(/role="tablist".*aria-orientation="vertical".*aria-label="파일"/)
 })

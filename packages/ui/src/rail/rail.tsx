@@ -63,7 +63,7 @@ export const Rail = ({ tabs, ...props }: Props) => {
   const offered = tabs
     // biome-ignore lint/correctness/useHookAtTopLevel: the list is constant, and so is the order of the hooks
     .map((tab) => ({ ...tab, ...tab.useStatus(props, (unless, focus) => add(tab, unless, focus), grow) }))
-    .filter((tab) => tab.offered)
+    .filter(({ id, offered }) => (offered === 'while-open' ? open.some((one) => one.id === id) : offered))
     .flatMap((tab): OfferedTab[] => [tab, ...(tab.followers ?? []).map((one) => ({ ...one, offered: true }))])
   const shown = open.flatMap(({ id }) => offered.filter((tab) => tab.id === id))
   const wide = state.key !== null && hasWideTool(shown)

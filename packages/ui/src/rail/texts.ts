@@ -39,6 +39,8 @@ export const RAIL_LABEL = {
   sheet: WORK_COPY.sheet,
   browser: '브라우저',
   'slides-editor': '슬라이드',
+  image: PANEL_COPY.label.image,
+  video: PANEL_COPY.label.video,
   tax: '세금',
   cards: '명함',
   mail: '메일',

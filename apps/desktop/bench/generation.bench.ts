@@ -1,0 +1,99 @@
+// Panning the largest graph that the engine accepts, in a panel window of the built pages.
+import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { FlowGraph, FlowRun } from '@pelmoria/contract'
+import { chromium } from 'playwright-core'
+import { findBrowser } from '../../../scripts/find-browser.mjs'
+
+const NODES = 120
+const EDGES = 400
+const COLUMNS = 12
+
+const ids = Array.from({ length: NODES }, (_, n) => `n${n}`)
+const graph: FlowGraph = {
+  nodes: ids.map((id, n) => ({
+    id,
+    kind: 'composite',
+    where: 'local',
+    params: { layer1: {}, background: '#ffffff' },
+    pos: { x: (n % COLUMNS) * 230, y: Math.floor(n / COLUMNS) * 110 },
+  })),
+  edges: Array.from({ length: EDGES }, (_, n) => {
+    const from = n % (NODES - COLUMNS)
+    const to = from + 1 + ((n * 7) % COLUMNS)
+    return { from: `n${from}`, to: `n${to}`, port: `layer${1 + (n % 8)}`, type: 'image' }
+  }),
+}
+const run: FlowRun = {
+  id: 'r',
+  graph: 'large',
+  status: 'running',
+  startedAt: 0,
+  endedAt: null,
+  estimateUsd: 0,
+  costUsd: 0,
+  by: 'ai',
+  nodes: Object.fromEntries(ids.map((id, n) => [id, { state: n % 9 ? 'done' : 'running', costUsd: 0 }])),
+}
+
+const ENGINE = `{
+  const answers = {
+    'setup.status': { ready: true, items: [], login: 'done' },
+    'image.list': ${JSON.stringify({ dir: '', graphs: [{ name: 'large', graph, updatedAt: 1 }], runs: [run], results: [] })},
+  }
+  globalThis.pelmoria = {
+    version: 9,
+    call: async (method) => answers[method] ?? Promise.reject(new Error('unknown method: ' + method)),
+    onEvent: () => () => {},
+  }
+  globalThis.pelmoriaShell = { panels: { self: async () => ({ tool: 'image', sessionKey: 's1', title: '' }) } }
+}`
+
+const browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
+const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
+await page.addInitScript(ENGINE)
+const ORIGIN = 'http://application.invalid'
+await page.route(`${ORIGIN}/**`, (route) =>
+  route.fulfill({
+    path: path.join(String(process.env.PELMORIA_BUILD), 'ui', new URL(route.request().url()).pathname),
+  }),
+)
+await page.goto(`${ORIGIN}/index.html`)
+await page.getByRole('button', { name: /· n0/ }).first().waitFor()
+
+/** Drags the graph around a loop, one step in every frame. */
+const LONGEST_PANNING_FRAME = `new Promise((resolve) => {
+  const pane = document.querySelector('.react-flow__pane')
+  const { x, y, width, height } = pane.getBoundingClientRect()
+  const mouse = (type, angle, target) => target.dispatchEvent(new MouseEvent(type, {
+    bubbles: true, cancelable: true, view: window, button: 0, buttons: 1,
+    clientX: x + width / 2 + 300 * Math.cos(angle), clientY: y + height / 2 + 120 * Math.sin(angle),
+  }))
+  let count = 0, last, longest = 0
+  mouse('mousedown', 0, pane)
+  requestAnimationFrame(function frame(now) {
+    longest = Math.max(longest, now - (last ?? now))
+    last = now
+    mouse('mousemove', count++ / 20, window)
+    if (count < 250) return requestAnimationFrame(frame)
+    mouse('mouseup', count / 20, window)
+    resolve(longest)
+  })
+})`
+
+const panning = (zoomSteps: number) => async () => {
+  await page.getByRole('button', { name: '전체 보기' }).click()
+  for (let step = 0; step < zoomSteps; step++) await page.getByRole('button', { name: '확대' }).click()
+  await pause(1000)
+  // Other programs disturb some rounds.
+  const rounds: number[] = []
+  for (let round = 0; round < 3; round++) rounds.push(await page.evaluate<number>(LONGEST_PANNING_FRAME))
+  return Math.min(...rounds)
+}
+
+export default {
+  'the longest frame while a whole graph of 120 nodes is panned during its run': { aim: 50, run: panning(0) },
+  'the same seen from near': { aim: 50, run: panning(8) },
+}
+
+export const close = () => browser.close()

@@ -1,0 +1,243 @@
+// The pages of generation, on a scripted engine.
+import type { FlowGraph, FlowNode, GraphEntry } from '@pelmoria/contract'
+import jpeg from 'jpeg-js'
+import type { Locator } from 'playwright-core'
+import { PNG } from 'pngjs'
+import { expect, test } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+import { twoDocs, withDocs } from './support/docs-page'
+import { GRAPHS, graphEntry, openGraphs, runOf, withGraphs } from './support/generation-page'
+import { openOtherPc, PHONE } from './support/other-pc-page'
+
+const app = new ApplicationPage()
+const node = (name: string) =>
+  app.page.getByRole('group', { name: '노드 그래프' }).getByRole('button', { name })
+const region = (name: string) => app.page.getByRole('region', { name, exact: true })
+
+/** Saves replace the graph, as the engine would. */
+const savingTo = (folder: { graphs: GraphEntry[] }) => ({
+  'image.saveGraph': ({ name, graph }: { name: string; graph: FlowGraph }) => {
+    const entry = { name, graph, updatedAt: Date.now() }
+    folder.graphs = folder.graphs.map((one) => (one.name === name ? entry : one))
+    return { graph: entry }
+  },
+})
+const savedNode = (folder: { graphs: GraphEntry[] }, id: string): FlowNode | undefined =>
+  folder.graphs.flatMap(({ graph }) => graph?.nodes ?? []).find((one) => one.id === id)
+
+test('the person changes a node, sees the price, runs, watches the nodes and opens a result', async () => {
+  const folder = { graphs: [graphEntry('ad', GRAPHS.ad)] }
+  const page = await openGraphs(app, folder, {
+    answers: {
+      ...savingTo(folder),
+      'image.run': () => ({ runId: 'r' }),
+      'image.toDoc': () => ({ doc: '봄.md' }),
+    },
+  })
+  await app.button('실행 · 예상 $0.126').waitFor()
+  await node('생성 · ad_a').click()
+  const inspector = region('생성 · ad_a')
+  await inspector.getByLabel('장 수').fill('')
+  await inspector.getByLabel('장 수').pressSequentially('2')
+  await inspector.getByLabel('추가 지시').fill('더 밝게')
+  await app.button('저장하고 실행').click()
+  await expect.poll(() => app.called('image.run')).toEqual([{ sessionKey: 's1', name: 'ad' }])
+  expect(savedNode(folder, 'ad_a')?.params).toMatchObject({ n: 2, prompt: '더 밝게', quality: 'high' })
+
+  const half = { ad_b: { state: 'running' }, ad_c: { state: 'failed', error: '글이 거절됐어요' } } as const
+  const told = runOf('ad', GRAPHS.ad, half, { status: 'running', by: 'person' })
+  await app.tell({ type: 'image.run', sessionKey: 's1', run: told })
+  await app.button('실행 멈추기').waitFor()
+  expect(await node('생성 · ad_b').textContent()).toContain('도는 중 · $0.042')
+  await region('실행 기록').getByText('ad_c: 글이 거절됐어요').waitFor()
+
+  const run = { ...told, status: 'failed' as const }
+  Object.assign(app.answers, withGraphs({ ...folder, runs: [run] }))
+  await app.tell({ type: 'image.run', sessionKey: 's1', run })
+  await app.button('results/ad_a.png 크게 보기').click()
+  const viewer = page.getByRole('dialog')
+  await viewer.getByRole('img', { name: 'results/ad_a.png' }).waitFor()
+  await viewer.getByRole('button', { name: '문서에 넣기' }).click()
+  await page.getByText('문서 ‘봄’에 넣었어요').waitFor()
+  expect(app.called('image.toDoc')).toMatchObject([
+    { files: ['results/ad_a.png'], title: '딸기 크림빵 광고' },
+  ])
+})
+
+const drag = async (locator: Locator, dx: number, dy: number) => {
+  const { x, y, width, height } = (await locator.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  await app.page.mouse.move(x + width / 2, y + height / 2)
+  await app.page.mouse.down()
+  await app.page.mouse.move(x + width / 2 + dx / 2, y + height / 2 + dy / 2)
+  await app.page.mouse.move(x + width / 2 + dx, y + height / 2 + dy)
+  await app.page.mouse.up()
+}
+
+test('layers, letters and masks are placed by hand over their picture', async () => {
+  const folder = { graphs: [graphEntry('poster', GRAPHS.poster)], runs: [runOf('poster', GRAPHS.poster)] }
+  const page = await openGraphs(app, folder, { answers: savingTo(folder) })
+  await page.setViewportSize({ width: 1280, height: 1400 })
+  const area = page.getByRole('group', { name: '손보기 캔버스' })
+  const areaBox = async () => (await area.boundingBox()) ?? { width: 0, height: 0 }
+
+  await node('합성 · stack').click()
+  await app.button('layer2 옮기기').waitFor()
+  const { width, height } = await areaBox()
+  await drag(app.button('layer2 옮기기'), -0.3 * width, 0.1 * height)
+  await app.button('layer1 크기').focus()
+  await page.keyboard.press('ArrowDown')
+
+  await node('글자 · title').click()
+  await app.button('글자 옮기기').focus()
+  for (let step = 0; step < 4; step++) await page.keyboard.press('ArrowRight')
+
+  await node('마스크 · area').click()
+  await app.button('사각형').click()
+  await drag(area, 0, 0)
+  await drag(area, 0.25 * (await areaBox()).width, 0.25 * (await areaBox()).height)
+  await app.button('저장').click()
+  await page.getByText('저장했어요').waitFor()
+
+  const { layer1, layer2 } = (savedNode(folder, 'stack')?.params ?? {}) as Record<
+    string,
+    Record<string, number>
+  >
+  expect(layer2?.x).toBeCloseTo(0.5, 1)
+  expect(layer2?.y).toBeCloseTo(0.32, 1)
+  expect(layer2?.opacity).toBe(0.9)
+  expect(layer1?.scale).toBeCloseTo(0.55 / 1.05, 2)
+  expect(savedNode(folder, 'title')?.params.x).toBeCloseTo(0.4, 3)
+  const shapes = savedNode(folder, 'area')?.params.shapes as Record<string, number>[]
+  expect(shapes.length).toBe(3)
+  for (const [side, share] of Object.entries({ x: 0.5, y: 0.5, w: 0.25, h: 0.25 }))
+    expect(shapes[2]?.[side]).toBeCloseTo(share, 1)
+})
+
+/** A photo, red above and blue below, that asks to be shown upside down. */
+const turnedPhoto = () => {
+  const [width, height] = [64, 64]
+  const data = Buffer.alloc(width * height * 4, 255)
+  for (let at = 0; at < width * height; at++)
+    data.set(at < (width * height) / 2 ? [255, 0, 0] : [0, 0, 255], at * 4)
+  const photo = jpeg.encode({ width, height, data }, 90).data
+  const exif = Buffer.from(
+    'ffe1002245786966000049492a000800000001001201030001000000030000000000000000',
+    'hex',
+  )
+  exif.writeUInt16BE(exif.length - 2, 2)
+  return Buffer.concat([photo.subarray(0, 2), exif, photo.subarray(2)]).toString('base64')
+}
+
+test('a photo stands in the canvas as its pixels are stored, as the engine sees it', async () => {
+  const page = await openGraphs(
+    app,
+    { graphs: [graphEntry('poster', GRAPHS.poster)] },
+    { answers: { 'image.read': () => ({ mediaType: 'image/jpeg', data: turnedPhoto() }) } },
+  )
+  await node('합성 · stack').click()
+  await app.button('layer2 옮기기').waitFor()
+  const picture = PNG.sync.read(await page.getByRole('group', { name: '손보기 캔버스' }).screenshot())
+  const redAt = (x: number, y: number) =>
+    picture.data[(Math.round(y * picture.height) * picture.width + Math.round(x * picture.width)) * 4] ?? 0
+  // The backdrop's corner, and the middle of the first layer, whose upper half is red too.
+  expect([redAt(0.05, 0.1) > 200, redAt(0.05, 0.9) > 200]).toEqual([true, false])
+  expect([redAt(0.5, 0.5) > 200, redAt(0.5, 0.75) > 200]).toEqual([true, false])
+})
+
+test('a sound plays once all its pieces are there; a clip that has gone says so', async () => {
+  const seconds = 2
+  const wav = Buffer.alloc(44 + 8000 * seconds, 128)
+  wav.write('RIFF\0\0\0\0WAVEfmt ', 0, 'latin1')
+  for (const [value, at] of [
+    [16, 16],
+    [8000, 24],
+    [8000, 28],
+    [8000 * seconds, 40],
+  ] as const)
+    wav.writeUInt32LE(value, at)
+  for (const [value, at] of [
+    [1, 20],
+    [1, 22],
+    [1, 32],
+    [8, 34],
+  ] as const)
+    wav.writeUInt16LE(value, at)
+  wav.writeUInt32LE(wav.length - 8, 4)
+  wav.write('data', 36, 'latin1')
+
+  const run = runOf('story', GRAPHS.story, { film: { files: ['results/voice.wav'] } })
+  const page = await openGraphs(
+    app,
+    { graphs: [graphEntry('story', GRAPHS.story)], runs: [run] },
+    {
+      tab: 'VideoPelmoria',
+      answers: {
+        'image.readChunk': ({ file, offset = 0 }) => {
+          if (file !== 'results/voice.wav') throw new Error('그 결과 파일을 찾을 수 없어요')
+          const data = wav.subarray(offset, offset + 7000).toString('base64')
+          return { data, size: wav.length, mediaType: 'audio/wav' }
+        },
+      },
+    },
+  )
+  await app.button('results/voice.wav 재생').click()
+  const sound = page.getByLabel('results/voice.wav 재생').and(page.locator('audio'))
+  await expect.poll(() => sound.evaluate(({ duration }: HTMLAudioElement) => duration)).toBe(seconds)
+  await app.button('닫기').click()
+  await app.button('results/cut.mp4 재생').click()
+  await page.getByRole('status').getByText('그 결과 파일을 찾을 수 없어요').waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
+test('the rail opens the app whose graph runs or changes, once for each run', async () => {
+  const page = await app.openConversation(withGraphs({ graphs: [graphEntry('ad', GRAPHS.ad)] }))
+  await page.getByRole('tab', { name: 'ImagePelmoria' }).waitFor()
+  expect(await page.getByRole('tab', { name: 'VideoPelmoria' }).count()).toBe(0)
+  const shown = () =>
+    page
+      .getByRole('complementary')
+      .locator('> section')
+      .evaluateAll((all) => all.map((one) => one.ariaLabel))
+
+  const run = runOf('ad', GRAPHS.ad, {}, { status: 'running' })
+  await app.tell({ type: 'image.run', sessionKey: 's1', run })
+  await region('ImagePelmoria').waitFor()
+  await app.button('레일 닫기').click()
+  await app.tell({ type: 'image.run', sessionKey: 's1', run })
+
+  // A film that the list does not have yet.
+  const story = graphEntry('story', GRAPHS.story, { updatedAt: 9 })
+  Object.assign(app.answers, withGraphs({ graphs: [graphEntry('ad', GRAPHS.ad), story] }))
+  await app.tell({ type: 'image.changed', sessionKey: 's1' })
+  await region('VideoPelmoria').getByText('샷 리스트').waitFor()
+  expect(await shown()).toEqual(['VideoPelmoria'])
+})
+
+test("another PC's screen at a phone's size shows the results and runs a graph again", async () => {
+  const runs = [runOf('ad', GRAPHS.ad)]
+  const graphs = [graphEntry('ad', GRAPHS.ad), graphEntry('story', GRAPHS.story)]
+  const page = await openOtherPc(app, {
+    ...withGraphs({ graphs, runs }),
+    'image.run': () => ({ runId: 'r', approvalId: 'a' }),
+  })
+  await page.setViewportSize(PHONE)
+  await app.button('영상 1').waitFor()
+  await app.button('이미지 2').click()
+  const sheet = page.getByRole('dialog', { name: 'ImagePelmoria' })
+  await sheet.getByRole('button', { name: 'results/ad_a.png 크게 보기' }).waitFor()
+  expect(await page.getByRole('group', { name: '노드 그래프' }).count()).toBe(0)
+  await sheet.getByRole('button', { name: '실행 · 예상 $0.126' }).click()
+  await sheet.getByText('PC에 승인 카드를 띄웠어요').waitFor()
+  await app.button('ImagePelmoria 닫기').click()
+  await sheet.waitFor({ state: 'detached' })
+})
+
+test('a document shows the generated pictures that it names', async () => {
+  const [doc] = twoDocs()
+  const markdown = '![새 포스터](../image/results/ad%5Fa.png)'
+  const docs = doc ? [{ ...doc, markdown }] : []
+  const page = await app.openConversation({ ...withDocs(docs), ...withGraphs({ graphs: [] }) })
+  await page.getByRole('tab', { name: '문서' }).click()
+  await page.getByRole('article').getByRole('img', { name: '새 포스터' }).waitFor()
+  expect(app.called('image.read')).toEqual([{ sessionKey: 's1', file: 'results/ad_a.png' }])
+})

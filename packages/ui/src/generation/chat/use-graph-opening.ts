@@ -1,0 +1,38 @@
+import type { EngineEvent, GraphEntry } from '@pelmoria/contract'
+import { useEffect, useEffectEvent, useRef } from 'react'
+import type { OpenTab, RailProps } from '../../rail'
+import { isVideoGraph } from '../is-video-graph'
+
+type App = 'image' | 'video'
+
+const appOf = (entry: GraphEntry | undefined): App => (isVideoGraph(entry?.graph) ? 'video' : 'image')
+
+const changedLast = (graphs: readonly GraphEntry[]) =>
+  graphs.toSorted((one, other) => other.updatedAt - one.updatedAt)[0]
+
+/** Opens an app's tab when one of its graphs has changed or begins to run. */
+export const useGraphOpening = ({ client, chat }: RailProps, app: App, open: OpenTab): void => {
+  const { key } = chat.state
+  const { shown, list } = chat.graphs
+  const known = useRef(new Set<string>())
+
+  const hear = useEffectEvent(async (event: EngineEvent) => {
+    if (event.type === 'image.changed' && event.sessionKey === key) {
+      await list.reload()
+      const { available, graphs } = list.state
+      if (appOf(available ? changedLast(graphs) : undefined) === app) open('popped-out')
+    }
+    if (event.type === 'image.run' && event.sessionKey === key && event.run.status === 'running') {
+      const { id, graph } = event.run
+      // Each step of a run is told, and the person may have closed the tab since the first.
+      if (known.current.has(id)) return
+      known.current.add(id)
+      const named = () => list.state.graphs.find(({ name }) => name === graph)
+      if (!named()) await list.reload()
+      if (appOf(named()) === app) open('popped-out')
+    }
+  })
+
+  const listens = shown[app] && key !== null
+  useEffect(() => (listens ? client.onEvent((event) => void hear(event)) : undefined), [client, listens])
+}

@@ -1,0 +1,35 @@
+import { ImageIcon, lazyComponent, PlayIcon } from '../kit'
+import type { RailTab } from '../rail'
+import { RAIL_LABEL } from '../rail/texts'
+import { useGraphOpening } from './chat/use-graph-opening'
+
+export const imageTab: RailTab = {
+  id: 'image',
+  label: RAIL_LABEL.image,
+  icon: ImageIcon,
+  layout: 'wide',
+  ownHeader: true,
+  useStatus(rail, open) {
+    useGraphOpening(rail, 'image', open)
+    const { state, graphs } = rail.chat
+    return { offered: state.key !== null && graphs.shown.image }
+  },
+  body: lazyComponent(async () => (await import('./view/hosts')).ImageInRail),
+  panel: lazyComponent(async () => (await import('./view/hosts')).ImageInPanel),
+}
+
+export const videoTab: RailTab = {
+  id: 'video',
+  label: RAIL_LABEL.video,
+  icon: PlayIcon,
+  layout: 'wide',
+  ownHeader: true,
+  useStatus(rail, open) {
+    useGraphOpening(rail, 'video', open)
+    const { state, graphs } = rail.chat
+    const shown = state.key !== null && graphs.shown.video
+    return { offered: shown && (graphs.count.video > 0 || 'while-open') }
+  },
+  body: lazyComponent(async () => (await import('./view/hosts')).VideoInRail),
+  panel: lazyComponent(async () => (await import('./view/hosts')).VideoInPanel),
+}

@@ -1,0 +1,165 @@
+import '../../canvas/canvas-view.css'
+import './graph-canvas.css'
+import type { FlowGraph, FlowRun } from '@pelmoria/contract'
+import {
+  Background,
+  Panel,
+  ReactFlow,
+  type ReactFlowProps,
+  ReactFlowProvider,
+  useReactFlow,
+  useViewportStore,
+} from '@xyflow/react'
+import { type FocusEvent, useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { CANVAS_COPY } from '../../canvas/texts'
+import { IconButton, MaximizeIcon, MinusIcon, PlusIcon, rovingList, rovingStrip } from '../../kit'
+import { IMG } from '../texts'
+import { layout } from './layout'
+import { type CardNode, NodeCard } from './node-card'
+import { type PortEdge, PortLine } from './port-edge'
+
+interface Props {
+  graph: FlowGraph
+  /** The run whose states the nodes show. */
+  run?: FlowRun
+  /** The id of the selected node. */
+  selected?: string
+  onSelect: (id: string | undefined) => void
+}
+
+const FIT = { padding: '16px', maxZoom: 1 } as const
+
+const SETTINGS: ReactFlowProps<CardNode, PortEdge> = {
+  nodeTypes: { card: NodeCard },
+  edgeTypes: { port: PortLine },
+  fitView: true,
+  fitViewOptions: FIT,
+  minZoom: 0.04,
+  maxZoom: 2,
+  nodesDraggable: false,
+  nodesConnectable: false,
+  nodesFocusable: false,
+  edgesFocusable: false,
+  elementsSelectable: false,
+  elevateNodesOnSelect: false,
+  elevateEdgesOnSelect: false,
+  disableKeyboardA11y: true,
+  deleteKeyCode: null,
+  selectionKeyCode: null,
+  multiSelectionKeyCode: null,
+  panActivationKeyCode: null,
+  // The wheel scrolls the tab around the strip; with Ctrl, or by a pinch, it zooms.
+  zoomOnScroll: false,
+  preventScrolling: false,
+  proOptions: { hideAttribution: true },
+}
+
+/** From here on only large letters can be read. */
+const FAR = 0.6
+
+/** A graph as a diagram. The person only selects in it. */
+export const GraphCanvas = (props: Props) => (
+  <ReactFlowProvider>
+    <Diagram {...props} />
+  </ReactFlowProvider>
+)
+
+const Diagram = ({ graph, run, selected, onSelect }: Props) => {
+  const frame = useRef<HTMLDivElement>(null)
+  const moved = useRef(false)
+  const view = useReactFlow<CardNode, PortEdge>()
+  const far = useViewportStore(({ transform: [, , zoom] }) => zoom < FAR)
+
+  const places = useMemo(() => layout(graph), [graph])
+  const nodes = useMemo(
+    () =>
+      graph.nodes.map(
+        (node): CardNode => ({
+          id: node.id,
+          type: 'card',
+          position: places.get(node.id) ?? { x: 0, y: 0 },
+          selected: node.id === selected,
+          data: { node, inRun: run?.nodes[node.id], onSelect },
+        }),
+      ),
+    [graph, places, run, selected, onSelect],
+  )
+  const edges = useMemo(
+    () =>
+      graph.edges.map(
+        ({ from, to, port, type }, index): PortEdge => ({
+          id: `${from}-${to}-${port}-${index}`,
+          type: 'port',
+          source: from,
+          target: to,
+          label: port,
+          animated: run?.nodes[to]?.state === 'running',
+          data: { type },
+        }),
+      ),
+    [graph, run],
+  )
+
+  const fit = () => void view.fitView(FIT)
+  /** Until the person moves the view, it follows the graph and the strip's width. */
+  const follow = useEffectEvent(() => moved.current || fit())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new shape of the graph is fitted
+  useEffect(() => void follow(), [places])
+  useEffect(() => {
+    if (!frame.current) return
+    const sizes = new ResizeObserver(() => follow())
+    sizes.observe(frame.current)
+    return () => sizes.disconnect()
+  }, [])
+
+  /** Brings a node into view when the keyboard reaches it. */
+  const reveal = ({ target, currentTarget }: FocusEvent) => {
+    if (!target.matches('.react-flow__node button:focus-visible')) return
+    const [inner, outer] = [target.getBoundingClientRect(), currentTarget.getBoundingClientRect()]
+    const beyond = (near: 'left' | 'top', far: 'right' | 'bottom') =>
+      inner[near] < outer[near] || inner[far] > outer[far]
+        ? (outer[near] + outer[far] - inner[near] - inner[far]) / 2
+        : 0
+    const { x, y, zoom } = view.getViewport()
+    view.setViewport({ x: x + beyond('left', 'right'), y: y + beyond('top', 'bottom'), zoom })
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for form controls
+    <div
+      ref={frame}
+      role="group"
+      aria-label={IMG.canvas}
+      data-far={far || undefined}
+      onFocus={reveal}
+      className="canvas-view graph-canvas relative size-full bg-ground"
+    >
+      <div ref={rovingList} className="size-full">
+        <ReactFlow
+          {...SETTINGS}
+          nodes={nodes}
+          edges={edges}
+          onMoveStart={(event) => {
+            if (event) moved.current = true
+          }}
+          onPaneClick={() => onSelect(undefined)}
+        >
+          <Background />
+          <Panel position="bottom-right">
+            <div ref={rovingStrip} className="flex rounded-full border bg-background p-0.5">
+              <IconButton size="sm" label={CANVAS_COPY.zoomOut} onClick={() => view.zoomOut()}>
+                <MinusIcon size={14} />
+              </IconButton>
+              <IconButton size="sm" label={CANVAS_COPY.zoomIn} onClick={() => view.zoomIn()}>
+                <PlusIcon size={14} />
+              </IconButton>
+              <IconButton size="sm" label={CANVAS_COPY.fit} onClick={fit}>
+                <MaximizeIcon size={14} />
+              </IconButton>
+            </div>
+          </Panel>
+        </ReactFlow>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,32 @@
+import type { FlowGraph } from '@pelmoria/contract'
+
+interface Position {
+  x: number
+  y: number
+}
+
+const COL = 230
+const ROW = 110
+
+/** Where each node stands: at its stored place, else in the column of its longest way from a source. */
+export const layout = ({ nodes, edges }: FlowGraph): Map<string, Position> => {
+  const depths = new Map<string, number>()
+  const depthOf = (id: string): number => {
+    const known = depths.get(id)
+    if (known !== undefined) return known
+    depths.set(id, 0) // A circle ends here.
+    const depth = Math.max(0, ...edges.filter(({ to }) => to === id).map(({ from }) => 1 + depthOf(from)))
+    depths.set(id, depth)
+    return depth
+  }
+
+  const rows = new Map<number, number>()
+  return new Map(
+    nodes.map(({ id, pos }) => {
+      const depth = depthOf(id)
+      const row = rows.get(depth) ?? 0
+      rows.set(depth, row + 1)
+      return [id, pos ?? { x: depth * COL, y: row * ROW }]
+    }),
+  )
+}

@@ -1,0 +1,29 @@
+import type { FlowNode } from '@pelmoria/contract'
+import { cutWhole } from '../../texts/cut-whole'
+
+const SHOWN_TEXT = 60
+
+const words = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
+const joined = (parts: unknown[]): string => parts.map(words).filter(Boolean).join(' · ')
+
+/** What a node does, in a line. */
+export const summaryOf = ({ kind, params, model }: FlowNode): string => {
+  const { text, quality, size, aspect_ratio, path, name, shapes, source = 'shapes' } = params
+  switch (kind) {
+    case 'prompt':
+    case 'text':
+      return cutWhole(words(text), SHOWN_TEXT)
+    case 'generate':
+      return joined([model?.split('/')[1], quality, size ?? aspect_ratio])
+    case 'input':
+      return words(path)
+    case 'output':
+      return words(name)
+    case 'mask':
+      return source === 'shapes' && Array.isArray(shapes) ? `shapes ${shapes.length}` : words(source)
+    default:
+      return Object.entries(params)
+        .map(([key, value]) => `${key} ${typeof value === 'object' && value !== null ? '…' : value}`)
+        .join(' · ')
+  }
+}

@@ -1,0 +1,2 @@
+export { GraphButtons } from './chat/graph-buttons'
+export { type ChatGraphs, useChatGraphs } from './chat/use-chat-graphs'

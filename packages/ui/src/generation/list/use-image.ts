@@ -1,0 +1,20 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { useEffect, useMemo } from 'react'
+import { usePageStore } from '../../kit'
+import { ImageList, type ImageState } from './image-list'
+
+export type ImageWork = ImageState & { list: ImageList }
+
+/** A conversation's generation graphs, kept current. Without a key nothing is asked. */
+export const useImage = (
+  client: EngineClient,
+  sessionKey: string | null,
+  { light = false }: { light?: boolean } = {},
+): ImageWork => {
+  // The copy of a client that comes with a mended line has the same `call`. The list stays, and is read again.
+  const { call } = client
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `call` stands for the client
+  const list = useMemo(() => new ImageList(client, sessionKey, light), [call, sessionKey, light])
+  useEffect(() => list.follow(client), [list, client])
+  return { ...usePageStore(list), list }
+}

@@ -1,0 +1,7 @@
+export const isVideoFile = (file: string): boolean => /\.(mp4|mov|webm)$/i.test(file)
+
+export const isAudioFile = (file: string): boolean => /\.(mp3|wav|m4a|ogg)$/i.test(file)
+
+/** A kept result, and a picture. */
+export const isResultPicture = (file: string): boolean =>
+  file.startsWith('results/') && !isVideoFile(file) && !isAudioFile(file)

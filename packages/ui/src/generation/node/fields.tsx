@@ -1,0 +1,97 @@
+import type { ParamSpec } from '@pelmoria/contract'
+import { type ReactNode, useState } from 'react'
+import { fieldClass } from '../../kit'
+
+interface FieldProps<Value> {
+  label: string
+  value: unknown
+  /** Nothing stands for an emptied field. */
+  onChange: (value: Value | undefined) => void
+}
+
+export const Labelled = ({ label, children }: { label: string; children: ReactNode }) => (
+  // biome-ignore lint/a11y/noLabelWithoutControl: the control is among the children
+  <label className="flex min-w-0 flex-col gap-1">
+    <span className="text-xs font-medium text-muted-foreground">{label}</span>
+    {children}
+  </label>
+)
+
+const shownText = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
+
+export const TextField = ({ label, value, onChange }: FieldProps<string>) => (
+  <Labelled label={label}>
+    <input
+      value={shownText(value)}
+      onChange={({ target }) => onChange(target.value)}
+      className={fieldClass()}
+    />
+  </Labelled>
+)
+
+interface TextBoxProps extends FieldProps<string> {
+  rows?: number
+  /** Where the label alone would not tell the boxes of a list apart. */
+  fullName?: string
+}
+
+export const TextBox = ({ label, value, rows = 4, fullName, onChange }: TextBoxProps) => (
+  <Labelled label={label}>
+    <textarea
+      aria-label={fullName}
+      value={shownText(value)}
+      rows={rows}
+      onChange={({ target }) => onChange(target.value)}
+      className={fieldClass('resize-y')}
+    />
+  </Labelled>
+)
+
+interface NumberProps extends FieldProps<number> {
+  min: number
+  max?: number
+  step?: number
+}
+
+/** While the person types it shows what they type, also when that is no number yet. */
+export const NumberField = ({ label, value, onChange, ...limits }: NumberProps) => {
+  const [typed, setTyped] = useState<string>()
+  return (
+    <Labelled label={label}>
+      <input
+        {...limits}
+        type="number"
+        value={typed ?? shownText(value)}
+        onChange={({ target }) => {
+          setTyped(target.value)
+          onChange(target.value === '' ? undefined : target.valueAsNumber)
+        }}
+        onBlur={() => setTyped(undefined)}
+        className={fieldClass('tabular-nums')}
+      />
+    </Labelled>
+  )
+}
+
+/** A field for a parameter as a model describes it. Its limits guide, and the engine checks. */
+export const ParamField = ({
+  label,
+  spec,
+  value = spec.default,
+  onChange,
+}: FieldProps<string | number> & { spec: ParamSpec }) =>
+  spec.type === 'enum' ? (
+    <Labelled label={label}>
+      <select
+        value={String(value)}
+        onChange={({ target }) => onChange(target.value)}
+        className={fieldClass()}
+      >
+        {spec.values.map((one) => (
+          <option key={one}>{one}</option>
+        ))}
+      </select>
+    </Labelled>
+  ) : (
+    <NumberField label={label} value={value} min={spec.min} max={spec.max} onChange={onChange} />
+  )

@@ -1,0 +1,70 @@
+import type { FlowRun } from '@pelmoria/contract'
+import { classes } from '../../kit'
+import { RUN_STATUS } from '../labels'
+import { usd } from '../money'
+import { IMG } from '../texts'
+
+/** "3/7 09:05", in local time. */
+export const hhmm = (time: number): string => {
+  const at = new Date(time)
+  const [hours, minutes] = [at.getHours(), at.getMinutes()].map((part) => String(part).padStart(2, '0'))
+  return `${at.getMonth() + 1}/${at.getDate()} ${hours}:${minutes}`
+}
+
+/** What the graph's runs cost and how they went, the newest first. */
+export const RunLog = ({ runs }: { runs: readonly FlowRun[] }) => (
+  <section aria-label={IMG.log} className="flex flex-col gap-3 border-t pt-4">
+    <header className="flex items-baseline justify-between gap-2">
+      <h3 className="text-sm font-semibold">{IMG.log}</h3>
+      {runs.length > 0 && (
+        <span className="text-xs text-muted-foreground tabular-nums">
+          {IMG.total(usd(runs.reduce((sum, { costUsd }) => sum + costUsd, 0)))}
+        </span>
+      )}
+    </header>
+    {runs.length === 0 ? (
+      <p className="text-sm text-muted-foreground">{IMG.noRuns}</p>
+    ) : (
+      <ol className="flex flex-col gap-2 text-xs">
+        {runs.map((run) => (
+          <Entry key={run.id} run={run} />
+        ))}
+      </ol>
+    )}
+  </section>
+)
+
+const Entry = ({ run: { startedAt, status, costUsd, creditUsd, by, nodes } }: { run: FlowRun }) => {
+  const states = Object.entries(nodes)
+  return (
+    <li className="wrap-anywhere">
+      <div className="flex flex-wrap gap-x-3 tabular-nums">
+        <time dateTime={new Date(startedAt).toISOString()} className="w-20 text-muted-foreground">
+          {hhmm(startedAt)}
+        </time>
+        <span className={classes('font-medium', status === 'failed' && 'text-danger')}>
+          {RUN_STATUS[status]}
+        </span>
+        <span>{usd(costUsd)}</span>
+        {creditUsd ? <span>{IMG.runCredit(usd(creditUsd))}</span> : null}
+        <span className="ml-auto text-muted-foreground">{IMG.by[by] ?? by}</span>
+      </div>
+      {states.map(
+        ([id, { state, error = '' }]) =>
+          state === 'failed' && (
+            <p key={id} className="mt-0.5 text-danger">
+              {id}: {error}
+            </p>
+          ),
+      )}
+      {states.map(
+        ([id, { note }]) =>
+          note && (
+            <p key={id} className="mt-0.5 text-muted-foreground">
+              {id}: {note}
+            </p>
+          ),
+      )}
+    </li>
+  )
+}

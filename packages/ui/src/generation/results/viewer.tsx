@@ -1,0 +1,100 @@
+import type { EngineClient } from '@pelmoria/contract'
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { Dialog, IconButton, LoadingState, XIcon } from '../../kit'
+import { isAudioFile, isVideoFile } from '../media-file'
+import { IMG, VID } from '../texts'
+import { loadPicture, loadVideo } from './load-media'
+
+interface Props {
+  client: EngineClient
+  sessionKey: string
+  file: string
+  /** What can be done with a picture. */
+  actions: ReactNode
+  onFailed: (error: unknown) => void
+  onClose: () => void
+}
+
+/** One result as large as the window. */
+export const Viewer = ({ client, sessionKey, file, actions, onFailed, onClose }: Props) => {
+  const plays = isVideoFile(file) || isAudioFile(file)
+  const [problem, setProblem] = useState<string>()
+  const src = useSource(client, sessionKey, file, plays, (error) => {
+    if (plays) onClose()
+    else setProblem((error as Error).message)
+    onFailed(error)
+  })
+  const name = VID.play(file)
+  return (
+    <Dialog
+      label={IMG.open(file)}
+      onClose={onClose}
+      className="size-full max-h-none max-w-none rounded-none border-0 bg-transparent p-0 shadow-none"
+    >
+      {/* biome-ignore lint/a11y: the keyboard has the button and Escape */}
+      <div
+        onClick={({ target }) => {
+          if (!(target as Element).closest('video, audio, [data-keep]')) onClose()
+        }}
+        className="relative flex size-full flex-col items-center justify-center gap-4 bg-black/70 p-4 pt-14 text-white"
+      >
+        {problem && <p role="alert">{problem}</p>}
+        {!src && !problem && (
+          <LoadingState className="flex-none text-white">{plays ? VID.loading : undefined}</LoadingState>
+        )}
+        {src && isAudioFile(file) && (
+          // biome-ignore lint/a11y/useMediaCaption: a generated sound has none
+          <audio src={src} controls autoPlay aria-label={name} className="w-full max-w-120" />
+        )}
+        {src && isVideoFile(file) && (
+          // biome-ignore lint/a11y/useMediaCaption: a generated video has none
+          <video src={src} controls autoPlay playsInline aria-label={name} className="min-h-0 max-w-full" />
+        )}
+        {src && !plays && <img src={src} alt={file} className="min-h-0 max-w-full flex-1 object-contain" />}
+        {!plays && (
+          <div data-keep className="flex shrink-0 gap-2">
+            {actions}
+          </div>
+        )}
+        <IconButton variant="secondary" label={IMG.close} className="absolute top-3 right-3">
+          <XIcon size={16} />
+        </IconButton>
+      </div>
+    </Dialog>
+  )
+}
+
+/** The file's address once it is there. That of a video holds its bytes in memory, until it is no longer shown. */
+const useSource = (
+  client: EngineClient,
+  sessionKey: string,
+  file: string,
+  plays: boolean,
+  onFailed: (error: unknown) => void,
+): string | undefined => {
+  const [src, setSrc] = useState<string>()
+  const failed = useEffectEvent(onFailed)
+  const { call } = client
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `call` stands for the client
+  useEffect(() => {
+    let link: string | undefined
+    let closed = false
+    const release = () => {
+      if (plays && link) URL.revokeObjectURL(link)
+    }
+    const load = plays ? loadVideo : loadPicture
+    load(client, sessionKey, file).then(
+      (loaded) => {
+        link = loaded
+        if (closed) release()
+        else setSrc(loaded)
+      },
+      (error) => closed || failed(error),
+    )
+    return () => {
+      closed = true
+      release()
+    }
+  }, [call, sessionKey, file, plays])
+  return src
+}

@@ -1,0 +1,65 @@
+import type { Size } from '@pelmoria/contract'
+import { type PointerEvent, type ReactNode, useRef } from 'react'
+import { TOUCH } from './texts'
+import type { Point } from './touch-edit'
+
+/** What follows the pointer from a press until its release. */
+export interface Drag {
+  move: (to: Point) => void
+  end?: () => void
+}
+
+/** Starts a drag; it hears where the press was. All points are shares of the area. */
+export type Grab = (event: PointerEvent, start: (at: Point) => Drag) => void
+
+interface Props {
+  /** In pixels of the picture. */
+  size: Size
+  /** What a press beside all controls starts. */
+  onPress?: (at: Point) => Drag
+  children: (grab: Grab) => ReactNode
+}
+
+const MOST_HEIGHT = 420
+
+/** The picture under a node's edits. Pointers keep acting on it when they leave it. */
+export const DrawingArea = ({ size: { width, height }, onPress, children }: Props) => {
+  const area = useRef<HTMLDivElement>(null)
+  const drag = useRef<Drag>(undefined)
+
+  const pointOf = ({ clientX, clientY }: PointerEvent): Point => {
+    const box = area.current?.getBoundingClientRect()
+    return box?.width && box.height ? [(clientX - box.x) / box.width, (clientY - box.y) / box.height] : [0, 0]
+  }
+  const grab: Grab = (event, start) => {
+    event.stopPropagation()
+    if (event.button !== 0 || !event.isPrimary) return
+    drag.current = start(pointOf(event))
+    try {
+      area.current?.setPointerCapture(event.pointerId)
+    } catch {} // The pointer has just gone. Only moves outside the area are then lost.
+  }
+  const end = (event: PointerEvent) => {
+    if (!event.isPrimary) return
+    drag.current?.end?.()
+    drag.current = undefined
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for form controls
+    <div
+      ref={area}
+      role="group"
+      aria-label={TOUCH.canvas}
+      style={{ width: `min(100%, ${(MOST_HEIGHT * width) / height}px)`, aspectRatio: `${width} / ${height}` }}
+      onPointerDown={(event) => onPress && grab(event, onPress)}
+      onPointerMove={(event) => event.isPrimary && drag.current?.move(pointOf(event))}
+      onPointerUp={end}
+      onPointerCancel={end}
+      // The engine ignores the orientation that a photo names, and counts its pixels as they are stored.
+      className="relative mx-auto touch-none select-none [image-orientation:none]"
+    >
+      {children(grab)}
+    </div>
+  )
+}

@@ -1,0 +1,79 @@
+import type { Box, Size } from '@pelmoria/contract'
+import type { KeyboardEvent } from 'react'
+import { isComposing } from '../../kit'
+import type { Grab } from './drawing-area'
+import type { Point } from './touch-edit'
+
+interface Props {
+  names: { move: string; resize: string }
+  /** In pixels of the canvas. */
+  box: Box
+  canvas: Size
+  /** The point that a move changes, and the size that the corner changes, both in shares. */
+  at: Point
+  size: number
+  grab: Grab
+  onMove: (x: number, y: number) => void
+  onResize: (size: number) => void
+}
+
+const KEY_MOVE = 0.01
+const KEY_RESIZE = 1.05
+const ARROWS: Record<string, Point> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+
+const percent = (share: number) => `${share * 100}%`
+
+/** The outline of something on the picture: drag it to move it, its corner to change its size, or use the arrow keys. */
+export const PlacedBox = ({ names, box, canvas, at, size, grab, onMove, onResize }: Props) => {
+  const centre = { x: (box.x + box.width / 2) / canvas.width, y: (box.y + box.height / 2) / canvas.height }
+  const fromCentre = ([x, y]: Point) =>
+    Math.hypot((x - centre.x) * canvas.width, (y - centre.y) * canvas.height)
+
+  const onArrow = (act: (dx: number, dy: number) => void) => (event: KeyboardEvent) => {
+    const arrow = ARROWS[event.key]
+    if (!arrow || isComposing(event)) return
+    event.preventDefault()
+    act(...arrow)
+  }
+
+  return (
+    <div
+      style={{
+        left: percent(box.x / canvas.width),
+        top: percent(box.y / canvas.height),
+        width: percent(box.width / canvas.width),
+        height: percent(box.height / canvas.height),
+      }}
+      className="absolute"
+    >
+      <button
+        type="button"
+        aria-label={names.move}
+        onPointerDown={(event) =>
+          grab(event, ([fromX, fromY]) => ({
+            move: ([x, y]) => onMove(at[0] + x - fromX, at[1] + y - fromY),
+          }))
+        }
+        onKeyDown={onArrow((dx, dy) => onMove(at[0] + dx * KEY_MOVE, at[1] + dy * KEY_MOVE))}
+        className="touch-outline absolute inset-0 cursor-move"
+      />
+      <button
+        type="button"
+        aria-label={names.resize}
+        onPointerDown={(event) =>
+          grab(event, (from) => {
+            const start = Math.max(1, fromCentre(from))
+            return { move: (to) => onResize((size * fromCentre(to)) / start) }
+          })
+        }
+        onKeyDown={onArrow((dx, dy) => onResize(size * KEY_RESIZE ** (dx - dy)))}
+        className="touch-handle absolute -right-1.75 -bottom-1.75 size-3.5 cursor-nwse-resize"
+      />
+    </div>
+  )
+}

@@ -1,0 +1,44 @@
+import { type Box, finite, type Size, text } from '@pelmoria/contract'
+import type { Params, Point } from './touch-edit'
+
+/** How a text node will look, estimated without the engine's fonts. All lengths are in pixels of the picture. */
+export interface TextBlock {
+  lines: string[]
+  px: number
+  lineHeight: number
+  /** From the block's top to the first line's letters' feet. */
+  ascent: number
+  anchor: Point
+  align: 'left' | 'center' | 'right'
+  box: Box
+}
+
+/** Hangul and CJK ideographs are as wide as they are high. */
+const WIDE = /[\u1100-\u11ff\u3130-\u318f\uac00-\ud7af\u4e00-\u9fff]/
+const NARROW_WIDTH = 0.6
+
+const widthOf = (line: string): number =>
+  [...line].reduce((width, letter) => width + (WIDE.test(letter) ? 1 : NARROW_WIDTH), 0)
+
+/** The share of a block that lies before its anchor. */
+const BEFORE = { left: 0, top: 0, center: 0.5, middle: 0.5, right: 1, bottom: 1 } as const
+
+export const textBlock = ({ width: w, height: h }: Size, params: Params): TextBlock => {
+  const px = (finite(params.size) ?? 0.08) * h
+  const lines = (text(params.text) ?? '').split('\n')
+  const lineHeight = px * (finite(params.line_height) ?? 1.25)
+  const width = Math.min((finite(params.max_width) ?? 0.9) * w, Math.max(...lines.map(widthOf)) * px)
+  const height = lineHeight * (lines.length - 1) + 1.18 * px
+  const anchor: Point = [(finite(params.x) ?? 0.5) * w, (finite(params.y) ?? 0.5) * h]
+  const align = (params.align ?? 'center') as TextBlock['align']
+  const valign = (params.valign ?? 'middle') as 'top' | 'middle' | 'bottom'
+  return {
+    lines,
+    px,
+    lineHeight,
+    ascent: 0.92 * px,
+    anchor,
+    align,
+    box: { x: anchor[0] - width * BEFORE[align], y: anchor[1] - height * BEFORE[valign], width, height },
+  }
+}

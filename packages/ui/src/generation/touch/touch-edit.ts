@@ -1,0 +1,100 @@
+// How the edits over a picture are stored in a node's parameters. Positions and sizes are shares of the picture. Each
+// function gives new parameters and leaves the old ones as they are.
+import { clamp, type FlowNode, fields, type LayerPlacement, type LayerPort } from '@pelmoria/contract'
+
+export type Params = FlowNode['params']
+export type Point = readonly [x: number, y: number]
+
+export interface BoxShape {
+  type: 'rect' | 'ellipse'
+  /** The top left corner. */
+  x: number
+  y: number
+  w: number
+  h: number
+  erase?: boolean
+}
+
+export interface StrokeShape {
+  type: 'stroke'
+  points: readonly Point[]
+  /** A share of the picture's shorter side. */
+  width: number
+  erase?: boolean
+}
+
+export interface PolygonShape {
+  type: 'polygon'
+  points: readonly Point[]
+  erase?: boolean
+}
+
+/** A shape paints its area white, or black again with `erase`. Only agents draw polygons. */
+export type MaskShape = BoxShape | StrokeShape | PolygonShape
+
+export const TOUCHABLE = ['composite', 'text', 'mask'] as const
+
+export const isTouchable = (node: FlowNode | undefined): node is FlowNode =>
+  TOUCHABLE.some((kind) => kind === node?.kind)
+
+const SMALLEST_BOX = 0.002
+const MAX_POINTS = 4000
+const MAX_SHAPES = 300
+
+export const round = (value: number): number => Math.round(value * 10_000) / 10_000
+
+/** A part of a layer, a text or a stroke may lie beside the picture. */
+const place = (value: number) => round(clamp(value, -1, 2))
+
+export const layerPlace = (params: Params, port: LayerPort): LayerPlacement => fields(params[port])
+
+export const setLayer = (params: Params, port: LayerPort, patch: LayerPlacement): Params => {
+  const placed = { ...layerPlace(params, port) }
+  if (patch.x !== undefined) placed.x = place(patch.x)
+  if (patch.y !== undefined) placed.y = place(patch.y)
+  if (patch.scale !== undefined) placed.scale = round(clamp(patch.scale, 0.01, 4))
+  if (patch.opacity !== undefined) placed.opacity = round(clamp(patch.opacity, 0, 1))
+  return { ...params, [port]: placed }
+}
+
+export const setTextPlace = (params: Params, patch: { x?: number; y?: number; size?: number }): Params => {
+  const placed = { ...params }
+  if (patch.x !== undefined) placed.x = place(patch.x)
+  if (patch.y !== undefined) placed.y = place(patch.y)
+  if (patch.size !== undefined) placed.size = round(clamp(patch.size, 0.005, 1))
+  return placed
+}
+
+/** Whether the mask is painted from its shapes, and not found in the picture. */
+export const paintsShapes = ({ source }: Params): boolean => source === undefined || source === 'shapes'
+
+export const shapesOf = ({ shapes }: Params): readonly MaskShape[] =>
+  Array.isArray(shapes) ? (shapes as MaskShape[]) : []
+
+/** The box that two points span. */
+export const boxOf = ([ax, ay]: Point, [bx, by]: Point) => ({
+  x: Math.min(ax, bx),
+  y: Math.min(ay, by),
+  w: Math.abs(ax - bx),
+  h: Math.abs(ay - by),
+})
+
+const stored = (shape: MaskShape): MaskShape => {
+  if (shape.type === 'polygon') return shape
+  if (shape.type === 'stroke')
+    return {
+      type: 'stroke',
+      points: shape.points.slice(0, MAX_POINTS).map(([x, y]) => [place(x), place(y)]),
+      width: round(clamp(shape.width, 0.001, 1)),
+      ...(shape.erase === true && { erase: true }),
+    }
+  return { ...shape, x: round(shape.x), y: round(shape.y), w: round(shape.w), h: round(shape.h) }
+}
+
+/** With one more shape. A box that a press without a drag leaves is too small and adds nothing. */
+export const addShape = (params: Params, shape: MaskShape): Params => {
+  if ('w' in shape && Math.min(shape.w, shape.h) < SMALLEST_BOX) return params
+  return { ...params, shapes: [...shapesOf(params), stored(shape)].slice(-MAX_SHAPES) }
+}
+
+export const clearShapes = ({ shapes: _, ...params }: Params): Params => params

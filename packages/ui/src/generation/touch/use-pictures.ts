@@ -1,0 +1,54 @@
+import type { EngineClient, Size } from '@pelmoria/contract'
+import { useEffect, useRef, useState } from 'react'
+import { loadPicture } from '../results/load-media'
+import { imageSize } from './image-size'
+
+export type Picture = Size & { src: string }
+
+interface Read {
+  version: number
+  /** Undefined when it cannot be read. */
+  picture?: Picture
+}
+
+/**
+ * The pictures behind these files; null for one that cannot be shown. An input keeps its name when the person chooses
+ * another picture for it, so inputs are read again for each version of the graph's file.
+ */
+export const usePictures = (
+  client: EngineClient,
+  sessionKey: string,
+  files: readonly string[],
+  graphVersion: number,
+): ReadonlyMap<string, Picture | null> => {
+  const [read, setRead] = useState<ReadonlyMap<string, Read>>(new Map())
+  const known = useRef(read)
+  const { call } = client
+  const list = files.join('\n')
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `call` stands for the client
+  useEffect(() => {
+    let outdated = false
+    const keep = (file: string, one: Read) => {
+      if (outdated) return
+      known.current = new Map(known.current).set(file, one)
+      setRead(known.current)
+    }
+    for (const file of new Set(list.split('\n').filter(Boolean))) {
+      const version = file.startsWith('input/') ? graphVersion : 0
+      if (known.current.get(file)?.version === version) continue
+      loadPicture(client, sessionKey, file).then(
+        (src) => {
+          const size = imageSize(src.slice(src.indexOf(',') + 1))
+          keep(file, { version, picture: size && { ...size, src } })
+        },
+        () => keep(file, { version }),
+      )
+    }
+    return () => {
+      outdated = true
+    }
+  }, [call, sessionKey, list, graphVersion])
+
+  return new Map([...read].map(([file, { picture }]) => [file, picture ?? null]))
+}

@@ -1,0 +1,85 @@
+import type { FlowGraph, GraphEntry } from '@pelmoria/contract'
+import { expect, onTestFinished, test } from 'vitest'
+import { heldClient } from '../../../testing/held-client'
+import { ImageList } from '../list/image-list'
+import { IMG } from '../texts'
+import { GraphDesk } from './graph-desk'
+
+const graphOf = (text: string): FlowGraph => ({
+  nodes: [{ id: 'idea', kind: 'prompt', where: 'local', params: { text } }],
+  edges: [],
+})
+const entry = (updatedAt: number, text: string): GraphEntry => ({
+  name: 'ad',
+  graph: graphOf(text),
+  updatedAt,
+})
+
+/** A desk with the graph "ad", whose file has version 1. */
+const setUp = async () => {
+  const engine = heldClient()
+  const sent: object[] = []
+  const { call } = engine.client
+  engine.client.call = ((method, params) => {
+    sent.push(params)
+    return call(method, params)
+  }) as typeof call
+  const list = new ImageList(engine.client, 's1')
+  const desk = new GraphDesk(engine.client, 's1', list, 'image')
+  list.reload()
+  await engine.answer(0, { graphs: [entry(1, 'old')], runs: [], results: [] })
+  const type = (text: string) => desk.edit('idea', (node) => ({ ...node, params: { text } }))
+  const shownText = () => desk.shown.graph?.nodes[0]?.params.text
+  return { ...engine, sent, desk, type, shownText }
+}
+
+test('what is typed during a save stays unsaved, on top of what was saved', async () => {
+  const { answer, sent, desk, type, shownText } = await setUp()
+  type('one')
+  const saving = desk.save()
+  type('two')
+  await answer(1, { graph: entry(2, 'one') })
+  await saving
+  expect([desk.state.draft?.base, desk.state.note, shownText()]).toEqual([2, undefined, 'two'])
+
+  const savingAgain = desk.save()
+  await answer(2, { graph: entry(3, 'two') })
+  await savingAgain
+  expect(sent[2]).toMatchObject({ base: 2, graph: graphOf('two') })
+  expect(desk.state).toMatchObject({ draft: undefined, note: { text: IMG.saved } })
+  // The next edit starts from the saved graph, also before the list has been read again.
+  type('three')
+  expect(desk.state.draft?.base).toBe(3)
+})
+
+test("the AI's change keeps the unsaved copy and starts no run; saving again replaces it", async () => {
+  const { answer, calls, sent, desk, type, shownText } = await setUp()
+  type('mine')
+  const running = desk.run(undefined)
+  await answer(1, { graph: entry(5, 'of the AI'), conflict: true })
+  await running
+  expect([calls.length, desk.state.note?.text, shownText()]).toEqual([2, IMG.conflict, 'mine'])
+
+  const runningAgain = desk.run('laptop', ['idea'])
+  await answer(2, { graph: entry(6, 'mine') })
+  await answer(3, { runId: 'r', approvalId: 'a' })
+  await runningAgain
+  expect(sent.slice(2)).toMatchObject([{ base: 5 }, { name: 'ad', force: ['idea'], on: 'laptop' }])
+  expect(desk.state).toMatchObject({ busy: false, draft: undefined, note: { text: IMG.asked } })
+})
+
+test('a failed save keeps the copy, and a screen that goes leaves it to the next one', async () => {
+  const { answer, desk, type } = await setUp()
+  const leave = desk.open('here')
+  type('mine')
+  const saving = desk.save()
+  await answer(1, new Error('디스크가 가득 찼어요'))
+  await saving
+  expect(desk.state).toMatchObject({ note: { tone: 'failed', text: '디스크가 가득 찼어요' } })
+  leave()
+
+  const { desk: next, shownText } = await setUp()
+  onTestFinished(next.open('here'))
+  expect(shownText()).toBe('mine')
+  next.discard()
+})

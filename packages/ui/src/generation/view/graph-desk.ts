@@ -1,0 +1,149 @@
+import type { EngineClient, FlowNode, FlowRun } from '@pelmoria/contract'
+import { olderPc } from '../../client/older-pc'
+import { PageStore, type Tone } from '../../kit'
+import type { ImageList } from '../list/image-list'
+import { IMG } from '../texts'
+import { type App, type Draft, type ShownWork, shownWork, titleOf } from './shown-work'
+
+interface Note {
+  tone: Tone
+  text: string
+}
+
+interface DeskState {
+  /** The graph that the person has chosen. */
+  picked?: string
+  draft?: Draft
+  /** The id of the node in the inspector. */
+  selected?: string
+  /** How the last action went. */
+  note?: Note
+  busy: boolean
+}
+
+/** Desks whose screen has gone, by conversation and app. A tab that opens by itself can push one out. */
+const left = new Map<string, GraphDesk>()
+
+/** What the person does with one conversation's graphs: choose, edit, save, run and pass on. */
+export class GraphDesk extends PageStore<DeskState> {
+  readonly app: App
+  private readonly call: EngineClient['call']
+  private readonly sessionKey: string
+  private readonly list: ImageList
+
+  constructor({ call }: EngineClient, sessionKey: string, list: ImageList, app: App) {
+    super({ busy: false })
+    this.app = app
+    this.call = call
+    this.sessionKey = sessionKey
+    this.list = list
+  }
+
+  /** Takes up the unsaved copy that an earlier screen has left, and gives the way to leave this one. */
+  open(place: string): () => void {
+    const draft = left.get(place)?.state.draft
+    left.delete(place)
+    if (draft) this.set({ draft })
+    return () => {
+      if (this.state.draft) left.set(place, this)
+    }
+  }
+
+  get shown(): ShownWork {
+    return shownWork(this.app, this.list.state, this.state)
+  }
+
+  pick = (picked: string): void => this.set({ picked, selected: undefined, note: undefined })
+
+  select = (selected: string | undefined): void => this.set({ selected })
+
+  say = (text: string | undefined, tone: Tone = 'done'): void =>
+    this.set({ note: text ? { tone, text } : undefined })
+
+  fail = (error: unknown, oldPc?: string): void =>
+    this.say(
+      oldPc && olderPc(error) ? oldPc : error instanceof Error ? error.message : String(error),
+      'failed',
+    )
+
+  edit = (nodeId: string, change: (node: FlowNode) => FlowNode): void => {
+    const { name, graph, entry } = this.shown
+    if (!name || !graph) return
+    const nodes = graph.nodes.map((node) => (node.id === nodeId ? change(node) : node))
+    const base = this.state.draft?.base ?? entry?.updatedAt ?? 0
+    this.set({ draft: { name, base, graph: { ...graph, nodes } } })
+  }
+
+  discard = (): void => this.set({ draft: undefined, note: undefined })
+
+  save = (): Promise<void> =>
+    this.act(async () => {
+      if ((await this.store()) && !this.state.draft) this.say(IMG.saved)
+    })
+
+  /** Saves first what is not saved. `force` names nodes that are made again, `on` another PC. */
+  run = (on: string | undefined, force: string[] = []): Promise<void> =>
+    this.act(async () => {
+      const { name } = this.shown
+      if (!name || !(await this.store())) return
+      const { approvalId } = await this.call('image.run', {
+        sessionKey: this.sessionKey,
+        name,
+        ...(force.length > 0 && { force }),
+        ...(on && { on }),
+      })
+      if (approvalId) this.say(IMG.asked, 'waiting')
+    })
+
+  /** Its end comes as an event. */
+  cancel = ({ id }: FlowRun): void => {
+    this.call('image.cancel', { sessionKey: this.sessionKey, runId: id }).catch(() => {})
+  }
+
+  toDoc = async (files: readonly string[]): Promise<void> => {
+    if (files.length === 0) return
+    try {
+      const { doc } = await this.call('image.toDoc', { ...this.passOn(files) })
+      this.say(IMG.docPut(doc.replace(/\.md$/i, '')))
+    } catch (error) {
+      this.fail(error)
+    }
+  }
+
+  toRoom = async (files: readonly string[], roomId: string, roomName: string): Promise<void> => {
+    try {
+      await this.call('image.share', { ...this.passOn(files), roomId })
+      this.say(IMG.roomShared(roomName))
+    } catch (error) {
+      this.fail(error)
+    }
+  }
+
+  private passOn(files: readonly string[]) {
+    return { sessionKey: this.sessionKey, files: [...files], title: titleOf(this.shown, IMG.tab) }
+  }
+
+  private async act(task: () => Promise<void>): Promise<void> {
+    if (this.state.busy) return
+    this.set({ busy: true, note: undefined })
+    await task().catch((error) => this.fail(error))
+    this.set({ busy: false })
+  }
+
+  /** Writes the unsaved copy, if there is one. False when someone else has written in between. */
+  private async store(): Promise<boolean> {
+    const sent = this.state.draft
+    if (!sent) return true
+    const { graph: entry, conflict } = await this.call('image.saveGraph', {
+      sessionKey: this.sessionKey,
+      ...sent,
+    })
+    this.list.putGraph(entry)
+    // What was typed meanwhile is not saved yet.
+    const draft = this.state.draft
+    const saved = !conflict && draft === sent
+    this.set({ draft: saved ? undefined : draft && { ...draft, base: entry.updatedAt } })
+    if (conflict) this.say(IMG.conflict, 'waiting')
+    return !conflict
+  }
+}

@@ -1,0 +1,25 @@
+import type { EngineClient } from '@pelmoria/contract'
+import type { ReactNode } from 'react'
+import { draftKeyOf } from '../../chat/composer/draft-key'
+import { useImage } from '../list/use-image'
+import { ImageView } from './image-view'
+import type { Mode } from './make-view'
+import type { App } from './shown-work'
+
+interface Props {
+  client: EngineClient
+  sessionKey: string
+  app?: App
+  mode?: Mode
+  actions?: ReactNode
+}
+
+/** A conversation's generation graphs with all that can be done with them. Another conversation starts it anew. */
+export const ImageTab = (props: Props) => (
+  <ConversationGraphs key={draftKeyOf(props.client, props.sessionKey)} {...props} />
+)
+
+const ConversationGraphs = ({ app = 'image', mode = 'full', ...host }: Props) => {
+  const work = useImage(host.client, host.sessionKey)
+  return <ImageView {...host} work={work} app={app} mode={mode} />
+}

@@ -1,0 +1,104 @@
+import type { EngineClient, ImageModelView } from '@pelmoria/contract'
+import { olderPc } from '../../client/older-pc'
+import { useAnswer } from '../../client/use-answer'
+import { EmptyState, FailedState, LoadingState, lazyComponent, ScrollArea } from '../../kit'
+import type { ImageWork } from '../list/use-image'
+import { callsModel } from '../node/model-choice'
+import { NodeInspector } from '../node/node-inspector'
+import { RunLog } from '../results/run-log'
+import { ShotList } from '../story/shot-list'
+import { hasShots } from '../story/shots'
+import { IMG, VID } from '../texts'
+import { isTouchable } from '../touch/touch-edit'
+import type { GraphDesk } from './graph-desk'
+import { Results } from './results'
+import { StatusLines } from './status-lines'
+import { Toolbar } from './toolbar'
+import { useQuote } from './use-quote'
+import { useRunPlace } from './use-run-place'
+
+const GraphCanvas = lazyComponent(async () => (await import('../graph-canvas/graph-canvas')).GraphCanvas)
+const TouchCanvas = lazyComponent(async () => (await import('../touch/touch-canvas')).TouchCanvas)
+
+/** "results" is for screens without room to edit. */
+export type Mode = 'full' | 'results'
+
+interface Props {
+  client: EngineClient
+  sessionKey: string
+  work: ImageWork
+  desk: GraphDesk
+  mode: Mode
+}
+
+const NO_MODELS: ImageModelView[] = []
+
+/** One graph: what it does, what a run costs, and what its runs have made. */
+export const MakeView = ({ client, sessionKey, work, desk, mode }: Props) => {
+  const editable = mode === 'full'
+  const { app, shown } = desk
+  const { name, graph, entry, run, liveRun } = shown
+  const place = useRunPlace(client)
+  const quote = useQuote(client, sessionKey, shown, place.on)
+  const models = useAnswer(client, 'image.models', editable ? {} : null).answer?.models ?? NO_MODELS
+
+  if (name === undefined) {
+    if (!work.loaded) return <LoadingState />
+    if (work.available) return <EmptyState>{app === 'video' ? VID.empty : IMG.empty}</EmptyState>
+    if (olderPc(work.error)) return <EmptyState>{IMG.oldPc}</EmptyState>
+    return <FailedState onRetry={work.list.reload}>{(work.error as Error).message}</FailedState>
+  }
+
+  const selected = editable ? graph?.nodes.find(({ id }) => id === desk.state.selected) : undefined
+  return (
+    <>
+      <div className="flex shrink-0 flex-col gap-2 px-4 pb-3">
+        <Toolbar desk={desk} shown={shown} quote={quote} place={place} editable={editable} />
+        <StatusLines desk={desk} shown={shown} quote={quote} work={work} />
+      </div>
+      <ScrollArea key={name} label={name} className="@container min-h-0 flex-1 border-t">
+        {editable && graph && (
+          <div className="h-75 border-b">
+            <GraphCanvas graph={graph} run={run} selected={selected?.id} onSelect={desk.select} />
+          </div>
+        )}
+        <div className="flex flex-col gap-5 p-4">
+          {graph && selected && (
+            <div key={selected.id} className="grid gap-x-8 gap-y-5 @3xl:grid-cols-2">
+              <NodeInspector
+                node={selected}
+                graph={graph}
+                models={models}
+                run={run}
+                onChange={(change) => desk.edit(selected.id, change)}
+                onRemake={
+                  callsModel(selected.kind) && !liveRun ? () => desk.run(place.on, [selected.id]) : undefined
+                }
+              />
+              {isTouchable(selected) && (
+                <TouchCanvas
+                  client={client}
+                  sessionKey={sessionKey}
+                  shown={{ name, graph, run }}
+                  version={entry?.updatedAt ?? 0}
+                  node={selected}
+                  onParams={(params) => desk.edit(selected.id, (node) => ({ ...node, params }))}
+                />
+              )}
+            </div>
+          )}
+          {app === 'video' && graph && hasShots(graph) && (
+            <ShotList
+              graph={graph}
+              results={shown.results}
+              editable={editable}
+              onEdit={(id, params) => desk.edit(id, (node) => ({ ...node, params }))}
+            />
+          )}
+          <Results client={client} sessionKey={sessionKey} desk={desk} shown={shown} canShare={editable} />
+          <RunLog runs={shown.runs} />
+        </div>
+      </ScrollArea>
+    </>
+  )
+}

@@ -1,0 +1,80 @@
+import { BusyDot, Button, classes, fieldClass } from '../../kit'
+import { RUN_STATUS } from '../labels'
+import { usd } from '../money'
+import { IMG } from '../texts'
+import type { GraphDesk } from './graph-desk'
+import type { ShownWork } from './shown-work'
+import type { Quote } from './use-quote'
+import type { RunPlace } from './use-run-place'
+
+interface Props {
+  desk: GraphDesk
+  shown: ShownWork
+  quote: Quote | undefined
+  place: RunPlace
+  editable: boolean
+}
+
+const runLabel = (quote: Quote | undefined, unsaved: boolean): string => {
+  if (unsaved) return IMG.saveRun
+  if (!quote) return IMG.run
+  if (quote.usd === 0) return IMG.runFree
+  return quote.overCap ? IMG.runOverCap(usd(quote.usd)) : IMG.runCost(usd(quote.usd))
+}
+
+export const Toolbar = ({ desk, shown: { liveRun, run, name }, quote, place, editable }: Props) => {
+  const { draft, busy } = desk.state
+  return (
+    <div className="flex flex-wrap items-center gap-2">
+      {liveRun ? (
+        <Button onClick={() => desk.cancel(liveRun)}>{IMG.cancel}</Button>
+      ) : (
+        <Button
+          variant="primary"
+          disabled={busy || name === undefined || (quote?.missingKeys.length ?? 0) > 0}
+          onClick={() => desk.run(place.on)}
+        >
+          {runLabel(quote, draft !== undefined)}
+        </Button>
+      )}
+      {editable && draft && (
+        <>
+          <Button disabled={busy} onClick={desk.save}>
+            {IMG.save}
+          </Button>
+          <Button variant="ghost" disabled={busy} onClick={desk.discard}>
+            {IMG.discard}
+          </Button>
+        </>
+      )}
+      {place.pcs.length > 0 && !liveRun && (
+        <select
+          aria-label={IMG.where}
+          value={place.on ?? ''}
+          onChange={({ target }) => place.choose(target.value)}
+          className={fieldClass('w-auto max-w-40')}
+        >
+          <option value="">{IMG.here}</option>
+          {place.pcs.map((pc) => (
+            <option key={pc.id} value={pc.id}>
+              {pc.online ? pc.name : IMG.pcOff(pc.name)}
+            </option>
+          ))}
+        </select>
+      )}
+      {run && (
+        <span
+          className={classes(
+            'ml-auto flex items-center gap-1.5 text-xs font-medium tabular-nums',
+            run.status === 'running' && 'text-info',
+            run.status === 'failed' && 'text-danger',
+          )}
+        >
+          {run.status === 'running' && <BusyDot />}
+          {RUN_STATUS[run.status]} · {usd(run.costUsd)}
+          {run.creditUsd ? ` · ${IMG.runCredit(usd(run.creditUsd))}` : ''}
+        </span>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,50 @@
+import type { EngineClient, MethodResult } from '@pelmoria/contract'
+import { useEffect, useState } from 'react'
+import type { ShownWork } from './shown-work'
+
+export interface Quote extends MethodResult<'image.estimate'> {
+  /** What is left of the credits, if the run uses any and the balance is known. */
+  balanceUsd?: number | null
+}
+
+/** What a run of the saved graph would cost now. None while that is not known. */
+export const useQuote = (
+  client: EngineClient,
+  sessionKey: string,
+  { entry, runs: [newest] }: ShownWork,
+  on: string | undefined,
+): Quote | undefined => {
+  const [known, setKnown] = useState<{ name: string; quote: Quote }>()
+  const name = entry?.graph ? entry.name : undefined
+  // Each of these may change the price: the file, what its last run has left in the store, and the PC.
+  const version = `${entry?.updatedAt} ${newest?.id} ${newest?.status}`
+
+  // Missing keys are put in elsewhere, perhaps in another window.
+  const [returns, setReturns] = useState(0)
+  const lacksKeys = known !== undefined && known.quote.missingKeys.length > 0
+  useEffect(() => {
+    if (!lacksKeys) return
+    const returned = () => setReturns((n) => n + 1)
+    window.addEventListener('focus', returned)
+    return () => window.removeEventListener('focus', returned)
+  }, [lacksKeys])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each version has its price
+  useEffect(() => {
+    if (name === undefined) return
+    let outdated = false
+    const ask = async () => {
+      const quote = await client.call('image.estimate', { sessionKey, name, ...(on && { on }) })
+      if (!outdated) setKnown({ name, quote })
+      if (!quote.creditUsd) return
+      const credits = await client.call('image.credits', {}).catch(() => undefined)
+      if (!outdated) setKnown({ name, quote: { ...quote, balanceUsd: credits?.balanceUsd } })
+    }
+    ask().catch(() => outdated || setKnown(undefined))
+    return () => {
+      outdated = true
+    }
+  }, [client, sessionKey, name, version, on, returns])
+
+  return known?.name === name ? known?.quote : undefined
+}
