@@ -90,6 +90,16 @@ it.each([
   [{ nodes: [generate] }, 'node "g" needs an input on "prompt" (text)'],
 ])('refuses %j', (graph, error) => expect(errorOf(graph)).toBe(error))
 
+it('lets one edge into a port that takes one value', () => {
+  const nodes = [
+    { id: 'v', kind: 'video_input', params: { path: 'a.mp4' } },
+    { id: 't', kind: 'trim', params: { start: 1 } },
+  ]
+  const edge = { from: 'v', to: 't', port: 'video' }
+  expect(errorOf({ nodes, edges: [edge] })).toBeUndefined()
+  expect(errorOf({ nodes, edges: [edge, edge] })).toBe('t.video takes one input')
+})
+
 it('takes no name of a built-in property for a kind', () => {
   expect(errorOf({ nodes: [{ ...prompt, kind: 'constructor' }] })).toMatch(
     /^node "p": unknown kind "constructor" \(kinds: input, prompt, generate, /,

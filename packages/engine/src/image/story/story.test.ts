@@ -2,6 +2,7 @@ import type { FlowGraph, ParamSpec } from '@pelmoria/contract'
 import { describe, expect, it } from 'vitest'
 import type { ModelAdapter, VideoMode } from '../flow/model-adapter'
 import { validateGraph } from '../graph-files/validate-graph'
+import { KNOWN_MODELS } from '../models/model-list'
 import { compileStory } from './compile-story'
 import { aspectParams, durationParams } from './model-params'
 import { shotOrder } from './shot-order'
@@ -136,6 +137,26 @@ describe('compiling', () => {
     expect(into(graph, 'k_1-1')).toEqual(['s_1-1>prompt'])
     expect(notes).toEqual([expect.stringMatching(/^test\/blind takes no input images: /)])
     expect(validateGraph(graph, MODELS).error).toBeUndefined()
+  })
+
+  it('makes valid graphs for the models that there are', () => {
+    const films = KNOWN_MODELS.filter(({ video }) => video?.modes.includes('image'))
+    const painters = KNOWN_MODELS.filter(({ output }) => output === undefined)
+    expect([films.length, painters.length]).not.toContain(0)
+    for (const aspect of ['16:9', '9:16', '1:1']) {
+      for (let i = 0; i < Math.max(films.length, painters.length); i++) {
+        const [clip, still] = [films[i % films.length], painters[i % painters.length]]
+        const story = {
+          aspect,
+          keyframe: { model: still?.id },
+          video: { model: clip?.id },
+          cards: [mina],
+          shots: [shot],
+        }
+        const result = compileStory(story, KNOWN_MODELS)
+        expect(validateGraph('graph' in result ? result.graph : result)).toMatchObject({ graph: {} })
+      }
+    }
   })
 
   it('notes once that a model picks the length of its clips', () => {
