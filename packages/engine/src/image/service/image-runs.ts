@@ -34,6 +34,8 @@ export const newRunId = (): string => randomUUID().slice(0, 8)
 /** The graphs that run, and those that have run. Whoever begins a run has asked for consent. */
 export class ImageRuns {
   readonly live = new LiveRuns()
+  /** Also of runs that have ended while a video job was being submitted. */
+  private readonly settling = new Set<Promise<void>>()
   private stopping = false
 
   constructor(
@@ -102,6 +104,8 @@ export class ImageRuns {
     this.live.add(live)
     deps.log('image.run.started', null, { id, graph: name, estimateUsd: usd, by })
     handle.done.then((run) => this.ended(live, graph, run))
+    const settled = handle.settled.then(() => void this.settling.delete(settled))
+    this.settling.add(settled)
     return handle.run
   }
 
@@ -132,12 +136,11 @@ export class ImageRuns {
     return live !== undefined
   }
 
-  /** From now on nothing begins. Resolves when the live runs have ended and their video jobs are saved. */
+  /** From now on nothing begins. Resolves when the runs have ended and their video jobs are saved or called off. */
   async stop(): Promise<void> {
     this.stopping = true
-    const handles = this.live.all().map(({ handle }) => handle)
-    for (const handle of handles) handle.suspend()
-    await Promise.all(handles.map(({ settled }) => settled))
+    for (const { handle } of this.live.all()) handle.suspend()
+    await Promise.all(this.settling)
   }
 
   /** The live run goes and its line comes in one step, so that a reader always finds one of them. */
