@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { type EngineEvent, type FlowGraph, SIGN_IN_FIRST } from '@pelmoria/contract'
-import { createImageProviders } from '@pelmoria/stand-ins/image-providers'
+import { createImageProviders, KLING_KEY } from '@pelmoria/stand-ins/image-providers'
 import { expect, test, vi } from 'vitest'
 import { openEngine } from '../../testing/open-engine'
 import { PIXEL } from '../../testing/pixel'
@@ -22,10 +22,11 @@ const GRAPH: FlowGraph = {
   edges: [{ from: 'cup', to: 'save', port: 'image', type: 'image' }],
 }
 
+const keysIn = (dataDir: string) => safeStorageVault(path.join(dataDir, 'image-keys.json'), testSealer())
+
 const open = async (deps: Partial<EngineWorld> = {}, dataDir = tempFolder()) => {
   const providers = createImageProviders()
-  const imageKeys = safeStorageVault(path.join(dataDir, 'image-keys.json'), testSealer())
-  const engine = openEngine(dataDir, { imageFetch: providers.fetch, imageKeys, ...deps })
+  const engine = openEngine(dataDir, { imageFetch: providers.fetch, imageKeys: keysIn(dataDir), ...deps })
   const events: EngineEvent[] = []
   engine.onEvent((event) => events.push(event))
   const { key: sessionKey } = await engine.call('zun.history', {})
@@ -124,3 +125,44 @@ test('results are shared into a room when signed in', async () => {
     ),
   })
 })
+
+const FILM: FlowGraph = {
+  nodes: [
+    {
+      ...{ id: 'clip', kind: 'text_to_video', model: 'kling/kling-v3', where: 'cloud' },
+      params: { prompt: 'rain' },
+    },
+  ],
+  edges: [],
+}
+
+test.each(['stays', 'is deleted'])(
+  'a clip that is being made at a quit is paid once, also when its graph %s',
+  async (fate) => {
+    const videoPoll = { videoPollMs: 5 }
+    const { engine, sessionKey, providers, dataDir } = await open({ videoPoll })
+    const film = { sessionKey, name: 'film' }
+    providers.switches.clip = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
+    providers.switches.rounds = Number.POSITIVE_INFINITY
+    await engine.call('image.setKey', { provider: 'kling', key: KLING_KEY })
+    await engine.call('image.saveGraph', { ...film, graph: FILM })
+    await engine.call('image.run', film)
+    const submits = () => providers.requests.filter(({ method }) => method === 'POST')
+    await vi.waitFor(() => expect(submits()).toHaveLength(1))
+    await engine.stop() // perhaps before the provider has answered
+
+    if (fate === 'is deleted') rmSync(path.join(dataDir, 'assistant', '.pelmoria', 'image', 'film.json'))
+    providers.switches.rounds = 0
+    const next = openEngine(dataDir, { videoPoll, imageFetch: providers.fetch, imageKeys: keysIn(dataDir) })
+    await next.start()
+    await vi.waitFor(async () => {
+      const { spend } = await next.call('image.list', { sessionKey })
+      expect(spend?.todayUsd).toBe(0.84)
+      if (fate === 'is deleted') await next.call('image.saveGraph', { ...film, graph: FILM })
+      expect(await next.call('image.estimate', film)).toMatchObject({ usd: 0, paidNodes: [] })
+    })
+    expect(submits()).toHaveLength(1)
+    const { messages } = await next.call('zun.history', {})
+    expect(messages.map(({ text }) => text)).toContain('앱이 꺼진 사이 만들던 영상 1개를 이어서 기다려요')
+  },
+)

@@ -6,6 +6,7 @@ import { type Core, type Handlers, Stopped } from '../core'
 import { isOwn } from '../tool-servers'
 import { fileIndex } from './jobs/job-index'
 import type { ImageServiceNeeds, LoadedImages } from './service/create-image-service'
+import type { ImageService } from './service/image-service'
 
 const IMAGE_SERVER = 'pelmoria-image'
 
@@ -56,6 +57,8 @@ export const imageArea = (core: Core, { apps, ...needs }: ImageNeeds) => {
   ) as Handlers<Pick<ImageMethods, (typeof METHODS)[number]>>
 
   return {
+    /** For the areas that run its nodes elsewhere or use its results. */
+    service: async (): Promise<ImageService> => (await images()).service,
     methods: [methods],
     toolServers: [
       {
@@ -72,7 +75,10 @@ export const imageArea = (core: Core, { apps, ...needs }: ImageNeeds) => {
       toolEstimate: async (key, cwd, input) =>
         (await images()).service.requests.estimateLine(key, cwd, input),
     },
-    sessionHooks: { forgetConversation: (key) => loaded?.service.folders.forget(key) },
+    sessionHooks: {
+      handedOver: (from, to) => loaded?.service.runs.live.handOver(from, to),
+      forgetConversation: (key) => loaded?.service.folders.forget(key),
+    },
     workingAlone: () => (loaded?.service.runs.live.size ?? 0) > 0,
     async start() {
       // Nobody waits for the answer to these any more.
@@ -85,5 +91,5 @@ export const imageArea = (core: Core, { apps, ...needs }: ImageNeeds) => {
       stopped = true
       await (await loading)?.stop()
     },
-  } satisfies Area
+  } satisfies Area & { service(): Promise<ImageService> }
 }

@@ -4,6 +4,7 @@ import { type FileHandle, open } from 'node:fs/promises'
 import path from 'node:path'
 import { CHAT_MEDIA_MAX_BYTES, type MediaChunk } from '@pelmoria/contract'
 import { SNIFF_BYTES, sniffMedia } from './media-types'
+import { readPiece } from './read-piece'
 
 export const CHAT_MEDIA_COPY = {
   refused: '이 대화의 답에 적힌 이미지·동영상 파일만 보여 줄 수 있어요',
@@ -11,7 +12,6 @@ export const CHAT_MEDIA_COPY = {
   tooBig: '파일이 너무 커서 대화에서 보여 줄 수 없어요',
 } as const
 
-const CHUNK_BYTES = 4 * 1024 * 1024
 const PATH_MAX = 4096
 
 const SHOWN: readonly (string | null)[] = [
@@ -71,13 +71,10 @@ export const readChatMedia = async (
   try {
     const status = await file.stat()
     refuseUnless(status.isFile())
-    const { size } = status
-    if (size > CHAT_MEDIA_MAX_BYTES) throw new Error(CHAT_MEDIA_COPY.tooBig)
+    if (status.size > CHAT_MEDIA_MAX_BYTES) throw new Error(CHAT_MEDIA_COPY.tooBig)
     const mediaType = await mediaTypeOf(file)
     refuseUnless(SHOWN.includes(mediaType))
-    const piece = Buffer.alloc(Math.max(0, Math.min(CHUNK_BYTES, size - offset)))
-    const { bytesRead } = await file.read(piece, 0, piece.length, offset)
-    return { data: piece.toString('base64', 0, bytesRead), size, mediaType: String(mediaType) }
+    return { ...(await readPiece(file, offset)), mediaType: String(mediaType) }
   } finally {
     await file.close()
   }

@@ -12,11 +12,12 @@ import { FLOW_MODELS } from '../models/model-list'
 import { startPixels } from '../pixels/start-pixels'
 import { ImageSpend } from '../spend/image-spend'
 import { askPerson } from './ask-person'
+import type { ImageDeps } from './image-deps'
 import { ImageService } from './image-service'
 import { imageMethods } from './methods'
 import { ModelKeys } from './model-keys'
 
-export interface ImageServiceNeeds {
+export interface ImageServiceNeeds extends Pick<ImageDeps, 'localModels' | 'remote' | 'pcs'> {
   world: ImageWorld
   approvals: ApprovalStore
   sessions: Pick<SessionManager, 'get' | 'existing' | 'zun'>
@@ -36,7 +37,7 @@ export interface LoadedImages {
 /** Joins the service's parts to the engine's. */
 export const createImageService = (core: Core, needs: ImageServiceNeeds): LoadedImages => {
   const { emit, clock, log, settings } = core
-  const { world, approvals, sessions, roomServer } = needs
+  const { world, approvals, sessions, roomServer, ffmpeg, blender, jobs, localModels, remote, pcs } = needs
   const { imageFetch, imageProviders } = world
   const fetch = imageFetch ?? (imageProviders ? fetchThrough(imageProviders) : modelFetch)
   const pixels = startPixels(world.pixelWorkerPath)
@@ -56,9 +57,7 @@ export const createImageService = (core: Core, needs: ImageServiceNeeds): Loaded
     models: FLOW_MODELS,
     fetch,
     pixels,
-    ffmpeg: needs.ffmpeg,
-    blender: needs.blender,
-    jobs: needs.jobs,
+    ...{ ffmpeg, blender, jobs, localModels, remote, pcs },
     ask: askPerson({ approvals, sessions, emit, log }),
     notify: (sessionKey, text) => sessions.get(sessionKey)?.post('assistant', text),
     ...world.videoPoll,

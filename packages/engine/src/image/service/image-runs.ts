@@ -82,13 +82,13 @@ export class ImageRuns {
       now: () => deps.clock.now(),
       onChange: (run) => {
         live.view = run
-        folders.tell(sessionKey, cwd, (key) => ({ type: 'image.run', sessionKey: key, run }))
+        folders.tell(live.sessionKey, cwd, (key) => ({ type: 'image.run', sessionKey: key, run }))
       },
-      onNodeCost: (spent) => deps.spend.record({ ...spent, sessionKey, origin: 'here' }),
+      onNodeCost: (spent) => deps.spend.record({ ...spent, sessionKey: live.sessionKey, origin: 'here' }),
       doc: async (doc, values) => {
         const paths = values.map(({ path }) => path)
         pathsToDoc(cwd, paths, { doc, title: graph.title ?? name, now: deps.clock.now() })
-        deps.emit({ type: 'doc.changed', sessionKey })
+        deps.emit({ type: 'doc.changed', sessionKey: live.sessionKey })
       },
       remote: deps.remote,
       ffmpeg: deps.ffmpeg,

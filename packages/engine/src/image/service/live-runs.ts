@@ -2,6 +2,7 @@ import type { FlowRun } from '@pelmoria/contract'
 import type { RunHandle } from '../run/run-options'
 
 export interface LiveRun {
+  /** The conversation that hears of it. */
   sessionKey: string
   /** The conversation's folder. */
   cwd: string
@@ -28,6 +29,11 @@ export class LiveRuns {
 
   remove(id: string): void {
     this.runs.delete(id)
+  }
+
+  /** A conversation's runs go on in its successor. */
+  handOver(from: string, to: string): void {
+    for (const run of this.runs.values()) if (run.sessionKey === from) run.sessionKey = to
   }
 
   get(cwd: string, id: string): LiveRun | undefined {

@@ -1,17 +1,10 @@
-import type { ImageModelView, NodeKindName } from '@pelmoria/contract'
-import type { ModelAdapter, ModelParams, VideoMode } from '../flow/model-adapter'
+import type { ImageModelView } from '@pelmoria/contract'
+import type { ModelAdapter, ModelParams } from '../flow/model-adapter'
 import { roundUsd } from '../flow/usd'
 import { needsKey } from '../keys/payment'
+import { VIDEO_MODE_KINDS } from '../kinds/media/video-models'
 import { AUDIO_MODE_KINDS } from '../kinds/sound/sound-kinds'
 import type { ModelKeys } from './model-keys'
-
-const VIDEO_MODE_KINDS: Record<VideoMode, NodeKindName> = {
-  text: 'text_to_video',
-  image: 'image_to_video',
-  extend: 'video_extend',
-  edit: 'video_edit',
-  foley: 'foley',
-}
 
 const defaultsOf = ({ params }: ModelAdapter): ModelParams =>
   Object.fromEntries(Object.entries(params).map(([name, spec]) => [name, spec.default]))

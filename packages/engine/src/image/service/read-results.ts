@@ -5,6 +5,7 @@ import { readGraph } from '../graph-files/graph-files'
 import { nodeKind } from '../kinds/node-kinds'
 import { sniff, sniffMedia } from '../media/media-types'
 import { firstBytes } from '../media/media-value'
+import { readPiece } from '../media/read-piece'
 import type { Pixels } from '../pixels/pixels'
 import { RESULT_COPY } from './texts'
 
@@ -12,7 +13,6 @@ const READ_MAX_BYTES = 6 * 1024 * 1024
 /** What a larger picture becomes. */
 const READ_SIDE = 2000
 const READ_QUALITY = 88
-const CHUNK_BYTES = 4 * 1024 * 1024
 const INPUT = /^input\/([^/]+)\/([\w-]{1,40})$/
 
 /** The picture that an input node reads, which pages name "input/GRAPH/NODE". */
@@ -58,10 +58,7 @@ export const readResultChunk = async (
   if (!mediaType) throw new Error(RESULT_COPY.noFile)
   const handle = await open(found)
   try {
-    const { size } = await handle.stat()
-    const piece = Buffer.alloc(Math.max(0, Math.min(CHUNK_BYTES, size - start)))
-    const read = await handle.read(piece, 0, piece.length, start)
-    return { data: piece.toString('base64', 0, read.bytesRead), size, mediaType }
+    return { ...(await readPiece(handle, start)), mediaType }
   } finally {
     await handle.close()
   }

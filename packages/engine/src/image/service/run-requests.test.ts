@@ -128,3 +128,20 @@ test('nothing begins after the stop, which waits for what runs', async () => {
   await expect(service.requests.request('a', { cwd, name: 'agreed' })).rejects.toThrow(IMAGE_COPY.stopping)
   core.db.close() // Nothing may need it any more.
 })
+
+test('a run goes on in the successor of its conversation', async () => {
+  const { service, cwd, events, painter, write } = openImageService()
+  let answer = (): void => {}
+  painter.hold = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  write('ad', [paint('p')])
+  const { runId } = await service.requests.request('old', { cwd, name: 'ad' })
+  await vi.waitFor(() => expect(painter.calls).toBe(1))
+  service.runs.live.handOver('old', 'new')
+  events.length = 0
+  answer()
+  await service.runs.waitFor(cwd, runId, 1000)
+  expect(new Set(events.map((event) => 'sessionKey' in event && event.sessionKey))).toEqual(new Set(['new']))
+  expect(service.deps.spend.conversation('new')).toBe(0.1)
+})

@@ -39,6 +39,7 @@ export class ImageSpend {
   /** The same cost counts once: after a kill, a video job that was just booked comes up again. */
   record({ sessionKey, runId, nodeId, usd, origin }: NodeCost): void {
     if (!Number.isFinite(usd) || usd <= 0) return
+    if (!this.core.db.open) return // by a run that outlived the engine
     const at = this.core.clock.now()
     this.statements.add.run({ at, day: localDate(at), sessionKey, runId, nodeId, usd, origin })
   }
