@@ -2,12 +2,17 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { FlowEdge, FlowNode, FlowRun, ValueType } from '@pelmoria/contract'
 import { describe, expect, test } from 'vitest'
+import { shownColors, writeClip } from '../../../testing/clips'
 import { PIXEL } from '../../../testing/pixel'
 import { tempFolder } from '../../../testing/temp-db'
+import { testWith } from '../../../testing/test-with'
+import { thumbOf } from '../cache/result-store'
+import { ffmpegAt } from '../ffmpeg/ffmpeg-at'
 import type { MadeImages, ModelAdapter, ModelRequest } from '../flow/model-adapter'
 import { PaidFailure } from '../flow/paid-failure'
 import type { SpentUsd } from '../flow/spent-usd'
 import { JOB_COPY } from '../jobs/texts'
+import { BLENDER_COPY } from '../kinds/blender/texts'
 import { directPixels } from '../pixels/direct-pixels'
 import { planRun } from './plan-run'
 import type { RunOptions } from './run-options'
@@ -223,6 +228,39 @@ test('after a restart nothing is paid, and what is free is made', async () => {
   const nodes = [paint('a'), prompt('b')]
   const run = await start({ nodes, resumeOnly: true }).handle.done
   expect(run.nodes).toMatchObject({ a: { state: 'failed', error: JOB_COPY.resumed }, b: { state: 'done' } })
+})
+
+test('a program in a graph runs only when it was approved', async () => {
+  const nodes: FlowNode[] = [
+    { id: 'cube', kind: 'blender_image', params: { script: 'import bpy' }, where: 'local' },
+  ]
+  const errorOf = async (given: Partial<RunOptions>) =>
+    (await start({ nodes, ...given }).handle.done).nodes.cube?.error
+  expect(await errorOf({ allowCode: new Set(['ball']) })).toBe(RUN_COPY.codeNotApproved)
+  expect(await errorOf({ resumeOnly: true })).toBe(RUN_COPY.codeNotResumed)
+  expect(await errorOf({ allowCode: new Set(['cube']) })).toBe(BLENDER_COPY.missing)
+  const plan = await planRun({
+    cwd: tempFolder(),
+    graph: { nodes, edges: [] },
+    models: [],
+    hasKey: () => true,
+  })
+  expect(plan).toMatchObject({ usd: 0, code: [{ node: 'cube', script: 'import bpy' }] })
+})
+
+testWith('ffmpeg')('a clip gets a poster', async () => {
+  const cwd = tempFolder()
+  writeClip(path.join(cwd, 'in.mp4'), ['red', 'blue'])
+  const nodes: FlowNode[] = [
+    { id: 'in', kind: 'video_input', params: { path: 'in.mp4' }, where: 'local' },
+    { id: 'cut', kind: 'trim', params: { start: 1 }, where: 'local' },
+  ]
+  const ffmpeg = () => ffmpegAt('ffmpeg')
+  const { handle } = start({ cwd, nodes, edges: [edge('in>cut', 'video', 'video')], ffmpeg })
+  const run = await handle.done
+  expect(run.nodes.in?.files).toBeUndefined()
+  const [clip = ''] = run.nodes.cut?.files ?? []
+  expect(shownColors(thumbOf(path.join(cwd, '.pelmoria/image', clip)))).toEqual([['blue', 1]])
 })
 
 test.each([
