@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
-import { mkdir, open, readdir, rm } from 'node:fs/promises'
+import { mkdir, open, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import type { Readable } from 'node:stream'
 import type { FfmpegStatus } from '@pelmoria/contract'
 import { isFile, programFile } from '../../agents'
 import { errorText, renameWithRetrySync } from '../../core'
@@ -135,7 +136,7 @@ export class FfmpegTool {
 
   async #install(build: FfmpegBuild): Promise<void> {
     const archive = await this.#download(build)
-    const program = await readZipEntry(archive, isFfmpegInWheel)
+    const program = readZipEntry(archive, isFfmpegInWheel)
     if (!program) throw new Error(FFMPEG_COPY.notInZip)
     const folder = path.dirname(this.installedPath)
     await mkdir(folder, { recursive: true })
@@ -149,7 +150,7 @@ export class FfmpegTool {
       await rm(fresh, { force: true })
     }
     this.#versions.clear()
-    this.#deps.log('video.ffmpeg.installed', { bytes: program.data.length })
+    this.#deps.log('video.ffmpeg.installed', { bytes: (await stat(this.installedPath)).size })
   }
 
   /** Gives the whole file, verified. */
@@ -172,10 +173,10 @@ export class FfmpegTool {
     return archive
   }
 
-  async #write(file: string, data: Uint8Array): Promise<void> {
+  async #write(file: string, data: Readable): Promise<void> {
     const handle = await open(file, 'wx', 0o755)
     try {
-      await handle.writeFile(data)
+      await writeFile(handle, data)
       if (this.platform !== 'win32') await handle.chmod(0o755) // whatever the umask took away
       await handle.sync()
     } finally {

@@ -1,3 +1,4 @@
+import { text } from 'node:stream/consumers'
 import JSZip from 'jszip'
 import { expect, test } from 'vitest'
 import { readZipEntry } from './read-zip-entry'
@@ -16,17 +17,17 @@ test.each([
   ['STORE', ''],
   ['DEFLATE', 'x'.repeat(65_535)],
 ] as const)('finds an entry packed with %s', async (compression, comment) => {
-  const entry = await readZipEntry(await zipOf(compression, comment), isProgram)
-  expect([entry?.name, Buffer.from(entry?.data ?? []).toString()]).toEqual(['bin/한글', TEXT])
-  expect(await readZipEntry(await zipOf(compression), () => false)).toBeNull()
+  const entry = readZipEntry(await zipOf(compression, comment), isProgram)
+  expect([entry?.name, entry && (await text(entry.data))]).toEqual(['bin/한글', TEXT])
+  expect(readZipEntry(await zipOf(compression), () => false)).toBeNull()
 })
 
 test('a damaged archive gives no entry and is never read beyond its end', async () => {
   const whole = await zipOf('STORE')
   for (let cut = 0; cut < whole.length; cut++) {
-    expect(await readZipEntry(whole.subarray(0, cut), isProgram)).toBeNull()
+    expect(readZipEntry(whole.subarray(0, cut), isProgram)).toBeNull()
     // Without its beginning every offset leads too far.
-    expect(await readZipEntry(whole.subarray(cut + 1), isProgram)).toBeNull()
+    expect(readZipEntry(whole.subarray(cut + 1), isProgram)).toBeNull()
   }
-  expect(await readZipEntry(Buffer.concat([whole, Buffer.alloc(65_536)]), isProgram)).toBeNull()
+  expect(readZipEntry(Buffer.concat([whole, Buffer.alloc(65_536)]), isProgram)).toBeNull()
 })

@@ -1,5 +1,5 @@
-import { promisify } from 'node:util'
-import { inflateRaw } from 'node:zlib'
+import { Readable } from 'node:stream'
+import { createInflateRaw } from 'node:zlib'
 
 const END_RECORD = 0x06054b50
 const END_SIZE = 22
@@ -12,8 +12,6 @@ const LOCAL_SIZE = 30
 const STORED = 0
 const DEFLATED = 8
 
-const inflate = promisify(inflateRaw)
-
 const findEnd = (zip: Buffer): number => {
   const last = zip.length - END_SIZE
   for (let at = last; at >= Math.max(0, last - LONGEST_COMMENT); at--)
@@ -21,11 +19,14 @@ const findEnd = (zip: Buffer): number => {
   return -1
 }
 
-/** The first entry whose name fits, or null. Digests are not compared: the archive must have been verified as a whole. */
-export const readZipEntry = async (
+/**
+ * The first entry whose name fits, or null. Its data come in pieces, since inflating a program at once would stall the
+ * engine. Digests are not compared: the archive must have been verified as a whole.
+ */
+export const readZipEntry = (
   archive: Uint8Array,
   fits: (name: string) => boolean,
-): Promise<{ name: string; data: Uint8Array } | null> => {
+): { name: string; data: Readable } | null => {
   const zip = Buffer.from(archive.buffer, archive.byteOffset, archive.length)
   const end = findEnd(zip)
   if (end < 0) return null
@@ -35,7 +36,7 @@ export const readZipEntry = async (
     const nameEnd = at + DIRECTORY_SIZE + zip.readUInt16LE(at + 28)
     const name = zip.toString('utf8', at + DIRECTORY_SIZE, nameEnd)
     if (fits(name)) {
-      const data = await readData(zip, zip.readUInt32LE(at + 42), {
+      const data = readData(zip, zip.readUInt32LE(at + 42), {
         method: zip.readUInt16LE(at + 10),
         size: zip.readUInt32LE(at + 20),
       })
@@ -46,15 +47,15 @@ export const readZipEntry = async (
   return null
 }
 
-const readData = async (
+const readData = (
   zip: Buffer,
   header: number,
   { method, size }: { method: number; size: number },
-): Promise<Uint8Array | null> => {
+): Readable | null => {
   if (header + LOCAL_SIZE > zip.length || zip.readUInt32LE(header) !== LOCAL_HEADER) return null
   const start = header + LOCAL_SIZE + zip.readUInt16LE(header + 26) + zip.readUInt16LE(header + 28)
   if (start + size > zip.length) return null
   const data = zip.subarray(start, start + size)
-  if (method === STORED) return data
-  return method === DEFLATED ? inflate(data, { chunkSize: 1 << 20 }) : null
+  if (method === STORED) return Readable.from([data])
+  return method === DEFLATED ? createInflateRaw({ chunkSize: 1 << 18 }).end(data) : null
 }
