@@ -1,4 +1,4 @@
-import { errorText } from '../../core'
+import { failureText } from '../../core'
 import { ResultStore } from '../cache/result-store'
 import { defaultSleep, type Sleep } from '../flow/default-sleep'
 import type { CallContext, ModelAdapter } from '../flow/model-adapter'
@@ -38,6 +38,6 @@ export const collectJob = async (options: CollectOptions): Promise<void> => {
     await store.writeManifest(costUsd, now())
     dropJob(cwd, key)
   } catch (error) {
-    throw new Error(scrub(errorText(error), ctx.key))
+    throw new Error(scrub(failureText(error), ctx.key))
   }
 }

@@ -1,4 +1,4 @@
-import { errorText } from '../../core'
+import { errorText, failureText } from '../../core'
 import { defaultSleep } from '../flow/default-sleep'
 import type { MediaBytes } from '../flow/media-bytes'
 import { PaidFailure } from '../flow/paid-failure'
@@ -24,7 +24,7 @@ export const modelCalls = (
       return await work()
     } catch (error) {
       if (error instanceof PaidFailure) spending.usd += error.costUsd
-      throw new Error(scrub(errorText(error), key))
+      throw new Error(scrub(failureText(error), key))
     }
   }
   return {

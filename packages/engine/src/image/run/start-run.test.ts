@@ -248,17 +248,20 @@ test('a program in a graph runs only when it was approved', async () => {
   expect(plan).toMatchObject({ usd: 0, code: [{ node: 'cube', script: 'import bpy' }] })
 })
 
-testWith('ffmpeg')('a clip gets a poster', async () => {
+testWith('ffmpeg')('a clip gets a poster, and a file of the person is no result', async () => {
   const cwd = tempFolder()
   writeClip(path.join(cwd, 'in.mp4'), ['red', 'blue'])
   const nodes: FlowNode[] = [
     { id: 'in', kind: 'video_input', params: { path: 'in.mp4' }, where: 'local' },
     { id: 'cut', kind: 'trim', params: { start: 1 }, where: 'local' },
+    { id: 'alone', kind: 'concat', params: {}, where: 'local' },
   ]
+  const edges = [edge('in>cut', 'video', 'video'), edge('in>alone', 'video', 'video')]
   const ffmpeg = () => ffmpegAt('ffmpeg')
-  const { handle } = start({ cwd, nodes, edges: [edge('in>cut', 'video', 'video')], ffmpeg })
+  const { handle } = start({ cwd, nodes, edges, ffmpeg })
   const run = await handle.done
-  expect(run.nodes.in?.files).toBeUndefined()
+  expect(run.nodes).toMatchObject({ in: { state: 'done' }, alone: { state: 'done' } })
+  expect([run.nodes.in?.files, run.nodes.alone?.files]).toEqual([undefined, undefined])
   const [clip = ''] = run.nodes.cut?.files ?? []
   expect(shownColors(thumbOf(path.join(cwd, '.pelmoria/image', clip)))).toEqual([['blue', 1]])
 })
