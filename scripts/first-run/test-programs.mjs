@@ -5,7 +5,7 @@ import { installDebianPackages, isDebianRoot } from './debian.mjs'
 import { say } from './run.mjs'
 
 /**
- * Each command with its Debian package.
+ * Each command, or file by its full path, with its Debian package.
  * @type {Record<string, string>}
  */
 export const TEST_PROGRAMS = {
@@ -32,10 +32,13 @@ export const TEST_PROGRAMS = {
   pdftotext: 'poppler-utils',
   loimpress: 'libreoffice-impress',
   localc: 'libreoffice-calc',
+  '/usr/share/fonts/truetype/nanum/NanumGothic.ttf': 'fonts-nanum',
+  '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc': 'fonts-noto-cjk',
 }
 
 /** @param {string} command */
 export function isInstalled(command) {
+  if (path.isAbsolute(command)) return existsSync(command)
   const file = process.platform === 'win32' ? `${command}.exe` : command
   return (process.env.PATH ?? '').split(path.delimiter).some((folder) => existsSync(path.join(folder, file)))
 }

@@ -1,20 +1,17 @@
-import { existsSync } from 'node:fs'
 import { test } from 'vitest'
 import { isInstalled, TEST_PROGRAMS } from '../../../scripts/first-run/test-programs.mjs'
 
-const isPath = (need: string) => need.startsWith('/')
-
 const remedy = (need: string): string =>
-  isPath(need)
+  need.startsWith('/') && !TEST_PROGRAMS[need]
     ? `this system has no ${need}`
     : `install ${need} (Debian package ${TEST_PROGRAMS[need] ?? need})`
 
 /**
- * `test` for tests that need commands ("Xvfb") or system paths ("/bin/sh", "/proc"). Where one is missing they are
+ * `test` for tests that need commands ("Xvfb") or files ("/bin/sh", "/proc"). Where one is missing they are
  * skipped with a line that says so; with CI=true that is a failure.
  */
 export const testWith = (...needs: string[]): ReturnType<typeof test.skipIf> => {
-  const missing = needs.filter((need) => !(isPath(need) ? existsSync(need) : isInstalled(need)))
+  const missing = needs.filter((need) => !isInstalled(need))
   if (missing.length === 0) return test
   const why = missing.map(remedy).join('; ')
   if (process.env.CI === 'true') throw new Error(`Tests cannot run: ${why}`)

@@ -1,13 +1,13 @@
 import type { NodeKindName } from '@pelmoria/contract'
 import type { NodeKind } from '../flow/node-kind'
 import { BASE_KINDS } from './base/base-kinds'
-import { ADJUST_KINDS } from './edit/adjust'
+import { EDIT_KINDS } from './edit/edit-kinds'
 import { VIDEO_NODE_KINDS } from './media/video-node-kinds'
 
 /** Every kind of node, in the order in which messages list them. */
 export const NODE_KINDS: Partial<Record<NodeKindName, NodeKind>> = {
   ...BASE_KINDS,
-  ...ADJUST_KINDS,
+  ...EDIT_KINDS,
   ...VIDEO_NODE_KINDS,
 }
 

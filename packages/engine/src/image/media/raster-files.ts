@@ -16,9 +16,9 @@ export const png = (raster: Raster): MediaBytes => ({ mediaType: 'image/png', da
 /** Changes one picture after the other: a large one takes much memory. */
 export const changeEach = async (
   images: readonly PictureFile[],
-  change: (raster: Raster) => Raster,
+  change: (raster: Raster) => Raster | Promise<Raster>,
 ): Promise<MediaBytes[]> => {
   const changed: MediaBytes[] = []
-  for (const image of images) changed.push(png(change(await readRaster(image))))
+  for (const image of images) changed.push(png(await change(await readRaster(image))))
   return changed
 }

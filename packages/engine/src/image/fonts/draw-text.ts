@@ -1,0 +1,79 @@
+import { type Color, parseColor } from '../pixels/color'
+import { paint } from '../pixels/composite'
+import { type Contour, fillContours } from '../pixels/fill-contours'
+import { grow } from '../pixels/grow'
+import { newPlane } from '../pixels/plane'
+import type { Plane, Raster } from '../pixels/raster'
+import { layOutText, type TextLayout } from './lay-out-text'
+import { pickFont } from './pick-font'
+import type { TextParams } from './text-params'
+
+const WHITE: Color = { r: 255, g: 255, b: 255, a: 255 }
+
+/** Composed letters, as fonts have them, and plain blanks: most white space would be drawn as a missing letter. */
+const printable = (text: string): string => text.normalize('NFC').replace(/[^\S\r\n\u00a0\u3000]/g, ' ')
+
+/** The band behind a text. */
+const bandOf = ({ px, box }: TextLayout, padding: number): Contour => {
+  const [left, top] = [box.x - padding * px, box.y - padding * px]
+  const [right, bottom] = [box.x + box.width + padding * px, box.y + box.height + padding * px]
+  return [
+    [left, top],
+    [right, top],
+    [right, bottom],
+    [left, bottom],
+  ]
+}
+
+/** Covers the rows of a picture that shapes can touch: a caption needs a small part of a photo's memory and time. */
+const rowsAround = (image: Raster, shapes: readonly Contour[], margin: number) => {
+  let [from, to] = [image.height, 0]
+  for (const [, y] of shapes.flat()) {
+    from = Math.min(from, y - margin)
+    to = Math.max(to, y + margin)
+  }
+  const top = Math.max(0, Math.floor(from))
+  const height = Math.max(0, Math.min(image.height, Math.ceil(to)) - top)
+  const start = top * image.width * 4
+  return {
+    /** Shares the picture's memory. */
+    rows: { width: image.width, height, data: image.data.subarray(start, start + height * image.width * 4) },
+    cover: (drawn: readonly Contour[]): Plane => {
+      const plane = newPlane(image.width, height)
+      fillContours(
+        plane,
+        drawn.map((shape) => shape.map(([x, y]) => [x, y - top])),
+      )
+      return plane
+    },
+  }
+}
+
+/**
+ * Draws a text on a copy of a picture, whose size the shares in `params` refer to; values beyond a node's bounds are
+ * taken as they are. It also tells where the text stands. `platform` chooses among system fonts.
+ */
+export const drawText = async (
+  source: Raster,
+  params: TextParams,
+  platform?: NodeJS.Platform,
+): Promise<{ image: Raster; layout: TextLayout }> => {
+  const { font = 'sans', bold = false, outline_width = 0.06, box_padding = 0.4, opacity = 1 } = params
+  const text = printable(params.text)
+  const { face, synthBold } = await pickFont({ font, bold }, text, platform)
+  const { layout, shapes } = layOutText(face, source, { ...params, text })
+  const image = { ...source, data: new Uint8Array(source.data) }
+  const faded = (color: Color) => ({ ...color, a: color.a * opacity })
+
+  const swell = synthBold ? Math.max(0.5, 0.03 * layout.px) : 0
+  const rim = outline_width * layout.px
+  const [rimColor, bandColor] = [parseColor(params.outline), parseColor(params.box)]
+  const band = bandColor ? [bandOf(layout, box_padding)] : []
+  const { rows, cover } = rowsAround(image, [...band, ...shapes], swell + rim + 1)
+
+  if (bandColor) paint(rows, cover(band), faded(bandColor))
+  const letters = swell > 0 ? grow(cover(shapes), swell) : cover(shapes)
+  if (rimColor && rim > 0) paint(rows, grow(letters, rim), faded(rimColor))
+  paint(rows, letters, faded(parseColor(params.color) ?? WHITE))
+  return { image, layout }
+}

@@ -1,0 +1,47 @@
+import type { Box, Size } from '@pelmoria/contract'
+import type { Contour } from '../pixels/fill-contours'
+import type { Face } from './face'
+import { flatten } from './flatten'
+import type { TextParams } from './text-params'
+import { wrap } from './wrap'
+
+/** In pixels of the picture. */
+export interface TextLayout {
+  lines: string[]
+  /** The font size. */
+  px: number
+  box: Box
+}
+
+/** How much of a line or block lies before its anchor. */
+const BEFORE_ANCHOR = { left: 0, center: 0.5, right: 1, top: 0, middle: 0.5, bottom: 1 }
+
+/** Breaks a text into lines and places them. `shapes` are the outlines of its letters. */
+export const layOutText = (
+  face: Face,
+  { width, height }: Size,
+  {
+    text,
+    size = 0.08,
+    x = 0.5,
+    y = 0.5,
+    align = 'center',
+    valign = 'middle',
+    max_width = 0.9,
+    line_height = 1.25,
+  }: TextParams,
+): { layout: TextLayout; shapes: Contour[] } => {
+  const px = size * height
+  const measure = (line: string) => face.width(line, px)
+  const lines = wrap(text, measure, max_width * width)
+  const blockHeight = px * (line_height * (lines.length - 1) + face.ascent + face.descent)
+  const top = y * height - blockHeight * BEFORE_ANCHOR[valign]
+  const leftOf = (lineWidth: number) => x * width - lineWidth * BEFORE_ANCHOR[align]
+  const widest = Math.max(...lines.map(measure))
+  const shapes = lines.flatMap((line, i) => {
+    const baseline = top + px * (face.ascent + i * line_height)
+    return flatten(face.outline(line, px, leftOf(measure(line)), baseline))
+  })
+  const box = { x: leftOf(widest), y: top, width: widest, height: blockHeight }
+  return { layout: { lines, px, box }, shapes }
+}

@@ -1,0 +1,64 @@
+// What the font parser must not meet. It refuses a collection for a single damaged face, and a damaged layout table can
+// cost it minutes and all memory.
+
+const MOST_FACES = 32
+
+/** The first bytes of a font that stands alone. Behind any other the parser looks for rarer formats, in any bytes. */
+const FONT_STARTS = ['\0\x01\0\0', 'OTTO', 'true']
+
+/** For joining and kerning letters. A face can be drawn without them. */
+const LAYOUT_TABLES = ['GSUB', 'GPOS']
+
+const textAt = (file: DataView, at: number): string =>
+  String.fromCharCode(...new Uint8Array(file.buffer, file.byteOffset + at, 4))
+
+/** The sum that a table's record states: of its words, the last one filled up with zeros. */
+const checksum = (file: DataView, start: number, length: number): number => {
+  let sum = 0
+  const whole = length - (length % 4)
+  for (let at = 0; at < whole; at += 4) sum = (sum + file.getUint32(start + at)) >>> 0
+  for (let at = whole; at < length; at++)
+    sum = (sum + file.getUint8(start + at) * 256 ** (3 - (at % 4))) >>> 0
+  return sum
+}
+
+const isIntact = (file: DataView, record: number): boolean => {
+  const start = file.getUint32(record + 8)
+  const length = file.getUint32(record + 12)
+  return start + length <= file.byteLength && checksum(file, start, length) === file.getUint32(record + 4)
+}
+
+/** Empties damaged layout tables of a face. False when the face itself is damaged. */
+const checkFace = (file: DataView, face: number): boolean => {
+  const header = 12 + 16 * file.getUint16(face + 4)
+  for (let record = face + 12; record < face + header; record += 16) {
+    if (file.getUint32(record + 8) < header) return false
+    if (LAYOUT_TABLES.includes(textAt(file, record)) && !isIntact(file, record))
+      file.setUint32(record + 12, 0)
+  }
+  return true
+}
+
+const isSound = (file: DataView, face: number): boolean => {
+  try {
+    return checkFace(file, face)
+  } catch {
+    return false // it lies outside the file
+  }
+}
+
+/** Changes the bytes of a font file so that the parser passes over what is damaged. */
+export const leaveOutDamage = (bytes: Uint8Array): void => {
+  const file = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const start = textAt(file, 0)
+  if (FONT_STARTS.includes(start)) {
+    checkFace(file, 0)
+    return
+  }
+  if (start !== 'ttcf') throw new Error('no OpenType font')
+  const count = Math.min(file.getUint32(8), MOST_FACES)
+  const faces = Array.from({ length: count }, (_, i) => file.getUint32(12 + 4 * i))
+  const sound = faces.filter((face) => isSound(file, face))
+  file.setUint32(8, sound.length)
+  for (const [i, face] of sound.entries()) file.setUint32(12 + 4 * i, face)
+}

@@ -1,0 +1,71 @@
+import { lstatSync } from 'node:fs'
+import type { Face } from './face'
+import { type Faces, loadFaces } from './load-faces'
+import { type FontFamily, type SystemFont, systemFonts } from './system-fonts'
+import { FONT_COPY } from './texts'
+
+export interface WantedFont {
+  /** A family of the system's fonts, or the absolute path of a font file. */
+  font: FontFamily | { file: string }
+  bold: boolean
+}
+
+export interface PickedFont {
+  face: Face
+  /** Bold was asked for and must be drawn from a lighter face. */
+  synthBold: boolean
+}
+
+const isBold = ({ subfamily }: Face): boolean => /bold|heavy|black/i.test(subfamily)
+
+const pickFace = (faces: Faces, bold: boolean): PickedFont => {
+  const fitting = faces.filter((face) => isBold(face) === bold)
+  const plain = bold
+    ? undefined
+    : fitting.find(({ subfamily }) => /regular|medium|normal|book/i.test(subfamily))
+  const face = plain ?? fitting[0] ?? faces[0]
+  return { face, synthBold: bold && !isBold(face) }
+}
+
+const isThere = ({ path }: SystemFont): boolean =>
+  lstatSync(path, { throwIfNoEntry: false })?.isFile() ?? false
+
+/** The installed candidates, without those whose twin in the wanted weight is installed and comes next. */
+const candidates = (listed: readonly SystemFont[], bold: boolean): SystemFont[] =>
+  listed.filter((font, i) => {
+    const next = listed[i + 1]
+    const isCollection = font.path.endsWith('.ttc')
+    const hasTwin = font.bold !== bold && !isCollection && next?.bold === bold && isThere(next)
+    return !hasTwin && isThere(font)
+  })
+
+/** The first face that has every character of the text, else the one that has most of them. */
+const pickSystemFont = async (
+  listed: readonly SystemFont[],
+  bold: boolean,
+  text: string,
+): Promise<PickedFont> => {
+  const characters = [...text].length
+  let best: (PickedFont & { score: number }) | undefined
+  for (const { path } of candidates(listed, bold)) {
+    const faces = await loadFaces(path).catch(() => undefined) // another font may do
+    if (!faces) continue
+    const picked = pickFace(faces, bold)
+    const score = picked.face.covers(text)
+    if (score === characters) return picked
+    if (!best || score > best.score) best = { ...picked, score }
+  }
+  if (!best) throw new Error(FONT_COPY.noSystemFont)
+  return best
+}
+
+/** `platform` and `environment` are those of this system unless given. */
+export const pickFont = async (
+  { font, bold }: WantedFont,
+  text: string,
+  platform?: NodeJS.Platform,
+  environment?: NodeJS.ProcessEnv,
+): Promise<PickedFont> =>
+  typeof font === 'string'
+    ? pickSystemFont(systemFonts(font, platform, environment), bold, text)
+    : pickFace(await loadFaces(font.file), bold)

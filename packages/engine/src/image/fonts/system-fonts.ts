@@ -1,0 +1,57 @@
+import path from 'node:path'
+
+export type FontFamily = 'sans' | 'serif'
+
+export interface SystemFont {
+  path: string
+  /** The file holds the bold weight. */
+  bold: boolean
+}
+
+const font = (file: string): SystemFont => ({ path: file, bold: false })
+const boldFont = (file: string): SystemFont => ({ path: file, bold: true })
+
+const MAC = {
+  serif: [font('/System/Library/Fonts/Supplemental/AppleMyungjo.ttf')],
+  sans: [
+    boldFont('/System/Library/Fonts/AppleSDGothicNeo.ttc'),
+    font('/System/Library/Fonts/Supplemental/AppleGothic.ttf'),
+    font('/System/Library/Fonts/Supplemental/Arial Unicode.ttf'),
+    font('/Library/Fonts/Arial Unicode.ttf'),
+  ],
+}
+
+const LINUX = {
+  serif: [
+    font('/usr/share/fonts/truetype/nanum/NanumMyeongjo.ttf'),
+    font('/usr/share/fonts/opentype/noto/NotoSerifCJK-Regular.ttc'),
+  ],
+  sans: [
+    font('/usr/share/fonts/truetype/nanum/NanumGothic.ttf'),
+    boldFont('/usr/share/fonts/truetype/nanum/NanumGothicBold.ttf'),
+    font('/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc'),
+    boldFont('/usr/share/fonts/opentype/noto/NotoSansCJK-Bold.ttc'),
+    font('/usr/share/fonts/noto-cjk/NotoSansCJK-Regular.ttc'),
+    font('/usr/share/fonts/google-noto-cjk/NotoSansCJK-Regular.ttc'),
+  ],
+}
+
+const windowsFonts = (environment: NodeJS.ProcessEnv) => {
+  const inFolder = (name: string) =>
+    path.join(environment.WINDIR || environment.SystemRoot || 'C:\\Windows', 'Fonts', name)
+  return {
+    serif: [font(inFolder('batang.ttc'))],
+    sans: [font(inFolder('malgun.ttf')), boldFont(inFolder('malgunbd.ttf')), font(inFolder('gulim.ttc'))],
+  }
+}
+
+/** Where a system keeps fonts with Korean letters, the best first. */
+export const systemFonts = (
+  family: FontFamily,
+  platform: NodeJS.Platform = process.platform,
+  environment: NodeJS.ProcessEnv = process.env,
+): SystemFont[] => {
+  const { serif, sans } =
+    platform === 'win32' ? windowsFonts(environment) : platform === 'darwin' ? MAC : LINUX
+  return family === 'serif' ? [...serif, ...sans] : sans
+}

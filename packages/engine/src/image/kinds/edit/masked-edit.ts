@@ -1,0 +1,36 @@
+import type { NodeResult, RunContext } from '../../flow/run-context'
+import type { MaskedArea } from '../../pixels/edits/masked-area'
+import { fewerMade } from '../base/texts'
+import { shapeParams } from './edit-model'
+import { modelOf } from './edit-model-node'
+
+const MASK_BESIDE =
+  'The second image is a mask for the first: change only the area that is white in the mask and keep the black area exactly as it is. Answer with the whole edited first image, same framing.'
+
+/** Has the model change a part of a picture, and takes over that part alone. `own` names the kind's parameters. */
+export const maskedEdit = async (
+  context: RunContext,
+  area: MaskedArea,
+  prompt: string,
+  own: readonly string[],
+): Promise<NodeResult> => {
+  const { node, pixels, signal } = context
+  const { model, params } = modelOf(context, own)
+  const asHole = model.masks === true
+  const { width, height, picture, mask } = await pixels.run('maskedToSend', { area, asHole }, signal)
+  const shaped = shapeParams(model, params, node.params, width, height)
+  const answer = await context.call(model, {
+    prompt: asHole ? prompt : `${prompt}\n\n${MASK_BESIDE}`,
+    images: asHole ? [picture] : [picture, mask],
+    params: shaped,
+    ...(asHole && { mask }),
+  })
+  const merged = await pixels.run('mergeMasked', { area, answers: answer.images }, signal)
+  const values = await context.keep(merged)
+  const asked = Number(params.n ?? 1)
+  return {
+    values,
+    costUsd: answer.costUsd,
+    ...(values.length < asked && { partial: fewerMade(asked, values.length) }),
+  }
+}

@@ -1,0 +1,42 @@
+import { newPlane } from '../plane'
+import type { Plane, Raster } from '../raster'
+import { colorDistance } from './color-distance'
+
+/** All pixels on the picture's edge, those in the corners twice. */
+const edgeOf = ({ width, height }: Raster): number[] => {
+  const edge: number[] = []
+  for (let x = 0; x < width; x++) edge.push(x, (height - 1) * width + x)
+  for (let y = 0; y < height; y++) edge.push(y * width, y * width + width - 1)
+  return edge
+}
+
+const median = (values: readonly number[]): number =>
+  Uint8Array.from(values).sort()[Math.floor(values.length / 2)]!
+
+/** The plain area that reaches the picture's edge: its values are 0 or 1. */
+export const backgroundOf = (raster: Raster, tolerance: number): Plane => {
+  const { width, height, data } = raster
+  const edge = edgeOf(raster)
+  const usual = (channel: number) => median(edge.map((pixel) => data[pixel * 4 + channel]!))
+  const color = { r: usual(0), g: usual(1), b: usual(2) }
+  const matches = (at: number) => data[at + 3]! < 8 || colorDistance(data, at, color) <= tolerance
+
+  const plane = newPlane(width, height)
+  const found = new Uint32Array(width * height)
+  let open = 0
+  const visit = (pixel: number) => {
+    if (plane.data[pixel] || !matches(pixel * 4)) return
+    plane.data[pixel] = 1
+    found[open++] = pixel
+  }
+  edge.forEach(visit)
+  while (open > 0) {
+    const pixel = found[--open]!
+    const x = pixel % width
+    if (x > 0) visit(pixel - 1)
+    if (x < width - 1) visit(pixel + 1)
+    if (pixel >= width) visit(pixel - width)
+    if (pixel < (height - 1) * width) visit(pixel + width)
+  }
+  return plane
+}

@@ -1,0 +1,45 @@
+import { type PictureFile, readRaster } from '../../media/raster-files'
+import { blur } from '../blur'
+import { grow } from '../grow'
+import { planeTo, rasterToPlane } from '../plane'
+import type { Plane, Raster } from '../raster'
+import { aroundPicture, type Extent, outpaintBox, stretchEdges } from './extend'
+
+/** What a model is to change: the white part of a mask, or the new surroundings of a picture. */
+export type MaskedArea = {
+  image: PictureFile
+  /** Radius of the soft seam in pixels. */
+  feather?: number
+} & ({ mask: PictureFile } | { extent: Extent })
+
+interface MaskedPicture {
+  picture: Raster
+  /** 1 is to change. */
+  mask: Plane
+  feather: number
+}
+
+export const readMask = async (file: PictureFile, { width, height }: Raster): Promise<Plane> =>
+  planeTo(rasterToPlane(await readRaster(file)), width, height)
+
+const shareOf = ({ width, height }: Raster, share: number): number =>
+  Math.max(1, Math.round(share * Math.min(width, height)))
+
+export const readMaskedArea = async (area: MaskedArea): Promise<MaskedPicture> => {
+  const picture = await readRaster(area.image)
+  if ('mask' in area) {
+    const mask = await readMask(area.mask, picture)
+    return { picture, mask, feather: area.feather ?? shareOf(picture, 0.006) }
+  }
+  // The model also repaints a strip of the picture, so that the two grow together.
+  const overlap = shareOf(picture, 0.02)
+  const box = outpaintBox(picture, area.extent)
+  return {
+    picture: stretchEdges(picture, box),
+    mask: grow(aroundPicture(picture, box), overlap),
+    feather: area.feather ?? overlap,
+  }
+}
+
+/** How much of the changed picture shows at each pixel. */
+export const seamOf = ({ mask, feather }: MaskedPicture): Plane => (feather > 0 ? blur(mask, feather) : mask)

@@ -1,0 +1,28 @@
+// Korean fonts that Debian has, and font files made from them.
+import { readFileSync } from 'node:fs'
+import { testWith } from './test-with'
+
+export const NANUM = '/usr/share/fonts/truetype/nanum/NanumGothic.ttf'
+export const NANUM_BOLD = '/usr/share/fonts/truetype/nanum/NanumGothicBold.ttf'
+/** A collection of ten faces. */
+export const NOTO = '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc'
+
+export const testWithFonts = testWith(NANUM, NOTO)
+
+/** One file with the faces of several. */
+export const fontCollection = (...files: string[]): Buffer => {
+  const header = Buffer.alloc(12 + 4 * files.length)
+  header.write('ttcf\0\x01\0\0', 'latin1')
+  header.writeUInt32BE(files.length, 8)
+  const parts = [header]
+  let start = header.length
+  for (const [i, file] of files.entries()) {
+    const font = readFileSync(file)
+    header.writeUInt32BE(start, 12 + 4 * i)
+    const tables = font.readUInt16BE(4)
+    for (let at = 20; at < 12 + 16 * tables; at += 16) font.writeUInt32BE(font.readUInt32BE(at) + start, at)
+    parts.push(font)
+    start += font.length
+  }
+  return Buffer.concat(parts)
+}
