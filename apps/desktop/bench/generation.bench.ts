@@ -1,4 +1,4 @@
-// Panning the largest graph that the engine accepts, in a panel window of the built pages.
+// The largest graph that the engine accepts, in a panel window of the built pages: panning it, and typing beside it.
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { FlowGraph, FlowRun } from '@pelmoria/contract'
@@ -13,9 +13,9 @@ const ids = Array.from({ length: NODES }, (_, n) => `n${n}`)
 const graph: FlowGraph = {
   nodes: ids.map((id, n) => ({
     id,
-    kind: 'composite',
+    kind: 'prompt',
     where: 'local',
-    params: { layer1: {}, background: '#ffffff' },
+    params: { text: `${n}번째 장면` },
     pos: { x: (n % COLUMNS) * 230, y: Math.floor(n / COLUMNS) * 110 },
   })),
   edges: Array.from({ length: EDGES }, (_, n) => {
@@ -91,9 +91,29 @@ const panning = (zoomSteps: number) => async () => {
   return Math.min(...rounds)
 }
 
+/** From each of 30 keys until the page is free for the next. */
+const typing = async () => {
+  await page.getByRole('button', { name: /· n0/ }).first().click()
+  await page.getByRole('textbox', { name: '프롬프트' }).focus()
+  await page.evaluate(`{
+    globalThis.waits = []
+    addEventListener('keydown', () => {
+      const start = performance.now()
+      setTimeout(() => waits.push(performance.now() - start))
+    }, true)
+  }`)
+  for (let key = 0; key < 30; key++) {
+    await page.keyboard.press('a')
+    await pause(50)
+  }
+  const waits = await page.evaluate<number[]>('waits')
+  return waits.sort((a, b) => a - b)[15]
+}
+
 export default {
   'the longest frame while a whole graph of 120 nodes is panned during its run': { aim: 50, run: panning(0) },
   'the same seen from near': { aim: 50, run: panning(8) },
+  'a letter typed into one of its nodes': { aim: 50, run: typing },
 }
 
 export const close = () => browser.close()

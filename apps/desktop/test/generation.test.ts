@@ -35,7 +35,7 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
     },
   })
   await app.button('실행 · 예상 $0.126').waitFor()
-  await node('생성 · ad_a').click()
+  await node('생성 · ad_a').press('Enter')
   const inspector = region('생성 · ad_a')
   await inspector.getByLabel('장 수').fill('')
   await inspector.getByLabel('장 수').pressSequentially('2')

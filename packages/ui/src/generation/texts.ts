@@ -6,6 +6,8 @@ const TAB = PANEL_COPY.label.image
 export const IMG = {
   tab: TAB,
   pick: '그래프 고르기',
+  views: '보기',
+  make: '만들기',
   empty:
     '아직 그래프가 없어요. 대화에서 "광고 이미지 3안 만들어 줘"처럼 말하면 AI가 노드 그래프를 짜서 돌리고, 결과가 여기에 떠요.',
   oldPc: '이 PC의 pelmoria가 옛 버전이라 ImagePelmoria를 보여 줄 수 없어요 · PC 앱을 업데이트해 주세요',

@@ -1,6 +1,6 @@
 import '../../canvas/canvas-view.css'
 import './graph-canvas.css'
-import type { FlowGraph, FlowRun } from '@pelmoria/contract'
+import type { FlowEdge, FlowGraph, FlowRun } from '@pelmoria/contract'
 import {
   Background,
   Panel,
@@ -10,11 +10,11 @@ import {
   useReactFlow,
   useViewportStore,
 } from '@xyflow/react'
-import { type FocusEvent, useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { type FocusEvent, useDeferredValue, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { CANVAS_COPY } from '../../canvas/texts'
 import { IconButton, MaximizeIcon, MinusIcon, PlusIcon, rovingList, rovingStrip } from '../../kit'
 import { IMG } from '../texts'
-import { layout } from './layout'
+import { useCardNodes } from './card-nodes'
 import { type CardNode, NodeCard } from './node-card'
 import { type PortEdge, PortLine } from './port-edge'
 
@@ -64,47 +64,25 @@ export const GraphCanvas = (props: Props) => (
   </ReactFlowProvider>
 )
 
-const Diagram = ({ graph, run, selected, onSelect }: Props) => {
+const Diagram = ({ graph: latest, run, selected, onSelect }: Props) => {
+  // Typing in a node's field does not wait for the diagram.
+  const graph = useDeferredValue(latest)
   const frame = useRef<HTMLDivElement>(null)
   const moved = useRef(false)
   const view = useReactFlow<CardNode, PortEdge>()
   const far = useViewportStore(({ transform: [, , zoom] }) => zoom < FAR)
 
-  const places = useMemo(() => layout(graph), [graph])
-  const nodes = useMemo(
-    () =>
-      graph.nodes.map(
-        (node): CardNode => ({
-          id: node.id,
-          type: 'card',
-          position: places.get(node.id) ?? { x: 0, y: 0 },
-          selected: node.id === selected,
-          data: { node, inRun: run?.nodes[node.id], onSelect },
-        }),
-      ),
-    [graph, places, run, selected, onSelect],
+  const nodes = useCardNodes(graph, run, selected, onSelect)
+  const running = Object.entries(run?.nodes ?? {}).flatMap(([id, { state }]) =>
+    state === 'running' ? id : [],
   )
-  const edges = useMemo(
-    () =>
-      graph.edges.map(
-        ({ from, to, port, type }, index): PortEdge => ({
-          id: `${from}-${to}-${port}-${index}`,
-          type: 'port',
-          source: from,
-          target: to,
-          label: port,
-          animated: run?.nodes[to]?.state === 'running',
-          data: { type },
-        }),
-      ),
-    [graph, run],
-  )
+  const edges = useEdges(graph.edges, running.join('\n'))
 
   const fit = () => void view.fitView(FIT)
   /** Until the person moves the view, it follows the graph and the strip's width. */
   const follow = useEffectEvent(() => moved.current || fit())
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new shape of the graph is fitted
-  useEffect(() => void follow(), [places])
+  useEffect(() => void follow(), [graph.edges, graph.nodes.length])
   useEffect(() => {
     if (!frame.current) return
     const sizes = new ResizeObserver(() => follow())
@@ -163,3 +141,18 @@ const Diagram = ({ graph, run, selected, onSelect }: Props) => {
     </div>
   )
 }
+
+/** `running` lists the nodes at work; the lines into them move. */
+const useEdges = (edges: readonly FlowEdge[], running: string): PortEdge[] =>
+  useMemo(() => {
+    const atWork = running.split('\n')
+    return edges.map(({ from, to, port, type }, index) => ({
+      id: `${from}-${to}-${port}-${index}`,
+      type: 'port',
+      source: from,
+      target: to,
+      label: port,
+      animated: atWork.includes(to),
+      data: { type },
+    }))
+  }, [edges, running])

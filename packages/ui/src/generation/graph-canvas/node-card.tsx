@@ -1,4 +1,4 @@
-import type { FlowNode, FlowRunNode, NodeState } from '@pelmoria/contract'
+import type { FlowNode, NodeState } from '@pelmoria/contract'
 import { Handle, type Node, type NodeProps, Position } from '@xyflow/react'
 import { memo } from 'react'
 import { BusyDot, classes } from '../../kit'
@@ -6,7 +6,15 @@ import { NODE_STATE, nodeTitle } from '../labels'
 import { usd } from '../money'
 import { summaryOf } from './summary'
 
-export type CardNode = Node<{ node: FlowNode; inRun?: FlowRunNode; onSelect: (id: string) => void }, 'card'>
+interface Card extends Record<string, unknown> {
+  node: FlowNode
+  /** How the node stands in the run, if it takes part. */
+  state?: NodeState
+  costUsd?: number
+  onSelect: (id: string) => void
+}
+
+export type CardNode = Node<Card, 'card'>
 
 const PLAIN = 'border'
 const STATE_RING: Readonly<Record<NodeState, string>> = {
@@ -26,29 +34,31 @@ const STATE_TEXT: Partial<Record<NodeState, string>> = {
 }
 
 /** One step of the graph, with how it stands in the run. */
-export const NodeCard = memo(({ data: { node, inRun, onSelect }, selected }: NodeProps<CardNode>) => (
-  <>
-    <Handle type="target" position={Position.Left} isConnectable={false} className="invisible" />
-    <button
-      type="button"
-      aria-pressed={selected}
-      onClick={() => onSelect(node.id)}
-      className={classes(
-        'graph-card pointer-events-auto',
-        inRun ? STATE_RING[inRun.state] : PLAIN,
-        selected && 'outline-2 outline-offset-2 outline-accent-text',
-      )}
-    >
-      <strong>{nodeTitle(node.kind, node.id)}</strong>
-      <span className="text-muted-foreground">{summaryOf(node)}</span>
-      {inRun && (
-        <span className={classes('flex items-center gap-1.5 font-medium', STATE_TEXT[inRun.state])}>
-          {inRun.state === 'running' && <BusyDot />}
-          {NODE_STATE[inRun.state]}
-          {inRun.costUsd !== 0 && ` · ${usd(inRun.costUsd)}`}
-        </span>
-      )}
-    </button>
-    <Handle type="source" position={Position.Right} isConnectable={false} className="invisible" />
-  </>
-))
+export const NodeCard = memo(
+  ({ data: { node, state, costUsd, onSelect }, selected }: NodeProps<CardNode>) => (
+    <>
+      <Handle type="target" position={Position.Left} isConnectable={false} className="invisible" />
+      <button
+        type="button"
+        aria-pressed={selected}
+        onClick={() => onSelect(node.id)}
+        className={classes(
+          'graph-card pointer-events-auto',
+          state ? STATE_RING[state] : PLAIN,
+          selected && 'outline-2 outline-offset-2 outline-accent-text',
+        )}
+      >
+        <strong>{nodeTitle(node.kind, node.id)}</strong>
+        <span className="text-muted-foreground">{summaryOf(node)}</span>
+        {state && (
+          <span className={classes('flex items-center gap-1.5 font-medium', STATE_TEXT[state])}>
+            {state === 'running' && <BusyDot />}
+            {NODE_STATE[state]}
+            {costUsd ? ` · ${usd(costUsd)}` : ''}
+          </span>
+        )}
+      </button>
+      <Handle type="source" position={Position.Right} isConnectable={false} className="invisible" />
+    </>
+  ),
+)

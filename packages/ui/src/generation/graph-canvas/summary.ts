@@ -14,7 +14,7 @@ export const summaryOf = ({ kind, params, model }: FlowNode): string => {
     case 'text':
       return cutWhole(words(text), SHOWN_TEXT)
     case 'generate':
-      return joined([model?.split('/')[1], quality, size ?? aspect_ratio])
+      return joined([model?.split('/')[1], quality, size || aspect_ratio])
     case 'input':
       return words(path)
     case 'output':

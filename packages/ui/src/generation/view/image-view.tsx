@@ -1,25 +1,33 @@
-import type { EngineClient } from '@pelmoria/contract'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ComponentType, type ReactNode, useEffect, useState } from 'react'
 import { draftKeyOf } from '../../chat/composer/draft-key'
-import { fieldClass, usePageStore } from '../../kit'
-import type { ImageWork } from '../list/use-image'
+import { fieldClass, Segments, usePageStore } from '../../kit'
 import { IMG, VID } from '../texts'
 import { GraphDesk } from './graph-desk'
-import { MakeView, type Mode } from './make-view'
+import { MakeView, type ViewProps } from './make-view'
 import { type App, titleOf } from './shown-work'
 
-interface Props {
-  client: EngineClient
-  sessionKey: string
-  work: ImageWork
-  mode: Mode
+interface WorkView {
+  id: string
+  label: string
+  apps: readonly App[]
+  Body: ComponentType<ViewProps>
+}
+
+/** The ways to look at a conversation's work. Where an app has several, a switch chooses among them. */
+const VIEWS: readonly WorkView[] = [{ id: 'make', label: IMG.make, apps: ['image', 'video'], Body: MakeView }]
+
+interface Props extends Omit<ViewProps, 'desk'> {
   app: App
   /** The host's controls, at the end of the header. */
   actions?: ReactNode
 }
 
 /** The generation graphs of one conversation; the video app shows those that make videos. */
-export const ImageView = ({ client, sessionKey, work, mode, app, actions }: Props) => {
+export const ImageView = ({ app, actions, ...host }: Props) => {
+  const { client, sessionKey, work } = host
+  const views = VIEWS.filter(({ apps }) => apps.includes(app))
+  const [chosen, choose] = useState<string>()
+  const view = views.find(({ id }) => id === chosen) ?? views[0]
   const [desk] = useState(() => new GraphDesk(client, sessionKey, work.list, app))
   usePageStore(desk)
   const place = `${draftKeyOf(client, sessionKey)}:${app}`
@@ -32,7 +40,17 @@ export const ImageView = ({ client, sessionKey, work, mode, app, actions }: Prop
         </div>
         {actions}
       </header>
-      <MakeView client={client} sessionKey={sessionKey} work={work} desk={desk} mode={mode} />
+      {views.length > 1 && (
+        <div className="flex px-4 pb-3">
+          <Segments
+            label={IMG.views}
+            options={views.map(({ id, label }) => [id, label] as const)}
+            chosen={view?.id}
+            onChoose={choose}
+          />
+        </div>
+      )}
+      {view && <view.Body {...host} desk={desk} />}
     </div>
   )
 }

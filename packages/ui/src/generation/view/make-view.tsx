@@ -23,7 +23,7 @@ const TouchCanvas = lazyComponent(async () => (await import('../touch/touch-canv
 /** "results" is for screens without room to edit. */
 export type Mode = 'full' | 'results'
 
-interface Props {
+export interface ViewProps {
   client: EngineClient
   sessionKey: string
   work: ImageWork
@@ -34,7 +34,7 @@ interface Props {
 const NO_MODELS: ImageModelView[] = []
 
 /** One graph: what it does, what a run costs, and what its runs have made. */
-export const MakeView = ({ client, sessionKey, work, desk, mode }: Props) => {
+export const MakeView = ({ client, sessionKey, work, desk, mode }: ViewProps) => {
   const editable = mode === 'full'
   const { app, shown } = desk
   const { name, graph, entry, run, liveRun } = shown

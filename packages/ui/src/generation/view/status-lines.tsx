@@ -16,7 +16,6 @@ interface Props {
 
 /** What stands under the toolbar: what is spent, what keeps the graph from running, and how the last action went. */
 export const StatusLines = ({ desk, shown: { entry, graph }, quote, work }: Props) => {
-  const { note } = desk.state
   const { spend, available, error } = work
   return (
     <>
@@ -44,13 +43,21 @@ export const StatusLines = ({ desk, shown: { entry, graph }, quote, work }: Prop
       )}
       {!available && <Notice tone="failed">{olderPc(error) ? IMG.oldPc : (error as Error).message}</Notice>}
       {!graph && entry?.error && <Notice tone="failed">{IMG.badGraph(entry.error)}</Notice>}
-      <div role="status" className="empty:hidden">
-        {note && (
-          <Notice role="none" tone={note.tone}>
-            {note.text}
-          </Notice>
-        )}
-      </div>
+      <DeskNote desk={desk} />
     </>
+  )
+}
+
+/** How the last action went. */
+export const DeskNote = ({ desk }: { desk: GraphDesk }) => {
+  const { note } = desk.state
+  return (
+    <div role="status" className="empty:hidden">
+      {note && (
+        <Notice role="none" tone={note.tone}>
+          {note.text}
+        </Notice>
+      )}
+    </div>
   )
 }

@@ -1,0 +1,44 @@
+import type { FlowGraph, FlowRun } from '@pelmoria/contract'
+import { useLayoutEffect, useMemo, useRef } from 'react'
+import { layout } from './layout'
+import type { CardNode } from './node-card'
+
+const looksLike = (one: CardNode, other: CardNode): boolean =>
+  one.data.node === other.data.node &&
+  one.data.state === other.data.state &&
+  one.data.costUsd === other.data.costUsd &&
+  one.selected === other.selected &&
+  one.position.x === other.position.x &&
+  one.position.y === other.position.y
+
+/**
+ * A card for each node. One that looks as before is the same object, since the view draws every new one again: with
+ * each letter that the person types, and each step of a run.
+ */
+export const useCardNodes = (
+  graph: FlowGraph,
+  run: FlowRun | undefined,
+  selected: string | undefined,
+  onSelect: (id: string) => void,
+): CardNode[] => {
+  const drawn = useRef<readonly CardNode[]>([])
+  const cards = useMemo(() => {
+    const places = layout(graph)
+    return graph.nodes.map((node, index): CardNode => {
+      const { state, costUsd } = run?.nodes[node.id] ?? {}
+      const card: CardNode = {
+        id: node.id,
+        type: 'card',
+        position: places.get(node.id) ?? { x: 0, y: 0 },
+        selected: node.id === selected,
+        data: { node, state, costUsd, onSelect },
+      }
+      const before = drawn.current[index]
+      return before && looksLike(before, card) ? before : card
+    })
+  }, [graph, run, selected, onSelect])
+  useLayoutEffect(() => {
+    drawn.current = cards
+  })
+  return cards
+}

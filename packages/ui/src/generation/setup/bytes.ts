@@ -1,0 +1,10 @@
+const MB = 1024 ** 2
+const GB = 1024 ** 3
+const TB = 1024 ** 4
+
+/** The size of something large: in whole megabytes, at least one, and from there on with one decimal. */
+export const bytes = (size: number): string => {
+  if (size >= TB) return `${(size / TB).toFixed(1)}TB`
+  if (size >= GB) return `${(size / GB).toFixed(1)}GB`
+  return `${Math.max(1, Math.round(size / MB))}MB`
+}
