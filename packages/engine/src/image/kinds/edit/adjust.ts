@@ -1,21 +1,14 @@
 import type { NodeKinds } from '../../flow/node-kind'
 import type { Upscale } from '../../pixels/tone-jobs'
 import { imagesIn } from '../inputs'
-import { always, first, only, optInt, optNum } from '../params'
-
-const COMMON = {
-  inputs: { image: { type: 'image', multi: true, required: always } },
-  output: 'image',
-  where: 'local',
-  paid: false,
-  cached: true,
-} as const
+import { first, only, optInt, optNum } from '../params'
+import { FREE_EDIT } from './edit-kind'
 
 /** Change the tone or the size of pictures on this PC. */
 export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
   adjust: {
     kind: 'adjust',
-    ...COMMON,
+    ...FREE_EDIT,
     check: ({ params }) =>
       first(
         only(params, ['brightness', 'contrast', 'saturation', 'gamma']),
@@ -33,7 +26,7 @@ export const ADJUST_KINDS: NodeKinds<'adjust' | 'upscale'> = {
   },
   upscale: {
     kind: 'upscale',
-    ...COMMON,
+    ...FREE_EDIT,
     check: ({ params }) => {
       const { factor, width } = params
       return first(

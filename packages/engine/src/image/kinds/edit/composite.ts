@@ -9,6 +9,7 @@ import type { MediaBytes } from '../../flow/media-bytes'
 import type { InputPort, NodeKinds } from '../../flow/node-kind'
 import { imagesIn } from '../inputs'
 import { first, intIn, never, numIn, only, optColor, rec } from '../params'
+import { FREE_EDIT } from './edit-kind'
 import { broadcast, pick } from './pairing'
 import { EDIT_COPY } from './texts'
 
@@ -48,14 +49,11 @@ const layerPort: InputPort = { type: 'image', multi: true, required: never }
 export const COMPOSITE_KIND: NodeKinds<'composite'> = {
   composite: {
     kind: 'composite',
+    ...FREE_EDIT,
     inputs: {
       base: { type: 'image', multi: true, required: (node) => !hasSize(node) },
       ...Object.fromEntries(LAYER_PORTS.map((port) => [port, layerPort])),
     },
-    output: 'image',
-    where: 'local',
-    paid: false,
-    cached: true,
     check: (node) =>
       first(
         only(node.params, ['width', 'height', 'background', ...LAYER_PORTS]),

@@ -6,6 +6,7 @@ import { MASK_SOURCES, type MaskParams } from '../../pixels/edits/make-mask'
 import { imagesIn } from '../inputs'
 import { always, first, only, optBool, optColor, optEnum, optInt } from '../params'
 import { checkShape } from './check-shape'
+import { FREE_EDIT, picturesPort } from './edit-kind'
 import { broadcast, pick } from './pairing'
 import { unlikeMasks } from './texts'
 
@@ -39,11 +40,8 @@ export const checkMask = ({ params }: FlowNode): string | null =>
 export const MASK_KINDS: NodeKinds<'mask' | 'cutout'> = {
   mask: {
     kind: 'mask',
-    inputs: { image: { type: 'image', multi: true, required: always } },
+    ...FREE_EDIT,
     output: 'mask',
-    where: 'local',
-    paid: false,
-    cached: true,
     check: checkMask,
     run: async (context) => {
       const { node, pixels, signal } = context
@@ -54,14 +52,11 @@ export const MASK_KINDS: NodeKinds<'mask' | 'cutout'> = {
   },
   cutout: {
     kind: 'cutout',
+    ...FREE_EDIT,
     inputs: {
-      image: { type: 'image', multi: true, required: always },
+      image: picturesPort,
       mask: { type: 'mask', multi: true, required: always },
     },
-    output: 'image',
-    where: 'local',
-    paid: false,
-    cached: true,
     check: ({ params }) => first(only(params, ['invert']), optBool(params, 'invert')),
     run: async (context) => {
       const { node, pixels, signal } = context

@@ -5,6 +5,7 @@ import { ASPECT } from '../base/sizing'
 import { imagesIn, promptOf } from '../inputs'
 import { needsPrompt, promptPort } from '../model-node'
 import { always, first, intIn, never, numIn, str } from '../params'
+import { MODEL_EDIT } from './edit-kind'
 import { estimateShaped, modelFault } from './edit-model-node'
 import { maskedEdit } from './masked-edit'
 import { EDIT_COPY } from './texts'
@@ -39,15 +40,12 @@ const checkExtent = ({ params }: FlowNode): string | null => {
 export const PAINT_KINDS: NodeKinds<'inpaint' | 'outpaint'> = {
   inpaint: {
     kind: 'inpaint',
+    ...MODEL_EDIT,
     inputs: {
       image: { type: 'image', multi: false, required: always },
       mask: { type: 'mask', multi: false, required: always },
       prompt: promptPort(needsPrompt),
     },
-    output: 'image',
-    where: 'cloud',
-    paid: true,
-    cached: true,
     check: (node, models) =>
       first(
         () => modelFault(node, models, OWN),
@@ -65,15 +63,12 @@ export const PAINT_KINDS: NodeKinds<'inpaint' | 'outpaint'> = {
   },
   outpaint: {
     kind: 'outpaint',
+    ...MODEL_EDIT,
     portable: true,
     inputs: {
       image: { type: 'image', multi: false, required: always },
       prompt: promptPort(never),
     },
-    output: 'image',
-    where: 'cloud',
-    paid: true,
-    cached: true,
     check: (node, models) =>
       first(
         () => modelFault(node, models, OUTPAINT_OWN),

@@ -6,7 +6,8 @@ import type { NodeKinds } from '../../flow/node-kind'
 import type { NodeResult, RunContext } from '../../flow/run-context'
 import { fewerMade } from '../base/texts'
 import { imagesIn } from '../inputs'
-import { always, first, str } from '../params'
+import { first, str } from '../params'
+import { MODEL_EDIT } from './edit-kind'
 import { shapeParams } from './edit-model'
 import { estimateShaped, modelFault, modelOf } from './edit-model-node'
 
@@ -69,12 +70,8 @@ const run = async (context: RunContext): Promise<NodeResult> => {
 export const REMOVE_BG_KIND: NodeKinds<'remove_bg'> = {
   remove_bg: {
     kind: 'remove_bg',
+    ...MODEL_EDIT,
     portable: true,
-    inputs: { image: { type: 'image', multi: true, required: always } },
-    output: 'image',
-    where: 'cloud',
-    paid: true,
-    cached: true,
     check: (node, models) =>
       first(
         () => modelFault(node, models, OWN),

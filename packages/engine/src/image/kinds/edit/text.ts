@@ -6,7 +6,8 @@ import { TEXT_ALIGN, TEXT_VALIGN, type TextParams } from '../../fonts/text-param
 import { hashFile } from '../../media/hash-file'
 import { folderFile } from '../folder-file'
 import { imagesIn } from '../inputs'
-import { always, first, only, optBool, optColor, optEnum, optNum, str } from '../params'
+import { first, only, optBool, optColor, optEnum, optNum, str } from '../params'
+import { FREE_EDIT } from './edit-kind'
 import { FONT_FILE_COPY } from './texts'
 
 const PARAMS = [
@@ -72,11 +73,7 @@ export const checkText = ({ params }: FlowNode): string | null =>
 export const TEXT_KIND: NodeKinds<'text'> = {
   text: {
     kind: 'text',
-    inputs: { image: { type: 'image', multi: true, required: always } },
-    output: 'image',
-    where: 'local',
-    paid: false,
-    cached: true,
+    ...FREE_EDIT,
     check: checkText,
     salt: async (node, cwd) => {
       const font = fontOf(node, cwd)
