@@ -1,7 +1,7 @@
 import { type FlowNode, isRecord } from '@pelmoria/contract'
 import { sha256 } from '../../core'
 import type { NodeInputs } from '../flow/flow-value'
-import { nodeKind } from '../kinds/node-kinds'
+import { NODE_KINDS } from '../kinds/node-kinds'
 
 /** Compact JSON with the keys of every record sorted, so that the order in which they were written does not count. */
 const canonical = (value: unknown): string => {
@@ -32,4 +32,4 @@ export const cacheKey = (
 }
 
 export const keyOf = async (node: FlowNode, inputs: NodeInputs, cwd: string): Promise<string> =>
-  cacheKey(node, inputs, await nodeKind(node.kind)?.salt?.(node, cwd))
+  cacheKey(node, inputs, await NODE_KINDS[node.kind].salt?.(node, cwd))

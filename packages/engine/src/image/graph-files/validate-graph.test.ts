@@ -1,3 +1,4 @@
+import { NODE_KIND_NAMES } from '@pelmoria/contract'
 import { expect, it } from 'vitest'
 import type { ModelAdapter } from '../flow/model-adapter'
 import { validateGraph } from './validate-graph'
@@ -101,8 +102,8 @@ it('lets one edge into a port that takes one value', () => {
 })
 
 it('takes no name of a built-in property for a kind', () => {
-  expect(errorOf({ nodes: [{ ...prompt, kind: 'constructor' }] })).toMatch(
-    /^node "p": unknown kind "constructor" \(kinds: input, prompt, generate, /,
+  expect(errorOf({ nodes: [{ ...prompt, kind: 'constructor' }] })).toBe(
+    `node "p": unknown kind "constructor" (kinds: ${NODE_KIND_NAMES.join(', ')})`,
   )
 })
 

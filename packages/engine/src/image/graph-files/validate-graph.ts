@@ -1,7 +1,7 @@
 import { type Fields, type FlowEdge, type FlowGraph, type FlowNode, isRecord } from '@pelmoria/contract'
 import type { ModelAdapter } from '../flow/model-adapter'
 import type { InputPort, NodeKind } from '../flow/node-kind'
-import { nodeKind } from '../kinds/node-kinds'
+import { NODE_KINDS } from '../kinds/node-kinds'
 import { KNOWN_MODELS } from '../models/model-list'
 import { need, orFault } from './graph-fault'
 import { topoOrder } from './topo-order'
@@ -66,7 +66,7 @@ const validNodes = (raws: readonly unknown[], models: readonly ModelAdapter[]): 
 }
 
 const validEdges = (raws: readonly unknown[], nodes: readonly FlowNode[]): FlowEdge[] => {
-  const kinds = new Map(nodes.map(({ id, kind }) => [id, nodeKind(kind) as NodeKind]))
+  const kinds = new Map(nodes.map(({ id, kind }) => [id, NODE_KINDS[kind]]))
   const taken = new Set<string>()
   return raws.map((raw, i) => {
     need(isEdgeShaped(raw), `edges[${i}] must be { from, to, port, type }`)
@@ -103,7 +103,7 @@ const checkInputs = (
   const entering = new Map<string, number>()
   for (const { to, port } of edges) entering.set(`${to}.${port}`, (entering.get(`${to}.${port}`) ?? 0) + 1)
   for (const node of nodes) {
-    const { inputs, paid } = nodeKind(node.kind) as NodeKind
+    const { inputs, paid } = NODE_KINDS[node.kind]
     for (const [port, { type, required }] of Object.entries(inputs)) {
       const missing = required(node) && !entering.has(`${node.id}.${port}`)
       need(!missing, `node "${node.id}" needs an input on "${port}" (${type})`)

@@ -5,7 +5,7 @@ import { EDIT_KINDS } from './edit/edit-kinds'
 import { VIDEO_NODE_KINDS } from './media/video-node-kinds'
 
 /** Every kind of node, in the order in which messages list them. */
-export const NODE_KINDS: Partial<Record<NodeKindName, NodeKind>> = {
+export const NODE_KINDS: Record<NodeKindName, NodeKind> = {
   ...BASE_KINDS,
   ...EDIT_KINDS,
   ...VIDEO_NODE_KINDS,

@@ -5,8 +5,8 @@ import { solid } from './composite'
 import { crop, resize } from './resize'
 
 it.each<[number, number, NewSize, number, number]>([
-  [1024, 768, { width: 512 }, 512, 384],
-  [1024, 768, { height: 96, mode: 'fill' }, 128, 96],
+  [64, 48, { width: 32 }, 32, 24],
+  [64, 48, { height: 96, mode: 'fill' }, 128, 96],
   [200, 100, { width: 100, height: 100 }, 100, 50],
   [200, 1, { width: 100, height: 100, mode: 'fit' }, 100, 1],
   [20, 10, { width: 100, height: 100 }, 100, 50],

@@ -2,7 +2,7 @@ import { open, readFile, stat } from 'node:fs/promises'
 import type { MediaChunk } from '@pelmoria/contract'
 import { resultPath } from '../cache/result-path'
 import { readGraph } from '../graph-files/graph-files'
-import { nodeKind } from '../kinds/node-kinds'
+import { inputFile } from '../kinds/base/sources'
 import { sniff, sniffMedia } from '../media/media-types'
 import { firstBytes } from '../media/media-value'
 import { readPiece } from '../media/read-piece'
@@ -16,16 +16,16 @@ const READ_QUALITY = 88
 const INPUT = /^input\/([^/]+)\/([\w-]{1,40})$/
 
 /** The picture that an input node reads, which pages name "input/GRAPH/NODE". */
-const inputOf = async (cwd: string, file: string): Promise<string | undefined> => {
+const inputOf = (cwd: string, file: string): string | undefined => {
   const [, graph, id] = INPUT.exec(file) ?? []
   const entry = graph === undefined ? undefined : readGraph(cwd, graph)
   const node = entry?.name === graph ? entry?.graph?.nodes.find((one) => one.id === id) : undefined
   if (node?.kind !== 'input') return undefined
-  const [value] =
-    (await nodeKind('input')
-      ?.known?.(node, cwd)
-      .catch(() => [])) ?? []
-  return value && 'path' in value ? value.path : undefined
+  try {
+    return inputFile(cwd, node.params.path)
+  } catch {
+    return undefined // the node names no picture that it may read
+  }
 }
 
 /** A whole picture. A large one comes smaller, as a JPEG. */
@@ -34,7 +34,7 @@ export const readResult = async (
   file: string,
   pixels: Pixels,
 ): Promise<{ mediaType: string; data: string }> => {
-  const found = resultPath(cwd, file) ?? (await inputOf(cwd, String(file)))
+  const found = resultPath(cwd, file) ?? inputOf(cwd, String(file))
   const mediaType = found && sniff(firstBytes(found))
   if (!mediaType) throw new Error(RESULT_COPY.noFile)
   if ((await stat(found)).size <= READ_MAX_BYTES) {
