@@ -4,7 +4,7 @@ import path from 'node:path'
 import type { Readable } from 'node:stream'
 import type { FfmpegStatus } from '@pelmoria/contract'
 import { isFile, programFile } from '../../agents'
-import { errorText, renameWithRetrySync } from '../../core'
+import { failureText, renameWithRetrySync } from '../../core'
 import type { Start } from '../../process'
 import type { FfmpegRunner } from '../flow/media-runners'
 import type { ModelFetch } from '../flow/model-adapter'
@@ -102,7 +102,7 @@ export class FfmpegTool {
     this.#error = null
     this.#installing = this.#install(this.build)
       .catch((error) => {
-        this.#error = errorText(error)
+        this.#error = failureText(error)
         this.#deps.log('video.ffmpeg.install-failed', { error: this.#error })
         throw error
       })

@@ -72,7 +72,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
         () => (start || end || seconds ? null : 'give start, end or seconds'),
       )
     },
-    run: (context) => {
+    run: async (context) => {
       const { start = 0, end, seconds } = context.node.params
       const length = end === undefined ? num(seconds) : Number(end) - Number(start)
       const clip = theOne(context, 'video')
@@ -104,7 +104,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     inputs: { video: one('video') },
     output: 'image',
     check: noParams,
-    run: (context) => {
+    run: async (context) => {
       const { path } = theOne(context, 'video')
       const wanted = { what: '마지막 장면(last_frame)', file: 'last.png', type: 'image' } as const
       return makeMedia(context, wanted, lastFrameArgs(path)).catch(() =>
@@ -128,7 +128,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
             ? null
             : `volume must be 0–${LOUDEST} (1 = as is)`,
       ),
-    run: (context) => {
+    run: async (context) => {
       const { offset, volume } = context.node.params
       const [video, audio] = [theOne(context, 'video'), theOne(context, 'audio')]
       const wanted = { what: '소리 넣기(add_audio)', file: 'with-audio.mp4', type: 'video' } as const
@@ -169,7 +169,7 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
             ? null
             : `seconds must be 0.1–${LONGEST_MIX}`,
       ),
-    run: (context) => {
+    run: async (context) => {
       const { volumes, offsets, seconds } = context.node.params
       const entry = (list: unknown, i: number) => (Array.isArray(list) ? num(list[i]) : undefined)
       const tracks = filesIn(context, 'audio', 'audio').map(({ path }, i) => ({
