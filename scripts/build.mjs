@@ -31,6 +31,7 @@ const resources = ['plugins', '.claude-plugin']
 /** Scripts that other interpreters run, by their places in the output folder. */
 const scripts = {
   'blender/pelmoria_blender.py': 'packages/engine/src/image/blender/pelmoria_blender.py',
+  'image-worker/worker.py': 'packages/engine/src/image/local/worker/worker.py',
   'meeting-stt/meeting_stt.py': 'packages/engine/src/meeting/stt/meeting_stt.py',
 }
 

@@ -46,13 +46,6 @@ const longestStall = async (): Promise<number> => {
   return stalls.max / 1e6
 }
 
-/** A pause that is ours comes every time; one that a busy machine causes does not. */
-const bestOfThree = async (): Promise<number> => {
-  const stalls: number[] = []
-  for (let round = 0; round < 3; round++) stalls.push(await longestStall())
-  return Math.min(...stalls)
-}
-
 export default {
-  'the longest stall of the engine while a 12-megapixel photo is doubled': { aim: 50, run: bestOfThree },
+  'the longest stall of the engine while a 12-megapixel photo is doubled': { aim: 50, run: longestStall },
 }

@@ -126,6 +126,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       ...harnessDeps(platform),
       ...meetingDeps(platform),
       blenderScript: path.join(platform.paths.resources, 'blender', 'pelmoria_blender.py'),
+      imageWorkerScript: path.join(platform.paths.resources, 'image-worker', 'worker.py'),
       pixelWorkerPath: path.join(platform.paths.resources, 'pixel-worker.mjs'),
       requestMicrophoneAccess: () => platform.requestMicrophoneAccess(),
       ...world,

@@ -1,4 +1,4 @@
-import type { LocalImageMethods, MethodName, TimelineMethods } from '@pelmoria/contract'
+import type { MethodName, TimelineMethods } from '@pelmoria/contract'
 
 /** A family typed as `HandlerFamily` has only optional keys, and so answers nothing. */
 type RequiredKeys<Family> = Family extends unknown
@@ -8,7 +8,7 @@ type RequiredKeys<Family> = Family extends unknown
 type Answered<Area> = Area extends { methods: readonly (infer Family)[] } ? RequiredKeys<Family> : never
 
 /** Their areas are being built; a call fails as an unknown method. */
-type Planned = keyof (LocalImageMethods & TimelineMethods)
+type Planned = keyof TimelineMethods
 
 type Unanswered<Areas> = Exclude<MethodName, Answered<Areas[keyof Areas]> | Planned>
 

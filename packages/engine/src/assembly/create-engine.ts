@@ -18,6 +18,7 @@ import { glanceArea } from '../glance/area'
 import { googleArea, mailboxArea } from '../google/area'
 import { imageArea } from '../image/area'
 import { chatMediaArea } from '../image/chat-media-area'
+import { localImageArea } from '../image/local-image-area'
 import { videoToolsArea } from '../image/video-tools-area'
 import { mailArea } from '../mail/area'
 import { meetingsArea } from '../meeting/area'
@@ -183,6 +184,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const businessCards = businessCardsArea(core, { world, readCard: jobs.readCard })
   const videoTools = videoToolsArea(core, world)
   const chatMedia = chatMediaArea(sessions)
+  const localImages = localImageArea(core, world)
   const images = imageArea(core, {
     world,
     approvals: stores.approvals,
@@ -190,6 +192,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     sessions,
     ffmpeg: () => videoTools.ffmpeg.current(),
     blender: () => videoTools.blender.current(),
+    localModels: () => localImages.images.adapters(),
     roomServer: world.roomServer,
   })
   const devServers = devServersArea()
@@ -277,6 +280,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     videoTools,
     chatMedia,
     images,
+    localImages,
     devServers,
     slides, // before the design area, which rewrites a "/design" message
     design,
@@ -326,6 +330,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       meetings.stop,
       images.stop, // before the programs that its runs use
       videoTools.stop,
+      localImages.stop,
       upkeep.stop,
       jobs.stop,
       delivery.stop,

@@ -10,7 +10,7 @@ import type { EngineDesktop } from '../desktop'
 import type { WatchFolder } from '../folder-boards'
 import type { OAuthClient } from '../google'
 import { type Sites, sitesFrom } from '../harness'
-import type { ImageWorld, VideoToolsWorld } from '../image'
+import type { ImageWorld, LocalImageWorld, VideoToolsWorld } from '../image'
 import type { MeetingWorld } from '../meeting'
 import { managedBin, type NetworkPlaces, networkHome } from '../network'
 import type { GithubOAuthSettings, RemoteHost } from '../remote'
@@ -21,7 +21,13 @@ import type { VaultDeps } from '../vault'
 import type { Replacements } from './replacements'
 
 /** What the engine needs from outside. The desktop shell and tests replace what they must. */
-export interface EngineWorld extends Replacements, CardsWorld, MeetingWorld, ImageWorld, VideoToolsWorld {
+export interface EngineWorld
+  extends Replacements,
+    CardsWorld,
+    MeetingWorld,
+    ImageWorld,
+    LocalImageWorld,
+    VideoToolsWorld {
   clock: Clock
   /** The person's home folder, which holds their own mods. */
   home: string

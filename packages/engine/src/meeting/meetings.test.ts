@@ -1,12 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync } from 'node:fs'
 import path from 'node:path'
-import {
-  conversation,
-  meetingSttScript,
-  readyMeetings,
-  writeSpeechModels,
-  writeUv,
-} from '@pelmoria/stand-ins/speech'
+import { writeUv } from '@pelmoria/stand-ins/python'
+import { conversation, meetingSttScript, readyMeetings, writeSpeechModels } from '@pelmoria/stand-ins/speech'
 import { expect, onTestFinished, vi } from 'vitest'
 import {
   audioOf,

@@ -1,6 +1,6 @@
 import { open, stat } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
-import { type Listing, readListing } from './hub'
+import { type Listing, readCommit, readListing, repoUrl } from './hub'
 
 /** The messages of a download's failures. */
 export interface DownloadTexts {
@@ -35,8 +35,15 @@ class Final extends Error {}
 export const fetchFile = (file: WantedFile, tries: Tries): Promise<void> =>
   withRetries(() => fetchRest(file, tries), tries)
 
-export const fetchListing = (url: string, tries: Tries): Promise<Listing> =>
-  withRetries(async () => readListing(await new Response((await get(url, tries)).body).json()), tries)
+export const fetchListing = async (url: string, tries: Tries): Promise<Listing> =>
+  readListing(await fetchJson(url, tries))
+
+/** The present commit of a repository; null when the hub names none. */
+export const fetchCommit = async (repo: string, tries: Tries): Promise<string | null> =>
+  readCommit(await fetchJson(repoUrl(repo), tries))
+
+const fetchJson = (url: string, tries: Tries): Promise<unknown> =>
+  withRetries(async () => new Response((await get(url, tries)).body).json(), tries)
 
 const withRetries = async <T>(attempt: () => Promise<T>, tries: Tries): Promise<T> => {
   const { retryDelaysMs, signal, sleep = (ms) => delay(ms, undefined, { signal }) } = tries

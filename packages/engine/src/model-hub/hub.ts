@@ -6,8 +6,13 @@ const HUB = 'https://huggingface.co'
 export const fileUrl = (repo: string, revision: string, file: string): string =>
   `${HUB}/${repo}/resolve/${revision}/${file.split('/').map(encodeURIComponent).join('/')}`
 
+/** For people. */
+export const repoPage = (repo: string): string => `${HUB}/${repo}`
+
+export const repoUrl = (repo: string): string => `${HUB}/api/models/${repo}`
+
 export const listingUrl = (repo: string, revision: string): string =>
-  `${HUB}/api/models/${repo}/tree/${revision}?recursive=true`
+  `${repoUrl(repo)}/tree/${revision}?recursive=true`
 
 /** The files of a revision by their paths. */
 export type Listing = Map<string, { size: number; pin: Pin }>
@@ -17,6 +22,12 @@ interface Item {
   size?: unknown
   oid?: unknown
   lfs?: { oid?: unknown } | null
+}
+
+/** The commit that a repository stands at, from what the hub tells of it. */
+export const readCommit = (answer: unknown): string | null => {
+  const { sha } = Object(answer)
+  return isHex(sha, 40) ? sha : null
 }
 
 const isHex = (value: unknown, digits: number): value is string =>

@@ -5,10 +5,17 @@ import { createReadStream } from 'node:fs'
 export type Pin = `sha256:${string}` | `git:${string}`
 
 /** Whether the file verifies against the pin. A pin of any other form verifies nothing. */
-export const matches = async (file: string, size: number, pin: string): Promise<boolean> => {
+export const matches = async (
+  file: string,
+  size: number,
+  pin: string,
+  signal?: AbortSignal,
+): Promise<boolean> => {
   const [, kind, digest = ''] = /^(sha256|git):(.+)$/.exec(pin) ?? []
   if (!kind) return false
   const hash = kind === 'git' ? createHash('sha1').update(`blob ${size}\0`) : createHash('sha256')
-  for await (const chunk of createReadStream(file, { highWaterMark: 1 << 20 })) hash.update(chunk)
+  for await (const chunk of createReadStream(file, { highWaterMark: 1 << 20, signal })) {
+    hash.update(chunk)
+  }
   return hash.digest('hex') === digest.toLowerCase()
 }

@@ -1,5 +1,6 @@
 export { collectOutput } from './collect-output'
 export { killTree, signalTree } from './kill-tree'
+export { modelEnv } from './model-env'
 export { readLines } from './read-lines'
 export { type InstallerOptions, runInstaller } from './run-installer'
 export { type RunResult, runProcess } from './run-process'

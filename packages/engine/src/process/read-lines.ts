@@ -2,9 +2,13 @@ import type { Readable } from 'node:stream'
 
 /**
  * Hands on each line of a stream; done when the stream has ended. Node's own `readline` also breaks lines at characters
- * that may stand in a JSON text.
+ * that may stand in a JSON text. A line of more than `maxLength` characters ends the stream with an error.
  */
-export const readLines = (stream: Readable, onLine: (line: string) => void): Promise<void> =>
+export const readLines = (
+  stream: Readable,
+  onLine: (line: string) => void,
+  maxLength = Number.POSITIVE_INFINITY,
+): Promise<void> =>
   new Promise((resolve) => {
     let unfinished = ''
     let afterReturn = false
@@ -15,6 +19,7 @@ export const readLines = (stream: Readable, onLine: (line: string) => void): Pro
       lines[0] = unfinished + lines[0]
       unfinished = lines.pop() ?? ''
       for (const line of lines) onLine(line)
+      if (unfinished.length > maxLength) stream.destroy(new Error('The line is too long'))
     })
     stream.once('end', () => {
       if (unfinished) onLine(unfinished)

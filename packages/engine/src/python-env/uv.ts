@@ -5,6 +5,7 @@ import { runProcess } from '../process'
 import type { InstallStep } from './step-run'
 
 export const PYPI = 'https://pypi.org/simple'
+export const FROM_PYPI = ['--index-url', PYPI]
 
 /** The uv command, when it runs. */
 export const defaultUv = async (): Promise<string | null> => {
@@ -34,10 +35,11 @@ export const uvSteps = (uv: string, root: string, platform = process.platform) =
       args: ['venv', '--no-config', '--managed-python', '--python', version, '--clear', join(root, 'env')],
       env,
     }),
-    install: (label: string, index: string, packages: readonly string[]): InstallStep => ({
+    /** `from` are the arguments that say where packages come from. */
+    install: (label: string, from: readonly string[], packages: readonly string[]): InstallStep => ({
       label,
       cmd: uv,
-      args: ['pip', 'install', '--no-config', '--python', python, '--index-url', index, ...packages],
+      args: ['pip', 'install', '--no-config', '--python', python, ...from, ...packages],
       env,
     }),
   }

@@ -3,6 +3,9 @@ import { createHash } from 'node:crypto'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { listen } from '../listen'
 
+/** The commit at which every repository stands. */
+export const HUB_COMMIT = '0123456789abcdef0123456789abcdef01234567'
+
 /** From this size on a file is a large one, whose SHA-256 the listing tells. */
 const LARGE = 10_000
 
@@ -19,6 +22,8 @@ export interface HubFault {
 const digest = (algorithm: string, ...parts: (Buffer | string)[]): string =>
   parts.reduce((hash, part) => hash.update(part), createHash(algorithm)).digest('hex')
 
+const pathOf = ({ url }: IncomingMessage) => decodeURIComponent(url?.split('?')[0] ?? '')
+
 const blobId = (bytes: Buffer) => digest('sha1', `blob ${bytes.length}\0`, bytes)
 
 const listed = (path: string, bytes: Buffer) => {
@@ -29,8 +34,14 @@ const listed = (path: string, bytes: Buffer) => {
   return { type: 'file', oid: blobId(pointer), size, lfs: { oid, size, pointerSize: pointer.length }, path }
 }
 
-/** Serves the files of each repository, by "owner/name" and path, at any revision. */
-export const startModelHub = async (repos: Record<string, Record<string, Buffer>>) => {
+/**
+ * Serves the files of each repository, by "owner/name" and path, at any revision. A repository with a token in `gated`
+ * answers only to that token.
+ */
+export const startModelHub = async (
+  repos: Record<string, Record<string, Buffer>>,
+  gated: Record<string, string> = {},
+) => {
   /** Each request for a file's bytes takes the first of these. */
   const faults: HubFault[] = []
   const requests: { file: string; range?: string }[] = []
@@ -54,28 +65,49 @@ export const startModelHub = async (repos: Record<string, Record<string, Buffer>
     return response.end(body)
   }
 
-  const server = createServer((request, response) => {
-    const address = decodeURIComponent(request.url?.split('?')[0] ?? '')
-    const files = repos[/^\/api\/models\/(.+)\/tree\/\w+$/.exec(address)?.[1] ?? '']
-    if (files) return response.end(JSON.stringify(Object.entries(files).map((file) => listed(...file))))
+  const fileAt = (address: string) => {
+    const [, repo = '', file = ''] = /^\/([^/]+\/[^/]+)\/resolve\/\w+\/(.+)$/.exec(address) ?? []
+    return { repo, file, bytes: repos[repo]?.[file] }
+  }
 
-    const [, storage, repo = '', file = ''] =
-      /^(\/storage)?\/([^/]+\/[^/]+)\/resolve\/\w+\/(.+)$/.exec(address) ?? []
-    const bytes = repos[repo]?.[file]
-    if (!bytes) return response.writeHead(404).end()
-    if (bytes.length >= LARGE && !storage)
-      return response.writeHead(302, { location: `/storage${request.url}` }).end()
+  // Another host, whose addresses are signed. It refuses whoever also brings a token.
+  const storage = createServer((request, response) => {
+    const { file, bytes } = fileAt(pathOf(request))
+    if (!bytes || request.headers.authorization) return response.writeHead(400).end()
     return send(file, bytes, request, response)
   })
-  const url = await listen(server)
+  const storageUrl = await listen(storage)
+
+  const hub = createServer((request, response) => {
+    const address = pathOf(request)
+    const [, asked = '', tree] = /^\/api\/models\/([^/]+\/[^/]+)(\/tree\/\w+)?$/.exec(address) ?? []
+    const { repo, file, bytes } = fileAt(address)
+    const token = gated[asked || repo]
+    if (token && request.headers.authorization !== `Bearer ${token}`) return response.writeHead(401).end()
+    const files = repos[asked]
+    if (files) {
+      const listing = Object.entries(files).map((file) => listed(...file))
+      return response.end(JSON.stringify(tree ? listing : { id: asked, sha: HUB_COMMIT }))
+    }
+    if (!bytes) return response.writeHead(404).end()
+    if (bytes.length < LARGE) return send(file, bytes, request, response)
+    return response.writeHead(302, { location: storageUrl + request.url }).end()
+  })
+  const url = await listen(hub)
+  const servers = [hub, storage]
 
   return {
     url,
     faults,
     requests,
-    cut: () => server.closeAllConnections(),
+    cut() {
+      for (const server of servers) server.closeAllConnections()
+    },
     /** For the engine's `modelFetch`: sends here what is addressed to the real hub. */
     fetch: ((address, init) => fetch(String(address).replace(/^https:\/\/[^/]+/, url), init)) as typeof fetch,
-    close: () => new Promise((resolve) => server.close(resolve).closeAllConnections()),
+    close: () =>
+      Promise.all(
+        servers.map((server) => new Promise((resolve) => server.close(resolve).closeAllConnections())),
+      ),
   }
 }

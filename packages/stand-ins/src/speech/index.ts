@@ -1,22 +1,17 @@
 // All that meetings need, without a download. The speech library and the script are the real ones.
-import { execFile } from 'node:child_process'
-import { copyFile, mkdir, truncate, writeFile } from 'node:fs/promises'
+import { mkdir, truncate, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import path from 'node:path'
-import { promisify } from 'node:util'
 import { meetingModels, SPEECH_MODELS, STT_PACKAGES } from '@pelmoria/engine'
+import { writePythonEnv } from '../python'
 import { onnxFile } from './onnx'
 import { embeddingModel, segmentationModel } from './tone-models'
 
 export { conversation, type Turn, wavOf } from './voices'
 
-const run = promisify(execFile)
 // By package name, since this file may run from a bundle.
 const besideEntry = (entry: string, file: string) =>
   path.join(path.dirname(createRequire(import.meta.url).resolve(entry)), file)
-
-const transcriptionPackage = () => besideEntry('@pelmoria/stand-ins/speech', 'faster_whisper.py')
-const SITE_PACKAGES = 'import sysconfig; print(sysconfig.get_path("purelib"))'
 
 /** The three models with the sizes of the real ones. Nearly all of that is a hole, which takes no disk space. */
 export const writeSpeechModels = async (modelsDir: string): Promise<void> => {
@@ -34,12 +29,7 @@ export const writeSpeechModels = async (modelsDir: string): Promise<void> => {
 
 /** An installed speech-to-text environment of this machine's python3; gives its interpreter. */
 export const writeSttEnv = async (root: string): Promise<string> => {
-  const env = path.join(root, 'env')
-  const onWindows = process.platform === 'win32'
-  const python = path.join(env, onWindows ? 'Scripts/python.exe' : 'bin/python')
-  await run(onWindows ? 'python' : 'python3', ['-m', 'venv', '--clear', '--without-pip', env])
-  const { stdout: site } = await run(python, ['-I', '-X', 'utf8', '-c', SITE_PACKAGES])
-  await copyFile(transcriptionPackage(), path.join(site.trim(), 'faster_whisper.py'))
+  const python = await writePythonEnv(path.join(root, 'env'), ['faster_whisper'])
   await writeFile(
     path.join(root, 'installed.json'),
     JSON.stringify({ packages: STT_PACKAGES.join(' '), at: 0 }),
@@ -73,22 +63,4 @@ export const meetingPrograms = async (folder: string) => {
     nativeModulesDir: besideEntry('sherpa-onnx-node', '..'),
     meetingSttScript: meetingSttScript(),
   }
-}
-
-/** A "uv" in the folder that makes the environment from python3 and the stand-in package; gives its path. */
-export const writeUv = async (folder: string): Promise<string> => {
-  const uv = path.join(folder, 'uv')
-  await mkdir(folder, { recursive: true })
-  await copyFile(transcriptionPackage(), path.join(folder, 'faster_whisper.py'))
-  const script = `#!/bin/sh
-set -e
-case "$1" in
-  --version) echo "uv 0.0.0" ;;
-  venv) mkdir -p "$UV_CACHE_DIR"; for last; do :; done; python3 -m venv --clear --without-pip "$last" ;;
-  pip) while [ "$1" != --python ]; do shift; done; cp "$(dirname "$0")/faster_whisper.py" "$("$2" -I -c '${SITE_PACKAGES}')" ;;
-  *) exit 2 ;;
-esac
-`
-  await writeFile(uv, script, { mode: 0o700 })
-  return uv
 }

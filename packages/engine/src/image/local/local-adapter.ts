@@ -2,7 +2,7 @@ import type { ParamSpec } from '@pelmoria/contract'
 import type { MediaBytes } from '../flow/media-bytes'
 import type { ModelAdapter, ModelRequest } from '../flow/model-adapter'
 import { LOCAL_MODELS, type LocalModel } from './catalog'
-import { WORKER_COPY } from './worker-texts'
+import { WORKER_COPY } from './texts'
 
 /** Makes pictures on this PC. */
 export interface LocalRuntime {

@@ -21,9 +21,8 @@ const tapsOf = (from: number, to: number): Taps[] => {
   const support = LOBES * stretch
   return Array.from({ length: to }, (_, i) => {
     const center = (i + 0.5) * scale - 0.5
-    // Samples at the very end of the support weigh nothing.
-    const first = Math.max(0, Math.floor(center - support) + 1)
-    const last = Math.min(from - 1, Math.ceil(center + support) - 1)
+    const first = Math.max(0, Math.floor(center - support))
+    const last = Math.min(from - 1, Math.ceil(center + support))
     const weights = new Float64Array(last - first + 1)
     for (let tap = 0; tap < weights.length; tap++)
       weights[tap] = lanczos((first + tap - center) / stretch, LOBES)

@@ -1,6 +1,7 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { meetingSttScript, writeUv } from '@pelmoria/stand-ins/speech'
+import { writeUv } from '@pelmoria/stand-ins/python'
+import { meetingSttScript } from '@pelmoria/stand-ins/speech'
 import { expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../testing/temp-db'
 import { testWith } from '../../../testing/test-with'

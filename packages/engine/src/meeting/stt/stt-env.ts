@@ -5,8 +5,8 @@ import { failureText, readJson } from '../../core'
 import {
   defaultStepRun,
   envPython,
+  FROM_PYPI,
   type InstallStep,
-  PYPI,
   readyLine,
   type StepRun,
   uvSteps,
@@ -45,7 +45,7 @@ const planSttInstall = (uv: string, root: string, script: string): InstallStep[]
   const { venv, install } = uvSteps(uv, root)
   return [
     venv(STT_PYTHON_VERSION),
-    install('faster-whisper 받기', PYPI, STT_PACKAGES),
+    install('faster-whisper 받기', FROM_PYPI, STT_PACKAGES),
     { label: '받아쓰기 환경 확인', cmd: envPython(root), args: ['-I', script, '--probe'], env: {} },
   ]
 }

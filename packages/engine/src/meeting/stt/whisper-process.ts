@@ -1,7 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { mkdirSync } from 'node:fs'
-import path from 'node:path'
-import { readLines, spawnProcess } from '../../process'
+import { modelEnv, readLines, spawnProcess } from '../../process'
 import {
   readAnswer,
   readSegments,
@@ -30,31 +29,6 @@ interface Pending {
   onProgress?: OnProgress
 }
 
-const INHERITED = [
-  'PATH',
-  'Path',
-  'SYSTEMROOT',
-  'SystemRoot',
-  'WINDIR',
-  'COMSPEC',
-  'PATHEXT',
-  'NUMBER_OF_PROCESSORS',
-  'PROCESSOR_ARCHITECTURE',
-  'LANG',
-  'LC_ALL',
-]
-
-/** The child gets no key of the person's, and never looks for models on the network. */
-const whisperEnv = (from: NodeJS.ProcessEnv, scratch: string): NodeJS.ProcessEnv => ({
-  ...Object.fromEntries(INHERITED.filter((name) => from[name]).map((name) => [name, from[name]])),
-  ...Object.fromEntries(['HOME', 'USERPROFILE', 'TMPDIR', 'TEMP', 'TMP'].map((name) => [name, scratch])),
-  HF_HOME: path.join(scratch, 'hf'),
-  HF_HUB_OFFLINE: '1',
-  HF_HUB_DISABLE_TELEMETRY: '1',
-  DO_NOT_TRACK: '1',
-  PYTHONIOENCODING: 'utf-8',
-})
-
 /** One child running the speech-to-text script. A request waits until its answer or the child's end. */
 export class WhisperProcess {
   readonly #child: ChildProcess
@@ -69,7 +43,7 @@ export class WhisperProcess {
     mkdirSync(scratch, { recursive: true })
     const args = ['-I', script, '--model', modelDir, '--threads', String(threads)]
     const child = spawnProcess(python, args, {
-      env: whisperEnv(process.env, scratch),
+      env: modelEnv(scratch),
       stdio: 'pipe',
       // Out of the reach of the terminal's Ctrl+C, which is a quit and no failure.
       detached: process.platform !== 'win32',

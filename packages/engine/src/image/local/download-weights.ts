@@ -1,0 +1,114 @@
+import { statSync } from 'node:fs'
+import { mkdir, rename, rm } from 'node:fs/promises'
+import path from 'node:path'
+import { writeFileDurableSync } from '../../core'
+import {
+  fetchCommit,
+  fetchFile,
+  fetchListing,
+  fileUrl,
+  listingUrl,
+  matches,
+  type Pin,
+  repoPage,
+  type Tries,
+} from '../../model-hub'
+import { bytesOf, type LocalModel } from './catalog'
+import { type freeBytes, tooFull } from './free-bytes'
+import { WEIGHTS_COPY } from './texts'
+
+/** Lies in a model's folder, whose files were all verified. */
+export const MARKER = '.pelmoria-weights.json'
+/** So a file gets five tries. */
+const RETRY_DELAYS_MS = [1000, 3000, 10_000, 30_000]
+
+export interface DownloadOptions extends Pick<Tries, 'fetch' | 'sleep' | 'signal'> {
+  /** The person's token of the model hub. */
+  token: string | null
+  free?: typeof freeBytes
+  onProgress(fraction: number): void
+}
+
+export const stagingOf = (folder: string): string => `${folder}.partial`
+
+/**
+ * Fetches and verifies every file beside the model's folder, which is replaced only when all is there. After a failure
+ * the next download goes on with what has arrived.
+ */
+export const downloadWeights = async (
+  model: LocalModel,
+  folder: string,
+  { free, onProgress, ...options }: DownloadOptions,
+): Promise<void> => {
+  const staging = stagingOf(folder)
+  const tries = triesFor(model, options)
+  const { revision, files } = await pinnedFiles(model, tries)
+
+  await mkdir(staging, { recursive: true })
+  const arrived = files.map(({ name, size }) => Math.min(size, sizeOf(path.join(staging, name)) ?? 0))
+  const total = bytesOf(model)
+  const full = await tooFull(staging, total - sum(arrived), free)
+  if (full) throw new Error(WEIGHTS_COPY.disk(full.needGb, full.freeGb))
+
+  let done = 0
+  for (const { name, size, pin } of files) {
+    const target = path.join(staging, name)
+    const onBytes = (bytes: number) => onProgress((done + bytes) / total)
+    await mkdir(path.dirname(target), { recursive: true })
+    await fetchFile({ url: fileUrl(model.repo, revision, name), target, size, onBytes }, tries)
+    if (!(await matches(target, size, pin, options.signal))) {
+      await rm(target)
+      throw new Error(WEIGHTS_COPY.integrity(name))
+    }
+    done += size
+  }
+  const marker = { repo: model.repo, revision, at: Date.now() }
+  writeFileDurableSync(path.join(staging, MARKER), JSON.stringify(marker))
+  await removeFolder(folder)
+  await rename(staging, folder)
+}
+
+const triesFor = (
+  { repo, gated }: LocalModel,
+  { token, ...options }: Omit<DownloadOptions, 'free' | 'onProgress'>,
+): Tries => {
+  const page = repoPage(repo).replace('https://', '')
+  if (gated && !token) throw new Error(WEIGHTS_COPY.needToken(page))
+  return {
+    ...options,
+    retryDelaysMs: RETRY_DELAYS_MS,
+    ...(gated && { headers: { Authorization: `Bearer ${token}` } }),
+    texts: {
+      http: (status) =>
+        status === 401 || status === 403 ? WEIGHTS_COPY.denied(page) : WEIGHTS_COPY.http(status),
+      tooLong: (_bytes, _size, status) => WEIGHTS_COPY.tooLong(status),
+      endedEarly: WEIGHTS_COPY.endedEarly,
+    },
+  }
+}
+
+/** Every file with what it must hash to, by the catalog or else by the hub's listing of the commit. */
+const pinnedFiles = async (
+  model: LocalModel,
+  tries: Tries,
+): Promise<{ revision: string; files: { name: string; size: number; pin: Pin }[] }> => {
+  const revision = model.revision ?? (await fetchCommit(model.repo, tries))
+  if (!revision) throw new Error(WEIGHTS_COPY.noCommit)
+  const listing = model.files.every(([, , pin]) => pin)
+    ? undefined
+    : await fetchListing(listingUrl(model.repo, revision), tries)
+  const files = model.files.map(([name, size, ownPin]) => {
+    const listed = listing?.get(name)
+    const pin = ownPin ?? (listed?.size === size ? listed.pin : undefined)
+    if (!pin) throw new Error(WEIGHTS_COPY.changed(name))
+    return { name, size, pin }
+  })
+  return { revision, files }
+}
+
+const sum = (numbers: readonly number[]): number => numbers.reduce((total, one) => total + one, 0)
+
+export const sizeOf = (file: string): number | undefined => statSync(file, { throwIfNoEntry: false })?.size
+
+export const removeFolder = (folder: string): Promise<void> =>
+  rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 300 })

@@ -1,0 +1,36 @@
+import type { ImageKeys } from '../../vault'
+import { LOCAL_COPY } from './texts'
+
+const KEY_NAME = 'huggingface'
+const PREFIX = 'hf_'
+const TOKEN = /^hf_[A-Za-z0-9]+$/
+const TOKEN_MAX = 200
+
+/** The person's token of the model hub, which some models are only given for. */
+export class HubToken {
+  /** Without `keys` this PC can keep none. */
+  constructor(private readonly keys?: ImageKeys) {}
+
+  /** Does not need the keychain. */
+  get isSet(): boolean {
+    return this.keys?.has(KEY_NAME) ?? false
+  }
+
+  async get(): Promise<string | null> {
+    if (!this.keys || !this.isSet) return null
+    await this.keys.ready()
+    return this.keys.get(KEY_NAME)
+  }
+
+  async set(given: unknown): Promise<void> {
+    const token = typeof given === 'string' ? given.trim() : ''
+    if (token.length > TOKEN_MAX || !TOKEN.test(token)) throw new Error(LOCAL_COPY.badToken(PREFIX))
+    if (!this.keys) throw new Error(LOCAL_COPY.noVault)
+    await this.keys.ready()
+    this.keys.set(KEY_NAME, token)
+  }
+
+  clear(): void {
+    this.keys?.clear(KEY_NAME)
+  }
+}

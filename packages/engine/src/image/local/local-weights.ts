@@ -1,0 +1,130 @@
+import path from 'node:path'
+import { fields, type LocalModelState } from '@pelmoria/contract'
+import { bounded, failureText, readJson, SerialQueue, Stopped } from '../../core'
+import type { LocalModel } from './catalog'
+import {
+  type DownloadOptions,
+  downloadWeights,
+  MARKER,
+  removeFolder,
+  sizeOf,
+  stagingOf,
+} from './download-weights'
+import { WEIGHTS_COPY } from './texts'
+
+export interface LocalWeightsDeps extends Pick<DownloadOptions, 'fetch' | 'sleep' | 'free'> {
+  modelsRoot: string
+  /** The person's token of the model hub. */
+  token(): Promise<string | null>
+  /** Called after each change of a model's state. */
+  onChange(): void
+}
+
+interface Download {
+  cancel: AbortController
+  progress: number
+  ended: Promise<void>
+}
+
+/** Keeps the weights of the local models on disk, and runs one download for each at a time. */
+export class LocalWeights {
+  readonly #deps: LocalWeightsDeps
+  readonly #downloads = new Map<string, Download>()
+  readonly #errors = new Map<string, string>()
+  /** One thing at a time happens to a model's folders. */
+  readonly #folders = new SerialQueue()
+
+  constructor(deps: LocalWeightsDeps) {
+    this.#deps = deps
+  }
+
+  dirOf({ dir }: LocalModel): string {
+    return path.join(this.#deps.modelsRoot, dir)
+  }
+
+  /** By sizes only: the digests were checked before the folder got its name. */
+  ready(model: LocalModel): boolean {
+    const folder = this.dirOf(model)
+    const { repo, revision } = fields(readJson(path.join(folder, MARKER)))
+    const current = model.revision ? revision === model.revision : repo === model.repo
+    return current && model.files.every(([file, size]) => sizeOf(path.join(folder, file)) === size)
+  }
+
+  state(model: LocalModel): LocalModelState {
+    const running = this.#running(model.id)
+    if (running) return { state: 'downloading', progress: running.progress, error: null }
+    if (this.ready(model)) return { state: 'ready', progress: null, error: null }
+    return { state: 'missing', progress: null, error: this.#errors.get(model.id) ?? null }
+  }
+
+  /** Makes the model ready. The signal ends only this caller's wait. */
+  async download(model: LocalModel, signal?: AbortSignal): Promise<void> {
+    if (this.ready(model)) return
+    if (signal?.aborted) throw new Error(WEIGHTS_COPY.cancelled)
+    const { ended } = this.#running(model.id) ?? this.#start(model)
+    await bounded(ended, { signal }).catch((error) => {
+      throw error instanceof Stopped ? new Error(WEIGHTS_COPY.cancelled) : error
+    })
+  }
+
+  /** Ends the download of one model, or all of them. What has arrived stays for the next one. */
+  async cancel(id?: string): Promise<void> {
+    const downloads = [...this.#downloads].filter(([model]) => id === undefined || model === id)
+    for (const [, { cancel }] of downloads) cancel.abort()
+    if (downloads.length > 0) this.#deps.onChange()
+    await Promise.allSettled(downloads.map(([, { ended }]) => ended))
+  }
+
+  async remove(model: LocalModel): Promise<void> {
+    void this.cancel(model.id)
+    const folder = this.dirOf(model)
+    await this.#folders.run(model.id, async () => {
+      await removeFolder(folder)
+      await removeFolder(stagingOf(folder))
+    })
+    this.#errors.delete(model.id)
+    this.#deps.onChange()
+  }
+
+  /** A cancelled download may take a moment to end; the next one waits for that. */
+  #running(id: string): Download | undefined {
+    const download = this.#downloads.get(id)
+    return download?.cancel.signal.aborted ? undefined : download
+  }
+
+  #start(model: LocalModel): Download {
+    const { id } = model
+    const cancel = new AbortController()
+    const ended = this.#folders
+      .run(id, () => this.#run(model, download))
+      .catch((error) => {
+        if (cancel.signal.aborted) throw new Error(WEIGHTS_COPY.cancelled)
+        this.#errors.set(id, failureText(error))
+        throw error
+      })
+      .finally(() => {
+        if (this.#downloads.get(id) === download) this.#downloads.delete(id)
+        this.#deps.onChange()
+      })
+    ended.catch(() => {}) // The state tells it to whoever does not wait.
+    const download: Download = { cancel, progress: 0, ended }
+    this.#errors.delete(id)
+    this.#downloads.set(id, download)
+    this.#deps.onChange()
+    return download
+  }
+
+  async #run(model: LocalModel, download: Download): Promise<void> {
+    const { fetch, sleep, free, onChange } = this.#deps
+    const { signal } = download.cancel
+    signal.throwIfAborted()
+    const token = model.gated ? await this.#deps.token() : null
+    const onProgress = (fraction: number) => {
+      const progress = Math.floor(fraction * 1000) / 1000
+      if (progress === download.progress) return
+      download.progress = progress
+      onChange()
+    }
+    await downloadWeights(model, this.dirOf(model), { fetch, sleep, free, signal, token, onProgress })
+  }
+}

@@ -1,0 +1,50 @@
+import path from 'node:path'
+import { envPython, FROM_PYPI, type InstallStep, uvSteps } from '../../python-env'
+import type { InstallTarget } from './pick-target'
+
+const PYTHON_VERSION = '3.12'
+export const TORCH_VERSION = '2.14.1'
+const WORKER_PACKAGES = [
+  'diffusers==0.42.1',
+  'transformers==5.22.1',
+  'accelerate==1.15.0',
+  'safetensors==0.8.0',
+  'sentencepiece==0.2.2',
+  'pillow==13.0.0',
+]
+
+/** Where the runtime and the weights of the models lie. */
+export interface LocalRoots {
+  root: string
+  modelsRoot: string
+}
+
+export const localRoots = (dataDir: string): LocalRoots => ({
+  root: path.join(dataDir, 'image-worker'),
+  modelsRoot: path.join(dataDir, 'image-models'),
+})
+
+export interface InstallPlan extends LocalRoots {
+  uv: string
+  script: string
+  target: Pick<InstallTarget, 'device' | 'torchBackend'>
+}
+
+/** The last step is the probe. */
+export const planInstall = ({ root, modelsRoot, uv, script, target }: InstallPlan): InstallStep[] => {
+  const { device, torchBackend } = target
+  const { venv, install } = uvSteps(uv, root)
+  // uv knows where each variant of PyTorch is offered.
+  const from = torchBackend ? ['--torch-backend', torchBackend] : FROM_PYPI
+  return [
+    venv(PYTHON_VERSION),
+    install(`PyTorch ${TORCH_VERSION} (${device.toUpperCase()}) 받기`, from, [`torch==${TORCH_VERSION}`]),
+    install('diffusers 받기', FROM_PYPI, WORKER_PACKAGES),
+    {
+      label: '워커 확인',
+      cmd: envPython(root),
+      args: ['-I', script, '--probe', '--models', modelsRoot],
+      env: {},
+    },
+  ]
+}

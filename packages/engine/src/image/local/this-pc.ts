@@ -1,0 +1,55 @@
+import { arch, platform, release, totalmem } from 'node:os'
+import { defaultUv } from '../../python-env'
+import { type Host, type InstallTarget, pickTarget } from './pick-target'
+import { defaultProbe, type Gpu } from './probe-gpu'
+
+/** Tests describe another PC. */
+export interface ThisPcDeps {
+  host?: Host
+  probe?(platform: NodeJS.Platform): Promise<Gpu>
+  uv?(): Promise<string | null>
+}
+
+interface Found {
+  target: ReturnType<typeof pickTarget>
+  /** The uv command, when it runs. */
+  uv: string | null
+}
+
+const thisHost = (): Host => ({
+  platform: platform(),
+  arch: arch(),
+  osRelease: release(),
+  totalMemGb: totalmem() / 2 ** 30,
+})
+
+/** What this PC offers to a runtime. It is looked at on first use, which takes a moment. */
+export class ThisPc {
+  readonly #deps: ThisPcDeps
+  #looking?: Promise<Found>
+  #found?: Found
+
+  constructor(deps: ThisPcDeps) {
+    this.#deps = deps
+  }
+
+  /** What the last look has found, when this PC can have a runtime. */
+  get target(): InstallTarget | null {
+    return this.#found?.target.ok ? this.#found.target : null
+  }
+
+  look(again = false): Promise<Found> {
+    if (again || !this.#looking) this.#looking = this.#look()
+    return this.#looking
+  }
+
+  async #look(): Promise<Found> {
+    const { host = thisHost(), probe = defaultProbe, uv = defaultUv } = this.#deps
+    const [gpu, command] = await Promise.all([
+      probe(host.platform).catch((): Gpu => ({ kind: 'none' })),
+      uv().catch(() => null),
+    ])
+    this.#found = { target: pickTarget(host, gpu), uv: command }
+    return this.#found
+  }
+}

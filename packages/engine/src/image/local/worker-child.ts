@@ -1,0 +1,144 @@
+import type { ChildProcess } from 'node:child_process'
+import { mkdirSync, rmSync } from 'node:fs'
+import { type Fields, finite, isRecord, parseJson, text } from '@pelmoria/contract'
+import { cut } from '../../core'
+import { modelEnv, readLines, spawnProcess } from '../../process'
+import { WORKER_COPY } from './texts'
+
+/** A finished picture comes as one line. */
+const LINE_MAX = 48 * 1024 * 1024
+const STDERR_KEEP = 4096
+const REASON_LENGTH = 300
+/** How long the child may take to end once it was told to. */
+const EXIT_MS = 3000
+
+export interface WorkerPlaces {
+  /** The worker script. */
+  script: string
+  modelsRoot: string
+  /** The child's home, with its caches and temporary files. */
+  scratch: string
+}
+
+interface WorkerChildOptions extends WorkerPlaces {
+  python: string
+  /** How long the libraries may take to load. */
+  startMs: number
+  onMessage(message: Fields): void
+}
+
+/** What the worker says of itself. */
+export interface WorkerInfo {
+  device: string
+  name: string
+  vramGb: number
+  torch: string
+}
+
+interface WorkerEnd {
+  reason: string
+  code: number | null
+  /** The end of its error output. */
+  stderr: string
+}
+
+/** One process of the worker script, which speaks JSON lines. */
+export class WorkerChild {
+  /** Fails with the reason if the child ends first. */
+  readonly ready: Promise<WorkerInfo>
+  /** Never fails. */
+  readonly ended: Promise<WorkerEnd>
+  readonly #child: ChildProcess
+  /** Why it will end, where that is known before. */
+  #fatal: string | null = null
+
+  constructor({ python, script, modelsRoot, scratch, startMs, onMessage }: WorkerChildOptions) {
+    emptyFolder(scratch)
+    const child = spawnProcess(python, ['-I', script, '--models', modelsRoot], {
+      cwd: scratch,
+      env: modelEnv(scratch),
+      stdio: 'pipe',
+      // Out of the reach of the terminal's Ctrl+C, which is a quit and no failure.
+      detached: process.platform !== 'win32',
+    })
+    this.#child = child
+
+    const late = setTimeout(() => this.#killFor(WORKER_COPY.startTimeout), startMs)
+    const said = new Promise<WorkerInfo>((resolve) => {
+      const onLine = (line: string) => {
+        const message = parseJson(line)
+        if (!isRecord(message)) return // A library's own output.
+        if (message.type === 'ready') {
+          clearTimeout(late)
+          resolve(infoOf(message))
+        } else if (message.type === 'fatal') this.#fatal = reasonOf(message)
+        onMessage(message)
+      }
+      if (child.stdout) void readLines(child.stdout, onLine, LINE_MAX)
+    })
+    child.stdout?.once('error', () => this.kill())
+    child.stdin?.on('error', () => {}) // The child's end reports the failure.
+    let stderr = ''
+    child.stderr?.setEncoding('utf8').on('data', (part: string) => {
+      stderr = (stderr + part).slice(-STDERR_KEEP)
+    })
+    child.on('error', (error) => {
+      this.#fatal ??= error.message
+    })
+    // At "exit" the last lines may still be in the pipe.
+    this.ended = new Promise((resolve) => {
+      child.once('close', (status) => {
+        clearTimeout(late)
+        const code = status !== null && status < 0 ? null : status // the system's error, if it never started
+        resolve({ reason: this.#fatal ?? WORKER_COPY.exited(code), code, stderr })
+      })
+    })
+    this.ready = Promise.race([
+      said,
+      this.ended.then(({ reason }) => {
+        throw new Error(reason)
+      }),
+    ])
+    this.ready.catch(() => {}) // Nobody may be waiting for it.
+  }
+
+  write(request: object): void {
+    this.#child.stdin?.write(`${JSON.stringify(request)}\n`)
+  }
+
+  kill(): void {
+    this.#child.kill('SIGKILL')
+  }
+
+  /** Lets it end by itself, but not for long. */
+  leave(): void {
+    this.write({ op: 'exit' })
+    this.#child.stdin?.end()
+    const timer = setTimeout(() => this.kill(), EXIT_MS).unref()
+    void this.ended.then(() => clearTimeout(timer))
+  }
+
+  #killFor(reason: string): void {
+    this.#fatal ??= reason
+    this.kill()
+  }
+}
+
+const infoOf = ({ device, name, vram_gb, torch }: Fields): WorkerInfo => ({
+  device: text(device) ?? '',
+  name: text(name) ?? '',
+  vramGb: finite(vram_gb) ?? 0,
+  torch: text(torch) ?? '',
+})
+
+const reasonOf = ({ code, message }: Fields): string =>
+  code === 'import' ? WORKER_COPY.import : cut(String(message), REASON_LENGTH)
+
+const emptyFolder = (folder: string): void => {
+  try {
+    rmSync(folder, { recursive: true, force: true })
+  } catch {
+    // On Windows a child that has not ended yet still holds it.
+  }
+  mkdirSync(folder, { recursive: true })
+}
