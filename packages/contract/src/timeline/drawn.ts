@@ -27,19 +27,22 @@ export const timelineDrawn = (timeline: Timeline, check: TimelineCheck): Map<str
     const placed = track.clips
       .flatMap((clip) => {
         const span = spans.get(clip.id)
-        return span ? [{ ...span, clip }] : []
+        return span ? [{ span, clip }] : []
       })
-      .sort((a, b) => a.start - b.start)
-    placed.forEach(({ clip, ...span }, i) => {
+      .sort((a, b) => a.span.start - b.span.start)
+    placed.forEach(({ clip, span }, i) => {
       const next = placed[i + 1]
       const into = clip.transitionIn
       const out = 'transitionOut' in clip ? clip.transitionOut : undefined
-      const following = next?.start === span.end ? next.clip.transitionIn : undefined
+      const following = next?.span.start === span.end ? next.clip.transitionIn : undefined
       const nextDissolve = following?.kind === 'dissolve' ? framesOf(following.seconds) : 0
       const fadeIn = framesOf(into?.seconds)
       const fadeOut = framesOf(out?.seconds)
       drawn.set(clip.id, {
-        ...span,
+        id: span.id,
+        track: span.track,
+        start: span.start,
+        end: span.end,
         pre: into?.kind === 'dissolve' ? Math.floor(fadeIn / 2) : 0,
         post: nextDissolve - Math.floor(nextDissolve / 2),
         fadeIn,

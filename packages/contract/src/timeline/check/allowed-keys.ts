@@ -49,7 +49,9 @@ export const KEYS = {
 export const V2_KEYS = {
   timeline: ['export'],
   track: ['subtitles'],
-  clip: ['transitionIn', 'transitionOut', 'keys'],
+  video: ['transitionIn', 'transitionOut', 'keys'],
+  audio: ['transitionIn'],
+  text: ['transitionIn', 'transitionOut', 'keys'],
 } as const
 
 /** The transitions at either end of a clip. */

@@ -33,13 +33,8 @@ export const checkClip = (report: Report, place: Place, raw: unknown, track: Tra
     return null
   }
   const before = report.errors.length
-  const allowed: readonly string[] = KEYS[track]
-  report.keys(place, raw, allowed)
-  report.newerKeys(
-    place,
-    raw,
-    V2_KEYS.clip.filter((key) => allowed.includes(key)),
-  )
+  report.keys(place, raw, KEYS[track])
+  report.newerKeys(place, raw, V2_KEYS[track])
   report.id(place, raw.id)
   report.field(place, raw, 'at', 0, TIMELINE_MAX_SECONDS, true)
   const isText = track === 'text'

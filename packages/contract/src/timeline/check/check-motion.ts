@@ -18,8 +18,8 @@ export const checkTransition = (
   side: 'transitionIn' | 'transitionOut',
 ): PlacedTransition | null => {
   const transition = clip[side]
-  const where = inside(place, side)
   if (transition === undefined) return null
+  const where = inside(place, side)
   if (!isRecord(transition)) {
     report.error(where, `${side}는 { kind, seconds } 객체여야 해요`)
     return null

@@ -168,12 +168,9 @@ const checkTrack = (report: Report, where: string, track: unknown): TimelineSpan
   const placed: PlacedClip[] = []
   const faultyEnds = new Set<number>()
   clips.forEach((clip: unknown, j) => {
+    const at: Place = { where: `${where}.clips[${j}]`, track: place.track }
     const clipId = fields(clip).id
-    const at = {
-      ...place,
-      where: `${where}.clips[${j}]`,
-      ...(typeof clipId === 'string' && { clip: clipId }),
-    }
+    if (typeof clipId === 'string') at.clip = clipId
     const outcome = checkClip(report, at, clip, kind)
     if (!outcome) return
     if ('placed' in outcome) placed.push(outcome.placed)

@@ -234,7 +234,7 @@ test('10,000 random edits: valid or refused, and what a cut keeps looks as befor
     const time = below(1200) / 100
     const side = below(2) ? 'in' : 'out'
     const kind = below(6)
-    const result = checked(
+    const made =
       [
         () => moveClip(timeline, clip.id, track.id, time),
         () =>
@@ -249,9 +249,9 @@ test('10,000 random edits: valid or refused, and what a cut keeps looks as befor
         () => (below(4) ? addKey(timeline, clip.id, time) : removeKey(timeline, clip.id, below(3))),
         () => setFade(timeline, clip.id, side, below(20) / 10, SOURCES),
         () => setTransition(timeline, clip.id, 'in', track.kind === 'text' ? 'fade' : 'dissolve', 1, SOURCES),
-      ][kind]?.() ?? removeClip(timeline, clip.id),
-      SOURCES,
-    )
+      ][kind]?.() ?? removeClip(timeline, clip.id)
+    const result = checked(made, SOURCES)
+    if (kind === 4 || kind === 5) expect(result.ok).toBe(made.ok) // the room that it found is really there
     expect(serializeTimeline(timeline)).toBe(before)
     if (!result.ok) continue
     applied += 1

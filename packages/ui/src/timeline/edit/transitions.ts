@@ -10,6 +10,7 @@ import {
   type Timeline,
   type TimelineClip,
   type TimelineSources,
+  type TimelineTrack,
   type TimelineTransition,
   type TrackKind,
   type VideoClip,
@@ -23,15 +24,38 @@ type Kind = TimelineTransition['kind']
 const TKEY = { in: 'transitionIn', out: 'transitionOut' } as const
 const FADE = { in: 'fadeIn', out: 'fadeOut' } as const
 
-/** Gives a clip a ramp of some frames, or takes it away with none. */
-type SetFrames = (frames: number) => Timeline
+/** Gives a clip of a timeline a ramp of some frames, or takes it away with none. */
+type SetFrames = (timeline: Timeline, frames: number) => Timeline
+
+interface Ramp {
+  set: SetFrames
+  /** The most frames that may be asked for. */
+  most: number
+}
+
+/** The clip among those that a ramp of it can disturb: every step of a search runs the whole validator. */
+const neighbourhood = (timeline: Timeline, { track, clip }: FoundClip): Timeline => {
+  const clips = track.clips.toSorted((a, b) => a.at - b.at) as TimelineClip[]
+  const at = clips.indexOf(clip)
+  let first = at - 1
+  while (clips[first]?.transitionIn?.kind === 'dissolve') first -= 1 // which needs the clip before it
+  const near = clips.slice(Math.max(0, first), at + 2)
+  return { ...timeline, tracks: [{ ...track, clips: near } as TimelineTrack] }
+}
 
 /** The most frames that still make a valid timeline. Whatever fits also fits when it is shorter. */
-const room = (make: SetFrames, max: number, sources?: TimelineSources): number => {
-  const isValid = (frames: number): boolean => checkTimeline(make(frames), { sources }).errors.length === 0
-  if (max < 1 || !isValid(1)) return 0
+const room = (
+  timeline: Timeline,
+  found: FoundClip,
+  { set, most }: Ramp,
+  sources?: TimelineSources,
+): number => {
+  const near = neighbourhood(timeline, found)
+  const isValid = (frames: number): boolean =>
+    checkTimeline(set(near, frames), { sources }).errors.length === 0
+  if (most < 1 || !isValid(1)) return 0
   let low = 1
-  let high = max
+  let high = most
   while (low < high) {
     const middle = Math.ceil((low + high) / 2)
     if (isValid(middle)) low = middle
@@ -42,40 +66,45 @@ const room = (make: SetFrames, max: number, sources?: TimelineSources): number =
 
 /** As long as asked for, or as long as there is room. */
 const setRamp = (
-  make: SetFrames,
-  max: number,
+  timeline: Timeline,
+  found: FoundClip,
+  ramp: Ramp,
   seconds: number,
-  fps: number,
   sources?: TimelineSources,
 ): EditResult => {
-  if (seconds <= 0) return { ok: true, timeline: make(0) }
-  const most = room(make, max, sources)
+  if (seconds <= 0) return { ok: true, timeline: ramp.set(timeline, 0) }
+  const most = room(timeline, found, ramp, sources)
   if (most === 0) return refused(EDIT_COPY.noRoom)
-  return { ok: true, timeline: make(Math.min(Math.max(1, frameOf(seconds, fps)), most)) }
+  const frames = Math.min(Math.max(1, frameOf(seconds, timeline.fps)), most)
+  return { ok: true, timeline: ramp.set(timeline, frames) }
 }
 
-const transitionSetter =
-  (timeline: Timeline, found: FoundClip, side: Side, kind: Kind): SetFrames =>
-  (frames) => {
+const transitionRamp = (found: FoundClip, side: Side, kind: Kind, fps: number): Ramp => ({
+  most: frameOf(TIMELINE_TRANSITION_MAX, fps),
+  set(timeline, frames) {
     const name = TKEY[side]
     if (frames <= 0) return withClip(timeline, found, without(found.clip, name))
-    const transition = { kind, seconds: roundSeconds(secondsOf(frames, timeline.fps)) }
+    const transition = { kind, seconds: roundSeconds(secondsOf(frames, fps)) }
     return { ...withClip(timeline, found, { ...found.clip, [name]: transition }), version: 2 }
-  }
+  },
+})
 
-const audioFadeSetter =
-  (timeline: Timeline, found: FoundClip, side: Side): SetFrames =>
-  (frames) => {
-    const name = FADE[side]
-    const seconds = roundSeconds(secondsOf(frames, timeline.fps))
-    return withClip(
-      timeline,
-      found,
-      frames <= 0 ? without(found.clip, name) : { ...found.clip, [name]: seconds },
-    )
+/** The sound's own fade, or a transition of that kind. */
+const fadeRamp = (found: FoundClip, side: Side, fps: number): Ramp => {
+  if (found.track.kind !== 'audio') return transitionRamp(found, side, 'fade', fps)
+  const name = FADE[side]
+  return {
+    most: lengthOf(found.clip, fps),
+    set: (timeline, frames) =>
+      withClip(
+        timeline,
+        found,
+        frames <= 0
+          ? without(found.clip, name)
+          : { ...found.clip, [name]: roundSeconds(secondsOf(frames, fps)) },
+      ),
   }
-
-const longest = (fps: number): number => frameOf(TIMELINE_TRANSITION_MAX, fps)
+}
 
 /** In frames. */
 export const transitionRoom = (
@@ -86,7 +115,7 @@ export const transitionRoom = (
   sources?: TimelineSources,
 ): number => {
   const found = clipById(timeline, id)
-  return found ? room(transitionSetter(timeline, found, side, kind), longest(timeline.fps), sources) : 0
+  return found ? room(timeline, found, transitionRamp(found, side, kind, timeline.fps), sources) : 0
 }
 
 export const setTransition = (
@@ -99,8 +128,7 @@ export const setTransition = (
 ): EditResult => {
   const found = clipById(timeline, id)
   if (!found) return refused(EDIT_COPY.none)
-  const { fps } = timeline
-  return setRamp(transitionSetter(timeline, found, side, kind), longest(fps), seconds, fps, sources)
+  return setRamp(timeline, found, transitionRamp(found, side, kind, timeline.fps), seconds, sources)
 }
 
 /** In seconds. On sound it is the clip's own fade, elsewhere its transition of that kind. */
@@ -114,12 +142,7 @@ export const fadeOf = (clip: TimelineClip, side: Side, track: TrackKind, fps: nu
 export const fadeRoom = (timeline: Timeline, id: string, side: Side, sources?: TimelineSources): number => {
   const { fps } = timeline
   const found = clipById(timeline, id)
-  if (!found) return 0
-  const frames =
-    found.track.kind === 'audio'
-      ? room(audioFadeSetter(timeline, found, side), lengthOf(found.clip, fps), sources)
-      : transitionRoom(timeline, id, side, 'fade', sources)
-  return secondsOf(frames, fps)
+  return found ? secondsOf(room(timeline, found, fadeRamp(found, side, fps), sources), fps) : 0
 }
 
 export const setFade = (
@@ -129,11 +152,9 @@ export const setFade = (
   seconds: number,
   sources?: TimelineSources,
 ): EditResult => {
-  const { fps } = timeline
   const found = clipById(timeline, id)
   if (!found) return refused(EDIT_COPY.none)
-  if (found.track.kind !== 'audio') return setTransition(timeline, id, side, 'fade', seconds, sources)
-  return setRamp(audioFadeSetter(timeline, found, side), lengthOf(found.clip, fps), seconds, fps, sources)
+  return setRamp(timeline, found, fadeRamp(found, side, timeline.fps), seconds, sources)
 }
 
 const ramp = (done: number, frames: number): number =>
