@@ -58,6 +58,7 @@ test('the real agent builds a graph, runs it at the price that the person approv
   )
   expect(JSON.stringify(model.requests.at(-1))).toContain('"media_type":"image/jpeg"')
   expect(requests).toHaveLength(1)
+  expect(JSON.stringify(model.requests[0])).toContain('pelmoria:imagepelmoria')
   const { runs, results } = await call('image.list', { sessionKey })
   expect(runs).toMatchObject([{ status: 'done', by: 'ai', costUsd: 0.005 }])
   expect(results).toHaveLength(1)

@@ -1,8 +1,10 @@
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
+import { parseJson } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { openImageService, PAINTER } from '../../../testing/image-service'
 import { connectTo } from '../../../testing/tool-client'
+import { validateGraph } from '../graph-files/validate-graph'
 import { imageMcpFor } from './image-tools'
 
 const open = async ({
@@ -70,4 +72,10 @@ test('without the video app there are no video nodes, and the agent knows how to
   })
   expect((await call('video_story', { name: 'film', story: { shots: [] } })).isError).toBe(true)
   expect(() => readFileSync(path.join(cwd, '.pelmoria', 'image', 'film.json'))).toThrow()
+})
+
+test.each(['imagepelmoria', 'videopelmoria'])('the example of the skill %s is a valid graph', (skill) => {
+  const file = new URL(`../../../../../plugins/pelmoria/skills/${skill}/SKILL.md`, import.meta.url)
+  const [, example = ''] = /```json\n(.+?)\n```/s.exec(readFileSync(file, 'utf8')) ?? []
+  expect(validateGraph(parseJson(example))).toEqual({ graph: expect.anything() })
 })
