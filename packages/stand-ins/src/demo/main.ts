@@ -27,7 +27,9 @@ Object.assign(process.env, model.claudeEnv(home), {
 })
 for (const part of DEMO_PARTS) Object.assign(process.env, await part.start?.(folders))
 
-const engine = createEngine({ dataDir, pcId: pcIdFor(dataDir) })
+// The samples are paid with credits, which the application has; this engine only notes the choice.
+const deps = { imageCredits: { url: '', accessToken: () => null } }
+const engine = createEngine({ dataDir, pcId: pcIdFor(dataDir), deps })
 for (const part of DEMO_PARTS) await part.seed?.(engine, folders)
 await engine.stop()
 if (interrupted.signal.aborted) process.exit(1)

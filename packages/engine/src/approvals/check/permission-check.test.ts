@@ -371,20 +371,23 @@ describe('an image run', () => {
   const price = (usd: number) => ({ usd, summary: `$${usd}`, allowed: vi.fn() })
 
   test('is priced before it is decided, and may spend only what its own card said', async () => {
-    const prices = [price(0), price(1), price(2), price(3)] as const
+    const prices = [price(0), price(1), price(2)] as const
     const estimates = [...prices]
     const { ask, approvals } = setUp({ toolEstimate: async () => estimates.shift() ?? null })
     const input = { name: 'ad' }
     const free = await ask(RUN, input)
     expect([free.card, await free.answer]).toEqual([undefined, { behavior: 'allow' }])
 
-    const calls = [await ask(RUN, input), await ask(RUN, input), await ask(RUN, input)]
-    expect(calls.map(({ card }) => card?.summary)).toEqual(['$1', '$2', '$3'])
-    for (const [at, decision] of (['approve', 'decline', 'edit'] as const).entries()) {
-      approvals.decide(calls[at]?.card?.id ?? '', decision, { name: 'another' })
+    const calls = [await ask(RUN, input), await ask(RUN, input)]
+    expect(calls.map(({ card }) => card)).toMatchObject([
+      { summary: '$1', noEdit: true },
+      { summary: '$2', noEdit: true },
+    ])
+    for (const [at, decision] of (['approve', 'decline'] as const).entries()) {
+      approvals.decide(calls[at]?.card?.id ?? '', decision)
     }
     await Promise.all(calls.map(({ answer }) => answer))
-    expect(prices.map(({ allowed }) => allowed.mock.calls.length)).toEqual([1, 1, 0, 0])
+    expect(prices.map(({ allowed }) => allowed.mock.calls.length)).toEqual([1, 1, 0])
   })
 
   test('asks when it cannot be priced, whatever the agent program’s own settings allow', async () => {

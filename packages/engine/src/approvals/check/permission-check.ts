@@ -213,7 +213,8 @@ export class PermissionCheck extends ToolGates {
     if (signal?.aborted || turn?.interrupted) return { status: 'interrupted', input }
     const { conversation, deps } = this
     const approval = deps.approvals.create(conversation.key, tool, summary, input, {
-      ...(conversation.lacks('editApproval') && { noEdit: true }),
+      // The price on the card holds for that very run.
+      ...((conversation.lacks('editApproval') || tool === IMAGE_RUN) && { noEdit: true }),
       ...options,
     })
     created?.(approval.id)

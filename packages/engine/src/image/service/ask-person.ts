@@ -14,7 +14,7 @@ export const askPerson =
   (sessionKey: string | null, tool: string, summary: string, input: object): AskedRun => {
     const key = sessionKey ?? sessions.zun.key
     const refreshView = () => sessions.get(key)?.refreshView()
-    const approval = approvals.create(key, tool, summary, input)
+    const approval = approvals.create(key, tool, summary, input, { noEdit: true }) // it runs as it was priced
     const { id } = approval
     log('approval.requested', key, { id, tool })
     emit({ type: 'approval.requested', approval })
@@ -23,7 +23,7 @@ export const askPerson =
       id,
       done: approvals.waitFor(id).then(({ status }) => {
         refreshView()
-        return status === 'approved' || status === 'edited'
+        return status === 'approved'
       }),
       close() {
         const closed = approvals.decide(id, 'decline')
