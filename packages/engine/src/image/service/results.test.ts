@@ -24,6 +24,11 @@ const noise = (width: number, height: number): Raster => ({
   ...{ width, height },
   data: randomBytes(width * height * 4),
 })
+/** As after a removed background, whose colours are still there. */
+const transparent = (raster: Raster): Raster => ({
+  ...raster,
+  data: raster.data.map((value, i) => (i % 4 === 3 ? 0 : value)),
+})
 
 let cwd: string
 beforeEach(() => {
@@ -63,11 +68,12 @@ describe('reading', () => {
       mediaType: 'image/png',
       data: PIXEL.data,
     })
-    const large = encodePng(noise(2200, 900))
+    const large = encodePng(transparent(noise(2400, 1000)))
     expect(large.length).toBeGreaterThan(6 * 1024 * 1024)
     const read = await readResult(cwd, put('outputs/my graph/큰 그림.png', large), pixels)
-    const { width, height } = decode({ mediaType: read.mediaType, data: Buffer.from(read.data, 'base64') })
-    expect([read.mediaType, width, height]).toEqual(['image/jpeg', 2000, 818])
+    const smaller = decode({ mediaType: read.mediaType, data: Buffer.from(read.data, 'base64') })
+    expect([read.mediaType, smaller.width, smaller.height]).toEqual(['image/jpeg', 2000, 833])
+    expect(smaller.data.every((value) => value === 255)).toBe(true)
   })
 
   test('reaches the picture of an input node, and nothing else of the folder', async () => {

@@ -154,7 +154,8 @@ export const imageToolHandlers = ({ service, sessionKey, cwd, video }: ImageTool
     }),
 
     image_results: handler(async ({ name, run_id, wait_seconds = 0 }: ResultsInput) => {
-      const id = run_id ?? runs.list(cwd).find(({ graph }) => name === undefined || graph === name)?.id
+      // Models fill optional texts with empty ones.
+      const id = run_id || runs.list(cwd).find(({ graph }) => !name || graph === name)?.id
       if (id === undefined) throw new Error(RESULT_TEXTS.noRuns)
       const wait = Math.min(Math.max(wait_seconds, 0), WAIT_MAX_S)
       const run = await runs.waitFor(cwd, id, wait * 1000)

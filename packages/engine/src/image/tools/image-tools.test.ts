@@ -47,11 +47,11 @@ test('an agent writes a graph, runs it once it is allowed, and sees what came ou
   expect((await call('image_results')).texts).toEqual(['no runs yet'])
 
   expect(await call('image_run', { name: 'ad' })).toMatchObject({ isError: true })
-  await allow({ name: 'ad' })
+  await allow({ name: 'ad', on: '' })
   const { texts } = await call('image_run', { name: 'ad', on: '' })
   const [, id] =
     /^Started run (\w+) of "ad" \(estimated \$0\.100\)\. Call image_results/.exec(texts[0] ?? '') ?? []
-  const results = await call('image_results', { run_id: id, wait_seconds: 900 })
+  const results = await call('image_results', { name: 'ad', run_id: '', wait_seconds: 900 })
   expect(results.texts).toEqual([
     expect.stringMatching(
       new RegExp(
