@@ -42,6 +42,14 @@ test('jobs share a few threads, which end when they are not needed', async () =>
   })
 })
 
+test('a job that comes while an idle thread ends gets another one', async () => {
+  const { run } = scripted({ idleMs: 1 })
+  for (let i = 0; i < 30; i++) {
+    expect(await run('work')).toBeGreaterThan(0)
+    await new Promise((resolve) => setTimeout(resolve, i % 4))
+  }
+})
+
 test('a lost thread fails only its own job', async () => {
   const { run } = scripted()
   const bystander = run('work')

@@ -74,7 +74,8 @@ class PixelThreads implements Pixels {
   }
 
   private freeThread(): PixelThread | undefined {
-    const [rested] = this.idle.keys()
+    // One that is being ended stays in both lists for a moment.
+    const rested = [...this.idle.keys()].find(({ lost }) => !lost)
     if (rested) {
       this.wake(rested)
       return rested
