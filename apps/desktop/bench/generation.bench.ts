@@ -93,7 +93,7 @@ const panning = (zoomSteps: number) => async () => {
 
 /** From each of 30 keys until the page is free for the next. */
 const typing = async () => {
-  await page.getByRole('button', { name: /· n0/ }).first().click()
+  await page.getByRole('button', { name: /· n0/ }).first().press('Enter')
   await page.getByRole('textbox', { name: '프롬프트' }).focus()
   await page.evaluate(`{
     globalThis.waits = []

@@ -1,7 +1,21 @@
 import type { FlowGraph, FlowRun } from '@pelmoria/contract'
+import { Position } from '@xyflow/react'
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { layout } from './layout'
 import type { CardNode } from './node-card'
+
+const SIZE = { width: 190, height: 64 }
+const MIDDLE = { y: SIZE.height / 2, width: 1, height: 1 }
+
+/** The view hides each new card until it has measured it, and now and then for good. All are equally large. */
+const MEASURED = {
+  ...SIZE,
+  measured: SIZE,
+  handles: [
+    { type: 'target', position: Position.Left, x: 0, ...MIDDLE },
+    { type: 'source', position: Position.Right, x: SIZE.width - 1, ...MIDDLE },
+  ],
+} satisfies Partial<CardNode>
 
 const looksLike = (one: CardNode, other: CardNode): boolean =>
   one.data.node === other.data.node &&
@@ -29,6 +43,7 @@ export const useCardNodes = (
       const card: CardNode = {
         id: node.id,
         type: 'card',
+        ...MEASURED,
         position: places.get(node.id) ?? { x: 0, y: 0 },
         selected: node.id === selected,
         data: { node, state, costUsd, onSelect },

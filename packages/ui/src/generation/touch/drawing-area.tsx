@@ -57,7 +57,7 @@ export const DrawingArea = ({ size: { width, height }, onPress, children }: Prop
       onPointerUp={end}
       onPointerCancel={end}
       // The engine ignores the orientation that a photo names, and counts its pixels as they are stored.
-      className="relative mx-auto touch-none select-none [image-orientation:none]"
+      className="relative mx-auto touch-none outline outline-border select-none [image-orientation:none]"
     >
       {children(grab)}
     </div>

@@ -58,7 +58,7 @@ export const MakeView = ({ client, sessionKey, work, desk, mode }: ViewProps) =>
       </div>
       <ScrollArea key={name} label={name} className="@container min-h-0 flex-1 border-t">
         {editable && graph && (
-          <div className="h-75 border-b">
+          <div className="h-75 border-b bg-ground">
             <GraphCanvas graph={graph} run={run} selected={selected?.id} onSelect={desk.select} />
           </div>
         )}

@@ -22,7 +22,7 @@ const runLabel = (quote: Quote | undefined, unsaved: boolean): string => {
   return quote.overCap ? IMG.runOverCap(usd(quote.usd)) : IMG.runCost(usd(quote.usd))
 }
 
-export const Toolbar = ({ desk, shown: { liveRun, run, name }, quote, place, editable }: Props) => {
+export const Toolbar = ({ desk, shown: { liveRun, run, graph }, quote, place, editable }: Props) => {
   const { draft, busy } = desk.state
   return (
     <div className="flex flex-wrap items-center gap-2">
@@ -31,7 +31,7 @@ export const Toolbar = ({ desk, shown: { liveRun, run, name }, quote, place, edi
       ) : (
         <Button
           variant="primary"
-          disabled={busy || name === undefined || (quote?.missingKeys.length ?? 0) > 0}
+          disabled={busy || !graph || (quote?.missingKeys.length ?? 0) > 0}
           onClick={() => desk.run(place.on)}
         >
           {runLabel(quote, draft !== undefined)}
