@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -106,6 +107,41 @@ withPython('a failed or cancelled job says why and leaves the worker to the next
   expect(await next).toHaveLength(1)
   expect([onProgress.mock.calls.length, log.mock.calls]).toEqual([1, []])
   await expect(worker.generate(job(''), cancel.signal)).rejects.toThrow(/^cancelled$/)
+})
+
+/** Two GPUs with 8 and 24 GiB, and a model of these parts. Says where the model went. */
+const onGpus = (gib: readonly number[], broken = false) => {
+  const source = `import json, runpy
+from types import SimpleNamespace as Fake
+class Module:
+    def __init__(self, gib): self.weight = Fake(numel=lambda: gib * 2**29, element_size=lambda: 2)
+    def parameters(self): return [self.weight]
+def ones(count, device):
+    if ${broken ? 'True' : 'False'}: raise RuntimeError('no kernel image is available')
+    return Fake(sum=lambda: count)
+gpus = [Fake(name='small', total_memory=8 * 2**30), Fake(name='large', total_memory=24 * 2**30)]
+cuda = Fake(
+    is_available=lambda: True, device_count=lambda: 2, get_device_properties=lambda index: gpus[index],
+    mem_get_info=lambda place: (gpus[int(place[-1])].total_memory, 0))
+torch = Fake(cuda=cuda, ones=ones, nn=Fake(Module=Module))
+worker = runpy.run_path(${JSON.stringify(WORKER)})
+pipeline = Fake(components=dict(enumerate([None, *map(Module, ${JSON.stringify(gib)})])))
+pipeline.to = lambda place: worker['send'](whole=place)
+pipeline.enable_model_cpu_offload = lambda device: worker['send'](parts=device)
+pipeline.enable_sequential_cpu_offload = lambda device: worker['send'](layers=device)
+worker['Device'](torch).take(pipeline)`
+  return JSON.parse(
+    execFileSync('python3', ['-c', source], { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] }),
+  )
+}
+
+withPython.for<[number[], object, boolean?]>([
+  [[12, 8], { whole: 'cuda:1' }],
+  [[22, 9], { parts: 'cuda:1' }],
+  [[24, 9], { layers: 'cuda:1' }],
+  [[2], { whole: 'cpu' }, true],
+])('a model with parts of %j GiB goes to the larger GPU as %j', ([gib, place, broken]) => {
+  expect(onGpus(gib, broken)).toEqual(place)
 })
 
 withPython('a broken environment says so, and its end is logged', async () => {

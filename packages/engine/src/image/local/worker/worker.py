@@ -23,6 +23,8 @@ GIB = 2**30
 ROOM_BESIDE_ALL = 3 * GIB
 ROOM_BESIDE_PART = 1 * GIB
 SEEDS = 2**31
+# How GPUs say it, and the processor on Windows and elsewhere.
+OUT_OF_MEMORY = ("out of memory", "not enough memory", "can't allocate memory")
 
 # Whatever a library prints goes to the error output, and never into the middle of a message.
 messages = os.fdopen(os.dup(1), "wb")
@@ -190,7 +192,7 @@ def run(painter, request, is_cancelled):
         return {"code": "cancelled", "message": ""}
     except Exception as error:
         message = f"{type(error).__name__}: {error}"
-        is_memory = isinstance(error, MemoryError) or "out of memory" in message or "not enough memory" in message
+        is_memory = isinstance(error, MemoryError) or any(words in message for words in OUT_OF_MEMORY)
         return {"code": "oom" if is_memory else doing, "message": message}
 
 
