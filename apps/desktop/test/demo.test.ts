@@ -72,6 +72,12 @@ test('a conversation begins in the sample project', async () => {
   await page.getByRole('region', { name: '동네 빵집', exact: true }).waitFor()
 })
 
+test('the runtime for pictures on this PC installs in seconds, without a network', async () => {
+  await page.evaluate(`pelmoria.call('image.local.install', {})`)
+  const device = `(async () => (await pelmoria.call('image.local.status', {})).installed?.device)()`
+  await vi.waitFor(async () => expect(await page.evaluate(device)).toBe('cpu'), 30_000)
+})
+
 test.for(SCENES)('scene: $sentence', async ({ sentence, secret, expected, card }) => {
   const approve = page
     .getByRole('region', { name: /^승인 요청/ })

@@ -13,6 +13,7 @@ import { documents } from './parts/documents'
 import { githubTeam } from './parts/github-team'
 import { google } from './parts/google'
 import { imageProviders } from './parts/image-providers'
+import { localImages } from './parts/local-images'
 import { mailAutopilot } from './parts/mail-autopilot'
 import { meetings } from './parts/meetings'
 import { mods } from './parts/mods'
@@ -54,6 +55,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   sheets,
   meetings,
   imageProviders,
+  localImages,
 ]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

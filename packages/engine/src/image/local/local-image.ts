@@ -1,6 +1,6 @@
 import path from 'node:path'
 import type { LocalImageStatus } from '@pelmoria/contract'
-import { type Core, errorText, type Timer } from '../../core'
+import { type Core, errorText, Stopped, type Timer } from '../../core'
 import { HARNESS_COPY } from '../../harness'
 import { repoPage } from '../../model-hub'
 import type { ImageKeys } from '../../vault'
@@ -10,7 +10,7 @@ import { bytesOf, LOCAL_MODELS, type LocalModel, localModel } from './catalog'
 import { freeBytes } from './free-bytes'
 import { HubToken } from './hub-token'
 import { type LocalRuntime, localAdapter } from './local-adapter'
-import { LocalInstaller } from './local-installer'
+import { type Installed, LocalInstaller } from './local-installer'
 import { LocalWeights } from './local-weights'
 import { LocalWorker, type WorkerJob } from './local-worker'
 import { modelNote } from './model-note'
@@ -58,7 +58,7 @@ export class LocalImage implements LocalRuntime {
       ...this.#roots,
       script,
       scratch: path.join(this.#roots.root, 'scratch'),
-      python: () => this.#installer.installed()?.python ?? null,
+      python: () => this.#installed()?.python ?? null,
       onState: onChange,
       log,
     })
@@ -66,7 +66,7 @@ export class LocalImage implements LocalRuntime {
 
   /** The models that can be used now. */
   adapters(): ModelAdapter[] {
-    const installed = this.#installer.installed()
+    const installed = this.#installed()
     if (!installed) return []
     return this.#models.flatMap((model) => {
       const ready = this.#weights.ready(model)
@@ -83,7 +83,7 @@ export class LocalImage implements LocalRuntime {
 
   /** Downloads the model first where that is needed. */
   async generate(model: LocalModel, request: ModelRequest, signal: AbortSignal): Promise<MediaBytes[]> {
-    if (!this.#installer.installed()) throw new Error(WORKER_COPY.notInstalled)
+    if (!this.#installed()) throw new Error(WORKER_COPY.notInstalled)
     await this.#weights.download(model, signal)
     return this.#worker.generate(jobOf(model, this.#weights.dirOf(model), request), signal)
   }
@@ -133,6 +133,7 @@ export class LocalImage implements LocalRuntime {
     if (!uv) throw new Error(HARNESS_COPY.noUv)
     const blocked = await this.#installer.blocked(ENV_BYTES[target.device])
     if (blocked) throw new Error(blocked)
+    if (this.#stopped) throw new Stopped()
     const done = this.#installer.install({ uv, target }, () => this.#worker.halt())
     log('image.local.install.started', { device: target.device, index: target.torchBackend })
     done.then(
@@ -160,7 +161,7 @@ export class LocalImage implements LocalRuntime {
   /** Begins to download a model. */
   download(id: string): void {
     const model = this.#known(id)
-    if (!this.#installer.installed()) throw new Error(LOCAL_COPY.notInstalled)
+    if (!this.#installed()) throw new Error(LOCAL_COPY.notInstalled)
     this.#deps.log('image.local.download', { model: id })
     this.#weights.download(model).catch(() => {}) // The status tells it.
   }
@@ -188,6 +189,11 @@ export class LocalImage implements LocalRuntime {
     this.#stopped = true
     if (this.#telling) this.#deps.clock.clearTimeout(this.#telling)
     await Promise.all([this.#weights.cancel(), this.#installer.stop(), this.#worker.halt()])
+  }
+
+  /** Nothing new may begin once the engine stops. */
+  #installed(): Installed | null {
+    return this.#stopped ? null : this.#installer.installed()
   }
 
   #known(id: string): LocalModel {

@@ -10,7 +10,7 @@ const DETAIL_LENGTH = 300
 const LOGGED_STDERR = 600
 
 /** A model as the worker script loads it. */
-export interface WorkerModel {
+interface WorkerModel {
   /** The folder of its weights. */
   dir: string
   dtype: string
@@ -31,7 +31,7 @@ export interface WorkerJob {
   n: number
 }
 
-export interface WorkerProgress {
+interface WorkerProgress {
   image: number
   step: number
   steps: number
@@ -218,10 +218,14 @@ export class LocalWorker {
   }
 }
 
+const FAILED = new Map<unknown, string>([
+  ['load', WORKER_COPY.load],
+  ['bad_request', WORKER_COPY.badRequest],
+])
+
 const resultOf = ({ type, code, message }: Fields, images: MediaBytes[]): MediaBytes[] | Error => {
   if (type === 'done') return images.length > 0 ? images : new Error(WORKER_COPY.noImage)
   if (code === 'cancelled' || code === 'oom') return new Error(WORKER_COPY[code])
-  const known = { load: WORKER_COPY.load, bad_request: WORKER_COPY.badRequest }
-  const what = Object.hasOwn(known, String(code)) ? known[code as keyof typeof known] : WORKER_COPY.internal
+  const what = FAILED.get(code) ?? WORKER_COPY.internal
   return new Error(`${what} · ${cut(String(message), DETAIL_LENGTH)}`)
 }

@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import { mkdirSync, rmSync } from 'node:fs'
-import { type Fields, finite, isRecord, parseJson, text } from '@pelmoria/contract'
+import { type Fields, isRecord, parseJson } from '@pelmoria/contract'
 import { cut } from '../../core'
 import { modelEnv, readLines, spawnProcess } from '../../process'
 import { WORKER_COPY } from './texts'
@@ -27,14 +27,6 @@ interface WorkerChildOptions extends WorkerPlaces {
   onMessage(message: Fields): void
 }
 
-/** What the worker says of itself. */
-export interface WorkerInfo {
-  device: string
-  name: string
-  vramGb: number
-  torch: string
-}
-
 interface WorkerEnd {
   reason: string
   code: number | null
@@ -45,7 +37,7 @@ interface WorkerEnd {
 /** One process of the worker script, which speaks JSON lines. */
 export class WorkerChild {
   /** Fails with the reason if the child ends first. */
-  readonly ready: Promise<WorkerInfo>
+  readonly ready: Promise<void>
   /** Never fails. */
   readonly ended: Promise<WorkerEnd>
   readonly #child: ChildProcess
@@ -64,13 +56,13 @@ export class WorkerChild {
     this.#child = child
 
     const late = setTimeout(() => this.#killFor(WORKER_COPY.startTimeout), startMs)
-    const said = new Promise<WorkerInfo>((resolve) => {
+    const said = new Promise<void>((resolve) => {
       const onLine = (line: string) => {
         const message = parseJson(line)
         if (!isRecord(message)) return // A library's own output.
         if (message.type === 'ready') {
           clearTimeout(late)
-          resolve(infoOf(message))
+          resolve()
         } else if (message.type === 'fatal') this.#fatal = reasonOf(message)
         onMessage(message)
       }
@@ -123,13 +115,6 @@ export class WorkerChild {
     this.kill()
   }
 }
-
-const infoOf = ({ device, name, vram_gb, torch }: Fields): WorkerInfo => ({
-  device: text(device) ?? '',
-  name: text(name) ?? '',
-  vramGb: finite(vram_gb) ?? 0,
-  torch: text(torch) ?? '',
-})
 
 const reasonOf = ({ code, message }: Fields): string =>
   code === 'import' ? WORKER_COPY.import : cut(String(message), REASON_LENGTH)
