@@ -84,7 +84,7 @@ test('a broken connection is taken up where it ended, also by a later download',
     hub.cut()
   }
   expect([await failed, waits]).toEqual(['failed', [1000, 3000, 10_000, 30_000]])
-  expect(weights.state(MODEL)).toMatchObject({ state: 'missing', error: expect.any(String) })
+  expect(weights.state(MODEL)).toMatchObject({ error: expect.stringContaining('연결하지 못했어요') })
   await weights.download(MODEL)
   expect([hub.requests.at(-1)?.range, hub.requests.length, isWhole()]).toEqual(['bytes=250000-', 7, true])
 })

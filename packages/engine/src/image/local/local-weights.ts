@@ -99,8 +99,9 @@ export class LocalWeights {
       .run(id, () => this.#run(model, download))
       .catch((error) => {
         if (cancel.signal.aborted) throw new Error(WEIGHTS_COPY.cancelled)
-        this.#errors.set(id, failureText(error))
-        throw error
+        const why = isLineDown(error) ? WEIGHTS_COPY.offline : failureText(error)
+        this.#errors.set(id, why)
+        throw new Error(why)
       })
       .finally(() => {
         if (this.#downloads.get(id) === download) this.#downloads.delete(id)
@@ -128,3 +129,6 @@ export class LocalWeights {
     await downloadWeights(model, this.dirOf(model), { fetch, sleep, free, signal, token, onProgress })
   }
 }
+
+/** So the platform's web client tells that it could not connect, or that the connection broke. */
+const isLineDown = (error: unknown): boolean => error instanceof TypeError && error.cause !== undefined

@@ -19,6 +19,7 @@ export const WEIGHTS_COPY = {
     `이 모델은 Hugging Face 토큰이 필요해요 · ${page}에서 약관에 동의한 계정의 읽기 토큰을 넣어 주세요`,
   denied: (page: string) =>
     `Hugging Face가 받기를 막았어요 · ${page}에서 약관에 동의했는지, 토큰이 맞는지 봐 주세요`,
+  offline: 'Hugging Face에 연결하지 못했어요 · 인터넷 연결을 보고 다시 받아 주세요',
   noCommit: 'Hugging Face가 모델의 버전을 알려 주지 않았어요 · 받지 않았어요',
   changed: (file: string) => `받을 파일이 고정해 둔 것과 달라요 (${file}) · 받지 않았어요`,
   integrity: (file: string) => `받은 파일이 고정해 둔 해시와 달라요 (${file}) · 지웠어요`,
