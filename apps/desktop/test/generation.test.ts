@@ -213,6 +213,13 @@ test('the rail opens the app whose graph runs or changes, once for each run', as
   expect(await shown()).toEqual(['VideoPelmoria'])
 })
 
+test('the video app fills a window of its own', async () => {
+  const script = `pelmoriaShell.panels = { self: async () => ({ tool: 'video', sessionKey: 's1', title: '가게' }) }`
+  const graphs = [graphEntry('story', GRAPHS.story)]
+  await app.open(withGraphs({ graphs }), { script, newPc: true })
+  await app.page.getByRole('main', { name: 'VideoPelmoria' }).getByText('샷 리스트').waitFor()
+})
+
 test("another PC's screen at a phone's size shows the results and runs a graph again", async () => {
   const runs = [runOf('ad', GRAPHS.ad)]
   const graphs = [graphEntry('ad', GRAPHS.ad), graphEntry('story', GRAPHS.story)]

@@ -18,6 +18,7 @@ import { FrameNode } from './nodes/frame-node'
 import { Handlers } from './nodes/handlers'
 import { SectionNode } from './nodes/section-node'
 import type { Canvas } from './use-canvas'
+import { wayIntoView } from './way-into-view'
 
 const NODE_TYPES = { frame: memo(FrameNode), section: memo(SectionNode), ...BOARD_NODE_TYPES }
 const NO_EDGES: Edge[] = []
@@ -87,12 +88,8 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
   /** Brings a label or a note into view when the keyboard reaches it. */
   const reveal = ({ target, currentTarget }: FocusEvent) => {
     if (!target.matches('.react-flow__node button:focus-visible')) return
-    const [inner, outer] = [target.getBoundingClientRect(), currentTarget.getBoundingClientRect()]
-    const beyond = (near: 'left' | 'top', far: 'right' | 'bottom') =>
-      inner[near] < outer[near] || inner[far] > outer[far]
-        ? (outer[near] + outer[far] - inner[near] - inner[far]) / 2
-        : 0
-    camera.panBy(beyond('left', 'right'), beyond('top', 'bottom'))
+    const { x, y } = wayIntoView(target, currentTarget)
+    camera.panBy(x, y)
   }
 
   return (

@@ -1,7 +1,7 @@
 import type { NodeKindName, NodeState, RunStatus } from '@pelmoria/contract'
 
 /** The name of each kind of node. */
-export const KIND: Readonly<Record<NodeKindName, string>> = {
+const KIND: Readonly<Record<NodeKindName, string>> = {
   input: '입력',
   prompt: '프롬프트',
   generate: '생성',
@@ -41,8 +41,7 @@ export const KIND: Readonly<Record<NodeKindName, string>> = {
 }
 
 /** Another PC's engine may be newer than this page, and know more kinds. */
-export const kindLabel = (kind: string): string =>
-  Object.hasOwn(KIND, kind) ? KIND[kind as NodeKindName] : kind
+const kindLabel = (kind: string): string => (Object.hasOwn(KIND, kind) ? KIND[kind as NodeKindName] : kind)
 
 export const nodeTitle = (kind: string, id: string): string => `${kindLabel(kind)} · ${id}`
 

@@ -12,6 +12,7 @@ import {
 } from '@xyflow/react'
 import { type FocusEvent, useDeferredValue, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { CANVAS_COPY } from '../../canvas/texts'
+import { wayIntoView } from '../../canvas/way-into-view'
 import { IconButton, MaximizeIcon, MinusIcon, PlusIcon, rovingList, rovingStrip } from '../../kit'
 import { IMG } from '../texts'
 import { useCardNodes } from './card-nodes'
@@ -93,13 +94,9 @@ const Diagram = ({ graph: latest, run, selected, onSelect }: Props) => {
   /** Brings a node into view when the keyboard reaches it. */
   const reveal = ({ target, currentTarget }: FocusEvent) => {
     if (!target.matches('.react-flow__node button:focus-visible')) return
-    const [inner, outer] = [target.getBoundingClientRect(), currentTarget.getBoundingClientRect()]
-    const beyond = (near: 'left' | 'top', far: 'right' | 'bottom') =>
-      inner[near] < outer[near] || inner[far] > outer[far]
-        ? (outer[near] + outer[far] - inner[near] - inner[far]) / 2
-        : 0
+    const way = wayIntoView(target, currentTarget)
     const { x, y, zoom } = view.getViewport()
-    view.setViewport({ x: x + beyond('left', 'right'), y: y + beyond('top', 'bottom'), zoom })
+    view.setViewport({ x: x + way.x, y: y + way.y, zoom })
   }
 
   return (

@@ -1,5 +1,5 @@
 /** The names of parameters. One without a name is shown as it is. */
-export const PARAM: Readonly<Record<string, string>> = {
+const PARAM: Readonly<Record<string, string>> = {
   text: '프롬프트',
   prompt: '추가 지시',
   path: '파일 경로',

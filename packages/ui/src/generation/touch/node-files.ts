@@ -8,11 +8,7 @@ export interface GraphInRun {
 }
 
 /** The file that enters a node at a port: an input's own one, else what a run has made there. */
-export const upstreamFile = (
-  { name, graph, run }: GraphInRun,
-  nodeId: string,
-  port: string,
-): string | undefined => {
+const upstreamFile = ({ name, graph, run }: GraphInRun, nodeId: string, port: string): string | undefined => {
   const edge = graph.edges.find((one) => one.to === nodeId && one.port === port)
   if (!edge) return undefined
   const source = graph.nodes.find(({ id }) => id === edge.from)

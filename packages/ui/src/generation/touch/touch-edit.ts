@@ -23,7 +23,7 @@ export interface StrokeShape {
   erase?: boolean
 }
 
-export interface PolygonShape {
+interface PolygonShape {
   type: 'polygon'
   points: readonly Point[]
   erase?: boolean
@@ -32,7 +32,7 @@ export interface PolygonShape {
 /** A shape paints its area white, or black again with `erase`. Only agents draw polygons. */
 export type MaskShape = BoxShape | StrokeShape | PolygonShape
 
-export const TOUCHABLE = ['composite', 'text', 'mask'] as const
+const TOUCHABLE = ['composite', 'text', 'mask'] as const
 
 export const isTouchable = (node: FlowNode | undefined): node is FlowNode =>
   TOUCHABLE.some((kind) => kind === node?.kind)

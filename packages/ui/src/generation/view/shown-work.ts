@@ -33,10 +33,7 @@ export interface ShownWork {
 }
 
 /** The graph that ran last, or else the one that was changed last. */
-export const newestGraph = (
-  graphs: readonly GraphEntry[],
-  runs: readonly FlowRun[],
-): GraphEntry | undefined =>
+const newestGraph = (graphs: readonly GraphEntry[], runs: readonly FlowRun[]): GraphEntry | undefined =>
   graphs.find(({ name }) => name === runs[0]?.graph) ??
   graphs.reduce<GraphEntry | undefined>(
     (newest, entry) => (newest && newest.updatedAt >= entry.updatedAt ? newest : entry),

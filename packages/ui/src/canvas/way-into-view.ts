@@ -1,0 +1,9 @@
+/** How far a view has to move for an element to stand in its middle; nothing in a direction in which it is in sight. */
+export const wayIntoView = (element: Element, view: Element): { x: number; y: number } => {
+  const [inner, outer] = [element.getBoundingClientRect(), view.getBoundingClientRect()]
+  const beyond = (near: 'left' | 'top', far: 'right' | 'bottom') =>
+    inner[near] < outer[near] || inner[far] > outer[far]
+      ? (outer[near] + outer[far] - inner[near] - inner[far]) / 2
+      : 0
+  return { x: beyond('left', 'right'), y: beyond('top', 'bottom') }
+}
