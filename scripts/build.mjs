@@ -21,6 +21,7 @@ const applicationFolder = path.join(root, 'apps/desktop/dist')
 const programs = {
   main: 'apps/desktop/src/main/main.ts',
   'meeting-worker': 'packages/engine/src/meeting/processing/meeting-worker.ts',
+  'pc-job-worker': 'apps/desktop/src/main/remote/pc-jobs/wire-worker.ts',
   'pixel-worker': 'packages/engine/src/image/pixels/pixel-worker.ts',
   'slides-writer': 'apps/desktop/src/main/slides-export/writer-worker.ts',
 }

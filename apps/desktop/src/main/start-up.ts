@@ -117,6 +117,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
       desktop: desktopControl.desktop,
       remoteHost: remote,
       roomServer: remote?.rooms,
+      pcJobs: remote?.pcJobs,
       githubOAuth: {
         ...githubSettings(platform.packaged),
         vault: safeStorageGithubToken(path.join(dataFolder, 'github-oauth.json'), sealer),

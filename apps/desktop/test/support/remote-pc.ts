@@ -31,7 +31,12 @@ export const remotePc = (
     log: (line) => log.push(line),
     pace: { inboxMs: PAUSE_MS, sleep: () => sleep(PAUSE_MS), retryDelayMs: () => PAUSE_MS },
   })
-  const engine = openEngine(dataDir, { ...world, remoteHost: host, roomServer: host.rooms })
+  const engine = openEngine(dataDir, {
+    ...world,
+    remoteHost: host,
+    roomServer: host.rooms,
+    pcJobs: host.pcJobs,
+  })
   host.setEngine(engine)
   onTestFinished(() => host.stop())
   const events: EngineEvent[] = []

@@ -16,9 +16,11 @@ import { devServersArea } from '../dev-servers/area'
 import { dispatchArea } from '../dispatch/area'
 import { glanceArea } from '../glance/area'
 import { googleArea, mailboxArea } from '../google/area'
+import type { ImageService } from '../image'
 import { imageArea } from '../image/area'
 import { chatMediaArea } from '../image/chat-media-area'
 import { localImageArea } from '../image/local-image-area'
+import { otherPcsArea } from '../image/other-pcs-area'
 import { videoToolsArea } from '../image/video-tools-area'
 import { mailArea } from '../mail/area'
 import { meetingsArea } from '../meeting/area'
@@ -185,7 +187,14 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
   const videoTools = videoToolsArea(core, world)
   const chatMedia = chatMediaArea(sessions)
   const localImages = localImageArea(core, world)
+  const otherPcs = otherPcsArea(core, {
+    server: world.pcJobs,
+    pcName: () => world.remoteHost?.pc().name,
+    images: (): Promise<ImageService> => images.service(),
+    localDownload: (model) => localImages.images.missingBytes(model),
+  })
   const images = imageArea(core, {
+    ...otherPcs.sender,
     world,
     approvals: stores.approvals,
     apps: apps.store,
@@ -279,6 +288,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     businessCards,
     videoTools,
     chatMedia,
+    otherPcs,
     images,
     localImages,
     devServers,
@@ -313,6 +323,8 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       checks.start,
       rooms.start,
       mail.start,
+      images.closeCards,
+      otherPcs.start,
       images.start,
       upkeep.start,
     ],
@@ -328,6 +340,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       mods.stop,
       rooms.stop,
       meetings.stop,
+      otherPcs.stop, // before the image service, which its runs use
       images.stop, // before the programs that its runs use
       videoTools.stop,
       localImages.stop,

@@ -10,7 +10,7 @@ import type { EngineDesktop } from '../desktop'
 import type { WatchFolder } from '../folder-boards'
 import type { OAuthClient } from '../google'
 import { type Sites, sitesFrom } from '../harness'
-import type { ImageWorld, LocalImageWorld, VideoToolsWorld } from '../image'
+import type { ImageWorld, LocalImageWorld, PcJobServer, VideoToolsWorld } from '../image'
 import type { MeetingWorld } from '../meeting'
 import { managedBin, type NetworkPlaces, networkHome } from '../network'
 import type { GithubOAuthSettings, RemoteHost } from '../remote'
@@ -81,6 +81,8 @@ export interface EngineWorld
   remoteHost?: RemoteHost
   /** The cloud's team rooms; the remote host builds it. */
   roomServer?: RoomServer
+  /** The cloud's jobs between the person's PCs; the remote host builds it. */
+  pcJobs?: PcJobServer
   /** Without it GitHub cannot be linked for team rooms. */
   githubOAuth?: GithubOAuthSettings
   /** The OAuth client that came with the application; without it the person registers their own. */

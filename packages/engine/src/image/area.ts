@@ -80,16 +80,18 @@ export const imageArea = (core: Core, { apps, ...needs }: ImageNeeds) => {
       forgetConversation: (key) => loaded?.service.folders.forget(key),
     },
     workingAlone: () => (loaded?.service.runs.live.size ?? 0) > 0,
-    async start() {
-      // Nobody waits for the answer to these any more.
+    /** Those of the last engine, whose answers nobody waits for. Call it before anything files new ones. */
+    closeCards() {
       for (const approval of approvals.closeByToolPrefix(IMAGE_CARD_PREFIX, 'interrupted')) {
         core.emit({ type: 'approval.decided', approval })
       }
+    },
+    async start() {
       if (jobs.list().length > 0) (await images()).service.resumePending()
     },
     async stop() {
       stopped = true
       await (await loading)?.stop()
     },
-  } satisfies Area & { service(): Promise<ImageService> }
+  } satisfies Area & { service(): Promise<ImageService>; closeCards(): void }
 }

@@ -1,15 +1,15 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { EngineEvent, LocalImageStatus } from '@pelmoria/contract'
 import { startModelHub } from '@pelmoria/stand-ins/model-hub'
 import { writeUv } from '@pelmoria/stand-ins/python'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { writeInstalledImageWorker } from '../../testing/installed-image-worker'
 import { openEngine } from '../../testing/open-engine'
 import { tempFolder } from '../../testing/temp-db'
 import { testSealer } from '../../testing/test-sealer'
 import { testWith } from '../../testing/test-with'
 import type { EngineWorld } from '../assembly/engine-world'
-import { envPython } from '../python-env'
 import { safeStorageVault } from '../vault'
 import { LOCAL_MODELS, type LocalModel } from './local/catalog'
 
@@ -106,14 +106,9 @@ test.for<[string, EngineWorld['imageLocal'], string]>([
   expect(await status()).toMatchObject({ phase: 'idle', installed: null, uv: false })
 })
 
-/** As after an install whose process never starts. */
 const installed = async () => {
   const dataDir = tempFolder()
-  const root = path.join(dataDir, 'image-worker')
-  const python = envPython(root)
-  mkdirSync(path.dirname(python), { recursive: true })
-  writeFileSync(python, '')
-  writeFileSync(path.join(root, 'installed.json'), '{"device":"cuda","gpu":"RTX"}')
+  writeInstalledImageWorker(dataDir)
   return open({}, dataDir)
 }
 

@@ -1,6 +1,7 @@
 import { Refusal, type Request, type Routes } from './http'
 import { pairingFunctions } from './pairing-functions'
 import { pcFunctions } from './pc-functions'
+import { pcJobFunctions } from './pc-job-functions'
 import { roomFunctions } from './rooms/room-functions'
 import type { CloudState, Functions, PcRow } from './state'
 
@@ -8,12 +9,8 @@ const SCHEMA = 'next'
 
 /** Functions that the application calls in passing, and behind which this cloud keeps nothing. */
 const idleFunctions = (): Functions => {
-  const lists = ['network_links', 'pc_job_claim', 'pc_job_pcs', 'pc_job_status']
-  const silent = ['push_self', 'network_link_put', 'network_link_drop', 'pc_job_restart']
-  return Object.fromEntries([
-    ...lists.map((name) => [name, () => []]),
-    ...silent.map((name) => [name, () => {}]),
-  ])
+  const silent = ['push_self', 'network_link_put', 'network_link_drop']
+  return { network_links: () => [], ...Object.fromEntries(silent.map((name) => [name, () => {}])) }
 }
 
 /** A family of functions joins here. A later one replaces an earlier one of the same name. */
@@ -21,6 +18,7 @@ const FUNCTIONS: ((state: CloudState) => Functions)[] = [
   idleFunctions,
   pcFunctions,
   pairingFunctions,
+  pcJobFunctions,
   roomFunctions,
 ]
 

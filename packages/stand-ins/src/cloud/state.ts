@@ -2,6 +2,7 @@ import { Accounts, type User } from './accounts'
 import { Changes } from './changes'
 import { createCredits } from './credits'
 import { type Fields, Refusal, Traffic } from './http'
+import { createPcJobs } from './pc-jobs'
 import { createRoomData } from './rooms/room-data'
 import type { CloudSettings } from './settings'
 import { Tokens } from './tokens'
@@ -33,6 +34,7 @@ export const createState = (settings: CloudSettings) => ({
   accounts: new Accounts(settings),
   changes: new Changes(),
   pcs: [] as PcRow[],
+  pcJobs: createPcJobs(),
   credits: createCredits(),
   rooms: createRoomData(settings),
   relayTokens: new Tokens<RelayGrant>(),

@@ -92,6 +92,7 @@ test('a job that was claimed opens the stream, whose changes then arrive', async
   const { cloud, rpc, changes } = await open()
   const heard = vi.fn()
   changes.onJobs(heard)
+  cloud.functions.pc_job_claim = () => []
   await rpc('pc_job_claim', {})
   expect(changes.open).toBe(false)
 

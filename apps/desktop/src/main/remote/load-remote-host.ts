@@ -8,7 +8,7 @@ import type { DesktopRemoteHost } from './remote-host'
 import { remoteFileLog } from './remote-log'
 
 interface LoadOptions {
-  platform: Pick<DesktopPlatform, 'packaged' | 'version' | 'openExternal'>
+  platform: Pick<DesktopPlatform, 'packaged' | 'version' | 'openExternal' | 'paths'>
   dataDir: string
   onUpdateRequired(): void
   network?: NetworkPlaces
@@ -29,6 +29,7 @@ export const loadRemoteHost = async (options: LoadOptions): Promise<DesktopRemot
     openUrl: (address) => platform.openExternal(address),
     appVersion: platform.version,
     pcName: machineName(),
+    jobWorkerPath: path.join(platform.paths.resources, 'pc-job-worker.mjs'),
     network: network ?? { bin: managedBin(homedir(), process.platform), home: networkHome(homedir(), env) },
     log: remoteFileLog(path.join(dataDir, 'logs', 'remote.log')),
   })

@@ -9,7 +9,15 @@ import {
   type RemoteStatus,
   SIGN_IN_FIRST,
 } from '@pelmoria/contract'
-import type { Engine, EngineWorld, MainPc, NetworkPlaces, RemoteHost, RoomServer } from '@pelmoria/engine'
+import type {
+  Engine,
+  EngineWorld,
+  MainPc,
+  NetworkPlaces,
+  PcJobServer,
+  RemoteHost,
+  RoomServer,
+} from '@pelmoria/engine'
 import {
   ConsentDesk,
   createOtherPcs,
@@ -26,6 +34,8 @@ import { imageProxyUrl, networkProofUrl } from './cloud/addresses'
 import { type CloudClient, type CloudClientOptions, createCloudClient } from './cloud-client'
 import { createRelayHost } from './create-relay-host'
 import { NetworkSync } from './network/network-sync'
+import { createPcJobServer } from './pc-jobs/pc-job-server'
+import { wireRunner } from './pc-jobs/wire-runner'
 import { PcRegistration } from './registration/pc-registration'
 import { consoleLog } from './remote-log'
 import { createRooms } from './rooms/create-rooms'
@@ -39,6 +49,8 @@ export interface RemoteHostOptions extends CloudClientOptions {
   pcName: string
   /** The team network's daemon; where its program is missing, nothing is synced. */
   network?: NetworkPlaces
+  /** The program of the threads that seal jobs for other PCs; without it that work holds up the engine. */
+  jobWorkerPath?: string
   log?(line: string): void
   /** Shorter pauses between polls and dials, for tests. */
   pace?: { inboxMs: number } & Pick<OtherPcsOptions, 'sleep' | 'retryDelayMs'>
@@ -67,6 +79,7 @@ export class DesktopRemoteHost implements RemoteHost {
   readonly cloud: CloudClient
   readonly otherPcs: OtherPcs
   readonly rooms: RoomServer
+  readonly pcJobs: PcJobServer
   private readonly services: AccountService[]
   private readonly registry: DeviceRegistry
   private readonly consents: ConsentDesk
@@ -110,8 +123,17 @@ export class DesktopRemoteHost implements RemoteHost {
     })
     const { server, live } = createRooms(this.cloud, () => this.pc().pcId, this.log)
     this.rooms = server
+    const jobs = createPcJobServer({
+      rpc,
+      userId: () => auth.userId,
+      pcId: () => this.pc().pcId,
+      hasKey: () => this.started !== undefined,
+      wire: wireRunner(() => this.started?.keys.secretKey, options.jobWorkerPath),
+      realtime: changes.onJobs,
+    })
+    this.pcJobs = jobs
     // A further service of the account is built above from `cloud`, and named here.
-    this.services = [server, live, changes]
+    this.services = [server, live, jobs, changes]
     auth.onChange((status) => this.follow(status))
   }
 

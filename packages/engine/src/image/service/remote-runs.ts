@@ -1,4 +1,3 @@
-import type { FlowNode } from '@pelmoria/contract'
 import type { ImageDeps } from './image-deps'
 import { ROUNDING_USD, type SpendCaps } from './spend-caps'
 
@@ -6,7 +5,7 @@ import { ROUNDING_USD, type SpendCaps } from './spend-caps'
 export interface OfferedNode {
   /** The sending PC. */
   from: { name: string }
-  request: { graph: string; node: FlowNode }
+  request: { graph: string; node: object }
   usd: number
   /** Promised to jobs that were accepted and have not been booked. */
   reservedUsd: number

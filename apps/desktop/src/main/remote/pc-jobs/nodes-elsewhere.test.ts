@@ -1,0 +1,100 @@
+// Generation nodes that one PC of an account has another one run, through the stand-in cloud.
+import { readdirSync, rmSync } from 'node:fs'
+import path from 'node:path'
+import { writeInstalledImageWorker } from '@pelmoria/engine/testing/installed-image-worker'
+import { tempFolder } from '@pelmoria/engine/testing/temp-db'
+import { expect, test } from 'vitest'
+import { generatingPcs } from '../../../../test/support/generating-pcs'
+
+test('another PC makes a picture once its person agrees, and keeps it for the next time', async () => {
+  const { cloud, desktop, laptop, start, question, decide, until } = await generatingPcs()
+  expect(await laptop.call('image.pcs', {})).toEqual({
+    pcs: [{ id: desktop.id, name: '데스크톱', online: true }],
+  })
+  const run = await start()
+  expect(await question()).toMatchObject({
+    tool: 'image:remote',
+    summary:
+      '다른 내 PC ‘노트북’에서 보낸 이미지 실행 · openai/gpt-image-1-mini · 예상 $0.017 · 이 PC의 키로 내요',
+  })
+  await until(async () => (await run.note()) === '‘데스크톱’에서 승인을 기다려요')
+  await decide('approve')
+  expect(await run.ended()).toMatchObject({
+    state: 'done',
+    costUsd: 0.017,
+    pc: '데스크톱',
+    files: [expect.stringMatching(/^results/)],
+  })
+  expect([await laptop.spentUsd(), await desktop.spentUsd()]).toEqual([0.017, 0.017])
+
+  expect(desktop.providers.requests).toHaveLength(1)
+  expect(laptop.providers.requests).toEqual([])
+  expect(cloud.pcJobs.rows).toEqual([])
+  const passed = cloud.traffic.requests.map(({ bytes }) => bytes.toString()).join('\n')
+  expect(passed.match(/secret cup|sk-desktop|openai/)).toBeNull()
+  expect(readdirSync(path.join(desktop.dataDir, 'image-remote', 'inputs'))).toEqual([])
+
+  const again = await start()
+  expect(await again.ended()).toMatchObject({ state: 'cached', costUsd: 0 })
+  rmSync(path.join(laptop.dataDir, 'assistant', '.pelmoria', 'image', 'results'), { recursive: true })
+  const third = await start()
+  expect(await third.ended()).toMatchObject({ state: 'done', costUsd: 0 })
+  expect(desktop.providers.requests).toHaveLength(1)
+})
+
+test('a job whose sender is no PC of the account is not even opened', async () => {
+  const { cloud, desktop, until } = await generatingPcs()
+  const box = { nonce: 'n', count: 1, parts: ['x'] }
+  const id = '00000000-0000-4000-8000-000000000000'
+  const { userId } = cloud.accounts.user()
+  const job = { id, userId, from: 'a stranger', to: desktop.id, status: 'queued', req: box, res: box }
+  cloud.pcJobs.rows.push(job)
+  await until(() => job.status === 'failed')
+  expect(cloud.traffic.received('pc_job_part')).toEqual([])
+})
+
+test('a node that does not run there says why', async () => {
+  const { cloud, desktop, laptop, start, decide } = await generatingPcs()
+  const error = async (node = {}, on = desktop.id) => (await (await start(node, on)).ended())?.error
+  const { pcJobs, traffic } = cloud
+
+  const declined = error()
+  await decide('decline')
+  expect(await declined).toBe('‘데스크톱’에서 거절했어요')
+
+  await desktop.call('image.setSettings', { remote: { accept: false } })
+  expect(await error()).toBe('‘데스크톱’에서 거절했어요')
+  await desktop.call('image.setSettings', { remote: { accept: true, autoUsd: 1 } })
+
+  expect(await error({ model: 'google/gemini-2.5-flash-image', params: { prompt: 'x' } })).toBe(
+    '데스크톱: ‘데스크톱’에 google 키가 없어요',
+  )
+  const local = { model: 'local/sd15', params: { prompt: 'x' } }
+  expect(await error(local)).toMatch(/^데스크톱: ‘데스크톱’에서는 local\/sd15을\(를\) 돌릴 수 없어요/)
+  pcJobs.damaged = 'req'
+  expect(await error()).toBe('‘데스크톱’에서 실패했어요')
+  pcJobs.damaged = 'res'
+  expect(await error()).toBe('‘데스크톱’의 답을 열 수 없어요')
+  pcJobs.damaged = null
+
+  expect(await error({}, '00000000-0000-4000-8000-000000000000')).toMatch('그 PC를 찾을 수 없어요')
+  traffic.next('pc_job_send', { status: 400, body: { message: 'rate_limited' } })
+  expect(await error()).toMatch('다른 PC로 보낸 일이 아직 많아요')
+  traffic.next('pc_job_send', { cut: 'before' })
+  expect(await error()).toMatch('‘데스크톱’으로 보내지 못했어요')
+  await laptop.host.signOut()
+  expect(await error()).toMatch('로그인해 주세요')
+  expect(pcJobs.rows).toEqual([])
+})
+
+test('a model is downloaded for another PC only when the person agrees', async () => {
+  const dataDir = tempFolder()
+  writeInstalledImageWorker(dataDir)
+  const { start, question, decide } = await generatingPcs(dataDir)
+  const run = await start({ model: 'local/sd15', params: { prompt: 'x' } })
+  expect((await question()).summary).toMatch(/무료지만 이 PC에 모델 가중치 [\d.]+GB를 먼저 받아요$/)
+  await decide('decline')
+  expect((await run.ended())?.error).toMatch(
+    /^데스크톱: ‘데스크톱’에 local\/sd15 가중치\([\d.]+GB\)가 아직 없고 받는 것을 허락받지 못했어요/,
+  )
+})

@@ -1,0 +1,151 @@
+import { type Fields, finite, records, text } from '@pelmoria/contract'
+import type { PcJobPeer, PcJobRow, PcJobServer, PcJobSide, PcJobState, PcJobStatus } from '@pelmoria/engine'
+import type { CloudRpc } from '../cloud/rest'
+
+const PCS_TTL_MS = 60_000
+
+interface PcJobServerOptions {
+  rpc: CloudRpc
+  userId(): string | null
+  /** This PC's id, once it is registered. */
+  pcId(): string | null
+  /** Whether this PC has its key. */
+  hasKey(): boolean
+  wire: PcJobServer['wire']
+  /** Calls back after changes of jobs; returns the removal. */
+  realtime(listener: () => void): () => void
+  now?(): number
+}
+
+export const createPcJobServer = (options: PcJobServerOptions): CloudPcJobs => new CloudPcJobs(options)
+
+/** The jobs between the account's PCs, as database functions of the cloud. */
+export class CloudPcJobs implements PcJobServer {
+  readonly wire: PcJobServer['wire']
+  private readonly rpc: CloudRpc
+  private readonly listeners = new Set<() => void>()
+  private readonly restarts = new Map<string, Promise<void>>()
+  private known: { pcs: PcJobPeer[]; userId: string | null; at: number } | undefined
+  private unsubscribe: (() => void) | undefined
+
+  constructor(private readonly options: PcJobServerOptions) {
+    this.rpc = options.rpc
+    this.wire = options.wire
+  }
+
+  /** The sign-in or the registration changed. */
+  refresh(): void {
+    this.known = undefined
+    if (this.options.userId() === null) {
+      this.stop()
+    } else if (!this.unsubscribe) {
+      this.unsubscribe = this.options.realtime(this.changed)
+      this.changed()
+    }
+  }
+
+  stop(): void {
+    this.unsubscribe?.()
+    this.unsubscribe = undefined
+  }
+
+  readonly onChange = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  me(): { pcId: string } | null {
+    const { userId, hasKey, pcId } = this.options
+    const id = userId() !== null && hasKey() ? pcId() : null
+    return id ? { pcId: id } : null
+  }
+
+  async pcs(): Promise<PcJobPeer[]> {
+    const { now = Date.now } = this.options
+    const userId = this.options.userId()
+    if (this.known?.userId === userId && now() - this.known.at < PCS_TTL_MS) return this.known.pcs
+    const pcs = records(await this.rpc('pc_job_pcs', {})).map(readPeer)
+    this.known = { pcs, userId, at: now() }
+    return pcs
+  }
+
+  async restart(): Promise<void> {
+    const pc = this.pcId()
+    const call = this.restarts.get(pc) ?? this.rpc('pc_job_restart', { pc }).then(() => {})
+    this.restarts.set(pc, call)
+    call.catch(() => this.restarts.delete(pc)) // the next caller tries again
+    return call
+  }
+
+  async send(job: { id: string; toPc: string; nonce: string; parts: number }): Promise<void> {
+    const { id, toPc, nonce, parts } = job
+    await this.rpc('pc_job_send', { id, from_pc: this.pcId(), to_pc: toPc, kind: 'image', nonce, parts })
+  }
+
+  async result({ id, nonce, parts }: { id: string; nonce: string; parts: number }): Promise<void> {
+    await this.rpc('pc_job_result', { job: id, nonce, parts })
+  }
+
+  async put(job: string, dir: PcJobSide, seq: number, part: Uint8Array): Promise<void> {
+    const data = Buffer.from(part.buffer, part.byteOffset, part.length).toString('base64')
+    await this.rpc('pc_job_put', { job, dir, seq, data })
+  }
+
+  /** A part that the cloud lost is empty, and its box does not open. */
+  async part(job: string, dir: PcJobSide, seq: number): Promise<Uint8Array> {
+    return Buffer.from(text(await this.rpc('pc_job_part', { job, dir, seq })) ?? '', 'base64')
+  }
+
+  async claim(max: number): Promise<PcJobRow[]> {
+    return records(await this.rpc('pc_job_claim', { pc: this.pcId(), max })).map(readRow)
+  }
+
+  async status(ids: readonly string[]): Promise<PcJobState[]> {
+    return records(await this.rpc('pc_job_status', { ids })).map(readState)
+  }
+
+  async set(job: string, status: PcJobStatus): Promise<PcJobStatus> {
+    return (await this.rpc('pc_job_set', { job, status })) as PcJobStatus
+  }
+
+  async cancel(job: string): Promise<void> {
+    await this.rpc('pc_job_cancel', { job })
+  }
+
+  async close(job: string): Promise<void> {
+    await this.rpc('pc_job_close', { job })
+  }
+
+  private readonly changed = (): void => {
+    for (const listener of [...this.listeners]) listener()
+  }
+
+  private pcId(): string {
+    const id = this.options.pcId()
+    if (!id) throw new Error('pc_not_registered')
+    return id
+  }
+}
+
+const readPeer = ({ id, name, online, publicKeyB64 }: Fields): PcJobPeer => ({
+  id: text(id) ?? '',
+  name: text(name) ?? '',
+  online: online === true,
+  publicKeyB64: text(publicKeyB64) ?? '',
+})
+
+const readRow = ({ id, fromPc, toPc, reqNonce, reqParts }: Fields): PcJobRow => ({
+  id: text(id) ?? '',
+  fromPc: text(fromPc) ?? '',
+  toPc: text(toPc) ?? '',
+  reqNonce: text(reqNonce) ?? '',
+  reqParts: finite(reqParts) ?? 0,
+})
+
+/** A status that this version does not know means that the job goes on. */
+const readState = ({ id, status, resNonce, resParts }: Fields): PcJobState => ({
+  id: text(id) ?? '',
+  status: status as PcJobStatus,
+  resNonce: text(resNonce),
+  resParts: finite(resParts),
+})

@@ -1,0 +1,30 @@
+import { once } from 'node:events'
+import { Worker } from 'node:worker_threads'
+import type { PcJobServer } from '@pelmoria/engine'
+import type { WireTask } from './wire-task'
+
+/** Runs the work on records that other PCs send and get. Without the worker's program it holds up the engine. */
+export const wireRunner = (
+  secretKey: () => Uint8Array | undefined,
+  workerPath: string | undefined,
+): PcJobServer['wire'] => {
+  const run = async (name: WireTask['name'], input: unknown): Promise<unknown> => {
+    const key = secretKey()
+    if (!key) throw new Error('host_key_not_ready')
+    const task: WireTask = { name, input, secretKey: key }
+    if (!workerPath) return (await import('./wire-task')).runWireTask(task)
+    return onThread(workerPath, task)
+  }
+  return run as PcJobServer['wire']
+}
+
+const onThread = async (workerPath: string, task: WireTask): Promise<unknown> => {
+  const { buffersIn } = await import('@pelmoria/engine/pc-jobs')
+  const worker = new Worker(workerPath, { workerData: task, transferList: buffersIn(task.input) })
+  try {
+    const [output] = await once(worker, 'message')
+    return output
+  } finally {
+    await worker.terminate()
+  }
+}

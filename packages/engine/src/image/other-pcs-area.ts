@@ -1,0 +1,44 @@
+import path from 'node:path'
+import type { Area } from '../area'
+import type { Core } from '../core'
+import { machineName } from '../remote'
+import { ImageJobWorker } from './other-pcs/image-job-worker'
+import type { PcJobServer } from './other-pcs/pc-job-server'
+import type { ImageDeps } from './service/image-deps'
+import type { ImageService } from './service/image-service'
+
+interface OtherPcsNeeds {
+  /** Absent where no cloud is configured. */
+  server?: PcJobServer
+  /** What the account calls this PC. */
+  pcName(): string | undefined
+  images(): Promise<ImageService>
+  /** How many bytes must be fetched before a model of this PC can work. */
+  localDownload(model: string): number
+}
+
+/** Generation on the person's other PCs: nodes that go there, and nodes that come from there. */
+export const otherPcsArea = (
+  { clock, log, dataDir }: Core,
+  { server, images, localDownload, ...needs }: OtherPcsNeeds,
+) => {
+  const dir = path.join(dataDir, 'image-remote')
+  const pcName = () => needs.pcName() ?? machineName()
+  const worker = server && new ImageJobWorker({ server, clock, log, dir, pcName, images, localDownload })
+  return {
+    /** For the image service. */
+    sender: server && {
+      remote: async (call) => {
+        const { remoteExecutor } = await import('./other-pcs/remote-executor')
+        return remoteExecutor({ server, clock, log })(call)
+      },
+      pcs: async () => {
+        const me = server.me()?.pcId
+        const pcs = me ? await server.pcs() : []
+        return pcs.filter(({ id }) => id !== me).map(({ id, name, online }) => ({ id, name, online }))
+      },
+    },
+    start: () => worker?.start(),
+    stop: () => worker?.stop(),
+  } satisfies Area & { sender?: Pick<ImageDeps, 'remote' | 'pcs'> }
+}

@@ -1,0 +1,64 @@
+import { errText } from './err-text'
+import type { OpenedJob, ReceiverDeps } from './receiver-deps'
+import { type PlannedJob, planJob, runJob } from './run-job'
+import { WORKER_COPY } from './texts'
+import type { PcJobAnswer } from './wire-records'
+
+/** Does another PC's job, if this PC's person lets it. Undefined when no answer is to be sent. */
+export const answerJob = async (
+  opened: OpenedJob,
+  deps: ReceiverDeps,
+): Promise<PcJobAnswer<string> | undefined> => {
+  const { job } = opened
+  if (!deps.images.deps.spend.settings().remote.accept) {
+    await decline(opened, deps, 'not accepted')
+    return undefined
+  }
+  try {
+    const planned = await planJob(opened, deps)
+    if (!(await isAgreed(opened, planned, deps))) return undefined
+    const status = await job.again(() => deps.server.set(job.id, 'running'))
+    // Nothing may come between this look and the run's start.
+    if (status === 'cancelled' || job.signal.aborted) return undefined
+    return await runJob(opened, planned, deps)
+  } catch (error) {
+    return { v: 1, job: job.id, ok: false, error: errText(error) }
+  } finally {
+    deps.consents.release(job.id)
+  }
+}
+
+/** What costs nothing is agreed to. Fails when only the download of a model was declined, since the sender hears why. */
+const isAgreed = async (
+  opened: OpenedJob,
+  { plan, downloadBytes }: PlannedJob,
+  deps: ReceiverDeps,
+): Promise<boolean> => {
+  const { job, from, request } = opened
+  const { server, consents, images, log, pcName } = deps
+  const { usd, creditUsd } = plan
+  if (!(usd > 0) && downloadBytes === 0) return true
+  if ((await job.again(() => server.set(job.id, 'asking'))) === 'cancelled') return false
+
+  const label = request.node.model ?? request.node.kind
+  const summary =
+    downloadBytes > 0
+      ? WORKER_COPY.downloadSummary(from.name, label, downloadBytes)
+      : WORKER_COPY.summary(from.name, label, usd, creditUsd !== undefined)
+  const verdict = await consents.ask(job.id, usd, (reservedUsd) =>
+    images.remoteDecide({ from, request, usd, reservedUsd, summary, signal: job.signal, downloadBytes }),
+  )
+  if (job.signal.aborted) return false
+  if (verdict === 'run') return true
+  if (downloadBytes === 0) {
+    await decline(opened, deps, 'person')
+    return false
+  }
+  log('image.job.declined', null, { job: job.id, why: 'download' })
+  throw new Error(WORKER_COPY.downloadDeclined(pcName(), label, downloadBytes))
+}
+
+const decline = async ({ job }: OpenedJob, { server, log }: ReceiverDeps, why: string): Promise<void> => {
+  await job.again(() => server.set(job.id, 'declined')).catch(() => {}) // its sender waits until it gives up
+  log('image.job.declined', null, { job: job.id, why })
+}

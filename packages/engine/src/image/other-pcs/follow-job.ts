@@ -1,0 +1,144 @@
+import { isOneOf, VIDEO_MODEL_KINDS } from '@pelmoria/contract'
+import { type Clock, cut, type Log } from '../../core'
+import type { MediaBytes } from '../flow/media-bytes'
+import type { RemoteNodeCall, RemoteResult } from '../run/run-options'
+import type { PcJobPeer, PcJobServer, PcJobState, PcJobStatus } from './pc-job-server'
+import { REMOTE_COPY } from './texts'
+import { fetchParts, pause, type Waiting } from './transfer'
+import type { PcJobAnswer } from './wire-records'
+
+const REMOTE_TIMES = {
+  /** Between two looks at a job. */
+  pollMs: 2000,
+  /** From then on a job that nobody has claimed waits only while the other PC is online. */
+  claimMs: 90_000,
+  queueMs: 25 * 60_000,
+  totalMs: 45 * 60_000,
+  videoTotalMs: 90 * 60_000,
+}
+
+export interface SenderDeps {
+  server: PcJobServer
+  clock: Clock
+  log: Log
+}
+
+export interface SentJob {
+  id: string
+  /** The PC that is to run it. */
+  peer: PcJobPeer
+  call: RemoteNodeCall
+}
+
+const ERROR_MAX = 400
+const PARTIAL_MAX = 200
+
+const NOTES: Partial<Record<PcJobStatus, (pc: string) => string>> = {
+  asking: REMOTE_COPY.asking,
+  claimed: REMOTE_COPY.running,
+  running: REMOTE_COPY.running,
+}
+
+const FAILURES: Partial<Record<PcJobStatus, (pc: string) => string>> = {
+  declined: REMOTE_COPY.declined,
+  failed: REMOTE_COPY.failed,
+  cancelled: () => REMOTE_COPY.cancelled,
+}
+
+/** The other PC may still work on the job, and is told to stop. */
+class GivenUp extends Error {}
+
+/** Waits until another PC has answered. However that ends, the cloud forgets the job. */
+export const followJob = async (deps: SenderDeps, job: SentJob): Promise<RemoteResult> => {
+  const { server } = deps
+  try {
+    return resultOf(await answerTo(deps, job), job)
+  } catch (error) {
+    if (error instanceof GivenUp) await server.cancel(job.id).catch(() => {}) // closing it stops the other PC too
+    throw error
+  } finally {
+    await server.close(job.id).catch(() => {}) // it stays behind in the cloud, where it does no harm
+  }
+}
+
+const resultOf = (answer: PcJobAnswer<MediaBytes> | undefined, { peer: { name } }: SentJob): RemoteResult => {
+  if (!answer) throw new Error(REMOTE_COPY.badAnswer(name))
+  if (!answer.ok) throw new Error(`${name}: ${cut(answer.error, ERROR_MAX)}`)
+  const { images, costUsd, partial } = answer
+  return { images, costUsd, ...(partial !== undefined && { partial: cut(partial, PARTIAL_MAX) }) }
+}
+
+/** Looks at the job again and again. Undefined for an answer that cannot be read. */
+const answerTo = async (
+  { server, clock }: SenderDeps,
+  { id, peer, call: { signal, node, note } }: SentJob,
+): Promise<PcJobAnswer<MediaBytes> | undefined> => {
+  const longestMs = isOneOf(VIDEO_MODEL_KINDS, node.kind) ? REMOTE_TIMES.videoTotalMs : REMOTE_TIMES.totalMs
+  const startedAt = clock.now()
+  const parts: Uint8Array[] = []
+  let status: PcJobStatus = 'queued'
+
+  for (;;) {
+    if (signal.aborted) throw new GivenUp(REMOTE_COPY.cancelled)
+    const state = await stateOf(server, id)
+    if (state && state.status !== status) {
+      status = state.status
+      const told = NOTES[status]
+      if (told) note(told(peer.name))
+    }
+    const failure = FAILURES[status]
+    if (failure) throw new Error(failure(peer.name))
+
+    if (state?.status === 'done' && state.resNonce && state.resParts) {
+      const { resNonce: nonce, resParts: count } = state
+      // Parts that did not come are fetched at the next look.
+      if (await arrives(fetchParts(server, { id, side: 'res', count }, parts))) {
+        const sealed = { nonce, parts, peer: peer.publicKeyB64, job: id }
+        return server.wire('openAnswer', sealed).catch(() => undefined)
+      }
+    }
+
+    const waitedMs = clock.now() - startedAt
+    if (state && !(await mayBeClaimed(server, peer, state, waitedMs))) {
+      throw new GivenUp(REMOTE_COPY.offline(peer.name))
+    }
+    if (waitedMs > longestMs) throw new GivenUp(REMOTE_COPY.late(peer.name))
+    await untilNextLook(server, { clock, signal })
+  }
+}
+
+const arrives = (transfer: Promise<void>): Promise<boolean> =>
+  transfer.then(
+    () => true,
+    () => false,
+  )
+
+/** Whether the other PC has the job, or may still take it. */
+const mayBeClaimed = async (
+  server: PcJobServer,
+  { id }: PcJobPeer,
+  { status }: PcJobState,
+  waitedMs: number,
+): Promise<boolean> => {
+  if ((status !== 'queued' && status !== 'sending') || waitedMs <= REMOTE_TIMES.claimMs) return true
+  if (waitedMs > REMOTE_TIMES.queueMs) return false
+  const pcs = await server.pcs().catch(() => [])
+  return pcs.some((pc) => pc.id === id && pc.online)
+}
+
+/** Undefined when the cloud could not be asked, which says nothing about the job. */
+const stateOf = (server: PcJobServer, id: string): Promise<PcJobState | undefined> =>
+  server.status([id]).then(
+    ([state]) => state ?? { id, status: 'queued' },
+    () => undefined,
+  )
+
+/** The change stream may bring the next look forward. */
+const untilNextLook = async (server: PcJobServer, waiting: Waiting): Promise<void> => {
+  let forget = () => {}
+  const changed = new Promise<void>((resolve) => {
+    forget = server.onChange(resolve)
+  })
+  await pause(REMOTE_TIMES.pollMs, waiting, changed)
+  forget()
+}

@@ -1,0 +1,128 @@
+import { bounded, Stopped, type Timer } from '../../core'
+import type { ImageService } from '../service/image-service'
+import { Consents } from './consents'
+import { errText } from './err-text'
+import type { PcJobRow } from './pc-job-server'
+import { prune } from './prune'
+import { ReceivedJob } from './received-job'
+import type { ReceiverDeps } from './receiver-deps'
+
+const TICK_MS = 30_000
+const AT_ONCE = 3
+/** How long a quit waits for runs to end and for their senders to hear of it. */
+const STOP_MS = 5000
+
+interface JobWorkerDeps extends Omit<ReceiverDeps, 'images' | 'consents' | 'onLeftBehind'> {
+  /** Loaded with the first job. */
+  images(): Promise<ImageService>
+}
+
+/** Runs the nodes that the person's other PCs send to this one. */
+export class ImageJobWorker {
+  private readonly inHand = new Map<string, { job: ReceivedJob; ended: Promise<void> }>()
+  private readonly leftBehind = new Set<Promise<void>>()
+  private readonly consents = new Consents()
+  private pruned: Promise<void> | undefined
+  private ticking: Promise<void> | undefined
+  /** Something may have changed since the pass began. */
+  private passAgain = false
+  private timer: Timer | undefined
+  private ignoreChanges = () => {}
+  private stopped = true
+
+  constructor(private readonly deps: JobWorkerDeps) {}
+
+  start(): void {
+    const { server, dir, clock } = this.deps
+    this.stopped = false
+    this.pruned = prune(dir, clock.now()).catch(() => {}) // old files do no harm
+    this.ignoreChanges = server.onChange(() => void this.tick())
+    this.schedule(0)
+  }
+
+  /** From now on no run begins. Those that go on are cancelled, and their senders hear of it. */
+  async stop(): Promise<void> {
+    this.stopped = true
+    this.ignoreChanges()
+    const { clock } = this.deps
+    if (this.timer) clock.clearTimeout(this.timer)
+    for (const { job } of this.inHand.values()) job.quit()
+    const ended = Promise.all([this.ticking, this.running()])
+    await bounded(ended, { ms: STOP_MS, clock }).catch(() => {}) // the quit goes on
+  }
+
+  /** Claims what there is room for. */
+  tick(): Promise<void> {
+    this.passAgain = true
+    this.ticking ??= this.passes()
+    return this.ticking
+  }
+
+  /** Resolves when no job is in hand. */
+  async running(): Promise<void> {
+    await Promise.all([...this.inHand.values()].map(({ ended }) => ended))
+    await Promise.all(this.leftBehind)
+  }
+
+  private schedule(ms: number): void {
+    if (this.stopped) return
+    const { clock } = this.deps
+    this.timer = clock.setTimeout(() => this.tick().then(() => this.schedule(TICK_MS)), ms)
+    this.timer.unref?.()
+  }
+
+  private async passes(): Promise<void> {
+    await this.pruned
+    while (this.passAgain) {
+      this.passAgain = false
+      await this.round()
+    }
+    this.ticking = undefined
+  }
+
+  private async round(): Promise<void> {
+    const { server, log } = this.deps
+    const free = AT_ONCE - this.inHand.size
+    if (this.stopped || !server.me() || free <= 0) return
+    let step = 'restart'
+    try {
+      await server.restart()
+      step = 'claim'
+      const rows = await server.claim(free)
+      for (const row of rows) if (!this.inHand.has(row.id)) this.take(row)
+    } catch (error) {
+      log(`image.job.${step}-failed`, null, { error: errText(error) })
+    }
+  }
+
+  private take(row: PcJobRow): void {
+    const job = new ReceivedJob(row, this.deps.server, this.deps.clock)
+    const ended = this.handle(job).then(() => {
+      this.inHand.delete(row.id)
+      void this.tick() // others may have waited for its place
+    })
+    this.inHand.set(row.id, { job, ended })
+  }
+
+  private async handle(job: ReceivedJob): Promise<void> {
+    const { images, ...deps } = this.deps
+    try {
+      if (this.stopped) throw new Stopped('it was claimed while the application quit')
+      const [service, { receiveJob }] = await Promise.all([images(), import('./receive-job')])
+      await receiveJob(job, {
+        ...deps,
+        images: service,
+        consents: this.consents,
+        onLeftBehind: (work) => this.keep(work),
+      })
+    } catch (error) {
+      deps.log('image.job.failed', null, { job: job.id, error: errText(error) })
+      await job.again(() => deps.server.set(job.id, 'failed')).catch(() => {}) // its sender waits until it gives up
+    }
+  }
+
+  private keep(work: Promise<void>): void {
+    const ended = work.then(() => void this.leftBehind.delete(ended))
+    this.leftBehind.add(ended)
+  }
+}

@@ -1,0 +1,23 @@
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
+import path from 'node:path'
+import { imageDir } from '../graph-files/image-folder'
+
+const DAY_MS = 24 * 60 * 60_000
+/** So long the same request is answered without making anything again. */
+const KEEP_MS = 7 * DAY_MS
+
+/** Makes the folder for other PCs' jobs, and removes what they left behind there. */
+export const prune = async (dir: string, now: number): Promise<void> => {
+  await mkdir(dir, { recursive: true })
+  await rm(path.join(dir, 'inputs'), { recursive: true, force: true })
+  await removeOlder(path.join(imageDir(dir), 'jobs'), now - DAY_MS)
+  await removeOlder(path.join(imageDir(dir), 'results'), now - KEEP_MS)
+}
+
+const removeOlder = async (folder: string, time: number): Promise<void> => {
+  const names = await readdir(folder).catch(() => []) // not made yet
+  for (const name of names) {
+    const file = path.join(folder, name)
+    if ((await stat(file)).mtimeMs < time) await rm(file)
+  }
+}

@@ -1,0 +1,18 @@
+import { finite, isRecord } from '@pelmoria/contract'
+import type { MediaBytes } from '../flow/media-bytes'
+import { MEDIA_MAX } from './read-request'
+import { wireImage } from './wire-image'
+import type { PcJobAnswer } from './wire-records'
+
+/** The answer to that job; undefined when anything in it is not as it should be. */
+export const readAnswer = (value: unknown, job: string): PcJobAnswer<MediaBytes> | undefined => {
+  if (!isRecord(value) || value.v !== 1 || value.job !== job) return undefined
+  const { ok, error, partial } = value
+  if (ok === false) return typeof error === 'string' ? { v: 1, job, ok, error } : undefined
+  const costUsd = finite(value.costUsd)
+  if (ok !== true || costUsd === undefined || costUsd < 0) return undefined
+  if (!Array.isArray(value.images) || value.images.length > MEDIA_MAX) return undefined
+  const images = value.images.flatMap((image) => wireImage(image) ?? [])
+  if (images.length < value.images.length) return undefined
+  return { v: 1, job, ok, images, costUsd, ...(typeof partial === 'string' && { partial }) }
+}

@@ -1,0 +1,57 @@
+import { bounded, type Clock } from '../../core'
+import type { PcJobServer, PcJobSide } from './pc-job-server'
+
+const TRIES = 4
+const PAUSE_MS = 3000
+/** No box has more: its 40 MB make 56. */
+const PARTS_MAX = 64
+/** A part is 1,000,000 characters of base64, the last one less. */
+export const PART_BYTES = 750_000
+
+export interface Waiting {
+  clock: Clock
+  signal: AbortSignal
+}
+
+/** Waits until the time is up or the signal has fired. */
+export const pause = (
+  ms: number,
+  waiting: Waiting,
+  wake: Promise<unknown> = new Promise(() => {}),
+): Promise<unknown> => bounded(wake, { ...waiting, ms }).catch(() => {}) // either is the end of the pause
+
+/** Repeats a call of the cloud that failed. Large media take dozens of calls, and one lost call must not lose them all. */
+export const again = async <T>(call: () => Promise<T>, waiting: Waiting): Promise<T> => {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await call()
+    } catch (error) {
+      if (tries === TRIES || waiting.signal.aborted) throw error
+    }
+    await pause(PAUSE_MS * tries, waiting)
+  }
+}
+
+export const partCount = (box: Uint8Array): number => Math.ceil(box.length / PART_BYTES)
+
+/** Sends a box whose job or answer has been announced. */
+export const sendParts = async (
+  server: PcJobServer,
+  { id, side, box }: { id: string; side: PcJobSide; box: Uint8Array },
+  waiting: Waiting,
+): Promise<void> => {
+  for (let seq = 0; seq < partCount(box); seq++) {
+    waiting.signal.throwIfAborted()
+    const part = box.subarray(seq * PART_BYTES, (seq + 1) * PART_BYTES)
+    await again(() => server.put(id, side, seq, part), waiting)
+  }
+}
+
+/** Fetches the parts that `parts` still lacks, so that it can go on after a failure. */
+export const fetchParts = async (
+  server: PcJobServer,
+  { id, side, count }: { id: string; side: PcJobSide; count: number },
+  parts: Uint8Array[],
+): Promise<void> => {
+  while (parts.length < Math.min(count, PARTS_MAX)) parts.push(await server.part(id, side, parts.length))
+}
