@@ -1,5 +1,6 @@
 // This PC from elsewhere: the started application with the real agent program, given only the stand-ins' addresses.
-import { readFileSync, realpathSync } from 'node:fs'
+import { randomBytes } from 'node:crypto'
+import { readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fields } from '@pelmoria/contract'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
@@ -8,6 +9,7 @@ import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import type { StandInCloud } from '@pelmoria/stand-ins/cloud'
 import { startModelServer } from '@pelmoria/stand-ins/model'
 import { createPhone } from '@pelmoria/stand-ins/phone'
+import { PNG } from 'pngjs'
 import { expect, onTestFinished } from 'vitest'
 import { followingBrowser } from './support/following-browser'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
@@ -18,12 +20,22 @@ const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
 const PATIENT = { timeout: 40_000 }
 
+/** Noise, so that it is too large for one piece. */
+const photo = PNG.sync.write(
+  Object.assign(new PNG(), { width: 1200, height: 1000, data: randomBytes(4_800_000) }),
+)
+
 const start = async (cloud: StandInCloud) => {
   const folder = realpathSync(tempFolder())
   const memo = path.join(realpathSync(tempFolder()), 'memo.txt')
+  const shot = path.join(path.dirname(memo), 'shot.png')
+  writeFileSync(shot, photo)
   const bin = followingBrowser(folder)
   const model = await startModelServer({
-    메모: [{ tool: 'Write', input: { file_path: memo, content: '멀리서' } }, '메모를 썼어요.'],
+    메모: [
+      { tool: 'Write', input: { file_path: memo, content: '멀리서' } },
+      `메모를 썼어요.\n\n![사진](${shot})`,
+    ],
   })
   const screen = await VirtualScreen.open()
   const application = new StartedApplication(folder, {
@@ -53,12 +65,12 @@ const start = async (cloud: StandInCloud) => {
     await page.getByRole('switch', { name: /다른 기기에서 쓰기/ }).click()
     await expect.poll(() => cloud.pcs.some((pc) => pc.remote_enabled)).toBe(true)
   }
-  return { page, button, memo, signIn, switchOn }
+  return { page, button, memo, shot, signIn, switchOn }
 }
 
 test('the person signs in and pairs a phone, which chats and approves a card', async () => {
   const cloud = await testCloud()
-  const { page, button, memo, signIn, switchOn } = await start(cloud)
+  const { page, button, memo, shot, signIn, switchOn } = await start(cloud)
   await signIn()
   await switchOn()
 
@@ -77,7 +89,14 @@ test('the person signs in and pairs a phone, which chats and approves a card', a
   const { id } = fields(heard('approval.requested')?.approval)
   await link.call('approval.decide', { id, decision: 'approve' })
   await expect.poll(() => heard('turn.ended'), PATIENT).toMatchObject({ status: 'done' })
-  expect(JSON.stringify(await link.call('zun.history'))).toContain('메모를 썼어요.')
+  const history = await link.call<{ key: string }>('zun.history')
+  expect(JSON.stringify(history)).toContain('메모를 썼어요.')
+  const piece = await link.call('media.readChunk', { sessionKey: history.key, path: shot, offset: 4_200_000 })
+  expect(piece).toEqual({
+    data: photo.toString('base64', 4_200_000),
+    size: photo.length,
+    mediaType: 'image/png',
+  })
   expect(readFileSync(memo, 'utf8')).toBe('멀리서')
 
   // The window shows the settings, so the card was also pushed to the phone, and then withdrawn.
@@ -115,6 +134,8 @@ test('two applications pair in their windows, and one works on the other and com
   await button('올리기').click()
   const answer = page.getByText('메모를 썼어요.').filter({ visible: true })
   await answer.first().waitFor()
+  const picture = page.getByRole('img', { name: '사진' })
+  await expect.poll(() => picture.evaluate((one: HTMLImageElement) => one.naturalWidth), PATIENT).toBe(1200)
   expect(readFileSync(there.memo, 'utf8')).toBe('멀리서')
 
   await button('PC 고르기: 작업실').click()

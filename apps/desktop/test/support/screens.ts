@@ -9,9 +9,11 @@ import {
   type VaultItemView,
 } from '@pelmoria/contract'
 import type { Page } from 'playwright-core'
+import { APP_SETUP_SCREENS } from './app-setup-page'
 import type { Answers, ApplicationPage } from './application-page'
 import { CARD_ANSWERS, openBusinessCards, takePhoto } from './business-cards-page'
 import { CANVAS_SCREENS } from './canvas-page'
+import { CHAT_MEDIA_SCREENS } from './chat-media-page'
 import { COORDINATING } from './coordination-answers'
 import { twoDocs, withDocs } from './docs-page'
 import { GENERATION_SCREENS } from './generation-page'
@@ -754,6 +756,8 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
   ...CANVAS_SCREENS,
   ...SLIDES_SCREENS,
   ...SLIDE_EDITOR_SCREENS,
+  ...APP_SETUP_SCREENS,
+  ...CHAT_MEDIA_SCREENS,
   ...GENERATION_SCREENS,
 
   ...MEETING_SCREENS,

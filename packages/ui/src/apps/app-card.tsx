@@ -61,7 +61,7 @@ export const AppCard = ({ app, client, remote }: Props) => {
         )}
         {error && <Notice tone="failed">{error}</Notice>}
         {installed && !remote && Setup && (
-          <section aria-label={APPS_UI.setup(name)} className="border-t pt-3">
+          <section aria-label={APPS_UI.setup(name)} className="border-t pt-3 max-md:-ml-14">
             <Setup client={client} />
           </section>
         )}

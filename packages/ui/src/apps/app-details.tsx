@@ -24,8 +24,14 @@ interface AppDetails {
 const note = (text: string) => () => <p className="text-sm text-muted-foreground">{text}</p>
 
 export const APP_DETAILS: Record<AppId, AppDetails> = {
-  image: { icon: ImageIcon },
-  video: { icon: PlayIcon },
+  image: {
+    icon: ImageIcon,
+    setup: lazyComponent(async () => (await import('../generation/setup/app-setup')).ImageSetup),
+  },
+  video: {
+    icon: PlayIcon,
+    setup: lazyComponent(async () => (await import('../generation/setup/app-setup')).VideoSetup),
+  },
   tax: { icon: ReceiptIcon, setup: note(APPS_UI.taxSetup) },
   dispatch: {
     icon: MonitorIcon,

@@ -18,6 +18,7 @@ export const APPS_UI = {
     '이 PC의 중앙이 멈춰 파견 에이전트가 연결되지 않고, 사이드바의 지시함이 사라져요. 짝지은 에이전트를 끊지는 않고, 중앙 키와 기록(dispatch.key·dispatch.db)도 지우지 않아요 — 다시 설치하면 그대로 이어져요. 에이전트를 끊으려면 제거 전에 지시함에서 끊기를 누르세요.',
   removeAgree: '제거',
 
+  sharedKeys: '모델 키는 ImagePelmoria 카드의 키 칸에서 함께 넣어요 (Google 키는 둘 다 써요).',
   taxSetup:
     '설치하면 대화 옆 도구줄에 세금 탭이 생겨요. 처음에 월 계약액과 (있으면) 퇴직 정보를 넣으면 올해와 다음 해 세금·실수령을 계산해요. 내역은 이 PC에만 저장돼요.',
   dispatchSetup:

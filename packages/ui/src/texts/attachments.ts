@@ -30,4 +30,12 @@ export const attachmentTexts = {
   chatImageZoom: (name: string) => `${name} 크게 보기`,
   chatImageZoomFallback: '이미지',
   chatImageClose: '닫기',
+
+  chatMediaPlay: (name: string) => `동영상 보기 · ${name}`,
+  chatMediaSave: (name: string) => `${name} 내려받기`,
+  chatMediaSaveShort: '내려받기',
+  chatMediaSaving: '받는 중…',
+  chatMediaFailed: '열지 못했어요',
+  chatMediaOldPc: '열지 못했어요 · PC의 pelmoria를 업데이트하면 볼 수 있어요',
+  chatMediaRetry: '다시 시도',
 } as const

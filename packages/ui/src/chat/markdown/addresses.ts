@@ -1,3 +1,6 @@
+import type { Options } from 'react-markdown'
+import { localMediaPath, writtenTarget } from '../media/media-path'
+
 /** A web address that names a host. */
 export const isWebLink = (address: string) => /^https?:\/\/[^/\\]/i.test(address)
 
@@ -25,3 +28,13 @@ export const resultFileOf = (src: string): string | undefined => {
 /** As `safeUrl`, but the source of a generated picture stays. */
 export const keepResultLinks = (address: string, key: string): string =>
   key === 'src' && resultFileOf(address) ? address : safeUrl(address, key)
+
+/** As `safeUrl`, but a picture or video on the PC stays, as the path that the Markdown text names. */
+export const keepLocalMedia =
+  (text: string): NonNullable<Options['urlTransform']> =>
+  (address, key, { position }) => {
+    const safe = safeUrl(address, key)
+    if (safe || key !== 'src') return safe
+    const target = writtenTarget(text.slice(position?.start.offset, position?.end.offset))
+    return (target && localMediaPath(target)) ?? ''
+  }

@@ -2,7 +2,8 @@ import './chat-markdown.css'
 import { memo, type ReactNode, useContext, useEffect, useId, useMemo, useRef, useState } from 'react'
 import Markdown, { type Components, type Options } from 'react-markdown'
 import { ScrollArea } from '../../kit'
-import { keepResultLinks, safeUrl } from './addresses'
+import { ChatMediaContext } from '../media/chat-media-loader'
+import { keepLocalMedia, keepResultLinks, safeUrl } from './addresses'
 import { FencedCode } from './fenced-code'
 import type { LongTable } from './long-table'
 import { MarkdownImage } from './markdown-image'
@@ -28,7 +29,9 @@ export const ChatMarkdown = ({ untrusted, ...body }: Props & { untrusted?: Untru
   untrusted ? (
     <UntrustedContext value={untrusted}>
       <RunCodeContext value={null}>
-        <ChatMarkdownBody {...body} />
+        <ChatMediaContext value={null}>
+          <ChatMarkdownBody {...body} />
+        </ChatMediaContext>
       </RunCodeContext>
     </UntrustedContext>
   ) : (
@@ -89,7 +92,7 @@ const Piece = memo(({ text, elements = ELEMENTS }: { text: string; elements?: Co
   <Markdown
     remarkPlugins={useSyntax()}
     remarkRehypeOptions={useFootnotes()}
-    urlTransform={useContext(ImageFileContext) ? keepResultLinks : safeUrl}
+    urlTransform={useAddressRule(text)}
     components={elements}
   >
     {text}
@@ -108,6 +111,13 @@ const ELEMENTS: Components = {
 }
 const TABLE_HEAD: Components = { ...ELEMENTS, table: ({ children }) => children }
 const TABLE_ROWS: Components = { ...TABLE_HEAD, thead: () => null }
+
+const useAddressRule = (text: string): Options['urlTransform'] => {
+  const results = useContext(ImageFileContext)
+  const media = useContext(ChatMediaContext)
+  if (results) return keepResultLinks
+  return media ? keepLocalMedia(text) : safeUrl
+}
 
 const useSyntax = (): Options['remarkPlugins'] => {
   const untrusted = useContext(UntrustedContext)

@@ -1,5 +1,6 @@
 import { useContext } from 'react'
 import { ZoomableImage } from '../../attachments'
+import { LocalMedia } from '../media/local-media'
 import { isWebLink, resultFileOf, safeUrl } from './addresses'
 import { MarkdownLink } from './markdown-link'
 import { ImageFileContext, ResultPicture } from './result-picture'
@@ -14,5 +15,7 @@ export const MarkdownImage = ({ src, alt = '' }: { src?: string; alt?: string })
     return <MarkdownLink href={safeUrl(src, 'href')}>{alt || src}</MarkdownLink>
   const file = resultFileOf(src)
   if (file && load) return <ResultPicture file={file} alt={alt} load={load} />
+  // Such an address is let through for a file on the PC only.
+  if (!safeUrl(src, 'src')) return <LocalMedia path={src} alt={alt} />
   return <ZoomableImage src={src} alt={alt} />
 }

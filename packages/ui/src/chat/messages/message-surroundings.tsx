@@ -2,6 +2,7 @@ import type { EngineClient } from '@pelmoria/contract'
 import { type ReactNode, useMemo } from 'react'
 import { AppHostContext } from '../app-views/app-host-context'
 import { RunCodeContext } from '../markdown/run-button'
+import { ChatMediaContext, chatMediaLoader } from '../media/chat-media-loader'
 import { AttachmentContext } from './attachment-context'
 import { FollowUpContext } from './follow-up-context'
 import { type OpenSession, OpenSessionContext } from './open-session-context'
@@ -27,6 +28,12 @@ export const MessageSurroundings = ({
   children,
 }: Props) => {
   const appHost = useMemo(() => (sessionKey === null ? null : { client, sessionKey }), [client, sessionKey])
+  // A client that comes with a mended line has the same `call`, so what was read stays.
+  const { call } = client
+  const loadMedia = useMemo(
+    () => (sessionKey === null ? null : chatMediaLoader({ call }, sessionKey)),
+    [call, sessionKey],
+  )
   const runCode = useMemo(() => {
     if (!canRun || sessionKey === null) return null
     // A shell that cannot start says so in the terminal itself.
@@ -37,7 +44,9 @@ export const MessageSurroundings = ({
       <AppHostContext value={appHost}>
         <FollowUpContext value={followUp}>
           <OpenSessionContext value={openSession}>
-            <RunCodeContext value={runCode}>{children}</RunCodeContext>
+            <RunCodeContext value={runCode}>
+              <ChatMediaContext value={loadMedia}>{children}</ChatMediaContext>
+            </RunCodeContext>
           </OpenSessionContext>
         </FollowUpContext>
       </AppHostContext>

@@ -50,6 +50,7 @@ export const KEYS = {
     kling: 'klingai.com › 개발자(API) › Access Key와 Secret Key를 콜론(:)으로 이어서',
     fal: 'fal.ai › Dashboard › Keys',
   } satisfies Record<Provider, string>,
+  field: (provider: string) => `${provider} 키`,
   set: '넣어 둠',
   unset: '없음',
   save: '키 저장',
@@ -85,17 +86,19 @@ export const LOCAL_COPY = {
   recheck: '다시 확인',
 
   install: '설치…',
+  consentTitle: '설치 확인',
   consent: (size: string, root: string) =>
     `약 ${size}를 받아 ${root}에 설치해요. 다른 프로그램의 Python은 건드리지 않아요.`,
   agree: '설치 시작',
-  cancel: '취소',
   stop: '멈추기',
   installed: (device: string, torch: string) => `설치됨 · ${device} · PyTorch ${torch}`,
   reinstall: '다시 설치',
   uninstall: '지우기…',
+  uninstallTitle: '지우기 확인',
   uninstallConsent: '로컬 워커와 받은 모델을 모두 지워요. 그래프와 만든 이미지는 남아요.',
   uninstallAgree: '모두 지우기',
   uninstalling: '지우는 중…',
+  log: '설치 기록',
   workerLabel: '워커',
   worker: {
     stopped: '쉬는 중',
@@ -117,6 +120,7 @@ export const LOCAL_COPY = {
   token: 'Hugging Face 토큰',
   tokenLead:
     'FLUX.1 schnell은 모델 약관에 동의한 계정의 읽기 토큰으로 받아요. 토큰은 이 PC의 키체인에 두고 Hugging Face에만 보내요.',
+  tokenPlaceholder: 'hf_…',
   tokenSet: '넣어 둠',
   tokenUnset: '없음',
   tokenSave: '토큰 저장',

@@ -21,7 +21,7 @@ export const KeyForm = ({ label, placeholder, saveLabel, busy, onSave, clear }: 
     onSave(key, empty)
   }
   return (
-    <form onSubmit={submit} className="flex gap-2">
+    <form onSubmit={submit} className="flex flex-wrap gap-2">
       <input
         type="password"
         autoComplete="off"
@@ -29,13 +29,13 @@ export const KeyForm = ({ label, placeholder, saveLabel, busy, onSave, clear }: 
         placeholder={placeholder}
         value={key}
         onChange={({ target }) => setKey(target.value)}
-        className={fieldClass('min-w-0')}
+        className={fieldClass('w-auto min-w-0 flex-1 basis-32')}
       />
       <Button type="submit" disabled={busy || !key.trim()}>
         {saveLabel}
       </Button>
       {clear && (
-        <Button disabled={busy} onClick={() => clear.run(empty)}>
+        <Button variant="ghost" className="text-danger" disabled={busy} onClick={() => clear.run(empty)}>
           {clear.label}
         </Button>
       )}
