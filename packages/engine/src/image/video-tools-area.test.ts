@@ -16,7 +16,7 @@ testWith('/bin/sh')('the engine installs ffmpeg in the background, and tells whe
     videoFfmpeg: {
       platform: 'linux',
       arch: 'x64',
-      builds: { 'linux-x64': { url, sha256: sha256(file), bytes: file.length } },
+      builds: { 'linux-x64': { url, platform: 'any', sha256: sha256(file), bytes: file.length } },
       env: { PATH: '' },
     },
     videoBlender: { find: () => null },

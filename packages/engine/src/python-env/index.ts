@@ -1,2 +1,2 @@
 export { defaultStepRun, type InstallStep, installEnv, type StepRun } from './step-run'
-export { defaultUv, envPython, FROM_PYPI, PYPI, readyLine, uvSteps } from './uv'
+export { defaultUv, envPython, readyLine, uvSteps } from './uv'

@@ -4,9 +4,6 @@ import { toolCommand } from '../agents'
 import { runProcess } from '../process'
 import type { InstallStep } from './step-run'
 
-export const PYPI = 'https://pypi.org/simple'
-export const FROM_PYPI = ['--index-url', PYPI]
-
 /** The uv command, when it runs. */
 export const defaultUv = async (): Promise<string | null> => {
   const uv = toolCommand('uv')
@@ -35,8 +32,8 @@ export const uvSteps = (uv: string, root: string, platform = process.platform) =
       args: ['venv', '--no-config', '--managed-python', '--python', version, '--clear', join(root, 'env')],
       env,
     }),
-    /** `from` are the arguments that say where packages come from. */
-    install: (label: string, from: readonly string[], packages: readonly string[]): InstallStep => ({
+    /** uv knows where packages come from; `from` are arguments that choose among their variants. */
+    install: (label: string, packages: readonly string[], from: readonly string[] = []): InstallStep => ({
       label,
       cmd: uv,
       args: ['pip', 'install', '--no-config', '--python', python, ...from, ...packages],

@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { FfmpegStatus } from '@pelmoria/contract'
 import JSZip from 'jszip'
@@ -19,7 +19,12 @@ const wheel = async (files: Record<string, string> = { [IN_WHEEL]: PROGRAM }) =>
 }
 
 const buildOf = (file: Buffer) => ({
-  'linux-x64': { url: 'https://packages.test/ffmpeg.whl', sha256: sha256(file), bytes: file.length },
+  'linux-x64': {
+    url: 'https://packages.test/ffmpeg.whl',
+    platform: 'any',
+    sha256: sha256(file),
+    bytes: file.length,
+  },
 })
 
 const toolWith = (given: Partial<FfmpegToolDeps> = {}) => {
@@ -97,8 +102,36 @@ describe('an install that fails says why and leaves the old program', async () =
   })
 })
 
+testWith('/bin/sh')(
+  'without an address uv fetches the package, which is verified just the same',
+  async () => {
+    const file = await wheel()
+    const { 'linux-x64': build } = buildOf(file)
+    const bin = tempFolder()
+    writeFileSync(path.join(bin, 'package.whl'), file)
+    writeProgram(
+      path.join(bin, 'uv'),
+      `#!/bin/sh
+while [ "$1" != --dest ]; do shift; done
+mkdir -p "$2" && cp '${bin}/package.whl' "$2" && echo "$3" >'${bin}/asked'
+`,
+    )
+    const packages = { uv: async () => path.join(bin, 'uv') }
+    const { tool } = toolWith({ builds: { 'linux-x64': { ...build, url: undefined } }, packages })
+    await tool.install()
+    expect((await tool.status()).version).toBe('test-1')
+    expect(readFileSync(path.join(bin, 'asked'), 'utf8')).toBe('imageio-ffmpeg==0.7.0\n')
+
+    writeProgram(path.join(bin, 'uv'), '#!/bin/sh\necho "no such host" >&2\nexit 1\n')
+    await expect(tool.install()).rejects.toThrow('no such host')
+    const without = toolWith({ packages: { uv: async () => null } })
+    await expect(without.tool.install()).rejects.toThrow(FFMPEG_COPY.noUv)
+  },
+)
+
 test('a stop ends a download', async () => {
   const { tool, events } = toolWith({
+    builds: buildOf(await wheel()),
     fetch: (_, init) =>
       new Promise((_resolve, reject) => {
         init?.signal?.addEventListener('abort', () => reject(new Error('ended')))

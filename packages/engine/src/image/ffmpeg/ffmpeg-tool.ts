@@ -1,5 +1,7 @@
 import { createHash } from 'node:crypto'
-import { mkdir, open, readdir, rm, stat, writeFile } from 'node:fs/promises'
+import { createReadStream } from 'node:fs'
+import { mkdir, mkdtemp, open, readdir, rm, stat, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Readable } from 'node:stream'
 import type { FfmpegStatus } from '@pelmoria/contract'
@@ -10,6 +12,7 @@ import type { FfmpegRunner } from '../flow/media-runners'
 import type { ModelFetch } from '../flow/model-adapter'
 import { programOnPath } from '../program-on-path'
 import { FFMPEG_BUILDS, type FfmpegBuild } from './builds'
+import { fetchPackage, type PackageTools } from './fetch-package'
 import { ffmpegAt } from './ffmpeg-at'
 import { readZipEntry } from './read-zip-entry'
 import { FFMPEG_COPY } from './texts'
@@ -29,6 +32,8 @@ export interface FfmpegToolDeps {
   builds?: Readonly<Record<string, FfmpegBuild>>
   runAt?(path: string): FfmpegRunner
   spawn?: Start
+  /** Replace uv. */
+  packages?: PackageTools
   /** Its search path is used. */
   env?: NodeJS.ProcessEnv
 }
@@ -154,23 +159,22 @@ export class FfmpegTool {
   }
 
   /** Gives the whole file, verified. */
-  async #download({ url, sha256, bytes }: FfmpegBuild): Promise<Uint8Array> {
+  async #download(build: FfmpegBuild): Promise<Uint8Array> {
+    if (build.url) return verified(await this.#get(build.url), build)
+    const folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-ffmpeg-'))
+    try {
+      const file = await fetchPackage(build, folder, this.#stopped.signal, this.#deps.packages)
+      return await verified(createReadStream(file), build)
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
+  }
+
+  async #get(url: string): Promise<AsyncIterable<Uint8Array>> {
     const { ok, status, body } = await this.#deps.fetch(url, { signal: this.#stopped.signal })
-    if (!ok || !body) {
-      await body?.cancel()
-      throw new Error(FFMPEG_COPY.download(status))
-    }
-    const archive = new Uint8Array(bytes)
-    const hash = createHash('sha256')
-    let length = 0
-    for await (const chunk of body) {
-      if (length + chunk.length > bytes) throw new Error(FFMPEG_COPY.checksum)
-      archive.set(chunk, length)
-      hash.update(chunk)
-      length += chunk.length
-    }
-    if (length !== bytes || hash.digest('hex') !== sha256) throw new Error(FFMPEG_COPY.checksum)
-    return archive
+    if (ok && body) return body
+    await body?.cancel()
+    throw new Error(FFMPEG_COPY.download(status))
   }
 
   async #write(file: string, data: Readable): Promise<void> {
@@ -189,4 +193,22 @@ export class FfmpegTool {
 const removeTemporary = async (folder: string): Promise<void> => {
   const names = (await readdir(folder)).filter((name) => name.endsWith('.tmp'))
   await Promise.all(names.map((name) => rm(path.join(folder, name), { force: true })))
+}
+
+/** The whole file, once it is the one that was meant. */
+const verified = async (
+  body: AsyncIterable<Uint8Array>,
+  { sha256, bytes }: FfmpegBuild,
+): Promise<Uint8Array> => {
+  const archive = new Uint8Array(bytes)
+  const hash = createHash('sha256')
+  let length = 0
+  for await (const chunk of body) {
+    if (length + chunk.length > bytes) throw new Error(FFMPEG_COPY.checksum)
+    archive.set(chunk, length)
+    hash.update(chunk)
+    length += chunk.length
+  }
+  if (length !== bytes || hash.digest('hex') !== sha256) throw new Error(FFMPEG_COPY.checksum)
+  return archive
 }

@@ -57,7 +57,7 @@ testWith('python3', '/bin/sh')(
     expect(run.mock.calls.map(([{ args }]) => args.join(' '))).toEqual([
       `venv --no-config --managed-python --python 3.12 --clear ${on('env')}`,
       `pip install --no-config --python ${on('env/bin/python')} --torch-backend cu130 torch==2.14.1`,
-      expect.stringMatching(/--index-url \S+\/simple diffusers==\S+ transformers==.+ pillow==[\d.]+$/),
+      expect.stringMatching(/python diffusers==\S+ transformers==.+ pillow==[\d.]+$/),
       `-I ${WORKER} --probe --models ${path.join(folder, 'models')}`,
     ])
     expect([...steps]).toEqual([

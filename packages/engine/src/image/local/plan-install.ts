@@ -1,5 +1,5 @@
 import path from 'node:path'
-import { envPython, FROM_PYPI, type InstallStep, uvSteps } from '../../python-env'
+import { envPython, type InstallStep, uvSteps } from '../../python-env'
 import type { InstallTarget } from './pick-target'
 
 const PYTHON_VERSION = '3.12'
@@ -34,12 +34,11 @@ export interface InstallPlan extends LocalRoots {
 export const planInstall = ({ root, modelsRoot, uv, script, target }: InstallPlan): InstallStep[] => {
   const { device, torchBackend } = target
   const { venv, install } = uvSteps(uv, root)
-  // uv knows where each variant of PyTorch is offered.
-  const from = torchBackend ? ['--torch-backend', torchBackend] : FROM_PYPI
+  const variant = torchBackend ? ['--torch-backend', torchBackend] : []
   return [
     venv(PYTHON_VERSION),
-    install(`PyTorch ${TORCH_VERSION} (${device.toUpperCase()}) 받기`, from, [`torch==${TORCH_VERSION}`]),
-    install('diffusers 받기', FROM_PYPI, WORKER_PACKAGES),
+    install(`PyTorch ${TORCH_VERSION} (${device.toUpperCase()}) 받기`, [`torch==${TORCH_VERSION}`], variant),
+    install('diffusers 받기', WORKER_PACKAGES),
     {
       label: '워커 확인',
       cmd: envPython(root),

@@ -37,9 +37,7 @@ withPython(
     expect([env.python(), env.error, changes]).toEqual([python, null, [true, false]])
     expect(run.mock.calls.map(([{ args }]) => args.join(' '))).toEqual([
       `venv --no-config --managed-python --python 3.12 --clear ${root}/env`,
-      expect.stringMatching(
-        /^pip install --no-config --python .+python --index-url https:\S+\/simple( \S+==\S+){6}$/,
-      ),
+      expect.stringMatching(/^pip install --no-config --python .+python( \S+==\S+){6}$/),
       `-I ${meetingSttScript()} --probe`,
     ])
     expect(existsSync(path.join(root, 'cache'))).toBe(false)

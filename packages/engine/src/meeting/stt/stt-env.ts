@@ -5,7 +5,6 @@ import { failureText, readJson } from '../../core'
 import {
   defaultStepRun,
   envPython,
-  FROM_PYPI,
   type InstallStep,
   readyLine,
   type StepRun,
@@ -45,7 +44,7 @@ const planSttInstall = (uv: string, root: string, script: string): InstallStep[]
   const { venv, install } = uvSteps(uv, root)
   return [
     venv(STT_PYTHON_VERSION),
-    install('faster-whisper 받기', FROM_PYPI, STT_PACKAGES),
+    install('faster-whisper 받기', STT_PACKAGES),
     { label: '받아쓰기 환경 확인', cmd: envPython(root), args: ['-I', script, '--probe'], env: {} },
   ]
 }

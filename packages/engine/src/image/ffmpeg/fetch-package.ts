@@ -1,0 +1,48 @@
+import { readdir } from 'node:fs/promises'
+import path from 'node:path'
+import { defaultStepRun, defaultUv, type StepRun } from '../../python-env'
+import { FFMPEG_PACKAGE, type FfmpegBuild } from './builds'
+import { FFMPEG_COPY } from './texts'
+
+export interface PackageTools {
+  uv?(): Promise<string | null>
+  run?: StepRun
+}
+
+/** Has uv fetch the package's file, from where it gets all packages, into an empty folder. Gives the file. */
+export const fetchPackage = async (
+  { platform }: FfmpegBuild,
+  folder: string,
+  signal: AbortSignal,
+  { uv = defaultUv, run = defaultStepRun() }: PackageTools = {},
+): Promise<string> => {
+  const cmd = await uv()
+  if (!cmd) throw new Error(FFMPEG_COPY.noUv)
+  const files = path.join(folder, 'files')
+  let lastLine = ''
+  const { code } = await run(
+    {
+      label: '',
+      cmd,
+      args: [
+        ...['tool', 'run', '--no-config', 'pip', 'download', '--no-deps', '--only-binary', ':all:'],
+        ...['--platform', platform, '--dest', files, FFMPEG_PACKAGE],
+      ],
+      // Whatever uv needs for this goes with the folder.
+      env: {
+        UV_PYTHON_INSTALL_DIR: path.join(folder, 'python'),
+        UV_CACHE_DIR: path.join(folder, 'cache'),
+        UV_PYTHON_DOWNLOADS: 'automatic',
+      },
+    },
+    {
+      signal,
+      onLine: (line) => {
+        lastLine = line
+      },
+    },
+  )
+  const [file] = code === 0 ? await readdir(files) : []
+  if (!file) throw new Error(FFMPEG_COPY.notFetched(lastLine))
+  return path.join(files, file)
+}
