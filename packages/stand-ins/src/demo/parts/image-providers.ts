@@ -1,3 +1,4 @@
+import { IMAGE_DIR } from '@pelmoria/contract'
 import { startImageProviders } from '../../image-providers'
 import type { DemoPart } from '../demo-part'
 
@@ -51,7 +52,7 @@ export const imageProviders: DemoPart = {
         { tool: `${TOOL}run`, input: { name: NAME } },
         { tool: `${TOOL}results`, input: { name: NAME, wait_seconds: 60 } },
         ({ results }) =>
-          `광고 이미지를 두 크기로 만들었어요. 크레딧 ${/cost (\S+)/.exec(results[2] ?? '')?.[1]}를 썼어요.`,
+          `광고 이미지를 두 크기로 만들었어요. 크레딧 ${/cost (\S+)/.exec(results[2] ?? '')?.[1]}를 썼어요.\n\n![배너](<${IMAGE_DIR}/outputs/${NAME}/배너.png>)`,
       ],
       expected: '광고 이미지를 두 크기로 만들었어요.',
     },
