@@ -26,8 +26,6 @@ export {
   createRoomServer,
   type Emulators,
   type RoomFilesCall,
-  type RoomLive,
-  type RoomSendExtras,
   type RoomServer,
   type StoreToken,
 } from './rooms'

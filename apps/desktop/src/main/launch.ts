@@ -4,7 +4,7 @@ import { applicationDataFolder } from './platform'
 const APPLICATION_NAME = 'pelmoria-next'
 
 /** What the environment asks of this start. */
-export interface Launch {
+interface Launch {
   /** Nothing is shown until the person opens the window. */
   background: boolean
   dataFolder: string

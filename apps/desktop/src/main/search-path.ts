@@ -24,12 +24,12 @@ export const applyLoginPath = ({ env, platform, packaged, runShell = runInTime }
 }
 
 /** The marks keep out whatever else the shell's start-up files print. */
-export const loginShellPath = (shell: string, runShell: RunShell): string => {
+const loginShellPath = (shell: string, runShell: RunShell): string => {
   const { status, stdout } = runShell(shell, ['-ilc', `printf '%s%s%s' '${MARK}' "$PATH" '${MARK}'`])
   return status === 0 ? (stdout.split(MARK)[1] ?? '').trim() : ''
 }
 
-export const mergePaths = (login: string, current: string): string =>
+const mergePaths = (login: string, current: string): string =>
   [...new Set([login, current].flatMap((list) => list.split(path.delimiter)).filter(Boolean))].join(
     path.delimiter,
   )

@@ -29,7 +29,7 @@ import { createWindow } from './windows/main-window'
 import { registerPanelIpc } from './windows/panel-channels'
 import { createTray } from './windows/tray'
 
-export interface StartUp {
+interface StartUp {
   shell: Shell
   dataFolder: string
   /** Parts of the outside world that the engine takes from here instead of from the PC. */

@@ -3,7 +3,7 @@ import { type Browser, type BrowserContextOptions, chromium, type Page } from 'p
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { findBrowser } from '../../../../scripts/find-browser.mjs'
 
-export const ORIGIN = 'http://application.invalid'
+const ORIGIN = 'http://application.invalid'
 
 /** Far more than any action needs, and little enough for a fault to show soon. */
 const PATIENCE_MS = 10_000

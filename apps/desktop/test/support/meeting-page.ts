@@ -11,7 +11,7 @@ const meeting = (id: string, more: Partial<MeetingView>): MeetingView => ({
   ...more,
 })
 
-export const DONE = meeting('월요일', {
+const DONE = meeting('월요일', {
   minutesPath: '/회의록/월요일.md',
   speakers: [
     { n: 0, name: '앤', auto: false, profileId: 'ann', seconds: 300 },
@@ -69,7 +69,7 @@ const ANSWERS: Answers = {
 const IN_A_CALL = `pelmoriaShell.browser = { micKeys: async () => ['s1'], onState: () => () => {} }
 pelmoriaShell.meetingTab = {}`
 
-export const openMeeting = async (app: ApplicationPage, answers?: Answers) => {
+const openMeeting = async (app: ApplicationPage, answers?: Answers) => {
   const page = await app.open({ ...inRooms(app), ...ANSWERS, ...answers }, { script: IN_A_CALL })
   await app.button('회의').click()
   await app.button(/월요일/).click()

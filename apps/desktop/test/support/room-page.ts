@@ -12,7 +12,7 @@ import type {
 } from '@pelmoria/contract'
 import type { Answers, ApplicationPage } from './application-page'
 
-export type RoomAnswers = {
+type RoomAnswers = {
   [F in RoomFn]?: (args: RoomFnArgs<F>) => RoomFnAnswer<F> | Promise<RoomFnAnswer<F>>
 }
 

@@ -1,11 +1,11 @@
 import { parseUrl } from '../vault'
 
-export const SEARCH_ORIGIN = 'https://www.google.com'
+const SEARCH_ORIGIN = 'https://www.google.com'
 
 const BLOCKED = /^(?:file|chrome|devtools|javascript|data|view-source|about):/i
 const THIS_PC = /^(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:\/|$)/i
 
-export const isBlockedUrl = (text: string): boolean => BLOCKED.test(text.trim())
+const isBlockedUrl = (text: string): boolean => BLOCKED.test(text.trim())
 
 export const hasWebScheme = (address: string): boolean => /^https?:\/\//i.test(address)
 

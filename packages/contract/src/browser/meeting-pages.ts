@@ -1,7 +1,7 @@
 import { parseUrl } from '../vault'
 import { originOf, toBrowserUrl } from './address'
 
-export const MEET_HOST = 'meet.google.com'
+const MEET_HOST = 'meet.google.com'
 export const MEET_ORIGIN = `https://${MEET_HOST}`
 
 export const BROWSER_SERVER = 'pelmoria-browser'

@@ -1,5 +1,5 @@
 /** The read-only checks that a dispatched agent can be asked for, in the order in which they are offered. */
-export const DISPATCH_ACTION_LABELS = {
+const DISPATCH_ACTION_LABELS = {
   'system.summary': '시스템 점검',
   'network.check': '네트워크 확인',
   'printers.list': '프린터 확인',

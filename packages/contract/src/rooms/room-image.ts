@@ -9,7 +9,7 @@ export interface RoomImage {
   h: number
 }
 
-export const ROOM_IMAGE_TYPES: readonly unknown[] = ['image/webp', 'image/jpeg', 'image/png']
+const ROOM_IMAGE_TYPES: readonly unknown[] = ['image/webp', 'image/jpeg', 'image/png']
 export const ROOM_IMAGE_MAX = 4
 export const ROOM_IMAGE_BYTES = 900_000
 const SIDE_MAX = 4096

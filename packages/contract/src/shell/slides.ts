@@ -2,7 +2,7 @@ import type { SlideGo } from '../slides/slide-go'
 import type { Channels } from './channels'
 
 /** "pptx" has editable text boxes over each slide's picture; "pptx-image" has the picture alone. */
-export const SLIDE_FORMATS = ['pdf', 'pptx', 'pptx-image', 'html'] as const
+const SLIDE_FORMATS = ['pdf', 'pptx', 'pptx-image', 'html'] as const
 export type SlideFormat = (typeof SLIDE_FORMATS)[number]
 
 export const isSlideFormat = (value: unknown): value is SlideFormat =>

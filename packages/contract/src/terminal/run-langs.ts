@@ -1,7 +1,7 @@
 export type Runner = 'sh' | 'ps' | 'cmd'
 
 /** The languages whose code blocks get a run button. */
-export const RUN_LANGS: Readonly<Record<string, Runner>> = {
+const RUN_LANGS: Readonly<Record<string, Runner>> = {
   bash: 'sh',
   sh: 'sh',
   shell: 'sh',

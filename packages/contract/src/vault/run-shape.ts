@@ -1,7 +1,7 @@
 import { RUN_SHAPE_COPY } from './texts'
 
 /** The interpreters whose runs can be allowed for good, with the extensions of their scripts. */
-export const RUN_INTERPRETERS = {
+const RUN_INTERPRETERS = {
   node: ['.mjs', '.js', '.cjs'],
   bash: ['.sh'],
   sh: ['.sh'],

@@ -1,6 +1,6 @@
 export * from './agent'
 export { withoutAppSecrets } from './app-secret'
-export { agentCap, agentShare, type MemoryReading, noRoomForOneMore, ROOMY } from './capacity'
+export { agentShare, type MemoryReading, noRoomForOneMore, ROOMY } from './capacity'
 export { Channel } from './channel'
 export { accountEnv } from './claude/child-options'
 export { resolveClaudePath } from './claude/claude-path'

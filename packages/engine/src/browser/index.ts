@@ -1,2 +1,2 @@
-export { type BrowserEndpoint, startBrowserEndpoint } from './browser-endpoint'
+export { startBrowserEndpoint } from './browser-endpoint'
 export { browserEnv, type EngineBrowser } from './engine-browser'

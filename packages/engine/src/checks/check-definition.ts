@@ -45,7 +45,7 @@ export interface CheckContext {
 }
 
 /** A card that was closed undecided is neither approved nor declined. */
-export interface ProposalAnswer {
+interface ProposalAnswer {
   approved: boolean
   declined: boolean
   /** After an edit, what the person made of it. */

@@ -15,7 +15,7 @@ import { logFailure } from './runner/slot-timers'
 
 const EVENT_POLL_MS = 5 * 60_000
 
-export interface CheckServiceDeps extends RunnerDeps {
+interface CheckServiceDeps extends RunnerDeps {
   automate: AutomationSender
   /** Where a declared log that begins with "~/" lies. */
   home: string

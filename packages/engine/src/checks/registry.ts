@@ -18,7 +18,7 @@ const MODULES: Record<string, unknown> = {
   './built-in/tax-reminders.ts': taxReminders,
 }
 
-export interface Registry {
+interface Registry {
   /** Sorted by id. */
   checks: CheckDefinition[]
   /** One line for each module that was left out. */
@@ -28,7 +28,7 @@ export interface Registry {
 const isFilled = (value: unknown) => typeof value === 'string' && value.trim() !== ''
 
 /** Why the default export of the module with this name is no check. */
-export const problem = (name: string, definition: unknown): string | null => {
+const problem = (name: string, definition: unknown): string | null => {
   if (!isRecord(definition)) return REGISTRY_COPY.noExport
   const { id, title, schedule, prompt, run, app } = definition
   if (id !== name) return REGISTRY_COPY.wrongId(String(id))

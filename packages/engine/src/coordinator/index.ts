@@ -1,5 +1,5 @@
 export type { PmService } from './pm/pm-service'
 export { fold } from './target-project'
-export { checkText, cleanTitle, THREAD_TEXT_MAX_BYTES, TITLE_MAX } from './task-text'
+export { checkText, cleanTitle, THREAD_TEXT_MAX_BYTES } from './task-text'
 export { COORDINATOR_COPY } from './texts'
 export type { ComputerWork } from './tools'

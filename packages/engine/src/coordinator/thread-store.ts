@@ -12,7 +12,7 @@ export interface ThreadRow extends NamedThread {
   removedAt: number | null
 }
 
-export interface Report {
+interface Report {
   thread: string
   turnId: string
   status: EndedTurnStatus

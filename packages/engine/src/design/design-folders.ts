@@ -20,7 +20,7 @@ export const readStylesheet = (cwd: string, file: string): string | null => {
 export const readTokens = (cwd: string): string | null =>
   readStylesheet(cwd, path.join(designSystemDir(cwd), 'tokens.css'))
 
-export const readTheme = (cwd: string, name: string): string | null =>
+const readTheme = (cwd: string, name: string): string | null =>
   THEME_NAME.test(name) ? readStylesheet(cwd, path.join(themesDir(cwd), `${name}.css`)) : null
 
 /** Reads each theme once; for one listing or one frame operation. */

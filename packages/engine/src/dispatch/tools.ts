@@ -21,7 +21,7 @@ const reportForm = (order: DispatchOrder, agent: string): string[] => {
   return orderHasReport(order) ? [head, COPY.from(agent), JSON.stringify(result)] : [head]
 }
 
-export const dispatchToolHandlers = ({
+const dispatchToolHandlers = ({
   reads,
   installed,
   waitMs = 40_000,

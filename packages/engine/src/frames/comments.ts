@@ -18,7 +18,7 @@ interface FoundComment extends StoredComment, Range {
 }
 
 /** The stored comments in document order. Of two with one id, the first counts. */
-export const foundComments = (raw: string, tree = sourceTree(raw)): FoundComment[] => {
+const foundComments = (raw: string, tree = sourceTree(raw)): FoundComment[] => {
   const commentEnds = new Map(tree.comments.map(({ start, end }) => [start, end]))
   const elementAfter = (position: number): number | null => {
     let at = position

@@ -33,7 +33,7 @@ const editedText = (raw: string, edits: DesignEdit[]): string => {
 }
 
 /** Applies the edits in one write and one undo step, unless the file has changed since `base`. */
-export const writeEdits = (
+const writeEdits = (
   place: FramePlace,
   history: EditHistory,
   name: string,

@@ -34,7 +34,7 @@ export const placeFile = (from: string, to: string, keepOld = false): boolean =>
   }
 }
 
-export interface FileMove {
+interface FileMove {
   from: string
   to: string
 }

@@ -22,7 +22,7 @@ export interface SourceElement {
   attribute(name: string): (Range & { value: string }) | undefined
 }
 
-export interface SourceComment extends Range {
+interface SourceComment extends Range {
   /** The text between "<!--" and "-->". */
   data: string
 }

@@ -1,7 +1,7 @@
 import { ASSETS_DIR } from '@pelmoria/contract'
 import { srcOf } from './picture-path'
 
-export type PictureKind = 'png' | 'jpg' | 'gif' | 'webp' | 'svg'
+type PictureKind = 'png' | 'jpg' | 'gif' | 'webp' | 'svg'
 
 const MAX_NAME_POINTS = 60
 /** Device names of Windows. */

@@ -23,11 +23,11 @@ export interface PendingLesson {
 const ifOpen = (text: string | null) => (text === null || STATUS.test(text) ? null : text)
 
 /** The text of a well-named lesson that is not settled. */
-export const openLesson = (dir: string, name: string): string | null =>
+const openLesson = (dir: string, name: string): string | null =>
   LESSON_NAME.test(name) ? ifOpen(readIn(dir, LESSONS + name, LESSON_MAX_BYTES)) : null
 
 /** Oldest first. */
-export const lessonNames = (dir: string): string[] => namesIn(dir, LESSONS)
+const lessonNames = (dir: string): string[] => namesIn(dir, LESSONS)
 
 /** Settled lessons stay in the folder for good, so the engine goes on between two files. */
 const readLessons = async (dir: string, read: (name: string) => string | null): Promise<PendingLesson[]> => {

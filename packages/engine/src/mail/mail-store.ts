@@ -18,7 +18,7 @@ export interface MailAutopilotAccount {
   enabledAt: number | null
 }
 
-export type NewMailItem = MailRef & Pick<MailItem, 'threadId' | 'from' | 'subject' | 'receivedAt'>
+type NewMailItem = MailRef & Pick<MailItem, 'threadId' | 'from' | 'subject' | 'receivedAt'>
 
 const PATCH_COLUMNS = {
   summary: 'summary',
@@ -34,7 +34,7 @@ const PATCH_COLUMNS = {
   notifiedAt: 'notified_at',
 } as const
 
-export type MailPatch = Partial<Pick<MailItem & { notifiedAt: number | null }, keyof typeof PATCH_COLUMNS>>
+type MailPatch = Partial<Pick<MailItem & { notifiedAt: number | null }, keyof typeof PATCH_COLUMNS>>
 
 const ITEMS = `SELECT account_id AS accountId, message_id AS messageId, thread_id AS threadId, state,
   from_addr AS "from", subject, received_at AS receivedAt, summary, category, draft_id AS draftId,

@@ -2,7 +2,7 @@
 import { isRecord, type MeetingRecord, parseJson } from '@pelmoria/contract'
 import { readIfPresent } from '../core'
 
-export type MeetingDetail = Omit<
+type MeetingDetail = Omit<
   MeetingRecord,
   'status' | 'source' | 'startedAt' | 'durationSec' | 'minutesPath' | 'error'
 >

@@ -23,7 +23,7 @@ const REQUIRED = ['name', 'description', 'place', 'data']
 const KEYS = [...REQUIRED, 'icon', 'command', 'text', 'file']
 const COMMAND_NAME = /^[a-z가-힣][a-z0-9가-힣-]{0,15}$/
 
-export interface ModManifest {
+interface ModManifest {
   name: string
   description: string
   place: ModPlace

@@ -23,7 +23,7 @@ const SCAN_KEPT_MS = 1000
 
 type Announcing = Pick<Conversation, 'slashCommands'>
 
-export interface ReservedDeps extends Pick<Core, 'settings' | 'clock'> {
+interface ReservedDeps extends Pick<Core, 'settings' | 'clock'> {
   home: string
   /** The loaded conversations. */
   conversations(): Announcing[]

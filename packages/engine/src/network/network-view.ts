@@ -19,7 +19,7 @@ interface SessionEntry {
   tier: string
 }
 
-export interface MachineEntry extends NetworkComputer, Pick<DirectoryMachine, 'link' | 'rttMs' | 'lastSeen'> {
+interface MachineEntry extends NetworkComputer, Pick<DirectoryMachine, 'link' | 'rttMs' | 'lastSeen'> {
   /** It is this computer. */
   here: boolean
   sessions: SessionEntry[]
@@ -28,7 +28,7 @@ export interface MachineEntry extends NetworkComputer, Pick<DirectoryMachine, 'l
   offlineCount: number
 }
 
-export interface NetworkView {
+interface NetworkView {
   state: 'ok' | 'no-team'
   team: string | null
   me: { person: string; machine: string } | null

@@ -5,7 +5,7 @@ import { tablesOf } from './seats'
 const NAME_LENGTH = 40
 const TABLE_ID_LENGTH = 60
 
-export interface TeamSnapshot {
+interface TeamSnapshot {
   team: string | null
   me: { person: string; machine: string } | null
   rooms: OfficeRoom[]

@@ -1,2 +1,2 @@
-export { defaultStepRun, type InstallStep, installEnv, type StepRun } from './step-run'
+export { defaultStepRun, type InstallStep, type StepRun } from './step-run'
 export { defaultUv, envPython, readyLine, uvSteps } from './uv'

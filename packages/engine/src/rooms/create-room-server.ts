@@ -6,7 +6,7 @@ import type { RoomServer } from './room-server'
 /** How many messages come with a claimed request. */
 const CONTEXT_MAX = 30
 
-export interface RoomServerOptions {
+interface RoomServerOptions {
   rpc(fn: string, args: object): Promise<unknown>
   userId(): string | null
   pcId(): string | null

@@ -1,5 +1,4 @@
 export { createRoomServer } from './create-room-server'
 export { createRoomLive } from './live/create-room-live'
 export type { ClientConfig, Emulators, RoomFilesCall, StoreToken } from './live/live-session'
-export type { RoomLive, RoomSendExtras } from './room-live'
-export type { RoomServer, SharedDocument } from './room-server'
+export type { RoomServer } from './room-server'

@@ -9,7 +9,7 @@ import type {
 } from '@pelmoria/contract'
 import type { RoomLive } from './room-live'
 
-export interface SharedDocument {
+interface SharedDocument {
   roomId: string
   title: string
   body: string

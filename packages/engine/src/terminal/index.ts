@@ -1,1 +1,1 @@
-export type { Pty, SpawnPty } from './pty'
+export type { SpawnPty } from './pty'

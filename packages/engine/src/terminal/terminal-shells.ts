@@ -7,7 +7,7 @@ import { ShellEntry } from './shell-entry'
 import { isInFront, workingFolders } from './shell-process'
 import { TERMINAL_COPY } from './texts'
 
-export interface TerminalDeps {
+interface TerminalDeps {
   emit: Emit
   clock: Clock
   /** Without it no shell can start. */

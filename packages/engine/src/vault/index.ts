@@ -1,4 +1,3 @@
-export { generatePassword } from './generate-password'
 export * from './sealed-key-files'
 export type { Sealer, VaultDeps } from './sealer'
 export type { Vault, VaultBrowser } from './vault'

@@ -14,7 +14,7 @@ import type { VaultBody } from './vault-body'
 
 const CLOSED_RETRY_MS = 30_000
 
-export interface NewLogin {
+interface NewLogin {
   origin: string
   username: string
   password: string

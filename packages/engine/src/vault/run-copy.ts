@@ -7,7 +7,7 @@ import { RUN_GRANT_COPY } from './texts'
 
 const COPY_NAME = /^\.pmx-run-[0-9a-f]{32}\.(?:mjs|js|cjs|sh|py)$/
 
-export interface RunCopy {
+interface RunCopy {
   path: string
   remove(): void
 }

@@ -18,7 +18,7 @@ export interface VaultFilesDeps extends Pick<Core, 'dataDir' | 'settings' | 'clo
 type Opened = { state: 'ok'; key?: Buffer; body: VaultBody } | { state: Exclude<VaultState, 'ok'> }
 
 /** The body to change. No file is touched until `save`. */
-export interface VaultEdit {
+interface VaultEdit {
   body: VaultBody
   save(): void
 }

@@ -8,7 +8,7 @@ const APPEND_TRIES = 3
 
 const asDoc = ({ name, text, updatedAt }: WorkFile): DocFile => ({ name, markdown: text, updatedAt })
 
-export const readDoc = (dir: string, name: string): DocFile | undefined => {
+const readDoc = (dir: string, name: string): DocFile | undefined => {
   const file = readText(dir, name, DOC_MAX_BYTES)
   return file && asDoc(file)
 }

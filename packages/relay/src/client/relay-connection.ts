@@ -23,7 +23,7 @@ export interface RelayCredential {
   token: string
 }
 
-export const defaultDelay = (kind: 'retry' | 'host-offline', attempt: number): number =>
+const defaultDelay = (kind: 'retry' | 'host-offline', attempt: number): number =>
   (kind === 'retry' ? (LADDER[attempt] ?? LADDER[5]) : HOST_OFFLINE_RETRY_MS) * (0.8 + Math.random() * 0.4)
 
 export interface RelayConnectionOptions extends DialOptions {

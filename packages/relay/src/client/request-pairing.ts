@@ -15,7 +15,7 @@ export type PairingOutcome =
   | { kind: 'failed'; reason: 'bad-seal' | 'host-failed' | 'error' }
   | { kind: 'denied' | 'expired' | 'missing' | 'cancelled' }
 
-export type PairingAttempt =
+type PairingAttempt =
   | { kind: 'requested'; id: string; code: string; wait(signal?: AbortSignal): Promise<PairingOutcome> }
   | { kind: 'rate-limited' | 'not-enabled' | 'failed' }
 

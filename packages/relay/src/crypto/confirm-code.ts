@@ -1,7 +1,7 @@
 import { concat, fromB64, sha256, utf8 } from '../bytes'
 
 /** Six digits that both ends of a pairing show. */
-export type PairingConfirmCode = string
+type PairingConfirmCode = string
 
 export const confirmCode = async (id: string, clientPublicKeyB64: string): Promise<PairingConfirmCode> => {
   const digest = await sha256(concat(utf8(`${id}\0`), fromB64(clientPublicKeyB64)))

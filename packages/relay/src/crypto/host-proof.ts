@@ -14,7 +14,7 @@ const MAX_WINDOW_MS = 10_000
 
 export type HostChallenge = Omit<HostChallengeMessage, 'type'>
 
-export interface HostProofContext {
+interface HostProofContext {
   relayOrigin: string
   userId: string
   profileId: string
@@ -58,7 +58,7 @@ export const answerHostChallenge = async (
   return { proofB64: await hostProofMac(plain.subarray(transcript.end), transcript.value) }
 }
 
-export const hostProofMac = async (secret: Uint8Array, transcript: Uint8Array): Promise<string> =>
+const hostProofMac = async (secret: Uint8Array, transcript: Uint8Array): Promise<string> =>
   createHmac('sha256', secret)
     .update(concat(utf8(`${HOST_PROOF_TRANSCRIPT_DOMAIN}\0ack\0`), transcript))
     .digest('base64')

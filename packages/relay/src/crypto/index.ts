@@ -1,4 +1,4 @@
-export { boxKeyPair, type KeyPair, type PcSeal, pcSeal } from './box'
+export { boxKeyPair } from './box'
 export * from './confirm-code'
 export * from './host-proof'
 export * from './sealed-offer'

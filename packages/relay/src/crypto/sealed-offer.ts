@@ -8,7 +8,7 @@ import { pcSeal, unlessRefused } from './box'
 const MAX_INVITE_TTL_MS = 600_000
 const INVITE_EXPIRY_CLOCK_SKEW_MS = 30_000
 
-export const sealedOfferSchema = (expectedOrigin: string, now: () => number = Date.now) =>
+const sealedOfferSchema = (expectedOrigin: string, now: () => number = Date.now) =>
   z.strictObject({
     v: z.literal(1),
     relayHostId: z.string().regex(BASE64URL_16),
@@ -32,7 +32,7 @@ export const sealedOfferSchema = (expectedOrigin: string, now: () => number = Da
 
 export type PairingOffer = z.infer<ReturnType<typeof sealedOfferSchema>>
 
-export interface SealedOffer {
+interface SealedOffer {
   sealedOfferB64: string
   nonceB64: string
 }

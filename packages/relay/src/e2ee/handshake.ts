@@ -13,7 +13,7 @@ export const ROLES = { protocol: 'zelk-mobile-e2ee', initiator: 'mobile', respon
 export const CAPABILITIES = { framing: [2], payloadKinds: ['text', 'binary'] } as const
 export const SELECTION = { framing: 2, payloadKinds: ['text', 'binary'] } as const
 
-export type E2EEContext = typeof ROLES & { transport: 'relay' | 'direct'; relayHostId?: string }
+type E2EEContext = typeof ROLES & { transport: 'relay' | 'direct'; relayHostId?: string }
 
 export interface E2EEHello {
   type: 'e2ee_hello'

@@ -17,7 +17,7 @@ const require32Bytes = (name: string, { length }: Uint8Array): void => {
   if (length !== 32) throw new Error(`Invalid ${name}: expected 32 bytes, got ${length}`)
 }
 
-export const deriveKeySchedule = async ({
+const deriveKeySchedule = async ({
   sharedSecret,
   transcript,
   clientNonce,

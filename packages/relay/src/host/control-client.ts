@@ -32,7 +32,7 @@ export interface RelayIdentity {
   organizationId: string
 }
 
-export interface ControlClientOptions {
+interface ControlClientOptions {
   cellUrl: string
   relayJwt: string
   keys: HostKeys

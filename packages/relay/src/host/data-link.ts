@@ -21,7 +21,7 @@ export interface LinkReceiver {
   close(): void
 }
 
-export interface DataLinkDeps {
+interface DataLinkDeps {
   cellOrigin: string
   generation: number
   keys: HostKeys

@@ -7,7 +7,7 @@ import type { HostKeys } from './host-keys'
 import { pairingCall } from './pairing-call'
 
 /** What a link gives to its device session. */
-export interface SessionLink {
+interface SessionLink {
   device: LinkDevice
   send(text: string): void
   stillPaired(): boolean

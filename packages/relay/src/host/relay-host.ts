@@ -12,9 +12,9 @@ export const backoffDelay = (attempt: number): number =>
   (BACKOFF[Math.min(attempt, BACKOFF.length - 1)] as number) * (0.8 + 0.4 * Math.random())
 
 /** "devices": remote access is on and somebody is paired. "pairing": an answer to a request needs an invite. */
-export type RelayDemand = 'devices' | 'pairing'
+type RelayDemand = 'devices' | 'pairing'
 
-export interface OnlineRelay extends Assignment {
+interface OnlineRelay extends Assignment {
   control: ControlClient
 }
 

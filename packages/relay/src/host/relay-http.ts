@@ -8,7 +8,7 @@ import type { HostKeys } from './host-keys'
 const TIME_LIMIT_MS = 15_000
 const BAD_ANSWER = 502
 
-export class HttpError extends Error {
+class HttpError extends Error {
   readonly status: number
 
   constructor(status: number, operation: string) {

@@ -8,7 +8,7 @@ import type { DeviceRegistry, HostKeys, RelayHost } from '../host'
 const POLL_MS = 4000
 const REVOKED_CHECK_MS = 15_000
 
-export interface PairingInboxDeps {
+interface PairingInboxDeps {
   rpc: CloudCall
   pcId(): string | null
   userId(): string | null

@@ -9,7 +9,7 @@ const MAX_HISTORY_LIMIT = 500
 
 const isOneOf = (kinds: string[], edit: unknown) => kinds.some((kind) => isExactRecord(edit, [kind]))
 
-export const deviceBatch = (edits: unknown): boolean =>
+const deviceBatch = (edits: unknown): boolean =>
   Array.isArray(edits) &&
   edits.every((entry) => isExactRecord(entry, ['at', 'edit']) && isOneOf(DEVICE_BATCH_EDITS, entry.edit))
 

@@ -33,7 +33,7 @@ export interface DeviceSessionOptions {
   historyMaxBytes?: number
 }
 
-export interface DeviceSession {
+interface DeviceSession {
   /** Settles once the request is answered or ignored. */
   receive(text: string): Promise<void>
   close(): void

@@ -12,7 +12,7 @@ export const smallResult = (method: string, result: unknown, maxBytes: number): 
 const jsonBytes = (value: unknown) => Buffer.byteLength(JSON.stringify(value))
 
 /** Drops the older half of the messages until the history fits; the last one always stays. */
-export const trimHistory = (history: unknown, maxBytes: number): unknown => {
+const trimHistory = (history: unknown, maxBytes: number): unknown => {
   if (!isRecord(history) || !Array.isArray(history.messages)) return history
   const { messages } = history
   // Counted from the newest, so that a huge history is never written out whole.
@@ -27,7 +27,7 @@ export const trimHistory = (history: unknown, maxBytes: number): unknown => {
 }
 
 /** Each preview that still fits the budget stays. */
-export const smallAssets = (result: unknown, maxBytes: number): unknown => {
+const smallAssets = (result: unknown, maxBytes: number): unknown => {
   if (!isRecord(result) || !Array.isArray(result.assets)) return result
   let room = maxBytes
   const assets = records(result.assets).map((asset) => {

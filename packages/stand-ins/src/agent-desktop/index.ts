@@ -1,2 +1,1 @@
-export { type AgentDesktop, startAgentDesktop } from './program'
-export type { ScriptedApp, ScriptedElement, ScriptedWindow } from './scripted-desktop'
+export { startAgentDesktop } from './program'

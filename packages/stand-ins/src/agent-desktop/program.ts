@@ -30,8 +30,6 @@ interface Request {
   params?: { protocolVersion?: string; cursor?: string; name?: string; arguments?: Args }
 }
 
-export type AgentDesktop = Awaited<ReturnType<typeof startAgentDesktop>>
-
 /** Writes the program into a new folder inside `parent`. */
 export const startAgentDesktop = async (parent = tmpdir()) => {
   const desktop = new ScriptedDesktop()

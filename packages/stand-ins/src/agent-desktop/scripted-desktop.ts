@@ -1,19 +1,19 @@
 // Applications, windows and elements as the control program reports them, and what its commands do to them.
 
-export interface Bounds {
+interface Bounds {
   x: number
   y: number
   width: number
   height: number
 }
 
-export interface ScriptedApp {
+interface ScriptedApp {
   name: string
   pid: number
   bundle_id?: string
 }
 
-export interface ScriptedElement {
+interface ScriptedElement {
   role: string
   name?: string
   value?: string
@@ -22,7 +22,7 @@ export interface ScriptedElement {
   children?: ScriptedElement[]
 }
 
-export interface ScriptedWindow {
+interface ScriptedWindow {
   id: string
   pid: number
   app_name: string

@@ -9,7 +9,7 @@ export interface User {
 }
 
 /** A session in the form of the application's session file. */
-export interface Session extends User {
+interface Session extends User {
   accessToken: string
   refreshToken: string
   expiresAt: number

@@ -2,7 +2,7 @@ import type { ServerResponse } from 'node:http'
 
 const COMMENT_EVERY_MS = 20_000
 
-export interface Change {
+interface Change {
   t: string
   op: string
   room_id: string | null

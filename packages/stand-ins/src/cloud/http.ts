@@ -13,7 +13,7 @@ export interface Request {
 }
 
 /** Gives the JSON answer, or nothing for 204. A route may instead write to `response` itself. */
-export type Route = (request: Request, response: ServerResponse) => unknown
+type Route = (request: Request, response: ServerResponse) => unknown
 
 /** Routes by "METHOD /path". A segment "*" stands for any one segment. */
 export type Routes = Record<string, Route>
@@ -29,7 +29,7 @@ export class Refusal extends Error {
 }
 
 /** What happens to the next request for a path. */
-export interface Fault {
+interface Fault {
   /** Only for a request of this method. */
   method?: string
   /** Answers this status without running the route. */

@@ -12,11 +12,9 @@ import { roomRoutes } from './rooms/room-routes'
 import { type CloudSettings, defaultSettings } from './settings'
 import { type CloudState, createState, type Functions } from './state'
 
-export type { Session, User } from './accounts'
 export { INVALID_GITHUB_TOKEN } from './api-routes'
 export { standInBrowser } from './browser'
-export type { Fault, Request as CloudRequest } from './http'
-export type { Interceptor, RelayMessage } from './relay/wire'
+export type { Request as CloudRequest } from './http'
 export { ROOM_LINES } from './rooms/ai-functions'
 export type { CloudSettings } from './settings'
 

@@ -1,3 +1,3 @@
-export { type ClaudeRequest, limitReached } from './claude-wire'
+export { limitReached } from './claude-wire'
 export { type ModelServer, startModelServer } from './model-server'
 export type { Answer, ModelInput, Piece, Script } from './script'

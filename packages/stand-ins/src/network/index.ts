@@ -1,7 +1,7 @@
 import { createRequire } from 'node:module'
 
 /** A teammate's computer that exists only in the settings. It answers work and messages by itself. */
-export interface NetworkPeer {
+interface NetworkPeer {
   person: string
   machine: string
   online?: boolean

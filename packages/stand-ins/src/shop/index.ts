@@ -1,2 +1,2 @@
 export { browserCall, refOf } from './browser-calls'
-export { SHOP_KEY, SHOP_LOGIN, type Shop, type ShopRequest, startShop } from './shop-server'
+export { SHOP_KEY, SHOP_LOGIN, type Shop, startShop } from './shop-server'

@@ -12,7 +12,7 @@ export const SHOP_LOGIN = { username: 'minji', password: 'salt bread!42' }
 /** Shown on "/keys". */
 export const SHOP_KEY = 'shop0key1for2tests3only4'
 
-export interface ShopRequest {
+interface ShopRequest {
   method: string
   /** With its origin. */
   url: string

@@ -11,7 +11,7 @@ export const exampleDeckDir = (): string =>
     '../../../../plugins/pelmoria/skills/slidepelmoria/example',
   )
 
-export interface SampleSlide {
+interface SampleSlide {
   name: string
   /** The text of its `h1` or `h2`. */
   heading: string

@@ -1,7 +1,7 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
 import { useAnswer } from '../client/use-answer'
 
-export interface Projects {
+interface Projects {
   /** In the engine's order; undefined until the first answer. */
   projects?: ProjectView[]
   /** Why the latest question for them failed. */

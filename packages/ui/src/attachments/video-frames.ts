@@ -11,7 +11,7 @@ const BEYOND_END_S = 1_000_000_000
 const MEDIA_WAIT_MS = 15_000
 const PAINT_WAIT_MS = 250
 
-export interface VideoFrames {
+interface VideoFrames {
   images: ImageInput[]
   /** Seconds from the beginning, for each picture. */
   times: number[]

@@ -25,7 +25,7 @@ export const clockText = (seconds: number): string => {
 }
 
 /** Tells the agent which pictures of the message show which moments of a video. */
-export const videoNote = (
+const videoNote = (
   name: string,
   duration: number,
   times: readonly number[],

@@ -2,7 +2,7 @@ import type { BrowserState, ShellBrowser } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 
 /** Takes the answer of a request as the state. A failed or refused one changes nothing. */
-export type Take = (answer: Promise<BrowserState | null>) => void
+type Take = (answer: Promise<BrowserState | null>) => void
 
 /** The conversation's browser, which gets its first tab now if it has none. Null until the shell has answered. */
 export const useBrowserState = (browser: ShellBrowser, key: string): [BrowserState | null, Take] => {

@@ -8,7 +8,7 @@ interface Edges {
 }
 
 /** What all of them cover; null when that is less than a pixel. */
-export const clipRect = (all: Edges[]): BrowserBounds | null => {
+const clipRect = (all: Edges[]): BrowserBounds | null => {
   const x = Math.max(...all.map(({ left }) => left))
   const y = Math.max(...all.map(({ top }) => top))
   const width = Math.min(...all.map(({ right }) => right)) - x

@@ -8,7 +8,7 @@ import type { Scene } from './scene'
 const REFIT_MS = 5000
 const REFIT_MAX_MS = 30_000
 
-export type View = Point & { zoom: number }
+type View = Point & { zoom: number }
 
 /** What part of the canvas is in view. It follows the content as that arrives, until the person takes over. */
 export class Camera extends PageStore<View> {

@@ -13,7 +13,7 @@ export const STRINGIFY = {
   listItemIndent: 'one',
 } satisfies Options
 
-export const GFM_WRITE = { tablePipeAlign: false }
+const GFM_WRITE = { tablePipeAlign: false }
 
 /** The writer for Korean emphasis replaces GFM's paragraph writer, and with it the box of a task. This writes it again. */
 const taskBoxes: Plugin = function () {

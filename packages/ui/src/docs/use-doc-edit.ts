@@ -4,7 +4,7 @@ import { draftKeyOf } from '../chat/composer/draft-key'
 import type { Tone } from '../kit'
 import { DOC_COPY } from './texts'
 
-export interface DocEdit {
+interface DocEdit {
   name: string
   /** The version that a save may replace. */
   base: number
@@ -15,7 +15,7 @@ export interface DocEdit {
   gen: number
 }
 
-export interface DocNote {
+interface DocNote {
   tone: Tone
   text: string
 }

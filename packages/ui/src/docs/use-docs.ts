@@ -1,7 +1,7 @@
 import type { DocFile, EngineClient } from '@pelmoria/contract'
 import { useAnswer } from '../client/use-answer'
 
-export interface DocList {
+interface DocList {
   docs: DocFile[]
   /** False while the last listing failed, as on a PC whose application knows no documents. */
   available: boolean

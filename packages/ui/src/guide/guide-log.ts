@@ -12,14 +12,14 @@ interface GuideAction {
   step?: number
 }
 
-export interface GuideEvent extends GuideAction {
+interface GuideEvent extends GuideAction {
   v: 1
   at: number
   /** The kind of application and the width of its page. */
   surface: `${GuideApp}-${'narrow' | 'wide'}`
 }
 
-export const GUIDE_EVENTS_KEY = 'pelmoria.guide.events.v1'
+const GUIDE_EVENTS_KEY = 'pelmoria.guide.events.v1'
 const EVENTS_MAX = 300
 
 let app: GuideApp = 'desktop'

@@ -2,13 +2,13 @@
 import { fields, parseJson, texts } from '@pelmoria/contract'
 import { PageStore, usePageStore } from '../kit'
 
-export interface GuideState {
+interface GuideState {
   /** The person wants no guide. */
   off: boolean
   seen: readonly string[]
 }
 
-export const GUIDE_KEY = 'pelmoria.guide.v1'
+const GUIDE_KEY = 'pelmoria.guide.v1'
 
 /** Null where the page has none. */
 export const storage = (): Storage | null => {

@@ -3,7 +3,7 @@ import { logGuide } from './guide-log'
 import { markGuideSeen, useGuide } from './guide-state'
 import { guideText, type StartCard } from './texts'
 
-export const START_CARDS: readonly StartCard[] = ['plan', 'deck', 'webpage', 'study']
+const START_CARDS: readonly StartCard[] = ['plan', 'deck', 'webpage', 'study']
 
 /** Small jobs for a first conversation. A press hands over the request that fits. */
 export const StartCards = ({ onPick }: { onPick: (prompt: string) => void }) => {

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { classes } from './classes'
 import { motionOk } from './motion'
 
-export const ROLL_OUT_MS = 600
+const ROLL_OUT_MS = 600
 
 /** A text that rolls when it changes: the new one in from below, the old one out at the top. */
 export const Roll = ({ children: text, className }: { children: string; className?: string }) => {

@@ -1,7 +1,7 @@
 import { type ReactNode, type TransitionEvent, useEffect, useState } from 'react'
 import { motionOk } from './motion'
 
-export const UNFOLD_OUT_MS = 600
+const UNFOLD_OUT_MS = 600
 
 /** Shows its children while open, unfolding and folding them. */
 export const Unfold = ({ open, children }: { open: boolean; children: ReactNode }) => {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 
 /** Gives the step of an item that has just arrived, null for one that was there. */
-export type Arrivals = (id: string) => number | null
+type Arrivals = (id: string) => number | null
 
 /** More new items than this at once are a page of older ones or another list, not arrivals. */
 const MOST_AT_ONCE = 8

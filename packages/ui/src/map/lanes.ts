@@ -5,7 +5,7 @@ import { isBusy } from '../threads/thread-state'
 import { DAY_MS, dayStart } from './days'
 import { MAP } from './texts'
 
-export const RANK = { asking: 0, working: 1, idle: 2, cold: 3 } as const
+const RANK = { asking: 0, working: 1, idle: 2, cold: 3 } as const
 export type SessionState = keyof typeof RANK
 
 export const COLD_DAYS = 7

@@ -1,7 +1,7 @@
 // The engine's meeting methods fail with codes; here they become words.
 import { PC_ONLY_ERROR } from '@pelmoria/contract'
 
-export const MIC_DENIED_TEXT = '마이크를 쓸 수 없어요 — 시스템 설정에서 pelmoria의 마이크 접근을 켜 주세요'
+const MIC_DENIED_TEXT = '마이크를 쓸 수 없어요 — 시스템 설정에서 pelmoria의 마이크 접근을 켜 주세요'
 export const CANCELLED_TEXT = '회의록 만들기를 취소했어요'
 export const RECONNECT_FAILED_TEXT = '마이크를 다시 연결하지 못했어요'
 export const PC_TOO_OLD_TO_RECORD = '이 PC의 pelmoria를 최신 버전으로 업데이트하면 여기서도 녹음할 수 있어요'
@@ -39,7 +39,7 @@ const BRIDGE_WRAPPER = /^Error invoking remote method '[^']*': (\w*Error: )?/
 export const meetingErrorCode = (error: unknown): string =>
   (error instanceof Error ? error.message : String(error)).replace(BRIDGE_WRAPPER, '')
 
-export const meetingErrorText = (code: string): string => {
+const meetingErrorText = (code: string): string => {
   const text = TEXT.get(code)
   if (text) return text
   if (code.startsWith('meeting_worker_exited')) return '처리하던 중에 멈췄어요'

@@ -1,7 +1,7 @@
 import { Fragment } from 'react'
 import { Button, type ButtonProps, Menu, MenuItem, usePopup } from '../kit'
 
-export interface MenuGroup {
+interface MenuGroup {
   heading?: string
   choices: { label: string; onPick: () => void }[]
 }

@@ -2,7 +2,7 @@ import { formatMeetingClock, type MeetingProgress, type MeetingStatus, minutesOf
 
 export const minutesText = (seconds: number): string => `${minutesOf(seconds)}분`
 
-export const gigabytes = (bytes: number): string => `${(bytes / 1e9).toFixed(1)}GB`
+const gigabytes = (bytes: number): string => `${(bytes / 1e9).toFixed(1)}GB`
 
 export const MEETING_COPY = {
   title: '회의',
@@ -69,7 +69,7 @@ export const IMPORT_REFUSAL = {
 
 const percent = (fraction: number) => `${Math.round(fraction * 100)}%`
 
-export const stageText = ({ stage, done, total }: MeetingProgress): string => {
+const stageText = ({ stage, done, total }: MeetingProgress): string => {
   if (stage === 'embed') return `목소리 확인하는 중 ${done}/${total}`
   return `${stage === 'stt' ? '받아쓰는 중' : '화자 나누는 중'} ${percent(total ? done / total : 0)}`
 }

@@ -61,7 +61,7 @@ export const mapRooms = (view: OfficeView, lounge: Lounge | null): MapRoom[] => 
 }
 
 /** An own conversation keeps its id wherever it sits; every other seat is known by its place. */
-export const seatId = ({ room }: MapRoom, table: MapTable, seat: MapSeat, index: number): string =>
+const seatId = ({ room }: MapRoom, table: MapTable, seat: MapSeat, index: number): string =>
   room.mine && seat.key !== null ? seat.key : `${room.id}/${table.id}/${index}`
 
 export const picksAt = (room: MapRoom, table: MapTable): SeatPick[] =>

@@ -2,7 +2,7 @@
 import { type EditorContext, type NotedElement, REGION_TAG, sourceOf, withQuoted } from './picked-element'
 import { PICKED_WORDS as WORDS } from './texts'
 
-export const PICKED_MARK = '\n\n[선택한 요소]'
+const PICKED_MARK = '\n\n[선택한 요소]'
 const BLOCK_START = new RegExp(`^\\d+\\${WORDS.page}`, 'gm')
 
 const pageOf = (element: NotedElement): string => {
@@ -43,7 +43,7 @@ const placesOf = (elements: readonly NotedElement[]): string =>
     .map(([, place], index, all) => (index < all.length - 1 ? WORDS.and(place) : place))
     .join(' ')
 
-export const editorContextText = ({ deck, slide, elements }: EditorContext): string => {
+const editorContextText = ({ deck, slide, elements }: EditorContext): string => {
   const chosen = slide ? elements.map(({ tag, at, head }) => `- <${tag}> at=${at}: ${head}`) : []
   const heading = chosen.length > 0 ? [WORDS.chosen(chosen.length)] : []
   return [WORDS.editor, WORDS.slide(deck, slide), ...heading, ...chosen].join('\n')

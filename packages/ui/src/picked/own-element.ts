@@ -25,7 +25,7 @@ export const selectorStep = (element: Element): string => {
   ].join('')
 }
 
-export const selectorOf = (element: Element): string => {
+const selectorOf = (element: Element): string => {
   const steps: string[] = []
   let node: Element | null = element
   for (; node && node !== document.body && steps.length < STEPS_MAX; node = node.parentElement) {

@@ -1,6 +1,6 @@
 import type { PopupCard } from '@pelmoria/contract'
 
-export interface PopupState {
+interface PopupState {
   cards: PopupCard[]
   /** The place of the card that shows. */
   index: number

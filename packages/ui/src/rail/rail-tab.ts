@@ -24,7 +24,7 @@ export interface RailProps {
 }
 
 /** With a `label` or an `icon` where they depend on the page. */
-export interface RailTabStatus extends Partial<Pick<RailTab, 'label' | 'icon'>> {
+interface RailTabStatus extends Partial<Pick<RailTab, 'label' | 'icon'>> {
   /** "while-open": its button goes with the open tab. */
   offered: boolean | 'while-open'
   /** Why the conversation cannot use the tab. Its button is then disabled. */

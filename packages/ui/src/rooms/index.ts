@@ -1,3 +1,3 @@
 export { engineRoomsApi, type RoomsApi } from './client/rooms-api'
-export { type Lounge, type LoungeTable, useLounge } from './state/use-lounge'
+export { type Lounge, useLounge } from './state/use-lounge'
 export { useMe } from './state/use-me'

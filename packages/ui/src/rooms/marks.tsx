@@ -19,7 +19,7 @@ export const Avatar = ({ name, ai = false, online = false }: AvatarProps) => (
   </span>
 )
 
-export const RoomTile = ({ room }: { room: Room }) => {
+const RoomTile = ({ room }: { room: Room }) => {
   const Icon = room.repo ? BranchIcon : UsersIcon
   return (
     <span className="grid size-8 shrink-0 place-items-center rounded-lg bg-foreground/8 text-muted-foreground">

@@ -21,5 +21,3 @@ export const useAction = (afterwards?: () => unknown) => {
   }
   return { busy, note, setNote, run }
 }
-
-export type Action = ReturnType<typeof useAction>

@@ -1,6 +1,6 @@
 import { type ConversationHistory, type EngineEvent, isKeyOf, type Phase } from '@pelmoria/contract'
 
-export interface AssistantState {
+interface AssistantState {
   phase: Phase
   /** How much the assistant does on its own, outside turns. */
   background: number

@@ -24,7 +24,7 @@ const set = (on: boolean) => {
 /** Whether a conversation is being dragged anywhere on the page. */
 export const useDragging = () => ({ on: useSyncExternalStore(subscribe, () => dragging), set })
 
-export const startPanelDrag = ({ dataTransfer }: { dataTransfer: DataTransfer | null }, panel: Panel) => {
+const startPanelDrag = ({ dataTransfer }: { dataTransfer: DataTransfer | null }, panel: Panel) => {
   if (!dataTransfer) return
   dataTransfer.setData(PANEL_DRAG_TYPE, JSON.stringify(panel))
   dataTransfer.setData('text/plain', panel.kind === 'zun' ? CHAT_COPY.assistant : panel.title)

@@ -2,7 +2,7 @@ import { type EngineClient, type Skill, texts } from '@pelmoria/contract'
 import { olderPc } from '../client/older-pc'
 import { useAnswer } from '../client/use-answer'
 
-export interface SkillsState {
+interface SkillsState {
   status: 'loading' | 'ok' | 'failed' | 'old'
   /** The person's skills folder. */
   dir?: string

@@ -1,7 +1,7 @@
 import type { EngineClient, TerminalView } from '@pelmoria/contract'
 import type { TermView } from './term-view'
 
-export interface Attachment {
+interface Attachment {
   client: EngineClient
   sessionKey: string
   slot: number

@@ -1,8 +1,8 @@
 import type { ThreadState, ThreadView } from '@pelmoria/contract'
 import { stateWhile } from './thread-state'
 
-export const THREAD_GROUPS = ['waiting', 'working', 'done', 'failed'] as const
-export type ThreadGroup = (typeof THREAD_GROUPS)[number]
+const THREAD_GROUPS = ['waiting', 'working', 'done', 'failed'] as const
+type ThreadGroup = (typeof THREAD_GROUPS)[number]
 
 /** One whose report is in may work on. */
 export const threadViewState = ({ busy, state }: ThreadView): ThreadState => stateWhile(busy, state)

@@ -20,7 +20,7 @@ export const stateWhile = (busy: boolean, state: ThreadState): ThreadState =>
 
 export const threadLive = (session: SessionView): boolean => LIVE.includes(threadStateNow(session))
 
-export const needsLook = (session: SessionView): boolean =>
+const needsLook = (session: SessionView): boolean =>
   threadLive(session) || threadStateNow(session) === 'failed' || (session.asking ?? 0) > 0
 
 /** Puts threads below their coordinators, the oldest first. All others stay at the top, as they are listed. */

@@ -1,7 +1,7 @@
 import type { UpdateStatus } from '@pelmoria/contract'
 
 /** The local time as "09:05". */
-export const clock = (time: number): string => new Date(time).toTimeString().slice(0, 5)
+const clock = (time: number): string => new Date(time).toTimeString().slice(0, 5)
 
 const offLine = ({ why, next = '' }: UpdateStatus): string => {
   switch (why) {

@@ -11,7 +11,7 @@ import { VAULT_UI } from './texts'
 const ROWS_BETWEEN_RELOADS = 50
 
 /** A planned import. Its rows hold the passwords, which go with it. */
-export interface Importing {
+interface Importing {
   rows: ImportRow[]
   /** How many rows are done, once it is being saved. */
   done?: number

@@ -16,7 +16,7 @@ const LOOSE_GAP = 48
 type Point = { x: number; y: number }
 export type BoardBox = Point & { w: number; h: number }
 
-export interface BoardLayout {
+interface BoardLayout {
   notes: Map<string, Point>
   groups: Map<string, BoardBox>
 }

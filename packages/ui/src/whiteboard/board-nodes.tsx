@@ -9,7 +9,7 @@ import { BOARD_COPY } from './texts'
 type Common = { file: string; fresh: boolean }
 type NoteNodeType = Node<Common & { note: BoardNote; onOpen: (id: string) => void }, 'note'>
 type GroupNodeType = Node<Common & { title: string; w: number; h: number }, 'theme'>
-export type BoardNode = NoteNodeType | GroupNodeType
+type BoardNode = NoteNodeType | GroupNodeType
 
 interface Placing {
   /** Put before every id. */
@@ -47,7 +47,7 @@ export const toNodes = (
   return [...groups, ...notes]
 }
 
-export const NoteNode = ({ data: { note, fresh, onOpen }, selected }: NodeProps<NoteNodeType>) => (
+const NoteNode = ({ data: { note, fresh, onOpen }, selected }: NodeProps<NoteNodeType>) => (
   <button
     type="button"
     aria-label={note.text.trim() ? undefined : BOARD_COPY.text}
@@ -82,7 +82,7 @@ export const NoteNode = ({ data: { note, fresh, onOpen }, selected }: NodeProps<
   </button>
 )
 
-export const GroupNode = ({ data: { title, fresh, w, h }, selected }: NodeProps<GroupNodeType>) => (
+const GroupNode = ({ data: { title, fresh, w, h }, selected }: NodeProps<GroupNodeType>) => (
   <div
     style={{ width: w, height: h }}
     className={classes(

@@ -1,6 +1,6 @@
-export { type BoardFile, titleOf, unreadable } from './board-file'
+export { titleOf, unreadable } from './board-file'
 export { type BoardBox, boardBounds, type MovedItem } from './board-layout'
-export { BOARD_NODE_TYPES, type BoardNode, toNodes } from './board-nodes'
+export { BOARD_NODE_TYPES, toNodes } from './board-nodes'
 export { selectionPrompt } from './board-text'
 export { NoteEditor } from './note-editor'
 export { PlanView } from './plan-view'

@@ -16,7 +16,7 @@ const LOAD_MS = 15_000
 /** The longest wait before that, for the browser to make a new tab's page. */
 const READY_MS = 40_000
 
-export interface BrowserHostDeps {
+interface BrowserHostDeps {
   createView(): WebView
   emit(state: BrowserState): void
   /** Told of every new tab before anything loads in it. */

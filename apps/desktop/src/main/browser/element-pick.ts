@@ -45,7 +45,7 @@ const pictureOf = async (page: PageHandle, rect: Rect): Promise<PickedElement['i
 }
 
 /** Waits for the person's click. There is no picture while the page shows something that the vault filled in. */
-export const pickElement = async (page: PageHandle): Promise<PickedElement | null> => {
+const pickElement = async (page: PageHandle): Promise<PickedElement | null> => {
   const picked = readPick(await page.run(PICK_JS, { gesture: true }).catch(() => null)) // the page went
   if (!picked) return null
   const { rect, ...description } = picked

@@ -15,7 +15,7 @@ interface SelfPickDeps {
   owners?: readonly string[]
 }
 
-export const readPageRect = (value: unknown): Rect | null => {
+const readPageRect = (value: unknown): Rect | null => {
   const rect = readRect(value)
   return rect && rect.x >= 0 && rect.y >= 0 && rect.width >= 1 && rect.height >= 1 ? rect : null
 }

@@ -1,11 +1,11 @@
 import type { Rect } from '../platform'
 
 /** 380 for the sentence and the stop button, and 110 that the browser takes for its own buttons. */
-export const BAND_SIZE = { width: 490, height: 36 }
+const BAND_SIZE = { width: 490, height: 36 }
 const TOP_MARGIN = 8
 
 /** The top centre of the work area. */
-export const bandBounds = (area: Rect): Rect => ({
+const bandBounds = (area: Rect): Rect => ({
   x: Math.round(area.x + (area.width - BAND_SIZE.width) / 2),
   y: area.y + TOP_MARGIN,
   ...BAND_SIZE,

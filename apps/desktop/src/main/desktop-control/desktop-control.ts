@@ -26,7 +26,7 @@ const DESKTOP_SERVER = 'pelmoria-desktop'
 const PREFIX = 'desktop_'
 const BAND_MS = 20_000
 
-export interface DesktopControlOptions {
+interface DesktopControlOptions {
   selfPids(): Promise<ReadonlySet<number>>
   onActing(key: string, appName: string): void
   /** Resolves once the band is up. Its window has the focus while it opens, and would get the keys of an action. */

@@ -5,7 +5,7 @@ export const SNAPSHOTS_KEPT = 2000
 
 const REF = /^@([A-Za-z0-9]+):e\d+$/
 
-export interface DesktopElement {
+interface DesktopElement {
   name?: string
   role?: string
   /** A password field. */

@@ -11,7 +11,7 @@ import { type PopupUi, serveConnection } from './popup-connection'
 /** Node would cut a longer path short without a word; macOS has the lowest limit. */
 const SOCKET_PATH_MAX = 103
 
-export interface Machine {
+interface Machine {
   /** The person's home folder. */
   home: string
   env: NodeJS.ProcessEnv

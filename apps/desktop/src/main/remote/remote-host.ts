@@ -44,7 +44,7 @@ import { REMOTE_COPY } from './texts'
 /** In code points. With its ending the label then fits the 64 that another PC keeps. */
 const LABEL_NAME_MAX = 54
 
-export interface RemoteHostOptions extends CloudClientOptions {
+interface RemoteHostOptions extends CloudClientOptions {
   /** This PC's name until the account names it. */
   pcName: string
   /** The team network's daemon; where its program is missing, nothing is synced. */

@@ -31,7 +31,7 @@ export interface DrawnSlide {
 type DrawnFormat = Exclude<SlideFormat, 'html'>
 type Slide = Pick<DesignFrame, 'width' | 'height' | 'html'>
 
-export const exportMayLoad = (url: string): boolean => /^(https|data|blob):/i.test(url)
+const exportMayLoad = (url: string): boolean => /^(https|data|blob):/i.test(url)
 
 /** The sandbox page is its own host here. It drops every listener when it takes the slide, so a timer watches it. */
 const renderScript = (html: string) => `(async () => {

@@ -1,6 +1,6 @@
 import type { EngineEvent } from '@pelmoria/contract'
 
-export interface BusyTracker {
+interface BusyTracker {
   isBusy(): boolean
   handle(event: EngineEvent): void
 }

@@ -4,11 +4,11 @@ import { compareVersions } from '../versions'
 import { installAttempt } from './install-attempt'
 import { createUpdateGate } from './update-gate'
 
-export const FIRST_CHECK_MS = 30_000
-export const CHECK_EVERY_MS = 4 * 3600_000
-export const POKE_EVERY_MS = 60_000
+const FIRST_CHECK_MS = 30_000
+const CHECK_EVERY_MS = 4 * 3600_000
+const POKE_EVERY_MS = 60_000
 /** An install that has not ended the process by then has failed. */
-export const INSTALL_PATIENCE_MS = 60_000
+const INSTALL_PATIENCE_MS = 60_000
 
 const INSTALL_LINES = {
   idle: 'installing (idle)',

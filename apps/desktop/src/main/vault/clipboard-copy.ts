@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { DesktopPlatform } from '../platform'
 
-export const VAULT_CLEAR_MS = 30_000
+const VAULT_CLEAR_MS = 30_000
 const TOUCH_ID_REASON = '비밀 보관함의 값을 복사해요'
 
 interface CopierDeps {

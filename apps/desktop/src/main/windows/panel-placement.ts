@@ -8,7 +8,7 @@ const LEAST_SAVED = { width: 200, height: 150 }
 const MIN_VISIBLE = 80
 
 /** Where a tool's window was when it last closed. The bounds are checked when they are used. */
-export interface SavedPlace {
+interface SavedPlace {
   bounds?: unknown
   displayId: number
 }

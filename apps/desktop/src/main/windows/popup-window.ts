@@ -8,7 +8,7 @@ const TITLE = '승인 요청 — pelmoria'
 type Platform = Pick<DesktopPlatform, 'openWindow' | 'displayAtPointer'>
 
 /** The bottom right corner of the work area. */
-export const popupBounds = (area: Rect, wantedHeight: number): Rect => {
+const popupBounds = (area: Rect, wantedHeight: number): Rect => {
   const { width, margin, min } = POPUP
   const height = Math.max(min, Math.min(wantedHeight, area.height - 2 * margin))
   return { x: area.x + area.width - width - margin, y: area.y + area.height - height - margin, width, height }

@@ -32,7 +32,7 @@ export const deckSlides = (frames: readonly DesignFrame[], deck: string): Design
 const urlLength = (bytes: number) => 26 + 4 * Math.ceil(bytes / 3)
 
 /** The length of a page once its pictures stand in the place of their tokens. */
-export const filledLength = (html: string, pictures: readonly DeckPicture[]): number =>
+const filledLength = (html: string, pictures: readonly DeckPicture[]): number =>
   pictures.reduce(
     (length, { token, bytes }) => length + (html.split(token).length - 1) * (urlLength(bytes) - token.length),
     html.length,

@@ -3,7 +3,7 @@ import { commandCall, type ToolCall } from '../command-call'
 import { commandOf, mcpArgs, mcpOf, pathsOf, runsIn } from './tool-call'
 
 /** A call of a tool that works on files. Only one that names its single file can be judged by rules. */
-export const fileCall = (tool: string, call: Fields, always = false): ToolCall => {
+const fileCall = (tool: string, call: Fields, always = false): ToolCall => {
   const { paths, partial } = pathsOf(call)
   const [file_path] = paths
   if (paths.length === 1 && !partial && !always) return { tool, input: { file_path } }

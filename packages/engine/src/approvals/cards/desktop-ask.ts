@@ -36,7 +36,7 @@ export const desktopAsk = (tool: string, input: unknown, targets: readonly Deskt
 }
 
 /** One line for each value of the command that the person should see. */
-export const details = (command: string, args: unknown): string[] => {
+const details = (command: string, args: unknown): string[] => {
   const input = fields(args)
   const ofCommands = (names: string, value: string | undefined) =>
     names.split(' ').includes(command) ? value : undefined

@@ -1,5 +1,5 @@
 /** Full names of tools that an in-app tool server offers to agents. */
-export const appTools = (server: string, names: string): string[] =>
+const appTools = (server: string, names: string): string[] =>
   names.split(' ').map((name) => `mcp__pelmoria-${server}__${name}`)
 
 export const READ_TOOLS = ['Read', 'Glob', 'Grep']

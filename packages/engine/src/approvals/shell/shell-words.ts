@@ -24,7 +24,7 @@ export interface Piece {
   source: string
 }
 
-export interface Line {
+interface Line {
   /** The commands of a substitution stand before the command that holds it. */
   pieces: Piece[]
   /** It holds nothing but words, quotes, plain variables, file patterns, lists in braces and harmless redirections. */

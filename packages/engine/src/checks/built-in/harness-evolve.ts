@@ -1,7 +1,7 @@
 import { defineCheck } from '../check-definition'
 
 /** Turns lessons that repeat into changes of a project's agent rules, skills and tooling. */
-export const harnessEvolveCheck = () => {
+const harnessEvolveCheck = () => {
   const onCard = new Set<string>()
   return defineCheck({
     id: 'harness-evolve',

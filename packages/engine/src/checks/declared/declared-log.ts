@@ -4,7 +4,7 @@ import { fields, type LastOutcome, parseJson } from '@pelmoria/contract'
 import { isId } from './parse-declared'
 import { DECLARED_COPY } from './texts'
 
-export interface DeclaredLogLine extends LastOutcome {
+interface DeclaredLogLine extends LastOutcome {
   event: string
 }
 

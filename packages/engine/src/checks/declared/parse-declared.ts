@@ -6,7 +6,7 @@ import { oneLine } from '../../core'
 import type { CheckProject } from '../check-definition'
 
 /** A job whose end the person's automations may follow. */
-export interface DeclaredEvent {
+interface DeclaredEvent {
   id: string
   title: string
   project: string
@@ -35,7 +35,7 @@ export interface Declared {
 }
 
 /** Where a file was read. */
-export interface DeclaredSource extends Pick<DeclaredStep, 'ref' | 'sub'> {
+interface DeclaredSource extends Pick<DeclaredStep, 'ref' | 'sub'> {
   project: CheckProject
   home: string
   /** Whether the relative path names a regular file of the project there. */

@@ -7,7 +7,7 @@ import { type ProposalInput, type ResolvedChange, resolve } from './resolve'
 export const MIN_LESSONS = 2
 
 /** One change as the AI wrote it. */
-export interface ProposalDraft {
+interface ProposalDraft {
   title: string
   why: string
   file: string

@@ -13,7 +13,7 @@ export interface Worktree {
 }
 
 /** Paths of folders end with "/". */
-export interface StatusLists {
+interface StatusLists {
   changed: number
   untracked: string[]
   ignored: string[]

@@ -29,7 +29,7 @@ const IN_PROGRESS = [
 ]
 
 /** `lessons`: its untracked lesson files, which must move to the main work tree first. */
-export type WorktreeVerdict = { ok: true; lessons: string[] } | { ok: false; why: KeepReason }
+type WorktreeVerdict = { ok: true; lessons: string[] } | { ok: false; why: KeepReason }
 
 export interface WorktreeSurvey {
   /** The real path of the main work tree. */

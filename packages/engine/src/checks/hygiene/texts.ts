@@ -1,5 +1,5 @@
 /** Why a work tree is kept. */
-export const WHY_COPY = {
+const WHY_COPY = {
   locked: '잠김',
   changed: '고친 파일',
   untracked: '새 파일',

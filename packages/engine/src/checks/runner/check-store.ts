@@ -4,7 +4,7 @@ import type { Core } from '../../core'
 
 export type CheckTrigger = 'schedule' | 'catch-up' | 'manual' | 'event'
 
-export interface HeldRun {
+interface HeldRun {
   runId: string
   checkId: string
   cards: string[]

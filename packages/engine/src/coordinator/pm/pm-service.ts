@@ -4,7 +4,7 @@ import { HOUR_KIND, type PmInbox, pmInbox } from './pm-inbox'
 import { PmQuestions, type QuestionDeps } from './pm-questions'
 import { PmSeats, type SeatDeps } from './pm-seats'
 
-export const PM_WAKE_HOURS = [8, 12, 16, 20]
+const PM_WAKE_HOURS = [8, 12, 16, 20]
 const LEAST_WAIT_MS = 1000
 
 type PmDeps = SeatDeps &

@@ -18,7 +18,7 @@ import { type OAuthClient, parseClientJson } from './oauth-client'
 import { type SignInDeps, signIn } from './sign-in'
 import { type GoogleTokens, REAUTH, refreshTokens } from './tokens'
 
-export interface GoogleAccount extends GoogleAccountView {
+interface GoogleAccount extends GoogleAccountView {
   createdAt: number
 }
 

@@ -10,7 +10,7 @@ const MAX_NAME_CHARS = 150
 /** File systems allow 255 bytes, and a number and the durable write's suffix must fit too. */
 const MAX_NAME_BYTES = 180
 
-export const minutesFileName = (title: string): string => {
+const minutesFileName = (title: string): string => {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: no file name may hold them
   const safe = title.replace(/[\\/:*?"<>|\u0000-\u001f]/g, '-').replace(/[. ]+$/, '')
   let name = cut(safe, MAX_NAME_CHARS)

@@ -6,7 +6,7 @@ import path from 'node:path'
 
 const WINDOWS_SAFE_CACHE_HASH_LENGTH = 16
 
-export interface CacheFolder {
+interface CacheFolder {
   dir: string
   /** An earlier cache, whose files are copied here. */
   migrateFrom?: string

@@ -11,7 +11,7 @@ import { complete, downloadModel } from './model-download'
 
 export const MODELS_MISSING = 'meeting_models_missing'
 
-export interface ModelState {
+interface ModelState {
   id: string
   status: MeetingModelView['state']
   /** From 0 to 1 in two decimals, while downloading. */

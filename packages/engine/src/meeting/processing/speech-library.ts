@@ -19,7 +19,7 @@ type Handle = object
  * The native module of sherpa-onnx. Its JavaScript wrapper lacks the asynchronous diarisation, the only one that
  * reports progress and leaves the thread free for messages.
  */
-export interface SpeechLibrary {
+interface SpeechLibrary {
   createOfflineSpeakerDiarization(config: {
     segmentation: ModelSettings & { pyannote: { model: string } }
     embedding: ModelSettings & { model: string }

@@ -19,7 +19,7 @@ export const profileLabel = ({ isMe, name }: Pick<KnownVoice, 'isMe' | 'name'>):
   isMe ? SELF_LABEL : name
 
 /** Each speaker's profile id. Several speakers may get the same one. */
-export const matchClustersToProfiles = (
+const matchClustersToProfiles = (
   clusters: readonly SpeakerCluster[],
   profiles: readonly KnownVoice[],
   threshold = PROFILE_MATCH_THRESHOLD,

@@ -31,7 +31,7 @@ export interface SpeechPiece {
   samples: Float32Array
 }
 
-export interface SpeechSegmenter {
+interface SpeechSegmenter {
   /** The pieces that these samples finish. */
   push(samples: Float32Array): SpeechPiece[]
   /** The open piece, if it has enough speech. */

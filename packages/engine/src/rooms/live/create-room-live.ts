@@ -27,7 +27,7 @@ const TABLE: Record<RoomChangeKind, RoomTable> = {
   rooms: 'room_members',
 }
 
-export interface RoomLiveOptions
+interface RoomLiveOptions
   extends Pick<LiveSessionOptions, 'config' | 'token' | 'files' | 'emulators' | 'configEveryMs'> {
   /** Null while signed out. */
   userId(): string | null

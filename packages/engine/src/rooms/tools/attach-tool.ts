@@ -8,7 +8,7 @@ import type { RoomAnswerFile } from '../worker/request-rows'
 import { ROOM_ATTACH_COPY as COPY, FIELD_TEXTS, ROOM_ATTACH_INSTRUCTIONS, TOOL_TEXTS } from './texts'
 import { pathList, toolAnswer } from './tool-answer'
 
-export interface AttachDeps {
+interface AttachDeps {
   conversation: Pick<Conversation, 'cwd' | 'turn'>
   isSecret(path: string): boolean
   filesOn(): boolean

@@ -41,7 +41,7 @@ const typeOf = (name: string): string => TYPES[path.extname(name).toLowerCase()]
 
 const roomFilesDir = (home: string): string => path.join(home, 'Downloads', 'pelmoria')
 
-export interface RoomToolDeps {
+interface RoomToolDeps {
   server: RoomServer
   cwd: string
   home: string

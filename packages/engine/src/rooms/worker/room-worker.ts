@@ -24,7 +24,7 @@ const CHANGE_KINDS: Partial<Record<RoomTable, RoomChangeKind>> = {
   documents: 'documents',
 }
 
-export interface RoomWorkerDeps extends RoomConversations, GithubTokens {
+interface RoomWorkerDeps extends RoomConversations, GithubTokens {
   server: RoomServer
   approvals: ApprovalStore
   session(key: string): Pick<Conversation, 'turn'> | undefined

@@ -1,2 +1,1 @@
 export { callAppTool, readAppResource, showAppView } from './app-views'
-export { APPS_HOST_COPY } from './texts'

@@ -8,7 +8,7 @@ const READING = ['Read', 'Glob', 'Grep']
 const WRITING = ['Write', 'Edit', 'MultiEdit']
 
 /** Whether the agent that writes a handoff note may use a tool: the file that it then writes, or why not. */
-export type HandoffVerdict = { ok: true; file?: string } | { ok: false; why: string }
+type HandoffVerdict = { ok: true; file?: string } | { ok: false; why: string }
 
 /** Nobody watches that turn, so it may only read, update two kinds of documents and record one lesson. */
 export const handoffVerdict = (

@@ -5,7 +5,7 @@ import type { Session } from '../session'
 
 const SLOT_RETRY_MS = 30_000
 
-export interface ChildSlotsDeps {
+interface ChildSlotsDeps {
   clock: Clock
   /** The conversations that may have an agent. */
   sessions(): Iterable<Session>

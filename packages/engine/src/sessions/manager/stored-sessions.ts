@@ -2,7 +2,7 @@ import type { ProviderId } from '@pelmoria/contract'
 import type { Db } from '../../core'
 import { newModeColumns } from '../modes/mode-columns'
 
-export interface NewProjectSession {
+interface NewProjectSession {
   key: string
   cwd: string
   projectId: string

@@ -29,14 +29,14 @@ interface Started {
   at: number
 }
 
-export interface StartedSubagent extends Started {
+interface StartedSubagent extends Started {
   providerSessionId: string | null
   title: string
   agentType: string | null
   prompt: string
 }
 
-export interface StartedWorkflow extends Started {
+interface StartedWorkflow extends Started {
   runId: string | null
   name: string
   description: string

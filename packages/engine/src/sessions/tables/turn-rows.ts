@@ -2,7 +2,7 @@ import type { EndedTurnStatus } from '@pelmoria/contract'
 import { originFromName, originName, type TurnOrigin } from '../../approvals'
 import type { Statements } from '../../core'
 
-export interface StoredTurn {
+interface StoredTurn {
   id: string
   tag: string | null
   network: TurnOrigin

@@ -54,7 +54,7 @@ const progressOf = (text: string | null): WorkflowProgress => {
 const stopped = (agent: WorkflowAgent): WorkflowAgent =>
   agent.state === 'running' || agent.state === 'waiting' ? { ...agent, state: 'stopped' } : agent
 
-export const toView = (row: WorkflowRow, liveChild: string | null): WorkflowView => {
+const toView = (row: WorkflowRow, liveChild: string | null): WorkflowView => {
   const status = shownStatus(row, liveChild)
   const { phases, agents } = progressOf(row.progress)
   return {

@@ -1,7 +1,7 @@
 // When a profile has business income.
 import type { TaxProfile } from '@pelmoria/contract'
 
-export interface Retirement {
+interface Retirement {
   year: number
   month: number
 }

@@ -7,7 +7,7 @@ import { pensionCap, type TaxRules } from './rules'
 /** Taken at source from every payment to a freelancer. */
 export const WITHHOLDING = 0.033
 
-export type Household = Pick<TaxProfile, 'dependents' | 'seniors' | 'disabled' | 'woman' | 'singleParent'>
+type Household = Pick<TaxProfile, 'dependents' | 'seniors' | 'disabled' | 'woman' | 'singleParent'>
 
 export interface SettlementInput {
   year: number

@@ -6,9 +6,9 @@ import { formsOf, MIN_FORM } from './secret-forms'
 /** How long building may hold the engine up at a time. */
 const SLICE_MS = 5
 
-export type Found = Pick<SecretValue, 'name' | 'field'>
+type Found = Pick<SecretValue, 'name' | 'field'>
 
-export interface Match {
+interface Match {
   start: number
   /** Exclusive. */
   end: number

@@ -7,7 +7,7 @@ export const CLOSE = { normal: 1000, protocol: 4401, badCredential: 4403, hostOf
 export type Road = 'control' | 'data' | 'connect'
 
 /** A text message as the relay receives it ("in") or sends it ("out"). */
-export interface RelayMessage {
+interface RelayMessage {
   road: Road
   way: 'in' | 'out'
   text: string

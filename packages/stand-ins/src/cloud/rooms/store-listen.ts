@@ -3,7 +3,7 @@ import type { Document, Documents } from './documents'
 import { concerns, readTarget } from './store-targets'
 import { nameOf, pathOf, type WireTarget, wireFields, wireTime } from './store-wire'
 
-export type ListenStream = ServerDuplexStream<{ addTarget?: WireTarget; removeTarget?: number }, object>
+type ListenStream = ServerDuplexStream<{ addTarget?: WireTarget; removeTarget?: number }, object>
 
 const [SETTLED, ADDED, REMOVED, CURRENT, RESET] = [0, 1, 2, 3, 4]
 

@@ -8,7 +8,7 @@ import { pathOf, plainFields, storeService, type WireWrite, wireTime, wireValue 
 type Stream = ServerDuplexStream<{ writes?: WireWrite[] }, object>
 
 /** What happens to the next commit that holds a message. */
-export type WriteFault =
+type WriteFault =
   /** It is refused. */
   | 'refuse'
   /** It is applied, and the client gets an error that it does not try again. */

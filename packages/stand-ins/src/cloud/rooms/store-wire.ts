@@ -59,7 +59,7 @@ interface WireTime {
   nanos?: number
 }
 
-export interface WireValue {
+interface WireValue {
   nullValue?: number
   booleanValue?: boolean
   integerValue?: number

@@ -5,7 +5,7 @@ const BARE_CLIP = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
 
 const AS_MP4 = '-c:v libx264 -preset ultrafast -pix_fmt yuv420p -c:a aac -movflags +faststart'.split(' ')
 
-export interface ClipSize {
+interface ClipSize {
   width: number
   height: number
   seconds: number

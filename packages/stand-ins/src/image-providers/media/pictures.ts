@@ -1,7 +1,7 @@
 import { convert } from './ffmpeg'
 import { drawScene } from './scene'
 
-export interface PictureOrder {
+interface PictureOrder {
   prompt: string
   width: number
   height: number

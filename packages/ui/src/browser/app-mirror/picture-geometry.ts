@@ -1,11 +1,11 @@
 import type { MirrorElement, MirrorRect } from '@pelmoria/contract'
 
-export interface Size {
+interface Size {
   width: number
   height: number
 }
 
-export interface Box extends Size {
+interface Box extends Size {
   left: number
   top: number
 }

@@ -23,13 +23,13 @@ export type LaidFrame = Pick<DesignFrame, 'name' | 'width' | 'group' | 'deck' | 
 export type Heights = ReadonlyMap<string, number>
 
 /** A whiteboard's file name, and its size with the section's padding. */
-export interface BoardArea {
+interface BoardArea {
   key: string
   w: number
   h: number
 }
 
-export interface CanvasLayout {
+interface CanvasLayout {
   /** Each list is in the order of its input. */
   boxes: Box[]
   cards: Box[]

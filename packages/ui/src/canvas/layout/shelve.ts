@@ -19,7 +19,7 @@ export interface Block {
   from?: string
 }
 
-export interface Shelving {
+interface Shelving {
   boxes: Box[]
   /** Of the blocks with a key. */
   areas: Map<string, Rect>

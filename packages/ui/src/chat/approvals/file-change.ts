@@ -2,7 +2,7 @@ import { fields, records } from '@pelmoria/contract'
 import { APPROVAL_COPY } from './texts'
 
 /** One text of a change to a file, with what it is. */
-export interface ChangeText {
+interface ChangeText {
   caption: string
   text: string
 }

@@ -4,7 +4,7 @@ const MIN_HEIGHT = 60
 const MAX_HEIGHT = 1600
 const FOLLOW_UP_MAX = 2000
 
-export type FrameMessage =
+type FrameMessage =
   | { type: 'ready' }
   | { type: 'height'; height: number }
   /** Words for the message box. */

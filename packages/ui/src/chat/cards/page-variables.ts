@@ -1,5 +1,5 @@
 /** A variable of a frame's page, the one of ours that it follows, and its value where that is missing. */
-export type FollowedVariable<Name extends string = string> = readonly [Name, ours: string, fallback: string]
+type FollowedVariable<Name extends string = string> = readonly [Name, ours: string, fallback: string]
 
 /** The variables for a frame's page, with the values that ours have now. */
 export const pageVariables = <Name extends string>(

@@ -48,7 +48,7 @@ interface State extends Attached {
 }
 
 /** How files get to the PC and away from there. */
-export interface UploadHost {
+interface UploadHost {
   upload(file: File, progress: (sent: number) => void, stopped: () => boolean): Promise<string>
   dropUpload(id: string): void
 }

@@ -21,7 +21,7 @@ export interface SlashLists {
 export const slashQuery = (text: string): string | undefined => /^\/(\S*)$/.exec(text)?.[1]
 
 /** Those whose name begins with the query come first. */
-export const matchSkills = (skills: readonly Skill[], query: string): Skill[] => {
+const matchSkills = (skills: readonly Skill[], query: string): Skill[] => {
   const wanted = query.toLowerCase()
   const begins = ({ name }: Skill) => name.toLowerCase().startsWith(wanted)
   const holds = ({ name, description }: Skill) =>

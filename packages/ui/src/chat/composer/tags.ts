@@ -52,12 +52,7 @@ export const matchComputers = (computers: readonly NetworkComputer[], query: str
  * The ids that a text tags. Where several names fit, those picked from the menu go first and the longest wins; two
  * equal names tag nothing.
  */
-export const taggedIds = (
-  text: string,
-  sigil: '#' | '@',
-  items: readonly Named[],
-  picked: Picked,
-): string[] => {
+const taggedIds = (text: string, sigil: '#' | '@', items: readonly Named[], picked: Picked): string[] => {
   const low = fold(text)
   const named = items.map(({ id, name }) => ({ id, name: fold(name) })).filter(({ name }) => name)
   const ids = [...low.matchAll(new RegExp(`(?<![\\p{L}\\p{N}_])${sigil}`, 'gu'))].flatMap(({ index }) => {

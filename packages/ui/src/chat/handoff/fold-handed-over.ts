@@ -1,7 +1,7 @@
 import type { ChatMessage } from '@pelmoria/contract'
 
 /** A handoff that went well, as one thing: what the system said of it, and the note that the agent wrote. */
-export interface HandedOver {
+interface HandedOver {
   kind: 'handed-over'
   id: string
   done: ChatMessage

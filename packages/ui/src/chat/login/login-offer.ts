@@ -2,7 +2,7 @@ import type { AccountView } from '@pelmoria/contract'
 import type { ChatState } from '../chat-state'
 
 /** "needed": only a new login helps. "optional": a limited one can be used again by itself. */
-export type LoginOffer = 'needed' | 'optional'
+type LoginOffer = 'needed' | 'optional'
 
 const usable = ({ status }: AccountView) => status === 'active' || status === 'standby'
 

@@ -10,7 +10,7 @@ interface Look {
 }
 
 /** What the code mode shows: a choice, or what has come of it; nothing where there is nothing to tell. */
-export type CodeModeLook =
+type CodeModeLook =
   | (Look & { kind: 'setting'; setting: ModeSetting })
   | (Look & { kind: 'switch'; on: boolean })
   | (Look & { kind: 'mark' | 'judging' | 'refused' })

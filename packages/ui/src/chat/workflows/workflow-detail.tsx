@@ -54,7 +54,7 @@ const MARKS = {
   stopped: 'bg-muted-foreground/40',
 }
 
-export const AgentStateMark = ({ state }: Pick<WorkflowAgent, 'state'>) =>
+const AgentStateMark = ({ state }: Pick<WorkflowAgent, 'state'>) =>
   state === 'running' ? (
     <BusyDot />
   ) : (

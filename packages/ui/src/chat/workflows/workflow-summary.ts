@@ -3,12 +3,12 @@ import { WORKFLOW_COPY } from './texts'
 
 const FINISHED: readonly WorkflowAgent['state'][] = ['done', 'failed', 'stopped']
 
-export const finished = ({ state }: WorkflowAgent): boolean => FINISHED.includes(state)
+const finished = ({ state }: WorkflowAgent): boolean => FINISHED.includes(state)
 
 export const title = ({ name, description, id }: WorkflowView): string => name || description || id
 
 /** The place of the phase that the workflow is in; undefined when it has none. */
-export const currentPhase = ({ phases, agents }: WorkflowView): number | undefined => {
+const currentPhase = ({ phases, agents }: WorkflowView): number | undefined => {
   if (phases.length === 0) return undefined
   const placed = agents.filter(({ phase }) => phase !== null)
   const atWork = placed.find((agent) => !finished(agent))

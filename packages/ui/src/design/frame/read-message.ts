@@ -84,7 +84,7 @@ const siteEmbedOf = (entry: Fields): SiteEmbed | null => {
   return box && url ? { url, ...box } : null
 }
 
-export const selItemOf = (value: unknown): SelectionItem | null => {
+const selItemOf = (value: unknown): SelectionItem | null => {
   const item = fields(value)
   const box = boxOf(item, { round: hundredths })
   const tag = tagOf(item.tag)
@@ -120,7 +120,7 @@ export const selItemOf = (value: unknown): SelectionItem | null => {
 }
 
 /** Moves and sizes are not clamped: the engine's own check has the bounds. */
-export const editOf = (value: unknown): PageEdit | null => {
+const editOf = (value: unknown): PageEdit | null => {
   const { text, move, size } = fields(value)
   if (typeof text === 'string') return text.length <= MAX_EDIT_TEXT ? { text } : null
   if (isRecord(move)) return hasNumbers(move, 'x', 'y') ? { move: { x: move.x, y: move.y } } : null

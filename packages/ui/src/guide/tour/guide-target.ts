@@ -6,7 +6,7 @@ export const boxOf = (element: Element): Rect => {
 }
 
 /** Also true for an element that is scrolled out of sight. */
-export const visible = (element: Element): boolean => {
+const visible = (element: Element): boolean => {
   const { width, height } = boxOf(element)
   return width > 0 && height > 0
 }

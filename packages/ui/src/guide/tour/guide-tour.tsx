@@ -6,7 +6,7 @@ import { fillGuide, guideText } from '../texts'
 import { padded, placeBubble } from './place-bubble'
 import { type TourStep, useTour } from './use-tour'
 
-export const TOUR: readonly TourStep[] = [
+const TOUR: readonly TourStep[] = [
   { id: 'start-cards', target: 'start-cards' },
   { id: 'composer', target: 'composer' },
   { id: 'rail-tools', target: 'rail-tools' },

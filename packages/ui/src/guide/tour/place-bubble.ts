@@ -6,7 +6,7 @@ export interface Rect {
   height: number
 }
 
-export interface BubblePlace {
+interface BubblePlace {
   left: number
   top: number
   width: number
@@ -16,14 +16,14 @@ export interface BubblePlace {
 }
 
 /** Space around the element that the tour points at. */
-export const PAD = 6
+const PAD = 6
 const BEYOND = 8
 const BUBBLE_W = 300
 const BUBBLE_H = 190
 const GAP = 12
 const PHONE = 768
 
-export const overlaps = (a: Rect, b: Rect): boolean =>
+const overlaps = (a: Rect, b: Rect): boolean =>
   a.left < b.left + b.width &&
   b.left < a.left + a.width &&
   a.top < b.top + b.height &&

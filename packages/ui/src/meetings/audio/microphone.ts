@@ -8,7 +8,7 @@ export interface Capture {
   stop(): void
 }
 
-export interface CaptureOptions {
+interface CaptureOptions {
   /** Mixed in, and stopped with the capture. */
   extra: TabSound | null
   onSamples(samples: Float32Array, sampleRate: number): void

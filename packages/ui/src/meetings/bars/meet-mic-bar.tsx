@@ -10,7 +10,7 @@ type Place = { title: string; route?: Route }
 
 const UNKNOWN: Place = { title: COPY.unknown }
 
-export const whereIs = async (client: EngineClient, key: string): Promise<Place> => {
+const whereIs = async (client: EngineClient, key: string): Promise<Place> => {
   if (isKeyOf('zun', key)) return { title: COPY.zun, route: { kind: 'zun' } }
   for (const { id: projectId, name } of (await client.call('project.list', {})).projects) {
     const { sessions } = await client.call('session.list', { projectId })

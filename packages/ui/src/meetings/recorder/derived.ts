@@ -16,7 +16,7 @@ export type BarState =
 export const isCapturing = ({ phase }: RecorderState): boolean => phase === 'recording' || phase === 'lost'
 
 /** The code with which making the minutes failed, which may be empty; null when it did not fail. */
-export const processFailure = (state: RecorderState, { id, status, error }: MeetingView): string | null => {
+const processFailure = (state: RecorderState, { id, status, error }: MeetingView): string | null => {
   if (status === 'failed') return error ?? ''
   if (status !== 'recorded' || id in state.leftover) return null
   return state.processErrors[id] ?? (error && modelsNotReady(error) ? error : null)

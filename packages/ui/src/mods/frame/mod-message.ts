@@ -5,9 +5,9 @@ const NOTIFY_MAX = 80
 const WEB_LINK = /^https?:\/\/(?![/\\])[^\s"'<>]+$/i
 const DOCUMENT = /^(?:\.pelmoria\/docs\/)?([\w가-힣][\w가-힣. -]{0,120}\.md)$/
 
-export type OpenTarget = { kind: 'url'; url: string } | { kind: 'doc'; name: string }
+type OpenTarget = { kind: 'url'; url: string } | { kind: 'doc'; name: string }
 
-export type ModMessage =
+type ModMessage =
   { type: 'ready' } | { type: 'send' | 'notify'; text: string } | { type: 'open'; target: OpenTarget }
 
 /** What a mod's frame asks for; undefined for anything that breaks a rule. */

@@ -27,7 +27,7 @@ export const chairSprite = (state: SeatState): Sprite => ({
 
 type DiscColours = Record<'rim' | 'top' | 'light' | 'shade', string>
 
-export const discSprite = (diameter: number, { rim, top, light, shade }: DiscColours): Sprite => {
+const discSprite = (diameter: number, { rim, top, light, shade }: DiscColours): Sprite => {
   const r = diameter / 2
   const rows = square(diameter, (x, y) => {
     const [dx, dy] = [x + 0.5 - r, y + 0.5 - r]
@@ -155,7 +155,7 @@ export const SOFA: Sprite = {
 }
 
 /** Repeated, its two diagonals make a lattice of diamonds. */
-export const tile = (base: string, line: string, point: string): Sprite => ({
+const tile = (base: string, line: string, point: string): Sprite => ({
   rows: square(16, (x, y) => {
     if ((x + y) % 16 === 0 || x === y) return 'L'
     return x % 8 === 0 && y % 8 === 0 ? 'P' : 'B'

@@ -2,9 +2,9 @@ import type { SeatState } from '@pelmoria/contract'
 import type { Sprite } from './sprite'
 
 export const FRAMES = ['stand', 'walkA', 'walkB', 'sit', 'typeA', 'typeB', 'waveA', 'waveB'] as const
-export type Frame = (typeof FRAMES)[number]
+type Frame = (typeof FRAMES)[number]
 
-export interface Look {
+interface Look {
   long: boolean
   hair: string
   skin: string

@@ -5,7 +5,7 @@ export interface Sprite {
 }
 
 /** `w` pixels of one colour, from column `x` of row `y`. */
-export interface Run {
+interface Run {
   x: number
   y: number
   w: number

@@ -22,7 +22,7 @@ export interface Actor extends Omit<ActorSeat, 'state'> {
   facing: 'right' | 'left'
 }
 
-export interface StepOptions {
+interface StepOptions {
   now: number
   /** Milliseconds since the last step. */
   dt: number

@@ -37,7 +37,7 @@ export interface PlacedRoom extends Point {
   tables: PlacedTable[]
 }
 
-export interface RoomToPack {
+interface RoomToPack {
   id: string
   mine: boolean
   lounge: boolean

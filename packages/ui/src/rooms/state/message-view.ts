@@ -14,7 +14,7 @@ export const metaText = ({ meta }: Pick<LiveRoomMessage, 'meta'>, field: string)
 export const approvalIdOf = (message: LiveRoomMessage) =>
   message.kind === 'approval' ? metaText(message, 'approvalId') : undefined
 
-export const messageView = (
+const messageView = (
   message: LiveRoomMessage,
   names: Names,
   cards: Cards,

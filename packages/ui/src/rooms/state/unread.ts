@@ -2,10 +2,10 @@ import { fields, type LiveRoomEntry, type Room } from '@pelmoria/contract'
 import { useStored } from '../../sidebar/use-stored'
 import type { LiveRooms } from './use-live'
 
-export const SEEN_KEY = 'pelmoria.rooms.seen'
+const SEEN_KEY = 'pelmoria.rooms.seen'
 
 /** For each room, the time of its last message when the person last saw it. Serves while there are no live rooms. */
-export type Seen = Record<string, string>
+type Seen = Record<string, string>
 
 export const hasNews = ({ lastMessageAt, readAt }: LiveRoomEntry): boolean =>
   lastMessageAt !== null && (readAt === null || lastMessageAt > readAt)

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import type { RoomsApi } from '../client/rooms-api'
 import { initialOf } from './labels'
 
-export interface LoungeTable {
+interface LoungeTable {
   id: string
   name: string
   /** The first character of each member's name. */
@@ -21,7 +21,7 @@ export interface Lounge {
 
 const CHANGES: RoomChangeKind[] = ['rooms', 'members', 'approvals', 'messages']
 
-export const loadLounge = async (api: RoomsApi): Promise<Lounge | null> => {
+const loadLounge = async (api: RoomsApi): Promise<Lounge | null> => {
   if (!(await api.me()).userId) return null
   const rooms = await api.list()
   const tables = await Promise.all(

@@ -2,7 +2,7 @@ import type { Room, RoomChangeKind, Teammate } from '@pelmoria/contract'
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { RoomsApi } from '../client/rooms-api'
 
-export interface Reloading<Value> {
+interface Reloading<Value> {
   value: Value
   set: (value: Value) => void
   /** Why the latest load failed. The value is then the one before. */

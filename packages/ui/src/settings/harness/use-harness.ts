@@ -5,7 +5,7 @@ import { type Note, useAction } from '../use-action'
 import { HARNESS_COPY } from './texts'
 
 /** What is installed only once the person has agreed. */
-export type Consent = 'graphify' | 'terminal'
+type Consent = 'graphify' | 'terminal'
 
 export const harnessChanges = ({ type }: EngineEvent) =>
   type === 'harness.changed' || type === 'project.changed'

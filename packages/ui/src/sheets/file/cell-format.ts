@@ -2,7 +2,7 @@ import { isRecord } from '@pelmoria/contract'
 import { type CellValue, isError, toStr } from '../formula/values'
 
 export const NUM_FORMATS = ['number', 'krw', 'usd', 'percent', 'date', 'text'] as const
-export const FILLS = ['yellow', 'green', 'red', 'gray'] as const
+const FILLS = ['yellow', 'green', 'red', 'gray'] as const
 const ALIGNS = ['left', 'center', 'right'] as const
 
 export type NumFormat = (typeof NUM_FORMATS)[number]

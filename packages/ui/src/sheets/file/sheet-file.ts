@@ -18,7 +18,7 @@ export interface StoredCell extends Cell {
 }
 
 /** By the range's upper-cased text, in the order of the file. */
-export type ByRange<T> = Map<string, { area: Area; value: T }>
+type ByRange<T> = Map<string, { area: Area; value: T }>
 
 export interface TabRecord {
   name: string

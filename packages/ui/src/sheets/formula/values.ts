@@ -1,6 +1,6 @@
-export type ErrorCode = '#ERROR!' | '#NAME?' | '#REF!' | '#VALUE!' | '#DIV/0!' | '#NUM!' | '#N/A' | '#CYCLE!'
+type ErrorCode = '#ERROR!' | '#NAME?' | '#REF!' | '#VALUE!' | '#DIV/0!' | '#NUM!' | '#N/A' | '#CYCLE!'
 
-export interface CellError {
+interface CellError {
   error: ErrorCode
 }
 

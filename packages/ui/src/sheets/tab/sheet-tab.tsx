@@ -21,7 +21,7 @@ interface Props {
 }
 
 /** A conversation's spreadsheets, to read, edit and download. */
-export const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
+const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
   const sheets = useSheets(client, sessionKey)
   const editing = useCellEdit(sheets.apply)
   const [tabName, setTabName] = useState<string>()

@@ -1,6 +1,5 @@
 export { CommentLayer } from './comment-layer'
 export { CommentCount, CommentList } from './comment-list'
-export { regionShare } from './placement'
 export { COMMENT_COPY } from './texts'
 export { useAway } from './use-away'
 export { useComments } from './use-comments'

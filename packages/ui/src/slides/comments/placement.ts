@@ -11,7 +11,7 @@ const LEAST_SHARE = 0.0001
 type Size = { w: number; h: number }
 
 /** Where a comment is on the layer: the point of its pin, and what it is about. */
-export interface CommentPlace {
+interface CommentPlace {
   x: number
   y: number
   box: PageBox

@@ -6,7 +6,7 @@ import type { RemoteDeck } from '../store'
 import { MOUSE_COPY } from './texts'
 
 /** The pictures behind a device's properties panel. */
-export interface DevicePanel {
+interface DevicePanel {
   assets(): Promise<DesignAsset[]>
   /** Gives the new picture's `src`, or says why there is none. */
   upload(file: File): Promise<string | null>

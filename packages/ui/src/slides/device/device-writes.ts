@@ -14,7 +14,7 @@ import { type RemoteDeck, readFrames } from '../store'
 import { RenameTrail, WRITE_COPY } from '../writes'
 import { TOUCH_COPY } from './texts'
 
-export interface SlideOutcome {
+interface SlideOutcome {
   /** The slide to show next. */
   show?: string
   /** After a delete: the name by which the slide can be brought back. */

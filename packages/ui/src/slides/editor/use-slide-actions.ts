@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import type { SlideResult } from '../writes'
 import { moveItem } from './measures'
 
-export const UNDO_DELETE_MS = 8000
+const UNDO_DELETE_MS = 8000
 
 interface Options {
   slides: readonly DesignFrame[]

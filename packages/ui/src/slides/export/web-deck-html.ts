@@ -3,7 +3,7 @@ import { saveBlob } from '../../attachments'
 import { cachedPicture, pictureKey } from '../store'
 import { WEB_EXPORT_COPY } from './texts'
 
-export const MAX_EXPORT_BYTES = 128 * 1024 * 1024
+const MAX_EXPORT_BYTES = 128 * 1024 * 1024
 
 type Options = Omit<DeckPagesOptions, 'cached'> & { client: EngineClient }
 

@@ -12,7 +12,7 @@ export interface NotesHost {
   track(run: Promise<void>): void
 }
 
-export interface NotesView {
+interface NotesView {
   text: string
   status: 'idle' | 'saving' | 'saved' | 'failed' | 'conflict'
 }

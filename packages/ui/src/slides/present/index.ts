@@ -1,1 +1,1 @@
-export { SlidePresent, type SlidePresentProps } from './slide-present'
+export { SlidePresent } from './slide-present'

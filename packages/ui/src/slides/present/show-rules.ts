@@ -56,7 +56,7 @@ export const transitionBetween = (
   to: number,
 ): FrameTransition => slides[Math.max(from, to)]?.transition ?? 'fade'
 
-export const morphPairs = (from: readonly MorphRect[], to: readonly MorphRect[]): MorphRect[] =>
+const morphPairs = (from: readonly MorphRect[], to: readonly MorphRect[]): MorphRect[] =>
   from.filter(({ id }) => to.some((item) => item.id === id))
 
 /** Where the elements that glide on this move come from. Only neighbours of one size share any. */

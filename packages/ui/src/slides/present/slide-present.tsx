@@ -14,7 +14,7 @@ import { type SlideSync, useSlideSync } from './use-slide-sync'
 
 const BAR_HIDE_MS = 3000
 
-export type SlidePresentProps = {
+type SlidePresentProps = {
   /** The shown slides, in order. */
   slides: readonly DesignFrame[]
   start: number

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { isComposing } from '../../kit'
 import { type Direction, type Position, stepper } from './show-rules'
 
-export interface SlideInfo {
+interface SlideInfo {
   steps: number
   notes: string
 }

@@ -4,7 +4,7 @@ import { clamp, type DesignEdit, type PageBox, type SelectionItem, type StyleEdi
 type Placed = Pick<SelectionItem, 'at' | 'x' | 'y' | 'w' | 'h' | 'tx' | 'ty'>
 
 export const ALIGN_KINDS = ['left', 'center', 'right', 'top', 'middle', 'bottom'] as const
-export type AlignKind = (typeof ALIGN_KINDS)[number]
+type AlignKind = (typeof ALIGN_KINDS)[number]
 
 export const rounded = (n: number, decimals: number): number =>
   Math.round(n * 10 ** decimals) / 10 ** decimals
@@ -34,7 +34,7 @@ export const styleEdits = (items: readonly Placed[], style: StyleEdit): DesignEd
   items.map(({ at }) => ({ at, edit: { style } }))
 
 /** A move states the element's whole new translate. */
-export const move = ({ at, tx, ty }: Placed, dx: number, dy: number): DesignEdit => ({
+const move = ({ at, tx, ty }: Placed, dx: number, dy: number): DesignEdit => ({
   at,
   edit: { move: { x: Math.round(tx + dx), y: Math.round(ty + dy) } },
 })

@@ -1,7 +1,7 @@
 import { type DefaultTreeAdapterTypes, parse } from 'parse5'
 
 type Node = DefaultTreeAdapterTypes.Node
-export type PageElement = DefaultTreeAdapterTypes.Element
+type PageElement = DefaultTreeAdapterTypes.Element
 
 /** Inlined pictures and fonts are nearly all of a slide's megabytes, and nothing here reads them. */
 const withShortData = (source: string) => source.replace(/(;base64,[\w+/]{200})[\w+/=]+/g, '$1')

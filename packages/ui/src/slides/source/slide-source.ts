@@ -12,7 +12,7 @@ export const notesOf = (source: string): string =>
     .trim()
 
 /** The offsets of the editable elements, in document order. */
-export const marksOf = (source: string): number[] =>
+const marksOf = (source: string): number[] =>
   elementsOf(source).flatMap((element) => {
     const mark = attributeOf(element, AT_ATTR)
     return mark === undefined ? [] : [Number(mark)]

@@ -18,7 +18,7 @@ const SIZE = /^(?:-?\d+(?:\.\d+)?(?:px|r?em|%|vw|vh|pt)|(?:clamp|calc|min|max)\(
 const SIZE_NAME = /^--(?:text|font-size|fs|size-text|type)(?:-.+)?$/
 
 /** The custom properties of the slide's style elements. The first declaration of a name wins. */
-export const cssVars = (source: string): Map<string, string> => {
+const cssVars = (source: string): Map<string, string> => {
   const variables = new Map<string, string>()
   for (const style of elementsOf(source).filter(({ tagName }) => tagName === 'style')) {
     const css = textOf(style).replace(/\/\*.*?\*\//gs, '')
@@ -40,7 +40,7 @@ const firstArgument = (list: string): string | undefined => {
 }
 
 /** Follows `var()`, and takes the light side of `light-dark()`. */
-export const resolveVar = (
+const resolveVar = (
   variables: ReadonlyMap<string, string>,
   value: string | undefined,
   depth = 0,

@@ -2,7 +2,7 @@ import { type DeckPicture, type EngineClient, readPicture } from '@pelmoria/cont
 import { Lru } from './lru'
 
 /** Counted in characters of data URLs. */
-export const MAX_PICTURE_BYTES = 64 * 1024 * 1024
+const MAX_PICTURE_BYTES = 64 * 1024 * 1024
 
 interface PictureStore {
   cache: Lru<string>

@@ -29,7 +29,7 @@ export const StillSlide = ({ frame, scale, src }: StillProps) => (
 type PageProps = StillProps & { loaded: boolean; n: number }
 
 /** The slide, or its number until its page has arrived. */
-export const SlidePage = ({ loaded, n, ...still }: PageProps) =>
+const SlidePage = ({ loaded, n, ...still }: PageProps) =>
   loaded ? (
     <StillSlide {...still} />
   ) : (

@@ -43,7 +43,7 @@ export const useRemoteDeck = (
   return { store, frames: useFrames(store, version) }
 }
 
-export const useFrames = (store: RemoteDeck | undefined, version: number): DesignFrame[] =>
+const useFrames = (store: RemoteDeck | undefined, version: number): DesignFrame[] =>
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for the store's content
   useMemo(() => store?.frames() ?? [], [store, version])
 

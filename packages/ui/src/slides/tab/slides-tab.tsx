@@ -16,7 +16,7 @@ import { useListMemory } from './use-list-memory'
 
 const TOAST_MS = 4000
 
-export interface SlidesTabProps {
+interface SlidesTabProps {
   client: EngineClient
   sessionKey: string
   /** Tells the composer where the person is in the editor. */

@@ -13,7 +13,7 @@ import { useCurrentSlide } from '../writes'
 const NEAR_WINDOW = 2
 const COMMENT_HOLDS = 16
 
-export type ViewerMode = 'view' | 'pick' | 'touch'
+type ViewerMode = 'view' | 'pick' | 'touch'
 
 export interface ViewerOptions {
   store: RemoteDeck

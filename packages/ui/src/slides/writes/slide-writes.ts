@@ -37,7 +37,7 @@ export interface WritesHost {
   say(text: string): void
 }
 
-export type SlideWrites = ReturnType<typeof slideWrites>
+type SlideWrites = ReturnType<typeof slideWrites>
 
 const refOf = ({ sessionKey, deck }: RemoteDeck) => ({ sessionKey, deck })
 const heldOf = (store: RemoteDeck) => store.outline?.slides ?? []

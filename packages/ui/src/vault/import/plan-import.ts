@@ -15,7 +15,7 @@ import { IMPORT_COPY } from './texts'
 export const IMPORT_MAX_SIZE = 2_097_152
 const MAX_RECORDS = 2000
 
-export interface NewRow {
+interface NewRow {
   /** Counts records, with the header as 1. */
   line: number
   status: 'new'

@@ -9,7 +9,7 @@ export interface TypedLogin {
 }
 
 /** What the page watcher reports. */
-export interface CapturedLogin extends TypedLogin {
+interface CapturedLogin extends TypedLogin {
   /** "spa": the page signed in with a request of its own. "username": the first of two steps, without a password. */
   how: 'submit' | 'spa' | 'username'
 }

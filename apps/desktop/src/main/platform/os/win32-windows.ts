@@ -12,7 +12,7 @@ const ORDER_ONLY = 0x1 | 0x2 | 0x10 | 0x4000
 const PER_MONITOR_AWARE = -3
 
 /** Handles are declared as numbers: they only travel back to the system. */
-export const USER32 = {
+const USER32 = {
   next: 'intptr_t __stdcall FindWindowExW(intptr_t parent, intptr_t after, str16 kind, str16 title)',
   related: 'intptr_t __stdcall GetWindow(intptr_t window, uint32_t relation)',
   isVisible: 'int __stdcall IsWindowVisible(intptr_t window)',

@@ -22,7 +22,7 @@ export interface FeedOptions {
 }
 
 /** An update that is downloaded, checked and unpacked. */
-export interface PreparedUpdate {
+interface PreparedUpdate {
   version: string
   path: string
 }

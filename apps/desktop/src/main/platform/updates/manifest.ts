@@ -7,7 +7,7 @@ export interface UpdateFile {
   size: number
 }
 
-export interface Manifest {
+interface Manifest {
   version: string
   /** By processor: "x64" or "arm64". */
   files: Record<string, UpdateFile | undefined>

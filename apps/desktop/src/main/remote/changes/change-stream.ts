@@ -38,7 +38,7 @@ export interface ChangeStreamOptions {
   idleMs?: number
 }
 
-export const readChange = (data: string): Change | undefined => {
+const readChange = (data: string): Change | undefined => {
   const { t, op, room_id } = fields(parseJson(data))
   if (typeof t !== 'string' || typeof op !== 'string') return undefined
   return { t, op, room_id: typeof room_id === 'string' ? room_id : null }

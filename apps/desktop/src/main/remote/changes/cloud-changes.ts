@@ -5,7 +5,7 @@ const ROOMS_CHECK_MS = 5 * 60_000
 const JOBS_RECENT_MS = 10 * 60_000
 const LINGER_MS = 60_000
 
-export type RoomListener = (table: RoomTable, roomId: string | null) => void
+type RoomListener = (table: RoomTable, roomId: string | null) => void
 
 interface CloudChangesOptions
   extends Pick<ChangeStreamOptions, 'url' | 'token' | 'refresh' | 'fetch' | 'onUpdateRequired'> {

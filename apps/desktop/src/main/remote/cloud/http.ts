@@ -2,7 +2,7 @@ import { type Fields, fields } from '@pelmoria/contract'
 
 export type Fetch = typeof fetch
 
-export const CLIENT_HEADER = 'x-pelmoria-client'
+const CLIENT_HEADER = 'x-pelmoria-client'
 
 export const UPDATE_REQUIRED = 426
 
@@ -32,7 +32,7 @@ export const discard = (response: Response): void => {
 export const clientHeaderValue = (platform: string, version: string): string | undefined =>
   /^\d{1,4}\.\d{1,4}\.\d{1,6}$/.test(version) ? `${platform}/${version}` : undefined
 
-export const under = (address: string, origin: string): boolean =>
+const under = (address: string, origin: string): boolean =>
   address === origin || address.startsWith(`${origin}/`)
 
 interface ClientFetchOptions {

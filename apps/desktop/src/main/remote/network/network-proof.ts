@@ -9,7 +9,7 @@ const ENDPOINT_MS = 10_000
 /** One operation of the team network's daemon, on a link of its own: the daemon may restart in between. */
 export type AskDaemon = (op: string, fields?: object) => Promise<unknown>
 
-export interface NetworkProof {
+interface NetworkProof {
   ok: boolean
   /** How far it came. */
   step: 'endpoint' | 'fetch' | 'response' | 'daemon' | 'attached'

@@ -9,7 +9,7 @@ const RESTART_MS = 3000
 const RESTART_TRIES = 4
 const NO_TICKET = '-'
 
-export interface TeamSync {
+interface TeamSync {
   joined: boolean
   said: string
   /** The ticket that the cloud holds for this PC: "-" for none, null while that is unknown. */

@@ -13,7 +13,7 @@ const NAME_MAX = 64
 /** The database's code for a row that does not exist. */
 const NO_SUCH_PC = 'P0002'
 
-export interface RegistrationState {
+interface RegistrationState {
   pcId: string | null
   remoteEnabled: boolean
   /** This PC is the account's main PC. */

@@ -19,7 +19,7 @@ export interface Page {
   addEventListener(event: string, run: (event: PageEvent) => void, capture?: boolean): void
 }
 
-export interface PageDocument {
+interface PageDocument {
   title: string
   visibilityState: string
   activeElement: { tagName: string } | null

@@ -2,7 +2,7 @@ import { hasWebScheme, isBrowserKey, isReloadKey, parseUrl } from '@pelmoria/con
 import type { Session } from '../devtools'
 
 /** A script world that the site cannot reach. */
-export const GUARD_WORLD = 'pelmoria-guard'
+const GUARD_WORLD = 'pelmoria-guard'
 export const TITLE_BINDING = 'pelmoriaTitle'
 const CLICK_BINDING = 'pelmoriaUnfocusedClick'
 
