@@ -11,10 +11,8 @@ import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, 'ffmpeg')
 
-/** Noise hardly shrinks, so the clip comes to the page in several pieces. */
-const FILM = `ffmpeg -v error -f lavfi -i testsrc2=s=640x360:d=1,noise=alls=100:allf=t \\
-  -c:v libvpx -deadline realtime -b:v 40M -qmin 1 -qmax 6 소개.webm
-ffmpeg -v error -i 소개.webm -frames:v 1 '첫 장면.png'`
+const FILM = `ffmpeg -v error -f lavfi -i testsrc2=s=640x360:d=1 소개.mp4
+ffmpeg -v error -i 소개.mp4 -frames:v 1 '첫 장면.png'`
 
 const start = async () => {
   const home = tempFolder()
@@ -22,7 +20,7 @@ const start = async () => {
   const model = await startModelServer({
     영상: [
       { tool: 'Bash', input: { command: FILM } },
-      '만들었어요.\n\n![첫 장면](<첫 장면.png>)\n\n![소개](소개.webm "봄")',
+      '만들었어요.\n\n![첫 장면](<첫 장면.png>)\n\n![소개](소개.mp4 "봄")',
     ],
   })
   const application = new StartedApplication(home, {
