@@ -7,7 +7,7 @@ import { createPhone } from '../../phone'
 import type { DemoPart } from '../demo-part'
 import { demoCloud, signInAt } from './cloud'
 
-const SECOND_PC = '가게 PC'
+export const SECOND_PC = '가게 PC'
 /** Time to compare the six digits. */
 const CONSENT_AFTER_MS = 3000
 
@@ -23,7 +23,7 @@ const applicationPc = () => {
 
 const spaced = (code: string) => `${code.slice(0, 3)} ${code.slice(3)}`
 
-/** A real engine with a real remote host, but without a window: it allows every pairing. */
+/** A real engine with a real remote host, but without a window: it agrees to everything. */
 const startSecondPc = async (home: string) => {
   const { createRemoteHost } = await import('@pelmoria/desktop/remote-host')
   const dataDir = path.join(home, 'second-pc')
@@ -39,20 +39,35 @@ const startSecondPc = async (home: string) => {
     pcName: SECOND_PC,
     openUrl: standInBrowser(),
   })
-  const deps = { remoteHost: host, zunDir: path.join(dataDir, 'assistant') }
+  const deps = {
+    remoteHost: host,
+    pcJobs: host.pcJobs,
+    imageCredits: host.imageCredits,
+    checks: [], // the application's own run on the same home
+    zunDir: path.join(dataDir, 'assistant'),
+  }
   const engine = createEngine({ dataDir, pcId: pcIdFor(dataDir), deps })
   host.setEngine(engine)
   engine.onEvent((event) => {
-    if (event.type !== 'remote.pairing') return
-    console.log(`"${SECOND_PC}" shows ${spaced(event.request.code)} and allows the pairing.`)
-    setTimeout(() => host.answerPairing(event.request.id, true), CONSENT_AFTER_MS)
+    if (event.type === 'remote.pairing') {
+      console.log(`"${SECOND_PC}" shows ${spaced(event.request.code)} and allows the pairing.`)
+      setTimeout(() => host.answerPairing(event.request.id, true), CONSENT_AFTER_MS)
+    }
+    if (event.type === 'approval.requested' && event.approval.tool === 'image:remote') {
+      const { id, summary } = event.approval
+      console.log(`"${SECOND_PC}" asks, and agrees: ${summary}`)
+      setTimeout(() => engine.call('approval.decide', { id, decision: 'approve' }), CONSENT_AFTER_MS)
+    }
   })
 
   const projectId = (await engine.call('project.add', { dir })).project.id
   await engine.call('project.star', { projectId, starred: true })
   await engine.call('project.urgent', { projectId, urgent: true })
   await engine.call('approval.setMode', { mode: 'ask' })
+  await engine.call('image.setKeySource', { provider: 'openai', source: 'credits' })
+  await engine.start()
   await host.start()
+  host.setFocused(true) // so that it notices at once what other PCs send
   await host.setEnabled(true)
   return () => {
     host.stop()
