@@ -27,7 +27,17 @@ const graph: FlowGraph = {
 
 const run = async (wanted: 'done' | 'cached') => {
   const { done } = startRun({
-    ...{ id: 'run', cwd, name: 'g', graph, force: [], by: 'ai', estimateUsd: 0, models: [] },
+    ...{
+      id: 'run',
+      cwd,
+      name: 'g',
+      graph,
+      force: [],
+      by: 'ai',
+      estimateUsd: 0,
+      prices: new Map(),
+      models: [],
+    },
     keyFor: () => null,
     fetch,
     pixels: directPixels(),

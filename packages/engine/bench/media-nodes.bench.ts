@@ -28,7 +28,17 @@ const ffmpeg = ffmpegAt('ffmpeg')
 
 const node = async (): Promise<void> => {
   const { done } = startRun({
-    ...{ id: 'run', cwd, name: 'g', graph, force: ['cut'], by: 'ai', estimateUsd: 0, models: [] },
+    ...{
+      id: 'run',
+      cwd,
+      name: 'g',
+      graph,
+      force: ['cut'],
+      by: 'ai',
+      estimateUsd: 0,
+      prices: new Map(),
+      models: [],
+    },
     keyFor: () => null,
     fetch,
     pixels: directPixels(),

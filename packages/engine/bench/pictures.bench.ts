@@ -33,7 +33,17 @@ const longestStall = async (): Promise<number> => {
   const stalls = monitorEventLoopDelay({ resolution: 1 })
   stalls.enable()
   const run = startRun({
-    ...{ id: 'run', cwd, name: 'bench', graph, force: ['double'], by: 'person', estimateUsd: 0, models: [] },
+    ...{
+      id: 'run',
+      cwd,
+      name: 'bench',
+      graph,
+      force: ['double'],
+      by: 'person',
+      estimateUsd: 0,
+      prices: new Map(),
+      models: [],
+    },
     keyFor: () => null,
     fetch,
     pixels,

@@ -3,6 +3,7 @@
 import path from 'node:path'
 import { createCore, openDb, systemClock } from '../src/core'
 import { fileIndex } from '../src/image/jobs/job-index'
+import { readJob } from '../src/image/jobs/video-job'
 import { fetchThrough } from '../src/image/models/model-fetch'
 import { FLOW_MODELS } from '../src/image/models/model-list'
 import { directPixels } from '../src/image/pixels/direct-pixels'
@@ -21,6 +22,7 @@ const index = fileIndex(path.join(cwd, 'video-jobs.json'))
 const run = await startRun({
   ...{ cwd, name: 'film', force: [], by: 'ai', estimateUsd: 0, videoPollMs: 10 },
   id: step ?? 'resumed',
+  prices: new Map([['clip', 1]]),
   resumeOnly: step === undefined,
   graph: {
     nodes: [
@@ -42,7 +44,7 @@ const run = await startRun({
   jobs: {
     ...index,
     add: (job) => {
-      reach('job saved')
+      reach(readJob(cwd, job.key) ? 'job saved' : 'submitting')
       index.add(job)
     },
     remove: (...job) => {

@@ -1,10 +1,11 @@
 import { bounded, Stopped } from '../../core'
 import type { Sleep } from '../flow/default-sleep'
+import type { MediaBytes } from '../flow/media-bytes'
 import type { ModelFetch, VideoModelApi } from '../flow/model-adapter'
 import type { SpentUsd } from '../flow/spent-usd'
 import type { JobIndex } from './job-index'
 import { forgetJob, markBooked, type VideoJob } from './video-job'
-import { JobFailure, type MadeVideos, waitForJob } from './wait-for-job'
+import { JobFailure, waitForJob } from './wait-for-job'
 
 const CANCEL_MS = 10_000
 
@@ -24,10 +25,16 @@ export interface JoinOptions {
   /** Whether the job stays for a later run when this caller is the last to leave. */
   keepOnAbort(): boolean
   note?(text?: string): void
-  /** Books the job's price. Only the first caller that learns the outcome is asked to. */
+  /** Books the job's price. Only one of the callers is asked to. */
   book(spent: SpentUsd): void
   /** Told of work that goes on after the caller has left. */
   onLeftBehind?(work: Promise<unknown>): void
+}
+
+export interface MadeVideos {
+  videos: MediaBytes[]
+  /** 0 for those who share a clip that another caller has paid. */
+  costUsd: number
 }
 
 /** One wait for each job in the whole process: two would submit it twice, or book it twice. */
@@ -45,11 +52,11 @@ export const joinVideoJob = async (caller: JoinOptions): Promise<MadeVideos> => 
 class SharedWait {
   private readonly callers = new Set<JoinOptions>()
   private readonly stop = new AbortController()
-  private readonly outcome: Promise<MadeVideos>
+  private readonly outcome: Promise<MediaBytes[]>
   private job: VideoJob | undefined
   private lastCaller: JoinOptions
   private settled = false
-  private paid = false
+  private payment: { by: JoinOptions; usd: number } | undefined
 
   constructor(
     private readonly id: string,
@@ -66,10 +73,10 @@ class SharedWait {
   async join(caller: JoinOptions): Promise<MadeVideos> {
     this.callers.add(caller)
     try {
-      const { videos, costUsd } = await bounded(this.outcome, { signal: caller.signal })
-      return { videos, costUsd: this.pay(caller, costUsd) }
+      const videos = await bounded(this.outcome, { signal: caller.signal })
+      const { payment } = this
+      return { videos, costUsd: payment?.by === caller ? payment.usd : 0 }
     } catch (error) {
-      if (error instanceof JobFailure && error.costUsd !== undefined) this.pay(caller, error.costUsd)
       if (!(error instanceof Stopped)) throw error
       this.leave(caller)
       throw new Error('cancelled')
@@ -78,7 +85,7 @@ class SharedWait {
     }
   }
 
-  private async run(first: JoinOptions): Promise<MadeVideos> {
+  private async run(first: JoinOptions): Promise<MediaBytes[]> {
     const job = await first.start()
     this.job = job
     if (this.callers.size === 0) {
@@ -93,6 +100,7 @@ class SharedWait {
         note: (text) => {
           for (const caller of this.callers) caller.note?.(text)
         },
+        made: (usd) => this.pay(job, usd),
       })
     } catch (error) {
       const givenUp = error instanceof JobFailure && error.givenUp && !this.stop.signal.aborted
@@ -101,14 +109,13 @@ class SharedWait {
     }
   }
 
-  /** Books the price for the first caller; the others have the clips for nothing. */
-  private pay({ cwd, book }: JoinOptions, usd: number): number {
-    if (this.paid || !this.job || usd === 0) return 0
-    this.paid = true
-    const { runId, nodeId } = this.job
-    book({ runId, nodeId, usd })
-    markBooked(cwd, this.job)
-    return usd
+  /** Books the price at once, since fetching a clip takes a while in which the run can be stopped or killed. */
+  private pay(job: VideoJob, usd: number): void {
+    if (job.booked) return
+    const [payer = this.lastCaller] = this.callers
+    this.payment = { by: payer, usd }
+    payer.book({ runId: job.runId, nodeId: job.nodeId, usd })
+    markBooked(payer.cwd, job)
   }
 
   private leave(caller: JoinOptions): void {
@@ -120,12 +127,12 @@ class SharedWait {
     caller.onLeftBehind?.(work)
   }
 
-  /** Nobody waits any more: the job stays for a later run, or is called off. */
+  /** Nobody waits any more: the job stays for a later run, as a clip that is paid always does, or is called off. */
   private async abandon(job: VideoJob): Promise<void> {
     const { cwd, key, index, video, apiKey, fetch, keepOnAbort } = this.lastCaller
     this.leaveTable()
     this.stop.abort()
-    if (keepOnAbort()) return
+    if (job.booked || keepOnAbort()) return
     forgetJob(cwd, key, index)
     const signal = AbortSignal.timeout(CANCEL_MS)
     await video.cancel?.(job.job, { key: apiKey, fetch, signal }).catch(() => {}) // it may be done already

@@ -69,25 +69,22 @@ export const readJob = (cwd: string, key: string): VideoJob | null => {
 export const writeJob = (cwd: string, job: VideoJob): void =>
   writeFileDurableSync(path.join(makeImageDir(cwd, 'jobs'), `${job.key}.json`), JSON.stringify(job))
 
+/** Saves a job, and lists it for the next start of the application. */
+export const saveJob = (cwd: string, job: VideoJob, index?: JobIndex): void => {
+  writeJob(cwd, job)
+  index?.add({ cwd, key: job.key, sessionKey: job.sessionKey })
+}
+
 export const dropJob = (cwd: string, key: string): void => {
   const file = jobFile(cwd, key)
   if (file) rmSync(file, { force: true })
 }
 
-/** Saves a job that was submitted. It is paid for, so it is waited for even when it cannot be saved. */
-export const saveJob = (cwd: string, job: VideoJob, index?: JobIndex): void => {
-  try {
-    writeJob(cwd, job)
-    index?.add({ cwd, key: job.key, sessionKey: job.sessionKey })
-  } catch (error) {
-    console.error('[pelmoria] a video job could not be saved', error)
-  }
-}
-
 /** Notes that the price of a job was booked, for whoever fetches its clip once more. */
 export const markBooked = (cwd: string, job: VideoJob): void => {
+  job.booked = true
   try {
-    if (readJob(cwd, job.key)) writeJob(cwd, { ...job, booked: true })
+    if (readJob(cwd, job.key)) writeJob(cwd, job)
   } catch (error) {
     console.error('[pelmoria] a video job could not be marked as booked', error)
   }

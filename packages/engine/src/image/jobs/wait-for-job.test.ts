@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { VideoModelApi, VideoPoll } from '../flow/model-adapter'
 import { JOB_COPY } from './texts'
 import type { VideoJob } from './video-job'
-import { waitForJob } from './wait-for-job'
+import { type JobFailure, waitForJob } from './wait-for-job'
 
 const MINUTE = 60_000
 const MP4 = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
@@ -14,13 +14,14 @@ const doneWith = (...videos: (VideoPoll & { state: 'done' })['videos']): VideoPo
 })
 const LOST = new Error('line lost')
 
-/** Plays the answers, the last one for ever, and gives the outcome with the notes and the time that passed. */
+/** Plays the answers, the last one for ever, and gives the outcome with the price, the notes and the time that passed. */
 const wait = async (answers: (VideoPoll | Error)[], given: Partial<VideoJob> & { ageMs?: number } = {}) => {
   const { ageMs = 0, ...fields } = given
   const submittedAt = 1_000_000
   const began = submittedAt + ageMs
   let time = began
   const notes: (string | undefined)[] = []
+  let costUsd: number | undefined
   const video: VideoModelApi = {
     modes: ['text'],
     priceSource: '',
@@ -50,8 +51,11 @@ const wait = async (answers: (VideoPoll | Error)[], given: Partial<VideoJob> & {
       time += ms
     },
     note: (text) => notes.push(text),
+    made: (usd) => {
+      costUsd = usd
+    },
   }).catch((error: Error) => error)
-  return { outcome, notes, minutes: (time - began) / MINUTE }
+  return { outcome, costUsd, notes, minutes: (time - began) / MINUTE }
 }
 
 test('a clip comes with its price, and the person sees how long it takes', async () => {
@@ -60,8 +64,9 @@ test('a clip comes with its price, and the person sees how long it takes', async
     ...Array<VideoPoll>(6).fill(RUNNING),
     DONE,
   ]
-  const { outcome, notes } = await wait(answers)
-  expect(outcome).toEqual({ videos: [{ mediaType: 'video/mp4', data: MP4 }], costUsd: 2.5 })
+  const { outcome, costUsd, notes } = await wait(answers)
+  expect(outcome).toEqual([{ mediaType: 'video/mp4', data: MP4 }])
+  expect(costUsd).toBe(2.5)
   expect([...new Set(notes)]).toEqual([
     '영상 만드는 중 · 방금 보냄 · 차례를 기다려요',
     '영상 만드는 중 · 방금 보냄',
@@ -71,15 +76,13 @@ test('a clip comes with its price, and the person sees how long it takes', async
   ])
 })
 
-test('the price that the provider names counts, and nothing does once it was booked', async () => {
-  const done: VideoPoll = { ...DONE, costUsd: 1.9 }
-  expect((await wait([done])).outcome).toMatchObject({ costUsd: 1.9 })
-  expect((await wait([done], { booked: true })).outcome).toMatchObject({ costUsd: 0 })
+test('the price that the provider names counts', async () => {
+  expect((await wait([{ ...DONE, costUsd: 1.9 }])).costUsd).toBe(1.9)
 })
 
 test('seven failed polls in a row are borne, again and again', async () => {
   const lost = Array<Error>(7).fill(LOST)
-  expect((await wait([...lost, RUNNING, ...lost, DONE])).outcome).toMatchObject({ costUsd: 2.5 })
+  expect((await wait([...lost, RUNNING, ...lost, DONE])).outcome).toHaveLength(1)
 })
 
 const HOUR = 60 * MINUTE
@@ -101,8 +104,9 @@ test.each([
 ] as [string, (VideoPoll | Error)[], { ageMs?: number }, object, number][])(
   'the wait ends with %s',
   async (_, answers, given, failure, minutes) => {
-    const end = await wait(answers, given)
-    expect(end.outcome).toMatchObject(failure)
+    const { outcome, costUsd, ...end } = await wait(answers, given)
+    const { message, givenUp } = outcome as JobFailure
+    expect({ message, givenUp, costUsd }).toEqual(failure)
     expect(Math.floor(end.minutes)).toBe(minutes)
   },
 )

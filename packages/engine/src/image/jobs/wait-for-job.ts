@@ -13,18 +13,11 @@ const POLL_ERRORS_MAX = 8
 const LONGEST_WAIT_MS = 60 * 60_000
 const EXPIRED_MS = 24 * 60 * 60_000
 
-export interface MadeVideos {
-  videos: MediaBytes[]
-  costUsd: number
-}
-
 /** The end of a wait without clips. Unless the job is given up, a later run waits for it again. */
 export class JobFailure extends Error {
   constructor(
     message: string,
     readonly givenUp: boolean,
-    /** Given when the model has done its work, which costs its price all the same. */
-    readonly costUsd?: number,
   ) {
     super(message)
   }
@@ -37,27 +30,28 @@ export interface WaitOptions {
   now(): number
   sleep: Sleep
   note(text?: string): void
+  /** Told once the model has done its work, which costs its price whatever becomes of the clips. */
+  made(usd: number): void
   pollMs?: number
 }
 
 /** Waits until the model has made the clips of a job, and fetches them. */
-export const waitForJob = async (options: WaitOptions): Promise<MadeVideos> => {
-  const { job, video, ctx, note } = options
+export const waitForJob = async (options: WaitOptions): Promise<MediaBytes[]> => {
+  const { job, video, ctx, note, made } = options
   const answer = await pollUntilDone(options)
-  // The model has done its work: from here on the job has cost its price, whatever becomes of the clips.
-  const costUsd = job.booked ? 0 : (answer.costUsd ?? job.estimateUsd)
+  made(answer.costUsd ?? job.estimateUsd)
   note(JOB_COPY.downloading)
   const videos: MediaBytes[] = []
   const headers = (url: string) => video.downloadHeaders?.(url, ctx.key)
-  for (const made of answer.videos) {
-    const clip = await fetchMedia(made, { ...ctx, headers }).catch((error: unknown) => {
-      throw ctx.signal.aborted ? error : new JobFailure(errorText(error), !('url' in made), costUsd)
+  for (const source of answer.videos) {
+    const clip = await fetchMedia(source, { ...ctx, headers }).catch((error: unknown) => {
+      throw ctx.signal.aborted ? error : new JobFailure(errorText(error), !('url' in source))
     })
     videos.push(clip)
   }
   note()
-  if (videos.length === 0) throw new JobFailure(JOB_COPY.notVideo, true, costUsd)
-  return { videos, costUsd }
+  if (videos.length === 0) throw new JobFailure(JOB_COPY.notVideo, true)
+  return videos
 }
 
 const pollUntilDone = async (options: WaitOptions): Promise<VideoPoll & { state: 'done' }> => {

@@ -6,6 +6,7 @@ import { streamOf } from '../flow/stream-of'
 import { readJson } from '../models/media-json'
 import { PROVIDER_URLS } from '../models/provider-addresses'
 import type { CreditsConfig } from './credits-config'
+import { scrub } from './scrub'
 import { CREDIT_COPY } from './texts'
 
 export const creditHeaders = ({ apikey, client }: CreditsConfig, token: string): Record<string, string> => ({
@@ -44,7 +45,7 @@ export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMet
           ...(contentType && { 'content-type': contentType }),
         },
       })
-      if (!answer.ok) throw new Error(await refusal(answer))
+      if (!answer.ok) throw new Error(scrub(await refusal(answer), token))
       const body: Uint8Array[] = []
       for await (const piece of answer.body ?? []) body.push(piece)
       const made = await readJson(body).catch(() => undefined) // the adapter will say so

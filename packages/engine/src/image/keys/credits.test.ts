@@ -97,6 +97,17 @@ test.each<[string, () => void, string]>([
     () => cloud.traffic.next('generations', { status: 500, body: '<html>' }),
     'pelmoria 크레딧 서버에 닿지 못했어요 (HTTP 500)',
   ],
+  [
+    'a refusal that repeats the token',
+    () => {
+      Object.assign(config, { accessToken: () => 'my-token' })
+      cloud.traffic.next('generations', {
+        status: 403,
+        body: JSON.stringify({ error: { message: 'no my-token' } }),
+      })
+    },
+    'no ***',
+  ],
 ])('%s: the call fails', async (_, change, message) => {
   change()
   await expect(make('openai/gpt-image-1-mini')).rejects.toThrow(new Error(message))

@@ -24,8 +24,9 @@ export const falQueue = async (
     const handle = await bounded(submitted, { signal: context.signal })
     return await waitForWork(() => pollFal(handle, context), context, patience)
   } catch (error) {
-    const signal = AbortSignal.timeout(CANCEL_MS)
-    const cancelled = submitted.then((handle) => cancelAtFal(handle, { ...context, signal }))
+    const cancelled = submitted.then((handle) =>
+      cancelAtFal(handle, { ...context, signal: AbortSignal.timeout(CANCEL_MS) }),
+    )
     await bounded(cancelled, { ms: CANCEL_MS }).catch(() => {}) // the first error says more
     throw error
   }

@@ -4,9 +4,10 @@ import { make } from '../ffmpeg/make'
 import { posterArgs } from '../ffmpeg/media-args'
 import type { FlowValue } from '../flow/flow-value'
 import type { NodeResult, RunContext } from '../flow/run-context'
+import { roundUsd } from '../flow/usd'
 import { pcOf } from '../graph-files/pc-of'
-import { JOB_COPY } from '../jobs/texts'
 import { forgetJob } from '../jobs/video-job'
+import { checkPrice } from './check-price'
 import type { Execution } from './execution'
 import { modelAccess } from './model-access'
 import { modelCalls } from './model-calls'
@@ -17,28 +18,28 @@ import { savedJob } from './video-call'
 
 /** What a node's work gives: kept results from an earlier run, or those of its kind. */
 export const executeNode = async (execution: Execution): Promise<NodeResult & { cached: boolean }> => {
-  const { options, node, kind, key, signal } = execution
+  const { options, node, kind, key, signal, spending } = execution
   const { cwd, force, now, jobs, pixels } = options
   const kept = kind.cached && !force.includes(node.id) ? await readManifest(cwd, key) : undefined
   if (kept) return { values: kept, costUsd: 0, cached: true }
-  refuseUnapproved(execution)
+  const pc = pcOf(node.where)
+  const isOrdered = pc === undefined && savedJob(execution) !== null // and costs no more than it does already
+  if (kind.paid && !isOrdered) await checkPrice(execution)
+  checkCode(execution)
 
   const preview = (file: string) => pixels.run('preview', { file }, signal).catch(() => null)
   const store = new ResultStore({ cwd, graphName: options.name, key, preview })
-  const pc = pcOf(node.where)
   const result = pc ? await runElsewhere(execution, pc, store) : await runHere(execution, store)
   await makePosters(execution, store.kept)
-  if (kind.cached && store.kept.length > 0 && !result.partial)
-    await store.writeManifest(result.costUsd, now())
+  const costUsd = roundUsd(spending.usd) // the kind does not know what a call cost that failed while it went on
+  if (kind.cached && store.kept.length > 0 && !result.partial) await store.writeManifest(costUsd, now())
   if (kind.modelOutput === 'video') forgetJob(cwd, key, jobs) // its clip is stored
-  return { ...result, cached: false }
+  return { ...result, costUsd, cached: false }
 }
 
-/** After a restart nobody has approved what costs money or runs code. */
-const refuseUnapproved = (execution: Execution): void => {
-  const { options, node, kind } = execution
+/** Fails for a program text that the person has not approved. */
+const checkCode = ({ options, node, kind }: Execution): void => {
   const { resumeOnly, allowCode } = options
-  if (resumeOnly && kind.paid && !savedJob(execution)) throw new Error(JOB_COPY.resumed)
   if (kind.runsCode?.(node) === undefined) return
   if (resumeOnly) throw new Error(RUN_COPY.codeNotResumed)
   if (allowCode && !allowCode.has(node.id)) throw new Error(RUN_COPY.codeNotApproved)

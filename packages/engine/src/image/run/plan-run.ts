@@ -29,6 +29,8 @@ export interface RunPlan {
   usd: number
   /** The nodes that would call a model, in the order in which they run. */
   paidNodes: string[]
+  /** What each of them may cost, without the margin of credits. */
+  prices: ReadonlyMap<string, number>
   /** Providers. */
   missingKeys: string[]
   /** The part of the price that credits pay. */
@@ -42,6 +44,8 @@ export const planRun = async (options: PlanOptions): Promise<RunPlan> => {
   const { graph } = options
   const nodes = new Map(graph.nodes.map((node) => [node.id, node]))
   const known = new Map<string, FlowValue[]>()
+  /** How many values the others will give. */
+  const expected = new Map<string, number>()
   const prices: Price[] = []
   const code: { node: string; script: string }[] = []
   for (const id of topoOrder(graph.nodes, graph.edges) ?? []) {
@@ -57,15 +61,21 @@ export const planRun = async (options: PlanOptions): Promise<RunPlan> => {
     }
     const script = kind.runsCode?.(node)
     if (script !== undefined) code.push({ node: id, script })
-    const images = inputs ? inputs.image?.length : edges.filter(({ port }) => port === 'image').length
-    const price = await priceOf(kind, node, images ?? 0, inputs, options)
+    const arriving = new Map<string, number>()
+    for (const { from, port } of edges) {
+      arriving.set(port, (arriving.get(port) ?? 0) + (known.get(from)?.length ?? expected.get(from) ?? 0))
+    }
+    expected.set(id, kind.makes?.(node, Math.max(0, ...arriving.values())) ?? 1)
+    const price = await priceOf(kind, node, arriving.get('image') ?? 0, inputs, options)
     if (price) prices.push(price)
   }
-  const sum = (paid: readonly Price[]) => roundUsd(paid.reduce((total, { usd }) => total + usd, 0))
+  const sum = (paid: readonly Price[]) =>
+    roundUsd(paid.reduce((total, { usd, credited }) => total + (credited ? withMarginUsd(usd) : usd), 0))
   const creditUsd = sum(prices.filter(({ credited }) => credited))
   return {
     usd: sum(prices),
     paidNodes: prices.map(({ node }) => node),
+    prices: new Map(prices.map(({ node, usd }) => [node, usd])),
     missingKeys: [...new Set(prices.flatMap(({ missingKey }) => missingKey ?? []))],
     ...(creditUsd > 0 && { creditUsd }),
     ...(code.length > 0 && { code }),
@@ -75,6 +85,7 @@ export const planRun = async (options: PlanOptions): Promise<RunPlan> => {
 interface Price {
   node: string
   usd: number
+  /** Credits pay, which adds a margin. */
   credited: boolean
   /** A provider. */
   missingKey?: string
@@ -97,7 +108,7 @@ const priceOf = async (
   const credited = paysHere && !byokOnly(model) && credit?.(provider) === true
   return {
     node: node.id,
-    usd: credited ? withMarginUsd(usd) : usd,
+    usd,
     credited,
     ...(paysHere && !credited && !hasKey(provider) && { missingKey: provider }),
   }

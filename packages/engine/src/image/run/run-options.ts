@@ -45,6 +45,8 @@ export interface RunOptions {
   by: 'ai' | 'person'
   /** The plan's price. */
   estimateUsd: number
+  /** The plan's price of each node. Nobody has agreed to pay more. */
+  prices: ReadonlyMap<string, number>
   models: readonly ModelAdapter[]
   /** The person's own key of a provider. */
   keyFor(provider: string): string | null | undefined

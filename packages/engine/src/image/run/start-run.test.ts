@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { FlowEdge, FlowNode, FlowRun, ValueType } from '@pelmoria/contract'
 import { describe, expect, test } from 'vitest'
@@ -12,6 +12,7 @@ import type { MadeImages, ModelAdapter, ModelRequest } from '../flow/model-adapt
 import { PaidFailure } from '../flow/paid-failure'
 import type { SpentUsd } from '../flow/spent-usd'
 import { JOB_COPY } from '../jobs/texts'
+import { type VideoJob, writeJob } from '../jobs/video-job'
 import { BLENDER_COPY } from '../kinds/blender/texts'
 import { directPixels } from '../pixels/direct-pixels'
 import { planRun } from './plan-run'
@@ -56,6 +57,7 @@ const start = ({ nodes, edges = [], cwd = tempFolder(), models = [painter().mode
   const seen: FlowRun[] = []
   const handle = startRun({
     ...{ id: 'run1', cwd, name: 'g', graph: { nodes, edges }, force: [], by: 'ai', estimateUsd: 0, models },
+    prices: new Map(nodes.map(({ id }) => [id, 1])),
     keyFor: () => 'the-key',
     fetch: async () => new Response(),
     pixels: directPixels(),
@@ -86,8 +88,8 @@ test('unchanged work is done and paid once, in any graph', async () => {
   expect(first.seen.at(-1)).toEqual(done)
 
   const price = (force?: string[]) => planRun({ ...graph, graph, cwd, force, hasKey: () => false })
-  expect(await price()).toEqual({ usd: 0, paidNodes: [], missingKeys: [] })
-  expect(await price(['p'])).toEqual({ usd: 0.04, paidNodes: ['p'], missingKeys: ['openai'] })
+  expect(await price()).toMatchObject({ usd: 0, paidNodes: [], missingKeys: [] })
+  expect(await price(['p'])).toMatchObject({ usd: 0.04, paidNodes: ['p'], missingKeys: ['openai'] })
 
   const again = start({
     ...graph,
@@ -98,6 +100,56 @@ test('unchanged work is done and paid once, in any graph', async () => {
   const forced = start({ ...graph, cwd, force: ['p'] })
   expect(statesOf(await forced.handle.done)).toEqual(['words done', 'p done', 'fox done'])
   expect([again.spent.length, forced.spent.length, keys.length]).toEqual([0, 1, 2])
+})
+
+test('a run pays for nothing that it was not priced for, whatever has changed since', async () => {
+  const { model, keys } = painter()
+  const graph = { nodes: [paint('p')], edges: [], models: [model] }
+  const { cwd, handle } = start(graph)
+  const [kept = ''] = (await handle.done).nodes.p?.files ?? []
+  const { prices } = await planRun({ ...graph, graph, cwd, hasKey: () => true })
+  rmSync(path.join(cwd, '.pelmoria/image/results'), { recursive: true })
+  const key = path.basename(kept).slice(0, 40)
+  const job = { v: 1, key, model: model.id, job: 'none', submittedAt: 0, graph: 'g', nodeId: 'p', runId: 'r' }
+  writeJob(cwd, job as VideoJob) // such a file, which any agent can write, changes nothing: pictures have no jobs
+  for (const agreed of [prices, new Map([['p', 0.03]])]) {
+    const { nodes } = await start({ ...graph, cwd, prices: agreed }).handle.done
+    expect(nodes.p).toMatchObject({ state: 'failed', costUsd: 0, error: RUN_COPY.notPriced })
+  }
+  expect(keys).toHaveLength(1)
+})
+
+describe('every one of several pictures', () => {
+  const cutOut: FlowNode = { ...paint('cut'), kind: 'remove_bg', params: {} }
+  const small: FlowNode = { id: 'small', kind: 'resize', params: { width: 1 }, where: 'local' }
+  const graph = { nodes: [paint('p', { n: 3 }), small, cutOut], edges: [edge('p>small'), edge('small>cut')] }
+  const paintAll = async ({ params }: ModelRequest) => {
+    const n = Number(params.n)
+    return { images: Array(n).fill(PNG), costUsd: 0.04 * n }
+  }
+
+  test('counts in the price before it is made', async () => {
+    const models = [painter(paintAll).model]
+    const cwd = tempFolder()
+    const { usd, prices } = await planRun({ cwd, graph, models, hasKey: () => true })
+    expect(usd).toBe(0.24)
+    expect(await start({ ...graph, cwd, models, prices }).handle.done).toMatchObject({
+      status: 'done',
+      costUsd: 0.24,
+    })
+  })
+
+  test('is booked, also one that failed while the node went on', async () => {
+    let calls = 0
+    const { model } = painter(async (request) => {
+      calls += 1
+      if (calls === 3) throw new PaidFailure('no picture', 0.03)
+      return paintAll(request)
+    })
+    const { handle, spent } = start({ ...graph, models: [model] })
+    expect((await handle.done).nodes.cut).toMatchObject({ state: 'done', costUsd: 0.07 })
+    expect(spent.at(-1)).toEqual({ runId: 'run1', nodeId: 'cut', usd: 0.07 })
+  })
 })
 
 test('a failure skips what comes after it and nothing else', async () => {
@@ -189,7 +241,7 @@ test('credits pay what their meter says, and see a placeholder in place of the k
     hasKey: () => false,
     credit: () => true,
   })
-  expect(await plan).toEqual({ usd: 0.042, creditUsd: 0.042, paidNodes: ['p'], missingKeys: [] })
+  expect(await plan).toMatchObject({ usd: 0.042, creditUsd: 0.042, paidNodes: ['p'], missingKeys: [] })
 })
 
 describe('a node on another PC', () => {
@@ -220,7 +272,7 @@ describe('a node on another PC', () => {
     expect((await handle.done).nodes.p?.error).toBe(RUN_COPY.noRemote)
     const { nodes } = graph
     const plan = { cwd, graph: { nodes, edges: [] }, models: [painter().model], hasKey: () => false }
-    expect(await planRun(plan)).toEqual({ usd: 0.04, paidNodes: ['p'], missingKeys: [] })
+    expect(await planRun(plan)).toMatchObject({ usd: 0.04, paidNodes: ['p'], missingKeys: [] })
   })
 })
 

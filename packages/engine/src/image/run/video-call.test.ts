@@ -25,7 +25,11 @@ const studio = () => {
   const index = fileIndex(path.join(cwd, 'video-jobs.json'))
   const asked: string[] = []
   const booked: SpentUsd[] = []
-  const provider = { answer: { state: 'running' } as VideoPoll, submitting: Promise.resolve() }
+  const provider = {
+    answer: { state: 'running' } as VideoPoll,
+    submitting: Promise.resolve(),
+    clip: Promise.resolve(new Response(MP4)),
+  }
   const model: ModelAdapter = {
     ...{
       id: 'fal/edit',
@@ -60,13 +64,16 @@ const studio = () => {
     const leftBehind: Promise<unknown>[] = []
     const execution = {
       options: {
-        ...{ id: runId, cwd, name: 'film', by: 'ai', jobs: index, videoPollMs: 1 },
+        ...{ id: runId, cwd, name: 'film', by: 'ai', jobs: index, videoPollMs: 1, models: [model] },
+        prices: new Map([['clip', 0.3]]),
         now: () => Date.now(),
-        fetch: async () => new Response(),
+        fetch: async () => provider.clip,
         onNodeCost: (spent: SpentUsd) => void booked.push(spent),
         ...given,
       },
       node: { id: 'clip', model: model.id },
+      kind: { modelOutput: 'video', estimate: () => 0.3 },
+      inputs: {},
       key: KEY,
       signal: stop.signal,
       spending: { usd: 0, bookedUsd: 0, credited: false },
@@ -125,6 +132,21 @@ test('the last run to be cancelled calls the job off', async () => {
   await run.settled()
   expect(saved()).toEqual(GONE)
   expect(asked).toEqual(['submit', 'cancel {"id":1}'])
+})
+
+test('a run that is cancelled while it fetches the clip has paid for it, and leaves it to the next one', async () => {
+  const { asked, booked, provider, want, saved } = studio()
+  provider.answer = { state: 'done', videos: [{ url: 'https://clips.example/a' }] }
+  provider.clip = new Promise(() => {})
+  const run = want('a')
+  await vi.waitFor(() => expect(booked).toEqual([{ runId: 'a', nodeId: 'clip', usd: 0.3 }]))
+  run.stop()
+  expect(await run.made).toBe('cancelled')
+  await run.settled()
+  expect(saved()).toEqual(SAVED)
+  provider.clip = Promise.resolve(new Response(MP4))
+  expect(await want('b').made).toBe('1 for 0')
+  expect([asked, booked.length]).toEqual([['submit'], 1])
 })
 
 test('a suspended run leaves the job to the next one', async () => {

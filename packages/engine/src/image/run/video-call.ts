@@ -1,18 +1,18 @@
 import { defaultSleep } from '../flow/default-sleep'
 import type { ModelAdapter, VideoModelApi, VideoRequest } from '../flow/model-adapter'
-import { joinVideoJob } from '../jobs/join-video-job'
-import { JOB_COPY } from '../jobs/texts'
-import { dropJob, readJob, saveJob, type VideoJob, writeJob } from '../jobs/video-job'
-import type { MadeVideos } from '../jobs/wait-for-job'
+import { joinVideoJob, type MadeVideos } from '../jobs/join-video-job'
+import { forgetJob, readJob, saveJob, type VideoJob } from '../jobs/video-job'
 import { MODEL_COPY } from '../models/texts'
+import { checkPrice } from './check-price'
 import type { Execution } from './execution'
+import type { RunOptions } from './run-options'
 
 /** A submission carries up to 40 MB. An answer that takes longer than this will not come. */
 const SUBMIT_MS = 10 * 60_000
 
-/** The saved job of a node, unless it belongs to another model. */
-export const savedJob = ({ options, key, node }: Execution): VideoJob | null => {
-  const job = readJob(options.cwd, key)
+/** The saved job of a node that makes clips, unless it belongs to another model. */
+export const savedJob = ({ options, key, node, kind }: Execution): VideoJob | null => {
+  const job = kind.modelOutput === 'video' ? readJob(options.cwd, key) : null
   return job?.model === node.model ? job : null
 }
 
@@ -41,28 +41,37 @@ export const videoCall = async (
 }
 
 const submit = async (
-  { options, node, key }: Execution,
+  execution: Execution,
   apiKey: string,
   video: VideoModelApi,
   request: VideoRequest,
 ): Promise<VideoJob> => {
-  const { id, cwd, name, by, sessionKey = null, resumeOnly, fetch, now, jobs } = options
-  if (resumeOnly) throw new Error(JOB_COPY.resumed)
+  await checkPrice(execution) // a saved job that was to be waited for may be gone
+  const { options, node, key } = execution
+  const { id, cwd, name, by, sessionKey = null, fetch, now, jobs } = options
   const draft: VideoJob = {
     ...{ v: 1, key, model: node.model ?? '', job: '', submittedAt: now(), graph: name, nodeId: node.id },
     ...{ runId: id, sessionKey, by },
     estimateUsd: video.estimate(request.params, request.mode, { inputSeconds: request.inputSeconds }),
   }
-  // A folder or disk that takes no job is found out before there is one to pay for.
-  writeJob(cwd, draft)
   const signal = AbortSignal.timeout(SUBMIT_MS)
   try {
+    // A folder or disk that takes no job is found out before there is one to pay for.
+    saveJob(cwd, draft, jobs)
     const handle = await video.submit(request, { key: apiKey, fetch, signal })
-    const job = { ...draft, job: handle, submittedAt: now() }
-    saveJob(cwd, job, jobs)
-    return job
+    return keepSubmitted({ ...draft, job: handle, submittedAt: now() }, options)
   } catch (error) {
-    dropJob(cwd, key)
+    forgetJob(cwd, key, jobs)
     throw signal.aborted ? new Error(MODEL_COPY.tooSlow) : error
   }
+}
+
+/** From now on the job is paid for, so it is waited for even when it cannot be saved. */
+const keepSubmitted = (job: VideoJob, { cwd, jobs }: RunOptions): VideoJob => {
+  try {
+    saveJob(cwd, job, jobs)
+  } catch (error) {
+    console.error('[pelmoria] a video job could not be saved', error)
+  }
+  return job
 }

@@ -65,7 +65,7 @@ export class ImageRuns {
   begin(plan: PlannedRun, { sessionKey, by, id = newRunId(), code = [], resumeOnly }: RunStart): FlowRun {
     this.check(plan, resumeOnly)
     const { deps, folders } = this
-    const { cwd, name, graph, usd, credited } = plan
+    const { cwd, name, graph, usd, prices, credited } = plan
     const handle = startRun({
       id,
       cwd,
@@ -74,6 +74,7 @@ export class ImageRuns {
       force: plan.force,
       by,
       estimateUsd: usd,
+      prices,
       models: this.models,
       keyFor: (provider) => deps.keys.get(provider),
       fetch: deps.fetch,

@@ -1,5 +1,6 @@
 import type { NodeKinds } from '../../flow/node-kind'
 import { imagesIn, promptOf, readBytes } from '../inputs'
+import { numberAsked } from '../makes'
 import { modelParams, needsPrompt, promptPort } from '../model-node'
 import { never } from '../params'
 import { fewerMade, tooManyPictures } from './texts'
@@ -18,6 +19,7 @@ export const GENERATE_KIND: NodeKinds<'generate'> = {
     where: 'cloud',
     paid: true,
     cached: true,
+    makes: numberAsked,
     check: (node, models) => {
       const model = models.find(({ id }) => id === node.model)
       const params = model ? modelParams(node, model) : 'model is required'
@@ -39,8 +41,8 @@ export const GENERATE_KIND: NodeKinds<'generate'> = {
       const images = await Promise.all(pictures.map(readBytes))
       const made = await context.call(model, { prompt: promptOf(context), images, params })
       const values = await context.keep(made.images)
-      const asked = Number(params.n ?? 1)
-      const partial = values.length < asked ? fewerMade(asked, values.length) : undefined
+      const wanted = numberAsked(node)
+      const partial = values.length < wanted ? fewerMade(wanted, values.length) : undefined
       return { values, costUsd: made.costUsd, ...(partial && { partial }) }
     },
   },

@@ -2,6 +2,7 @@ import type { Fields } from '@pelmoria/contract'
 import type { NodeKinds } from '../../flow/node-kind'
 import type { CropArea, NewSize } from '../../pixels/change-size'
 import { imagesIn } from '../inputs'
+import { onePerInput } from '../makes'
 import { always, first, intIn, only, optInt, str } from '../params'
 
 const SIDE_MAX = 8192
@@ -21,6 +22,7 @@ const COMMON = {
   where: 'local',
   paid: false,
   cached: true,
+  makes: onePerInput,
 } as const
 
 export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {

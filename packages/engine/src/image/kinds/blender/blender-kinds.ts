@@ -17,6 +17,7 @@ const blenderNode = <Kind extends BlenderKind>(
   where: 'local',
   paid: false,
   cached: true,
+  makes: ({ params }) => (Array.isArray(params.stills) ? params.stills.length : 1),
   check: (node) => checkBlenderNode(node, output),
   salt: filesHash,
   runsCode: ({ params }) => (str(params.script).trim() ? str(params.script) : undefined),

@@ -1,4 +1,5 @@
 import type { InputPort } from '../../flow/node-kind'
+import { onePerInput } from '../makes'
 import { always } from '../params'
 
 export const picturesPort: InputPort = { type: 'image', multi: true, required: always }
@@ -10,6 +11,7 @@ export const FREE_EDIT = {
   where: 'local',
   paid: false,
   cached: true,
+  makes: onePerInput,
 } as const
 
 /** The same for one that has a model change them. */

@@ -1,6 +1,7 @@
 import type { NodeResult, RunContext } from '../../flow/run-context'
 import type { MaskedArea } from '../../pixels/edits/masked-area'
 import { fewerMade } from '../base/texts'
+import { numberAsked } from '../makes'
 import { shapeParams } from './edit-model'
 import { modelOf } from './edit-model-node'
 
@@ -27,10 +28,10 @@ export const maskedEdit = async (
   })
   const merged = await pixels.run('mergeMasked', { area, answers: answer.images }, signal)
   const values = await context.keep(merged)
-  const asked = Number(params.n ?? 1)
+  const wanted = numberAsked(node)
   return {
     values,
     costUsd: answer.costUsd,
-    ...(values.length < asked && { partial: fewerMade(asked, values.length) }),
+    ...(values.length < wanted && { partial: fewerMade(wanted, values.length) }),
   }
 }

@@ -3,6 +3,7 @@ import type { NodeKinds } from '../../flow/node-kind'
 import type { Extent } from '../../pixels/edits/extend'
 import { ASPECT } from '../base/sizing'
 import { imagesIn, promptOf } from '../inputs'
+import { numberAsked } from '../makes'
 import { needsPrompt, promptPort } from '../model-node'
 import { always, first, intIn, never, numIn, str } from '../params'
 import { MODEL_EDIT } from './edit-kind'
@@ -41,6 +42,7 @@ export const PAINT_KINDS: NodeKinds<'inpaint' | 'outpaint'> = {
   inpaint: {
     kind: 'inpaint',
     ...MODEL_EDIT,
+    makes: numberAsked,
     inputs: {
       image: { type: 'image', multi: false, required: always },
       mask: { type: 'mask', multi: false, required: always },
@@ -65,6 +67,7 @@ export const PAINT_KINDS: NodeKinds<'inpaint' | 'outpaint'> = {
     kind: 'outpaint',
     ...MODEL_EDIT,
     portable: true,
+    makes: numberAsked,
     inputs: {
       image: { type: 'image', multi: false, required: always },
       prompt: promptPort(never),
