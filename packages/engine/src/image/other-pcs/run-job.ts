@@ -58,6 +58,7 @@ export const runJob = async (
     ...{ graph, force, models, fetch, pixels, videoPollMs, sleep },
     by: request.by,
     estimateUsd: plan.usd,
+    prices: plan.prices,
     keyFor: (provider) => keys.get(provider),
     credit: (provider) => meters.get(provider),
     now: () => clock.now(),
