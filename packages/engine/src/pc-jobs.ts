@@ -1,4 +1,3 @@
 // What the program that seals the jobs between PCs is made of. Importing it does not load the engine.
-export type { SealedBox } from './image/other-pcs/seal-parts'
-export { type RunWireJob, WIRE_JOBS, type WireJobName } from './image/other-pcs/wire-jobs'
+export { WIRE_JOBS, type WireJobName } from './image/other-pcs/wire-jobs'
 export { buffersIn } from './image/pixels/buffers-in'

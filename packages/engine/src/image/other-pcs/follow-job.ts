@@ -23,7 +23,7 @@ export interface SenderDeps {
   log: Log
 }
 
-export interface SentJob {
+interface SentJob {
   id: string
   /** The PC that is to run it. */
   peer: PcJobPeer

@@ -1,6 +1,7 @@
+import { isOneOf } from '@pelmoria/contract'
 import { type Clock, Stopped } from '../../core'
 import type { RunHandle } from '../run/run-options'
-import type { PcJobRow, PcJobServer } from './pc-job-server'
+import { PC_JOB_END, type PcJobRow, type PcJobServer } from './pc-job-server'
 import { again, pause } from './transfer'
 
 const WATCH_MS = 5000
@@ -63,6 +64,6 @@ export class ReceivedJob {
 
   private async stillWanted(): Promise<boolean> {
     const [state] = await this.server.status([this.id])
-    return state !== undefined && !['cancelled', 'declined', 'failed'].includes(state.status)
+    return state !== undefined && (state.status === 'done' || !isOneOf(PC_JOB_END, state.status))
   }
 }

@@ -6,7 +6,7 @@ const PAUSE_MS = 3000
 /** No box has more: its 40 MB make 56. */
 const PARTS_MAX = 64
 /** A part is 1,000,000 characters of base64, the last one less. */
-export const PART_BYTES = 750_000
+const PART_BYTES = 750_000
 
 export interface Waiting {
   clock: Clock

@@ -14,13 +14,12 @@ interface PcJobServerOptions {
   wire: PcJobServer['wire']
   /** Calls back after changes of jobs; returns the removal. */
   realtime(listener: () => void): () => void
-  now?(): number
 }
 
 export const createPcJobServer = (options: PcJobServerOptions): CloudPcJobs => new CloudPcJobs(options)
 
 /** The jobs between the account's PCs, as database functions of the cloud. */
-export class CloudPcJobs implements PcJobServer {
+class CloudPcJobs implements PcJobServer {
   readonly wire: PcJobServer['wire']
   private readonly rpc: CloudRpc
   private readonly listeners = new Set<() => void>()
@@ -61,11 +60,10 @@ export class CloudPcJobs implements PcJobServer {
   }
 
   async pcs(): Promise<PcJobPeer[]> {
-    const { now = Date.now } = this.options
     const userId = this.options.userId()
-    if (this.known?.userId === userId && now() - this.known.at < PCS_TTL_MS) return this.known.pcs
+    if (this.known?.userId === userId && Date.now() - this.known.at < PCS_TTL_MS) return this.known.pcs
     const pcs = records(await this.rpc('pc_job_pcs', {})).map(readPeer)
-    this.known = { pcs, userId, at: now() }
+    this.known = { pcs, userId, at: Date.now() }
     return pcs
   }
 
