@@ -35,10 +35,7 @@ export interface NodeKind {
     inputImages: number,
     inputs?: NodeInputs,
   ): number | Promise<number>
-  /**
-   * How many results the node will give, as far as it can be told before; absent for kinds that always give one. `arriving`
-   * is the largest number of values on any port.
-   */
+  /** How many results the node will give, where that is not one. `arriving` is the largest number of values on any port. */
   makes?(node: FlowNode, arriving: number): number
   /** The node's values without running it; fails while they are not known. */
   known?(node: FlowNode, cwd: string, inputs?: NodeInputs): Promise<FlowValue[]>

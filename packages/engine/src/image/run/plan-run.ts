@@ -44,8 +44,8 @@ export const planRun = async (options: PlanOptions): Promise<RunPlan> => {
   const { graph } = options
   const nodes = new Map(graph.nodes.map((node) => [node.id, node]))
   const known = new Map<string, FlowValue[]>()
-  /** How many values the others will give. */
-  const expected = new Map<string, number>()
+  /** How many values each node gives, as far as it can be told. */
+  const counts = new Map<string, number>()
   const prices: Price[] = []
   const code: { node: string; script: string }[] = []
   for (const id of topoOrder(graph.nodes, graph.edges) ?? []) {
@@ -57,15 +57,16 @@ export const planRun = async (options: PlanOptions): Promise<RunPlan> => {
     const values = await valuesOf(kind, node, inputs, options)
     if (values) {
       known.set(id, values)
+      counts.set(id, values.length)
       continue
     }
     const script = kind.runsCode?.(node)
     if (script !== undefined) code.push({ node: id, script })
     const arriving = new Map<string, number>()
     for (const { from, port } of edges) {
-      arriving.set(port, (arriving.get(port) ?? 0) + (known.get(from)?.length ?? expected.get(from) ?? 0))
+      arriving.set(port, (arriving.get(port) ?? 0) + (counts.get(from) ?? 0))
     }
-    expected.set(id, kind.makes?.(node, Math.max(0, ...arriving.values())) ?? 1)
+    counts.set(id, kind.makes?.(node, Math.max(0, ...arriving.values())) ?? 1)
     const price = await priceOf(kind, node, arriving.get('image') ?? 0, inputs, options)
     if (price) prices.push(price)
   }

@@ -1,9 +1,9 @@
 import type { Fields } from '@pelmoria/contract'
 import type { NodeKinds } from '../../flow/node-kind'
 import type { CropArea, NewSize } from '../../pixels/change-size'
+import { FREE_EDIT } from '../edit/edit-kind'
 import { imagesIn } from '../inputs'
-import { onePerInput } from '../makes'
-import { always, first, intIn, only, optInt, str } from '../params'
+import { first, intIn, only, optInt, str } from '../params'
 
 const SIDE_MAX = 8192
 const EDGE_MAX = 16_384
@@ -15,15 +15,7 @@ const isRectangle = ({ x, y, width, height }: Fields): boolean =>
   [x, y].every((offset) => intIn(offset, 0, EDGE_MAX)) &&
   [width, height].every((side) => intIn(side, 1, EDGE_MAX))
 
-const COMMON = {
-  portable: true,
-  inputs: { image: { type: 'image', multi: true, required: always } },
-  output: 'image',
-  where: 'local',
-  paid: false,
-  cached: true,
-  makes: onePerInput,
-} as const
+const COMMON = { ...FREE_EDIT, portable: true } as const
 
 export const SIZING_KINDS: NodeKinds<'resize' | 'crop'> = {
   resize: {
