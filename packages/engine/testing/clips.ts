@@ -96,3 +96,15 @@ export const heardPitches = (file: string): [number, number][] => {
   })
   return runs(pitches)
 }
+
+/** The seconds at which sound begins after a silence, and those at which it ends. */
+export const soundSpans = (file: string): [number, number][] => {
+  const spans: [number, number][] = []
+  samplesOf(file).forEach((sample, i) => {
+    if (Math.abs(sample) < 0.02) return
+    const last = spans.at(-1)
+    if (last && i / RATE - last[1] < 0.05) last[1] = i / RATE
+    else spans.push([i / RATE, i / RATE])
+  })
+  return spans
+}

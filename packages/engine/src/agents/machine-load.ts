@@ -16,7 +16,8 @@ export const parseVmStat = (output: string): number => {
   return pages.reduce((sum, count) => sum + count, 0) * pageSize
 }
 
-const availableMemory = (): number => {
+/** In bytes. */
+export const availableMemory = (): number => {
   if (process.platform !== 'darwin') return freemem()
   try {
     return parseVmStat(execFileSync('vm_stat', { encoding: 'utf8', timeout: VM_STAT_MS }))

@@ -1,4 +1,4 @@
-import type { MethodName, TimelineMethods } from '@pelmoria/contract'
+import type { MethodName } from '@pelmoria/contract'
 
 /** A family typed as `HandlerFamily` has only optional keys, and so answers nothing. */
 type RequiredKeys<Family> = Family extends unknown
@@ -7,10 +7,7 @@ type RequiredKeys<Family> = Family extends unknown
 
 type Answered<Area> = Area extends { methods: readonly (infer Family)[] } ? RequiredKeys<Family> : never
 
-/** Their areas are being built; a call fails as an unknown method. */
-type Planned = keyof TimelineMethods
-
-type Unanswered<Areas> = Exclude<MethodName, Answered<Areas[keyof Areas]> | Planned>
+type Unanswered<Areas> = Exclude<MethodName, Answered<Areas[keyof Areas]>>
 
 /** Makes the type check fail, with the method's name, when the contract has a method that none of the areas answers. */
 export type AnswersEveryMethod<Areas> = [Unanswered<Areas>] extends [never]

@@ -36,6 +36,8 @@ import { skillsArea } from '../skills/area'
 import { slidesArea } from '../slides/area'
 import { taxArea } from '../tax/area'
 import { terminalArea } from '../terminal/area'
+import type { TimelineService } from '../timeline'
+import { timelineArea } from '../timeline/area'
 import { vaultArea } from '../vault/area'
 import { workFilesArea } from '../work-files/area'
 import type { AnswersEveryMethod } from './answered-methods'
@@ -202,7 +204,13 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     ffmpeg: () => videoTools.ffmpeg.current(),
     blender: () => videoTools.blender.current(),
     localModels: () => localImages.images.adapters(),
+    timelines: (): Promise<TimelineService> => timelines.service(),
     roomServer: world.roomServer,
+  })
+  const timelines = timelineArea(core, {
+    sessions,
+    ffmpeg: () => videoTools.ffmpeg.current(),
+    images: images.service,
   })
   const devServers = devServersArea()
   const design = designArea(core, { sessions })
@@ -291,6 +299,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     otherPcs,
     images,
     localImages,
+    timelines,
     devServers,
     slides, // before the design area, which rewrites a "/design" message
     design,
@@ -341,6 +350,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       rooms.stop,
       meetings.stop,
       otherPcs.stop, // before the image service, which its runs use
+      timelines.stop, // before the graphs' service, whose threads draw its texts
       images.stop, // before the programs that its runs use
       videoTools.stop,
       localImages.stop,

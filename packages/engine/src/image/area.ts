@@ -3,6 +3,7 @@ import { IMAGE_CARD_PREFIX, type ImageMethods } from '@pelmoria/contract'
 import type { AppStore } from '../apps'
 import type { Area } from '../area'
 import { type Core, type Handlers, Stopped } from '../core'
+import type { TimelineService } from '../timeline'
 import { isOwn } from '../tool-servers'
 import { fileIndex } from './jobs/job-index'
 import type { ImageServiceNeeds, LoadedImages } from './service/create-image-service'
@@ -33,10 +34,11 @@ const METHODS = [
 
 interface ImageNeeds extends Omit<ImageServiceNeeds, 'jobs'> {
   apps: Pick<AppStore, 'imageTools' | 'installed'>
+  timelines(): Promise<TimelineService>
 }
 
 /** Generation graphs. The service is loaded by its first use, or at the start when a model still makes a clip. */
-export const imageArea = (core: Core, { apps, ...needs }: ImageNeeds) => {
+export const imageArea = (core: Core, { apps, timelines, ...needs }: ImageNeeds) => {
   const { approvals } = needs
   const jobs = fileIndex(path.join(core.dataDir, 'video-jobs.json'))
   let loading: Promise<LoadedImages> | undefined
@@ -66,8 +68,15 @@ export const imageArea = (core: Core, { apps, ...needs }: ImageNeeds) => {
         tool: 'image',
         available: (kind) => isOwn(kind) && apps.imageTools,
         server: async ({ key, cwd }) => {
-          const [{ service }, { imageMcpFor }] = await Promise.all([images(), import('./tools/image-tools')])
-          return imageMcpFor(IMAGE_SERVER, { service, sessionKey: key, cwd, video: apps.installed('video') })
+          const [{ service }, { imageMcpFor }, { timelineTools }] = await Promise.all([
+            images(),
+            import('./tools/image-tools'),
+            import('./tools/timeline-tools'),
+          ])
+          return imageMcpFor(IMAGE_SERVER, {
+            ...{ service, sessionKey: key, cwd, video: apps.installed('video') },
+            timelines: timelineTools({ timelines, sessionKey: key, cwd }),
+          })
         },
       },
     ],

@@ -1,6 +1,14 @@
+export { isWhole, tailOf } from './ffmpeg/make'
+export { type MediaProbe, readProbe } from './ffmpeg/probe'
+export { FFMPEG_COPY } from './ffmpeg/texts'
+export type { FfmpegRunner } from './flow/media-runners'
+export type { TextParams } from './fonts/text-params'
 export type { ImageWorld } from './image-world'
 export { LOCAL_MODELS } from './local/catalog'
 export type { LocalImageWorld } from './local-image-world'
+export { isTurned } from './media/is-turned'
+export { kindOf, type MediaType, SNIFF_BYTES, sniffMedia } from './media/media-types'
+export { readPiece } from './media/read-piece'
 export type {
   PcJobPeer,
   PcJobRow,
@@ -9,5 +17,7 @@ export type {
   PcJobState,
   PcJobStatus,
 } from './other-pcs/pc-job-server'
+export type { Pixels } from './pixels/pixels'
 export type { ImageService } from './service/image-service'
+export type { FindNodeFile } from './service/node-files'
 export type { VideoToolsWorld } from './video-tools-world'

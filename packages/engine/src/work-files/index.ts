@@ -1,5 +1,6 @@
 export { appendDoc } from './docs'
-export { isDeviceName } from './file-name'
+export { fileName, isDeviceName } from './file-name'
 export { FileWatches } from './file-watches'
-export { FILE_TICK_MS, namesIn, ownDir, readBytes } from './read-text'
+export { FILE_TICK_MS, namesIn, ownDir, readBytes, readText } from './read-text'
 export { replaceVersion } from './save-text'
+export { saveWork, workDir } from './work'

@@ -9,6 +9,10 @@ export const tailOf = (output: string): string => {
   return cut(lines.filter(Boolean).slice(-2).join(' · '), 300)
 }
 
+/** Some versions of ffmpeg report success although the end of the file found no room on the disk. */
+export const isWhole = ({ code, stderr }: Awaited<ReturnType<FfmpegRunner['run']>>, out: string): boolean =>
+  code === 0 && isFile(out) && !stderr.includes('Error writing trailer')
+
 /** Makes one file. `what` names the step in the message of a failure. */
 export const make = async (
   runner: FfmpegRunner,
@@ -17,9 +21,7 @@ export const make = async (
   out: string,
   signal: AbortSignal,
 ): Promise<void> => {
-  const { code, stderr } = await runner.run(['-hide_banner', '-loglevel', 'error', '-y', ...args, out], {
-    signal,
-  })
+  const run = await runner.run(['-hide_banner', '-loglevel', 'error', '-y', ...args, out], { signal })
   if (signal.aborted) throw new Error('cancelled')
-  if (code !== 0 || !isFile(out)) throw new Error(FFMPEG_COPY.failed(what, tailOf(stderr)))
+  if (!isWhole(run, out)) throw new Error(FFMPEG_COPY.failed(what, tailOf(run.stderr)))
 }

@@ -18,8 +18,9 @@ export const readProbe = (description: string): MediaProbe => {
   }
 }
 
+/** The cover of a recording is no frame. */
 const frameSize = (description: string): Pick<MediaProbe, 'width' | 'height'> => {
-  const stream = /^\s*Stream #.*?Video:.*?\b(\d{2,5})x(\d{2,5})\b/m.exec(description)
+  const stream = /^\s*Stream #.*?Video:.*?\b(\d{2,5})x(\d{2,5})\b(?!.*\(attached pic\))/m.exec(description)
   if (!stream) return { width: null, height: null }
   const [width, height] = [Number(stream[1]), Number(stream[2])]
   const [rest = ''] = description.slice(stream.index + stream[0].length).split(/^\s*Stream #/m)

@@ -2,6 +2,7 @@ import { bounded } from '../../core'
 import { FolderEvents } from './folder-events'
 import type { ImageDeps, OtherPc } from './image-deps'
 import { ImageRuns } from './image-runs'
+import { type FindNodeFile, nodeFiles } from './node-files'
 import { type OfferedNode, remoteDecide } from './remote-runs'
 import { RunRequests } from './run-requests'
 import { SavedVideoJobs } from './saved-video-jobs'
@@ -31,6 +32,11 @@ export class ImageService {
     } catch {
       return []
     }
+  }
+
+  /** For whoever uses what graphs have made. */
+  nodeFiles(cwd: string): Promise<FindNodeFile> {
+    return nodeFiles(cwd, this.runs.live)
   }
 
   /** Whether a node that another PC sent runs here. */

@@ -1,6 +1,7 @@
 // The runs of a conversation that have ended, one line each in "runs.jsonl" of its image folder.
-import { closeSync, fstatSync, openSync, readSync, writeSync } from 'node:fs'
+import { closeSync, createReadStream, fstatSync, openSync, readSync, writeSync } from 'node:fs'
 import path from 'node:path'
+import { createInterface } from 'node:readline'
 import {
   type FlowRun,
   fields,
@@ -41,11 +42,26 @@ const isTorn = (handle: number): boolean => {
   return size > 0 && readSync(handle, last, 0, 1, size - 1) === 1 && last.toString() !== '\n'
 }
 
-/** The last runs, newest first. */
-export const readRuns = (cwd: string): FlowRun[] => {
+const historyOf = (cwd: string): string | undefined => {
   const folder = ownImageDir(cwd)
   const file = folder && path.join(folder, FILE)
-  if (!file || !entryStatus(file)?.isFile()) return []
+  return file && entryStatus(file)?.isFile() ? file : undefined
+}
+
+/** Every run, the oldest first. */
+export async function* allRuns(cwd: string): AsyncGenerator<FlowRun> {
+  const file = historyOf(cwd)
+  if (!file) return
+  for await (const line of createInterface({ input: createReadStream(file) })) {
+    const run = runLine(line)
+    if (run) yield run
+  }
+}
+
+/** The last runs, newest first. */
+export const readRuns = (cwd: string): FlowRun[] => {
+  const file = historyOf(cwd)
+  if (!file) return []
   try {
     return tailOf(file)
       .split('\n')

@@ -8,8 +8,7 @@ import {
   VIDEO_KINDS,
   VIDEO_MODEL_KINDS,
 } from '@pelmoria/contract'
-import { errorText } from '../../core'
-import { refused, type ToolResult, toolText, toolTexts } from '../../tool-servers'
+import { toolText, toolTexts } from '../../tool-servers'
 import { readGraph, type SaveMode, writeGraph } from '../graph-files/graph-files'
 import { imageDir } from '../graph-files/image-folder'
 import { KNOWN_MODELS } from '../models/model-list'
@@ -17,6 +16,7 @@ import type { ImageService } from '../service/image-service'
 import { modelView } from '../service/model-views'
 import { compileStory } from '../story/compile-story'
 import { storyOf } from '../story/story-of'
+import { handler } from './handler'
 import { EDIT_DOCS, STORY_DOCS } from './kind-docs'
 import { reportRun } from './run-report'
 import { RESULT_TEXTS } from './texts'
@@ -45,17 +45,6 @@ interface ResultsInput {
   run_id?: string
   wait_seconds?: number
 }
-
-/** Answers each call; what fails is told to the agent. */
-const handler =
-  <Input, Answer>(answer: (input: Input) => Answer | Promise<Answer>) =>
-  async (input: Input): Promise<Answer | ToolResult> => {
-    try {
-      return await answer(input)
-    } catch (error) {
-      return refused(errorText(error))
-    }
-  }
 
 const pictureItem = (jpeg: Uint8Array) => ({
   type: 'image' as const,

@@ -1,0 +1,31 @@
+import type { FlowRun } from '@pelmoria/contract'
+import { resultPath } from '../cache/result-path'
+import type { LiveRuns } from './live-runs'
+import { allRuns } from './run-history'
+
+/** Finds the newest file that a graph's node has made and that still exists. */
+export type FindNodeFile = (graph: string, node: string) => string | undefined
+
+const keyOf = (graph: string, node: string): string => `${graph}\0${node}`
+
+/** Reads the whole history: what a film uses may be older than the runs that are shown. */
+export const nodeFiles = async (cwd: string, runs: LiveRuns): Promise<FindNodeFile> => {
+  const live = runs.in(cwd).reverse() // first: one that ends meanwhile is in the history only after its end
+  const made = new Map<string, string[]>()
+  const add = ({ graph, nodes }: FlowRun) => {
+    for (const [node, { files = [] }] of Object.entries(nodes)) {
+      const key = keyOf(graph, node)
+      const results = files.filter((file) => file.startsWith('results/'))
+      if (results.length > 0) made.set(key, [...results, ...(made.get(key) ?? [])])
+    }
+  }
+  for await (const run of allRuns(cwd)) add(run)
+  for (const run of live) add(run)
+  return (graph, node) => {
+    for (const file of made.get(keyOf(graph, node)) ?? []) {
+      const found = resultPath(cwd, file)
+      if (found) return found
+    }
+    return undefined
+  }
+}

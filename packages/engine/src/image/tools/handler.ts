@@ -1,0 +1,13 @@
+import { errorText } from '../../core'
+import { refused, type ToolResult } from '../../tool-servers'
+
+/** Answers each call; what fails is told to the agent. */
+export const handler =
+  <Input, Answer>(answer: (input: Input) => Answer | Promise<Answer>) =>
+  async (input: Input): Promise<Answer | ToolResult> => {
+    try {
+      return await answer(input)
+    } catch (error) {
+      return refused(errorText(error))
+    }
+  }

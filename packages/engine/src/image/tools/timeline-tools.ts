@@ -1,0 +1,73 @@
+import path from 'node:path'
+import type { TimelineService } from '../../timeline'
+import { type ToolKit, type Tools, toolText } from '../../tool-servers'
+import { handler } from './handler'
+import {
+  addedSubtitles,
+  checked,
+  drawnFrames,
+  exported,
+  exporting,
+  notExported,
+  TIMELINE_FIELD_TEXTS,
+  TIMELINE_TOOL_TEXTS,
+} from './timeline-texts'
+
+const WAIT_MAX_S = 600
+
+interface TimelineToolDeps {
+  timelines(): Promise<TimelineService>
+  sessionKey: string
+  /** The conversation's folder. */
+  cwd: string
+}
+
+/** The tools with which agents check, look at, export and subtitle the timelines that they write as files. */
+export const timelineTools =
+  ({ timelines, sessionKey, cwd }: TimelineToolDeps) =>
+  ({ tool, z }: ToolKit): Tools => {
+    const texts = TIMELINE_TOOL_TEXTS
+    const words = TIMELINE_FIELD_TEXTS
+    const name = z.string().describe(words.name)
+    const at = z.array(z.number()).describe(words.at)
+    const width = z.number().optional().describe(words.width)
+    const wait = z.number().optional().describe(words.wait)
+    const file = z.string().describe(words.file)
+
+    const check = handler(async (input: { name: string }) => {
+      const result = await (await timelines()).check(cwd, input.name)
+      return toolText(checked(result), result.errors.length > 0)
+    })
+
+    const frames = handler(async (input: { name: string; at: number[]; width?: number }) => {
+      const drawn = await (await timelines()).frames(cwd, input.name, input.at, input.width)
+      const pictures = drawn.frames.map(({ data, mediaType: mimeType }) => {
+        return { type: 'image' as const, data, mimeType }
+      })
+      return { content: [...toolText(drawnFrames(input.name, input.at)).content, ...pictures] }
+    })
+
+    const exportFilm = handler(async (input: { name: string; wait_seconds?: number }) => {
+      const service = await timelines()
+      const started = await service.export(sessionKey, cwd, input.name)
+      const seconds = Math.min(Math.max(input.wait_seconds ?? 0, 0), WAIT_MAX_S)
+      const view = (await service.exports.waitFor(started.id, seconds * 1000)) ?? started
+      if (view.state === 'running') return toolText(exporting(view))
+      if (!view.file) return toolText(notExported(view), true)
+      const srt = view.srt && path.join(cwd, view.srt)
+      return toolText(exported(view.name, path.join(cwd, view.file), view.seconds ?? 0, srt))
+    })
+
+    const subtitles = handler(async (input: { name: string; file: string }) =>
+      toolText(
+        addedSubtitles(input.file, await (await timelines()).addSubtitles(cwd, input.name, input.file)),
+      ),
+    )
+
+    return [
+      tool('video_timeline_check', texts.check, { name }, check),
+      tool('video_timeline_frames', texts.frames, { name, at, width }, frames),
+      tool('video_timeline_export', texts.export, { name, wait_seconds: wait }, exportFilm),
+      tool('video_timeline_srt', texts.srt, { name, file }, subtitles),
+    ]
+  }

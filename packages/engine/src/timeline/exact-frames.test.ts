@@ -1,0 +1,101 @@
+import path from 'node:path'
+import { roundSeconds, secondsOf, type TextClip, TIMELINE_FPS, type VideoClip } from '@pelmoria/contract'
+import { expect } from 'vitest'
+import { soundSpans, writeSound } from '../../testing/clips'
+import {
+  BLACK,
+  type Blocks,
+  blocksOf,
+  NUMBERED,
+  WHITE,
+  writeNumbered,
+  wrongFrames,
+} from '../../testing/numbered-clips'
+import { testWith } from '../../testing/test-with'
+import { openTimelines } from '../../testing/timelines'
+import { rateOf } from './render/expressions'
+
+const test = testWith('ffmpeg')
+
+const mix = (below: Blocks, above: Blocks, share: number): Blocks =>
+  below.map((light, i) => light * (1 - share) + (above[i] ?? 0) * share)
+
+test('every frame of a film is the one that its timeline names, at all rates', async () => {
+  const { cwd, film } = openTimelines()
+  const wrong = await Promise.all(
+    TIMELINE_FPS.map(async (fps) => {
+      const file = `clip-${fps}.mp4`
+      writeNumbered(path.join(cwd, file), 120, rateOf(fps))
+      const seconds = (frame: number) => roundSeconds(secondsOf(frame, fps))
+      /** A clip by its frames: where it begins, its first one, and their number. */
+      const clip = (id: string, at: number, from: number, length: number): VideoClip => ({
+        ...{ id, media: 'm', at: seconds(at), in: seconds(from), out: seconds(from + length) },
+      })
+      /** A text on a band that covers the frame. */
+      const cover = (id: string, at: number, length: number): TextClip => ({
+        ...{ id, text: '몸몸몸몸', at: seconds(at), duration: seconds(length) },
+        ...{ size: 0.9, max_width: 2, box: '#ffffff' },
+      })
+      const place = await film(`film-${fps}`, {
+        ...{ fps, ...NUMBERED, media: { m: { file } } },
+        tracks: [
+          {
+            ...{ id: 'V1', kind: 'video' },
+            clips: [
+              clip('a', 0, 3, 13),
+              clip('b', 13, 100, 20), // up to the last frame
+              clip('c', 33, 0, 11),
+              clip('d', 50, 60, 20),
+              { ...clip('e', 70, 20, 20), transitionIn: { kind: 'dissolve', seconds: seconds(7) } },
+            ],
+          },
+          { id: 'S1', kind: 'text', clips: [cover('s', 92, 3), cover('t', 95, 1), cover('u', 99, 2)] },
+        ],
+      })
+      const numbers = (from: number, length: number) => Array.from({ length }, (_, i) => blocksOf(from + i))
+      const expected = [
+        ...[...numbers(3, 13), ...numbers(100, 20), ...numbers(0, 11)],
+        ...Array.from({ length: 6 }, () => BLACK),
+        ...numbers(60, 17),
+        ...Array.from({ length: 7 }, (_, i) => mix(blocksOf(77 + i), blocksOf(17 + i), i / 7)),
+        ...numbers(24, 16),
+        ...[BLACK, BLACK, WHITE, WHITE, WHITE, WHITE, BLACK, BLACK, BLACK, WHITE, WHITE],
+      ]
+      return [fps, wrongFrames(place, expected)]
+    }),
+  )
+  expect(wrong).toEqual(TIMELINE_FPS.map((fps) => [fps, []]))
+}, 120_000)
+
+test('a recording with uneven frames and late sound shows and plays what it does at that time', async () => {
+  const { cwd, film } = openTimelines()
+  const tone = writeSound(path.join(cwd, 'tone.wav'), 400, 1)
+  // Frames 0, 50 to 52 and 90 alone, at their own times; the sound lasts from 1 s to 4 s, longer than the picture.
+  const kept = 'eq(n,0)+between(n,50,52)+eq(n,90)'
+  writeNumbered(
+    ...([path.join(cwd, 'screen.mp4'), 95, '25', '-itsoffset', '1', '-i', tone] as const),
+    ...['-filter_complex', `[0]select='${kept}'[v];[1]apad=whole_dur=3[a]`, '-map', '[v]', '-map', '[a]'],
+    ...['-fps_mode', 'vfr'],
+  )
+  const place = await film('screen', {
+    ...{ fps: 25, ...NUMBERED, media: { m: { file: 'screen.mp4' }, tone: { file: 'tone.wav' } } },
+    tracks: [
+      {
+        ...{ id: 'V1', kind: 'video' },
+        clips: [
+          { id: 'a', media: 'm', at: 0, in: 0.2, out: 1.8 },
+          { id: 'b', media: 'm', at: 1.6, in: 2.4, out: 4 },
+        ],
+      },
+      { id: 'A1', kind: 'audio', clips: [{ id: 'c', media: 'tone', at: 2.4, in: 0.5, out: 0.9 }] },
+    ],
+  })
+  const shownAt = (frame: number) => [90, 52, 51, 50].find((one) => one <= frame) ?? 0
+  const numbers = [...Array(40).keys()].map((i) => i + 5).concat([...Array(40).keys()].map((i) => i + 60))
+  expect(wrongFrames(place, numbers.map(shownAt).map(blocksOf))).toEqual([])
+  const near = (seconds: number) => expect.closeTo(seconds, 1.5) // within 0.02 s, half a frame
+  expect(soundSpans(place)).toEqual([
+    [near(0.8), near(1.6)],
+    [near(2.4), near(2.8)],
+  ])
+})

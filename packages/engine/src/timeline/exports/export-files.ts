@@ -1,0 +1,70 @@
+import { mkdirSync, readdirSync, rmSync } from 'node:fs'
+import path from 'node:path'
+import { TIMELINE_EXPORT_DIR } from '@pelmoria/contract'
+import { entryStatus, linkOnTheWay, renameWithRetrySync } from '../../core'
+import { ownDir } from '../../work-files'
+import { TIMELINE_COPY } from '../texts'
+
+const PART = /^\.[\da-f-]{36}\.part\.(mp4|srt)$/
+/** An unfinished film that nobody has written to for so long is left from a killed application. */
+const FORGOTTEN_MS = 60 * 60 * 1000
+
+/** The files of one export: hidden while they are made, then numbered. */
+export class ExportFiles {
+  readonly film: string
+  readonly subtitles: string
+
+  private constructor(
+    private readonly folder: string,
+    id: string,
+  ) {
+    this.film = path.join(folder, `.${id}.part.mp4`)
+    this.subtitles = path.join(folder, `.${id}.part.srt`)
+  }
+
+  static open(cwd: string, id: string): ExportFiles {
+    const folder = path.join(cwd, TIMELINE_EXPORT_DIR)
+    if (linkOnTheWay(cwd, folder)) throw new Error(TIMELINE_COPY.link)
+    mkdirSync(folder, { recursive: true })
+    if (!ownDir(cwd, folder)) throw new Error(TIMELINE_COPY.link)
+    removeForgotten(folder)
+    return new ExportFiles(folder, id)
+  }
+
+  /** Gives the files the next free number, in one step with finding it. */
+  finish(name: string): { file: string; srt?: string } {
+    const hasSubtitles = entryStatus(this.subtitles) !== undefined
+    // Most systems do not tell capital letters in names apart.
+    const taken = new Set(readdirSync(this.folder).map((entry) => entry.toLowerCase()))
+    const isTaken = (file: string) => taken.has(file.toLowerCase())
+    let number = 1
+    while (isTaken(`${name}-${number}.mp4`) || (hasSubtitles && isTaken(`${name}-${number}.srt`))) number++
+    const place = (part: string, extension: string): string => {
+      const file = `${name}-${number}.${extension}`
+      renameWithRetrySync(part, path.join(this.folder, file))
+      return `${TIMELINE_EXPORT_DIR}/${file}`
+    }
+    const srt = hasSubtitles ? place(this.subtitles, 'srt') : undefined
+    return { file: place(this.film, 'mp4'), ...(srt && { srt }) }
+  }
+
+  removeParts(): void {
+    for (const part of [this.film, this.subtitles]) remove(part)
+  }
+}
+
+const remove = (part: string): void => {
+  try {
+    rmSync(part, { force: true })
+  } catch {
+    // Something still reads it; a later export removes it.
+  }
+}
+
+const removeForgotten = (folder: string): void => {
+  for (const entry of readdirSync(folder).filter((name) => PART.test(name))) {
+    const part = path.join(folder, entry)
+    const age = Date.now() - (entryStatus(part)?.mtimeMs ?? Date.now())
+    if (age > FORGOTTEN_MS) remove(part)
+  }
+}

@@ -1,0 +1,128 @@
+import type { ChildProcess } from 'node:child_process'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { ExportView, Timeline } from '@pelmoria/contract'
+import { expect, onTestFinished, vi } from 'vitest'
+import { runFfmpeg, writeSound } from '../../../testing/clips'
+import { BLACK, blocksOf, NUMBERED, writeNumbered, wrongFrames } from '../../../testing/numbered-clips'
+import { tempFolder } from '../../../testing/temp-db'
+import { testWith } from '../../../testing/test-with'
+import { openTimelines } from '../../../testing/timelines'
+import { DISK_FULL } from '../../core'
+import { ffmpegAt } from '../../image/ffmpeg/ffmpeg-at'
+import { type Start, spawnProcess } from '../../process'
+
+const test = testWith('ffmpeg')
+
+const exportsIn = (cwd: string): string[] => readdirSync(path.join(cwd, '.pelmoria/timelines/exports')).sort()
+
+/** Black for an hour, which takes a while. */
+const LONG: Partial<Timeline> = {
+  tracks: [{ id: 'T', kind: 'text', clips: [{ id: 't', text: '끝', at: 3600, duration: 1, size: 0.5 }] }],
+}
+
+test('a film leaves the place of a missing clip empty, and comes with its subtitles and a free number', async () => {
+  const { cwd, service, write, exported, exports } = openTimelines()
+  writeNumbered(path.join(cwd, 'silent.mp4'), 10, '25')
+  write('film', {
+    ...{ fps: 25, ...NUMBERED, media: { a: { file: 'silent.mp4' }, gone: { file: 'gone.mp4' } } },
+    tracks: [
+      {
+        ...{ id: 'V1', kind: 'video' },
+        clips: [
+          { id: 'gone', media: 'gone', at: 0, in: 0, out: 0.2 },
+          { id: 'a', media: 'a', at: 0.2, in: 0, out: 0.4 },
+        ],
+      },
+      {
+        ...{ id: 'S1', kind: 'text', subtitles: true },
+        clips: [{ id: 's', text: '안녕', at: 0, duration: 0.2, size: 0.005 }],
+      },
+    ],
+  })
+  const { warnings, errors } = await service.check(cwd, ' film.json ')
+  expect(errors).toEqual([])
+  expect(warnings.map(({ clip, message }) => [clip, message])).toEqual([
+    ['gone', 'media "gone"를 찾지 못해서 이 자리는 비어요 · 파일이 없어요'],
+  ])
+
+  const first = await exported('film')
+  expect(first).toMatchObject({ state: 'done', progress: 1, seconds: 0.6 })
+  expect([exports[0]?.state, exports.at(-1)?.state]).toEqual(['running', 'done'])
+  const numbers = Array.from({ length: 10 }, (_, i) => blocksOf(i))
+  const film = path.join(cwd, first.file ?? '')
+  expect(wrongFrames(film, [BLACK, BLACK, BLACK, BLACK, BLACK, ...numbers])).toEqual([])
+  expect(readFileSync(path.join(cwd, first.srt ?? ''), 'utf8')).toBe(
+    '1\n00:00:00,000 --> 00:00:00,200\n안녕\n',
+  )
+  writeFileSync(path.join(cwd, '.pelmoria/timelines/exports', 'FILM-2.SRT'), '')
+  await exported('film')
+  expect(exportsIn(cwd)).toEqual(['FILM-2.SRT', 'film-1.mp4', 'film-1.srt', 'film-3.mp4', 'film-3.srt'])
+})
+
+test('a new export of a timeline takes the place of the running one; a stop ends all and leaves nothing', async () => {
+  const children: ChildProcess[] = []
+  const spawn: Start = (...given) => {
+    const child = spawnProcess(...given)
+    children.push(child)
+    return child
+  }
+  const { cwd, service, write } = openTimelines({ ffmpeg: () => ffmpegAt('ffmpeg', spawn) })
+  write('film', LONG)
+  const scratch = tempFolder()
+  vi.stubEnv('TMPDIR', scratch)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const isWritten =
+    ({ id }: ExportView) =>
+    () =>
+      exportsIn(cwd).includes(`.${id}.part.mp4`)
+  const first = await service.export('a', cwd, 'film')
+  await expect.poll(isWritten(first)).toBe(true)
+  const second = await service.export('b', cwd, 'film')
+  expect(await service.exports.waitFor(first.id, 60_000)).toMatchObject({
+    state: 'cancelled',
+    error: '같은 타임라인의 새 내보내기가 시작돼서 멈췄어요',
+  })
+  await expect.poll(isWritten(second)).toBe(true)
+  const late = service.export('a', cwd, 'film')
+  await Promise.all([service.stop(), expect(late).rejects.toThrow()])
+  expect(service.exports.view(second.id)?.state).toBe('cancelled')
+  expect(children.every(({ exitCode, signalCode }) => exitCode !== null || signalCode !== null)).toBe(true)
+  expect(exportsIn(cwd)).toEqual([])
+  expect(readdirSync(scratch)).toEqual([])
+  await expect(service.export('a', cwd, 'film')).rejects.toThrow()
+})
+
+test('a failed export says why and leaves no file', async () => {
+  /** What becomes of the command that writes the film. */
+  let change: (args: string[]) => string[] = (args) => args
+  const spawn: Start = (program, args, options) => {
+    const [changed = '', ...rest] = args.includes('-progress')
+      ? change([program, ...args])
+      : [program, ...args]
+    return spawnProcess(changed, rest, options)
+  }
+  const { cwd, write, exported } = openTimelines({ ffmpeg: () => ffmpegAt('ffmpeg', spawn) })
+  writeSound(path.join(cwd, 'tone.wav'), 400, 1)
+  const whole = path.join(cwd, 'whole.mp4')
+  runFfmpeg('-i', path.join(cwd, 'tone.wav'), whole)
+  writeFileSync(path.join(cwd, 'damaged.mp4'), readFileSync(whole).subarray(0, 200))
+  write('damaged', {
+    media: { a: { file: 'damaged.mp4' } },
+    tracks: [{ id: 'V', kind: 'video', clips: [{ id: 'a', media: 'a', at: 0, in: 0, out: 1 }] }],
+  })
+  const damaged = await exported('damaged')
+  expect(damaged.state).toBe('failed')
+  expect(damaged.error).toMatch(/^ffmpeg 내보내기에 실패했어요 · .*damaged\.mp4: Invalid data/)
+
+  write('short', {
+    tracks: [{ id: 'T', kind: 'text', clips: [{ id: 't', text: '끝', at: 0, duration: 0.1, size: 0.5 }] }],
+  })
+  change = (args) => [...args.slice(0, -1), '-f', 'mp4', '/dev/full']
+  expect(await exported('short')).toMatchObject({ state: 'failed', error: DISK_FULL })
+  // The disk is full only when the last part is written, and ffmpeg ends as if all were well.
+  const end = 'echo > "$0"; echo "Error writing trailer of $0: No space left on device" >&2'
+  change = (args) => ['sh', '-c', end, args.at(-1) ?? '']
+  expect(await exported('short')).toMatchObject({ state: 'failed', error: DISK_FULL })
+  expect(exportsIn(cwd)).toEqual([])
+})

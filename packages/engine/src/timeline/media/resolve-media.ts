@@ -1,0 +1,115 @@
+import path from 'node:path'
+import { type Fields, fields, isRecord, type TimelineSources } from '@pelmoria/contract'
+import { errorText } from '../../core'
+import {
+  type FfmpegRunner,
+  type FindNodeFile,
+  isTurned,
+  kindOf,
+  type MediaProbe,
+  readProbe,
+} from '../../image'
+import { mediaPlace } from './media-place'
+import { type OpenMedia, withMedia } from './open-media'
+
+const HEAD_BYTES = 64 * 1024
+
+/** What ffmpeg calls a single picture of each type. Without it, a path with "%d" would stand for many pictures. */
+const PICTURE_FORMATS: Partial<Record<string, string>> = {
+  'image/png': 'png_pipe',
+  'image/jpeg': 'jpeg_pipe',
+  'image/webp': 'webp_pipe',
+}
+
+export interface UsableMedia extends Omit<MediaProbe, 'audio'> {
+  kind: 'video' | 'audio' | 'image'
+  path: string
+  /** Relative to the conversation's folder. */
+  file: string
+  audio: boolean
+  /** Of a picture: how ffmpeg is to read it. */
+  format?: string
+}
+
+export type ResolvedMedia = UsableMedia | { kind: null; why: string }
+
+/** By the names of the media in the document. */
+export type MediaMap = ReadonlyMap<string, ResolvedMedia>
+
+export interface MediaFinder {
+  ffmpeg: FfmpegRunner | undefined
+  nodeFiles(cwd: string): Promise<FindNodeFile>
+  signal: AbortSignal
+}
+
+/** Finds and inspects all media of a document. One that cannot be used stops none of the others. */
+export const resolveMedia = async (
+  cwd: string,
+  document: unknown,
+  finder: MediaFinder,
+): Promise<MediaMap> => {
+  const { media } = fields(document)
+  const found = new Map<string, ResolvedMedia>()
+  if (!isRecord(media)) return found
+  let files: Promise<FindNodeFile> | undefined
+  const nodeFiles = () => {
+    files ??= finder.nodeFiles(cwd) // once for all of them
+    return files
+  }
+  for (const [key, entry] of Object.entries(media)) {
+    finder.signal.throwIfAborted()
+    found.set(key, await resolveOne(cwd, fields(entry), { ...finder, nodeFiles }))
+  }
+  return found
+}
+
+const resolveOne = async (cwd: string, entry: Fields, finder: MediaFinder): Promise<ResolvedMedia> => {
+  try {
+    const place = await mediaPlace(cwd, entry, finder.nodeFiles)
+    return await withMedia(place, async (opened) => ({
+      path: place,
+      file: path.relative(cwd, place).split(path.sep).join('/'),
+      ...(await inspect(place, opened, finder)),
+    }))
+  } catch (error) {
+    return { kind: null, why: errorText(error) }
+  }
+}
+
+const inspect = async (
+  place: string,
+  { mediaType, handle }: OpenMedia,
+  { ffmpeg, signal }: MediaFinder,
+): Promise<Omit<UsableMedia, 'path' | 'file'>> => {
+  const kind = kindOf(mediaType)
+  const format = PICTURE_FORMATS[mediaType]
+  const reading = format ? ['-f', format] : []
+  // Without an output ffmpeg describes the input and ends with an error.
+  const run = await ffmpeg?.run(['-hide_banner', ...reading, '-i', place], { signal })
+  const { seconds, width, height, audio } = readProbe(run?.stderr ?? '')
+  if (kind === 'image') {
+    const head =
+      mediaType === 'image/jpeg' ? await handle.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0) : null
+    const turned = head !== null && isTurned(head.buffer)
+    return {
+      kind,
+      format,
+      seconds: null,
+      audio: false,
+      ...(turned ? { width: height, height: width } : { width, height }),
+    }
+  }
+  // Phones store recordings in the containers of videos.
+  const isSound = kind === 'audio' || (audio && width === null)
+  return { kind: isSound ? 'audio' : 'video', seconds, width, height, audio: audio || isSound }
+}
+
+/** The same as the check and the pages see it. */
+export const sourcesOf = (media: MediaMap): TimelineSources =>
+  Object.fromEntries(
+    [...media].map(([key, found]) => {
+      if (found.kind === null) return [key, { kind: null, seconds: null }]
+      const { kind, seconds, audio, file } = found
+      return [key, { kind, seconds, audio, file }]
+    }),
+  )

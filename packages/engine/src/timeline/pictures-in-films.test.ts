@@ -1,0 +1,154 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import type { TextClip, Timeline } from '@pelmoria/contract'
+import { expect } from 'vitest'
+import { runFfmpeg } from '../../testing/clips'
+import { testWithFonts } from '../../testing/fonts'
+import { difference } from '../../testing/pictures'
+import { tempFolder } from '../../testing/temp-db'
+import { testWith } from '../../testing/test-with'
+import { openTimelines } from '../../testing/timelines'
+import { encodeJpeg } from '../image/media/jpeg'
+import { decodePng, encodePng } from '../image/media/png'
+import { over, solid } from '../image/pixels/composite'
+import type { Raster } from '../image/pixels/raster'
+
+const [RED, GREEN, BLUE, WHITE] = [
+  [200, 30, 30],
+  [32, 192, 64],
+  [30, 30, 200],
+  [255, 255, 255],
+]
+const FPS = 30
+
+const plain = (width: number, height: number, [r = 0, g = 0, b = 0]: number[] = []): Raster =>
+  solid(width, height, { r, g, b, a: 255 })
+
+/** A photo, red on its left, whose camera was turned to the left: it is shown with the red on top. */
+const turnedPhoto = (): Buffer => {
+  const photo = plain(60, 30, BLUE)
+  over(photo, plain(30, 30, RED), 0, 0)
+  const jpeg = encodeJpeg(photo, 95)
+  const note = Buffer.from(
+    'Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0',
+    'latin1',
+  )
+  const head = Buffer.from([0xff, 0xe1, 0, note.length + 2])
+  return Buffer.concat([jpeg.subarray(0, 2), head, note, jpeg.subarray(2)])
+}
+
+/** Frames of a timeline as the service draws them, after comparing them with those of the exported film. */
+const framesOf = async (
+  { cwd, service, film }: ReturnType<typeof openTimelines>,
+  timeline: Partial<Timeline>,
+  times: number[],
+): Promise<Raster[]> => {
+  const place = await film('film', { width: 320, height: 180, fps: FPS, ...timeline })
+  const { frames } = await service.frames(cwd, 'film', times, 320)
+  const picked = times.map((time) => `eq(n,${time * FPS})`).join('+')
+  const pictures = tempFolder()
+  runFfmpeg(...['-i', place, '-vf', `select='${picked}'`, '-fps_mode', 'passthrough', `${pictures}/%d.png`])
+  return frames.map(({ data }, i) => {
+    const drawn = decodePng(Buffer.from(data, 'base64'))
+    const filmed = decodePng(readFileSync(`${pictures}/${i + 1}.png`))
+    expect(difference(drawn, filmed).mean).toBeLessThan(2)
+    return drawn
+  })
+}
+
+/** The first and last column and row that are not black. */
+const inkOf = ({ width, data }: Raster = plain(1, 1)): number[] => {
+  const pixels = Array.from({ length: data.length / 4 }, (_, i) => i).filter((i) => (data[i * 4] ?? 0) > 100)
+  const columns = pixels.map((i) => i % width)
+  const rows = pixels.map((i) => Math.floor(i / width))
+  return [Math.min(...columns), Math.max(...columns), Math.min(...rows), Math.max(...rows)]
+}
+
+testWith('ffmpeg')('pictures and clips keep their colours, and move as their keys say', async () => {
+  const timelines = openTimelines()
+  const { cwd } = timelines
+  const green = `color=0x20c040:s=160x90:r=${FPS}:d=2`
+  runFfmpeg('-f', 'lavfi', '-i', green, '-pix_fmt', 'yuv420p', path.join(cwd, 'small.mp4'))
+  const asPalette = ['-frames:v', '1', '-pix_fmt', 'pal8', '-c:v', 'png', '-f', 'image2pipe', '-']
+  writeFileSync(path.join(cwd, 'palette.png'), runFfmpeg('-f', 'lavfi', '-i', green, ...asPalette))
+  writeFileSync(path.join(cwd, 'photo.jpg'), turnedPhoto())
+  writeFileSync(path.join(cwd, 'white.png'), encodePng(plain(40, 40, WHITE)))
+  const media = { video: 'small.mp4', palette: 'palette.png', photo: 'photo.jpg', white: 'white.png' }
+  const clip = (id: string, name: string, more: object) => ({
+    ...{ id, kind: 'video' as const },
+    clips: [{ id: name, media: name, at: 0, in: 0, out: 2, ...more }],
+  })
+  const [first, half, last] = await framesOf(
+    timelines,
+    {
+      media: Object.fromEntries(Object.entries(media).map(([name, file]) => [name, { file }])),
+      tracks: [
+        clip('V1', 'video', { y: 1 }),
+        clip('V2', 'palette', { x: 0.1, y: 0.2, scale: 0.1 }),
+        clip('V3', 'photo', { x: 0.9, y: 0.25, scale: 0.1 }),
+        clip('V4', 'white', {
+          y: 0.75,
+          keys: [
+            { t: 0, x: 0.25, scale: 0.05, opacity: 1 },
+            { t: 1, x: 0.75, scale: 0.15, opacity: 0.5 },
+          ],
+        }),
+      ],
+    },
+    [0, 0.5, 1],
+  )
+  const seen = (frame: Raster | undefined, x: number, y: number) => {
+    const at = (y * 320 + x) * 4
+    return [...(frame?.data.subarray(at, at + 3) ?? [])]
+  }
+  const near = (color: number[] | undefined) =>
+    color?.map((part) => expect.toSatisfy((value: number) => Math.abs(value - part) <= 8))
+  expect(seen(first, 20, 150)).toEqual(near(GREEN))
+  expect(seen(first, 32, 36)).toEqual(near(GREEN))
+  expect(seen(first, 288, 25)).toEqual(near(RED))
+  expect(seen(first, 288, 65)).toEqual(near(BLUE))
+  // 16 pixels wide at 80, then 32 at 160, then 48 at 240.
+  expect([70, 74, 86, 90].map((x) => seen(first, x, 135))).toEqual([GREEN, WHITE, WHITE, GREEN].map(near))
+  const mixed = [200, 239, 207]
+  expect([142, 146, 174, 178].map((x) => seen(half, x, 135))).toEqual([GREEN, mixed, mixed, GREEN].map(near))
+  const faint = [144, 224, 160]
+  expect([214, 218, 262, 266].map((x) => seen(last, x, 135))).toEqual([GREEN, faint, faint, GREEN].map(near))
+})
+
+testWithFonts('a title that comes closer and stands still looks as one that never moved', async () => {
+  const title = (id: string, at: number, more: Partial<TextClip>): TextClip => ({
+    ...{ id, text: '왼쪽에서 시작하는 긴 제목', at, duration: 1, size: 0.12, outline: '#c00000' },
+    ...more,
+  })
+  const zoom = [
+    { t: 0, scale: 3 },
+    { t: 0.4, scale: 1 },
+  ]
+  const left = { align: 'left' as const, x: 0.03, y: 0.4 }
+  const [plainLeft, movedLeft, plainMiddle, movedMiddle] = await framesOf(
+    openTimelines(),
+    {
+      tracks: [
+        {
+          ...{ id: 'T1', kind: 'text' },
+          clips: [
+            title('a', 0, left),
+            title('b', 1, { ...left, keys: zoom }),
+            title('c', 2, {}),
+            title('d', 3, { keys: zoom }),
+          ],
+        },
+      ],
+    },
+    [0.6, 1.6, 2.6, 3.6],
+  )
+  for (const [still, moved] of [
+    [plainLeft, movedLeft],
+    [plainMiddle, movedMiddle],
+  ]) {
+    const [left = 0, right = 0, top = 0, bottom = 0] = inkOf(still)
+    expect(right - left).toBeGreaterThan(200)
+    const near = (edge: number) => expect.toSatisfy((seen: number) => Math.abs(seen - edge) <= 2)
+    expect(inkOf(moved)).toEqual([near(left), near(right), near(top), near(bottom)])
+  }
+})

@@ -1,0 +1,26 @@
+import { parseJson, WORK_MAX_BYTES } from '@pelmoria/contract'
+import { fileName, ownDir, readText, workDir } from '../work-files'
+import { TIMELINE_COPY } from './texts'
+
+export interface TimelineFile {
+  /** Without its extension. */
+  name: string
+  file: string
+  /** What the file holds, unchecked. */
+  document: unknown
+  updatedAt: number
+}
+
+/** The name may come with its extension or without. */
+export const readTimeline = (cwd: string, given: unknown): TimelineFile => {
+  const trimmed = typeof given === 'string' ? given.trim() : ''
+  const file = fileName(/\.json$/i.test(trimmed) ? trimmed : `${trimmed}.json`, 'json')
+  const name = file?.slice(0, -'.json'.length)
+  if (!file || !name) throw new Error(TIMELINE_COPY.badName)
+  const folder = ownDir(cwd, workDir(cwd, 'timeline'))
+  const found = folder && readText(folder, file, WORK_MAX_BYTES)
+  if (!found) throw new Error(TIMELINE_COPY.missing(name))
+  const document = parseJson(found.text)
+  if (document === undefined) throw new Error(TIMELINE_COPY.notJson(name))
+  return { name, file, document, updatedAt: found.updatedAt }
+}

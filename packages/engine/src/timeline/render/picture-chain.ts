@@ -1,0 +1,136 @@
+import {
+  type DrawnClip,
+  frameOf,
+  placeLayer,
+  type Size,
+  type TextClip,
+  type Timeline,
+  type VideoClip,
+} from '@pelmoria/contract'
+import type { UsableMedia } from '../media/resolve-media'
+import { even, f6, keyExpr, rateOf, secs } from './expressions'
+import type { TextLayer } from './render-text'
+
+/** How a picture gets from its input into the film. */
+export interface PictureChain {
+  /** One tick of their time is one frame of the film. */
+  steps: string[]
+  /** Where it lies: numbers, or quoted expressions of the time `t`. */
+  x: string
+  y: string
+}
+
+/** Every film has the colours of HD. */
+const FILM_COLORS = 'out_color_matrix=bt709:out_range=tv'
+
+/** From RGB, since palettes are converted without regard to the colours that are asked for. */
+const pictureSteps = (size = ''): string[] => [
+  'format=rgba',
+  `scale=${size}${FILM_COLORS}`,
+  'setsar=1',
+  'format=yuva420p',
+]
+
+/** Shows one picture for so many frames. It is decoded once. */
+const hold = (frames: number): string[] => ['loop=loop=-1:size=1', `trim=end_frame=${frames}`, 'setpts=N']
+
+const startAt = (frame: number): string => `setpts=PTS-STARTPTS+${frame}`
+
+const fades = (frames: number, { fadeIn, fadeOut }: DrawnClip): string[] => [
+  ...(fadeIn > 0 ? [`fade=t=in:s=0:n=${fadeIn}:alpha=1`] : []),
+  ...(fadeOut > 0 ? [`fade=t=out:s=${Math.max(0, frames - 1 - fadeOut)}:n=${fadeOut}:alpha=1`] : []),
+]
+
+const keyedOpacity = (opacity: string): string =>
+  `geq=lum='lum(X\\,Y)':cb='cb(X\\,Y)':cr='cr(X\\,Y)':a='alpha(X\\,Y)*(${opacity})'`
+
+const keyedWidth = (width: string): string => `scale=w='max(2\\,2*trunc(${width}/2))':h=-2:eval=frame`
+
+/** The texts of a track that neither move nor fade. Their list begins with the film. */
+export const listChain = ({ fps }: Timeline): PictureChain => ({
+  steps: [...pictureSteps(), `fps=${rateOf(fps)}`, 'setpts=PTS-STARTPTS'],
+  x: '0',
+  y: '0',
+})
+
+export const textChain = (
+  clip: TextClip,
+  drawn: DrawnClip,
+  { crop }: TextLayer,
+  { width, height, fps }: Timeline,
+): PictureChain => {
+  const { start, end } = drawn
+  const still = [...pictureSteps(), ...hold(end - start)]
+  const faded = fades(end - start, drawn)
+  if (!crop) return { steps: [...still, ...faded, startAt(start)], x: '0', y: '0' }
+  const since = `(t-${secs(start, fps)})`
+  const scale = keyExpr(clip.keys, 'scale', 't', fps) ?? (crop.scale === 1 ? undefined : '1')
+  const opacity = keyExpr(clip.keys, 'opacity', 'T', fps)
+  const x = keyExpr(clip.keys, 'x', since, fps) ?? f6(clip.x ?? 0.5)
+  const y = keyExpr(clip.keys, 'y', since, fps) ?? f6(clip.y ?? 0.5)
+  return {
+    steps: [
+      ...still,
+      ...(opacity ? [keyedOpacity(opacity)] : []),
+      ...faded,
+      ...(scale ? [keyedWidth(`${crop.width}*(${scale})/${f6(crop.scale)}`)] : []),
+      startAt(start),
+    ],
+    x: `'${width}*(${x})-overlay_w*${f6(crop.x / crop.width)}'`,
+    y: `'${height}*(${y})-overlay_h*${f6(crop.y / crop.height)}'`,
+  }
+}
+
+export const videoChain = (
+  clip: VideoClip,
+  drawn: DrawnClip,
+  media: UsableMedia,
+  { width, height, fps }: Timeline,
+): PictureChain => {
+  const { start, end, pre, post } = drawn
+  const frames = end - start + pre + post
+  const size = { width: media.width ?? width, height: media.height ?? height }
+  const fitting = Math.min(1, (height * size.width) / (size.height * width))
+  const box = placeLayer({ width, height }, size, { ...clip, scale: clip.scale ?? fitting })
+
+  const inClip = (time: string): string => (pre > 0 ? `(${time}-${secs(pre, fps)})` : time)
+  const sinceStart = `(t-${secs(start, fps)})`
+  const scale = keyExpr(clip.keys, 'scale', inClip('t'), fps)
+  const opacity = keyExpr(clip.keys, 'opacity', inClip('T'), fps)
+  const x = keyExpr(clip.keys, 'x', sinceStart, fps)
+  const y = keyExpr(clip.keys, 'y', sinceStart, fps)
+
+  const boxSize = `${even(box.width)}:${even(box.height)}`
+  const colors = media.kind === 'video' && isSd(size) ? ':out_color_matrix=bt709' : ''
+  const source =
+    media.kind === 'image'
+      ? [...pictureSteps(scale ? '' : `${boxSize}:`), ...hold(frames)]
+      : [
+          ...framesFrom(frameOf(clip.in, fps) - pre, frames, fps),
+          ...(scale ? [] : [`scale=${boxSize}${colors}`, 'setsar=1']),
+          'format=yuva420p',
+        ]
+  const { opacity: fixed = 1 } = clip
+  const alpha = opacity ? [keyedOpacity(opacity)] : fixed < 1 ? [`colorchannelmixer=aa=${f6(fixed)}`] : []
+  const keyed = scale ? [`${keyedWidth(`${width}*(${scale})`)}${colors}`, 'setsar=1'] : []
+  const moves = scale || x || y
+  return {
+    steps: [...source, ...alpha, ...fades(frames, drawn), ...keyed, startAt(start - pre)],
+    x: moves ? `'${width}*(${x ?? f6(clip.x ?? 0.5)})-overlay_w/2'` : `${box.x}`,
+    y: moves ? `'${height}*(${y ?? f6(clip.y ?? 0.5)})-overlay_h/2'` : `${box.y}`,
+  }
+}
+
+/**
+ * Frames of a video by their numbers. A recording may hold a picture for seconds, or have its first one late; the last
+ * one stays when the sound, and with it the file, is longer.
+ */
+const framesFrom = (first: number, count: number, fps: number): string[] => [
+  `fps=${rateOf(fps)}:start_time=0`,
+  'tpad=stop=-1:stop_mode=clone',
+  `trim=start_frame=${first}:end_frame=${first + count}`,
+  'setpts=PTS-STARTPTS',
+]
+
+/** Such videos have other colours, unless they say what they have. */
+const isSd = ({ width, height }: Size): boolean => width < 1280 && height < 720

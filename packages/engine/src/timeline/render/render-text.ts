@@ -1,0 +1,143 @@
+import { writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import { type DrawnClip, fpsFraction, type TextClip, type Timeline } from '@pelmoria/contract'
+import type { Pixels, TextParams } from '../../image'
+import { Slots } from '../slots'
+import { f6, rateOf } from './expressions'
+import { isShown } from './is-shown'
+
+/** As many as there are threads for pictures. */
+const DRAWN_AT_ONCE = 3
+/** Up to this size of the frame, animated texts may be twice as large. */
+const ROOMY_PIXELS = 1920 * 1088
+
+export interface TextLayer {
+  png: string
+  /** Of an animated text, whose picture holds nothing else: its size, the place of its anchor, and its scale. */
+  crop?: { width: number; height: number; x: number; y: number; scale: number }
+}
+
+export interface RenderedText {
+  /** For each track, the texts that neither move nor fade, as one list of pictures. */
+  lists: ReadonlyMap<string, string>
+  /** All others by their clips. */
+  layers: ReadonlyMap<string, TextLayer>
+}
+
+interface RenderOptions {
+  pixels: Pick<Pixels, 'run'>
+  signal: AbortSignal
+  /** Draws only what these frames show. */
+  frames?: readonly number[]
+}
+
+/** Draws the text clips of a timeline into pictures in the folder `dir`. */
+export const renderText = async (
+  timeline: Timeline,
+  drawn: ReadonlyMap<string, DrawnClip>,
+  dir: string,
+  { pixels, signal, frames }: RenderOptions,
+): Promise<RenderedText> => {
+  const { width, height, fps } = timeline
+  const frame = { width, height }
+  const lists = new Map<string, string>()
+  const layers = new Map<string, TextLayer>()
+  const work: (() => Promise<unknown>)[] = []
+  const newFile = () => path.join(dir, `t${work.length}.png`)
+  let gap: string | undefined
+
+  const drawFrame = (text?: TextParams): string => {
+    const png = newFile()
+    work.push(async () => writeFile(png, await pixels.run('textFrame', { frame, text }, signal)))
+    return png
+  }
+  const drawMoving = (clip: TextClip): void => {
+    const png = newFile()
+    work.push(async () => {
+      const picture = await pixels.run('textPicture', { frame, ...sizeOf(clip, width, height) }, signal)
+      const { png: bytes, ...crop } = picture
+      await writeFile(png, bytes)
+      layers.set(clip.id, { png, crop })
+    })
+  }
+
+  for (const [i, track] of timeline.tracks.entries()) {
+    if (track.kind !== 'text') continue
+    const still: ListEntry[] = []
+    for (const clip of track.clips) {
+      const span = drawn.get(clip.id)
+      if (!span || !isShown(span, frames)) continue
+      if (clip.keys?.length) drawMoving(clip)
+      else if (clip.transitionIn || clip.transitionOut)
+        layers.set(clip.id, { png: drawFrame(paramsOf(clip)) })
+      else still.push({ png: drawFrame(paramsOf(clip)), from: span.start, to: span.end })
+    }
+    if (still.length === 0) continue
+    gap ??= drawFrame()
+    const list = path.join(dir, `list${i}.txt`)
+    await writeFile(list, concatList(still, gap, fps))
+    lists.set(track.id, list)
+  }
+  await drawAll(work)
+  return { lists, layers }
+}
+
+/** How the words look, without their place in time. */
+const paramsOf = ({
+  id: _,
+  at: _at,
+  duration: _duration,
+  transitionIn: _in,
+  transitionOut: _out,
+  keys: _keys,
+  ...text
+}: TextClip): TextParams => text
+
+/** Drawn as large as it ever gets, since ffmpeg would blur what it enlarges. */
+const sizeOf = (clip: TextClip, width: number, height: number) => {
+  const room = width * height <= ROOMY_PIXELS ? 2 : 1
+  return {
+    text: paramsOf(clip),
+    scale: Math.max(...(clip.keys ?? []).map(({ scale = 0 }) => scale)) || 1,
+    most: { width: width * room, height: height * room },
+  }
+}
+
+interface ListEntry {
+  png: string
+  from: number
+  to: number
+}
+
+/** Pictures one after the other, with empty ones between them. The last one keeps its length only before another. */
+export const concatList = (clips: readonly ListEntry[], gap: string, fps: number): string => {
+  const [frames, per] = fpsFraction(fps)
+  const us = (frame: number): number => Math.round((frame * per * 1e6) / frames)
+  const entries: ListEntry[] = []
+  let free = 0
+  for (const clip of clips.toSorted((a, b) => a.from - b.from)) {
+    if (clip.from > free) entries.push({ png: gap, from: free, to: clip.from })
+    entries.push(clip)
+    free = clip.to
+  }
+  entries.push({ png: gap, from: free, to: free + 1 })
+  return entries.reduce(
+    (text, { png, from, to }) =>
+      `${text}file '${path.basename(png)}'\noption framerate ${rateOf(fps)}\nduration ${f6((us(to) - us(from)) / 1e6)}\n`,
+    'ffconcat version 1.0\n',
+  )
+}
+
+/** After a failure no more begin. */
+const drawAll = async (work: readonly (() => Promise<unknown>)[]): Promise<void> => {
+  const slots = new Slots(DRAWN_AT_ONCE)
+  let failure: unknown
+  const drawOne = async (draw: () => Promise<unknown>) => {
+    if (failure) return
+    await draw().catch((error: unknown) => {
+      failure ??= error
+    })
+  }
+  await Promise.all(work.map((draw) => slots.run(() => drawOne(draw))))
+  if (failure) throw failure
+}

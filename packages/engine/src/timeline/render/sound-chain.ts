@@ -1,0 +1,41 @@
+import { type DrawnClip, frameOf, type MediaClip, secondsOf } from '@pelmoria/contract'
+import { f6, secs } from './expressions'
+
+const AUDIO_RATE = 48_000
+
+export const samplesOf = (frames: number, fps: number): number =>
+  Math.round(secondsOf(frames, fps) * AUDIO_RATE)
+
+export const silence = (frames: number, fps: number): string =>
+  `anullsrc=r=${AUDIO_RATE}:cl=stereo,atrim=end_sample=${samplesOf(frames, fps)}`
+
+/** The sound of a clip, as long as the clip is drawn. Own fades are in seconds. */
+export const soundChain = (
+  clip: MediaClip & { fadeIn?: number; fadeOut?: number },
+  { start, end, pre, post, soundIn, soundOut }: DrawnClip,
+  fps: number,
+): string[] => {
+  const first = frameOf(clip.in, fps) - pre
+  const frames = end - start + pre + post
+  const seconds = secondsOf(frames, fps)
+  const { volume = 1, fadeIn = 0, fadeOut = 0 } = clip
+  const delay = samplesOf(start - pre, fps)
+  const from = secs(first, fps)
+  return [
+    `atrim=start=${from}:end=${secs(first + frames, fps)}`,
+    // What begins late in its file also begins late in the clip.
+    `asetpts=PTS-${from}/TB`,
+    `aresample=${AUDIO_RATE}:async=1:first_pts=0`,
+    'aformat=sample_fmts=fltp:channel_layouts=stereo',
+    `volume=${f6(volume)}`,
+    ...fade('in', 0, secondsOf(soundIn, fps)),
+    ...fade('in', 0, fadeIn),
+    ...fade('out', Math.max(0, seconds - fadeOut), fadeOut),
+    ...fade('out', secondsOf(frames - soundOut, fps), secondsOf(soundOut, fps)),
+    ...(delay > 0 ? [`adelay=delays=${delay}S:all=1`] : []),
+  ]
+}
+
+/** A length that rounds to nothing would stand for the filter's own one. */
+const fade = (way: 'in' | 'out', from: number, seconds: number): string[] =>
+  Number(f6(seconds)) > 0 ? [`afade=t=${way}:st=${f6(from)}:d=${f6(seconds)}`] : []

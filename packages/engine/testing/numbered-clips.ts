@@ -1,0 +1,82 @@
+// Clips whose every frame shows its own number in black and white blocks, so that a test can tell which one it sees.
+import { execFileSync } from 'node:child_process'
+import { runFfmpeg } from './clips'
+
+const BLOCK = 8
+const [ACROSS, DOWN] = [8, 2]
+export const NUMBERED = { width: ACROSS * BLOCK, height: DOWN * BLOCK }
+const PIXELS = NUMBERED.width * NUMBERED.height
+/** With the colours, which follow at a quarter of the size. */
+const FRAME_BYTES = PIXELS * 1.5
+const [DARK, LIGHT] = [16, 235]
+
+/** How light each block of a frame is. */
+export type Blocks = number[]
+
+/** The last block is always light: no frame looks like an empty one. */
+export const blocksOf = (number: number): Blocks =>
+  Array.from({ length: ACROSS * DOWN }, (_, bit) => (((number | 0x8000) >> bit) & 1 ? LIGHT : DARK))
+
+export const BLACK: Blocks = Array.from({ length: ACROSS * DOWN }, () => DARK)
+export const WHITE: Blocks = BLACK.map(() => LIGHT)
+
+const blockAt = (pixel: number): number =>
+  Math.floor(pixel / NUMBERED.width / BLOCK) * ACROSS + Math.floor((pixel % NUMBERED.width) / BLOCK)
+
+/** Writes a clip of so many frames. Further options may bring sound or filters. */
+export const writeNumbered = (file: string, frames: number, rate: string, ...options: string[]): string => {
+  const input = Buffer.alloc(frames * FRAME_BYTES, 128)
+  for (let frame = 0; frame < frames; frame++) {
+    const blocks = blocksOf(frame)
+    for (let at = 0; at < PIXELS; at++) input[frame * FRAME_BYTES + at] = blocks[blockAt(at)] ?? 0
+  }
+  const size = `${NUMBERED.width}x${NUMBERED.height}`
+  execFileSync(
+    'ffmpeg',
+    [
+      ...['-hide_banner', '-loglevel', 'error', '-y', '-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-s', size],
+      ...[
+        '-r',
+        rate,
+        '-i',
+        '-',
+        ...options,
+        '-pix_fmt',
+        'yuv420p',
+        '-crf',
+        '10',
+        '-preset',
+        'ultrafast',
+        file,
+      ],
+    ],
+    { input },
+  )
+  return file
+}
+
+/** The middle of each block, for every frame of a film. */
+export const readBlocks = (film: string): Blocks[] => {
+  const bytes = runFfmpeg(
+    ...['-i', film, '-an', '-fps_mode', 'passthrough', '-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-'],
+  )
+  return Array.from({ length: bytes.length / FRAME_BYTES }, (_, frame) =>
+    Array.from({ length: ACROSS * DOWN }, (_, block) => {
+      const row = Math.floor(block / ACROSS) * BLOCK + BLOCK / 2
+      const column = (block % ACROSS) * BLOCK + BLOCK / 2
+      return bytes[frame * FRAME_BYTES + row * NUMBERED.width + column] ?? 0
+    }),
+  )
+}
+
+/** The frames that show something else than expected, each with the two. */
+export const wrongFrames = (film: string, expected: readonly Blocks[]) => {
+  const seen = readBlocks(film)
+  const differs = (a: Blocks = [], b: Blocks = []) =>
+    a.length !== b.length || a.some((light, i) => Math.abs(light - (b[i] ?? 0)) > 20) // the codec's own changes
+  return Array.from({ length: Math.max(seen.length, expected.length) }, (_, frame) => ({
+    frame,
+    expected: expected[frame],
+    seen: seen[frame],
+  })).filter((one) => differs(one.expected, one.seen))
+}
