@@ -64,14 +64,15 @@ const resampleRow = (source: Float32Array, taps: readonly Taps[], row: Float32Ar
   }
 }
 
+/** The array holds sums back that pass its bounds. Colours go by the alpha before that, or edges would become brighter. */
 const unpremultiply = (sums: Float64Array, result: Uint8ClampedArray, start: number): void => {
   for (let i = 0, to = start; i < sums.length; i += 4, to += 4) {
-    const alpha = Math.min(255, Math.max(0, sums[i + 3]!)) / 255
-    if (alpha === 0) continue
-    result[to] = Math.round(sums[i]! / alpha)
-    result[to + 1] = Math.round(sums[i + 1]! / alpha)
-    result[to + 2] = Math.round(sums[i + 2]! / alpha)
-    result[to + 3] = Math.round(alpha * 255)
+    const alpha = sums[i + 3]!
+    if (alpha <= 0) continue
+    result[to] = Math.round((sums[i]! / alpha) * 255)
+    result[to + 1] = Math.round((sums[i + 1]! / alpha) * 255)
+    result[to + 2] = Math.round((sums[i + 2]! / alpha) * 255)
+    result[to + 3] = Math.round(alpha)
   }
 }
 

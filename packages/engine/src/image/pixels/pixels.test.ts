@@ -60,14 +60,14 @@ describe('sizes', () => {
     })
   })
 
-  test('a white disc on transparent white keeps its colour when it shrinks', () => {
-    const white = solid(30, 30, { r: 255, g: 255, b: 255, a: 255 })
+  test.each([13, 70])('the edge of a cut-out keeps its colour when it is brought to %d pixels', (side) => {
+    const grey = solid(30, 30, { r: 200, g: 200, b: 200, a: 255 })
     const clear = solid(30, 30, { r: 0, g: 0, b: 0, a: 0 })
     const disc = newPlane(30, 30)
     stroke(disc, [[15, 15]], 10)
     for (let i = 0; i < disc.data.length; i++) disc.data[i] = Math.round(disc.data[i] ?? 0)
-    const { data } = lanczosResize(mix(clear, white, disc), 13, 13)
-    for (let i = 0; i < data.length; i += 4) if (data[i + 3]) expect(data[i]).toBe(255)
+    const { data } = lanczosResize(mix(clear, grey, disc), side, side)
+    for (let i = 0; i < data.length; i += 4) if (data[i + 3]) expect(data[i]).toBe(200)
   })
 })
 
