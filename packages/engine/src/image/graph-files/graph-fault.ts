@@ -1,16 +1,15 @@
-/** What is wrong with a graph, or with the story that one is made from: in English for the agent. */
-class GraphFault extends Error {}
+import { errorText } from '../../core'
 
+/** Ends the check of a graph, or of the story that one is made from, with its fault: in English for the agent. */
 export const need: (holds: unknown, fault: string) => asserts holds = (holds, fault) => {
-  if (!holds) throw new GraphFault(fault)
+  if (!holds) throw new Error(fault)
 }
 
-/** What the work gives, or the first fault that it met. */
+/** What the work gives, or the first fault that it met. It never fails: one file must not hide the others of its folder. */
 export const orFault = <T>(work: () => T): T | { error: string } => {
   try {
     return work()
   } catch (error) {
-    if (error instanceof GraphFault) return { error: error.message }
-    throw error
+    return { error: errorText(error) }
   }
 }

@@ -107,6 +107,10 @@ it('takes no name of a built-in property for a kind', () => {
   )
 })
 
+it('gives a fault for whatever a file holds', () => {
+  expect(errorOf({ nodes: [{ ...prompt, kind: { toString: 1 } }] })).toEqual(expect.any(String))
+})
+
 it.each([
   [[{ from: 'p', to: 'g' }], 'edges[0] must be { from, to, port, type }'],
   [[ask, { ...ask, from: 'x', to: 'y' }], 'edges[1]: no node "x"'],

@@ -13,13 +13,20 @@ export const promptPort = (required: InputPort['required']): InputPort => ({
   required,
 })
 
-/** The node's complete parameters for its model, or what is wrong with them. */
-export const modelParams = ({ params }: FlowNode, model: ModelAdapter): ModelParams | string =>
-  checkParams(model.params, params, ['prompt'])
+/** The node's complete parameters for its model, or what is wrong with them. The kind's `own` may stand beside these. */
+export const modelParams = (
+  { params }: FlowNode,
+  model: ModelAdapter,
+  own: readonly string[] = ['prompt'],
+): ModelParams | string => checkParams(model.params, params, own)
 
 /** The same while the node runs. */
-export const needModelParams = (node: FlowNode, model: ModelAdapter): ModelParams => {
-  const params = modelParams(node, model)
+export const needModelParams = (
+  node: FlowNode,
+  model: ModelAdapter,
+  own?: readonly string[],
+): ModelParams => {
+  const params = modelParams(node, model, own)
   if (typeof params === 'string') throw new Error(params)
   return params
 }

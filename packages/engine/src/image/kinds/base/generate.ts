@@ -1,7 +1,7 @@
 import type { NodeKinds } from '../../flow/node-kind'
 import { imagesIn, promptOf, readBytes } from '../inputs'
 import { numberAsked } from '../makes'
-import { modelParams, needsPrompt, promptPort } from '../model-node'
+import { modelParams, needModelParams, needsPrompt, promptPort } from '../model-node'
 import { never } from '../params'
 import { fewerMade, tooManyPictures } from './texts'
 
@@ -32,8 +32,8 @@ export const GENERATE_KIND: NodeKinds<'generate'> = {
     },
     run: async (context) => {
       const { node, model } = context
-      const params = model ? modelParams(node, model) : 'model is required'
-      if (!model || typeof params === 'string') throw new Error(params as string)
+      if (!model) throw new Error('model is required')
+      const params = needModelParams(node, model)
       const pictures = imagesIn(context, 'image')
       if (pictures.length > model.maxInputImages) {
         throw new Error(tooManyPictures(model.id, model.maxInputImages))

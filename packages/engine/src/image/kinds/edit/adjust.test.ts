@@ -57,8 +57,9 @@ describe('each picture makes one', () => {
   })
 
   test('a result that is too large is refused', async () => {
-    const large = { width: 1800, height: 1800, data: new Uint8Array(1800 * 1800 * 4) }
-    await expect(run('upscale', { factor: 4 }, large)).rejects.toThrow('만들 이미지가 너무 커요 (7200×7200)')
+    await expect(run('upscale', { width: 8192 }, testPicture(9, 9))).rejects.toThrow(
+      '만들 이미지가 너무 커요 (8192×8192)',
+    )
   })
 })
 

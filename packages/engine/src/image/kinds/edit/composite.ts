@@ -50,6 +50,7 @@ export const COMPOSITE_KIND: NodeKinds<'composite'> = {
   composite: {
     kind: 'composite',
     ...FREE_EDIT,
+    makes: (_, arriving) => Math.max(1, arriving),
     inputs: {
       base: { type: 'image', multi: true, required: (node) => !hasSize(node) },
       ...Object.fromEntries(LAYER_PORTS.map((port) => [port, layerPort])),

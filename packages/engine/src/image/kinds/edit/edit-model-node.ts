@@ -2,10 +2,10 @@
 import type { FlowNode } from '@pelmoria/contract'
 import type { ModelAdapter, ModelParams } from '../../flow/model-adapter'
 import type { RunContext } from '../../flow/run-context'
-import { checkParams } from '../../models/check-params'
+import { modelParams, needModelParams } from '../model-node'
 import { editModel } from './edit-model'
 
-/** The first fault in the choice of the model or in its parameters. The kind's `own` stand beside these. */
+/** The first fault in the choice of the model or in its parameters. */
 export const modelFault = (
   node: FlowNode,
   models: readonly ModelAdapter[],
@@ -13,7 +13,7 @@ export const modelFault = (
 ): string | null => {
   const model = editModel(node, models)
   if (typeof model === 'string') return model
-  const params = checkParams(model.params, node.params, own)
+  const params = modelParams(node, model, own)
   return typeof params === 'string' ? params : null
 }
 
@@ -22,9 +22,8 @@ export const modelOf = (
   { node, model }: RunContext,
   own: readonly string[],
 ): { model: ModelAdapter; params: ModelParams } => {
-  const params = model ? checkParams(model.params, node.params, own) : 'model is required'
-  if (!model || typeof params === 'string') throw new Error(params as string)
-  return { model, params }
+  if (!model) throw new Error('model is required')
+  return { model, params: needModelParams(node, model, own) }
 }
 
 const UNKNOWN_PICTURE = { mediaType: 'image/png', data: new Uint8Array() }
@@ -37,7 +36,7 @@ export const estimateShaped = (
   pictures: number,
   fixed: ModelParams = {},
 ): number => {
-  const params = checkParams(model.params, node.params, own)
+  const params = modelParams(node, model, own)
   if (typeof params === 'string') return 0
   const price = (changed: ModelParams) =>
     model.estimate({

@@ -136,7 +136,7 @@ describe('inpaint', () => {
   })
 
   test('sends a large picture smaller and gives it back whole', async () => {
-    const large = plain(4096, 64, '#123456')
+    const large = plain(4096, 8, '#123456')
     const { pictures, requests } = await run(
       'inpaint',
       native,
@@ -145,7 +145,7 @@ describe('inpaint', () => {
       () => [red],
     )
     const [sent] = requests[0]?.images ?? []
-    expect(sent && decode(sent)).toMatchObject({ width: 2048, height: 32 })
+    expect(sent && decode(sent)).toMatchObject({ width: 2048, height: 4 })
     expect(pictures).toEqual([large])
   })
 })

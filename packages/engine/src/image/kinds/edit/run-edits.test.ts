@@ -28,6 +28,9 @@ const run = async (
     context.inputs[port] = pictures.map((picture) => value(png(picture)))
   }
   const { values } = await EDIT_KINDS[kind].run(context)
+  // The price of the nodes behind it was planned with this number.
+  const arriving = Math.max(0, ...Object.values(ports).map((pictures) => pictures.length))
+  expect(values).toHaveLength(EDIT_KINDS[kind].makes?.(context.node, arriving) ?? 1)
   return Promise.all((values as MediaValue[]).map(readRaster))
 }
 
