@@ -163,19 +163,22 @@ export async function build({ folder = applicationFolder, forDevelopers = false,
         metafile: true,
         sourcemap: true,
       }),
-      buildPages({
-        configFile: path.join(ui, 'vite.config.ts'),
-        logLevel: 'warn',
-        plugins: pagePlugins,
-        define: { PELMORIA_WEB_ORIGIN: JSON.stringify(cloud.webOrigin) },
-        build: {
-          outDir: pagesFolder,
-          emptyOutDir: false,
-          rolldownOptions: {
-            input: ownPages.map((page) => path.join(ui, page)),
-          },
-        },
-      }),
+      // Each by itself, or a page would start with code that only another one needs.
+      Promise.all(
+        ownPages.map((page) =>
+          buildPages({
+            configFile: path.join(ui, 'vite.config.ts'),
+            logLevel: 'warn',
+            plugins: pagePlugins,
+            define: { PELMORIA_WEB_ORIGIN: JSON.stringify(cloud.webOrigin) },
+            build: {
+              outDir: pagesFolder,
+              emptyOutDir: false,
+              rolldownOptions: { input: path.join(ui, page) },
+            },
+          }),
+        ),
+      ),
     ]),
   )
   await refuseInlineScripts(pagesFolder, ownPages)
@@ -184,7 +187,7 @@ export async function build({ folder = applicationFolder, forDevelopers = false,
   await removeOldPieces(path.join(folder, 'pieces'), Object.keys(programPieces.metafile.outputs))
   await removeOldPieces(
     path.join(pagesFolder, 'assets'),
-    [pagePieces]
+    pagePieces
       .flat()
       .flatMap((part) => ('output' in part ? part.output.map(({ fileName }) => fileName) : [])),
   )

@@ -14,19 +14,20 @@ export default defineConfig({
   },
   build: {
     rolldownOptions: {
+      checks: { bundlerTimings: false }, // a slow PC is nothing to warn the person of
       // The node-graph view brings a directive for a compiler that has already run.
       onLog: (level, log, show) => {
         if (log.code !== 'MODULE_LEVEL_DIRECTIVE') show(level, log)
       },
       output: {
-        // The browser reads several files at the same time, so the window is there sooner than with a single one.
+        // Three large files for the start of a page, since the browser reads several at the same time, but takes long
+        // over each file of an installed app.
         codeSplitting: {
           groups: [
             { name: 'react', test: /node_modules\/(react|react-dom|scheduler)\// },
-            // Apart from the other packages, which the approval pop-up does not need.
-            { name: 'icons', test: /node_modules\/lucide-react\//, tags: ['$initial'] },
             // Only what the first screen needs: a package of a lazy screen loads with that screen.
             { name: 'packages', test: /node_modules/, tags: ['$initial'] },
+            { name: 'start', tags: ['$initial'] },
           ],
         },
       },
