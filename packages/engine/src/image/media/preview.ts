@@ -9,7 +9,8 @@ export const preview = (media: MediaBytes, side = 384, quality = 72): Uint8Array
   try {
     const raster = decode(media)
     const { width, height } = fit(raster, side)
-    return encodeJpeg(onWhite(resize(raster, width, height)), quality)
+    // White comes first: resizing mixes in the colours of transparent pixels, which would draw an edge around cut-outs.
+    return encodeJpeg(resize(onWhite(raster), width, height), quality)
   } catch {
     return null // the picture is then shown in full, or not at all
   }
