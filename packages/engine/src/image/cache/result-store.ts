@@ -10,7 +10,7 @@ import { relOf } from './result-path'
 import { writeAtomic } from './write-atomic'
 
 /** Lists the kept results of one piece of work, in "results/KEY.json". */
-export interface ResultManifest {
+interface ResultManifest {
   files: { file: string; mediaType: string; hash: string }[]
   costUsd: number
   /** When it was written. */

@@ -4,13 +4,13 @@ import { type Faces, loadFaces } from './load-faces'
 import { type FontFamily, type SystemFont, systemFonts } from './system-fonts'
 import { FONT_COPY } from './texts'
 
-export interface WantedFont {
+interface WantedFont {
   /** A family of the system's fonts, or the absolute path of a font file. */
   font: FontFamily | { file: string }
   bold: boolean
 }
 
-export interface PickedFont {
+interface PickedFont {
   face: Face
   /** Bold was asked for and must be drawn from a lighter face. */
   synthBold: boolean

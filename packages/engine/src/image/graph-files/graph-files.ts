@@ -11,7 +11,7 @@ import { GRAPH_MAX_BYTES, validateGraph } from './validate-graph'
 const MOST_LISTED = 40
 
 /** The graph of that checked name; undefined when no plain file has it. One that cannot be used says why. */
-export const readGraphFile = (folder: string, name: string): GraphEntry | undefined => {
+const readGraphFile = (folder: string, name: string): GraphEntry | undefined => {
   const file = path.join(folder, `${name}.json`)
   const found = readBytes(file, GRAPH_MAX_BYTES)
   if (!found) {

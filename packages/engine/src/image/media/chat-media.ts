@@ -6,7 +6,7 @@ import { CHAT_MEDIA_MAX_BYTES, type MediaChunk } from '@pelmoria/contract'
 import { SNIFF_BYTES, sniffMedia } from './media-types'
 import { readPiece } from './read-piece'
 
-export const CHAT_MEDIA_COPY = {
+const CHAT_MEDIA_COPY = {
   refused: '이 대화의 답에 적힌 이미지·동영상 파일만 보여 줄 수 있어요',
   missing: '파일을 찾지 못했어요 · 지워졌거나 옮겨졌을 수 있어요',
   tooBig: '파일이 너무 커서 대화에서 보여 줄 수 없어요',

@@ -2,7 +2,7 @@
 import type { ValueType } from '@pelmoria/contract'
 
 /** The media types that are written to disk, with their file extensions. */
-export const EXT = {
+const EXT = {
   'image/png': 'png',
   'image/jpeg': 'jpg',
   'image/webp': 'webp',
@@ -33,7 +33,7 @@ export const sniff = (bytes: Uint8Array): 'image/png' | 'image/jpeg' | 'image/we
 }
 
 /** The major brand of an ISO media file (MP4, QuickTime and their kin). */
-export const brand = (bytes: Uint8Array): string | null =>
+const brand = (bytes: Uint8Array): string | null =>
   bytes.length >= 12 && ascii(bytes, 4, 8) === 'ftyp' ? ascii(bytes, 8, 12) : null
 
 const ofBrand = (name: string): MediaType => {

@@ -36,19 +36,15 @@ const columnPass = (values: Float32Array, width: number, height: number, r: numb
   }
 }
 
-/** Averages along one direction. `result` may be given to save its memory. */
-export const boxPass = (
+/** Averages along one direction. */
+const boxPass = (
   values: Float32Array,
   width: number,
   height: number,
   r: number,
   along: 'rows' | 'columns',
-  result = new Float32Array(values.length),
-): Float32Array => {
-  const pass = along === 'rows' ? rowPass : columnPass
-  pass(values, width, height, r, result)
-  return result
-}
+  result: Float32Array,
+): void => (along === 'rows' ? rowPass : columnPass)(values, width, height, r, result)
 
 /** Close to a Gaussian blur. The plane itself when the radius is below a pixel. */
 export const blur = (plane: Plane, radius: number): Plane => {

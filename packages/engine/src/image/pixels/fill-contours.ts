@@ -31,7 +31,7 @@ const edgesOf = (contour: Contour): Edge[] =>
   })
 
 /** Adds the coverage of a line from `xa` to `xb`. */
-export const span = (row: Float32Array, width: number, xa: number, xb: number, weight: number): void => {
+const span = (row: Float32Array, width: number, xa: number, xb: number, weight: number): void => {
   const a = Math.max(0, xa)
   const b = Math.min(width, xb)
   if (b <= a) return

@@ -2,7 +2,7 @@ import type { Raster } from './raster'
 
 const LOBES = 3
 
-export const lanczos = (x: number, a: number): number => {
+const lanczos = (x: number, a: number): number => {
   if (x === 0) return 1
   if (Math.abs(x) >= a) return 0
   const angle = Math.PI * x

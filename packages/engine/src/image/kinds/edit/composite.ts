@@ -19,7 +19,7 @@ const hasSize = ({ params }: FlowNode): boolean =>
   [params.width, params.height].every((side) => intIn(side, 1, SIDE_MAX))
 
 /** The first fault of a layer's placement. */
-export const checkLayer = (value: unknown, port: LayerPort): string | null => {
+const checkLayer = (value: unknown, port: LayerPort): string | null => {
   const layer = rec(value)
   if (!layer) return `${port} must be an object { x, y, scale, opacity }`
   const unknown = only(layer, ['x', 'y', 'scale', 'opacity'])()

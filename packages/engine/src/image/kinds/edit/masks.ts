@@ -20,7 +20,7 @@ const checkShapes = (shapes: unknown): string | null => {
   return first(...shapes.map((shape, i) => () => checkShape(shape, i)))
 }
 
-export const checkMask = ({ params }: FlowNode): string | null =>
+const checkMask = ({ params }: FlowNode): string | null =>
   first(
     only(params, ['source', 'shapes', 'color', 'tolerance', 'invert', 'feather', 'grow']),
     optEnum(params, 'source', MASK_SOURCES),

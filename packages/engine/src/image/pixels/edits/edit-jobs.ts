@@ -7,7 +7,7 @@ import { cutOut } from './cut-out'
 import { type MaskParams, makeMask } from './make-mask'
 import { readMask } from './masked-area'
 
-export interface Composition {
+interface Composition {
   /** A picture, or the size of a plain canvas. */
   base: PictureFile | Size
   background?: unknown

@@ -27,7 +27,7 @@ const withHole = ({ width, height, data }: Raster, mask: Plane): Raster => {
 }
 
 /** What a model gets of a picture, whose own size stands beside it. */
-export interface SentPicture extends Size {
+interface SentPicture extends Size {
   picture: MediaBytes
 }
 
