@@ -5,7 +5,8 @@ import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { ROOM_FILE_BYTES } from '@pelmoria/contract'
 import { startCloud } from '@pelmoria/stand-ins/cloud'
-import { ROOMS_CLOUD, startSignedIn } from '../test/support/room-application'
+import { ROOMS_CLOUD, signedIn } from '../test/support/room-application'
+import { StartedApplication } from '../test/support/started-application'
 import { VirtualScreen } from '../test/support/virtual-screen'
 
 const [ANN, BEN] = ['ann@example.com', 'ben@example.com']
@@ -19,8 +20,10 @@ const nextText = () => `Message ${++count} with **some** words.`
 const say = (body = nextText()) => cloud.rooms.call(BEN, 'room_send', { room, body })
 while (count < 100) say()
 
-const started = startSignedIn(cloud, ANN, folder, {
+const started = new StartedApplication(folder, {
   ...process.env,
+  ...signedIn(cloud, ANN, folder),
+  HOME: folder,
   DISPLAY: screen.display,
   DBUS_SESSION_BUS_ADDRESS: undefined,
 })

@@ -2,12 +2,11 @@
 import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { keychainIn } from '@pelmoria/stand-ins/keychain'
-import { startModelServer } from '@pelmoria/stand-ins/model'
-import { expect, onTestFinished } from 'vitest'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { expect } from 'vitest'
+import { openWithAgent } from './support/agent-application'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, 'ffmpeg')
 
@@ -16,33 +15,13 @@ ffmpeg -v error -i 소개.mp4 -frames:v 1 '첫 장면.png'`
 
 const start = async () => {
   const home = tempFolder()
-  const screen = await VirtualScreen.open()
-  const model = await startModelServer({
+  const script = {
     영상: [
       { tool: 'Bash', input: { command: FILM } },
       '만들었어요.\n\n![첫 장면](<첫 장면.png>)\n\n![소개](소개.mp4 "봄")',
     ],
-  })
-  const application = new StartedApplication(home, {
-    ...model.claudeEnv(home),
-    ...(await keychainIn(path.join(home, 'keychain'))),
-    HOME: home,
-    DISPLAY: screen.display,
-    PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-  })
-  onTestFinished(async () => {
-    await application.end('SIGTERM')
-    application.killAll()
-    screen.close()
-    await model.close()
-  })
-  const page = await application.page()
-  page.setDefaultTimeout(40_000)
-  return {
-    application,
-    page,
-    button: (name: string | RegExp) => page.getByRole('button', { name, exact: true }),
   }
+  return openWithAgent(home, script, { env: await keychainIn(path.join(home, 'keychain')) })
 }
 
 test('a key that the person gives makes its models usable, and a limit stays', async () => {

@@ -1,47 +1,27 @@
 // The business-card book as a person has it: the started application, a real keychain and the real Claude program.
-import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { OCR_KEY, SAMPLE_CARD, startCardOcr } from '@pelmoria/stand-ins/card-ocr'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
-import { startModelServer } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished } from 'vitest'
+import { openWithAgent } from './support/agent-application'
 import { takePhoto } from './support/business-cards-page'
 import { KEYCHAIN_NEEDS, sessionBus } from './support/secret-service'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, ...KEYCHAIN_NEEDS)
 
 const start = async () => {
-  const home = tempFolder()
-  const screen = await VirtualScreen.open()
   const bus = await sessionBus()
   await bus.startKeychain()
   const ocr = await startCardOcr({ card: { ...SAMPLE_CARD, name: '박서춘' }, language: 'ko' })
-  const model = await startModelServer({ 'business card': ['{"name": "Jane Doe", "tel": "+1 555 0100"}'] })
-  const application = new StartedApplication(home, {
-    ...model.claudeEnv(home),
-    ...bus.env,
-    ...ocr.env,
-    DISPLAY: screen.display,
-    PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-  })
-  onTestFinished(async () => {
-    await application.end('SIGTERM')
-    application.killAll()
-    screen.close()
-    ocr.close()
-    await model.close()
-  })
-  const page = await application.page()
-  page.setDefaultTimeout(30_000)
-  return page
+  onTestFinished(() => ocr.close())
+  const script = { 'business card': ['{"name": "Jane Doe", "tel": "+1 555 0100"}'] }
+  return openWithAgent(tempFolder(), script, { env: { ...bus.env, ...ocr.env } })
 }
 
 test('a person stores the OCR key, scans cards with both readers, corrects, finds and removes one', async () => {
-  const page = await start()
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  const { page, button } = await start()
   const field = (name: string) => page.getByLabel(name, { exact: true })
   const shows = (text: string) => page.getByText(text).waitFor()
 

@@ -3,18 +3,17 @@ import path from 'node:path'
 import { writeFiles } from '@pelmoria/engine/testing/mod-files'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { BAKERY_BOARD, BAKERY_SCREENS } from '@pelmoria/stand-ins/demo'
-import { startModelServer } from '@pelmoria/stand-ins/model'
 import type { Locator, Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { openWithAgent } from './support/agent-application'
 import { ApplicationPage } from './support/application-page'
 import { BAKERY, designFrame, openCanvas, withCanvas } from './support/canvas-page'
 import { drivenDesign } from './support/design-frame'
 import { openOtherPc } from './support/other-pc-page'
 import { openSlidesApplication } from './support/slides-application'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const app = new ApplicationPage()
 
@@ -42,8 +41,7 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       { tool: 'Read', input: { file_path } },
       { tool: 'Edit', input: { file_path, old_string, new_string } },
     ]
-    const screen = await VirtualScreen.open()
-    const model = await startModelServer({
+    const { page } = await openWithAgent(home, {
       '세 장': [
         ...Object.entries(BAKERY_SCREENS).map(([name, html]) => write(at(`design/${name}`), html)),
         '그렸어요',
@@ -52,21 +50,6 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
       화이트보드로: [write(boardFile, JSON.stringify(BAKERY_BOARD)), '붙였어요'],
       'n3: 골목 입구에': [...change(boardFile, '골목 입구에', '지하철역에'), '바꿨어요'],
     })
-    const application = new StartedApplication(home, {
-      ...model.claudeEnv(home),
-      HOME: home,
-      LANG: 'C.UTF-8',
-      DISPLAY: screen.display,
-      PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-    })
-    onTestFinished(async () => {
-      await application.end('SIGTERM')
-      application.killAll()
-      screen.close()
-      await model.close()
-    })
-    const page = await application.page()
-    page.setDefaultTimeout(30_000)
     const composer = page.getByRole('textbox', { name: '메시지 입력' })
     const send = async (answer: string, text?: string) => {
       if (text) await composer.fill(text)

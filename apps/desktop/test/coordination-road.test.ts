@@ -3,11 +3,10 @@ import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { tempFolderOutsideGit } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
-import { startModelServer } from '@pelmoria/stand-ins/model'
-import { expect, onTestFinished } from 'vitest'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { expect } from 'vitest'
+import { openWithAgent } from './support/agent-application'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
@@ -17,30 +16,13 @@ test('a tagged project gets a thread, whose card is put off and then decided fro
     tool: 'mcp__pelmoria-coordinator__thread_start',
     input: { title: '정산', task: '설정을 읽어 주세요', project: '장부' },
   }
-  const model = await startModelServer({
+  const { application, page, button } = await openWithAgent(folder, {
     // Reading a secret file asks in every mode.
     '설정을 읽어 주세요': [{ tool: 'Bash', input: { command: 'cat .env' } }, '다 읽었어요.'],
     '[조율 메모': ['보고를 받았어요.'],
     // Last, since the thread's task names its coordinator by these words.
     맡겨: [start, '스레드에 넘겼어요.'],
   })
-  const screen = await VirtualScreen.open()
-  const application = new StartedApplication(folder, {
-    ...process.env,
-    ...model.claudeEnv(folder),
-    DISPLAY: screen.display,
-    WAYLAND_DISPLAY: undefined,
-    PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-  })
-  onTestFinished(async () => {
-    application.killAll()
-    await application.ended
-    screen.close()
-    await model.close()
-  })
-  const page = await application.page()
-  page.setDefaultTimeout(30_000)
-  const button = (name: string) => page.getByRole('button', { name, exact: true })
   await button('결정함').waitFor()
   for (const name of ['가게', '장부']) {
     const dir = path.join(folder, name)

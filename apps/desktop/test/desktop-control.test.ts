@@ -1,16 +1,15 @@
 // Agents that operate other applications: the started application with the real agent program, and a scripted control
 // program.
 import { realpathSync } from 'node:fs'
-import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { startAgentDesktop } from '@pelmoria/stand-ins/agent-desktop'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
-import { type ModelInput, startModelServer } from '@pelmoria/stand-ins/model'
+import type { ModelInput } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, vi } from 'vitest'
+import { openWithAgent } from './support/agent-application'
 import { DESKTOP_NEEDS, startLinuxDesktop } from './support/linux-desktop'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, ...DESKTOP_NEEDS, 'xev')
 
@@ -27,30 +26,11 @@ const script = ({ text, results }: ModelInput) => {
 
 const open = async () => {
   const folder = realpathSync(tempFolder())
-  const [model, program, screen, desktop] = await Promise.all([
-    startModelServer(script),
-    startAgentDesktop(),
-    VirtualScreen.open(),
-    startLinuxDesktop(),
-  ])
+  const [program, desktop] = await Promise.all([startAgentDesktop(), startLinuxDesktop()])
+  onTestFinished(async () => void (await Promise.all([program.close(), desktop.close()])))
   await desktop.showNotices()
-  const application = new StartedApplication(folder, {
-    ...process.env,
-    ...model.claudeEnv(folder),
-    ...desktop.env,
-    ...program.env,
-    DISPLAY: screen.display,
-    WAYLAND_DISPLAY: undefined,
-    PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-  })
-  onTestFinished(async () => {
-    await application.end('SIGTERM')
-    application.killAll()
-    screen.close()
-    await Promise.all([model.close(), program.close(), desktop.close()])
-  })
-  const page = await application.page()
-  page.setDefaultTimeout(PATIENT.timeout)
+  const env = { ...desktop.env, ...program.env }
+  const { application, screen, page } = await openWithAgent(folder, script, { env })
   const messageBox = page.getByRole('textbox', { name: '메시지 입력' })
   await messageBox.waitFor()
   await expect.poll(program.listed, PATIENT).toBe(true)

@@ -3,16 +3,15 @@ import { createRequire } from 'node:module'
 import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
-import { startModelServer } from '@pelmoria/stand-ins/model'
 import type { Page } from 'playwright-core'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { openWithAgent } from './support/agent-application'
 import { ApplicationPage } from './support/application-page'
 import { PLAN, twoDocs, withDocs } from './support/docs-page'
 import { openOtherPc, PHONE, tellOfPcs } from './support/other-pc-page'
 import { conversation } from './support/records'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const app = new ApplicationPage()
 
@@ -25,25 +24,9 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     const home = tempFolder()
     const file = path.join(home, 'pelmoria', '.pelmoria', 'docs', '봄 행사.md')
     mkdirSync(path.join(home, 'pelmoria'))
-    const screen = await VirtualScreen.open()
-    const model = await startModelServer({
+    const { page } = await openWithAgent(home, {
       문서로: [{ tool: 'Write', input: { file_path: file, content: PLAN } }, '썼어요'],
     })
-    const application = new StartedApplication(home, {
-      ...model.claudeEnv(home),
-      HOME: home,
-      LANG: 'C.UTF-8',
-      DISPLAY: screen.display,
-      PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-    })
-    onTestFinished(async () => {
-      await application.end('SIGTERM')
-      application.killAll()
-      screen.close()
-      await model.close()
-    })
-    const page = await application.page()
-    page.setDefaultTimeout(30_000)
     await page.getByRole('textbox', { name: '메시지 입력' }).fill('문서로 정리해 줘')
     await page.keyboard.press('Enter')
     await page.getByText('썼어요').waitFor()

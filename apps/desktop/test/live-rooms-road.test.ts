@@ -1,10 +1,11 @@
 // Live rooms in the started application, given only the stand-ins' addresses.
-import { mkdirSync, truncateSync, writeFileSync } from 'node:fs'
+import { truncateSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { clientMessageId, type EngineClient, ROOM_FILE_BYTES } from '@pelmoria/contract'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { expect, onTestFinished } from 'vitest'
+import { ROOMS_CLOUD, signedIn } from './support/room-application'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { testCloud } from './support/test-cloud'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
@@ -18,21 +19,21 @@ const PATIENT = { timeout: 60_000 }
 declare const pelmoria: EngineClient
 
 test('the page sends a file of 100 MiB straight to the storage, and may connect to no other origin', async () => {
-  const cloud = await testCloud({ liveRooms: true, secureStorage: true })
+  const cloud = await testCloud(ROOMS_CLOUD)
   const roomId = cloud.rooms.create('빵집', ME)
   const folder = tempFolder()
-  mkdirSync(path.join(folder, 'data'))
-  writeFileSync(
-    path.join(folder, 'data', 'pelmoria-session.json'),
-    JSON.stringify(cloud.accounts.session(ME)),
-  )
+  const env = signedIn(cloud, ME, folder)
   const file = path.join(folder, 'large.zip')
   writeFileSync(file, '')
   truncateSync(file, ROOM_FILE_BYTES)
 
   const screen = await VirtualScreen.open()
-  const env = { ...cloud.env, HOME: folder, DISPLAY: screen.display, PATH: process.env.PATH }
-  const application = new StartedApplication(folder, env)
+  const application = new StartedApplication(folder, {
+    ...env,
+    HOME: folder,
+    DISPLAY: screen.display,
+    PATH: process.env.PATH,
+  })
   onTestFinished(() => {
     application.killAll()
     screen.close()

@@ -4,38 +4,21 @@ import path from 'node:path'
 import { skillExample, writeFiles, writeMod } from '@pelmoria/engine/testing/mod-files'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
-import { type Script, startModelServer } from '@pelmoria/stand-ins/model'
-import { expect, onTestFinished } from 'vitest'
+import type { Script } from '@pelmoria/stand-ins/model'
+import { expect } from 'vitest'
+import { openWithAgent } from './support/agent-application'
 import { listenOutside } from './support/listen-outside'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 const PATIENT = { timeout: 30_000 }
 
 const start = async (home: string, script: Script = {}) => {
-  const screen = await VirtualScreen.open()
-  const model = await startModelServer(script)
-  const application = new StartedApplication(
-    home,
-    {
-      ...model.claudeEnv(home),
-      HOME: home,
-      DISPLAY: screen.display,
-      PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-    },
+  const { page, model } = await openWithAgent(home, script, {
     // Or the browser would keep every frame from this computer's ports, whatever we do.
-    { browserFlags: '--disable-features=LocalNetworkAccessChecks' },
-  )
-  onTestFinished(async () => {
-    await application.end('SIGTERM')
-    application.killAll()
-    screen.close()
-    await model.close()
+    browserFlags: '--disable-features=LocalNetworkAccessChecks',
   })
-  const page = await application.page()
-  page.setDefaultTimeout(PATIENT.timeout)
   return {
     page,
     model,

@@ -4,14 +4,13 @@ import { existsSync, readFileSync, realpathSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
-import { startModelServer } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished } from 'vitest'
+import { openWithAgent } from './support/agent-application'
 import { DESKTOP_NEEDS, startLinuxDesktop } from './support/linux-desktop'
 import { popupDaemon } from './support/popup-daemon'
 import { popupPage } from './support/popup-page'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, ...DESKTOP_NEEDS, 'xev')
 
@@ -26,33 +25,17 @@ await import(process.argv[2])`
 const open = async () => {
   const folder = realpathSync(tempFolder())
   const memo = path.join(realpathSync(tempFolder()), 'memo.txt')
-  const model = await startModelServer({
+  const script = {
     인사: ['안녕하세요!'],
     메모: [{ tool: 'Write', input: { file_path: memo, content: '글' } }, '메모를 썼어요.'],
-  })
-  const screen = await VirtualScreen.open()
+  }
   const desktop = await startLinuxDesktop()
+  onTestFinished(() => desktop.close())
   await desktop.addPanel()
   await desktop.showNotices()
   const launcher = path.join(folder, 'launcher.mjs')
   writeFileSync(launcher, HANGING)
-  const env = {
-    ...process.env,
-    ...model.claudeEnv(folder),
-    ...desktop.env,
-    DISPLAY: screen.display,
-    WAYLAND_DISPLAY: undefined,
-    PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-  }
-  const application = new StartedApplication(folder, env, { launcher })
-  onTestFinished(async () => {
-    await application.end('SIGTERM')
-    application.killAll()
-    screen.close()
-    await Promise.all([model.close(), desktop.close()])
-  })
-  const page = await application.page()
-  page.setDefaultTimeout(PATIENT.timeout)
+  const { application, screen, page } = await openWithAgent(folder, script, { env: desktop.env, launcher })
   const messageBox = page.getByRole('textbox', { name: '메시지 입력' })
   await messageBox.waitFor()
 

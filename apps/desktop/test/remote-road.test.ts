@@ -5,16 +5,15 @@ import path from 'node:path'
 import { fields } from '@pelmoria/contract'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import type { StandInCloud } from '@pelmoria/stand-ins/cloud'
-import { startModelServer } from '@pelmoria/stand-ins/model'
 import { createPhone } from '@pelmoria/stand-ins/phone'
 import { PNG } from 'pngjs'
-import { expect, onTestFinished } from 'vitest'
+import { expect } from 'vitest'
+import { openWithAgent } from './support/agent-application'
 import { followingBrowser } from './support/following-browser'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
+import { APPLICATION_NEEDS } from './support/started-application'
 import { testCloud } from './support/test-cloud'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
@@ -30,30 +29,16 @@ const start = async (cloud: StandInCloud) => {
   const memo = path.join(realpathSync(tempFolder()), 'memo.txt')
   const shot = path.join(path.dirname(memo), 'shot.png')
   writeFileSync(shot, photo)
-  const bin = followingBrowser(folder)
-  const model = await startModelServer({
+  const script = {
     메모: [
       { tool: 'Write', input: { file_path: memo, content: '멀리서' } },
       `메모를 썼어요.\n\n![사진](${shot})`,
     ],
+  }
+  const { page, button } = await openWithAgent(folder, script, {
+    env: cloud.env,
+    programs: followingBrowser(folder),
   })
-  const screen = await VirtualScreen.open()
-  const application = new StartedApplication(folder, {
-    ...model.claudeEnv(folder),
-    ...cloud.env,
-    HOME: folder,
-    DISPLAY: screen.display,
-    PATH: `${bin}:${path.dirname(claudeProgram())}:${process.env.PATH}`,
-  })
-  onTestFinished(async () => {
-    await application.end('SIGTERM')
-    application.killAll()
-    screen.close()
-    await model.close()
-  })
-  const page = await application.page()
-  page.setDefaultTimeout(PATIENT.timeout)
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
   /** Stays in the settings. */
   const signIn = async () => {
     await page.getByText('0개 중 · 자동 전환 켜짐').click()

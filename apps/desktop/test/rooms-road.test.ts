@@ -4,14 +4,13 @@ import path from 'node:path'
 import { ROOM_FILE_BYTES } from '@pelmoria/contract'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import type { StandInCloud } from '@pelmoria/stand-ins/cloud'
-import { startModelServer } from '@pelmoria/stand-ins/model'
-import { expect, onTestFinished } from 'vitest'
-import { ROOMS_CLOUD, startSignedIn } from './support/room-application'
+import { expect } from 'vitest'
+import { openWithAgent } from './support/agent-application'
+import { ROOMS_CLOUD, signedIn } from './support/room-application'
 import { APPLICATION_NEEDS } from './support/started-application'
 import { testCloud } from './support/test-cloud'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
@@ -20,24 +19,11 @@ const [ANN, BEN] = ['ann@example.com', 'ben@example.com']
 const start = async (cloud: StandInCloud, email: string) => {
   const folder = realpathSync(tempFolder())
   const memo = path.join(realpathSync(tempFolder()), 'memo.txt')
-  const model = await startModelServer({
+  const script = {
     메모: [{ tool: 'Write', input: { file_path: memo, content: '방에서' } }, '메모를 썼어요.'],
-  })
-  const screen = await VirtualScreen.open()
-  const application = startSignedIn(cloud, email, folder, {
-    ...model.claudeEnv(folder),
-    DISPLAY: screen.display,
-    PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-  })
-  onTestFinished(async () => {
-    await application.end('SIGTERM')
-    application.killAll()
-    screen.close()
-    await model.close()
-  })
-  const page = await application.page()
-  page.setDefaultTimeout(40_000)
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  }
+  const env = signedIn(cloud, email, folder)
+  const { page, button } = await openWithAgent(folder, script, { env })
   const box = page.getByPlaceholder('메시지 · @AI로 AI 부르기')
   await button('팀 채팅').click()
   return {

@@ -7,10 +7,10 @@ import { writeLogin } from '@pelmoria/engine/testing/logins'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
-import { startModelServer } from '@pelmoria/stand-ins/model'
-import { expect, onTestFinished } from 'vitest'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { expect } from 'vitest'
+import { openWithAgent } from './support/agent-application'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
@@ -35,31 +35,15 @@ const open = async () => {
     tool: 'Write',
     input: { file_path: path.join(folder, name), content: '글' },
   })
-  const model = await startModelServer({
+  const script = {
     편지: [write('letter.txt'), '편지를 썼어요.'],
     메모: [write('memo.txt'), '메모를 썼어요.'],
+  }
+  const { url } = await startLoginService()
+  return openWithAgent(folder, script, {
+    env: { PELMORIA_LOGIN_API: url },
+    programs: signingInAsAnn(folder),
   })
-  const screen = await VirtualScreen.open()
-  const application = new StartedApplication(folder, {
-    ...process.env,
-    ...model.claudeEnv(folder),
-    DISPLAY: screen.display,
-    WAYLAND_DISPLAY: undefined,
-    DBUS_SESSION_BUS_ADDRESS: undefined,
-    PELMORIA_LOGIN_API: (await startLoginService()).url,
-    PATH: `${signingInAsAnn(folder)}:${process.env.PATH}`,
-  })
-  onTestFinished(async () => {
-    application.killAll()
-    screen.close()
-    await model.close()
-  })
-  // Runs first. After a kill the browser's helpers would still write into the folder while it is removed.
-  onTestFinished(async () => void (await application.end('SIGTERM')))
-  const page = await application.page()
-  page.setDefaultTimeout(30_000)
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-  return { page, button, model }
 }
 
 test('the mode chosen in the settings decides whether the next call gets a card', async () => {

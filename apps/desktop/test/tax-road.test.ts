@@ -1,12 +1,11 @@
 // The tax planner as a person has it: the started application, and the real Claude program with its tools.
-import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
-import { startModelServer } from '@pelmoria/stand-ins/model'
-import { expect, onTestFinished } from 'vitest'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import type { ModelInput } from '@pelmoria/stand-ins/model'
+import { expect } from 'vitest'
+import { openWithAgent } from './support/agent-application'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
@@ -14,42 +13,22 @@ const PATIENT = { timeout: 30_000 }
 const TOOL = 'mcp__pelmoria-tax__tax_'
 const RECEIPT = { date: '2025-11-10', payer: '별빛랩', gross: 30_000_000, withheld: 990_000 }
 
-const start = async () => {
-  const home = tempFolder()
-  const screen = await VirtualScreen.open()
-  const model = await startModelServer(({ text, results, failed }) => {
-    if (text === '이 영수증을 넣어 줘') return { tool: 'Skill', input: { skill: 'pelmoria:taxpelmoria' } }
-    // The skill's text arrives as a message.
-    if (!text.includes('# TaxPelmoria')) return '네'
-    if (failed) return `하지 못했어요: ${results.at(-1)}`
-    const calls = [
-      { tool: `${TOOL}propose_income`, input: { lines: [RECEIPT] } },
-      { tool: `${TOOL}state`, input: { year: 2025 } },
-    ]
-    return (
-      calls[results.length] ?? `장부의 수입은 ${/"revenue": (\d+)/.exec(String(results.at(-1)))?.[1]}원이에요`
-    )
-  })
-  const application = new StartedApplication(home, {
-    ...model.claudeEnv(home),
-    HOME: home,
-    DISPLAY: screen.display,
-    PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-  })
-  onTestFinished(async () => {
-    await application.end('SIGTERM')
-    application.killAll()
-    screen.close()
-    await model.close()
-  })
-  const page = await application.page()
-  page.setDefaultTimeout(PATIENT.timeout)
-  return page
+const script = ({ text, results, failed }: ModelInput) => {
+  if (text === '이 영수증을 넣어 줘') return { tool: 'Skill', input: { skill: 'pelmoria:taxpelmoria' } }
+  // The skill's text arrives as a message.
+  if (!text.includes('# TaxPelmoria')) return '네'
+  if (failed) return `하지 못했어요: ${results.at(-1)}`
+  const calls = [
+    { tool: `${TOOL}propose_income`, input: { lines: [RECEIPT] } },
+    { tool: `${TOOL}state`, input: { year: 2025 } },
+  ]
+  return (
+    calls[results.length] ?? `장부의 수입은 ${/"revenue": (\d+)/.exec(String(results.at(-1)))?.[1]}원이에요`
+  )
 }
 
 test('a freelancer installs the app, plans, and keeps a year by hand and through the agent', async () => {
-  const page = await start()
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  const { page, button } = await openWithAgent(tempFolder(), script)
   const field = (name: string | RegExp) => page.getByLabel(name, { exact: true })
   const shows = (text: string | RegExp) => page.getByText(text).first().waitFor()
 

@@ -3,11 +3,10 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
-import { startModelServer } from '@pelmoria/stand-ins/model'
-import { expect, onTestFinished } from 'vitest'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { expect } from 'vitest'
+import { openWithAgent } from './support/agent-application'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, '/bin/bash', 'vim', 'top')
 
@@ -19,29 +18,13 @@ const start = async () => {
   mkdirSync(work)
   writeFileSync(path.join(work, '메뉴.md'), '')
   writeFileSync(path.join(home, '.bash_profile'), "PS1='ready> '\n")
-  const screen = await VirtualScreen.open()
-  const model = await startModelServer({
+  const script = {
     목록: [
       { tool: 'mcp__pelmoria-terminal__terminal_type', input: { text: 'ls', enter: true } },
       '해 보세요.\n\n```bash\necho run-$((6 * 7))\n```',
     ],
-  })
-  const application = new StartedApplication(home, {
-    ...model.claudeEnv(home),
-    HOME: home,
-    SHELL: '/bin/bash',
-    LANG: 'C.UTF-8',
-    DISPLAY: screen.display,
-    PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-  })
-  onTestFinished(async () => {
-    await application.end('SIGTERM')
-    application.killAll()
-    screen.close()
-    await model.close()
-  })
-  const page = await application.page()
-  page.setDefaultTimeout(PATIENT.timeout)
+  }
+  const { page, screen, button } = await openWithAgent(home, script, { env: { SHELL: '/bin/bash' } })
   const rail = page.getByRole('region', { name: '터미널', exact: true })
   const text = async () => (await rail.locator('.xterm-rows').innerText()).replaceAll('\u00a0', ' ').trim()
   const shows = (wanted: string | RegExp) => expect.poll(text, PATIENT).toMatch(wanted)
@@ -57,7 +40,7 @@ const start = async () => {
     atPrompt,
     composer: page.getByRole('textbox', { name: '메시지 입력' }),
     toggle: () => page.getByRole('tab', { name: '터미널', exact: true }).click(),
-    button: (name: string) => page.getByRole('button', { name, exact: true }),
+    button,
     enter: (line: string) => page.keyboard.type(`${line}\n`),
   }
 }

@@ -3,12 +3,11 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { tempFolderOutsideGit } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
-import { startModelServer } from '@pelmoria/stand-ins/model'
-import { expect, onTestFinished } from 'vitest'
+import { expect } from 'vitest'
+import { openWithAgent } from './support/agent-application'
 import { KEYCHAIN_NEEDS, sessionBus } from './support/secret-service'
-import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
-import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
+import { APPLICATION_NEEDS } from './support/started-application'
+import { SCREEN_NEEDS } from './support/virtual-screen'
 
 const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, ...KEYCHAIN_NEEDS)
 
@@ -26,29 +25,16 @@ test('the person types a missing secret into the card, and the agent runs a scri
     tool: 'mcp__pelmoria-vault__secret_run',
     input: { argv: ['node', script], env: ['kakao.KAKAO_KEY'] },
   }
-  const model = await startModelServer({
-    지도: [request, run, '지도를 그렸어요.'],
-    다시: [run, '다시 그렸어요.'],
-  })
   const bus = await sessionBus()
   await bus.startKeychain()
-  const screen = await VirtualScreen.open()
-  const application = new StartedApplication(folder, {
-    ...process.env,
-    ...model.claudeEnv(folder),
-    ...bus.env,
-    DISPLAY: screen.display,
-    WAYLAND_DISPLAY: undefined,
-    PATH: `${path.dirname(claudeProgram())}:${process.env.PATH}`,
-  })
-  onTestFinished(async () => {
-    application.killAll()
-    await application.ended
-    screen.close()
-    await model.close()
-  })
-  const page = await application.page()
-  page.setDefaultTimeout(30_000)
+  const { application, model, page } = await openWithAgent(
+    folder,
+    {
+      지도: [request, run, '지도를 그렸어요.'],
+      다시: [run, '다시 그렸어요.'],
+    },
+    { env: bus.env },
+  )
   const say = async (text: string) => {
     await page.getByRole('button', { name: '멈추기', exact: true }).waitFor({ state: 'detached' })
     await page.getByRole('textbox', { name: '메시지 입력' }).fill(text)

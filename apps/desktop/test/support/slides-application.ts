@@ -2,15 +2,8 @@ import { mkdirSync, mkdtempSync, realpathSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
-import { type Script, startModelServer } from '@pelmoria/stand-ins/model'
-import { StartedApplication } from './started-application'
-import { VirtualScreen } from './virtual-screen'
-
-interface Options {
-  env?: NodeJS.ProcessEnv
-  browserFlags?: string
-}
+import type { Script } from '@pelmoria/stand-ins/model'
+import { startWithAgent } from './agent-application'
 
 /**
  * The started application with the slides tab open beside the assistant, whose folder `prepare` is given.
@@ -18,30 +11,15 @@ interface Options {
  */
 export const openSlidesApplication = async (
   prepare: (cwd: string) => Script,
-  { env, browserFlags }: Options = {},
+  options?: Parameters<typeof startWithAgent>[2],
 ) => {
   const home = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-')))
   const cwd = path.join(home, 'pelmoria')
   const programs = path.join(home, 'bin')
   for (const folder of [cwd, programs]) mkdirSync(folder)
-  const [screen, model] = await Promise.all([VirtualScreen.open(), startModelServer(prepare(cwd))])
-  const application = new StartedApplication(
-    home,
-    {
-      ...model.claudeEnv(home),
-      HOME: home,
-      LANG: 'C.UTF-8',
-      DISPLAY: screen.display,
-      PATH: `${programs}:${path.dirname(claudeProgram())}:${process.env.PATH}`,
-      ...env,
-    },
-    { browserFlags },
-  )
+  const { application, ...started } = await startWithAgent(home, prepare(cwd), { ...options, programs })
   const close = async () => {
-    await application.end('SIGTERM')
-    application.killAll()
-    screen.close()
-    await model.close()
+    await started.close()
     await rm(home, { recursive: true, force: true, maxRetries: 5 })
   }
   try {

@@ -17,7 +17,7 @@ const MARK = 'PELMORIA_TEST_START'
 const TOOLS = ['git', 'claude', 'uv', 'graphify', 'gh', 'codex', 'gemini-api']
 const TOOL = `#!/bin/sh\necho '1.0.0 {"loggedIn": true}'\n`
 
-interface Options {
+export interface ApplicationOptions {
   /** A script that starts the application, whose script it gets as its argument. */
   launcher?: string
   /** More flags for its browser, as a shell reads them. */
@@ -42,7 +42,7 @@ export class StartedApplication {
   constructor(
     folder: string,
     env: NodeJS.ProcessEnv,
-    { launcher, browserFlags, guide = false }: Options = {},
+    { launcher, browserFlags, guide = false }: ApplicationOptions = {},
   ) {
     this.guide = guide
     this.browser = new DebuggedBrowser(folder, undefined, browserFlags)
