@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { closeSync, fchmodSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 
 const RENAME_RETRY_CODES: readonly unknown[] = ['EPERM', 'EACCES', 'EBUSY']
@@ -11,6 +11,7 @@ export const writeFileDurableSync = (file: string, content: string | Uint8Array,
   const handle = openSync(fresh, 'wx', mode)
   try {
     try {
+      if (mode !== undefined) fchmodSync(handle, mode) // whatever rights the process takes from new files
       writeFileSync(handle, content)
       fsyncSync(handle)
     } finally {

@@ -1,18 +1,7 @@
 // Files of a project, by their "/"-separated path in it. A repository can hold links that lead anywhere, so none is followed.
-import {
-  accessSync,
-  constants,
-  existsSync,
-  lstatSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
+import { accessSync, constants, existsSync, lstatSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
-import { replaceFile } from '../core'
+import { replaceFile, writeFileDurableSync } from '../core'
 
 /** Whether no existing component of the path is a symbolic link. */
 export const noLink = (dir: string, file: string): boolean => {
@@ -57,11 +46,5 @@ export const writeIn = (dir: string, file: string, text: string): void => {
     return
   }
   mkdirSync(path.dirname(target), { recursive: true })
-  const fresh = `${target}.pelmoria-${process.pid}.tmp`
-  try {
-    writeFileSync(fresh, text, { flag: 'wx', flush: true })
-    renameSync(fresh, target)
-  } finally {
-    rmSync(fresh, { force: true })
-  }
+  writeFileDurableSync(target, text)
 }

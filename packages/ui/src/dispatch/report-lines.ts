@@ -1,6 +1,7 @@
 // An agent's report in a few Korean lines. The remote PC wrote it, so any field may be anything.
 
 import {
+  cut,
   type DispatchAction,
   type Fields,
   fields,
@@ -9,7 +10,6 @@ import {
   isRecord,
   texts,
 } from '@pelmoria/contract'
-import { cutWhole } from '../texts/cut-whole'
 
 const PRINTER = new Map(
   Object.entries({
@@ -82,7 +82,7 @@ const summaryLines = ({
   for (const { mount, free, total } of first(26, disks).map(fields)) {
     lines.push(`디스크 ${shown(mount)} — ${gigabytes(free)} 남음 / ${gigabytes(total)}`)
   }
-  return lines.map((line) => cutWhole(line, 200))
+  return lines.map((line) => cut(line, 200))
 }
 
 const printerLines = (printer: unknown): string[] => {
@@ -129,10 +129,10 @@ const LINES: Record<DispatchAction, (result: Fields) => string[]> = {
 export const reportLines = (action: string, result: unknown): string[] => {
   if (!isDispatchAction(action)) return []
   const lines = isRecord(result) ? LINES[action](result) : []
-  return lines.length > 0 ? lines.map((line) => cutWhole(line, 400)) : texts([WHEN_EMPTY[action]])
+  return lines.length > 0 ? lines.map((line) => cut(line, 400)) : texts([WHEN_EMPTY[action]])
 }
 
 export const argsLine = (args: Fields): string => {
   const entries = Object.entries(args).filter(([, value]) => isShown(value))
-  return cutWhole(entries.map(([name, value]) => `${name} ${value}`).join(' · '), 120)
+  return cut(entries.map(([name, value]) => `${name} ${value}`).join(' · '), 120)
 }

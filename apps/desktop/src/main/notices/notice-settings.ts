@@ -1,7 +1,6 @@
 import path from 'node:path'
-import { fields, type NoticeKind, type NoticeSwitches } from '@pelmoria/contract'
-import { cut, readJson } from '@pelmoria/engine/basics'
-import { writeWhole } from '../write-whole'
+import { cut, fields, type NoticeKind, type NoticeSwitches } from '@pelmoria/contract'
+import { readJson, writePrivateFile } from '@pelmoria/engine/basics'
 
 /** The three switches, kept in notices.json. A switch is on unless the file says false. */
 export const noticeSettings = (dataDir: string) => {
@@ -15,7 +14,7 @@ export const noticeSettings = (dataDir: string) => {
     set: (kind: NoticeKind, on: boolean): void => {
       switches = { ...switches, [kind]: on }
       try {
-        writeWhole(file, JSON.stringify(switches))
+        writePrivateFile(file, JSON.stringify(switches))
       } catch (error) {
         console.error(`[notices] not saved: ${cut(String(error), 200)}`)
       }

@@ -1,5 +1,4 @@
-import { clustersOf } from '@pelmoria/contract'
-import { oneLine } from '@pelmoria/engine/basics'
+import { clustersOf, oneLine } from '@pelmoria/contract'
 
 /** Markdown as one line without its marks. */
 export const plainText = (markdown: string): string =>

@@ -1,6 +1,5 @@
 import { records } from '@pelmoria/contract'
-import { readJson } from '@pelmoria/engine/basics'
-import { writeWhole } from '../write-whole'
+import { readJson, writePrivateFile } from '@pelmoria/engine/basics'
 
 /** An approval whose push is up on the phone. */
 export interface OpenPush {
@@ -25,7 +24,7 @@ export const openStoreFile = (path: string): PushStore => ({
     ),
   save: (entries) => {
     try {
-      writeWhole(path, JSON.stringify(entries))
+      writePrivateFile(path, JSON.stringify(entries))
     } catch {
       // The entries stay in memory, and the next change writes them all.
     }

@@ -1,5 +1,11 @@
-import { idOfKey, isKeyOf, type NoticeTarget, type PairingRequest, type WaitNotice } from '@pelmoria/contract'
-import { oneLine } from '@pelmoria/engine/basics'
+import {
+  idOfKey,
+  isKeyOf,
+  type NoticeTarget,
+  oneLine,
+  type PairingRequest,
+  type WaitNotice,
+} from '@pelmoria/contract'
 import { cutText } from './notice-text'
 
 const LABEL_MAX = 40

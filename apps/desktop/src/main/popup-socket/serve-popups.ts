@@ -3,8 +3,7 @@ import { lstatSync, mkdirSync, rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { userInfo } from 'node:os'
 import path from 'node:path'
-import { networkHome } from '@pelmoria/engine/basics'
-import { writeWhole } from '../write-whole'
+import { networkHome, writePrivateFile } from '@pelmoria/engine/basics'
 import { HELPER } from './helper'
 import { type PopupUi, serveConnection } from './popup-connection'
 
@@ -67,7 +66,7 @@ export const servePopups = (ui: PopupUi, options: ServeOptions): (() => void) =>
       mkdirSync(path.dirname(registration), { recursive: true, mode: 0o700 })
       const command = [process.execPath, '-e', HELPER]
       const helperEnv = { PELMORIA_APP_POPUP_SOCKET: place, PELMORIA_APP_POPUP_SECRET: key }
-      writeWhole(registration, JSON.stringify({ pid: process.pid, command, env: helperEnv }))
+      writePrivateFile(registration, JSON.stringify({ pid: process.pid, command, env: helperEnv }))
     } catch (error) {
       return fail(error)
     }

@@ -9,9 +9,9 @@ import {
   type PanelTool,
   readPanelRef,
 } from '@pelmoria/contract'
+import { writePrivateFile } from '@pelmoria/engine/basics'
 import { push } from '../bridge/serve'
 import { type AppWindow, type DesktopPlatform, primaryDisplay } from '../platform'
-import { writeWhole } from '../write-whole'
 import { bringUp } from './bring-up'
 import { audiencePlace, placeFor, readSavedPlaces, type SavedPlaces } from './panel-placement'
 
@@ -162,7 +162,7 @@ export class PanelWindows {
     try {
       const bounds = window.bounds()
       const { id: displayId } = await this.deps.platform.displayMatching(bounds)
-      writeWhole(this.boundsFile, JSON.stringify({ ...this.saved(), [tool]: { bounds, displayId } }))
+      writePrivateFile(this.boundsFile, JSON.stringify({ ...this.saved(), [tool]: { bounds, displayId } }))
     } catch {
       // The tool keeps its former place.
     }

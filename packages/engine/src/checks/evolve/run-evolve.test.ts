@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync, symlinkSync } from 'node:fs'
+import { existsSync, readFileSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
@@ -10,7 +10,6 @@ import type { CheckContext } from '../check-definition'
 import { runEvolve } from './run-evolve'
 
 const RULE = { file: 'AGENTS.md', find: '', replace: '- 규칙' }
-const TEMPORARY = `.pelmoria-${process.pid}.tmp`
 const SCRIPT = { file: 'scripts/check.sh', content: '#!/bin/sh\n' }
 
 /** A project with two lessons, about which the AI proposes these changes. */
@@ -98,18 +97,12 @@ test('a project that cannot be written does not keep the next from its turn', as
 })
 
 test('a rule that was written is reported, even if its lessons cannot be settled', async () => {
-  const { dir, run, posts } = setUp(RULE)
-  writeFiles(dir, { [`${LESSONS}a.md${TEMPORARY}/in-the-way`]: '' })
+  const long = `${'a'.repeat(250)}.md` // leaves no room for the name of a temporary file
+  const { run, read, posts, addLesson } = setUp({ ...RULE, lessons: ['a.md', long] })
+  addLesson(long)
   await run()
   expect(posts[0]).toContain('AGENTS.md을(를) 만들었어요')
-})
-
-test('a link under the name of the temporary file is not written through', async () => {
-  const { dir, run, read } = setUp(RULE)
-  writeFiles(dir, { 'AGENTS.md': '', precious: 'mine' })
-  symlinkSync('precious', path.join(dir, `AGENTS.md${TEMPORARY}`))
-  await run()
-  expect(['precious', 'AGENTS.md'].map(read)).toEqual(['mine', '- 규칙\n'])
+  expect(read(LESSONS + long)).toBe(`- lesson: ${long}\n`)
 })
 
 test('a file that runs is written as approved, and its lessons wait until then', async () => {

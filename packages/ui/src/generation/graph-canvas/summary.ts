@@ -1,5 +1,4 @@
-import type { FlowNode } from '@pelmoria/contract'
-import { cutWhole } from '../../texts/cut-whole'
+import { cut, type FlowNode } from '@pelmoria/contract'
 
 const SHOWN_TEXT = 60
 
@@ -12,7 +11,7 @@ export const summaryOf = ({ kind, params, model }: FlowNode): string => {
   switch (kind) {
     case 'prompt':
     case 'text':
-      return cutWhole(words(text), SHOWN_TEXT)
+      return cut(words(text), SHOWN_TEXT)
     case 'generate':
       return joined([model?.split('/')[1], quality, size || aspect_ratio])
     case 'input':

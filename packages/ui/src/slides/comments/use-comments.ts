@@ -1,6 +1,11 @@
-import type { CommentEdit, DesignFrame, DesignMessage, ElementBox } from '@pelmoria/contract'
+import {
+  type CommentEdit,
+  cut,
+  type DesignFrame,
+  type DesignMessage,
+  type ElementBox,
+} from '@pelmoria/contract'
 import { useRef, useState } from 'react'
-import { cutWhole } from '../../texts/cut-whole'
 import { mapSelection } from '../source'
 import { slideHeight } from '../store'
 import type { CommentChange, CommentDraft } from './comment-layer'
@@ -74,7 +79,7 @@ export const useComments = ({ name, page, on, onPick, onComment, onSay, onAsk, .
         setDraft({ html, at: null, region, label: COMMENT_COPY.onRegion })
       } else if (message.at === null) onSay(COMMENT_COPY.noElement)
       else {
-        const words = message.text && ` "${cutWhole(message.text, LABEL_TEXT)}"`
+        const words = message.text && ` "${cut(message.text, LABEL_TEXT)}"`
         setDraft({ html, at: message.at, label: `<${message.tag}>${words}` })
       }
     }

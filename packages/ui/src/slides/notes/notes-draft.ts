@@ -1,5 +1,4 @@
-import { type DesignFrame, type FrameEditResult, MAX_SLIDE_NOTES } from '@pelmoria/contract'
-import { cutWhole } from '../../texts/cut-whole'
+import { cut, type DesignFrame, type FrameEditResult, MAX_SLIDE_NOTES } from '@pelmoria/contract'
 import { notesOf } from '../source'
 
 export const NOTES_DEBOUNCE_MS = 1000
@@ -53,7 +52,7 @@ export class NotesDraft {
 
   type(text: string): void {
     const status = this.view.status === 'conflict' ? 'conflict' : 'idle'
-    this.set({ text: cutWhole(text, MAX_SLIDE_NOTES), status })
+    this.set({ text: cut(text, MAX_SLIDE_NOTES), status })
     clearTimeout(this.timer)
     this.timer = setTimeout(this.save, NOTES_DEBOUNCE_MS)
   }

@@ -1,7 +1,6 @@
-import { AT_ATTR, NOTES_ATTR } from '@pelmoria/contract'
+import { AT_ATTR, clip, NOTES_ATTR } from '@pelmoria/contract'
 import { serializeOuter } from 'parse5'
 import type { EditorContext } from '../../picked'
-import { cutWhole } from '../../texts/cut-whole'
 import { attributeOf, elementsOf, textOf } from './page-elements'
 
 export const notesOf = (source: string): string =>
@@ -39,7 +38,7 @@ export const editorElements = (
     const element = elements.find((one) => attributeOf(one, AT_ATTR) === String(at))
     if (!element) return []
     const html = serializeOuter(element).replace(MARK, '').replace(/\s+/g, ' ').trim()
-    const head = html.length > max ? `${cutWhole(html, max)}…` : html
+    const head = clip(html, max)
     return [{ at, tag: element.tagName.toLowerCase(), head }]
   })
 }

@@ -1,7 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
-import { type Fields, fields, text, texts } from '@pelmoria/contract'
+import { cut, type Fields, fields, text, texts } from '@pelmoria/contract'
 import type { MainPc } from '@pelmoria/engine'
-import { cut } from '@pelmoria/engine/basics'
 import { errorMessage } from '@pelmoria/relay'
 import { type CloudRpc, RpcError } from '../cloud/rest'
 
