@@ -7,7 +7,8 @@ import { conversation, message } from './support/records'
 const app = new ApplicationPage()
 
 test('each PC keeps its own draft, also over a lost line, after which its screen catches up', async () => {
-  const page = await openOtherPc(app)
+  const says = (text: string) => conversation({ messages: [message({ text })] })
+  const page = await openOtherPc(app, { 'zun.history': () => says('아직 하는 중') })
   await app.messageBox().fill('저쪽 일')
   await pickPc(app, '노트북')
   expect(await app.messageBox().inputValue()).toBe('')
@@ -15,8 +16,13 @@ test('each PC keeps its own draft, also over a lost line, after which its screen
 
   await tellConnection(app, 'reconnecting')
   await page.getByText('다시 연결 중…').waitFor()
-  app.answers['zun.history'] = () => conversation({ messages: [message({ text: '그사이 끝냈어요' })] })
+  let answer = () => {}
+  const asked = new Promise<void>((resolve) => (answer = resolve))
+  app.answers['zun.history'] = () => asked.then(() => says('그사이 끝냈어요'))
   await tellConnection(app, 'connected')
+  await page.getByText('암호화 연결됨 · 사무실 PC').waitFor()
+  expect(await page.getByText('아직 하는 중').count()).toBe(1)
+  answer()
   await page.getByText('그사이 끝냈어요').waitFor()
 
   await app.messageBox().press('Enter')

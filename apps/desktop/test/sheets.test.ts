@@ -82,4 +82,16 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
 
   await picker.selectOption('sheet-1')
   await page.getByRole('alert').getByText('이 시트를 읽지 못했어요 · JSON으로 읽지 못했어요.').waitFor()
+
+  // The last edit is saved as the tab closes, and its report does not bring the tab back.
+  const saves = app.called('work.save').length
+  await picker.selectOption('sheet-2')
+  await sheetCell(page, 'A1').click()
+  await page.keyboard.type('bye')
+  await app.button('레일 닫기').click()
+  await expect.poll(() => app.called('work.save')).toHaveLength(saves + 1)
+  await announce()
+  await app.tell({ type: 'terminal.ran', sessionKey: sessionView().key })
+  await page.getByRole('region', { name: '터미널', exact: true }).waitFor()
+  expect(await page.getByRole('region', { name: '시트', exact: true }).count()).toBe(0)
 })

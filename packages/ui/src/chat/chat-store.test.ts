@@ -64,7 +64,7 @@ const openChat = (target: ChatTarget = { kind: 'session', key: KEY }) => {
       return () => listeners.delete(listener)
     },
   } as unknown as EngineClient
-  const store = createChatStore(client, target, (show) => frames.push(show))
+  const store = createChatStore(client, target, undefined, (show) => frames.push(show))
   const close = store.subscribe(() => {})
   return {
     close,

@@ -5,13 +5,15 @@ import { type ChatTarget, loadHistory, mayBe } from './chat-target'
 /**
  * Keeps the state of one conversation current while somebody listens. Events are taken in at once
  * and shown with the next frame, so that a busy agent cannot make the page draw more often than it can show.
+ * `known` is shown until the history has been read.
  */
 export const createChatStore = (
   client: EngineClient,
   target: ChatTarget,
+  known = emptyChat(target),
   nextFrame: (show: () => void) => unknown = requestAnimationFrame,
 ) => {
-  let state = emptyChat(target)
+  let state = known
   let shown = state
 
   const subscribe = (changed: () => void) => {

@@ -1,12 +1,20 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { useMemo, useSyncExternalStore } from 'react'
+import { useState, useSyncExternalStore } from 'react'
 import type { ChatState } from './chat-state'
 import { createChatStore } from './chat-store'
 import { type ChatTarget, identityOf } from './chat-target'
 
-/** The state of an open conversation. It starts anew when the client or the conversation changes. */
+/**
+ * The state of an open conversation. It starts anew with another conversation or client, but not with the copy of a
+ * client that comes with a mended line.
+ */
 export const useSession = (client: EngineClient, target: ChatTarget): ChatState => {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: callers write a new target record at every render
-  const store = useMemo(() => createChatStore(client, target), [client, identityOf(target)])
-  return useSyncExternalStore(store.subscribe, store.snapshot)
+  const identity = identityOf(target)
+  const [open, setOpen] = useState(() => ({ client, identity, store: createChatStore(client, target) }))
+  if (open.client !== client || open.identity !== identity) {
+    const same = open.client.call === client.call && open.identity === identity
+    const known = same ? open.store.snapshot() : undefined
+    setOpen({ client, identity, store: createChatStore(client, target, known) })
+  }
+  return useSyncExternalStore(open.store.subscribe, open.store.snapshot)
 }

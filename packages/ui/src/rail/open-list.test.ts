@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type OpenList, toggleTool } from './open-list'
+import { type OpenList, withoutTool, withTool } from './open-list'
 
 test.each([
   ['todos files todos', 'files'],
@@ -9,11 +9,9 @@ test.each([
   ['doc sheet terminal image', 'sheet image terminal'],
   ['terminal doc sheet image terminal', 'sheet image'],
 ])('pressing %s leaves %s', (pressed, left) => {
-  const open = pressed
-    .split(' ')
-    .reduce<OpenList>(
-      (now, id) => toggleTool(now, { id, layout: id === 'terminal' ? 'bottom' : undefined }),
-      [],
-    )
+  const open = pressed.split(' ').reduce<OpenList>((now, id) => {
+    const change = now.some((tool) => tool.id === id) ? withoutTool : withTool
+    return change(now, { id, layout: id === 'terminal' ? 'bottom' : undefined })
+  }, [])
   expect(open.map(({ id }) => id).join(' ')).toBe(left)
 })

@@ -23,8 +23,4 @@ export const withTool = (open: OpenList, tool: Tool): OpenList => {
 
 export const withoutTool = (open: OpenList, tool: Tool): OpenList => open.filter(({ id }) => id !== tool.id)
 
-/** The open tabs after a press on the button of one. */
-export const toggleTool = (open: OpenList, tool: Tool): OpenList =>
-  open.some(({ id }) => id === tool.id) ? withoutTool(open, tool) : withTool(open, tool)
-
 export const hasWideTool = (open: OpenList): boolean => open.some(({ layout }) => layout !== undefined)

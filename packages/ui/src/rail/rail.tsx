@@ -14,7 +14,7 @@ import {
 } from '../kit'
 import { SelfPickButton } from '../picked'
 import { UI } from '../texts'
-import { hasWideTool, type OpenList, toggleTool, withoutTool, withTool } from './open-list'
+import { hasWideTool, type OpenList, withoutTool, withTool } from './open-list'
 import { usePopOut } from './panel/use-pop-out'
 import { RailColumn } from './rail-column'
 import { RailSection } from './rail-section'
@@ -32,6 +32,9 @@ const RAIL_FEATURE: Partial<Record<string, GuideFeature>> = {
   image: 'image',
 }
 
+/** How long after a close its tab does not open by itself: its own last save is reported only then. */
+const STAY_CLOSED_MS = 2000
+
 type Props = RailProps & {
   /** In the order of their buttons. The list must be constant, since each tab's hook is called in turn. */
   tabs: readonly RailTab[]
@@ -44,15 +47,20 @@ export const Rail = ({ tabs, ...props }: Props) => {
   const [width, setWidth] = useState(FIRST_WIDTH)
   const [wider, setWider] = useState(false)
   const column = useRef<HTMLElement>(null)
+  const closed = useRef(new Map<string, number>())
 
   const add = (tab: TabLook, unless?: Unless, focus?: string) => {
     if (unless === 'popped-out' && popOut.isOut(tab)) return
+    if (unless && Date.now() - (closed.current.get(tab.id) ?? 0) < STAY_CLOSED_MS) return
     setOpen((now) => {
       const held = (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
       return held ? now : withTool(now, { ...tab, unasked: unless !== undefined, focus })
     })
   }
-  const close = (tab: TabLook) => setOpen((now) => withoutTool(now, tab))
+  const close = (tab: TabLook) => {
+    closed.current.set(tab.id, Date.now())
+    setOpen((now) => withoutTool(now, tab))
+  }
   const grow = (pixels: number) => {
     if (!column.current) return
     setWider(false)
@@ -139,7 +147,7 @@ export const Rail = ({ tabs, ...props }: Props) => {
         offered={offered}
         shown={shown}
         upright={!toolbarSlot}
-        onToggle={(tab) => setOpen((now) => toggleTool(now, tab))}
+        onToggle={(tab) => (shown.includes(tab) ? close(tab) : add(tab))}
       />
       {props.shell?.selfPick && state.key !== null && (
         <SelfPickButton shell={props.shell} sessionKey={state.key} />

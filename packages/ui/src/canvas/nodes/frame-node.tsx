@@ -1,4 +1,4 @@
-import type { NodeProps } from '@xyflow/react'
+import { type NodeProps, useViewportStore } from '@xyflow/react'
 import { use } from 'react'
 import { DesignFrameView } from '../../design/frame'
 import { classes } from '../../kit'
@@ -10,6 +10,8 @@ import { Handlers } from './handlers'
 export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
   const { frame, key, w, h, src, selected, live, mode, reload } = data
   const handlers = use(Handlers)
+  // Only a selected frame shows outlines and handles, so only that one follows the zoom.
+  const scale = useViewportStore(({ transform }) => (selected ? transform[2] : undefined))
   const pick = () => handlers.current?.pick(key)
   const fit = () => handlers.current?.fitFrame(key)
   return (
@@ -37,7 +39,7 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
         )}
       >
         <DesignFrameView
-          {...{ frame, src, live, mode, reload }}
+          {...{ frame, src, live, mode, reload, scale }}
           width={w}
           height={h}
           onMessage={(message) => handlers.current?.message(frame, key, message)}

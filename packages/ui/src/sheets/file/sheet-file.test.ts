@@ -22,6 +22,12 @@ test('the older form becomes one tab', () => {
   })
 })
 
+test('a large file from the agent stays small enough to be saved', () => {
+  const cells = Object.fromEntries(Array.from({ length: 50_000 }, (_, row) => [`A${row}`, row]))
+  const text = JSON.stringify({ tabs: [{ name: 'a', cells }] })
+  expect(serializeSheet(parseSheet(text) as SheetFile)).toHaveLength(text.length)
+})
+
 test('the reader takes what it can use', () => {
   const { tabs } = sheetOf(
     {

@@ -22,8 +22,9 @@ export async function chooseSavePath(
 ): Promise<string | null | undefined> {
   const chosen = await chosenPath(saveDialogs(process.platform, options, parent), running)
   // Not every dialog adds the extension. None has asked about replacing the file that has it.
-  const completed = `${chosen}.${options.filter.extension}`
-  return chosen && !path.extname(chosen) && !existsSync(completed) ? completed : chosen
+  const ending = `.${options.filter.extension}`
+  if (!chosen || chosen.toLowerCase().endsWith(ending)) return chosen
+  return existsSync(chosen + ending) ? chosen : chosen + ending
 }
 
 async function chosenPath(dialogs: Command[], running: Set<number>): Promise<string | null | undefined> {
