@@ -1,28 +1,19 @@
-import type { EngineClient, SessionView } from '@pelmoria/contract'
+import type { EngineClient } from '@pelmoria/contract'
 import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { BusinessCardsButton } from '../business-cards/business-cards-button'
-import { type DocPick, DocsButton, DocsDialog, useChatDocs } from '../docs'
-import { type ChatGraphs, GraphButtons, useChatGraphs } from '../generation'
+import { DocsButton, DocsDialog, useChatDocs } from '../docs'
+import { GraphButtons, useChatGraphs } from '../generation'
 import { StartCards } from '../guide/start-cards'
 import { classes, IconButton, Notice, surfaceClass, XIcon } from '../kit'
-import {
-  ModBands,
-  ModChips,
-  type ModHost,
-  type ModList,
-  ModsButton,
-  ModToasts,
-  openInNewWindow,
-  useMods,
-} from '../mods'
+import { ModBands, ModChips, type ModHost, ModsButton, ModToasts, openInNewWindow, useMods } from '../mods'
 import { PickedList, pickedOf, useAttachments } from '../picked'
-import { type ChatSlides, SlidesButton, SlidesSheet, useChatSlides } from '../slides'
+import { SlidesButton, SlidesSheet, useChatSlides } from '../slides'
 import { UI } from '../texts'
 import { ThreadsNote } from '../threads'
 import { ApprovalCards } from './approvals/approval-cards'
 import { consumeActivation } from './cards/guard-typing'
+import type { ChatContext } from './chat-context'
 import { ChatHeader } from './chat-header'
-import type { ChatState } from './chat-state'
 import { type ChatTarget, identityOf } from './chat-target'
 import { ChatTools } from './chat-tools'
 import { attachmentsOf } from './composer/attachments'
@@ -49,33 +40,6 @@ import { useChatActions } from './use-chat-actions'
 import { useSession } from './use-session'
 import { useSessionView } from './use-session-view'
 import { WorkflowCard } from './workflows/workflow-card'
-
-/** What the chat hands to the element beside it. */
-export interface ChatContext {
-  state: ChatState
-  /** Null for the assistant, and until it is known. */
-  view: SessionView | null
-  /** A place in the chat's header for the rail's buttons; null until it is drawn. */
-  toolbarSlot: HTMLElement | null
-  /** Puts words into the composer: in place of its text, or with `keep` after it. */
-  followUp: (text: string, keep?: boolean) => void
-  /** Shows a document in the rail. */
-  openDoc: (name: string) => void
-  /** The latest request to show a document. */
-  docAsk?: DocPick
-  mods: ModList
-  /** Shows a deck in the rail, or in the slides' own window. Absent without the slides app. */
-  openSlides?: (deck: string) => void
-  /** The request that `openSlides` has made. */
-  deckAsk: ChatSlides['deckAsk']
-  /** The conversation's key as last known. */
-  slidesKey: string | null
-  graphs: ChatGraphs
-  /** Interrupts the running turn. */
-  onStopAi: () => void
-  /** Absent where no other conversation can be opened. */
-  openSession?: OpenSession
-}
 
 export interface ChatScreenProps extends DropPlaces {
   client: EngineClient

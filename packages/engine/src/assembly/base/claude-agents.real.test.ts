@@ -53,6 +53,20 @@ test('the assistant registers a project with the real agent program', { timeout:
   expect((await call('project.list', {})).projects).toMatchObject([{ name: 'site', dir }])
 })
 
+test('an agent turns the workflow mode on where it may', { timeout: 20_000 }, async () => {
+  const { call, dir } = await run(() => ({
+    'big job': [{ tool: 'mcp__pelmoria-modes__session_modes', input: { workflowMode: true } }, 'Done.'],
+  }))
+  const { project } = await call('project.add', { dir })
+  const { key } = (await call('session.create', { projectId: project.id })).session
+  await call('session.setWorkflowSetting', { key, setting: 'auto' })
+  await call('session.send', { key, text: 'big job' })
+  await vi.waitFor(async () => {
+    const { sessions } = await call('session.list', { projectId: project.id })
+    expect(sessions).toMatchObject([{ phase: 'idle', workflowMode: true }])
+  }, 15_000)
+})
+
 testWith('python3', '/bin/sh')(
   'a lesson recorded with the command of the start context reaches the next conversation',
   { timeout: 60_000 },
