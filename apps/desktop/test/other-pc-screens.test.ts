@@ -21,7 +21,7 @@ test('each PC keeps its own draft, also over a lost line, after which its screen
   app.answers['zun.history'] = () => asked.then(() => says('그사이 끝냈어요'))
   await tellConnection(app, 'connected')
   await page.getByText('암호화 연결됨 · 사무실 PC').waitFor()
-  expect(await page.getByText('아직 하는 중').count()).toBe(1)
+  expect(await page.getByText('아직 하는 중').filter({ visible: true }).count()).toBe(1)
   answer()
   await page.getByText('그사이 끝냈어요').waitFor()
 

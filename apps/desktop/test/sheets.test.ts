@@ -85,7 +85,7 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
 
   // The last edit is saved as the tab closes, and its report does not bring the tab back.
   const saves = app.called('work.save').length
-  await picker.selectOption('sheet-2')
+  await picker.selectOption('sheet-2.json')
   await sheetCell(page, 'A1').click()
   await page.keyboard.type('bye')
   await app.button('레일 닫기').click()

@@ -18,7 +18,7 @@ const useCanvasOpening = ({ client, shell, chat }: RailProps, open: OpenTab) => 
     if (designs) client.call('designSystem.list', { sessionKey }).catch(() => {})
     return client.onEvent((event) => {
       const focus = focusOf(event, sessionKey, designs)
-      if (focus) show('popped-out', focus)
+      if (focus) show('own-save', focus)
     })
   }, [client, sessionKey, designs])
 }

@@ -53,8 +53,11 @@ export interface PanelBodyProps {
   title: string
 }
 
-/** What keeps a tab from opening by itself: any open tab, a tab with a `layout`, or its own panel window. */
-export type Unless = 'any-open' | 'wide-open' | 'popped-out'
+/**
+ * What keeps a tab from opening by itself: any open tab, a tab with a `layout`, its own panel window, or besides that
+ * window a save of its own, whose report comes after the person has closed it.
+ */
+export type Unless = 'any-open' | 'wide-open' | 'popped-out' | 'own-save'
 
 /** Without a condition it counts as the person's wish, and a narrow window scrolls to the tab. */
 export type OpenTab = (unless?: Unless, focus?: string) => void

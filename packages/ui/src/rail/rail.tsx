@@ -32,8 +32,8 @@ const RAIL_FEATURE: Partial<Record<string, GuideFeature>> = {
   image: 'image',
 }
 
-/** How long after a close its tab does not open by itself: its own last save is reported only then. */
-const STAY_CLOSED_MS = 2000
+/** Within this time after its close, a tab's own last save is reported. */
+const OWN_SAVE_MS = 2000
 
 type Props = RailProps & {
   /** In the order of their buttons. The list must be constant, since each tab's hook is called in turn. */
@@ -50,8 +50,8 @@ export const Rail = ({ tabs, ...props }: Props) => {
   const closed = useRef(new Map<string, number>())
 
   const add = (tab: TabLook, unless?: Unless, focus?: string) => {
-    if (unless === 'popped-out' && popOut.isOut(tab)) return
-    if (unless && Date.now() - (closed.current.get(tab.id) ?? 0) < STAY_CLOSED_MS) return
+    if ((unless === 'popped-out' || unless === 'own-save') && popOut.isOut(tab)) return
+    if (unless === 'own-save' && Date.now() - (closed.current.get(tab.id) ?? 0) < OWN_SAVE_MS) return
     setOpen((now) => {
       const held = (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
       return held ? now : withTool(now, { ...tab, unasked: unless !== undefined, focus })

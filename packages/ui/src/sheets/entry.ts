@@ -18,7 +18,7 @@ export const sheetTab: RailTab = {
       client.call('work.list', { sessionKey: key, kind: 'sheet' }).catch(() => {})
       return client.onEvent((event) => {
         if (event.type === 'work.changed' && event.kind === 'sheet' && event.sessionKey === key)
-          show('popped-out')
+          show('own-save')
       })
     }, [client, key])
     return { offered: key !== null }

@@ -14,7 +14,7 @@ export const useSlidesOpening = (
     // Only a listing makes the engine watch the folder; an older PC refuses it.
     client.call('slides.decks', { sessionKey, previews: false }).catch(() => {})
     return client.onEvent((event) => {
-      if (event.type === 'slides.changed' && event.sessionKey === sessionKey) show('popped-out')
+      if (event.type === 'slides.changed' && event.sessionKey === sessionKey) show('own-save')
     })
   }, [client, sessionKey])
 
