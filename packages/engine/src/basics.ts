@@ -1,6 +1,7 @@
 // The small helpers that the desktop shell shares with the engine. Importing them does not load the engine.
 export { bounded, TimedOut } from './core/bounded'
 export { errorText } from './core/error-text'
+export { Listeners } from './core/listeners'
 export { readJson } from './core/read-json'
 export { writeFileDurableSync, writePrivateFile } from './core/write-durable'
 export { managedBin, networkHome } from './network/daemon-places'

@@ -1,3 +1,4 @@
+import { Listeners } from '@pelmoria/engine/basics'
 import { testSealer } from '@pelmoria/engine/testing/test-sealer'
 import { ChannelTable } from '../../src/main/platform/chromium/channel-table'
 import { wireFormat } from '../../src/main/platform/chromium/in-page/wire-format'
@@ -15,7 +16,6 @@ import type {
   WindowOptions,
 } from '../../src/main/platform/desktop-platform'
 import { displayAtPixel, matchingDisplay } from '../../src/main/platform/displays'
-import { Listeners } from '../../src/main/platform/listeners'
 import { QuitSequence } from '../../src/main/platform/quit-sequence'
 import { ScriptedView } from './scripted-view'
 

@@ -1,6 +1,6 @@
 import type { PageQuestion } from '@pelmoria/contract'
+import { Listeners } from '@pelmoria/engine/basics'
 import type { FrameHandle, PageEvent, PageHandle, Rect, RunOptions, WebView } from '../../src/main/platform'
-import { Listeners } from '../../src/main/platform/listeners'
 
 /** A page without a browser. Every load ends at once; replace a method for anything else. */
 export class ScriptedPage implements PageHandle {

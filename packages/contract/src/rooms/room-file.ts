@@ -1,3 +1,4 @@
+import { isDeviceName } from '../common/device-name'
 import { isUuid } from '../common/uuid'
 
 /** A file that lies with a message of a room. */
@@ -17,8 +18,6 @@ const NAME_BYTES = 200
 const EXTENSION_MAX = 20
 /** Control characters, halves of characters, and marks that turn the reading direction or break the line. */
 const UNSEEN = /[\p{Cc}\p{Cs}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/gu
-/** Names that stand for devices on Windows, whatever follows their first period. */
-const DEVICE = /^(con|prn|aux|nul|(com|lpt)[0-9¹²³])$/i
 
 const codePoints = (text: string): number => [...text].length
 const bytesOf = (text: string): number => new TextEncoder().encode(text).length
@@ -37,8 +36,7 @@ export const roomFileName = (raw: string): string => {
   const hasExtension = period > 0 && codePoints(name.slice(period)) <= EXTENSION_MAX
   const extension = hasExtension ? name.slice(period) : ''
   const stem = hasExtension ? name.slice(0, period) : name
-  const [first = ''] = stem.split('.')
-  const safe = DEVICE.test(first.trim()) ? `_${stem}` : stem
+  const safe = isDeviceName(stem) ? `_${stem}` : stem
   return (cutToBytes(safe, NAME_BYTES - bytesOf(extension)) || 'file') + extension
 }
 

@@ -1,6 +1,8 @@
 // Files of Gmail and Drive that are saved on this PC for an agent.
+
 import { mkdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
+import { isDeviceName } from '@pelmoria/contract'
 import { runProcess } from '../process'
 
 /** A larger file is not downloaded. */
@@ -33,7 +35,7 @@ export const safeName = (given: string): string => {
     .trim()
     .replace(/^\.+/, '_')
   const name = shorten(plain) || 'file'
-  return /^(con|prn|aux|nul|com\d|lpt\d)$/i.test(split(name)[0]) ? `_${name}` : name
+  return isDeviceName(name) ? `_${name}` : name
 }
 
 /** Safe names that differ also where letter case does not count. */

@@ -1,21 +1,10 @@
 // Files of a project, by their "/"-separated path in it. A repository can hold links that lead anywhere, so none is followed.
 import { accessSync, constants, existsSync, lstatSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
-import { replaceFile, writeFileDurableSync } from '../core'
+import { linkOnTheWay, replaceFile, writeFileDurableSync } from '../core'
 
 /** Whether no existing component of the path is a symbolic link. */
-export const noLink = (dir: string, file: string): boolean => {
-  let at = dir
-  for (const name of file.split('/')) {
-    at = path.join(at, name)
-    try {
-      if (lstatSync(at).isSymbolicLink()) return false
-    } catch {
-      return true // the rest of the path does not exist
-    }
-  }
-  return true
-}
+export const noLink = (dir: string, file: string): boolean => !linkOnTheWay(dir, path.join(dir, file))
 
 /** Null for a link, for anything but a regular file, and for every failure. */
 export const readIn = (dir: string, file: string, maxBytes = Number.POSITIVE_INFINITY): string | null => {

@@ -1,5 +1,5 @@
 import type { GithubLink, RoomCall, RoomChange, RoomEngineFunctions, RoomTable } from '@pelmoria/contract'
-import { Listeners } from './listeners'
+import { Listeners } from '../core'
 import type { RoomLive } from './room-live'
 import type { RoomServer } from './room-server'
 
@@ -68,8 +68,8 @@ export const createRoomServer = ({
     refresh() {
       if (userId() === null || !realtime) return stop()
       if (stopFeed) return
-      stopFeed = realtime((table, roomId) => changes.call({ table, roomId }))
-      changes.call({ table: 'ai_requests', roomId: null }) // requests may have come while nobody listened
+      stopFeed = realtime((table, roomId) => changes.emit({ table, roomId }))
+      changes.emit({ table: 'ai_requests', roomId: null }) // requests may have come while nobody listened
     },
     stop,
   }

@@ -1,9 +1,7 @@
+import { isDeviceName } from '@pelmoria/contract'
+
 const NAME_MAX = 120
 const FORBIDDEN = /^\.|\.\.|[\\/<>:"|?*\p{Cc}]/u
-const DEVICE = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i
-
-/** Whether Windows takes the name for a device, whatever its extension. */
-export const isDeviceName = (name: string): boolean => DEVICE.test(name)
 
 /** The trimmed name when it is a plain file name with this extension on every system. */
 export const fileName = (raw: unknown, ext: string): string | undefined => {

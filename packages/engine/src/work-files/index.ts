@@ -1,5 +1,5 @@
 export { appendDoc } from './docs'
-export { fileName, isDeviceName } from './file-name'
+export { fileName } from './file-name'
 export { FileWatches } from './file-watches'
 export { FILE_TICK_MS, namesIn, ownDir, readBytes, readText } from './read-text'
 export { replaceVersion } from './save-text'

@@ -1,5 +1,6 @@
 import { homedir, tmpdir } from 'node:os'
 import path from 'node:path'
+import { Listeners } from '@pelmoria/engine/basics'
 import { BrowserWindow } from './chromium/browser-window'
 import { ChannelTable } from './chromium/channel-table'
 import { ChromiumHost } from './chromium/chromium-host'
@@ -16,7 +17,6 @@ import type {
   Tray,
 } from './desktop-platform'
 import { displayAtPixel, matchingDisplay, primaryDisplay } from './displays'
-import { Listeners } from './listeners'
 import type { OffscreenPage } from './offscreen'
 import { type InstanceLock, takeInstanceLock } from './os/instance-lock'
 import { keychainSealer } from './os/keychain-sealer'

@@ -1,4 +1,4 @@
-import { isDeviceName } from '../../work-files'
+import { isDeviceName } from '@pelmoria/contract'
 
 const NAME_MAX = 80
 const FORM = /^[\p{L}\p{N}_\-. ]+$/u

@@ -1,4 +1,4 @@
-import { isDeviceName } from '../../work-files'
+import { isDeviceName } from '@pelmoria/contract'
 import { str } from './params'
 
 const PLAIN = /^[\p{L}\p{N}_\- ]+$/u

@@ -8,8 +8,7 @@ import {
   type RoomLiveStatus,
   type RoomTable,
 } from '@pelmoria/contract'
-import { type Clock, systemClock, type Timer } from '../../core'
-import { Listeners } from '../listeners'
+import { type Clock, Listeners, systemClock, type Timer } from '../../core'
 import type { RoomLive } from '../room-live'
 import type { LiveSession, LiveSessionOptions } from './live-session'
 import { LiveWatches } from './live-watches'
@@ -47,7 +46,7 @@ export const createRoomLive = ({
   const events = new Listeners<[RoomLiveEvent]>()
   const signals = new Listeners<[RoomTable, string | null]>()
   const lives = new Listeners<[boolean]>()
-  const watches = new LiveWatches((event) => events.call(event))
+  const watches = new LiveWatches((event) => events.emit(event))
   let status = ROOM_LIVE_OFF
   /** Whose the session and the wait for a retry are. */
   let user: string | null = null
@@ -61,10 +60,10 @@ export const createRoomLive = ({
     const before = status
     status = { on, directText, ...(files && { files }) }
     if (before.on === on && before.directText === directText && before.files === status.files) return
-    events.call({ kind: 'status', ...status })
+    events.emit({ kind: 'status', ...status })
     if ((before.on === true) === (on === true)) return
-    lives.call(on === true)
-    for (const table of RESYNC) signals.call(table, null) // changes may be lost between the two feeds
+    lives.emit(on === true)
+    for (const table of RESYNC) signals.emit(table, null) // changes may be lost between the two feeds
   }
 
   const startSession = (owner: string) => {
@@ -89,8 +88,8 @@ export const createRoomLive = ({
       if (!running || session !== own || own.failed()) return
       retryMs = RETRY_MS
       own.onSignals(
-        ({ what, roomId }) => signals.call(TABLE[what], roomId),
-        (roomId) => signals.call('ai_requests', roomId),
+        ({ what, roomId }) => signals.emit(TABLE[what], roomId),
+        (roomId) => signals.emit('ai_requests', roomId),
       )
       setStatus(true, own.directText(), own.files())
     })
@@ -163,7 +162,7 @@ export const createRoomLive = ({
       if (!status.directText) throw new Error('direct_text_off')
       if (extras.files?.length && !status.files) throw new Error('room_files_off')
       const { id, acked } = await need().send(roomId, body, again, extras)
-      const settled = (error: string | null) => events.call({ kind: 'acked', id, error })
+      const settled = (error: string | null) => events.emit({ kind: 'acked', id, error })
       acked.then(
         () => settled(null),
         (error: unknown) => settled(shortError(error)),

@@ -1,6 +1,5 @@
 import { ROOMS_LIVE_UNAVAILABLE } from '@pelmoria/contract'
-import { type Clock, cut } from '../../core'
-import { Listeners } from '../listeners'
+import { type Clock, cut, Listeners } from '../../core'
 import type { ClientConfig, LiveSessionOptions, Stop } from './live-session'
 import type { StoreClient } from './store/store-client'
 
@@ -97,7 +96,7 @@ export class StoreConnection {
       })
     }
     this.stopAll()
-    this.failures.call()
+    this.failures.emit()
   }
 
   readonly close = async (): Promise<void> => {

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { originOf, type PageQuestion } from '@pelmoria/contract'
-import { Listeners } from '../../listeners'
+import { Listeners } from '@pelmoria/engine/basics'
 import type { PageEvent } from '../../web-views'
 import { PAGE_HOSTS } from '../installed-app'
 import { TITLE_BINDING } from './site-guard'

@@ -1,4 +1,4 @@
-/** The listeners of one notice. One that throws does not keep the others from hearing it. */
+/** The listeners of one notice, in the order of their registration. One that fails does not stop the others. */
 export class Listeners<Args extends unknown[] = []> {
   private readonly all = new Set<{ run(...args: Args): void }>()
 
@@ -14,8 +14,12 @@ export class Listeners<Args extends unknown[] = []> {
       try {
         run(...args)
       } catch (error) {
-        console.error('[pelmoria] a listener of the platform failed:', error)
+        console.error('[pelmoria] a listener failed', error)
       }
     }
+  }
+
+  clear(): void {
+    this.all.clear()
   }
 }
