@@ -37,6 +37,7 @@ import { dragBeside } from './side-panel'
 import { SLIDE_EDITOR_SCREENS } from './slide-editor-page'
 import { SLIDES_SCREENS } from './slides-page'
 import { openTaxTab } from './tax-page'
+import { TIMELINE_SCREENS } from './timeline-page'
 
 const refuse = () => Promise.reject(new Error('디스크가 가득 찼어요'))
 
@@ -759,6 +760,7 @@ export const SCREENS: Record<string, (app: ApplicationPage) => Promise<Page>> = 
   ...APP_SETUP_SCREENS,
   ...CHAT_MEDIA_SCREENS,
   ...GENERATION_SCREENS,
+  ...TIMELINE_SCREENS,
 
   ...MEETING_SCREENS,
 

@@ -1,6 +1,7 @@
 import { ImageIcon, lazyComponent, PlayIcon } from '../kit'
 import type { RailTab } from '../rail'
 import { RAIL_LABEL } from '../rail/texts'
+import { useTimelineOpening } from '../timeline/use-timeline-opening'
 import { useGraphOpening } from './chat/use-graph-opening'
 
 export const imageTab: RailTab = {
@@ -28,7 +29,8 @@ export const videoTab: RailTab = {
     useGraphOpening(rail, 'video', open)
     const { state, graphs } = rail.chat
     const shown = state.key !== null && graphs.shown.video
-    return { offered: shown && (graphs.count.video > 0 || 'while-open') }
+    const hasTimelines = useTimelineOpening(rail, shown, open)
+    return { offered: shown && (graphs.count.video > 0 || hasTimelines || 'while-open') }
   },
   body: lazyComponent(async () => (await import('./view/hosts')).VideoInRail),
   panel: lazyComponent(async () => (await import('./view/hosts')).VideoInPanel),

@@ -6,7 +6,7 @@ type Props<Id> = {
   /** The name of the whole choice for assistive technology. */
   label: string
   /** `more` goes on the option's button: a `tooltip`, a key. */
-  options: readonly (readonly [id: Id, name: string, more?: AriaAttributes])[]
+  options: readonly (readonly [id: Id, name: string, more?: AriaAttributes & { disabled?: boolean }])[]
   chosen?: Id
   onChoose: (id: Id) => void
 }
@@ -22,7 +22,7 @@ export const Segments = <Id extends string>({ label, options, chosen, onChoose }
         {...more}
         aria-pressed={id === chosen}
         onClick={() => onChoose(id)}
-        className="h-7 rounded-full px-3 text-xs font-medium text-muted-foreground aria-pressed:text-foreground"
+        className="h-7 rounded-full px-3 text-xs font-medium text-muted-foreground disabled:opacity-50 aria-pressed:text-foreground"
       >
         {name}
       </button>

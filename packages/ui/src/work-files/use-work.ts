@@ -1,7 +1,7 @@
 import type { EngineClient, WorkFile, WorkKind } from '@pelmoria/contract'
 import { useAnswer } from '../client/use-answer'
 
-interface WorkList {
+export interface WorkList {
   files: WorkFile[]
   /** False while the last listing failed, as on a PC whose application knows no work files. */
   available: boolean

@@ -123,7 +123,8 @@ export class GraphDesk extends PageStore<DeskState> {
     return { sessionKey: this.sessionKey, files: [...files], title: titleOf(this.shown, IMG.tab) }
   }
 
-  private async act(task: () => Promise<void>): Promise<void> {
+  /** One action at a time. */
+  async act(task: () => Promise<void>): Promise<void> {
     if (this.state.busy) return
     this.set({ busy: true, note: undefined })
     await task().catch((error) => this.fail(error))

@@ -1,22 +1,28 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from 'react'
 import { draftKeyOf } from '../../chat/composer/draft-key'
 import { fieldClass, Segments, usePageStore } from '../../kit'
+import { TL } from '../../timeline/texts'
+import { useWork } from '../../work-files/use-work'
 import { IMG, VID } from '../texts'
+import { EditView } from './edit-view'
 import { GraphDesk } from './graph-desk'
-import { MakeView, type ViewProps } from './make-view'
+import { MakeView, type ViewId, type ViewProps } from './make-view'
 import { type App, titleOf } from './shown-work'
 
 interface WorkView {
-  id: string
+  id: ViewId
   label: string
   apps: readonly App[]
   Body: ComponentType<ViewProps>
 }
 
 /** The ways to look at a conversation's work. Where an app has several, a switch chooses among them. */
-const VIEWS: readonly WorkView[] = [{ id: 'make', label: IMG.make, apps: ['image', 'video'], Body: MakeView }]
+const VIEWS: readonly WorkView[] = [
+  { id: 'make', label: IMG.make, apps: ['image', 'video'], Body: MakeView },
+  { id: 'edit', label: TL.edit, apps: ['video'], Body: EditView },
+]
 
-interface Props extends Omit<ViewProps, 'desk'> {
+interface Props extends Omit<ViewProps, 'desk' | 'timelines' | 'onView'> {
   app: App
   /** The host's controls, at the end of the header. */
   actions?: ReactNode
@@ -26,12 +32,22 @@ interface Props extends Omit<ViewProps, 'desk'> {
 export const ImageView = ({ app, actions, ...host }: Props) => {
   const { client, sessionKey, work } = host
   const views = VIEWS.filter(({ apps }) => apps.includes(app))
-  const [chosen, choose] = useState<string>()
-  const view = views.find(({ id }) => id === chosen) ?? views[0]
+  const [chosen, choose] = useState<ViewId>()
+  const timelines = useWork(client, app === 'video' ? sessionKey : null, 'timeline')
+  const first = timelines.files.length > 0 ? 'edit' : 'make'
+  const view = views.find(({ id }) => id === (chosen ?? first)) ?? views[0]
   const [desk] = useState(() => new GraphDesk(client, sessionKey, work.list, app))
   usePageStore(desk)
   const place = `${draftKeyOf(client, sessionKey)}:${app}`
   useEffect(() => desk.open(place), [desk, place])
+  useEffect(
+    () =>
+      client.onEvent((event) => {
+        if (event.type === 'work.changed' && event.kind === 'timeline' && event.sessionKey === sessionKey)
+          choose('edit')
+      }),
+    [client, sessionKey],
+  )
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <header className="flex min-h-14 shrink-0 items-center gap-1 pr-3 pl-4">
@@ -50,7 +66,7 @@ export const ImageView = ({ app, actions, ...host }: Props) => {
           />
         </div>
       )}
-      {view && <view.Body {...host} desk={desk} />}
+      {view && <view.Body {...host} desk={desk} timelines={timelines} onView={choose} />}
     </div>
   )
 }

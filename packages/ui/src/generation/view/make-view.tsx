@@ -2,6 +2,7 @@ import type { EngineClient, ImageModelView } from '@pelmoria/contract'
 import { olderPc } from '../../client/older-pc'
 import { useAnswer } from '../../client/use-answer'
 import { EmptyState, FailedState, LoadingState, lazyComponent, ScrollArea } from '../../kit'
+import type { WorkList } from '../../work-files/use-work'
 import type { ImageWork } from '../list/use-image'
 import { callsModel } from '../node/model-choice'
 import { NodeInspector } from '../node/node-inspector'
@@ -11,6 +12,7 @@ import { hasShots } from '../story/shots'
 import { IMG, VID } from '../texts'
 import { isTouchable } from '../touch/touch-edit'
 import type { GraphDesk } from './graph-desk'
+import { MoveToTimeline } from './move-to-timeline'
 import { Results } from './results'
 import { StatusLines } from './status-lines'
 import { Toolbar } from './toolbar'
@@ -19,6 +21,8 @@ import { useRunPlace } from './use-run-place'
 
 const GraphCanvas = lazyComponent(async () => (await import('../graph-canvas/graph-canvas')).GraphCanvas)
 const TouchCanvas = lazyComponent(async () => (await import('../touch/touch-canvas')).TouchCanvas)
+
+export type ViewId = 'make' | 'edit'
 
 /** "results" is for screens without room to edit. */
 export type Mode = 'full' | 'results'
@@ -29,12 +33,16 @@ export interface ViewProps {
   work: ImageWork
   desk: GraphDesk
   mode: Mode
+  /** The conversation's timelines; none are listed in the image app. */
+  timelines: WorkList
+  /** Shows another way to look at the work. */
+  onView: (id: ViewId) => void
 }
 
 const NO_MODELS: ImageModelView[] = []
 
 /** One graph: what it does, what a run costs, and what its runs have made. */
-export const MakeView = ({ client, sessionKey, work, desk, mode }: ViewProps) => {
+export const MakeView = ({ client, sessionKey, work, desk, mode, timelines, onView }: ViewProps) => {
   const editable = mode === 'full'
   const { app, shown } = desk
   const { name, graph, entry, run, liveRun } = shown
@@ -53,7 +61,14 @@ export const MakeView = ({ client, sessionKey, work, desk, mode }: ViewProps) =>
   return (
     <>
       <div className="flex shrink-0 flex-col gap-2 px-4 pb-3">
-        <Toolbar desk={desk} shown={shown} quote={quote} place={place} editable={editable} />
+        <Toolbar desk={desk} shown={shown} quote={quote} place={place} editable={editable}>
+          {editable && app === 'video' && graph && (
+            <MoveToTimeline
+              {...{ client, sessionKey, desk, graph, name, models, timelines }}
+              onMoved={() => onView('edit')}
+            />
+          )}
+        </Toolbar>
         <StatusLines desk={desk} shown={shown} quote={quote} work={work} />
       </div>
       <ScrollArea key={name} label={name} className="@container min-h-0 flex-1 border-t">

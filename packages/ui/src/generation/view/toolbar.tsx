@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { BusyDot, Button, classes, fieldClass } from '../../kit'
 import { RUN_STATUS } from '../labels'
 import { usd } from '../money'
@@ -13,6 +14,8 @@ interface Props {
   quote: Quote | undefined
   place: RunPlace
   editable: boolean
+  /** Further buttons. */
+  children?: ReactNode
 }
 
 const runLabel = (quote: Quote | undefined, unsaved: boolean): string => {
@@ -22,7 +25,14 @@ const runLabel = (quote: Quote | undefined, unsaved: boolean): string => {
   return quote.overCap ? IMG.runOverCap(usd(quote.usd)) : IMG.runCost(usd(quote.usd))
 }
 
-export const Toolbar = ({ desk, shown: { liveRun, run, graph }, quote, place, editable }: Props) => {
+export const Toolbar = ({
+  desk,
+  shown: { liveRun, run, graph },
+  quote,
+  place,
+  editable,
+  children,
+}: Props) => {
   const { draft, busy } = desk.state
   return (
     <div className="flex flex-wrap items-center gap-2">
@@ -62,6 +72,7 @@ export const Toolbar = ({ desk, shown: { liveRun, run, graph }, quote, place, ed
           ))}
         </select>
       )}
+      {children}
       {run && (
         <span
           className={classes(

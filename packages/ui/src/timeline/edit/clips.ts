@@ -1,14 +1,14 @@
 // Finding clips and measuring them in frames. Positions are compared as frame numbers, never as seconds.
 import {
-  checkTimeline,
   type EditResult,
   frameOf,
+  type MediaClip,
   secondsOf,
   type TextClip,
   type Timeline,
+  type TimelineCheck,
   type TimelineClip,
   type TimelineIssue,
-  type TimelineSources,
   type TimelineTrack,
 } from '@pelmoria/contract'
 import { EDIT_COPY } from './texts'
@@ -36,6 +36,16 @@ export const clipById = ({ tracks }: Timeline, id: string): FoundClip | undefine
     if (clip) return { track, index, clip }
   }
   return undefined
+}
+
+/** The ids of tracks or clips; where a faulty file uses one twice, the later ones are told apart. */
+export const distinctKeys = (records: readonly { id: string }[]): string[] => {
+  const seen = new Set<string>()
+  return records.map(({ id }, at) => {
+    const key = seen.has(id) ? `${id} ${at}` : id
+    seen.add(id)
+    return key
+  })
 }
 
 /** Whether the frames are free on a track, but for one clip. */
@@ -67,8 +77,11 @@ export const without = <T extends object>(record: T, ...names: string[]): T =>
 export const refused = (why: string): { ok: false; why: string } => ({ ok: false, why })
 
 /** The last word on an edit: one that breaks a rule is refused with the rule's message. */
-export const checked = <Extra>(result: EditResult<Extra>, sources?: TimelineSources): EditResult<Extra> => {
-  const fault = result.ok ? checkTimeline(result.timeline, { sources }).errors[0] : undefined
+export const checked = <Extra>(
+  result: EditResult<Extra>,
+  check: (timeline: Timeline) => TimelineCheck,
+): EditResult<Extra> => {
+  const fault = result.ok ? check(result.timeline).errors[0] : undefined
   return fault ? refused(fault.message) : result
 }
 
@@ -95,6 +108,14 @@ export const clipsAt = (timeline: Timeline, seconds: number): TimelineClip[] => 
     .filter((clip) => startOf(clip, fps) <= frame && frame < endOf(clip, fps))
 }
 
+/** The clips of pictures and sounds that meet a stretch of the timeline, in seconds. */
+export const mediaClipsIn = ({ tracks, fps }: Timeline, from: number, to: number): MediaClip[] => {
+  const [first, last] = [frameOf(from, fps), frameOf(to, fps)]
+  return tracks
+    .flatMap((track): readonly MediaClip[] => (track.kind === 'text' ? [] : track.clips))
+    .filter((clip) => startOf(clip, fps) <= last && endOf(clip, fps) >= first)
+}
+
 export const issuesOf = (issues: readonly TimelineIssue[], id: string): TimelineIssue[] =>
   issues.filter(({ clip }) => clip === id)
 
@@ -105,11 +126,11 @@ export const loosened = (timeline: Timeline): EditResult => {
   const tracks = timeline.tracks.map((track): TimelineTrack => {
     if (track.kind === 'text') return track
     const ends = new Set(track.clips.map((clip) => endOf(clip, fps)))
-    const clips = track.clips.map((clip) => {
-      if (clip.transitionIn?.kind !== 'dissolve' || ends.has(startOf(clip, fps))) return clip
-      dropped = true
-      return without(clip, 'transitionIn')
-    })
+    const stands = (clip: TimelineClip): boolean =>
+      clip.transitionIn?.kind !== 'dissolve' || ends.has(startOf(clip, fps))
+    if (track.clips.every(stands)) return track
+    dropped = true
+    const clips = track.clips.map((clip) => (stands(clip) ? clip : without(clip, 'transitionIn')))
     return { ...track, clips } as TimelineTrack
   })
   return dropped

@@ -250,7 +250,7 @@ test('10,000 random edits: valid or refused, and what a cut keeps looks as befor
         () => setFade(timeline, clip.id, side, below(20) / 10, SOURCES),
         () => setTransition(timeline, clip.id, 'in', track.kind === 'text' ? 'fade' : 'dissolve', 1, SOURCES),
       ][kind]?.() ?? removeClip(timeline, clip.id)
-    const result = checked(made, SOURCES)
+    const result = checked(made, (timeline) => checkTimeline(timeline, { sources: SOURCES }))
     if (kind === 4 || kind === 5) expect(result.ok).toBe(made.ok) // the room that it found is really there
     expect(serializeTimeline(timeline)).toBe(before)
     if (!result.ok) continue

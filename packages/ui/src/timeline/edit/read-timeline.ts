@@ -12,7 +12,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@pelmoria/contract'
-import { lengthOf } from './clips'
+import { lengthOf, without } from './clips'
 
 export interface ReadTimeline {
   /** What can be shown; of a faulty file only what makes sense. */
@@ -38,30 +38,62 @@ export const readTimeline = (text: string): ReadTimeline => {
 const side = (value: unknown, fallback: number): number =>
   Number.isInteger(value) && Number(value) > 0 ? Number(value) : fallback
 
+/** What can be drawn of a faulty document: records of the right form, with the members that make sense. */
 const bestEffort = (raw: unknown): Timeline | null => {
   if (!isRecord(raw) || !Array.isArray(raw.tracks)) return null
   const fps = TIMELINE_FPS.find((rate) => rate === raw.fps) ?? 30
+  const media = Object.entries(fields(raw.media)).filter(
+    ([, entry]) => isRecord(entry) && Object.values(entry).every(isString),
+  )
+  const markers = records(raw.markers).filter(({ at }) => isNumber(at))
   return {
     version: 1,
     fps,
     width: side(raw.width, 1920),
     height: side(raw.height, 1080),
-    media: fields(raw.media) as Timeline['media'],
+    media: Object.fromEntries(media) as Timeline['media'],
     tracks: records(raw.tracks).flatMap((track) => readTrack(track, fps)),
-    markers: records(raw.markers).filter(({ at }) => finite(at) !== undefined) as unknown as NonNullable<
-      Timeline['markers']
-    >,
+    markers: markers.map(sensible) as unknown as NonNullable<Timeline['markers']>,
   }
 }
+
+const isString = (value: unknown): value is string => typeof value === 'string'
+const isNumber = (value: unknown): boolean => finite(value) !== undefined
+const isTransition = (value: unknown): boolean => isNumber(fields(value).seconds)
+
+/** Members that are no numbers. */
+const FORMS: Readonly<Record<string, (value: unknown) => boolean>> = {
+  ...Object.fromEntries(
+    ['id', 'media', 'text', 'note', 'color', 'outline', 'box', 'font', 'align'].map((name) => [
+      name,
+      isString,
+    ]),
+  ),
+  bold: (value) => typeof value === 'boolean',
+  transitionIn: isTransition,
+  transitionOut: isTransition,
+  keys: (value) => Array.isArray(value) && value.every((key) => isNumber(fields(key).t)),
+}
+
+const sensible = (record: Fields): Fields =>
+  Object.fromEntries(
+    Object.entries(record).filter(([name, value]) =>
+      (Object.hasOwn(FORMS, name) ? FORMS[name] : isNumber)?.(value),
+    ),
+  )
 
 const TRACK_KINDS: readonly unknown[] = ['video', 'audio', 'text']
 
 const readTrack = ({ id, kind, clips }: Fields, fps: number): TimelineTrack[] => {
-  if (typeof id !== 'string' || !TRACK_KINDS.includes(kind) || !Array.isArray(clips)) return []
-  const shown = records(clips).filter((clip) => {
-    if (typeof clip.id !== 'string' || finite(clip.at) === undefined) return false
-    return lengthOf(clip as unknown as TimelineClip, fps) > 0
-  })
+  if (!isString(id) || !TRACK_KINDS.includes(kind) || !Array.isArray(clips)) return []
+  const name = kind === 'text' ? 'text' : 'media'
+  const shown = records(clips)
+    .map((clip) => sensible(kind === 'text' ? clip : without(clip, 'text')))
+    .map((clip): Fields => (name in clip ? clip : { ...clip, [name]: '' }))
+    .filter((clip) => {
+      const isPlaced = isString(clip.id) && isNumber(clip.at)
+      return isPlaced && lengthOf(clip as unknown as TimelineClip, fps) > 0
+    })
   return [{ id, kind, clips: shown } as unknown as TimelineTrack]
 }
 

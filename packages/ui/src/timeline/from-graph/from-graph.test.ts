@@ -7,6 +7,7 @@ import {
 } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { finalCut, timelineOf } from './final-cut'
+import { fitToSources } from './fit-to-sources'
 import { newTimelineName, timelineFromCut } from './new-timeline'
 
 type Line = [
@@ -86,6 +87,26 @@ test('a trim that starts beyond the assumed length still shows something', () =>
     ['cut', 'concat', {}, { video: 'part' }],
   )
   expect(timelineOf(graph)?.clips).toEqual([{ clip: 'file', start: 7, end: 12, at: 0 }])
+})
+
+test('clips end where their sources end, and still follow one another', () => {
+  const clips = ['a', 'b', 'c'].map((clip, i) => ({ clip, start: i, end: 5, at: 0 }))
+  const timeline = timelineFromCut({ clips, audio: [{ sound: 'song', offset: 1, volume: 1 }] }, 'g')
+  if (!timeline) throw new Error('no timeline')
+  const source = (seconds: number | null) => ({ kind: 'video' as const, seconds, audio: true })
+  const long = { a: source(5.01), b: source(4.999), c: source(null), song: source(60) }
+  expect(fitToSources(timeline, long)).toBe(timeline)
+  const fitted = fitToSources(timeline, { ...long, a: source(4.51), b: source(0.5), song: source(3) })
+  expect(
+    fitted.tracks.map((track) => track.clips.map((clip) => [clip.at, 'out' in clip && clip.out])),
+  ).toEqual([
+    [
+      [0, 4.5],
+      [4.5, 5], // begins beyond its source, which the editor then tells
+      [8.5, 5],
+    ],
+    [[1, 3]],
+  ])
 })
 
 test('a node id that cannot name a medium makes no timeline', () => {

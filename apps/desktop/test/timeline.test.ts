@@ -1,0 +1,141 @@
+// The timeline editor on a scripted engine, with real videos in its monitor.
+import path from 'node:path'
+import type { Timeline } from '@pelmoria/contract'
+import { writeClip, writeSound } from '@pelmoria/engine/testing/clips'
+import { tempFolder } from '@pelmoria/engine/testing/temp-db'
+import { testWith } from '@pelmoria/engine/testing/test-with'
+import type { Locator } from 'playwright-core'
+import { PNG } from 'pngjs'
+import { expect } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+import { openTimelines, timelineFile } from './support/timeline-page'
+
+const test = testWith('ffmpeg')
+const app = new ApplicationPage()
+
+/** Two clips that show another colour in each second, a title and a sound. */
+const FILM: Timeline = {
+  version: 1,
+  fps: 25,
+  width: 1280,
+  height: 720,
+  media: { warm: { file: 'warm.mp4' }, cold: { file: 'cold.mp4' }, song: { file: 'song.wav' } },
+  tracks: [
+    {
+      id: 'V1',
+      kind: 'video',
+      clips: [
+        { id: 'c1', media: 'warm', at: 0, in: 0, out: 2 },
+        { id: 'c2', media: 'cold', at: 2, in: 1, out: 3 },
+      ],
+    },
+    { id: 'V2', kind: 'video', clips: [] },
+    { id: 'A1', kind: 'audio', clips: [{ id: 'a1', media: 'song', at: 0, in: 0, out: 4 }] },
+    { id: 'T1', kind: 'text', clips: [{ id: 't1', text: '빵집', at: 0.4, duration: 1, y: 0.9 }] },
+  ],
+}
+
+const openFilm = async () => {
+  const folder = tempFolder()
+  const media = {
+    warm: writeClip(path.join(folder, 'warm.mp4'), ['red', 'white', 'red'], { pitch: 440 }),
+    cold: writeClip(path.join(folder, 'cold.mp4'), ['white', 'blue', 'lime', 'white']),
+    song: writeSound(path.join(folder, 'song.wav'), 220, 5),
+  }
+  const video = (seconds: number) => ({ kind: 'video', seconds, audio: true }) as const
+  const sources = {
+    warm: video(3),
+    cold: video(4),
+    song: { kind: 'audio', seconds: 5, audio: true } as const,
+  }
+  const files = [timelineFile('film.json', FILM)]
+  const page = await openTimelines(app, { media, sources, files })
+  await page.setViewportSize({ width: 1280, height: 1000 })
+  const stored = (): Timeline => JSON.parse(files[0]?.text ?? '')
+  const clips = (track: string) => stored().tracks.find(({ id }) => id === track)?.clips ?? []
+  const clip = (id: string) => app.button(new RegExp(`^${id} · `))
+  const monitor = page.getByRole('img', { name: 'Program 미리보기' })
+  /** The colour in the monitor's middle. */
+  const colour = async () => {
+    const { data, width, height } = PNG.sync.read(await monitor.screenshot())
+    const at = (Math.floor(height / 2) * width + Math.floor(width / 2)) * 4
+    const [red = 0, green = 0, blue = 0] = data.subarray(at, at + 3)
+    return ['red', 'green', 'blue'].filter((_, i) => ([red, green, blue][i] ?? 0) > 128).join(' ')
+  }
+  const time = () => page.getByLabel('재생 위치 시간').textContent()
+  const editor = page.getByRole('region', { name: '타임라인' })
+  const goTo = async (seconds: number) => {
+    await editor.press('Home')
+    for (let second = 0; second < seconds; second += 1) await page.keyboard.press('Shift+ArrowRight')
+  }
+  return { page, editor, stored, clips, clip, colour, time, goTo }
+}
+
+const drag = async (target: Locator, dx: number, dy = 0) => {
+  const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  const { mouse } = app.page
+  await mouse.move(x + width / 2, y + height / 2)
+  await mouse.down()
+  await mouse.move(x + width / 2 + dx / 2, y + height / 2 + dy)
+  await mouse.move(x + width / 2 + dx, y + height / 2 + dy, { steps: 3 })
+  await mouse.up()
+}
+
+test('the monitor shows the frame at the play head, and plays to the end', async () => {
+  const { page, colour, time, goTo } = await openFilm()
+  await expect.poll(colour).toBe('red')
+  await goTo(1)
+  await expect.poll(colour).toBe('red green blue')
+  await page.keyboard.press('ArrowLeft')
+  await expect.poll(colour).toBe('red')
+  await goTo(2)
+  await expect.poll(colour).toBe('blue')
+  await page.keyboard.press('Space')
+  await expect.poll(colour).toBe('green')
+  await expect.poll(time).toBe('00:00:04:00')
+  await app.button('재생').waitFor()
+})
+
+test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', async () => {
+  const { page, editor, stored, clips, clip, goTo } = await openFilm()
+  const ids = (track: string) => clips(track).map(({ id, at }) => `${id} ${at}`)
+
+  // On a place that is taken nothing happens, and the editor says why.
+  await drag(clip('c2'), -60)
+  await page.getByText('다른 클립과 겹쳐서 놓을 수 없어요').waitFor()
+  await clip('c2').press('Alt+ArrowUp')
+  await expect.poll(() => ids('V2')).toEqual(['c2 2'])
+  await page.keyboard.press('Alt+Shift+ArrowLeft') // the clip has kept the focus
+  await expect.poll(() => ids('V2')).toEqual(['c2 1'])
+  await drag(clip('c2'), 0, 48)
+  await page.getByText('다른 클립과 겹쳐서 놓을 수 없어요').waitFor()
+  await app.button('되돌리기').click()
+  await app.button('되돌리기').click()
+  await expect.poll(() => ids('V1')).toEqual(['c1 0', 'c2 2'])
+
+  await clip('c1').click()
+  const end = page.getByRole('slider', { name: 'c1 끝' })
+  await end.press('Shift+ArrowRight')
+  await page.getByText('다른 클립과 겹쳐서 놓을 수 없어요').waitFor()
+  await end.press('ArrowLeft')
+  await expect.poll(() => clips('V1')[0]).toMatchObject({ out: 1.96 })
+  await page.keyboard.press('Control+z')
+
+  // The keyboard writes Korean.
+  await goTo(1)
+  await editor.dispatchEvent('keydown', { key: 'ㄴ', code: 'KeyS' })
+  await expect.poll(() => ids('V1')).toEqual(['c1 0', 'c1-2 1', 'c2 2'])
+  await clip('c2').click()
+  await app.button('앞 클립과 디졸브').click()
+  await expect.poll(() => clips('V1')[2]).toMatchObject({ transitionIn: { kind: 'dissolve', seconds: 1 } })
+  await app.button('디졸브 빼기').waitFor()
+
+  await clip('t1').click()
+  await app.button('재생 위치에 키 넣기').click()
+  await page.keyboard.press('ArrowRight')
+  await app.button('재생 위치에 키 넣기').click()
+  await expect.poll(() => clips('T1')[0]).toMatchObject({ keys: [{ t: 0.6, y: 0.9 }, { t: 0.64 }] })
+  await editor.press('Delete')
+  await expect.poll(() => ids('T1')).toEqual([])
+  expect(stored().version).toBe(2)
+})

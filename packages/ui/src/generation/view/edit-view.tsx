@@ -1,0 +1,26 @@
+import { lazyComponent } from '../../kit'
+import { isAudioFile, isVideoFile } from '../media-file'
+import { loadPicture, loadVideo } from '../results/load-media'
+import type { ViewProps } from './make-view'
+import { DeskNote } from './status-lines'
+
+const TimelineEditor = lazyComponent(
+  async () => (await import('../../timeline/timeline-editor')).TimelineEditor,
+)
+
+/** The conversation's timelines, where its clips are cut. */
+export const EditView = ({ client, sessionKey, work, desk, mode, timelines }: ViewProps) => (
+  <>
+    <div className="px-4 pb-2 empty:hidden">{desk.state.note && <DeskNote desk={desk} />}</div>
+    <TimelineEditor
+      client={client}
+      sessionKey={sessionKey}
+      work={timelines}
+      results={work.results}
+      editable={mode === 'full'}
+      load={(file) =>
+        (isVideoFile(file) || isAudioFile(file) ? loadVideo : loadPicture)(client, sessionKey, file)
+      }
+    />
+  </>
+)

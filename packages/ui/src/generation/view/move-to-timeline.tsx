@@ -1,0 +1,79 @@
+import {
+  type EngineClient,
+  type FlowGraph,
+  type ImageModelView,
+  serializeTimeline,
+  type Timeline,
+} from '@pelmoria/contract'
+import { Button } from '../../kit'
+import { timelineOf } from '../../timeline/from-graph/final-cut'
+import { fitToSources } from '../../timeline/from-graph/fit-to-sources'
+import { newTimelineName, timelineFromCut } from '../../timeline/from-graph/new-timeline'
+import { TL } from '../../timeline/texts'
+import type { WorkList } from '../../work-files/use-work'
+import type { GraphDesk } from './graph-desk'
+
+interface Props {
+  client: EngineClient
+  sessionKey: string
+  desk: GraphDesk
+  graph: FlowGraph
+  /** The graph's. */
+  name: string
+  models: readonly ImageModelView[]
+  timelines: WorkList
+  onMoved: () => void
+}
+
+/** Makes a timeline of the film that a graph joins; absent while the graph joins none. */
+export const MoveToTimeline = ({
+  client,
+  sessionKey,
+  desk,
+  graph,
+  name,
+  models,
+  timelines,
+  onMoved,
+}: Props) => {
+  const cut = timelines.available ? timelineOf(graph, models) : null
+  if (!cut || desk.state.draft) return null
+
+  const toTimeline = () =>
+    desk.act(async () => {
+      const timeline = timelineFromCut(cut, name)
+      if (!timeline) return desk.say(TL.cannotMove, 'failed')
+      const taken = timelines.files.map((file) => file.name)
+      const file = await saveNew(client, sessionKey, timeline, name, taken)
+      await timelines.reload()
+      onMoved()
+      desk.say(TL.moved(file))
+    })
+  return (
+    <Button title={TL.toTimelineHint} disabled={desk.state.busy} onClick={toTimeline}>
+      {TL.toTimeline}
+    </Button>
+  )
+}
+
+/** Gives the name of the new file. */
+const saveNew = async (
+  client: EngineClient,
+  sessionKey: string,
+  timeline: Timeline,
+  graphName: string,
+  taken: readonly string[],
+): Promise<string> => {
+  const { call } = client
+  const name = newTimelineName(graphName, taken)
+  const place = { sessionKey, kind: 'timeline', name } as const
+  const { file, conflict } = await call('work.save', { ...place, text: serializeTimeline(timeline) })
+  // The list leaves old files out.
+  if (conflict) return saveNew(client, sessionKey, timeline, graphName, [...taken, name])
+
+  const check = await call('timeline.check', { sessionKey, name }).catch(() => undefined)
+  const fitted = check ? fitToSources(timeline, check.sources) : timeline
+  if (fitted !== timeline)
+    await call('work.save', { ...place, text: serializeTimeline(fitted), base: file.updatedAt })
+  return name
+}

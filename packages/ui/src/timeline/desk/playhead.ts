@@ -1,0 +1,80 @@
+import { frameOf, secondsOf, type Timeline } from '@pelmoria/contract'
+import { useEffect, useSyncExternalStore } from 'react'
+import { PageStore } from '../../kit'
+import { totalOf } from '../edit/clips'
+
+interface PlayheadState {
+  /** In seconds. */
+  time: number
+  playing: boolean
+}
+
+/** The place in the timeline that is shown. It moves with every frame of the screen, so few things follow it. */
+export class Playhead extends PageStore<PlayheadState> {
+  private readonly timeline: () => Timeline | null
+
+  constructor(timeline: () => Timeline | null) {
+    super({ time: 0, playing: false })
+    this.timeline = timeline
+  }
+
+  get length(): number {
+    const timeline = this.timeline()
+    return timeline ? totalOf(timeline) : 0
+  }
+
+  get fps(): number {
+    return this.timeline()?.fps ?? 30
+  }
+
+  seek = (seconds: number): void => this.set({ time: Math.min(Math.max(0, seconds), this.length) })
+
+  /** Stops, and goes to a place. */
+  goTo = (seconds: number): void => {
+    this.pause()
+    this.seek(seconds)
+  }
+
+  step = (frames: number): void => {
+    const { fps } = this
+    this.goTo(secondsOf(frameOf(this.state.time, fps) + frames, fps))
+  }
+
+  play = (): void => this.set({ playing: true })
+  pause = (): void => this.set({ playing: false })
+  toggle = (): void => this.set({ playing: !this.state.playing })
+
+  /** The screen has shown another frame, so many seconds after the last. */
+  advance = (seconds: number): void => {
+    if (!this.state.playing) return
+    const time = this.state.time + seconds
+    const { length } = this
+    this.set(time < length ? { time } : { time: length, playing: false })
+  }
+}
+
+export const useTime = (playhead: Playhead): number => {
+  const read = () => playhead.state.time
+  return useSyncExternalStore(playhead.subscribe, read, read)
+}
+
+export const usePlaying = (playhead: Playhead): boolean => {
+  const read = () => playhead.state.playing
+  return useSyncExternalStore(playhead.subscribe, read, read)
+}
+
+/** Moves the play head while it plays. */
+export const useClock = (playhead: Playhead): void => {
+  const playing = usePlaying(playhead)
+  useEffect(() => {
+    if (!playing) return
+    let last = performance.now()
+    const frame = (now: number) => {
+      playhead.advance(Math.max(0, now - last) / 1000)
+      last = now
+      request = requestAnimationFrame(frame)
+    }
+    let request = requestAnimationFrame(frame)
+    return () => cancelAnimationFrame(request)
+  }, [playhead, playing])
+}

@@ -1,0 +1,64 @@
+import type { Saved, WorkFile } from '@pelmoria/contract'
+
+/** When the file was written, or why it was not: nothing, when a write that it builds upon had failed. */
+export type Outcome = { updatedAt: number } | { lost: string | undefined }
+
+/** The writes of one file: one at a time, in the order of the edits, each upon the result of the one before. */
+export class SaveChain {
+  private readonly save: (text: string, base: number) => Promise<Saved<{ file: WorkFile }>>
+  private readonly conflict: string
+  private last: Promise<Outcome> = Promise.resolve({ lost: undefined })
+  private waiting = 0
+  private savedAt = 0
+  /** The texts that may still be listed, the oldest first. */
+  private own: string[] = []
+
+  /** `conflict` tells that someone else has written in between. */
+  constructor(save: SaveChain['save'], conflict: string) {
+    this.save = save
+    this.conflict = conflict
+  }
+
+  /** Ends once all writes so far have ended. */
+  get ended(): Promise<unknown> {
+    return this.last
+  }
+
+  /** Without `base` it replaces what the write before it has written. */
+  write(text: string, base?: number): Promise<Outcome> {
+    const before = this.last
+    const write = async (): Promise<Outcome> => {
+      const result = await before
+      const outcome = await this.attempt(text, base ?? ('updatedAt' in result ? result.updatedAt : undefined))
+      if ('updatedAt' in outcome) this.savedAt = outcome.updatedAt
+      this.waiting -= 1
+      return outcome
+    }
+    this.waiting += 1
+    this.own.push(text)
+    this.last = write()
+    return this.last
+  }
+
+  /** Whether the text comes from here. Those before it will not be seen again. */
+  isOwn(text: string): boolean {
+    const at = this.own.lastIndexOf(text)
+    if (at > 0) this.own.splice(0, at)
+    return at >= 0
+  }
+
+  /** Whether a file of that time holds all that was written here. */
+  isIn(updatedAt: number): boolean {
+    return this.waiting === 0 && updatedAt >= this.savedAt
+  }
+
+  private async attempt(text: string, base: number | undefined): Promise<Outcome> {
+    if (base === undefined) return { lost: undefined }
+    try {
+      const { file, conflict } = await this.save(text, base)
+      return conflict ? { lost: this.conflict } : { updatedAt: file.updatedAt }
+    } catch (error) {
+      return { lost: (error as Error).message }
+    }
+  }
+}

@@ -1,0 +1,194 @@
+import { type EngineClient, serializeTimeline, type Timeline, type WorkFile } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { clipById } from '../edit/clips'
+import { moveClip, removeClip } from '../edit/move-and-cut'
+import { TL } from '../texts'
+import { TimelineDesk } from './timeline-desk'
+
+const FILM: Timeline = {
+  version: 1,
+  fps: 30,
+  width: 1920,
+  height: 1080,
+  media: { a: { file: 'a.mp4' } },
+  tracks: [
+    {
+      id: 'V1',
+      kind: 'video',
+      clips: [0, 1, 2].map((at) => ({ id: `c${at}`, media: 'a', at: 10 * at, in: 0, out: 2 })),
+    },
+  ],
+}
+
+/** A file that the desk and others write, with an engine that takes a while for everything. */
+const openFilm = (text = serializeTimeline(FILM), delay = () => 0) => {
+  const wait = () => new Promise((resolve) => setTimeout(resolve, delay()))
+  let file: WorkFile = { name: 'film.json', text, updatedAt: 1 }
+  const write = (text: string): WorkFile => {
+    file = { ...file, text, updatedAt: file.updatedAt + 1 }
+    return file
+  }
+  const bases: (number | undefined)[] = []
+  const answers: Record<string, (params: { text: string; base?: number }) => unknown> = {
+    'timeline.check': () => ({ errors: [], sources: {} }),
+    'work.save': ({ text, base }) => {
+      bases.push(base)
+      return base === file.updatedAt ? { file: write(text) } : { file, conflict: true }
+    },
+  }
+  const call = async (method: string, params: never) => {
+    await wait()
+    const answer = await answers[method]?.(params)
+    await wait()
+    return answer
+  }
+  let asked = 0
+  let shown = 0
+  const list = async () => {
+    const number = ++asked
+    await wait()
+    const listed = file
+    await wait()
+    if (number > shown) desk.see(listed)
+    shown = Math.max(shown, number)
+  }
+  const desk: TimelineDesk = new TimelineDesk(
+    {
+      client: { call } as unknown as EngineClient,
+      sessionKey: 's',
+      reload: () => void list(),
+      onOldPc: () => {},
+    },
+    file,
+  )
+  const edit = (clip: string, at: number) => desk.base && desk.apply(moveClip(desk.base, clip, 'V1', at))
+  const at = (clip: string) => desk.shown && clipById(desk.shown, clip)?.clip.at
+  return { desk, bases, answers, write, list, edit, at, text: () => file.text }
+}
+
+/** Someone else moves a clip. */
+const movedBy = (text: string, clip: string, at: number): string => {
+  const result = moveClip(JSON.parse(text), clip, 'V1', at)
+  if (!result.ok) throw new Error(result.why)
+  return serializeTimeline(result.timeline)
+}
+
+test('edits show at once and are saved one upon the other; undo gives back the same text', async () => {
+  const { desk, bases, edit, at, text } = openFilm()
+  const before = text()
+  edit('c0', 4)
+  edit('c0', 5)
+  expect(at('c0')).toBe(5)
+  await desk.saved()
+  expect(bases).toEqual([1, 2])
+  await expect.poll(() => desk.state.local).toBeUndefined()
+  expect(at('c0')).toBe(5)
+  expect(desk.state.aiChange).toBeUndefined()
+  desk.undo()
+  desk.undo()
+  desk.undo()
+  await desk.saved()
+  expect(text()).toBe(before)
+  desk.redo()
+  desk.redo()
+  await desk.saved()
+  expect(JSON.parse(text()).tracks[0].clips[0].at).toBe(5)
+  expect(edit('c0', 10)).toBe(false)
+  expect(desk.state.note).toMatchObject({ tone: 'failed' })
+})
+
+test('when someone else was faster, the edit waits on the undo stack', async () => {
+  const { desk, write, edit, at, text } = openFilm()
+  write(movedBy(text(), 'c1', 14))
+  edit('c0', 4)
+  await expect.poll(() => [at('c0'), at('c1')]).toEqual([0, 14])
+  expect(desk.state).toMatchObject({ note: { text: TL.conflict }, aiChange: { clips: 1 } })
+  expect([...desk.state.lit]).toEqual(['c1'])
+
+  desk.undo()
+  await desk.saved()
+  expect(text()).toBe(movedBy(serializeTimeline(FILM), 'c0', 4))
+  desk.undo()
+  desk.revert()
+  await desk.saved()
+  expect(text()).toBe(serializeTimeline(FILM))
+  expect(desk.state).toMatchObject({ note: { text: TL.reverted }, aiChange: undefined })
+})
+
+test('an edit whose save fails goes, with the reason, and can be put back', async () => {
+  const { desk, answers, edit, at } = openFilm()
+  const save = answers['work.save']
+  answers['work.save'] = () => Promise.reject(new Error('디스크가 가득 찼어요'))
+  edit('c0', 4)
+  edit('c0', 5)
+  await desk.saved()
+  await expect.poll(() => at('c0')).toBe(0)
+  expect(desk.state.note?.text).toBe('디스크가 가득 찼어요')
+  if (save) answers['work.save'] = save
+  desk.undo()
+  await desk.saved()
+  expect(at('c0')).toBe(5)
+})
+
+test('a faulty file cannot be edited, and comes back to the letter', async () => {
+  const faulty = JSON.stringify({ ...FILM, colour: 'red' })
+  const { desk, write, list, edit, text } = openFilm()
+  edit('c0', 4)
+  await desk.saved()
+  write(faulty)
+  await list()
+  expect(desk.errors).toMatchObject([{ where: '' }])
+  desk.undo()
+  await desk.saved()
+  desk.redo()
+  await desk.saved()
+  expect(text()).toBe(faulty)
+
+  write('{')
+  await list()
+  expect(desk.shown).toBeNull()
+  desk.undo()
+  await desk.saved()
+  expect(text()).toBe('{')
+})
+
+test('whatever meets in time, the screen ends with what the file holds, and no edit is lost', async () => {
+  let state = 5
+  const below = (most: number): number => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
+    return Math.floor((state / 2 ** 32) * most)
+  }
+  for (let round = 0; round < 40; round += 1) {
+    const film = openFilm(undefined, () => below(4))
+    const { desk } = film
+    /** Where the newest edit has put the clip, unless the person has undone something since. */
+    let made: number | undefined
+    for (let step = 0; step < 12; step += 1) {
+      const act = below(8)
+      if (act < 4) {
+        film.edit('c0', 3 + below(50) / 10)
+        made = film.at('c0') ?? undefined
+      } else if (act < 6) {
+        made = undefined
+        if (act === 4) desk.undo()
+        else desk.redo()
+      } else if (act === 6) film.write(movedBy(film.text(), 'c2', 20 + below(50) / 10))
+      else void film.list()
+      await new Promise((resolve) => setTimeout(resolve, below(5)))
+    }
+    await desk.saved()
+    await film.list()
+    await expect.poll(() => desk.state.local).toBeUndefined()
+    expect(desk.shown && serializeTimeline(desk.shown)).toBe(film.text())
+    const places = [JSON.parse(film.text()), ...desk.state.undo].map((one) => clipById(one, 'c0')?.clip.at)
+    if (made !== undefined) expect(places).toContain(made)
+  }
+}, 60_000)
+
+test('an edit that changes nothing leaves nothing to undo', () => {
+  const { desk, edit } = openFilm()
+  expect(edit('c1', 10)).toBe(true)
+  expect(desk.state.undo).toEqual([])
+  if (desk.base) desk.apply(removeClip(desk.base, 'c1'))
+  expect(desk.state.undo).toHaveLength(1)
+})

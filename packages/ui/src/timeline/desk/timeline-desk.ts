@@ -1,0 +1,285 @@
+import {
+  checkTimeline,
+  type EditResult,
+  type EngineClient,
+  serializeTimeline,
+  type Timeline,
+  type TimelineCheck,
+  type TimelineIssue,
+  type TimelineSources,
+  type WorkFile,
+} from '@pelmoria/contract'
+import { olderPc } from '../../client/older-pc'
+import { PageStore, type Tone } from '../../kit'
+import { checked } from '../edit/clips'
+import { changedClips, type ReadTimeline, readTimeline } from '../edit/read-timeline'
+import { TL } from '../texts'
+import { SaveChain } from './save-chain'
+
+/** Steps that can be undone, and done again. */
+const KEEP = 50
+
+export const NO_SOURCES: TimelineSources = {}
+const NONE_LIT: ReadonlySet<string> = new Set()
+
+interface DeskState {
+  /** As it was last listed. */
+  file: WorkFile
+  read: ReadTimeline
+  /** The newest edit, until the file holds it. */
+  local?: Timeline
+  /** What a drag would make of the timeline. */
+  dragged?: Timeline
+  /** The engine's answer, for the file of that time. */
+  check?: { updatedAt: number; errors: TimelineIssue[]; sources: TimelineSources }
+  note?: { tone: Tone; text: string }
+  /** Someone else has changed the file. `before` is there while the change can be taken back. */
+  aiChange?: { clips: number; before?: Timeline }
+  /** The clips that were just changed. */
+  lit: ReadonlySet<string>
+  selected?: string
+  undo: readonly Timeline[]
+  redo: readonly Timeline[]
+}
+
+interface Host {
+  client: EngineClient
+  sessionKey: string
+  /** Has the files listed again. */
+  reload: () => void
+  onOldPc: () => void
+}
+
+const pushed = (stack: readonly Timeline[], timeline: Timeline): Timeline[] =>
+  [...stack, timeline].slice(-KEEP)
+
+/** Whether two records hold the same. Edits share what they leave alone, so this looks only at the rest. */
+const isSame = (one: unknown, other: unknown): boolean => {
+  if (one === other) return true
+  if (typeof one !== 'object' || typeof other !== 'object' || !one || !other) return false
+  const names = Object.keys(one)
+  return (
+    names.length === Object.keys(other).length &&
+    names.every((name) => isSame(Reflect.get(one, name), Reflect.get(other, name)))
+  )
+}
+
+/** One timeline file and what the person makes of it. Every edit shows at once and is saved at once. */
+export class TimelineDesk extends PageStore<DeskState> {
+  private readonly host: Host
+  private readonly chain: SaveChain
+  /** Counts the series of edits, each of which began upon the file as it was listed. */
+  private round = 0
+  /** The last version of the file that made sense. */
+  private seen: { timeline: Timeline; json: string } | undefined
+  /** The last edit that was sent to be saved. */
+  private written: { timeline: Timeline; text: string } | undefined
+  private readonly checks = new WeakMap<Timeline, TimelineCheck>()
+  /** What is shown of a faulty file lacks parts; the file itself goes back as it was. */
+  private readonly faulty = new WeakMap<Timeline, string>()
+
+  constructor(host: Host, file: WorkFile) {
+    super({ file, read: readTimeline(file.text), lit: NONE_LIT, undo: [], redo: [] })
+    this.host = host
+    const { client, sessionKey } = host
+    const place = { sessionKey, kind: 'timeline', name: file.name } as const
+    this.chain = new SaveChain(
+      (text, base) => client.call('work.save', { ...place, text, base }),
+      TL.conflict,
+    )
+    this.follow()
+  }
+
+  /** What every edit starts from. */
+  get base(): Timeline | null {
+    return this.state.local ?? this.state.read.shown
+  }
+
+  get shown(): Timeline | null {
+    return this.state.dragged ?? this.base
+  }
+
+  get sources(): TimelineSources {
+    return this.state.check?.sources ?? NO_SOURCES
+  }
+
+  /** The PC does not know the newer form of timelines. */
+  get pcTooOld(): boolean {
+    const { read, check } = this.state
+    const refuses = (errors: TimelineIssue[] = []) => errors.some(({ where }) => where === 'version')
+    return refuses(check?.errors) && !refuses(read.check.errors)
+  }
+
+  get errors(): TimelineIssue[] {
+    const { local, read, check, file } = this.state
+    if (local) return this.checkOf(local).errors
+    const counts = check?.updatedAt === file.updatedAt && !this.pcTooOld
+    const known = new Map<string, TimelineIssue>()
+    for (const issue of [...read.check.errors, ...(counts ? check.errors : [])]) {
+      const key = `${issue.where}\n${issue.message}`
+      if (!known.has(key)) known.set(key, issue)
+    }
+    return [...known.values()]
+  }
+
+  /** Without the media. */
+  checkOf(timeline: Timeline): TimelineCheck {
+    const known = this.checks.get(timeline) ?? checkTimeline(timeline)
+    this.checks.set(timeline, known)
+    return known
+  }
+
+  /** Takes the file as it is listed now. */
+  see(file: WorkFile): void {
+    const old = this.state.file
+    if (file.updatedAt === old.updatedAt && file.text === old.text) return
+    this.set({ file, read: file.text === old.text ? this.state.read : this.readOf(file) })
+    this.follow()
+    this.ask()
+  }
+
+  /** Has the engine check the file, and tell what its media are. */
+  async ask(): Promise<void> {
+    const { client, sessionKey, onOldPc } = this.host
+    const { name, updatedAt } = this.state.file
+    try {
+      const { errors, sources } = await client.call('timeline.check', { sessionKey, name })
+      if (this.state.file.updatedAt === updatedAt) this.set({ check: { updatedAt, errors, sources } })
+    } catch (error) {
+      if (olderPc(error)) onOldPc() // Otherwise the checks of this page have to do.
+    }
+  }
+
+  /** Ends once every edit so far is in the file, or has been given back. */
+  saved(): Promise<unknown> {
+    return this.chain.ended
+  }
+
+  select = (selected: string | undefined): void => this.set({ selected })
+
+  preview = (dragged: Timeline | undefined): void => {
+    if (dragged !== this.state.dragged) this.set({ dragged })
+  }
+
+  say = (text: string | undefined, tone: Tone = 'done'): void =>
+    this.set({ note: text ? { text, tone } : undefined })
+
+  fail = (error: unknown): void => {
+    if (olderPc(error)) this.host.onOldPc()
+    else this.say((error as Error).message, 'failed')
+  }
+
+  unlight = (): void => this.set({ lit: NONE_LIT })
+
+  /** Makes an edit of the base the new state, unless a rule forbids it. */
+  apply = (edit: EditResult): boolean => {
+    const { base, sources } = this
+    this.preview(undefined)
+    const result = checked(edit, (timeline) => {
+      const check = checkTimeline(timeline, { sources })
+      this.checks.set(timeline, check)
+      return check
+    })
+    if (!result.ok) {
+      this.say(result.why, 'failed')
+      return false
+    }
+    if (!base) return false
+    this.say(result.note, 'quiet')
+    // A drag back to where it began leaves no step to undo.
+    if (isSame(result.timeline, base)) return true
+    const { undo, aiChange } = this.state
+    this.set({ undo: pushed(undo, base), redo: [], aiChange: aiChange && { clips: aiChange.clips } })
+    this.save(result.timeline)
+    return true
+  }
+
+  undo = (): void => {
+    const { undo, redo } = this.state
+    const timeline = undo.at(-1)
+    if (!timeline || !this.base) return
+    this.set({ undo: undo.slice(0, -1), redo: pushed(redo, this.base), note: undefined })
+    this.save(timeline)
+  }
+
+  redo = (): void => {
+    const { undo, redo } = this.state
+    const timeline = redo.at(-1)
+    if (!timeline || !this.base) return
+    this.set({ undo: pushed(undo, this.base), redo: redo.slice(0, -1), note: undefined })
+    this.save(timeline)
+  }
+
+  /** Takes back what someone else has changed. */
+  revert = (): void => {
+    const { undo, aiChange } = this.state
+    if (!aiChange?.before || !this.base) return
+    this.set({ undo: pushed(undo, this.base), redo: [], aiChange: undefined })
+    this.say(TL.reverted)
+    this.save(aiChange.before)
+  }
+
+  private save(timeline: Timeline): void {
+    const { local, file } = this.state
+    if (!local) this.round += 1
+    const { round } = this
+    const text = this.faulty.get(timeline) ?? serializeTimeline(timeline)
+    this.written = { timeline, text }
+    const written = this.chain.write(text, local ? undefined : file.updatedAt)
+    this.set({ local: timeline })
+    written.then((outcome) => {
+      if ('lost' in outcome) this.giveBack(timeline, round, outcome.lost)
+      this.settle()
+      this.host.reload()
+    })
+  }
+
+  /** An edit that could not be saved goes, but one undo puts it back. */
+  private giveBack(timeline: Timeline, round: number, why: string | undefined): void {
+    const { undo, local } = this.state
+    const top = undo.at(-1)
+    const isThere = top && serializeTimeline(top) === serializeTimeline(timeline)
+    this.set({
+      undo: isThere ? undo : pushed(undo, timeline),
+      redo: [],
+      // By now the person may have begun upon a newer file.
+      local: round === this.round ? undefined : local,
+    })
+    if (why) this.say(why, 'failed')
+  }
+
+  /** Shows the file again once it holds every edit. */
+  private settle(): void {
+    if (this.state.local && this.chain.isIn(this.state.file.updatedAt)) this.set({ local: undefined })
+  }
+
+  /** An edit that comes back stays the same object, so that nothing of it is drawn again. */
+  private readOf({ text }: WorkFile): ReadTimeline {
+    if (this.written?.text !== text) return readTimeline(text)
+    const { timeline } = this.written
+    const check = this.checkOf(timeline)
+    return { shown: timeline, check, editable: check.errors.length === 0 }
+  }
+
+  /** Tells the person what someone else has changed. */
+  private follow(): void {
+    const { file, read } = this.state
+    const { shown } = read
+    if (shown && !read.editable) this.faulty.set(shown, file.text)
+    const json = JSON.stringify(shown)
+    if (shown && json !== this.seen?.json) {
+      const before = this.seen?.timeline
+      this.seen = { timeline: shown, json }
+      if (!this.chain.isOwn(file.text)) this.meet(before, shown)
+    }
+    this.settle()
+  }
+
+  private meet(before: Timeline | undefined, now: Timeline): void {
+    this.set({ local: undefined })
+    if (!before) return
+    const { changed, removed } = changedClips(before, now)
+    const clips = changed.length + removed
+    if (clips > 0) this.set({ aiChange: { clips, before }, lit: new Set(changed) })
+  }
+}

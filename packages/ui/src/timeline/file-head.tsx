@@ -1,0 +1,86 @@
+import type { WorkFile } from '@pelmoria/contract'
+import { Button, fieldClass, Notice } from '../kit'
+import type { TimelineDesk } from './desk/timeline-desk'
+import { titleOf } from './display'
+import { totalOf } from './edit/clips'
+import { TL } from './texts'
+
+interface Props {
+  desk: TimelineDesk
+  files: readonly WorkFile[]
+  /** The person may change files here. */
+  canEdit: boolean
+  onPick: (name: string) => void
+}
+
+/** Which timeline is shown, and what has happened to it. */
+export const FileHead = ({ desk, files, canEdit, onPick }: Props) => {
+  const { file, undo, redo, aiChange, note } = desk.state
+  return (
+    <header className="flex flex-col gap-1">
+      <div className="flex min-h-7 flex-wrap items-center gap-x-3 gap-y-1">
+        {files.length > 1 ? (
+          <select
+            aria-label={TL.pick}
+            value={file.name}
+            onChange={({ target }) => onPick(target.value)}
+            className={fieldClass('w-auto max-w-60 min-w-0 truncate font-semibold')}
+          >
+            {files.map(({ name }) => (
+              <option key={name} value={name}>
+                {titleOf(name)}
+              </option>
+            ))}
+          </select>
+        ) : (
+          <h3 className="truncate text-sm font-semibold">{titleOf(file.name)}</h3>
+        )}
+        <span className="text-xs text-muted-foreground tabular-nums">
+          {TL.total(desk.shown ? totalOf(desk.shown) : 0)}
+        </span>
+        {canEdit && (
+          <div className="ml-auto flex gap-1">
+            <Button
+              size="sm"
+              variant="ghost"
+              title={TL.undoKey}
+              disabled={undo.length === 0}
+              onClick={desk.undo}
+            >
+              {TL.undo}
+            </Button>
+            <Button
+              size="sm"
+              variant="ghost"
+              title={TL.redoKey}
+              disabled={redo.length === 0}
+              onClick={desk.redo}
+            >
+              {TL.redo}
+            </Button>
+          </div>
+        )}
+      </div>
+      {/* Always there, so that a note never moves the tracks under the pointer. */}
+      <div className="flex min-h-7 flex-wrap items-center gap-x-3 gap-y-1 text-sm">
+        {aiChange && (
+          <>
+            <span role="status">{TL.aiChanged(aiChange.clips)}</span>
+            {canEdit && aiChange.before && (
+              <Button size="sm" onClick={desk.revert}>
+                {TL.revert}
+              </Button>
+            )}
+          </>
+        )}
+        <div role="status">
+          {note && (
+            <Notice role="none" tone={note.tone}>
+              {note.text}
+            </Notice>
+          )}
+        </div>
+      </div>
+    </header>
+  )
+}

@@ -1,0 +1,104 @@
+import type { WorkFile } from '@pelmoria/contract'
+import { useMemo, useRef } from 'react'
+import { Button, Notice, usePageStore } from '../kit'
+import { Bin } from './bin/bin'
+import { unusedResults } from './bin/unused-results'
+import { FileHead } from './file-head'
+import { ExportLine } from './output/export-line'
+import { ExportSettings } from './output/export-settings'
+import { RealFrame } from './output/real-frame'
+import { useExport } from './output/use-export'
+import { useRealFrame } from './output/use-real-frame'
+import { useSubtitleImport } from './output/use-subtitle-import'
+import { Program } from './program/program'
+import { TL } from './texts'
+import { LaneView } from './tracks/lane-view'
+import { Transport } from './transport'
+import { type FileViewProps, useFileView } from './use-file-view'
+import { useKeptFocus } from './use-kept-focus'
+import { editorKeys } from './use-keys'
+
+interface Props extends FileViewProps {
+  /** All timelines, the newest first. */
+  files: readonly WorkFile[]
+  /** Without it the person can watch and export, but not change the file. */
+  editable: boolean
+  onPick: (name: string) => void
+}
+
+/** One timeline: the picture at the play head, the tracks, and the way to a film. */
+export const FileView = ({ files, editable: canEdit, onPick, ...host }: Props) => {
+  const { client, sessionKey, results } = host
+  const { desk, playhead, media, peaks, posters } = useFileView(host)
+  const { items } = usePageStore(media)
+  const output = useExport(client, sessionKey, desk)
+  const realFrame = useRealFrame(client, sessionKey, desk, playhead)
+  const subtitles = useSubtitleImport(client, sessionKey, desk)
+  const editor = useRef<HTMLElement>(null)
+  useKeptFocus(editor)
+
+  const { shown, errors, pcTooOld, sources } = desk
+  const unused = useMemo(() => (shown ? unusedResults(shown, results) : []), [shown, results])
+  const { local, read } = desk.state
+  const editable = canEdit && errors.length === 0 && (local !== undefined || read.editable)
+  const canRender = errors.length === 0 && !pcTooOld
+  const fileIssues = errors.filter(({ clip }) => clip === undefined)
+
+  return (
+    <section
+      ref={editor}
+      aria-label={TL.timeline}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: it has keys of its own
+      tabIndex={0}
+      onKeyDown={editorKeys(desk, playhead, editable)}
+      className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-4 pb-4 -outline-offset-2"
+    >
+      <FileHead desk={desk} files={files} canEdit={canEdit} onPick={onPick} />
+      {fileIssues.length > 0 && (
+        <ul aria-label={TL.issues} className="text-sm text-danger">
+          {fileIssues.map(({ where, message }) => (
+            <li key={`${where}\n${message}`}>{TL.issueAt(where, message)}</li>
+          ))}
+        </ul>
+      )}
+      {shown && (
+        <>
+          <Program timeline={shown} playhead={playhead} media={items} posters={posters} />
+          {realFrame.frame && <RealFrame frame={realFrame.frame} fps={shown.fps} onClose={realFrame.close} />}
+          <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
+            <Transport playhead={playhead} />
+            <div className="flex flex-wrap items-center gap-2">
+              <Button disabled={realFrame.busy || !canRender} onClick={realFrame.make}>
+                {TL.realFrame}
+              </Button>
+              <Button
+                variant="primary"
+                disabled={output.shown?.state === 'running' || !canRender}
+                onClick={output.start}
+              >
+                {TL.export}
+              </Button>
+            </div>
+          </div>
+          {output.shown && <ExportLine view={output.shown} />}
+          {pcTooOld && <Notice tone="waiting">{TL.oldPcV2}</Notice>}
+          {editable && (
+            <ExportSettings timeline={desk.base ?? shown} subtitles={subtitles} onApply={desk.apply} />
+          )}
+          <LaneView
+            desk={desk}
+            playhead={playhead}
+            peaks={peaks}
+            posters={posters}
+            timeline={shown}
+            editable={editable}
+          />
+        </>
+      )}
+      <p className="text-xs text-muted-foreground">
+        {canEdit ? (editable ? TL.hint : TL.fixFirst) : TL.readOnly}
+      </p>
+      {shown && <Bin timeline={shown} sources={sources} unused={unused} />}
+    </section>
+  )
+}

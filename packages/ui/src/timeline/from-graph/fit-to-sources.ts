@@ -1,0 +1,37 @@
+import {
+  frameOf,
+  type MediaClip,
+  roundSeconds,
+  secondsOf,
+  type Timeline,
+  type TimelineSources,
+  type TimelineTrack,
+} from '@pelmoria/contract'
+
+/**
+ * Ends each clip where its medium ends: the graph tells only how long a film was ordered. The clips of the film still
+ * follow one another without a gap. The same timeline comes back when all fit.
+ */
+export const fitToSources = (timeline: Timeline, sources: TimelineSources): Timeline => {
+  const { fps } = timeline
+  const timeOf = (frame: number) => roundSeconds(secondsOf(frame, fps))
+  const fitted = <Clip extends MediaClip>(clip: Clip): Clip => {
+    const source = Object.hasOwn(sources, clip.media) ? sources[clip.media] : undefined
+    const frames = source?.kind === 'image' || !source?.seconds ? Infinity : frameOf(source.seconds, fps)
+    return frameOf(clip.out, fps) > frames && frameOf(clip.in, fps) < frames
+      ? { ...clip, out: timeOf(frames) }
+      : clip
+  }
+  const tracks = timeline.tracks.map((track): TimelineTrack => {
+    if (track.kind === 'text') return track
+    if (track.kind === 'audio') return { ...track, clips: track.clips.map(fitted) }
+    let end = 0
+    const clips = track.clips.map((clip) => {
+      const placed = { ...fitted(clip), at: timeOf(end) }
+      end += frameOf(placed.out, fps) - frameOf(placed.in, fps)
+      return placed
+    })
+    return { ...track, clips }
+  })
+  return JSON.stringify(tracks) === JSON.stringify(timeline.tracks) ? timeline : { ...timeline, tracks }
+}

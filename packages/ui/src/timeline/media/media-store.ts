@@ -1,0 +1,69 @@
+import type { EngineClient, Timeline, TimelineSource, TimelineSources } from '@pelmoria/contract'
+import { olderPc } from '../../client/older-pc'
+import { mediaClipsIn } from '../edit/clips'
+import { TL } from '../texts'
+import { loadTimelineMedia } from './load-timeline-media'
+import { OnceStore } from './once-store'
+
+/** The seconds around the play head in which media are made ready. */
+const NEAR_BEFORE = 1
+const NEAR_AFTER = 6
+
+const IMAGE_DIR = '.pelmoria/image/'
+
+export interface LoadedMedia {
+  kind: TimelineSource['kind']
+  /** Absent when the medium could not be loaded. */
+  url?: string
+}
+
+export interface MediaPlace {
+  client: EngineClient
+  sessionKey: string
+  /** The timeline's file. */
+  name: string
+  /** Loads a generated file where the PC's application cannot read a timeline's media yet. */
+  load: (file: string) => Promise<string>
+}
+
+/** The media that the monitor plays, in the page's memory. */
+export class MediaStore extends OnceStore<LoadedMedia> {
+  private readonly place: MediaPlace
+  private oldPc = false
+
+  constructor(place: MediaPlace) {
+    super(({ url }) => url && URL.revokeObjectURL(url))
+    this.place = place
+  }
+
+  /** Loads what is shown or heard around a time. */
+  loadNear(timeline: Timeline, sources: TimelineSources, time: number): void {
+    for (const { media } of mediaClipsIn(timeline, time - NEAR_BEFORE, time + NEAR_AFTER)) {
+      const source = Object.hasOwn(sources, media) ? sources[media] : undefined
+      if (source) this.want(media, `${source.kind}\n${source.file}`, () => this.load(media, source))
+    }
+  }
+
+  private async load(media: string, { kind, file = '' }: TimelineSource): Promise<LoadedMedia> {
+    if (!kind) return { kind }
+    // The monitor says that it has no picture of it.
+    return this.link(media, file).then(
+      (url) => ({ kind, url }),
+      () => ({ kind }),
+    )
+  }
+
+  private async link(media: string, file: string): Promise<string> {
+    const { client, sessionKey, name, load } = this.place
+    if (!this.oldPc) {
+      try {
+        return await loadTimelineMedia(client, sessionKey, name, media)
+      } catch (error) {
+        if (!olderPc(error)) throw error
+        this.oldPc = true
+      }
+    }
+    if (!file.startsWith(IMAGE_DIR)) throw new Error(TL.noPreview)
+    return load(file.slice(IMAGE_DIR.length))
+  }
+}

@@ -1,0 +1,38 @@
+import { PageStore } from '../../kit'
+
+/** What is known of each medium, fetched once for each version of its source. */
+export class OnceStore<Item> extends PageStore<{ items: ReadonlyMap<string, Item> }> {
+  private readonly versions = new Map<string, string>()
+  private readonly release: (item: Item) => void
+  private isOpen = false
+
+  /** `release` gives up an item that is no longer held. */
+  constructor(release: (item: Item) => void = () => {}) {
+    super({ items: new Map() })
+    this.release = release
+  }
+
+  /** Gives the way to give up all items. Nothing is fetched before or after. */
+  open(): () => void {
+    this.isOpen = true
+    return () => {
+      this.isOpen = false
+      for (const item of this.state.items.values()) this.release(item)
+      this.versions.clear()
+      this.set({ items: new Map() })
+    }
+  }
+
+  /** Nothing is kept of a fetch that gives undefined. */
+  protected want(media: string, version: string, fetch: () => Promise<Item | undefined>): void {
+    if (!this.isOpen || this.versions.get(media) === version) return
+    this.versions.set(media, version)
+    fetch().then((item) => {
+      if (item === undefined) return
+      if (this.versions.get(media) !== version) return this.release(item)
+      const old = this.state.items.get(media)
+      this.set({ items: new Map(this.state.items).set(media, item) })
+      if (old !== undefined) this.release(old)
+    })
+  }
+}

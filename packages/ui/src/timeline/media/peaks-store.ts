@@ -1,0 +1,46 @@
+import type { Timeline, TimelineSource, TimelineSources } from '@pelmoria/contract'
+import { bytesOf } from '../../attachments/save-file'
+import { olderPc } from '../../client/older-pc'
+import { mediaClipsIn } from '../edit/clips'
+import type { MediaPlace } from './media-store'
+import { OnceStore } from './once-store'
+
+/** How loud a medium is from moment to moment, 0 to 255. */
+export interface Peaks {
+  bins: Uint8Array
+  perSecond: number
+}
+
+const hasSound = ({ kind, audio }: TimelineSource): boolean =>
+  kind === 'audio' || (kind === 'video' && !!audio)
+
+/** The waveforms of the clips that are or were in sight. */
+export class PeaksStore extends OnceStore<Peaks> {
+  private readonly place: MediaPlace
+  private oldPc = false
+
+  constructor(place: MediaPlace) {
+    super()
+    this.place = place
+  }
+
+  loadBetween(timeline: Timeline, sources: TimelineSources, from: number, to: number): void {
+    for (const { media } of mediaClipsIn(timeline, from, to)) {
+      const source = Object.hasOwn(sources, media) ? sources[media] : undefined
+      if (source && hasSound(source) && !this.oldPc)
+        this.want(media, `${source.file}\n${source.seconds}`, () => this.load(media))
+    }
+  }
+
+  /** A clip can do without. */
+  private async load(media: string): Promise<Peaks | undefined> {
+    const { client, sessionKey, name } = this.place
+    try {
+      const { peaks, perSecond } = await client.call('timeline.peaks', { sessionKey, name, media })
+      return { bins: bytesOf(peaks), perSecond }
+    } catch (error) {
+      if (olderPc(error)) this.oldPc = true
+      return undefined
+    }
+  }
+}

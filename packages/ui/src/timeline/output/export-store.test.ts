@@ -1,0 +1,41 @@
+import type { EngineClient, ExportView } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import type { TimelineDesk } from '../desk/timeline-desk'
+import { ExportStore } from './export-store'
+
+const openExports = () => {
+  const asked: ((answer: { id: string }) => void)[] = []
+  const call = () => new Promise((resolve) => asked.push(resolve))
+  const desk = { saved: async () => {}, fail: () => {}, state: { file: { name: 'film.json' } } }
+  const client = { call } as unknown as EngineClient
+  const store = new ExportStore(client, 's', desk as unknown as TimelineDesk)
+  const hear = (id: string, state: ExportView['state'], progress = 0, name = 'film') =>
+    store.hear({ type: 'timeline.export', sessionKey: 's', export: { id, name, state, progress } })
+  return { store, asked, hear, shown: () => store.state.shown }
+}
+
+test('the newest export has the line, whoever has started it', async () => {
+  const { store, asked, hear, shown } = openExports()
+  void store.start()
+  expect(shown()).toMatchObject({ id: '', state: 'running' })
+  hear('old', 'cancelled')
+  await expect.poll(() => asked.length).toBe(1)
+  asked[0]?.({ id: 'mine' })
+  await expect.poll(() => shown()?.id).toBe('mine')
+  hear('mine', 'running', 0.5)
+  hear('other', 'running', 0.9, 'another film')
+  expect(shown()).toMatchObject({ id: 'mine', progress: 0.5 })
+  hear('agent', 'running', 0.1)
+  hear('mine', 'cancelled')
+  expect(shown()).toMatchObject({ id: 'agent', state: 'running' })
+})
+
+test('an export that ends before its id is known is not shown as running for ever', async () => {
+  const { store, asked, hear, shown } = openExports()
+  void store.start()
+  await expect.poll(() => asked.length).toBe(1)
+  hear('mine', 'failed')
+  expect(shown()?.state).toBe('running')
+  asked[0]?.({ id: 'mine' })
+  await expect.poll(() => shown()?.state).toBe('failed')
+})

@@ -1,0 +1,77 @@
+import type { TextClip, TimelineClip, TrackKind, VideoClip } from '@pelmoria/contract'
+import { type CSSProperties, useRef } from 'react'
+import { isText } from '../edit/clips'
+import { placeAt } from '../edit/keys'
+import type { LoadedMedia } from '../media/media-store'
+import { TL } from '../texts'
+import { placeStyle } from './place-style'
+import { TextLayer } from './text-layer'
+import { useInStep } from './use-in-step'
+
+interface Props {
+  kind: TrackKind
+  clip: TimelineClip
+  /** Its order from the back to the front. */
+  z: number
+  time: number
+  fps: number
+  alpha: number
+  gain: number
+  playing: boolean
+  media?: LoadedMedia
+  /** A small picture, in base64, until the medium is there. */
+  poster?: string
+}
+
+/** Seconds are rounded in timelines; a little later lies surely within the frame that is meant. */
+const WITHIN_FRAME = 0.001
+
+/** One clip at the moment of the play head. */
+export const Layer = ({ kind, clip, z, time, fps, alpha, gain, playing, media, poster }: Props) => {
+  const since = time - clip.at
+  const place = kind === 'audio' ? {} : placeAt(clip as VideoClip | TextClip, since, fps)
+  if (isText(clip)) return <TextLayer clip={clip} z={z} place={place} alpha={alpha} />
+
+  const url = media?.url
+  const playback = {
+    url,
+    seconds: Math.max(0, clip.in + since + WITHIN_FRAME),
+    volume: Math.min(1, (clip.volume ?? 1) * gain),
+    playing,
+  }
+  if (kind === 'audio') return url && <Sound {...playback} />
+
+  const style = { ...placeStyle(place, alpha), zIndex: z }
+  const picture = media?.kind === 'image' ? url : poster && `data:image/jpeg;base64,${poster}`
+  if (url && media.kind !== 'image') return <Film {...playback} style={style} />
+  if (picture) return <img src={picture} alt="" style={style} />
+  return (
+    <div
+      style={{ aspectRatio: '16 / 9', ...style }}
+      className="grid place-items-center text-sm text-white/70"
+    >
+      {media && TL.noPreview}
+    </div>
+  )
+}
+
+interface Playback {
+  url: string | undefined
+  seconds: number
+  volume: number
+  playing: boolean
+}
+
+const Film = ({ style, ...playback }: Playback & { style: CSSProperties }) => {
+  const element = useRef<HTMLVideoElement>(null)
+  useInStep(element, playback)
+  // biome-ignore lint/a11y/useMediaCaption: the timeline's subtitles are layers of their own
+  return <video ref={element} src={playback.url} style={style} preload="auto" playsInline />
+}
+
+const Sound = (playback: Playback) => {
+  const element = useRef<HTMLAudioElement>(null)
+  useInStep(element, playback)
+  // biome-ignore lint/a11y/useMediaCaption: the timeline's subtitles are layers of their own
+  return <audio ref={element} src={playback.url} preload="auto" />
+}

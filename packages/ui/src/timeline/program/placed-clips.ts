@@ -1,0 +1,55 @@
+import {
+  checkTimeline,
+  type DrawnClip,
+  frameOf,
+  type Timeline,
+  type TimelineClip,
+  type TimelineTrack,
+  timelineDrawn,
+} from '@pelmoria/contract'
+import { distinctKeys, endOf } from '../edit/clips'
+
+interface PlacedClip {
+  key: string
+  clip: TimelineClip
+  /** Missing for a clip that breaks a rule. */
+  drawn?: DrawnClip
+  /** The frames in which it shows; `to` is exclusive. */
+  from: number
+  to: number
+}
+
+/** Knows when each clip shows. A track that an edit leaves alone is not looked at again. */
+export class PlacedClips {
+  private readonly known = new WeakMap<TimelineTrack, PlacedClip[]>()
+
+  /** What shows at a frame, from the back to the front. */
+  at(timeline: Timeline, frame: number) {
+    return timeline.tracks.flatMap((track, z) =>
+      this.on(track, timeline)
+        .filter(({ from, to }) => from <= frame && frame < to)
+        .map((placed) => ({ ...placed, track, z })),
+    )
+  }
+
+  private on(track: TimelineTrack, timeline: Timeline): PlacedClip[] {
+    const known = this.known.get(track) ?? placedClips(track, timeline)
+    this.known.set(track, known)
+    return known
+  }
+}
+
+const placedClips = (track: TimelineTrack, timeline: Timeline): PlacedClip[] => {
+  const { fps } = timeline
+  const alone = { ...timeline, tracks: [track] }
+  const drawn = timelineDrawn(alone, checkTimeline(alone))
+  const clips = (track.clips as TimelineClip[]).toSorted((a, b) => a.at - b.at)
+  const keys = distinctKeys(clips)
+  return clips.map((clip, at) => {
+    const key = `${track.id} ${keys[at]}`
+    const span = drawn.get(clip.id)
+    return span
+      ? { key, clip, drawn: span, from: span.start - span.pre, to: span.end + span.post }
+      : { key, clip, from: frameOf(clip.at, fps), to: endOf(clip, fps) }
+  })
+}

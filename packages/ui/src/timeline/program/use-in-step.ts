@@ -1,0 +1,34 @@
+import { type RefObject, useLayoutEffect } from 'react'
+
+interface Wanted {
+  url: string | undefined
+  /** Within the medium. */
+  seconds: number
+  /** 0 to 1. */
+  volume: number
+  playing: boolean
+}
+
+/** Seconds that a medium may be off while it plays; each correction is a short stop. */
+const PLAYING_DRIFT = 0.3
+/** Seconds that it may be off while it stands, so that each frame can be stepped to at any rate. */
+const STANDING_DRIFT = 0.002
+
+/** Keeps a video or a sound at the place of the play head, which runs by its own clock. */
+export const useInStep = (
+  element: RefObject<HTMLMediaElement | null>,
+  { url, seconds, volume, playing }: Wanted,
+): void => {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another address starts at its beginning
+  useLayoutEffect(() => {
+    const media = element.current
+    if (!media) return
+    media.volume = volume
+    media.muted = volume === 0
+    if (!playing) media.pause()
+    if (Math.abs(media.currentTime - seconds) > (playing ? PLAYING_DRIFT : STANDING_DRIFT))
+      media.currentTime = seconds
+    // At its end it would start again from the beginning. A page may be forbidden to play sound.
+    if (playing && media.paused && !media.ended) media.play().catch(() => {})
+  }, [element, url, seconds, volume, playing])
+}

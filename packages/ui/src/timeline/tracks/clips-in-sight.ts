@@ -1,0 +1,31 @@
+import { secondsOf, type TimelineClip, type TimelineTrack } from '@pelmoria/contract'
+import { endOf } from '../edit/clips'
+import { LEAST_WIDTH } from './clip-box'
+
+/** A part of the lane, in pixels from the timeline's start. */
+export interface Sight {
+  from: number
+  to: number
+}
+
+/**
+ * The clips of a track to draw. Of clips so short that they would lie on top of one another, only those stay that can
+ * be told apart, and those in `always`.
+ */
+export const clipsInSight = (
+  { clips }: TimelineTrack,
+  { from, to }: Sight,
+  fps: number,
+  pps: number,
+  always: (id: string) => boolean,
+): TimelineClip[] => {
+  let free = Number.NEGATIVE_INFINITY
+  return (clips as TimelineClip[]).filter((clip) => {
+    const left = clip.at * pps
+    const right = secondsOf(endOf(clip, fps), fps) * pps
+    if (always(clip.id)) return true
+    if (left > to || Math.max(right, left + LEAST_WIDTH) < from || (left < free && right < free)) return false
+    free = left + LEAST_WIDTH / 2
+    return true
+  })
+}

@@ -1,0 +1,94 @@
+import { type EditResult, secondsOf } from '@pelmoria/contract'
+import { type CSSProperties, type KeyboardEvent, useRef } from 'react'
+import { isComposing } from '../../kit'
+import { r2 } from '../display'
+import type { Selection } from './selection'
+
+type Props = Pick<Selection, 'desk' | 'lane' | 'base'> & {
+  label: string
+  /** In seconds. */
+  value: number
+  max: number
+  /** How the value is told. */
+  text: string
+  /** What another value makes of the timeline; nothing when there is nothing to change. */
+  edit: (value: number) => EditResult | undefined
+  /** Keys beside the arrows, and the value that each of them sets. */
+  keys?: Readonly<Record<string, number>>
+  /** A pull to the right makes the value smaller. */
+  mirrored?: boolean
+  className: string
+  style?: CSSProperties
+}
+
+const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 }
+
+/** A time of the selected clip, to drag or to change with the arrow keys. */
+export const Grip = ({
+  desk,
+  lane,
+  base,
+  label,
+  value,
+  max,
+  text,
+  edit,
+  keys,
+  mirrored,
+  className,
+  style,
+}: Props) => {
+  /** The value and the pointer's place when it was pressed: the grip keeps its distance to the pointer. */
+  const press = useRef<{ x: number; value: number }>(undefined)
+  const valueAt = (x: number): number => {
+    const { x: from, value: at } = press.current ?? { x, value }
+    return at + (mirrored ? from - x : x - from) / lane.pps
+  }
+
+  const keyDown = (event: KeyboardEvent) => {
+    const step = STEPS[event.key]
+    const to = step ? value + step * (event.shiftKey ? 1 : secondsOf(1, base.fps)) : keys?.[event.key]
+    if (to === undefined || event.altKey || isComposing(event)) return
+    event.preventDefault()
+    event.stopPropagation()
+    const result = edit(to)
+    if (result) desk.apply(result)
+  }
+  return (
+    <div
+      className={className}
+      style={style}
+      role="slider"
+      tabIndex={0}
+      aria-label={label}
+      aria-valuemin={0}
+      aria-valuemax={r2(max)}
+      aria-valuenow={r2(value)}
+      aria-valuetext={text}
+      onKeyDown={keyDown}
+      onClick={(event) => event.stopPropagation()} // which would end the selection
+      onPointerDown={(event) => {
+        event.stopPropagation() // or the clip would move along
+        if (event.button !== 0 || !event.isPrimary) return
+        event.currentTarget.setPointerCapture(event.pointerId)
+        press.current = { x: event.clientX, value }
+      }}
+      onPointerMove={({ clientX }) => {
+        if (!press.current) return
+        const result = edit(valueAt(clientX))
+        desk.preview(result?.ok ? result.timeline : undefined)
+      }}
+      onPointerUp={({ clientX }) => {
+        if (!press.current) return
+        const result = clientX === press.current.x ? undefined : edit(valueAt(clientX))
+        press.current = undefined
+        if (result) desk.apply(result)
+        else desk.preview(undefined)
+      }}
+      onPointerCancel={() => {
+        press.current = undefined
+        desk.preview(undefined)
+      }}
+    />
+  )
+}

@@ -1,0 +1,20 @@
+import { FadeHandle, Handle } from './handles'
+import { Keys } from './keys'
+import { Marks } from './marks'
+import type { Selection } from './selection'
+
+/** All that the person can pull at, or reach with the keys, on the selected clip. */
+export const SelectedHandles = (selection: Selection) => {
+  const { clip, base, pps } = selection
+  const scale = { clip, fps: base.fps, pps, selection }
+  return (
+    <>
+      <Marks {...scale} />
+      <Handle {...selection} side="start" />
+      <Handle {...selection} side="end" />
+      <FadeHandle {...selection} side="in" />
+      <FadeHandle {...selection} side="out" />
+      <Keys {...scale} />
+    </>
+  )
+}

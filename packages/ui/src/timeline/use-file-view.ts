@@ -1,0 +1,78 @@
+import type { EngineClient, ResultEntry, Timeline, WorkFile } from '@pelmoria/contract'
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { usePageStore } from '../kit'
+import { Playhead, useClock } from './desk/playhead'
+import { TimelineDesk } from './desk/timeline-desk'
+import { MediaStore } from './media/media-store'
+import { PeaksStore } from './media/peaks-store'
+
+/** How long the clips stay lit that someone else has changed. */
+const HIGHLIGHT_MS = 2000
+
+export interface FileViewProps {
+  client: EngineClient
+  sessionKey: string
+  file: WorkFile
+  /** Has the files listed again. */
+  reload: () => void
+  /** What the conversation's generation graphs have made. */
+  results: readonly ResultEntry[]
+  /** Gives a generated file as an address, for a PC that cannot read a timeline's media yet. */
+  load: (file: string) => Promise<string>
+  onOldPc: () => void
+}
+
+export type FileStores = ReturnType<typeof useFileView>
+
+/** All that the view of one timeline holds, kept in step with the file and with the play head. */
+export const useFileView = ({ client, sessionKey, file, reload, results, load, onOldPc }: FileViewProps) => {
+  const [stores] = useState(() => {
+    const desk = new TimelineDesk({ client, sessionKey, reload, onOldPc }, file)
+    const place = { client, sessionKey, name: file.name, load }
+    const playhead = new Playhead(() => desk.shown)
+    return { desk, playhead, media: new MediaStore(place), peaks: new PeaksStore(place) }
+  })
+  const { desk, playhead, media, peaks } = stores
+  const { lit } = usePageStore(desk)
+  const { shown, sources } = desk
+  useClock(playhead)
+  useLayoutEffect(() => desk.see(file), [desk, file])
+  useEffect(() => media.open(), [media])
+  useEffect(() => peaks.open(), [peaks])
+
+  // A clip may name a result that is only now made.
+  const made = results.map((result) => result.file).join('\n')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: asked again for each new result
+  useEffect(() => void desk.ask(), [desk, made])
+
+  useEffect(() => {
+    if (!shown) return
+    const loadNear = () => media.loadNear(shown, sources, playhead.state.time)
+    loadNear()
+    return playhead.subscribe(loadNear)
+  }, [media, playhead, shown, sources])
+
+  useEffect(() => {
+    if (lit.size === 0) return
+    const timer = setTimeout(desk.unlight, HIGHLIGHT_MS)
+    return () => clearTimeout(timer)
+  }, [desk, lit])
+
+  const posters = useMemo(() => postersOf(shown?.media, results), [shown?.media, results])
+  return { ...stores, posters }
+}
+
+/** Small pictures of generated media, in base64, by their names in the timeline. */
+const postersOf = (
+  media: Timeline['media'] = {},
+  results: readonly ResultEntry[],
+): ReadonlyMap<string, string> =>
+  new Map(
+    Object.entries(media).flatMap(([name, entry]): [string, string][] => {
+      if (!('graph' in entry)) return []
+      const shown = results.find(
+        ({ graph, nodeId, preview }) => preview && graph === entry.graph && nodeId === entry.node,
+      )
+      return shown?.preview ? [[name, shown.preview]] : []
+    }),
+  )

@@ -1,0 +1,35 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+
+/**
+ * An edit may take the control with the focus out of the page. The focus then goes to the same clip on its new place, or
+ * else to the whole editor, so that its keys go on working.
+ */
+export const useKeptFocus = (editor: RefObject<HTMLElement | null>): void => {
+  const last = useRef<HTMLElement>(undefined)
+  useEffect(() => {
+    const element = editor.current
+    if (!element) return
+    const focused = ({ target }: FocusEvent) => {
+      last.current = target as HTMLElement
+    }
+    // A little later, since a control that is being removed loses the focus while it is still in the page.
+    const blurred = () =>
+      queueMicrotask(() => {
+        if (last.current?.isConnected && !element.contains(document.activeElement)) last.current = undefined
+      })
+    const listening = new AbortController()
+    element.addEventListener('focusin', focused, { signal: listening.signal })
+    element.addEventListener('focusout', blurred, { signal: listening.signal })
+    return () => listening.abort()
+  }, [editor])
+
+  useLayoutEffect(() => {
+    const lost = last.current
+    if (!lost || lost.isConnected || document.activeElement !== document.body) return
+    const clip = lost.closest<HTMLElement>('[data-clip]')?.dataset.clip
+    const moved =
+      clip && editor.current?.querySelector<HTMLElement>(`[data-clip="${CSS.escape(clip)}"] > .timeline-face`)
+    const heir = moved || editor.current
+    heir?.focus({ preventScroll: true })
+  })
+}
