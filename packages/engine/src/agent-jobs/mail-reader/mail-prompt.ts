@@ -1,4 +1,5 @@
 import { MAIL_CATEGORIES, MAIL_TONE_MAX } from '@pelmoria/contract'
+import { withoutMentions } from '../../agents'
 import { cut } from '../../core'
 import { withoutTags } from '../without-tags'
 
@@ -20,8 +21,8 @@ export interface MailInput {
 
 const line = (text: string): string => text.replace(/[\r\n\t]+/g, ' ').trim()
 
-/** Older Claude programs attach the file that a word "@path" names, even to a verbatim prompt. Addresses stay as they are. */
-const defused = (text: string): string => withoutTags(text, 'mail', 'thread').replace(/(?<!\w)@/g, '＠')
+/** Older Claude programs read in the file that a word "@path" names, even in a verbatim prompt. */
+const defused = (text: string): string => withoutMentions(withoutTags(text, 'mail', 'thread'))
 
 const shortBody = (body: string): string => {
   const kept = cut(body, MAIL_BODY_MAX)

@@ -1,6 +1,7 @@
 import { fields } from '@pelmoria/contract'
 import type { AgentChildOptions, AgentEvent, AgentHandle, ToolSummary } from '../agent'
 import { Channel } from '../channel'
+import { inertForOldClaude } from '../inert-text'
 import { childOptions } from './child-options'
 import { resolveClaudePath } from './claude-path'
 import {
@@ -61,7 +62,8 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
 
     send(text, images, lastingId, verbatim) {
       // The program ignores what the same one has been sent before, also if it was taken back.
-      const message = userMessage(text, images, sent.has(lastingId) ? undefined : lastingId)
+      const shown = verbatim ? inertForOldClaude(text, deps.claudeVersion) : text
+      const message = userMessage(shown, images, sent.has(lastingId) ? undefined : lastingId)
       sent.add(message.uuid)
       input.push(verbatim ? { ...message, client_composed: true } : message)
       return message.uuid
