@@ -1,5 +1,6 @@
 // A program that moves a deck's last slide to the front, and is killed before the n-th step that changes a file.
 import fs from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
 import path from 'node:path'
 import { EditHistory } from '../src/frames'
 import { newestTime } from '../src/slides/deck-paths'
@@ -16,5 +17,6 @@ for (const name of ['lutimesSync', 'renameSync', 'writeFileSync', 'linkSync', 'u
     return original(...args)
   })
 }
+syncBuiltinESMExports()
 
 reorderSlides(path.resolve(dir), new EditHistory(), order)

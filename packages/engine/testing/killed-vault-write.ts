@@ -1,5 +1,6 @@
 // A program that stores a token in the vault of a data folder and is killed before the n-th step that changes a file.
 import fs from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
 import path from 'node:path'
 import { openDb, Settings, systemClock } from '../src/core'
 import { createVaultStore } from '../src/vault/vault-store'
@@ -18,6 +19,7 @@ const dieBefore = (owner: object, name: string) => {
   })
 }
 for (const name of ['mkdirSync', 'writeFileSync', 'fsyncSync', 'renameSync']) dieBefore(fs, name)
+syncBuiltinESMExports()
 dieBefore(settings, 'set')
 
 store.put({ name: 'new', kind: 'token', fields: [{ name: 'KEY', type: 'text', value: 'a new value' }] })

@@ -1,26 +1,14 @@
-import { createRequire } from 'node:module'
 import path from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { writeFiles } from '@pelmoria/stand-ins/idle-repository'
-import { build } from 'esbuild'
 import { expect, test } from 'vitest'
 import { openDeck, readFiles } from '../../testing/deck-fixture'
-import { tempFolder } from '../../testing/temp-db'
+import { testProgram } from '../../testing/test-program'
 import { runProcess } from '../process'
 
 const TAG = '0123456789ab'
 
 test('killed at every step of a reorder, the deck is read in its old order or in the new one', async () => {
-  const program = path.join(tempFolder(), 'reorder.cjs')
-  const sqlite = createRequire(import.meta.url).resolve('better-sqlite3')
-  await build({
-    entryPoints: [fileURLToPath(new URL('../../testing/killed-reorder.ts', import.meta.url))],
-    outfile: program,
-    bundle: true,
-    platform: 'node',
-    alias: { 'better-sqlite3': sqlite },
-    external: [sqlite],
-  })
+  const program = await testProgram('killed-reorder.ts')
   const { root, call } = openDeck(null)
   const orders: string[] = []
   for (let step = 0, finished = false; !finished; step++) {

@@ -1,29 +1,11 @@
 import { existsSync, readdirSync } from 'node:fs'
-import { createRequire } from 'node:module'
-import path from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { build } from 'esbuild'
 import { expect, test } from 'vitest'
-import { tempFolder } from '../../testing/temp-db'
 import { loginInput, SITE, tempVault } from '../../testing/temp-vault'
+import { testProgram } from '../../testing/test-program'
 import { testSealer } from '../../testing/test-sealer'
 import { runProcess } from '../process'
 
 type TempVault = ReturnType<typeof tempVault>
-
-const buildProgram = async (): Promise<string> => {
-  const outfile = path.join(tempFolder(), 'write.cjs')
-  const sqlite = createRequire(import.meta.url).resolve('better-sqlite3')
-  await build({
-    entryPoints: [fileURLToPath(new URL('../../testing/killed-vault-write.ts', import.meta.url))],
-    outfile,
-    bundle: true,
-    platform: 'node',
-    alias: { 'better-sqlite3': sqlite },
-    external: [sqlite],
-  })
-  return outfile
-}
 
 const withGrant = ({ store }: TempVault) => {
   store.put(loginInput('old'))
@@ -38,7 +20,7 @@ test.each([
 ])(
   'killed at every step of a write to %s, it opens with the old or the new content',
   async (_, prepare, contents) => {
-    const program = await buildProgram()
+    const program = await testProgram('killed-vault-write.ts')
     const seen: string[] = []
     for (let step = 0, finished = false; !finished; step++) {
       const vault = tempVault()
