@@ -1,4 +1,4 @@
-// Makes a release in dist/: the archive, and the signed manifest by which installations find it. See the README.
+// Makes a release in dist/: the archive, and the signed manifest by which installations find it. See docs/releases.md.
 import { copyFileSync, cpSync, existsSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { build } from './build.mjs'
