@@ -186,7 +186,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     askCopilot: jobs.askCopilot,
   })
   const businessCards = businessCardsArea(core, { world, readCard: jobs.readCard })
-  const videoTools = videoToolsArea(core, world)
+  const videoTools = videoToolsArea(core, { world, notes: claude.notes })
   const chatMedia = chatMediaArea(sessions)
   const localImages = localImageArea(core, world)
   const otherPcs = otherPcsArea(core, {
@@ -318,7 +318,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     areas: areas satisfies AnswersEveryMethod<typeof areas>,
     start: [
       () => reapOrphans(core),
-      claude.start, // ends the agents of a killed engine before a new one starts
+      claude.start, // ends the programs of a killed engine before new ones start
       vault.start,
       tools.start,
       coordinator.beforeResume,

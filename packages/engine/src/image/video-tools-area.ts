@@ -1,4 +1,5 @@
 import type { VideoToolMethods } from '@pelmoria/contract'
+import type { ProgramNotes } from '../agents'
 import type { Area } from '../area'
 import type { Core, Handlers } from '../core'
 import { BlenderTool } from './blender/blender-tool'
@@ -6,15 +7,23 @@ import { FfmpegTool } from './ffmpeg/ffmpeg-tool'
 import type { VideoToolsWorld } from './video-tools-world'
 
 /** The outside programs that make and inspect media. */
-export const videoToolsArea = ({ dataDir, emit, log }: Core, world: VideoToolsWorld) => {
+export const videoToolsArea = (
+  { dataDir, emit, log }: Core,
+  { world, notes }: { world: VideoToolsWorld; notes: ProgramNotes },
+) => {
   const ffmpeg = new FfmpegTool({
     dataDir,
     fetch: world.imageFetch ?? fetch,
     emit: (status) => emit({ type: 'video.ffmpeg', status }),
     log: (kind, detail) => log(kind, null, detail),
+    spawn: notes.start,
     ...world.videoFfmpeg,
   })
-  const blender = new BlenderTool({ renderScript: world.blenderScript, ...world.videoBlender })
+  const blender = new BlenderTool({
+    renderScript: world.blenderScript,
+    spawn: notes.start,
+    ...world.videoBlender,
+  })
   const methods: Handlers<VideoToolMethods> = {
     'video.ffmpeg.status': () => ffmpeg.status(),
     'video.ffmpeg.install': () => {

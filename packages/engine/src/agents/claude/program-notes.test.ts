@@ -1,21 +1,18 @@
-import { type ChildProcess, spawn } from 'node:child_process'
 import { readdirSync, utimesSync } from 'node:fs'
 import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { tempFolder } from '../../../testing/temp-db'
 import { ProgramNotes } from './program-notes'
 
-const startProgram = (): ChildProcess & { pid: number } => {
-  const program = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'], { stdio: 'ignore' })
-  onTestFinished(() => void program.kill())
-  return program as ChildProcess & { pid: number }
-}
-
 test('ends what a killed engine has left, but no later program with the same id', async () => {
   const folder = tempFolder()
-  const [left, later] = [startProgram(), startProgram()]
   const killed = new ProgramNotes(folder)
-  for (const { pid } of [left, later]) killed.keep(pid, new Promise(() => {}))
+  const startProgram = () => {
+    const program = killed.start(process.execPath, ['-e', 'setInterval(() => {}, 1000)'], { stdio: 'ignore' })
+    onTestFinished(() => void program.kill())
+    return program
+  }
+  const [left, later] = [startProgram(), startProgram()]
   const hourAgo = new Date(Date.now() - 3_600_000)
   utimesSync(path.join(folder, String(later.pid)), hourAgo, hourAgo)
 

@@ -1,7 +1,8 @@
+import { spawn } from 'node:child_process'
 import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import { killTree, startedAt } from '../../process'
+import { killTree, type Start, startedAt } from '../../process'
 import { endLeftCommands } from './left-commands'
 
 /** How far the start of a process, as the system tells it, may lie from its note. */
@@ -26,6 +27,13 @@ export class ProgramNotes {
       return // A full disk, for example. The program can do without.
     }
     void gone.then(() => this.remove(pid))
+  }
+
+  /** Starts a program and notes it. */
+  readonly start: Start = (...program) => {
+    const child = spawn(...program)
+    if (child.pid) this.keep(child.pid, new Promise((resolve) => child.once('exit', () => resolve())))
+    return child
   }
 
   /** Ends the programs, and their commands, that an earlier engine has left at work. */

@@ -136,7 +136,10 @@ def apply_template(scene, template, frames):
     light_up(scene)
 
     camera = scene.camera or add_camera()
-    camera.animation_data_clear()  # A move of its own would win over the template's.
+    # Whatever else moves it would win over the template.
+    camera.animation_data_clear()
+    camera.constraints.clear()
+    camera.parent = None
     distance = 3.2 * radius
     for frame in range(1, frames + 1):
         t = (frame - 1) / max(1, frames - 1)
@@ -209,6 +212,7 @@ def set_up_render(scene, job, frames):
     render.resolution_x = job["width"] // 2 * 2
     render.resolution_y = job["height"] // 2 * 2
     render.resolution_percentage = 100
+    render.use_border = False
     render.film_transparent = False
     set_frames(scene, job["fps"], frames)
     set_engine(scene, job)
@@ -290,7 +294,27 @@ def pass_material(scene, name):
     return material
 
 
+def make_local():
+    """What another file brings cannot be changed before. Owners come first: a block keeps a linked owner's copy."""
+    for blocks in (bpy.data.collections, bpy.data.objects, [obj.data for obj in bpy.data.objects]):
+        for block in list(blocks):
+            if block and block.library:
+                block.make_local()
+
+
+def turn_off_effects(scene):
+    """They would change the data in the pixels."""
+    settings = [(scene.render, name) for name in ("use_compositing", "use_sequencer", "use_motion_blur")]
+    settings += [(scene.eevee, name) for name in ("use_bloom", "use_motion_blur")]
+    settings += [(camera.dof, "use_dof") for camera in bpy.data.cameras]
+    for owner, name in settings:
+        if hasattr(owner, name):  # Blender's versions differ.
+            setattr(owner, name, False)
+
+
 def show_pass(scene, name):
+    make_local()
+    turn_off_effects(scene)
     material = pass_material(scene, name)
     for layer in scene.view_layers:
         layer.material_override = material
@@ -303,13 +327,11 @@ def show_pass(scene, name):
         for slot in obj.material_slots:
             slot.material = material
 
+    scene.world = bpy.data.worlds.new("pelmoria_pass")
     scene.world.use_nodes = True
-    background = scene.world.node_tree.nodes.get("Background")
-    if background:
-        background.inputs["Color"].default_value = (0, 0, 0, 1)
-    else:
-        scene.world.color = (0, 0, 0)
+    scene.world.node_tree.nodes["Background"].inputs["Color"].default_value = (0, 0, 0, 1)
     view = scene.view_settings
+    view.exposure, view.gamma, view.use_curve_mapping = 0, 1, False
     try:
         view.view_transform = "Raw"
     except TypeError:

@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { mkdir, mkdtemp, open, readdir, rm, stat, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { mkdir, open, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Readable } from 'node:stream'
 import type { FfmpegStatus } from '@pelmoria/contract'
@@ -11,6 +10,7 @@ import type { Start } from '../../process'
 import type { FfmpegRunner } from '../flow/media-runners'
 import type { ModelFetch } from '../flow/model-adapter'
 import { programOnPath } from '../program-on-path'
+import { makeTempFolder } from '../temp-folder'
 import { FFMPEG_BUILDS, type FfmpegBuild } from './builds'
 import { fetchPackage, type PackageTools } from './fetch-package'
 import { ffmpegAt } from './ffmpeg-at'
@@ -161,7 +161,7 @@ export class FfmpegTool {
   /** Gives the whole file, verified. */
   async #download(build: FfmpegBuild): Promise<Uint8Array> {
     if (build.url) return verified(await this.#get(build.url), build)
-    const folder = await mkdtemp(path.join(tmpdir(), 'pelmoria-ffmpeg-'))
+    const folder = await makeTempFolder()
     try {
       const file = await fetchPackage(build, folder, this.#stopped.signal, this.#deps.packages)
       return await verified(createReadStream(file), build)

@@ -14,6 +14,9 @@ export const H264 = [
   '+faststart',
 ]
 
+/** H.264 with this colour needs even sides, which not every screen recording has. */
+const REENCODED = ['-vf', 'crop=floor(iw/2)*2:floor(ih/2)*2', ...H264]
+
 /** ffmpeg does not read exponents. */
 const decimal = (value: number): string =>
   value.toLocaleString('en', { useGrouping: false, maximumFractionDigits: 20 })
@@ -32,7 +35,7 @@ export const trimArgs = (input: string, start: number, seconds?: number): string
   decimal(start),
   ...inputs([input]),
   ...(seconds === undefined ? [] : ['-t', decimal(seconds)]),
-  ...H264,
+  ...REENCODED,
   '-c:a',
   'aac',
 ]
@@ -48,8 +51,15 @@ export const lastFrameArgs = (input: string): string[] => [
   '1000',
 ]
 
-/** The same with every frame, for clips whose sound runs on long after the picture. */
-export const lastFrameOfAllArgs = (input: string): string[] => [...inputs([input]), '-update', '1']
+/** The same from the last key frame before a moment, for clips whose end does not tell where the picture ends. */
+export const lastFrameFromArgs = (input: string, seconds: number): string[] => [
+  '-noaccurate_seek',
+  '-ss',
+  decimal(seconds),
+  ...inputs([input]),
+  '-update',
+  '1',
+]
 
 export const extractAudioArgs = (video: string): string[] => [
   ...inputs([video]),
@@ -73,11 +83,19 @@ export const posterArgs = (input: string): string[] => [
   '1',
 ]
 
+interface AddedAudio {
+  /** In seconds. */
+  offset?: number
+  volume?: number
+  /** For pictures that an MP4 cannot hold as they are. */
+  reencode?: boolean
+}
+
 /** Replaces a clip's sound. A shorter one is followed by silence, a longer one is cut. */
 export const addAudioArgs = (
   video: string,
   audio: string,
-  { offset, volume = 1 }: { offset?: number; volume?: number } = {},
+  { offset, volume = 1, reencode }: AddedAudio = {},
 ): string[] => {
   const filters = [...delay(offset), ...(volume === 1 ? [] : [`volume=${decimal(volume)}`]), 'apad']
   return [
@@ -88,13 +106,10 @@ export const addAudioArgs = (
     '0:v:0',
     '-map',
     '[a]',
-    '-c:v',
-    'copy',
+    ...(reencode ? REENCODED : ['-c:v', 'copy', '-movflags', '+faststart']),
     '-c:a',
     'aac',
     '-shortest',
-    '-movflags',
-    '+faststart',
   ]
 }
 

@@ -10,13 +10,16 @@ export interface MediaProbe {
 
 /** Reads ffmpeg's description of a file. Each line is told by its beginning: titles and file names are in there too. */
 export const readProbe = (description: string): MediaProbe => {
-  const [, hours, minutes, seconds] = /^\s*Duration: (\d+):(\d\d):(\d\d(?:\.\d+)?)/m.exec(description) ?? []
+  const [, length] = /^\s*Duration: (\d+:\d\d:\d\d(?:\.\d+)?)/m.exec(description) ?? []
   return {
-    seconds: seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : null,
+    seconds: length === undefined ? null : secondsOf(length),
     ...frameSize(description),
     audio: /^\s*Stream #.*Audio:/m.test(description),
   }
 }
+
+/** Of "hours:minutes:seconds". */
+const secondsOf = (time: string): number => time.split(':').reduce((sum, part) => sum * 60 + Number(part), 0)
 
 /** The cover of a recording is no frame. */
 const frameSize = (description: string): Pick<MediaProbe, 'width' | 'height'> => {
@@ -33,4 +36,15 @@ export const probe = async (runner: FfmpegRunner, file: string, signal: AbortSig
   // Without an output ffmpeg describes the input and ends with an error.
   const { stderr } = await runner.run(['-hide_banner', '-i', file], { signal })
   return readProbe(stderr)
+}
+
+/** When the last frame of a clip is shown, by reading all of it without decoding. */
+export const lastFrameSeconds = async (
+  runner: FfmpegRunner,
+  file: string,
+  signal: AbortSignal,
+): Promise<number> => {
+  const copy = ['-i', file, '-map', '0:v:0', '-c', 'copy', '-f', 'null', '-']
+  const { stderr } = await runner.run(['-hide_banner', ...copy], { signal })
+  return secondsOf([...stderr.matchAll(/ time=([\d:.]+)/g)].at(-1)?.[1] ?? '0')
 }

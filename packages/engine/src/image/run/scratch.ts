@@ -1,18 +1,17 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
+import { rm } from 'node:fs/promises'
+import { makeTempFolder } from '../temp-folder'
 
 /** A private folder that is made when it is first asked for. */
 export class Scratch {
   private folder: Promise<string> | undefined
 
   readonly path = (): Promise<string> => {
-    this.folder ??= mkdtemp(path.join(tmpdir(), 'pelmoria-flow-'))
+    this.folder ??= makeTempFolder()
     return this.folder
   }
 
   async remove(): Promise<void> {
-    // A program that was stopped may still hold a file; the system clears its temporary folder in the end.
+    // A program that was stopped may still hold a file; a later process removes it.
     await this.folder
       ?.then((folder) => rm(folder, { recursive: true, force: true, maxRetries: 3 }))
       .catch(() => {})

@@ -56,7 +56,15 @@ cube.location.x = 50
 centre, radius = W.bounds([cube])
 assert (round(centre.x), round(radius, 1)) == (50, 1.7), "measured before it was moved"
 assert len(W.models[0]) == 1
-bpy.data.objects.remove(cube)`
+
+# What is linked from another file cannot be changed as it is.
+file = bpy.app.tempdir + "cube.blend"
+bpy.data.libraries.write(file, {cube})
+bpy.data.objects.remove(cube)
+with bpy.data.libraries.load(file, link=True) as (there, here):
+    here.objects = there.objects
+bpy.context.scene.collection.objects.link(here.objects[0])
+bpy.context.scene.view_settings.exposure = 5`
       const params = { ...SMALL, template: 'still', models: ['a.obj'], pass: 'depth', script }
       const { files, notes } = await runNode('blender_image', params, { cwd, blender })
       expect(notes).toEqual(['Blender로 렌더하는 중 (1장)', undefined])

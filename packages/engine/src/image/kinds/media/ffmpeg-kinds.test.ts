@@ -159,6 +159,26 @@ testWith('ffmpeg')('a sound is laid under a clip, whose picture keeps its length
   expect(loudness(quiet)[10]).toBeCloseTo((loudness(short)[5] ?? 0) / 2, 2)
 })
 
+testWith('ffmpeg')('an odd-sized recording that hides its length is treated as any clip', async () => {
+  const folder = tempFolder()
+  const clip = clipIn(folder, 'a.mp4', ['red', 'lime', 'blue'], { size: '32x32', rate: 500 })
+  const recording = path.join(folder, 'recording.webm')
+  runFfmpeg(
+    ...['-i', clip, '-vf', 'scale=35:21', '-c:v', 'libvpx', '-deadline', 'realtime'],
+    ...['-live', '1', recording],
+  )
+  expect(await probe(ffmpeg, recording, signal)).toMatchObject({ seconds: null, width: 35, height: 21 })
+
+  expect(shownColors(await madeOf('last_frame', [recording]))).toEqual([['blue', 1]])
+  expect(shownColors(await madeOf('trim', [recording], { start: 1, end: 2 }))).toEqual([['lime', 500]])
+  const sound = writeSound(path.join(folder, 'a.wav'), 1000, 1)
+  expect(shownColors(await madeOf('add_audio', [recording, sound])).map(([color]) => color)).toEqual([
+    'red',
+    'lime',
+    'blue',
+  ])
+})
+
 testWith('ffmpeg')('the sound of a clip is taken out; a silent one says that it has none', async () => {
   const folder = tempFolder()
   const sounding = clipIn(folder, 'a.mp4', ['red', 'blue'], { pitch: 400 })

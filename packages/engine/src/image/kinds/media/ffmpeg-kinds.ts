@@ -5,11 +5,11 @@ import {
   concatArgs,
   extractAudioArgs,
   lastFrameArgs,
-  lastFrameOfAllArgs,
+  lastFrameFromArgs,
   mixAudioArgs,
   trimArgs,
 } from '../../ffmpeg/media-args'
-import { type MediaProbe, probe } from '../../ffmpeg/probe'
+import { lastFrameSeconds, type MediaProbe, probe } from '../../ffmpeg/probe'
 import type { MediaValue } from '../../flow/flow-value'
 import type { InputPort, NodeKind, NodeKinds } from '../../flow/node-kind'
 import type { RunContext } from '../../flow/run-context'
@@ -106,10 +106,17 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
     check: noParams,
     run: async (context) => {
       const { path } = theOne(context, 'video')
+      const { signal } = context
+      const ffmpeg = needFfmpeg(context)
       const wanted = { what: '마지막 장면(last_frame)', file: 'last.png', type: 'image' } as const
-      return makeMedia(context, wanted, lastFrameArgs(path)).catch(() =>
-        makeMedia(context, wanted, lastFrameOfAllArgs(path)),
-      )
+      const byReading = async () => {
+        const seconds = await lastFrameSeconds(ffmpeg, path, signal)
+        return makeMedia(context, wanted, lastFrameFromArgs(path, seconds))
+      }
+      // Recordings of a browser do not tell their length.
+      if ((await probe(ffmpeg, path, signal)).seconds === null) return byReading()
+      // The sound may run on after the picture, or the last frame may stay for long.
+      return makeMedia(context, wanted, lastFrameArgs(path)).catch(byReading)
     },
   }),
 
@@ -132,8 +139,11 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
       const { offset, volume } = context.node.params
       const [video, audio] = [theOne(context, 'video'), theOne(context, 'audio')]
       const wanted = { what: '소리 넣기(add_audio)', file: 'with-audio.mp4', type: 'video' } as const
-      const args = addAudioArgs(video.path, audio.path, { offset: num(offset), volume: num(volume) })
-      return makeMedia(context, wanted, args)
+      const add = (reencode: boolean) => {
+        const how = { offset: num(offset), volume: num(volume), reencode }
+        return makeMedia(context, wanted, addAudioArgs(video.path, audio.path, how))
+      }
+      return add(false).catch(() => add(true))
     },
   }),
 
