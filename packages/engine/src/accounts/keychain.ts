@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto'
 import { writeFile } from 'node:fs/promises'
 import { userInfo } from 'node:os'
+import { sha256 } from '../core'
 import { type RunResult, runProcess } from '../process'
 
 /** The operating system as logins see it. */
@@ -26,7 +26,7 @@ const keychainUser = (): string => {
 
 /** The Claude program names its keychain item after its configuration folder. */
 const serviceOf = (folder: string): string =>
-  `Claude Code-credentials-${createHash('sha256').update(folder.normalize('NFC')).digest('hex').slice(0, 8)}`
+  `Claude Code-credentials-${sha256(folder.normalize('NFC')).slice(0, 8)}`
 
 /** Null where there is no keychain, or nothing in it. */
 const security = async (

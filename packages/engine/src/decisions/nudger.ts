@@ -1,6 +1,5 @@
-import { createHash } from 'node:crypto'
 import { fields, type MessageMeta } from '@pelmoria/contract'
-import { Alarm, type Core, LOOK_AT_CLOCK_MS, localTime } from '../core'
+import { Alarm, type Core, LOOK_AT_CLOCK_MS, localTime, sha256 } from '../core'
 import type { DecisionBox } from './decision-box'
 import { HOUR_MS } from './morning-digest'
 import { DECISIONS_COPY } from './texts'
@@ -96,7 +95,7 @@ export class Nudger {
     const [oldest] = due
     if (!oldest) return
     const ids = due.map(({ approval }) => approval.id).sort()
-    const set = createHash('sha256').update(ids.join(',')).digest('hex').slice(0, 16)
+    const set = sha256(ids.join(',')).slice(0, 16)
     const streak = saved.set === set && typeof saved.streak === 'number' ? saved.streak + 1 : 1
     settings.set(PUSH_KEY, JSON.stringify({ slot, set, streak }))
     if (streak > REPEATS) {

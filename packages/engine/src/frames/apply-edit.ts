@@ -1,9 +1,9 @@
-import { type DesignEdit, type EditRecord, MAX_PX, NOTES_ATTR } from '@pelmoria/contract'
+import { type DesignEdit, type EditRecord, escapeText, MAX_PX, NOTES_ATTR } from '@pelmoria/contract'
 import { applyComment } from './comments'
 import { EditError } from './edit-error'
 import { designEditOf } from './edit-record'
 import { type SourceElement, sourceTree } from './source-tree'
-import { attributeText, escapeText, insertion, replacement, type Splice, spliced } from './splice'
+import { attributeText, insertion, replacement, type Splice, spliced } from './splice'
 import { withDeclarations } from './style-values'
 
 type ElementEdit = Exclude<EditRecord, { notes: unknown } | { comment: unknown }>

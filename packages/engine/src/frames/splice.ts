@@ -1,3 +1,5 @@
+import { escapeAttribute } from '@pelmoria/contract'
+
 export interface Range {
   start: number
   end: number
@@ -26,8 +28,4 @@ export const spliced = (raw: string, splices: Splice[]): string => {
   return pieces.join('') + raw.slice(copied)
 }
 
-export const escapeText = (text: string): string =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
-
-export const attributeText = (name: string, value: string): string =>
-  `${name}="${value.replaceAll('&', '&amp;').replaceAll('"', '&quot;')}"`
+export const attributeText = (name: string, value: string): string => `${name}="${escapeAttribute(value)}"`

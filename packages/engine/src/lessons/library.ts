@@ -1,7 +1,8 @@
 // The lessons that agents leave in a project. The plug-in's script writes them; the engine reads and settles them.
-import { createHash } from 'node:crypto'
+
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { fields, type LessonEntry } from '@pelmoria/contract'
+import { sha256 } from '../core'
 import { namesIn, noLink, readIn, writeIn } from './project-files'
 
 export const LIB = '.pelmoria/experience'
@@ -91,9 +92,7 @@ export const dropLesson = (dir: string, name: unknown, status: string): boolean 
 
 /** Stands for a set of lessons, so that the AI is asked about each set once. */
 export const signature = (lessons: readonly PendingLesson[]): string =>
-  createHash('sha256')
-    .update(lessons.map(({ name }) => name).join('\n'))
-    .digest('hex')
+  sha256(lessons.map(({ name }) => name).join('\n'))
 
 export const lastSignature = (dir: string): string | null => {
   try {

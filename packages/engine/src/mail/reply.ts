@@ -1,11 +1,11 @@
-import { createHash } from 'node:crypto'
 import type { MailItem } from '@pelmoria/contract'
+import { sha256 } from '../core'
 import { buildMime, type GmailMessage, gmail, header } from '../google'
 import type { MailContext } from './mail-context'
 import { MAIL_META_HEADERS } from './skip-rules'
 import { MAIL_COPY } from './texts'
 
-export const draftHash = (body: string): string => createHash('sha256').update(body).digest('hex')
+export const draftHash = (body: string): string => sha256(body)
 
 export const replySubject = (subject: string): string =>
   /^\s*re\s*:/i.test(subject) ? subject.trim() : `Re: ${subject.trim()}`

@@ -1,8 +1,7 @@
-import { createHash } from 'node:crypto'
 import { lstatSync, readFileSync, type Stats } from 'node:fs'
 import path from 'node:path'
 import type { ModInfo, ModSource } from '@pelmoria/contract'
-import { cut } from '../core'
+import { cut, sha256 } from '../core'
 import { InvalidMod, MAX_MOD_JSON_BYTES, readManifest } from './manifest'
 import { withModTokens } from './mod-tokens'
 import { MODS_COPY as COPY } from './texts'
@@ -78,8 +77,7 @@ const readFiles = (dir: string) => {
 }
 
 /** An absent file stands as null in the JSON. */
-const modHash = (texts: (string | undefined)[]): string =>
-  createHash('sha256').update(JSON.stringify(texts)).digest('hex')
+const modHash = (texts: (string | undefined)[]): string => sha256(JSON.stringify(texts))
 
 const readPart = (dir: string, name: string, max: number) => {
   const file = path.join(dir, name)

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
   DECK_FILE,
@@ -8,7 +7,7 @@ import {
   type DeckView,
   THEME_FILE,
 } from '@pelmoria/contract'
-import { byName, linkOnTheWay } from '../core'
+import { byName, linkOnTheWay, sha256 } from '../core'
 import {
   commentCount,
   type FrameFile,
@@ -100,7 +99,7 @@ export const deckOutline = async (cwd: string, deck: string): Promise<DeckOutlin
   const styles = JSON.stringify([place.theme, place.tokens])
   return {
     ...place.meta,
-    themeKey: createHash('sha256').update(styles).digest('hex').slice(0, 16),
+    themeKey: sha256(styles).slice(0, 16),
     slides,
     layouts: deckLayouts(place, false).map(({ name, label }) => ({ name, label })),
   }

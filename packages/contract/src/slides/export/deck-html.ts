@@ -1,15 +1,12 @@
 // A deck as one HTML file that plays in any browser.
 
+import { escapeAttribute, escapeText } from '../../common/html-text'
 import { AT_ATTR, type DesignFrame, NOTES_ATTR } from '../../design'
 import { DESIGN_PAGE_POLICY } from '../../design-page'
 import { DEFAULT_DECK_SIZE, SLIDE_TRANSITIONS } from '../deck'
 import { PLAYER_CSS, PLAYER_JS, SLIDE_JS } from './player-scripts'
 
 export type PlayerSlide = Pick<DesignFrame, 'width' | 'height' | 'transition' | 'html'>
-
-const escAttr = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
-const escText = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 
 /** Comments, scripts and styles are matched too, so that a tag written inside one does not count. */
 const ASIDE_TAGS =
@@ -49,7 +46,7 @@ const slideFrame = (slide: PlayerSlide, index: number): string => {
     `<iframe class="slide" title="${index + 1}" sandbox="allow-scripts"`,
     `data-w="${width}" data-h="${height}" data-transition="${transition}"`,
     `style="width:${width}px;height:${height}px"`,
-    `srcdoc="${escAttr(slideDoc(slide.html))}"></iframe>`,
+    `srcdoc="${escapeAttribute(slideDoc(slide.html))}"></iframe>`,
   ].join(' ')
 }
 
@@ -59,9 +56,9 @@ export const buildDeckHtml = (slides: readonly PlayerSlide[], title: string): st
     '<html lang="ko">',
     '<head>',
     '<meta charset="utf-8">',
-    `<meta http-equiv="Content-Security-Policy" content="${escAttr(DESIGN_PAGE_POLICY)}">`,
+    `<meta http-equiv="Content-Security-Policy" content="${escapeAttribute(DESIGN_PAGE_POLICY)}">`,
     '<meta name="viewport" content="width=device-width, initial-scale=1">',
-    `<title>${escText(title)}</title>`,
+    `<title>${escapeText(title)}</title>`,
     `<style>${PLAYER_CSS}</style>`,
     '</head>',
     '<body>',

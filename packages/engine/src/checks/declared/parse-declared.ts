@@ -1,8 +1,7 @@
 // The file in which a project declares the jobs of its own scripts. Whoever can commit to the project wrote it.
-import { createHash } from 'node:crypto'
 import path from 'node:path'
 import { type Fields, fields, parseJson, records } from '@pelmoria/contract'
-import { oneLine } from '../../core'
+import { oneLine, sha256 } from '../../core'
 import type { CheckProject } from '../check-definition'
 
 /** A job whose end the person's automations may follow. */
@@ -75,7 +74,7 @@ const safeRerun = (value: unknown, { hasFile }: DeclaredSource): string | null =
   return isScript && words.every((word) => WORD.test(word)) && hasFile(script) ? value : null
 }
 
-const short = (dir: string) => createHash('sha256').update(path.resolve(dir)).digest('hex').slice(0, 10)
+const short = (dir: string) => sha256(path.resolve(dir)).slice(0, 10)
 
 /** The valid entries of a list; of several with one id, the first. */
 const entries = <Entry extends { id: string }>(

@@ -1,7 +1,6 @@
 import { isUtf8 } from 'node:buffer'
-import { createHash } from 'node:crypto'
 import path from 'node:path'
-import { readIfPresent } from '../../core'
+import { readIfPresent, sha256 } from '../../core'
 import { noLink } from '../../lessons'
 import { contentProblem } from './content-rules'
 import { isCode, isRules, isTarget } from './file-classes'
@@ -97,7 +96,7 @@ export const resolve = (
   }
 
   if (typeof content !== 'string') return refuse(COPY.empty)
-  const base = current === null ? null : createHash('sha256').update(current).digest('hex')
+  const base = current === null ? null : sha256(current)
   if (fromDisk && base !== (typeof givenBase === 'string' ? givenBase : null)) return refuse(COPY.changed)
   const after = current?.includes('\r\n') ? withLineEnd(content, '\r\n') : content
   return checked({ kind: 'write', file, base, content, lessons }, after)

@@ -1,8 +1,9 @@
 // Where the speech models are kept. On Windows the speech libraries cannot open a path with letters beyond ASCII.
-import { createHash } from 'node:crypto'
+
 import { existsSync, mkdirSync } from 'node:fs'
 import { copyFile, mkdir, readdir, rename } from 'node:fs/promises'
 import path from 'node:path'
+import { sha256 } from '../../core'
 
 const WINDOWS_SAFE_CACHE_HASH_LENGTH = 16
 
@@ -34,7 +35,7 @@ export const getSpeechModelCacheDirCandidates = (
   env = process.env,
 ): CacheFolder[] => {
   if (platform !== 'win32' || isAscii(requested)) return [{ dir: requested }]
-  const digest = createHash('sha256').update(path.win32.resolve(requested)).digest('hex')
+  const digest = sha256(path.win32.resolve(requested))
   const name = digest.slice(0, WINDOWS_SAFE_CACHE_HASH_LENGTH)
   const shared = getWindowsAsciiSharedDataRoots(env).map((root) => ({
     dir: path.win32.join(root, 'pelmoria-next', 'speech-models', name),
