@@ -1,4 +1,5 @@
 // The edit list of a video: a JSON work file that the agent and the person both write. All times are seconds.
+import { workText } from '../work-files/work-file'
 
 export const TIMELINE_EXPORT_DIR = '.pelmoria/timelines/exports'
 
@@ -128,4 +129,4 @@ export interface Timeline {
 }
 
 /** The one text form in which timelines are saved. */
-export const serializeTimeline = (timeline: Timeline): string => `${JSON.stringify(timeline, null, 2)}\n`
+export const serializeTimeline = (timeline: Timeline): string => workText(timeline)

@@ -11,6 +11,12 @@ export const WORK_DIR: Record<WorkKind, string> = {
 }
 export const WORK_MAX_BYTES = 1024 * 1024
 
+/** The text of a work file: indented, unless that alone would make it too large to be saved. */
+export const workText = (content: unknown): string => {
+  const text = `${JSON.stringify(content, null, 2)}\n`
+  return new TextEncoder().encode(text).length > WORK_MAX_BYTES ? JSON.stringify(content) : text
+}
+
 /** The changed files that the application shows itself. */
 export const VIEWABLE_FILE = /\.(md|markdown|txt)$/i
 

@@ -11,7 +11,7 @@ export const useTimelineOpening = ({ client, chat }: RailProps, listens: boolean
     if (key === null) return
     return client.onEvent((event) => {
       if (event.type === 'work.changed' && event.kind === 'timeline' && event.sessionKey === key)
-        show('popped-out')
+        show('own-save')
     })
   }, [client, key])
   return files.length > 0

@@ -1,4 +1,4 @@
-import { clamp, type Fields, isRecord, parseJson, WORK_MAX_BYTES } from '@pelmoria/contract'
+import { clamp, type Fields, isRecord, parseJson, workText } from '@pelmoria/contract'
 import { type Area, type Cell, parseRef, rangeCells, refName } from '../formula/refs'
 import { SHEET_COPY } from '../texts'
 import { type CellFormat, formatOf } from './cell-format'
@@ -54,11 +54,7 @@ export const parseSheet = (text: string): SheetFile | UnreadableSheet => {
   return isRecord(json) ? readSheet(json) : { error: SHEET_COPY.notObject }
 }
 
-/** Indented, unless that alone would make a large file too large to be saved. */
-export const serializeSheet = ({ json }: SheetFile): string => {
-  const text = `${JSON.stringify(json, null, 2)}\n`
-  return new TextEncoder().encode(text).length > WORK_MAX_BYTES ? JSON.stringify(json) : text
-}
+export const serializeSheet = ({ json }: SheetFile): string => workText(json)
 
 export const emptySheet = (title: string): SheetFile => readSheet({ title })
 

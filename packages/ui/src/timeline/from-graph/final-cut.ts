@@ -3,6 +3,7 @@ import {
   type FlowGraph,
   type FlowNode,
   type ImageModelView,
+  isMediaPath,
   isOneOf,
   VIDEO_MODEL_KINDS,
 } from '@pelmoria/contract'
@@ -34,6 +35,8 @@ export interface SoundBed {
 export interface GraphCut {
   clips: CutClip[]
   audio: SoundBed[]
+  /** Of the nodes that make nothing, but bring in a file of the person's: its path. */
+  files?: Readonly<Record<string, string>>
 }
 
 /** A number, also when it is written as a text. */
@@ -121,8 +124,16 @@ export const timelineOf = (graph: FlowGraph | null | undefined, models: Models =
       volume: numOf(params.volume) ?? 1,
     }
   })
-  return { clips, audio }
+  const files = importedFiles(graph)
+  return { clips, audio, ...(Object.keys(files).length > 0 && { files }) }
 }
+
+const importedFiles = ({ nodes }: FlowGraph): Record<string, string> =>
+  Object.fromEntries(
+    nodes.flatMap(({ id, kind, params: { path } }) =>
+      (kind === 'video_input' || kind === 'audio_input') && isMediaPath(path) ? [[id, path]] : [],
+    ),
+  )
 
 /** A trimmed clip shows its source, so that the frames beyond its edges stay at hand for a dissolve. */
 const stretchOf = (graph: FlowGraph, source: string, models: Models): Omit<CutClip, 'at'> => {

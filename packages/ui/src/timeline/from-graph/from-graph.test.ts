@@ -82,11 +82,14 @@ test.each([
 
 test('a trim that starts beyond the assumed length still shows something', () => {
   const graph = graphOf(
-    ['file', 'video_input'],
+    ['file', 'video_input', { path: 'clips/a.mp4' }],
     ['part', 'trim', { start: 7 }, { video: 'file' }],
     ['cut', 'concat', {}, { video: 'part' }],
   )
-  expect(timelineOf(graph)?.clips).toEqual([{ clip: 'file', start: 7, end: 12, at: 0 }])
+  const cut = timelineOf(graph)
+  expect(cut?.clips).toEqual([{ clip: 'file', start: 7, end: 12, at: 0 }])
+  // A node that brings in a file makes no result that the timeline could name.
+  expect(cut && timelineFromCut(cut, 'g')?.media).toEqual({ file: { file: 'clips/a.mp4' } })
 })
 
 test('clips end where their sources end, and still follow one another', () => {

@@ -12,12 +12,16 @@ import type { GraphCut } from './final-cut'
 const FPS = 30
 const timeOf = (frame: number): number => roundSeconds(secondsOf(frame, FPS))
 
-/** A first timeline that refers to the graph's nodes; nothing when a node's id cannot name a medium. */
-export const timelineFromCut = ({ clips, audio }: GraphCut, graphName: string): Timeline | null => {
+/** A first timeline that refers to the graph's nodes and files; nothing when a node's id cannot name a medium. */
+export const timelineFromCut = (
+  { clips, audio, files = {} }: GraphCut,
+  graphName: string,
+): Timeline | null => {
   const media: Timeline['media'] = {}
   const use = (node: string): boolean => {
     if (!TIMELINE_ID.test(node)) return false
-    media[node] = { graph: graphName, node }
+    const file = Object.hasOwn(files, node) ? files[node] : undefined
+    media[node] = file === undefined ? { graph: graphName, node } : { file }
     return true
   }
   if (!clips.every(({ clip }) => use(clip))) return null
