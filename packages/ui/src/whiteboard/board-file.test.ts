@@ -90,6 +90,11 @@ test('operations change a copy, and the changes name what they touched', () => {
     y: 0,
     color: 'yellow',
   })
+  const twice = ['c', 'd'].reduce((now, text) => applyBoardOp(now, { op: 'add', text, x: 9, y: 9 }), board)
+  expect(twice.notes.slice(2)).toMatchObject([
+    { x: 9, y: 9 },
+    { x: 33, y: 33 },
+  ])
   const edited = after({
     op: 'edit',
     id: 'n1',

@@ -44,7 +44,7 @@ export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
     case 'add': {
       const note = withFields<BoardNote>(
         { id: freshId(board, 'n'), text: op.text },
-        { ...roundedPoint(op), color: op.color ?? 'yellow', group: existingGroup(board, op.group) },
+        { ...freePoint(board, op), color: op.color ?? 'yellow', group: existingGroup(board, op.group) },
       )
       return { ...board, notes: [...board.notes, note] }
     }
@@ -138,4 +138,13 @@ const existingGroup = ({ groups }: BoardFile, id: string | null | undefined) =>
 
 const groupTitle = (title: string) => title.trim() || UNTITLED_GROUP
 
-const roundedPoint = ({ x, y }: { x: number; y: number }) => ({ x: Math.round(x), y: Math.round(y) })
+type Point = Pick<NotePlace, 'x' | 'y'>
+
+const roundedPoint = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y) })
+
+/** Two quick additions are meant for the same point, where one note would hide the other. */
+const freePoint = (board: BoardFile, point: Point): Point => {
+  const { x, y } = roundedPoint(point)
+  const taken = board.notes.some((note) => note.x === x && note.y === y)
+  return taken ? freePoint(board, { x: x + 24, y: y + 24 }) : { x, y }
+}
