@@ -5,12 +5,11 @@ import path from 'node:path'
 import type { Readable } from 'node:stream'
 import type { FfmpegStatus } from '@pelmoria/contract'
 import { isFile, programFile } from '../../agents'
-import { failureText, renameWithRetrySync } from '../../core'
+import { failureText, renameWithRetrySync, withTempFolder } from '../../core'
 import type { Start } from '../../process'
 import type { FfmpegRunner } from '../flow/media-runners'
 import type { ModelFetch } from '../flow/model-adapter'
 import { programOnPath } from '../program-on-path'
-import { makeTempFolder } from '../temp-folder'
 import { FFMPEG_BUILDS, type FfmpegBuild } from './builds'
 import { fetchPackage, type PackageTools } from './fetch-package'
 import { ffmpegAt } from './ffmpeg-at'
@@ -161,13 +160,10 @@ export class FfmpegTool {
   /** Gives the whole file, verified. */
   async #download(build: FfmpegBuild): Promise<Uint8Array> {
     if (build.url) return verified(await this.#get(build.url), build)
-    const folder = await makeTempFolder()
-    try {
+    return withTempFolder('pelmoria-ffmpeg-', async (folder) => {
       const file = await fetchPackage(build, folder, this.#stopped.signal, this.#deps.packages)
-      return await verified(createReadStream(file), build)
-    } finally {
-      await rm(folder, { recursive: true, force: true })
-    }
+      return verified(createReadStream(file), build)
+    })
   }
 
   async #get(url: string): Promise<AsyncIterable<Uint8Array>> {

@@ -1,5 +1,5 @@
 import { writeFile } from 'node:fs/promises'
-import { DISK_FULL } from '../../core'
+import { DISK_FULL, withTempFolder } from '../../core'
 import { FFMPEG_COPY, type FfmpegRunner, isWhole } from '../../image'
 import type { ReadyTimeline } from '../prepare'
 import { rateOf } from '../render/expressions'
@@ -7,7 +7,6 @@ import { reasonIn } from '../render/output-reason'
 import { renderText } from '../render/render-text'
 import { runWithGraph } from '../render/run-with-graph'
 import { timelineFilter } from '../render/timeline-filter'
-import { withScratch } from '../scratch'
 import { timelineSrt } from '../srt/write-srt'
 import { TIMELINE_COPY } from '../texts'
 import type { TimelineDeps } from '../timeline-deps'
@@ -28,7 +27,7 @@ export const makeFilm = (
   files: ExportFiles,
   { ffmpeg, deps, signal, onSeconds }: FilmOptions,
 ): Promise<void> =>
-  withScratch('pmx-tl-', async (dir) => {
+  withTempFolder('pmx-tl-', async (dir) => {
     const text = await renderText(timeline, drawn, dir, { pixels: await deps.pixels(), signal })
     const render = timelineFilter(timeline, { drawn, media, text, frames: check.frames, audio: true })
     const { video, audio, maxHeight } = EXPORT_QUALITY[timeline.export?.quality ?? 'standard']

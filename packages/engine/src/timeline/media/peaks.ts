@@ -1,8 +1,7 @@
 import path from 'node:path'
 import type { TimelineMethods } from '@pelmoria/contract'
-import { cut, entryStatus } from '../../core'
+import { cut, entryStatus, withTempFolder } from '../../core'
 import { FFMPEG_COPY, type FfmpegRunner, kindOf, readProbe } from '../../image'
-import { withScratch } from '../scratch'
 import { Slots } from '../slots'
 import { MEDIA_COPY } from '../texts'
 import { withMedia } from './open-media'
@@ -46,7 +45,7 @@ export class Peaks {
 }
 
 const decodePeaks = (ffmpeg: FfmpegRunner, file: string, signal: AbortSignal): Promise<Waveform> =>
-  withScratch('pmx-tl-peaks-', async (dir) => {
+  withTempFolder('pmx-tl-peaks-', async (dir) => {
     const described = await ffmpeg.run(['-hide_banner', '-i', file], { signal })
     signal.throwIfAborted()
     if (!readProbe(described.stderr).audio) throw new Error(MEDIA_COPY.noSound)

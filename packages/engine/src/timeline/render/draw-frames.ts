@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { finite, frameOf, type TimelineMethods } from '@pelmoria/contract'
+import { withTempFolder } from '../../core'
 import type { FfmpegRunner } from '../../image'
 import type { ReadyTimeline } from '../prepare'
-import { withScratch } from '../scratch'
 import { TIMELINE_COPY } from '../texts'
 import type { TimelineDeps } from '../timeline-deps'
 import { even } from './expressions'
@@ -42,7 +42,7 @@ export const drawFrames = async (
   const { timeline, check, drawn, media } = ready
   const asked = times.map((time) => Math.min(check.frames - 1, frameOf(time, timeline.fps)))
   const frames = [...new Set(asked)].sort((a, b) => a - b)
-  const pictures = await withScratch('pmx-tl-', async (dir) => {
+  const pictures = await withTempFolder('pmx-tl-', async (dir) => {
     const text = await renderText(timeline, drawn, dir, { pixels: await pixels(), signal, frames })
     const render = timelineFilter(timeline, {
       ...{ drawn, media, text, audio: false },
