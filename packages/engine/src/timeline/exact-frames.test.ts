@@ -25,7 +25,7 @@ test('every frame of a film is the one that its timeline names, at all rates', a
   const wrong = await Promise.all(
     TIMELINE_FPS.map(async (fps) => {
       const file = `clip-${fps}.mp4`
-      writeNumbered(path.join(cwd, file), 120, rateOf(fps))
+      writeNumbered(path.join(cwd, file), 320, rateOf(fps), '-g', '40')
       const seconds = (frame: number) => roundSeconds(secondsOf(frame, fps))
       /** A clip by its frames: where it begins, its first one, and their number. */
       const clip = (id: string, at: number, from: number, length: number): VideoClip => ({
@@ -43,7 +43,7 @@ test('every frame of a film is the one that its timeline names, at all rates', a
             ...{ id: 'V1', kind: 'video' },
             clips: [
               clip('a', 0, 3, 13),
-              clip('b', 13, 100, 20), // up to the last frame
+              clip('b', 13, 300, 20), // up to the last frame
               clip('c', 33, 0, 11),
               clip('d', 50, 60, 20),
               { ...clip('e', 70, 20, 20), transitionIn: { kind: 'dissolve', seconds: seconds(7) } },
@@ -54,7 +54,7 @@ test('every frame of a film is the one that its timeline names, at all rates', a
       })
       const numbers = (from: number, length: number) => Array.from({ length }, (_, i) => blocksOf(from + i))
       const expected = [
-        ...[...numbers(3, 13), ...numbers(100, 20), ...numbers(0, 11)],
+        ...[...numbers(3, 13), ...numbers(300, 20), ...numbers(0, 11)],
         ...Array.from({ length: 6 }, () => BLACK),
         ...numbers(60, 17),
         ...Array.from({ length: 7 }, (_, i) => mix(blocksOf(77 + i), blocksOf(17 + i), i / 7)),
@@ -70,10 +70,10 @@ test('every frame of a film is the one that its timeline names, at all rates', a
 test('a recording with uneven frames and late sound shows and plays what it does at that time', async () => {
   const { cwd, film } = openTimelines()
   const tone = writeSound(path.join(cwd, 'tone.wav'), 400, 1)
-  // Frames 0, 50 to 52 and 90 alone, at their own times; the sound lasts from 1 s to 4 s, longer than the picture.
-  const kept = 'eq(n,0)+between(n,50,52)+eq(n,90)'
+  // Frames 0, 150 to 152 and 190 alone, at their own times; the sound lasts from 5 s to 8 s, longer than the picture.
+  const kept = 'eq(n,0)+between(n,150,152)+eq(n,190)'
   writeNumbered(
-    ...([path.join(cwd, 'screen.mp4'), 95, '25', '-itsoffset', '1', '-i', tone] as const),
+    ...([path.join(cwd, 'screen.mp4'), 195, '25', '-itsoffset', '5', '-i', tone] as const),
     ...['-filter_complex', `[0]select='${kept}'[v];[1]apad=whole_dur=3[a]`, '-map', '[v]', '-map', '[a]'],
     ...['-fps_mode', 'vfr'],
   )
@@ -83,15 +83,15 @@ test('a recording with uneven frames and late sound shows and plays what it does
       {
         ...{ id: 'V1', kind: 'video' },
         clips: [
-          { id: 'a', media: 'm', at: 0, in: 0.2, out: 1.8 },
-          { id: 'b', media: 'm', at: 1.6, in: 2.4, out: 4 },
+          { id: 'a', media: 'm', at: 0, in: 4.2, out: 5.8 },
+          { id: 'b', media: 'm', at: 1.6, in: 6.4, out: 8 },
         ],
       },
       { id: 'A1', kind: 'audio', clips: [{ id: 'c', media: 'tone', at: 2.4, in: 0.5, out: 0.9 }] },
     ],
   })
-  const shownAt = (frame: number) => [90, 52, 51, 50].find((one) => one <= frame) ?? 0
-  const numbers = [...Array(40).keys()].map((i) => i + 5).concat([...Array(40).keys()].map((i) => i + 60))
+  const shownAt = (frame: number) => [190, 152, 151, 150].find((one) => one <= frame) ?? 0
+  const numbers = [...Array(40).keys()].map((i) => i + 105).concat([...Array(40).keys()].map((i) => i + 160))
   expect(wrongFrames(place, numbers.map(shownAt).map(blocksOf))).toEqual([])
   const near = (seconds: number) => expect.closeTo(seconds, 1.5) // within 0.02 s, half a frame
   expect(soundSpans(place)).toEqual([

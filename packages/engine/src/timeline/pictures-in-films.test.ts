@@ -45,7 +45,7 @@ const framesOf = async (
 ): Promise<Raster[]> => {
   const place = await film('film', { width: 320, height: 180, fps: FPS, ...timeline })
   const { frames } = await service.frames(cwd, 'film', times, 320)
-  const picked = times.map((time) => `eq(n,${time * FPS})`).join('+')
+  const picked = times.map((time) => `eq(n,${Math.round(time * FPS)})`).join('+')
   const pictures = tempFolder()
   runFfmpeg(...['-i', place, '-vf', `select='${picked}'`, '-fps_mode', 'passthrough', `${pictures}/%d.png`])
   return frames.map(({ data }, i) => {
@@ -76,7 +76,7 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
   const media = { video: 'small.mp4', palette: 'palette.png', photo: 'photo.jpg', white: 'white.png' }
   const clip = (id: string, name: string, more: object) => ({
     ...{ id, kind: 'video' as const },
-    clips: [{ id: name, media: name, at: 0, in: 0, out: 2, ...more }],
+    clips: [{ id: name, media: name, at: 0, in: 0, out: 1.1, ...more }],
   })
   const [first, half, last] = await framesOf(
     timelines,
@@ -117,12 +117,12 @@ testWith('ffmpeg')('pictures and clips keep their colours, and move as their key
 
 testWithFonts('a title that comes closer and stands still looks as one that never moved', async () => {
   const title = (id: string, at: number, more: Partial<TextClip>): TextClip => ({
-    ...{ id, text: '왼쪽에서 시작하는 긴 제목', at, duration: 1, size: 0.12, outline: '#c00000' },
+    ...{ id, text: '왼쪽에서 시작하는 긴 제목', at, duration: 0.3, size: 0.12, outline: '#c00000' },
     ...more,
   })
   const zoom = [
     { t: 0, scale: 3 },
-    { t: 0.4, scale: 1 },
+    { t: 0.2, scale: 1 },
   ]
   const left = { align: 'left' as const, x: 0.03, y: 0.4 }
   const [plainLeft, movedLeft, plainMiddle, movedMiddle] = await framesOf(
@@ -133,14 +133,14 @@ testWithFonts('a title that comes closer and stands still looks as one that neve
           ...{ id: 'T1', kind: 'text' },
           clips: [
             title('a', 0, left),
-            title('b', 1, { ...left, keys: zoom }),
-            title('c', 2, {}),
-            title('d', 3, { keys: zoom }),
+            title('b', 0.3, { ...left, keys: zoom }),
+            title('c', 0.6, {}),
+            title('d', 0.9, { keys: zoom }),
           ],
         },
       ],
     },
-    [0.6, 1.6, 2.6, 3.6],
+    [0.2, 0.5, 0.8, 1.1],
   )
   for (const [still, moved] of [
     [plainLeft, movedLeft],

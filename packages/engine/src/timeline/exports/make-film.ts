@@ -41,7 +41,7 @@ export const makeFilm = (
         dir,
         more: smaller ? `;${render.video}scale=-2:${maxHeight}[vq]` : '',
         output: [
-          ...['-map', smaller ? '[vq]' : render.video, '-map', '[aout]', '-r', rateOf(timeline.fps)],
+          ...['-map', smaller ? '[vq]' : render.video, '-map', render.audio, '-r', rateOf(timeline.fps)],
           ...['-c:v', 'libx264', ...video, '-pix_fmt', 'yuv420p', '-c:a', 'aac', '-b:a', audio],
           ...['-movflags', '+faststart', '-progress', 'pipe:1', '-nostats', files.film],
         ],

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { finite, frameOf, type TimelineMethods } from '@pelmoria/contract'
@@ -56,12 +57,8 @@ export const drawFrames = async (
     const output = ['-map', '[shot]', '-fps_mode', 'passthrough', '-frames:v', count, files]
     const { code, stderr } = await runWithGraph(ffmpeg, render, { dir, more, output }, { signal, freeMemory })
     const made = frames.map((_, i) => path.join(dir, `frame-${String(i + 1).padStart(3, '0')}.png`))
-    try {
-      if (code !== 0) throw new Error()
-      return await Promise.all(made.map((file) => readFile(file, 'base64')))
-    } catch {
-      throw new Error(TIMELINE_COPY.noFrames(reasonIn(stderr)))
-    }
+    if (code !== 0 || !made.every(existsSync)) throw new Error(TIMELINE_COPY.noFrames(reasonIn(stderr)))
+    return Promise.all(made.map((file) => readFile(file, 'base64')))
   })
   return {
     frames: times.map((at, i) => ({

@@ -1,6 +1,5 @@
 import {
   type DrawnClip,
-  frameOf,
   placeLayer,
   type Size,
   type TextClip,
@@ -23,9 +22,11 @@ export interface PictureChain {
 /** Every film has the colours of HD. */
 const FILM_COLORS = 'out_color_matrix=bt709:out_range=tv'
 
-/** From RGB, since palettes are converted without regard to the colours that are asked for. */
+/** Formats whose colours are converted as asked. A palette's are not, so it becomes one of these first. */
+const PLAIN_FORMATS = 'rgba|rgb24|yuvj420p|yuvj422p|yuvj444p|yuv420p|yuva420p'
+
 const pictureSteps = (size = ''): string[] => [
-  'format=rgba',
+  `format=${PLAIN_FORMATS}`,
   `scale=${size}${FILM_COLORS}`,
   'setsar=1',
   'format=yuva420p',
@@ -81,11 +82,13 @@ export const textChain = (
   }
 }
 
+/** `first` is the input's frame with which the clip begins. */
 export const videoChain = (
   clip: VideoClip,
   drawn: DrawnClip,
   media: UsableMedia,
   { width, height, fps }: Timeline,
+  first: number,
 ): PictureChain => {
   const { start, end, pre, post } = drawn
   const frames = end - start + pre + post
@@ -104,9 +107,9 @@ export const videoChain = (
   const colors = media.kind === 'video' && isSd(size) ? ':out_color_matrix=bt709' : ''
   const source =
     media.kind === 'image'
-      ? [...pictureSteps(scale ? '' : `${boxSize}:`), ...hold(frames)]
+      ? [...pictureSteps(scale ? largestSize(clip, width) : `${boxSize}:`), ...hold(frames)]
       : [
-          ...framesFrom(frameOf(clip.in, fps) - pre, frames, fps),
+          ...framesFrom(first, frames, fps),
           ...(scale ? [] : [`scale=${boxSize}${colors}`, 'setsar=1']),
           'format=yuva420p',
         ]
@@ -120,6 +123,10 @@ export const videoChain = (
     y: moves ? `'${height}*(${y ?? f6(clip.y ?? 0.5)})-overlay_h/2'` : `${box.y}`,
   }
 }
+
+/** Photos are far larger than films: what no key asks for would only cost time in every frame. */
+const largestSize = ({ keys = [] }: VideoClip, width: number): string =>
+  `w='min(iw\\,${even(width * Math.max(...keys.map(({ scale = 0 }) => scale)))})':h=-2:`
 
 /**
  * Frames of a video by their numbers. A recording may hold a picture for seconds, or have its first one late; the last

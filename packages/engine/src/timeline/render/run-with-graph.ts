@@ -3,7 +3,7 @@ import path from 'node:path'
 import { availableMemory } from '../../agents'
 import type { FfmpegRunner } from '../../image'
 import { TIMELINE_COPY } from '../texts'
-import type { RenderGraph, RenderInput } from './timeline-filter'
+import type { RenderGraph } from './film-graph'
 
 const WINDOWS_COMMAND_MAX = 32_000
 const OLD_OPTION = '-filter_complex_script'
@@ -11,10 +11,8 @@ const NEW_OPTION = '-/filter_complex'
 
 /** From here on every input works with one thread: each thread of a decoder holds pictures of its own. */
 const MANY_INPUTS = 10
+/** What the program takes beside its inputs. */
 const BASE_BYTES = 300e6
-/** Measured with ffmpeg 5.1 and one thread: what is held for each pixel of an input, and of the film. */
-const INPUT_PIXEL_BYTES = 12
-const FRAME_PIXEL_BYTES = 8
 
 export interface RunGraphOptions {
   signal: AbortSignal
@@ -27,17 +25,6 @@ export interface RunGraphOptions {
 export const commandLength = (program: string, args: readonly string[]): number =>
   [program, ...args].reduce((length, part) => length + part.length + 3, 0)
 
-/** What a film with many inputs takes. */
-const bytesFor = ({ inputs, frame }: RenderGraph): number => {
-  const pixels = inputs.map(({ size }) => (size ? size.width * size.height : 0))
-  const pictures = pixels.filter((count) => count > 0).length
-  return (
-    BASE_BYTES +
-    pixels.reduce((sum, count) => sum + count, 0) * INPUT_PIXEL_BYTES +
-    pictures * frame.width * frame.height * FRAME_PIXEL_BYTES
-  )
-}
-
 /** Runs ffmpeg with its filters in a file of the folder `dir`, since a command line has limits. */
 export const runWithGraph = async (
   ffmpeg: FfmpegRunner,
@@ -47,7 +34,7 @@ export const runWithGraph = async (
 ): Promise<{ code: number | null; stderr: string }> => {
   const many = render.inputs.length > MANY_INPUTS
   const file = path.join(dir, 'graph.txt')
-  const inputs = render.inputs.flatMap((input: RenderInput) => [
+  const inputs = render.inputs.flatMap((input) => [
     ...(many ? ['-threads', '1'] : []),
     ...input.options,
     '-i',
@@ -62,7 +49,8 @@ export const runWithGraph = async (
   ]
   const tooLong =
     platform === 'win32' && commandLength(ffmpeg.path, argsWith(OLD_OPTION)) > WINDOWS_COMMAND_MAX
-  if (tooLong || (many && bytesFor(render) > freeMemory())) throw new Error(TIMELINE_COPY.tooManyClips)
+  const memory = render.inputs.reduce((sum, input) => sum + input.memory, BASE_BYTES)
+  if (tooLong || (many && memory > freeMemory())) throw new Error(TIMELINE_COPY.tooManyClips)
 
   await writeFile(file, render.graph + more)
   const run = await ffmpeg.run(argsWith(NEW_OPTION), { signal, onStdout })

@@ -1,4 +1,4 @@
-import { type DrawnClip, frameOf, type MediaClip, secondsOf } from '@pelmoria/contract'
+import { type DrawnClip, type MediaClip, secondsOf } from '@pelmoria/contract'
 import { f6, secs } from './expressions'
 
 const AUDIO_RATE = 48_000
@@ -9,13 +9,13 @@ export const samplesOf = (frames: number, fps: number): number =>
 export const silence = (frames: number, fps: number): string =>
   `anullsrc=r=${AUDIO_RATE}:cl=stereo,atrim=end_sample=${samplesOf(frames, fps)}`
 
-/** The sound of a clip, as long as the clip is drawn. Own fades are in seconds. */
+/** The sound of a clip from the input's frame `first` on, as long as the clip is drawn. Own fades are in seconds. */
 export const soundChain = (
   clip: MediaClip & { fadeIn?: number; fadeOut?: number },
   { start, end, pre, post, soundIn, soundOut }: DrawnClip,
   fps: number,
+  first: number,
 ): string[] => {
-  const first = frameOf(clip.in, fps) - pre
   const frames = end - start + pre + post
   const seconds = secondsOf(frames, fps)
   const { volume = 1, fadeIn = 0, fadeOut = 0 } = clip

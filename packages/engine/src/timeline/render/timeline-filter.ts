@@ -1,28 +1,22 @@
-import type { DrawnClip, Size, Timeline } from '@pelmoria/contract'
-import type { MediaMap, UsableMedia } from '../media/resolve-media'
-import { rateOf } from './expressions'
+import {
+  type AudioClip,
+  type DrawnClip,
+  frameOf,
+  type MediaClip,
+  type TextTrack,
+  type Timeline,
+  type VideoClip,
+} from '@pelmoria/contract'
+import type { MediaMap } from '../media/resolve-media'
+import { rateOf, secs } from './expressions'
+import { FilmGraph, type RenderGraph } from './film-graph'
 import { isShown } from './is-shown'
-import { listChain, type PictureChain, textChain, videoChain } from './picture-chain'
+import { listChain, textChain, videoChain } from './picture-chain'
 import type { RenderedText } from './render-text'
-import { silence, soundChain } from './sound-chain'
+import { soundChain } from './sound-chain'
 
-export interface RenderInput {
-  /** Before the input's path. */
-  options: string[]
-  path: string
-  /** Of its pictures; sounds have none. */
-  size: Size | null
-}
-
-/** What ffmpeg needs to draw a timeline. */
-export interface RenderGraph {
-  inputs: RenderInput[]
-  graph: string
-  /** The labels of its results. */
-  video: string
-  audio?: string
-  frame: Size
-}
+/** Sound needs a moment until it is whole again. */
+const SEEK_MARGIN_S = 2
 
 interface FilterOptions {
   drawn: ReadonlyMap<string, DrawnClip>
@@ -36,81 +30,99 @@ interface FilterOptions {
   shown?: readonly number[]
 }
 
-/** Lays all clips over a black film, later tracks above earlier ones, and mixes their sound. */
-export const timelineFilter = (
-  timeline: Timeline,
-  { drawn, media, text, frames, audio, shown }: FilterOptions,
-): RenderGraph => {
-  const { width, height, fps, tracks } = timeline
-  const frame = { width, height }
-  const rate = rateOf(fps)
-  const inputs: RenderInput[] = []
-  const pieces = [
-    `color=c=black:s=${width}x${height}:r=${rate},trim=end_frame=${frames},format=yuv420p,setsar=1[base0]`,
-  ]
-  let base = 'base0'
-  const sounds: string[] = []
-
-  const addInput = (path: string, options: string[], size: Size | null): number =>
-    inputs.push({ path, options, size }) - 1
-  const addPicture = (path: string, format?: string, size: Size = frame): number =>
-    addInput(path, [...(format ? ['-f', format] : []), '-framerate', rate], size)
-  const draw = (input: number, { steps, x, y }: PictureChain): void => {
-    const next = `base${pieces.length}`
-    const overlay = `overlay=x=${x}:y=${y}:eof_action=pass:format=auto`
-    pieces.push(`[${input}:v:0]${steps.join()}[v${input}];[${base}][v${input}]${overlay}[${next}]`)
-    base = next
-  }
-  const hear = (input: number, steps: string[]): void => {
-    sounds.push(`[${input}:a:0]${steps.join()}`)
-  }
-
-  for (const track of tracks) {
-    const placed = <Clip extends { id: string }>(clips: readonly Clip[]) =>
-      clips
-        .flatMap((clip) => {
-          const span = drawn.get(clip.id)
-          return span && isShown(span, shown) ? [{ clip, span }] : []
-        })
-        .sort((a, b) => a.span.start - b.span.start)
-
-    if (track.kind === 'text') {
-      const list = text.lists.get(track.id)
-      if (list) draw(addInput(list, ['-safe', '0', '-f', 'concat'], frame), listChain(timeline))
-      for (const { clip, span } of placed(track.clips)) {
-        const layer = text.layers.get(clip.id)
-        if (layer) draw(addPicture(layer.png, 'png_pipe', layer.crop), textChain(clip, span, layer, timeline))
-      }
-    } else if (track.kind === 'audio') {
-      for (const { clip, span } of audio ? placed(track.clips) : []) {
-        const found = media.get(clip.media)
-        if (found?.kind && found.audio) hear(addInput(found.path, [], null), soundChain(clip, span, fps))
-      }
-    } else {
-      for (const { clip, span } of placed(track.clips)) {
-        const found = media.get(clip.media)
-        if (!found?.kind || found.kind === 'audio') continue
-        const input =
-          found.kind === 'image'
-            ? addPicture(found.path, found.format, sizeOf(found, frame))
-            : addInput(found.path, [], sizeOf(found, frame))
-        draw(input, videoChain(clip, span, found, timeline))
-        if (audio && found.audio && (clip.volume ?? 1) > 0) hear(input, soundChain(clip, span, fps))
-      }
-    }
-  }
-
-  // Players of small films would guess other colours.
-  const colors = 'setparams=range=tv:colorspace=bt709:color_primaries=bt709:color_trc=bt709'
-  pieces.push(`[${base}]format=yuv420p,${colors}[vout]`)
-  if (!audio) return { inputs, graph: pieces.join(';'), video: '[vout]', frame }
-
-  const labels = sounds.map((_, i) => `[a${i}]`)
-  const mix = sounds.length > 0 ? `amix=inputs=${sounds.length + 1}:duration=first:normalize=0` : 'anull'
-  const heard = sounds.map((sound, i) => sound + labels[i])
-  pieces.push(...heard, `${silence(frames, fps)}[silence]`, `[silence]${labels.join('')}${mix}[aout]`)
-  return { inputs, graph: pieces.join(';'), video: '[vout]', audio: '[aout]', frame }
+interface Placed<Clip> {
+  clip: Clip
+  span: DrawnClip
 }
 
-const sizeOf = ({ width, height }: UsableMedia, frame: Size): Size =>
-  width && height ? { width, height } : frame
+/** Lays all clips over a black film, later tracks above earlier ones, and mixes their sound. */
+export const timelineFilter = (timeline: Timeline, options: FilterOptions): RenderGraph => {
+  const { drawn, media, text, frames, audio, shown } = options
+  const film = new FilmGraph(timeline, frames)
+  const placed = <Clip extends { id: string }>(clips: readonly Clip[]): Placed<Clip>[] =>
+    clips
+      .flatMap((clip) => {
+        const span = drawn.get(clip.id)
+        return span && isShown(span, shown) ? [{ clip, span }] : []
+      })
+      .sort((a, b) => a.span.start - b.span.start)
+
+  for (const track of timeline.tracks) {
+    if (track.kind === 'text') {
+      drawTexts(film, timeline, text, track, placed(track.clips))
+    } else if (track.kind === 'video') {
+      for (const one of placed(track.clips)) addVideo(film, timeline, media, one, audio)
+    } else if (audio) {
+      for (const one of placed(track.clips)) addSound(film, timeline, media, one)
+    }
+  }
+  return film.finish({ audio })
+}
+
+const drawTexts = (
+  film: FilmGraph,
+  timeline: Timeline,
+  { lists, layers }: RenderedText,
+  { id }: TextTrack,
+  clips: Placed<TextTrack['clips'][number]>[],
+): void => {
+  const list = lists.get(id)
+  if (list)
+    film.draw(film.addPicture(list, ['-safe', '0', '-f', 'concat'], { kind: 'image' }), listChain(timeline))
+  for (const { clip, span } of clips) {
+    const layer = layers.get(clip.id)
+    if (!layer) continue
+    const input = film.addPicture(layer.png, pictureOptions('png_pipe', timeline), {
+      kind: 'image',
+      ...layer.crop,
+    })
+    film.draw(input, textChain(clip, span, layer, timeline))
+  }
+}
+
+const addVideo = (
+  film: FilmGraph,
+  timeline: Timeline,
+  media: MediaMap,
+  { clip, span }: Placed<VideoClip>,
+  audio: boolean,
+): void => {
+  const found = media.get(clip.media)
+  if (!found?.kind || found.kind === 'audio') return
+  const { fps } = timeline
+  const { path, kind, format, width, height } = found
+  const first = firstFrame(clip, span, fps)
+  const skipped = format ? 0 : framesToSkip(first, fps)
+  const seek = skipped > 0 ? ['-noaccurate_seek', '-ss', secs(skipped, fps)] : []
+  const options = format ? pictureOptions(format, timeline) : seek
+  const input = film.addPicture(path, options, { kind, width, height })
+  film.draw(input, videoChain(clip, span, found, timeline, first - skipped))
+  if (audio && found.audio && (clip.volume ?? 1) > 0) {
+    film.hear(input, soundChain(clip, span, fps, first - skipped))
+  }
+}
+
+const addSound = (
+  film: FilmGraph,
+  { fps }: Timeline,
+  media: MediaMap,
+  { clip, span }: Placed<AudioClip>,
+): void => {
+  const found = media.get(clip.media)
+  if (!found?.kind || !found.audio) return
+  film.hear(film.addInput(found.path), soundChain(clip, span, fps, firstFrame(clip, span, fps)))
+}
+
+const pictureOptions = (format: string, { fps }: Timeline): string[] => [
+  ...['-f', format, '-framerate', rateOf(fps)],
+]
+
+/** The source's frame with which a clip begins. */
+const firstFrame = (clip: MediaClip, { pre }: DrawnClip, fps: number): number => frameOf(clip.in, fps) - pre
+
+/**
+ * How much of a long recording need not be decoded. Reading begins at the key frame before that, so that a picture that
+ * is held for long is there. Three frames are a whole number of microseconds at every rate.
+ */
+const framesToSkip = (first: number, fps: number): number =>
+  Math.max(0, Math.floor((first - SEEK_MARGIN_S * fps) / 3) * 3)

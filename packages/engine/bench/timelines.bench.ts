@@ -1,0 +1,65 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { systemClock } from '../src/core'
+import { ffmpegAt } from '../src/image/ffmpeg/ffmpeg-at'
+import type { FfmpegRunner } from '../src/image/flow/media-runners'
+import { directPixels } from '../src/image/pixels/direct-pixels'
+import { TimelineService } from '../src/timeline/timeline-service'
+import { runFfmpeg } from '../testing/clips'
+
+const cwd = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
+process.on('exit', () => rmSync(cwd, { recursive: true, force: true }))
+
+const source = 'testsrc2=size=1280x720:rate=30:duration=8'
+const sound = 'sine=300:duration=8'
+const clip = path.join(cwd, 'clip.mp4')
+runFfmpeg('-f', 'lavfi', '-i', source, '-f', 'lavfi', '-i', sound, '-pix_fmt', 'yuv420p', clip)
+
+const timelines = path.join(cwd, '.pelmoria/timelines')
+mkdirSync(timelines, { recursive: true })
+const cuts = [0, 4, 8].map((at, i) => ({ id: `c${i}`, media: 'clip', at, in: i, out: i + 4 }))
+const film = {
+  ...{ version: 2, fps: 30, width: 1280, height: 720, media: { clip: { file: 'clip.mp4' } } },
+  tracks: [{ id: 'V', kind: 'video', clips: cuts }],
+}
+writeFileSync(path.join(timelines, 'film.json'), JSON.stringify(film))
+
+const ffmpeg = ffmpegAt('ffmpeg')
+const graph = path.join(cwd, 'graph.txt')
+/** The command line of the last export. */
+let command: string[] = []
+const watched: FfmpegRunner = {
+  ...ffmpeg,
+  run(args, options) {
+    const file = args[args.indexOf('-filter_complex_script') + 1]
+    if (args.includes('-filter_complex_script') && file) {
+      writeFileSync(graph, readFileSync(file))
+      command = [...args.map((arg) => (arg === file ? graph : arg)).slice(0, -1), path.join(cwd, 'bare.mp4')]
+    }
+    return ffmpeg.run(args, options)
+  },
+}
+
+const service = new TimelineService({
+  ...{ emit: () => {}, clock: systemClock, log: () => {}, ffmpeg: () => watched },
+  nodeFiles: async () => () => undefined,
+  pixels: async () => directPixels(),
+})
+export const close = () => service.stop()
+
+const exported = async (): Promise<void> => {
+  const { id } = await service.export('a', cwd, 'film')
+  const view = await service.exports.waitFor(id, 300_000)
+  if (view?.state !== 'done') throw new Error(view?.error)
+}
+await exported()
+
+const bare = async (): Promise<void> => {
+  const { code, stderr } = await ffmpeg.run(command, { signal: new AbortController().signal })
+  if (code !== 0) throw new Error(stderr)
+}
+
+export default {
+  'an export of a timeline, against its ffmpeg command': { aim: 1.05, run: exported, against: bare },
+}

@@ -1,0 +1,84 @@
+import type { Timeline } from '@pelmoria/contract'
+import { rateOf } from './expressions'
+import type { PictureChain } from './picture-chain'
+import { silence } from './sound-chain'
+
+export interface RenderInput {
+  /** Before the input's path. */
+  options: readonly string[]
+  path: string
+  /** What ffmpeg holds in memory for it, in bytes. */
+  memory: number
+}
+
+/** What ffmpeg needs to draw a timeline. */
+export interface RenderGraph {
+  inputs: readonly RenderInput[]
+  graph: string
+  /** The labels of its results. */
+  video: string
+  audio: string
+}
+
+/** In bytes, measured with ffmpeg 5.1 and one thread for each input. */
+const HELD_PER_PIXEL = { video: 12, image: 4, film: 8 }
+
+interface Picture {
+  kind: 'video' | 'image'
+  width?: number | null
+  height?: number | null
+}
+
+/** Players of small films would guess other colours. */
+const COLORS = 'setparams=range=tv:colorspace=bt709:color_primaries=bt709:color_trc=bt709'
+
+/** A black film of so many frames, over which each new picture is laid, and whose sounds are mixed. */
+export class FilmGraph {
+  private readonly inputs: RenderInput[] = []
+  private readonly pieces: string[]
+  private readonly sounds: string[] = []
+
+  constructor(
+    private readonly timeline: Timeline,
+    private readonly frames: number,
+  ) {
+    const { width, height, fps } = timeline
+    const black = `color=c=black:s=${width}x${height}:r=${rateOf(fps)}`
+    this.pieces = [`${black},trim=end_frame=${frames},format=yuv420p,setsar=1[base0]`]
+  }
+
+  /** Its number is for `draw` and `hear`. */
+  addInput(path: string, options: readonly string[] = []): number {
+    return this.inputs.push({ path, options, memory: 0 }) - 1
+  }
+
+  addPicture(path: string, options: readonly string[], { kind, width, height }: Picture): number {
+    const film = this.timeline.width * this.timeline.height
+    const own = width && height ? width * height : film
+    const memory = own * HELD_PER_PIXEL[kind] + film * HELD_PER_PIXEL.film
+    return this.inputs.push({ path, options, memory }) - 1
+  }
+
+  draw(input: number, { steps, x, y }: PictureChain): void {
+    const next = this.pieces.length
+    const overlay = `overlay=x=${x}:y=${y}:eof_action=pass:format=auto`
+    this.pieces.push(
+      `[${input}:v:0]${steps.join()}[v${input}];[base${next - 1}][v${input}]${overlay}[base${next}]`,
+    )
+  }
+
+  hear(input: number, steps: readonly string[]): void {
+    this.sounds.push(`[${input}:a:0]${steps.join()}[a${this.sounds.length}]`)
+  }
+
+  /** ffmpeg refuses results that nobody takes, so a graph for pictures alone has no sound. */
+  finish({ audio }: { audio: boolean }): RenderGraph {
+    const { inputs, frames, pieces, sounds, timeline } = this
+    const labels = sounds.map((_, i) => `[a${i}]`).join('')
+    const mix = sounds.length > 0 ? `amix=inputs=${sounds.length + 1}:duration=first:normalize=0` : 'anull'
+    const heard = [...sounds, `${silence(frames, timeline.fps)}[silence]`, `[silence]${labels}${mix}[aout]`]
+    const film = [...pieces, `[base${pieces.length - 1}]format=yuv420p,${COLORS}[vout]`]
+    const graph = [...film, ...(audio ? heard : [])].join(';')
+    return { inputs, graph, video: '[vout]', audio: '[aout]' }
+  }
+}
