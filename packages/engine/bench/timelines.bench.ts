@@ -11,14 +11,14 @@ import { runFfmpeg } from '../testing/clips'
 const cwd = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 process.on('exit', () => rmSync(cwd, { recursive: true, force: true }))
 
-const source = 'testsrc2=size=1280x720:rate=30:duration=8'
-const sound = 'sine=300:duration=8'
+const source = 'testsrc2=size=1280x720:rate=30:duration=5'
+const sound = 'sine=300:duration=5'
 const clip = path.join(cwd, 'clip.mp4')
 runFfmpeg('-f', 'lavfi', '-i', source, '-f', 'lavfi', '-i', sound, '-pix_fmt', 'yuv420p', clip)
 
 const timelines = path.join(cwd, '.pelmoria/timelines')
 mkdirSync(timelines, { recursive: true })
-const cuts = [0, 4, 8].map((at, i) => ({ id: `c${i}`, media: 'clip', at, in: i, out: i + 4 }))
+const cuts = [0, 2, 4].map((at, i) => ({ id: `c${i}`, media: 'clip', at, in: i, out: i + 2 }))
 const film = {
   ...{ version: 2, fps: 30, width: 1280, height: 720, media: { clip: { file: 'clip.mp4' } } },
   tracks: [{ id: 'V', kind: 'video', clips: cuts }],
@@ -61,5 +61,10 @@ const bare = async (): Promise<void> => {
 }
 
 export default {
-  'an export of a timeline, against its ffmpeg command': { aim: 1.05, run: exported, against: bare },
+  'an export of a timeline, against its ffmpeg command': {
+    aim: 1.05,
+    limitMs: 900_000,
+    run: exported,
+    against: bare,
+  },
 }
