@@ -25,6 +25,7 @@ import { sheets } from './parts/sheets'
 import { slides } from './parts/slides'
 import { tax } from './parts/tax'
 import { terminal } from './parts/terminal'
+import { timelines } from './parts/timelines'
 import { vault } from './parts/vault'
 
 /** A subsystem joins the demo with one entry here. */
@@ -56,6 +57,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   meetings,
   imageProviders,
   localImages,
+  timelines,
 ]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

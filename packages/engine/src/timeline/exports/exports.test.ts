@@ -10,6 +10,7 @@ import { testWith } from '../../../testing/test-with'
 import { openTimelines } from '../../../testing/timelines'
 import { DISK_FULL } from '../../core'
 import { ffmpegAt } from '../../image/ffmpeg/ffmpeg-at'
+import { pngHeader } from '../../image/media/png'
 import { type Start, spawnProcess } from '../../process'
 
 const test = testWith('ffmpeg')
@@ -124,5 +125,19 @@ test('a failed export says why and leaves no file', async () => {
   const end = 'echo > "$0"; echo "Error writing trailer of $0: No space left on device" >&2'
   change = (args) => ['sh', '-c', end, args.at(-1) ?? '']
   expect(await exported('short')).toMatchObject({ state: 'failed', error: DISK_FULL })
+  // The reports of progress come last, and tell nothing.
+  change = () => ['sh', '-c', 'echo "no such filter" >&2; printf "speed=4x\\nprogress=end\\n"; exit 1']
+  expect((await exported('short')).error).toBe('ffmpeg 내보내기에 실패했어요 · no such filter')
   expect(exportsIn(cwd)).toEqual([])
+})
+
+test('a draft of a high film is made smaller', async () => {
+  const { film } = openTimelines()
+  const clips = [{ id: 't', text: '끝', at: 0, duration: 0.05 }]
+  const draft = await film('draft', {
+    ...{ width: 480, height: 1080, export: { quality: 'draft' } },
+    tracks: [{ id: 'T', kind: 'text', clips }],
+  })
+  const picture = runFfmpeg('-i', draft, '-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', '-')
+  expect(pngHeader(picture)).toEqual({ width: 240, height: 540 })
 })
