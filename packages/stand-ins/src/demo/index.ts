@@ -10,6 +10,7 @@ import { coordinator } from './parts/coordinator'
 import { desktop } from './parts/desktop'
 import { devices } from './parts/devices'
 import { documents } from './parts/documents'
+import { films } from './parts/films'
 import { githubTeam } from './parts/github-team'
 import { google } from './parts/google'
 import { imageProviders } from './parts/image-providers'
@@ -56,6 +57,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   sheets,
   meetings,
   imageProviders,
+  films,
   localImages,
   timelines,
 ]

@@ -93,12 +93,12 @@ export const FileView = ({ files, editable: canEdit, onPick, ...host }: Props) =
             timeline={shown}
             editable={editable}
           />
+          <p className="text-xs text-muted-foreground">
+            {canEdit ? (editable ? TL.hint : TL.fixFirst) : TL.readOnly}
+          </p>
+          <Bin timeline={shown} sources={sources} unused={unused} />
         </>
       )}
-      <p className="text-xs text-muted-foreground">
-        {canEdit ? (editable ? TL.hint : TL.fixFirst) : TL.readOnly}
-      </p>
-      {shown && <Bin timeline={shown} sources={sources} unused={unused} />}
     </section>
   )
 }

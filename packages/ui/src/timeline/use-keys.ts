@@ -37,7 +37,7 @@ export const editorKeys = (desk: TimelineDesk, playhead: Playhead, editable: boo
     const frames = event.shiftKey ? Math.round(playhead.fps) : 1
     switch (letter) {
       case ' ':
-        return playhead.toggle
+        return event.repeat ? () => {} : playhead.toggle
       case 'K':
         return playhead.pause
       case 'L':

@@ -8,6 +8,7 @@ import { EditView } from './edit-view'
 import { GraphDesk } from './graph-desk'
 import { MakeView, type ViewId, type ViewProps } from './make-view'
 import { type App, titleOf } from './shown-work'
+import { useChosenView } from './use-chosen-view'
 
 interface WorkView {
   id: ViewId
@@ -32,7 +33,7 @@ interface Props extends Omit<ViewProps, 'desk' | 'timelines' | 'onView'> {
 export const ImageView = ({ app, actions, ...host }: Props) => {
   const { client, sessionKey, work } = host
   const views = VIEWS.filter(({ apps }) => apps.includes(app))
-  const [chosen, choose] = useState<ViewId>()
+  const [chosen, choose] = useChosenView(client, sessionKey)
   const timelines = useWork(client, app === 'video' ? sessionKey : null, 'timeline')
   const first = timelines.files.length > 0 ? 'edit' : 'make'
   const view = views.find(({ id }) => id === (chosen ?? first)) ?? views[0]
@@ -40,14 +41,6 @@ export const ImageView = ({ app, actions, ...host }: Props) => {
   usePageStore(desk)
   const place = `${draftKeyOf(client, sessionKey)}:${app}`
   useEffect(() => desk.open(place), [desk, place])
-  useEffect(
-    () =>
-      client.onEvent((event) => {
-        if (event.type === 'work.changed' && event.kind === 'timeline' && event.sessionKey === sessionKey)
-          choose('edit')
-      }),
-    [client, sessionKey],
-  )
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <header className="flex min-h-14 shrink-0 items-center gap-1 pr-3 pl-4">

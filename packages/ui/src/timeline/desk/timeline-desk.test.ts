@@ -141,8 +141,11 @@ test('a faulty file cannot be edited, and comes back to the letter', async () =>
   desk.undo()
   await desk.saved()
   desk.redo()
+  expect(desk.errors).toMatchObject([{ where: '' }])
   await desk.saved()
   expect(text()).toBe(faulty)
+  await list()
+  expect([desk.state.local, desk.state.read.editable]).toEqual([undefined, false])
 
   write('{')
   await list()

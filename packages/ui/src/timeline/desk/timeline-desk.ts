@@ -12,6 +12,7 @@ import {
 import { olderPc } from '../../client/older-pc'
 import { PageStore, type Tone } from '../../kit'
 import { checked } from '../edit/clips'
+import { isSame } from '../edit/is-same'
 import { changedClips, type ReadTimeline, readTimeline } from '../edit/read-timeline'
 import { TL } from '../texts'
 import { SaveChain } from './save-chain'
@@ -53,17 +54,6 @@ interface Host {
 const pushed = (stack: readonly Timeline[], timeline: Timeline): Timeline[] =>
   [...stack, timeline].slice(-KEEP)
 
-/** Whether two records hold the same. Edits share what they leave alone, so this looks only at the rest. */
-const isSame = (one: unknown, other: unknown): boolean => {
-  if (one === other) return true
-  if (typeof one !== 'object' || typeof other !== 'object' || !one || !other) return false
-  const names = Object.keys(one)
-  return (
-    names.length === Object.keys(other).length &&
-    names.every((name) => isSame(Reflect.get(one, name), Reflect.get(other, name)))
-  )
-}
-
 /** One timeline file and what the person makes of it. Every edit shows at once and is saved at once. */
 export class TimelineDesk extends PageStore<DeskState> {
   private readonly host: Host
@@ -74,6 +64,7 @@ export class TimelineDesk extends PageStore<DeskState> {
   private seen: { timeline: Timeline; json: string } | undefined
   /** The last edit that was sent to be saved. */
   private written: { timeline: Timeline; text: string } | undefined
+  /** Of what is shown of a faulty file: the problems of the file. */
   private readonly checks = new WeakMap<Timeline, TimelineCheck>()
   /** What is shown of a faulty file lacks parts; the file itself goes back as it was. */
   private readonly faulty = new WeakMap<Timeline, string>()
@@ -123,7 +114,7 @@ export class TimelineDesk extends PageStore<DeskState> {
   }
 
   /** Without the media. */
-  checkOf(timeline: Timeline): TimelineCheck {
+  private checkOf(timeline: Timeline): TimelineCheck {
     const known = this.checks.get(timeline) ?? checkTimeline(timeline)
     this.checks.set(timeline, known)
     return known
@@ -264,8 +255,9 @@ export class TimelineDesk extends PageStore<DeskState> {
   /** Tells the person what someone else has changed. */
   private follow(): void {
     const { file, read } = this.state
-    const { shown } = read
-    if (shown && !read.editable) this.faulty.set(shown, file.text)
+    const { shown, check, editable } = read
+    if (shown) this.checks.set(shown, check)
+    if (shown && !editable) this.faulty.set(shown, file.text)
     const json = JSON.stringify(shown)
     if (shown && json !== this.seen?.json) {
       const before = this.seen?.timeline

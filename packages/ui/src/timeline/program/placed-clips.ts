@@ -23,11 +23,11 @@ interface PlacedClip {
 export class PlacedClips {
   private readonly known = new WeakMap<TimelineTrack, PlacedClip[]>()
 
-  /** What shows at a frame, from the back to the front. */
-  at(timeline: Timeline, frame: number) {
+  /** What shows at a frame, or begins so many frames later, from the back to the front. */
+  at(timeline: Timeline, frame: number, ahead: number) {
     return timeline.tracks.flatMap((track, z) =>
       this.on(track, timeline)
-        .filter(({ from, to }) => from <= frame && frame < to)
+        .filter(({ from, to }) => from <= frame + ahead && frame < to)
         .map((placed) => ({ ...placed, track, z })),
     )
   }

@@ -1,4 +1,4 @@
-import { type AudioClip, alphaAt, frameOf, type Timeline } from '@pelmoria/contract'
+import { type AudioClip, alphaAt, frameOf, secondsOf, type Timeline } from '@pelmoria/contract'
 import { useState } from 'react'
 import { type Playhead, usePlaying, useTime } from '../desk/playhead'
 import { isText } from '../edit/clips'
@@ -16,6 +16,9 @@ interface Props {
   posters: ReadonlyMap<string, string>
 }
 
+/** While it plays, a clip is made ready so long before it shows. A video that begins to load at a cut leaves it black. */
+const READY_SECONDS = 1
+
 /** The picture and the sound at the play head, put together in the page. The export is the judge of both. */
 export const Program = ({ timeline, playhead, media, posters }: Props) => {
   const { fps } = timeline
@@ -23,6 +26,7 @@ export const Program = ({ timeline, playhead, media, posters }: Props) => {
   const playing = usePlaying(playhead)
   const [placed] = useState(() => new PlacedClips())
   const frame = frameOf(time, fps)
+  const ahead = playing ? frameOf(READY_SECONDS, fps) : 0
   return (
     <div className="flex justify-center">
       <div
@@ -31,19 +35,20 @@ export const Program = ({ timeline, playhead, media, posters }: Props) => {
         style={programBox(timeline)}
         className="relative isolate overflow-hidden rounded-xl bg-black"
       >
-        {placed.at(timeline, frame).map(({ key, track: { kind }, clip, z, drawn }) => {
+        {placed.at(timeline, frame, ahead).map(({ key, track: { kind }, clip, z, drawn, from }) => {
           const { fadeIn, fadeOut } = kind === 'audio' ? (clip as AudioClip) : {}
+          const waits = frame < from
           return (
             <Layer
               key={key}
               kind={kind}
               clip={clip}
               z={z}
-              time={time}
+              time={waits ? secondsOf(from, fps) : time}
               fps={fps}
-              alpha={drawn && kind !== 'audio' ? alphaAt(drawn, frame) : 1}
+              alpha={waits ? 0 : drawn && kind !== 'audio' ? alphaAt(drawn, frame) : 1}
               gain={drawn ? soundAt(drawn, frame, fadeIn, fadeOut, fps) : 1}
-              playing={playing}
+              playing={playing && !waits}
               media={isText(clip) ? undefined : media.get(clip.media)}
               poster={isText(clip) ? undefined : posters.get(clip.media)}
             />

@@ -26,7 +26,9 @@ export const useInStep = (
     media.volume = volume
     media.muted = volume === 0
     if (!playing) media.pause()
-    if (Math.abs(media.currentTime - seconds) > (playing ? PLAYING_DRIFT : STANDING_DRIFT))
+    const drift = Math.abs(media.currentTime - seconds)
+    // A slow PC would never arrive if each frame of the screen sent it elsewhere.
+    if (playing ? drift > PLAYING_DRIFT && !media.seeking : drift > STANDING_DRIFT)
       media.currentTime = seconds
     // At its end it would start again from the beginning. A page may be forbidden to play sound.
     if (playing && media.paused && !media.ended) media.play().catch(() => {})

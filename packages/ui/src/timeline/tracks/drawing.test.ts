@@ -71,7 +71,7 @@ test('whatever stands in a faulty file, what is left of it can be drawn', () => 
     const timeline: Timeline | null = readTimeline(JSON.stringify(document)).shown
     if (!timeline) continue
     shown += 1
-    for (const { clip } of new PlacedClips().at(timeline, 1))
+    for (const { clip } of new PlacedClips().at(timeline, 1, 0))
       expect(['text' in clip ? clip.text : clip.media].map((name) => typeof name)).toEqual(['string'])
   }
   expect(shown).toBeGreaterThan(200)

@@ -1,32 +1,32 @@
 import { frameOf, secondsOf, type TimelineClip } from '@pelmoria/contract'
 import type { KeyboardEvent } from 'react'
 import { isComposing } from '../../kit'
-import { keysOf, removeKey } from '../edit/keys'
+import type { Playhead } from '../desk/playhead'
+import { keysOf } from '../edit/keys'
 import { TL } from '../texts'
-import type { Selection } from './selection'
 
 interface Props {
   clip: TimelineClip
   fps: number
   pps: number
-  /** Lets the person go to the keys and remove them. */
-  selection?: Selection
+  /** The clip is selected: its keys lead the play head to them. */
+  playhead?: Playhead
+  onRemove?: (key: number) => void
 }
 
 /** Where a clip's motion has its keys. */
-export const Keys = ({ clip, fps, pps, selection }: Props) =>
+export const Keys = ({ clip, fps, pps, playhead, onRemove }: Props) =>
   keysOf(clip).map((key, at) => {
     const seconds = secondsOf(frameOf(key.t, fps), fps)
     const label = TL.key(clip.id, at + 1, seconds)
     const style = { left: seconds * pps }
-    if (!selection)
+    if (!playhead)
       return <span key={key.t} role="img" aria-label={label} className="timeline-key" style={style} />
-    const { desk, playhead, base } = selection
     const keyDown = (event: KeyboardEvent) => {
-      if ((event.key !== 'Delete' && event.key !== 'Backspace') || isComposing(event)) return
+      if (!onRemove || (event.key !== 'Delete' && event.key !== 'Backspace') || isComposing(event)) return
       event.preventDefault()
       event.stopPropagation()
-      desk.apply(removeKey(base, clip.id, at))
+      onRemove(at)
     }
     return (
       <button

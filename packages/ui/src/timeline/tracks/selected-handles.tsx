@@ -1,3 +1,4 @@
+import { removeKey } from '../edit/keys'
 import { FadeHandle, Handle } from './handles'
 import { Keys } from './keys'
 import { Marks } from './marks'
@@ -5,16 +6,16 @@ import type { Selection } from './selection'
 
 /** All that the person can pull at, or reach with the keys, on the selected clip. */
 export const SelectedHandles = (selection: Selection) => {
-  const { clip, base, pps } = selection
-  const scale = { clip, fps: base.fps, pps, selection }
+  const { desk, playhead, base, clip, pps } = selection
+  const scale = { clip, fps: base.fps, pps }
   return (
     <>
-      <Marks {...scale} />
+      <Marks {...scale} selection={selection} />
       <Handle {...selection} side="start" />
       <Handle {...selection} side="end" />
       <FadeHandle {...selection} side="in" />
       <FadeHandle {...selection} side="out" />
-      <Keys {...scale} />
+      <Keys {...scale} playhead={playhead} onRemove={(key) => desk.apply(removeKey(base, clip.id, key))} />
     </>
   )
 }

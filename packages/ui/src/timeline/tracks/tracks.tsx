@@ -1,4 +1,4 @@
-import type { Timeline, TimelineIssue } from '@pelmoria/contract'
+import type { Timeline, TimelineClip, TimelineIssue, TrackKind } from '@pelmoria/contract'
 import { type CSSProperties, useLayoutEffect, useState } from 'react'
 import { type Playhead, useTime } from '../desk/playhead'
 import type { TimelineDesk } from '../desk/timeline-desk'
@@ -6,7 +6,9 @@ import { clipById, distinctKeys, totalOf, trackRows } from '../edit/clips'
 import type { Peaks } from '../media/peaks-store'
 import { TL } from '../texts'
 import type { Sight } from './clips-in-sight'
+import { Keys } from './keys'
 import { LABEL_W, Lane } from './lane'
+import { Marks } from './marks'
 import { Ruler } from './ruler'
 import { SelectedHandles } from './selected-handles'
 import type { Rooms } from './selection'
@@ -44,6 +46,17 @@ export const Tracks = ({ desk, playhead, timeline, span, pps, sight, ...more }: 
   const rows = trackRows(timeline)
   const keys = distinctKeys(rows)
   const selected = state.selected === undefined ? undefined : clipById(timeline, state.selected)
+  const handlesOf = (kind: TrackKind) => (clip: TimelineClip) => {
+    if (editable && base && rooms)
+      return <SelectedHandles {...{ desk, playhead, lane, pps, base, sources, clip, kind, rooms }} />
+    const scale = { clip, fps: timeline.fps, pps }
+    return (
+      <>
+        <Marks {...scale} />
+        <Keys {...scale} playhead={playhead} />
+      </>
+    )
+  }
   return (
     <div
       ref={lane.hold}
@@ -76,16 +89,7 @@ export const Tracks = ({ desk, playhead, timeline, span, pps, sight, ...more }: 
             problems={issues.length > 0 ? problemsOf(issues) : NO_PROBLEMS}
             posters={posters}
             peaks={peaks}
-            handles={
-              track === selected?.track && editable && base && rooms
-                ? (clip) => (
-                    <SelectedHandles
-                      {...{ desk, playhead, lane, pps, base, sources, clip, rooms }}
-                      kind={track.kind}
-                    />
-                  )
-                : undefined
-            }
+            handles={track === selected?.track ? handlesOf(track.kind) : undefined}
           />
         ))}
       </ul>
