@@ -329,7 +329,7 @@ def show_pass(scene, name):
 
     scene.world = bpy.data.worlds.new("pelmoria_pass")
     scene.world.use_nodes = True
-    scene.world.node_tree.nodes["Background"].inputs["Color"].default_value = (0, 0, 0, 1)
+    scene.world.node_tree.nodes.clear()  # black
     view = scene.view_settings
     view.exposure, view.gamma, view.use_curve_mapping = 0, 1, False
     try:

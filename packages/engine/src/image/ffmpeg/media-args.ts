@@ -1,7 +1,7 @@
 // The command lines of the media nodes, without the fixed beginning and the output file.
 
 /** H.264 as every player reads it. */
-export const H264 = [
+const H264 = [
   '-c:v',
   'libx264',
   '-preset',
