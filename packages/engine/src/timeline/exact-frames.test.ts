@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { roundSeconds, secondsOf, type TextClip, TIMELINE_FPS, type VideoClip } from '@pelmoria/contract'
 import { expect } from 'vitest'
-import { soundSpans, writeSound } from '../../testing/clips'
+import { loudness, runFfmpeg, soundSpans, writeSound } from '../../testing/clips'
 import {
   BLACK,
   type Blocks,
@@ -98,4 +98,31 @@ test('a recording with uneven frames and late sound shows and plays what it does
     [near(0.8), near(1.6)],
     [near(2.4), near(2.8)],
   ])
+})
+
+test('a sound gives way to the next one over the frames of their dissolve', async () => {
+  const { cwd, film } = openTimelines()
+  writeSound(path.join(cwd, 'tone.wav'), 400, 3)
+  runFfmpeg('-f', 'lavfi', '-i', 'anullsrc=d=3', path.join(cwd, 'silence.wav'))
+  const place = await film('sounds', {
+    media: { tone: { file: 'tone.wav' }, silence: { file: 'silence.wav' } },
+    tracks: [
+      {
+        ...{ id: 'A1', kind: 'audio' },
+        clips: [
+          { id: 'a', media: 'tone', at: 0, in: 0.5, out: 1.5, volume: 2, fadeIn: 0.4 },
+          {
+            ...{ id: 'b', media: 'silence', at: 1, in: 1, out: 2 },
+            transitionIn: { kind: 'dissolve', seconds: 0.8 },
+          },
+        ],
+      },
+    ],
+  })
+  const tone = loudness(path.join(cwd, 'tone.wav'))[5] ?? 0
+  const shares = loudness(place).map((level) => level / tone)
+  expect(shares).toHaveLength(20)
+  // Tenths of a second: it rises for 0.4 s, and falls from 0.6 s to 1.4 s.
+  const expected = [0.25, 0.75, 1.25, 1.75, 2, 2, 1.9, 1.6, 1.4, 1.1, 0.9, 0.6, 0.4, 0.1, 0, 0, 0, 0, 0, 0]
+  expect(shares).toEqual(expected.map((share) => expect.toSatisfy((seen) => Math.abs(seen - share) < 0.12)))
 })

@@ -5,7 +5,7 @@ import { entryStatus, linkOnTheWay, renameWithRetrySync } from '../../core'
 import { ownDir } from '../../work-files'
 import { TIMELINE_COPY } from '../texts'
 
-const PART = /^\.[\da-f-]{36}\.part\.(mp4|srt)$/
+const PART = /^\.([\da-f-]{36})\.part\.(?:mp4|srt)$/
 /** An unfinished film that nobody has written to for so long is left from a killed application. */
 const FORGOTTEN_MS = 60 * 60 * 1000
 
@@ -22,12 +22,13 @@ export class ExportFiles {
     this.subtitles = path.join(folder, `.${id}.part.srt`)
   }
 
-  static open(cwd: string, id: string): ExportFiles {
+  /** `running` are the exports that are under way; a PC may have slept for hours meanwhile. */
+  static open(cwd: string, id: string, running: readonly string[]): ExportFiles {
     const folder = path.join(cwd, TIMELINE_EXPORT_DIR)
     if (linkOnTheWay(cwd, folder)) throw new Error(TIMELINE_COPY.link)
     mkdirSync(folder, { recursive: true })
     if (!ownDir(cwd, folder)) throw new Error(TIMELINE_COPY.link)
-    removeForgotten(folder)
+    removeForgotten(folder, running)
     return new ExportFiles(folder, id)
   }
 
@@ -61,8 +62,10 @@ const remove = (part: string): void => {
   }
 }
 
-const removeForgotten = (folder: string): void => {
-  for (const entry of readdirSync(folder).filter((name) => PART.test(name))) {
+const removeForgotten = (folder: string, running: readonly string[]): void => {
+  for (const entry of readdirSync(folder)) {
+    const [, id] = PART.exec(entry) ?? []
+    if (!id || running.includes(id)) continue
     const part = path.join(folder, entry)
     const age = Date.now() - (entryStatus(part)?.mtimeMs ?? Date.now())
     if (age > FORGOTTEN_MS) remove(part)

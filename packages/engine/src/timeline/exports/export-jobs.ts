@@ -110,7 +110,8 @@ export class ExportJobs {
     const { signal } = job.cancel
     signal.throwIfAborted()
     const { seconds } = ready.check
-    const files = ExportFiles.open(cwd, job.view.id)
+    const running = [...this.running.values()].map(({ view }) => view.id)
+    const files = ExportFiles.open(cwd, job.view.id, running)
     try {
       const onSeconds = (done: number) => this.progress(job, done / seconds)
       await makeFilm(ready, files, { ffmpeg, deps: this.deps, signal, onSeconds })

@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { randomUUID } from 'node:crypto'
+import { readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { ExportView, Timeline } from '@pelmoria/contract'
 import { expect, onTestFinished, vi } from 'vitest'
@@ -56,9 +57,21 @@ test('a film leaves the place of a missing clip empty, and comes with its subtit
   expect(readFileSync(path.join(cwd, first.srt ?? ''), 'utf8')).toBe(
     '1\n00:00:00,000 --> 00:00:00,200\n안녕\n',
   )
-  writeFileSync(path.join(cwd, '.pelmoria/timelines/exports', 'FILM-2.SRT'), '')
+  const folder = path.join(cwd, '.pelmoria/timelines/exports')
+  writeFileSync(path.join(folder, 'FILM-2.SRT'), '')
+  // What a killed application has left, and what another one still writes.
+  const [left, fresh] = ['1', '2'].map((digit) => `.${randomUUID().replace(/^./, digit)}.part.mp4`)
+  for (const part of [left, fresh]) writeFileSync(path.join(folder, String(part)), '')
+  utimesSync(path.join(folder, String(left)), 0, 0)
   await exported('film')
-  expect(exportsIn(cwd)).toEqual(['FILM-2.SRT', 'film-1.mp4', 'film-1.srt', 'film-3.mp4', 'film-3.srt'])
+  expect(exportsIn(cwd)).toEqual([
+    fresh,
+    'FILM-2.SRT',
+    'film-1.mp4',
+    'film-1.srt',
+    'film-3.mp4',
+    'film-3.srt',
+  ])
 })
 
 test('a new export of a timeline takes the place of the running one; a stop ends all and leaves nothing', async () => {
