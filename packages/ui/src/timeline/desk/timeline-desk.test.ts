@@ -115,6 +115,33 @@ test('when someone else was faster, the edit waits on the undo stack', async () 
   expect(desk.state).toMatchObject({ note: { text: TL.reverted }, aiChange: undefined })
 })
 
+test('an edit that is overwritten as soon as it is saved comes back with the version before', async () => {
+  const { desk, write, edit, at, text } = openFilm()
+  const before = text()
+  edit('c0', 4)
+  await desk.saved()
+  write(movedBy(before, 'c1', 14))
+  await expect.poll(() => [at('c0'), at('c1')]).toEqual([0, 14])
+  desk.revert()
+  expect([at('c0'), at('c1')]).toEqual([4, 10])
+})
+
+test('a drag ends with the file that it began upon, and never replaces a faulty one', async () => {
+  const { desk, write, list, edit, at, text } = openFilm()
+  const drag = () => desk.base && moveClip(desk.base, 'c0', 'V1', 4)
+  const dragged = drag()
+  desk.preview(dragged?.ok ? dragged.timeline : undefined)
+  expect(at('c0')).toBe(4)
+  const faulty = JSON.stringify({ ...FILM, colour: 'red' })
+  write(faulty)
+  await list()
+  expect(at('c0')).toBe(0)
+  expect(edit('c0', 4)).toBe(false)
+  desk.undo()
+  await desk.saved()
+  expect(text()).toBe(faulty)
+})
+
 test('an edit whose save fails goes, with the reason, and can be put back', async () => {
   const { desk, answers, edit, at } = openFilm()
   const save = answers['work.save']

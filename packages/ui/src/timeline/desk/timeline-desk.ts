@@ -54,6 +54,13 @@ interface Host {
 const pushed = (stack: readonly Timeline[], timeline: Timeline): Timeline[] =>
   [...stack, timeline].slice(-KEEP)
 
+interface Version {
+  timeline: Timeline
+  json: string
+}
+
+const versionOf = (timeline: Timeline): Version => ({ timeline, json: JSON.stringify(timeline) })
+
 /** One timeline file and what the person makes of it. Every edit shows at once and is saved at once. */
 export class TimelineDesk extends PageStore<DeskState> {
   private readonly host: Host
@@ -61,7 +68,7 @@ export class TimelineDesk extends PageStore<DeskState> {
   /** Counts the series of edits, each of which began upon the file as it was listed. */
   private round = 0
   /** The last version of the file that made sense. */
-  private seen: { timeline: Timeline; json: string } | undefined
+  private seen: Version | undefined
   /** The last edit that was sent to be saved. */
   private written: { timeline: Timeline; text: string } | undefined
   /** Of what is shown of a faulty file: the problems of the file. */
@@ -166,6 +173,11 @@ export class TimelineDesk extends PageStore<DeskState> {
   apply = (edit: EditResult): boolean => {
     const { base, sources } = this
     this.preview(undefined)
+    // A drag may outlast the file that it began upon.
+    if (this.errors.length > 0) {
+      this.say(TL.fixFirst, 'failed')
+      return false
+    }
     const result = checked(edit, (timeline) => {
       const check = checkTimeline(timeline, { sources })
       this.checks.set(timeline, check)
@@ -220,6 +232,8 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.set({ local: timeline })
     written.then((outcome) => {
       if ('lost' in outcome) this.giveBack(timeline, round, outcome.lost)
+      // Someone else may write before the file is listed with this edit.
+      else if (outcome.updatedAt > this.state.file.updatedAt) this.seen = versionOf(timeline)
       this.settle()
       this.host.reload()
     })
@@ -256,13 +270,17 @@ export class TimelineDesk extends PageStore<DeskState> {
   private follow(): void {
     const { file, read } = this.state
     const { shown, check, editable } = read
-    if (shown) this.checks.set(shown, check)
-    if (shown && !editable) this.faulty.set(shown, file.text)
-    const json = JSON.stringify(shown)
-    if (shown && json !== this.seen?.json) {
-      const before = this.seen?.timeline
-      this.seen = { timeline: shown, json }
-      if (!this.chain.isOwn(file.text)) this.meet(before, shown)
+    const isOwn = this.chain.isOwn(file.text)
+    if (!isOwn) this.preview(undefined)
+    if (shown) {
+      this.checks.set(shown, check)
+      if (!editable) this.faulty.set(shown, file.text)
+      const before = this.seen
+      const now = versionOf(shown)
+      if (now.json !== before?.json) {
+        this.seen = now
+        if (!isOwn) this.meet(before?.timeline, shown)
+      }
     }
     this.settle()
   }
