@@ -13,7 +13,7 @@ import { buildDemo } from '../../../scripts/build.mjs'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
-const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)
+const test = testWith('ffmpeg', ...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
 let folder: string
 let personHome: string

@@ -24,6 +24,7 @@ import { roomAi } from './parts/room-ai'
 import { rooms } from './parts/rooms'
 import { sheets } from './parts/sheets'
 import { slides } from './parts/slides'
+import { stories } from './parts/stories'
 import { tax } from './parts/tax'
 import { terminal } from './parts/terminal'
 import { timelines } from './parts/timelines'
@@ -57,6 +58,7 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   sheets,
   meetings,
   imageProviders,
+  stories,
   films,
   localImages,
   timelines,

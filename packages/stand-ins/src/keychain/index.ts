@@ -37,3 +37,8 @@ export const keychainIn = async (folder: string): Promise<{ NODE_OPTIONS: string
   await writeFile(register, REGISTER)
   return { NODE_OPTIONS: `--import=${pathToFileURL(register)}` }
 }
+
+/** Gives this process that keychain too. */
+export const joinKeychain = async ({ NODE_OPTIONS = '' }: NodeJS.ProcessEnv): Promise<void> => {
+  await import(NODE_OPTIONS.replace('--import=', ''))
+}

@@ -32,7 +32,7 @@ export const AppCard = ({ app, client, remote }: Props) => {
         <Icon size={20} />
       </span>
       <div className="flex min-w-0 flex-1 flex-col gap-3">
-        <div className="flex items-start gap-4">
+        <div className="flex flex-wrap items-start gap-x-4 gap-y-2">
           <About app={app} />
           {!remote && !asking && (
             <Button
@@ -71,7 +71,7 @@ export const AppCard = ({ app, client, remote }: Props) => {
 }
 
 const About = ({ app: { name, description, needs, installed } }: { app: AppEntry }) => (
-  <div className="min-w-0 flex-1">
+  <div className="min-w-0 flex-1 basis-56">
     <div className="flex flex-wrap items-center gap-x-2">
       <h2 className="text-lg font-semibold">{name}</h2>
       {installed && (

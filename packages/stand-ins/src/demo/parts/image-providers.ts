@@ -1,63 +1,93 @@
+import { copyFile, mkdir } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import path from 'node:path'
 import { IMAGE_DIR } from '@pelmoria/contract'
 import { startImageProviders } from '../../image-providers'
 import type { DemoPart } from '../demo-part'
 import { SECOND_PC } from './devices'
 
 const TOOL = 'mcp__pelmoria-image__image_'
-const MODEL = 'openai/gpt-image-1-mini'
 const NAME = '딸기 라테'
 const ELSEWHERE = '쑥 라테'
 
-const node = (id: string, kind: string, params: object, model?: string) => ({ id, kind, params, model })
-const edge = (from: string, to: string, port: string) => ({ from, to, port })
+export const CHEAP_MODEL = 'openai/gpt-image-1-mini'
+/** Lies in the sample project. */
+export const PHOTO = '딸기 라테.png'
 
-/** A picture that costs money, and its headline and two sizes, which do not. */
-const BANNER = {
-  title: '딸기 라테 광고',
+const node = (id: string, kind: string, params: object, model?: string) => ({ id, kind, params, model })
+const edge = (from: string, to: string, port = 'image') => ({ from, to, port })
+
+/** The photo without its background stands before three drawn scenes, under a headline. Only the scenes cost money. */
+const ADS = {
+  title: '딸기 라테 광고 3안',
   nodes: [
+    node('photo', 'input', { path: PHOTO }),
+    node('shape', 'mask', { source: 'subject', feather: 1 }),
+    node('cup', 'cutout', {}),
     node(
-      'photo',
+      'scenes',
       'generate',
-      { prompt: '연분홍 벽 앞에 놓인 딸기 라테 한 잔, 아침 햇살', quality: 'medium' },
-      MODEL,
+      { prompt: '딸기 라테 광고의 배경, 아침 언덕, 잔이 설 빈 자리', n: 3, quality: 'low' },
+      CHEAP_MODEL,
     ),
-    node('headline', 'text', { text: '딸기가 반, 우유가 반', y: 0.68, bold: true }),
-    node('wide', 'crop', { aspect: '16:9' }),
-    node('square', 'output', { name: '정사각형' }),
-    node('banner', 'output', { name: '배너' }),
+    node('ad', 'composite', { layer1: { x: 0.5, y: 0.64, scale: 0.66 } }),
+    node('headline', 'text', {
+      text: '딸기가 반, 우유가 반',
+      y: 0.13,
+      size: 0.085,
+      bold: true,
+      outline: '#a02c42',
+    }),
+    node('save', 'output', { name: '광고' }),
   ],
   edges: [
-    edge('photo', 'headline', 'image'),
-    edge('headline', 'square', 'image'),
-    edge('headline', 'wide', 'image'),
-    edge('wide', 'banner', 'image'),
+    edge('photo', 'shape'),
+    edge('photo', 'cup'),
+    edge('shape', 'cup', 'mask'),
+    edge('scenes', 'ad', 'base'),
+    edge('cup', 'ad', 'layer1'),
+    edge('ad', 'headline'),
+    edge('headline', 'save'),
   ],
 }
 
 /** The services that make pictures, clips and sounds. They take any key, but Kling only its `KLING_KEY`. */
 export const imageProviders: DemoPart = {
-  start: async () => (await startImageProviders({ record: false })).env,
-  async seed({ call }) {
+  async start() {
+    const { env, switches } = await startImageProviders({ record: false })
+    switches.rounds = 1 // a clip is there at the second look, after ten seconds
+    return env
+  },
+  async seed({ call }, { project }) {
     for (const id of ['image', 'video'] as const) await call('apps.install', { id })
-    // The account's credits pay, since the demo has no keys. A small limit brings the card with the price.
+    // The account's credits pay for pictures. A small limit brings the card with the price.
     for (const provider of ['openai', 'google'] as const) {
       await call('image.setKeySource', { provider, source: 'credits' })
     }
     await call('image.setSettings', { conversationCapUsd: 0.01 })
+    await mkdir(project, { recursive: true })
+    const photo = createRequire(import.meta.url).resolve('@pelmoria/stand-ins/sample-latte.png')
+    await copyFile(photo, path.join(project, PHOTO))
   },
   scenes: [
     {
-      sentence: '딸기 라테 광고 이미지를 만들어 줘',
+      // As the screens suggest it, whatever the pictures are for.
+      sentence: '이미지 3안 만들어 줘',
       shows:
-        'a generation graph beside the chat, whose price the card names; change its headline and run it again',
+        'a photo before three drawn scenes, whose price the card names; move the cup or change the headline beside the chat, and run it again for nothing',
       steps: [
-        { tool: `${TOOL}graph_create`, input: { name: NAME, graph: BANNER } },
+        { tool: `${TOOL}graph_create`, input: { name: NAME, graph: ADS } },
         { tool: `${TOOL}run`, input: { name: NAME } },
         { tool: `${TOOL}results`, input: { name: NAME, wait_seconds: 60 } },
-        ({ results }) =>
-          `광고 이미지를 두 크기로 만들었어요. 크레딧 ${/cost (\S+)/.exec(results[2] ?? '')?.[1]}를 썼어요.\n\n![배너](<${IMAGE_DIR}/outputs/${NAME}/배너.png>)`,
+        ({ results }) => {
+          const pictures = [1, 2, 3].map((n) => `![${n}안](<${IMAGE_DIR}/outputs/${NAME}/광고-${n}.png>)`)
+          return [
+            `광고를 3안으로 만들었어요. 크레딧 ${/cost (\S+)/.exec(results[2] ?? '')?.[1]}를 썼어요. 데모라서 배경은 진짜 모델 대신 간단한 그림이에요.`,
+            ...pictures,
+          ].join('\n\n')
+        },
       ],
-      expected: '광고 이미지를 두 크기로 만들었어요.',
+      expected: '광고를 3안으로 만들었어요.',
     },
     {
       sentence: `쑥 라테 사진은 ${SECOND_PC}에서 만들어 줘`,
@@ -67,7 +97,9 @@ export const imageProviders: DemoPart = {
           tool: `${TOOL}graph_create`,
           input: {
             name: ELSEWHERE,
-            graph: { nodes: [node('photo', 'generate', { prompt: '쑥 라테 한 잔', quality: 'low' }, MODEL)] },
+            graph: {
+              nodes: [node('photo', 'generate', { prompt: '쑥 라테 한 잔', quality: 'low' }, CHEAP_MODEL)],
+            },
           },
         },
         { tool: `${TOOL}pcs`, input: {} },

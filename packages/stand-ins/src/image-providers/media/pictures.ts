@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { convert } from './ffmpeg'
 import { drawScene } from './scene'
 
@@ -17,7 +18,16 @@ const CUTS = {
   green: `format=gbrp,geq=r='r(X,Y)*${INSIDE}':g='if(${INSIDE},g(X,Y),255)':b='b(X,Y)*${INSIDE}'`,
 }
 
-/** A drawn scene, or the source in other colours. Both follow from the prompt. */
+/** The source from nearer by and in another light. */
+const framed = (prompt: string): string => {
+  const [nearer = 0, x = 0, y = 0, light = 0] = [...createHash('sha256').update(prompt).digest()].map(
+    (byte) => byte / 255,
+  )
+  const part = 1 - 0.35 * nearer
+  return `crop=iw*${part}:ih*${part}:(iw-ow)*${x}:(ih-oh)*${y},hue=h=${60 * light - 30}:b=${light - 0.5}`
+}
+
+/** A drawn scene, or another view of the source. Both follow from the prompt. */
 export const makePicture = async ({
   prompt,
   width,
@@ -25,7 +35,7 @@ export const makePicture = async ({
   source,
   ground,
 }: PictureOrder): Promise<Buffer> => {
-  const change = ground ? CUTS[ground] : `hue=h=${60 + 8 * (prompt.length % 30)}`
-  const changed = source && (await convert(source, ['-vf', `scale=${width}:${height},${change}`], 'png'))
+  const change = ground ? CUTS[ground] : framed(prompt)
+  const changed = source && (await convert(source, ['-vf', `${change},scale=${width}:${height}`], 'png'))
   return changed ?? drawScene(prompt, width, height)
 }

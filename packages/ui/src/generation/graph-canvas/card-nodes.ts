@@ -1,19 +1,18 @@
 import type { FlowGraph, FlowRun } from '@pelmoria/contract'
 import { Position } from '@xyflow/react'
 import { useLayoutEffect, useMemo, useRef } from 'react'
-import { layout } from './layout'
+import { CARD, layout } from './layout'
 import type { CardNode } from './node-card'
 
-const SIZE = { width: 190, height: 64 }
-const MIDDLE = { y: SIZE.height / 2, width: 1, height: 1 }
+const MIDDLE = { y: CARD.height / 2, width: 1, height: 1 }
 
 /** The view hides each new card until it has measured it, and now and then for good. All are equally large. */
 const MEASURED = {
-  ...SIZE,
-  measured: SIZE,
+  ...CARD,
+  measured: CARD,
   handles: [
     { type: 'target', position: Position.Left, x: 0, ...MIDDLE },
-    { type: 'source', position: Position.Right, x: SIZE.width - 1, ...MIDDLE },
+    { type: 'source', position: Position.Right, x: CARD.width - 1, ...MIDDLE },
   ],
 } satisfies Partial<CardNode>
 

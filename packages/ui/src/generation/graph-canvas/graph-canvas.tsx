@@ -55,8 +55,9 @@ const SETTINGS: ReactFlowProps<CardNode, PortEdge> = {
   proOptions: { hideAttribution: true },
 }
 
-/** From here on only large letters can be read. */
+/** From here on only large letters can be read, and at last only very large ones. */
 const FAR = 0.6
+const VERY_FAR = 0.42
 
 /** A graph as a diagram. The person only selects in it. */
 export const GraphCanvas = (props: Props) => (
@@ -71,7 +72,9 @@ const Diagram = ({ graph: latest, run, selected, onSelect }: Props) => {
   const frame = useRef<HTMLDivElement>(null)
   const moved = useRef(false)
   const view = useReactFlow<CardNode, PortEdge>()
-  const far = useViewportStore(({ transform: [, , zoom] }) => zoom < FAR)
+  const far = useViewportStore(({ transform: [, , zoom] }) =>
+    zoom < VERY_FAR ? 'very' : zoom < FAR || undefined,
+  )
 
   const nodes = useCardNodes(graph, run, selected, onSelect)
   const running = Object.entries(run?.nodes ?? {}).flatMap(([id, { state }]) =>
@@ -105,7 +108,7 @@ const Diagram = ({ graph: latest, run, selected, onSelect }: Props) => {
       ref={frame}
       role="group"
       aria-label={IMG.canvas}
-      data-far={far || undefined}
+      data-far={far}
       onFocus={reveal}
       className="canvas-view graph-canvas relative size-full bg-ground"
     >

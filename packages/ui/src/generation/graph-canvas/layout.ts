@@ -5,8 +5,9 @@ interface Position {
   y: number
 }
 
-const COL = 230
-const ROW = 110
+export const CARD = { width: 190, height: 64 }
+export const COL = 230
+export const ROW = 110
 
 /** Where each node stands: at its stored place, else in the column of its longest way from a source. */
 export const layout = ({ nodes, edges }: FlowGraph): Map<string, Position> => {

@@ -1,6 +1,7 @@
 import type { ValueType } from '@pelmoria/contract'
 import { type Edge, type EdgeProps, getBezierPath } from '@xyflow/react'
 import { memo } from 'react'
+import { CARD, COL, ROW } from './layout'
 
 export type PortEdge = Edge<{ type: ValueType }, 'port'>
 
@@ -11,9 +12,23 @@ const EDGE_COLOR: Partial<Record<ValueType, string>> = {
   mask: '#f59e0b',
 }
 
+const GAP = COL - CARD.width
+/** From a row's middle to the space below or above it. Lines that go up keep apart from those that go down. */
+const TO_LANE = ROW / 2 - 8
+
+type Ends = Pick<EdgeProps, 'sourceX' | 'sourceY' | 'targetX' | 'targetY'>
+
+/** Between the rows to a column further on. Behind the cards on its way, the line would seem to end at one of them. */
+const wayBetweenRows = ({ sourceX, sourceY, targetX, targetY }: Ends) => {
+  const lane = sourceY + (targetY < sourceY ? -TO_LANE : TO_LANE)
+  const [from, to] = [sourceX + GAP, targetX - GAP]
+  const path = `M${sourceX},${sourceY} C${from},${sourceY} ${sourceX},${lane} ${from},${lane} H${to} C${targetX},${lane} ${to},${targetY} ${targetX},${targetY}`
+  return [path, (from + to) / 2, lane] as const
+}
+
 /** The way of a value, named by the port that it enters. */
 export const PortLine = memo(({ data, label, ...ends }: EdgeProps<PortEdge>) => {
-  const [path, x, y] = getBezierPath(ends)
+  const [path, x, y] = ends.targetX - ends.sourceX > COL ? wayBetweenRows(ends) : getBezierPath(ends)
   return (
     <>
       <path

@@ -146,7 +146,7 @@ const ColorField = ({ label, value, onChange }: ColorProps) => (
       type="color"
       value={/^#[\da-f]{6}/i.exec(String(value))?.[0] ?? '#ffffff'}
       onChange={({ target }) => onChange(target.value)}
-      className="h-8 w-full rounded-lg border bg-background p-1 [&::-webkit-color-swatch]:rounded-[4px] [&::-webkit-color-swatch]:border-0 [&::-webkit-color-swatch-wrapper]:p-0"
+      className="h-8 w-full rounded-lg border bg-background p-1 [&::-webkit-color-swatch]:rounded-[4px] [&::-webkit-color-swatch]:border-border [&::-webkit-color-swatch-wrapper]:p-0"
     />
   </Labelled>
 )

@@ -1,5 +1,7 @@
+import type { FlowRun } from '@pelmoria/contract'
 import { olderPc } from '../../client/older-pc'
-import { Notice } from '../../kit'
+import { BusyDot, classes, Notice } from '../../kit'
+import { RUN_STATUS } from '../labels'
 import type { ImageState } from '../list/image-list'
 import { credits, usd } from '../money'
 import { IMG } from '../texts'
@@ -14,31 +16,37 @@ interface Props {
   work: ImageState
 }
 
-/** What stands under the toolbar: what is spent, what keeps the graph from running, and how the last action went. */
-export const StatusLines = ({ desk, shown: { entry, graph }, quote, work }: Props) => {
+/**
+ * What stands under the toolbar: what is spent, how the run goes, what keeps the next one from starting, and how the
+ * last action went.
+ */
+export const StatusLines = ({ desk, shown: { entry, graph, run, liveRun }, quote, work }: Props) => {
   const { spend, available, error } = work
   return (
     <>
-      <div className="text-xs text-muted-foreground tabular-nums">
-        {quote?.creditUsd ? (
-          <p>
-            {IMG.credit(credits(quote.creditUsd))}
-            {typeof quote.balanceUsd === 'number' && IMG.creditLeft(credits(quote.balanceUsd))}
-          </p>
-        ) : null}
-        {spend && (
-          <p>
-            {IMG.spend(
-              usd(spend.todayUsd),
-              usd(spend.dailyCapUsd),
-              usd(spend.conversationUsd),
-              usd(spend.conversationCapUsd),
-            )}
-          </p>
-        )}
+      <div className="flex flex-wrap items-end justify-between gap-x-4 text-xs tabular-nums">
+        <div className="text-muted-foreground">
+          {quote?.creditUsd ? (
+            <p>
+              {IMG.credit(credits(quote.creditUsd))}
+              {typeof quote.balanceUsd === 'number' && IMG.creditLeft(credits(quote.balanceUsd))}
+            </p>
+          ) : null}
+          {spend && (
+            <p>
+              {IMG.spend(
+                usd(spend.todayUsd),
+                usd(spend.dailyCapUsd),
+                usd(spend.conversationUsd),
+                usd(spend.conversationCapUsd),
+              )}
+            </p>
+          )}
+        </div>
+        {run && <RunLine run={run} />}
       </div>
-      {quote?.overCap && <Notice tone="waiting">{IMG.overCap[quote.overCap]}</Notice>}
-      {quote && quote.missingKeys.length > 0 && (
+      {!liveRun && quote?.overCap && <Notice tone="waiting">{IMG.overCap[quote.overCap]}</Notice>}
+      {!liveRun && quote && quote.missingKeys.length > 0 && (
         <Notice tone="waiting">{IMG.missingKeys(quote.missingKeys.join(', '))}</Notice>
       )}
       {!available && <Notice tone="failed">{olderPc(error) ? IMG.oldPc : (error as Error).message}</Notice>}
@@ -47,6 +55,20 @@ export const StatusLines = ({ desk, shown: { entry, graph }, quote, work }: Prop
     </>
   )
 }
+
+const RunLine = ({ run: { status, costUsd, creditUsd } }: { run: FlowRun }) => (
+  <p
+    className={classes(
+      'flex items-center gap-1.5 font-medium',
+      status === 'running' && 'text-info',
+      status === 'failed' && 'text-danger',
+    )}
+  >
+    {status === 'running' && <BusyDot />}
+    {RUN_STATUS[status]} · {usd(costUsd)}
+    {creditUsd ? ` · ${IMG.runCredit(usd(creditUsd))}` : ''}
+  </p>
+)
 
 /** How the last action went. */
 export const DeskNote = ({ desk }: { desk: GraphDesk }) => {

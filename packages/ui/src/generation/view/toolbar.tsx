@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
-import { BusyDot, Button, classes, fieldClass } from '../../kit'
-import { RUN_STATUS } from '../labels'
+import { Button, fieldClass } from '../../kit'
 import { usd } from '../money'
 import { IMG } from '../texts'
 import type { GraphDesk } from './graph-desk'
@@ -25,14 +24,7 @@ const runLabel = (quote: Quote | undefined, unsaved: boolean): string => {
   return quote.overCap ? IMG.runOverCap(usd(quote.usd)) : IMG.runCost(usd(quote.usd))
 }
 
-export const Toolbar = ({
-  desk,
-  shown: { liveRun, run, graph },
-  quote,
-  place,
-  editable,
-  children,
-}: Props) => {
+export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editable, children }: Props) => {
   const { draft, busy } = desk.state
   return (
     <div className="flex flex-wrap items-center gap-2">
@@ -73,19 +65,6 @@ export const Toolbar = ({
         </select>
       )}
       {children}
-      {run && (
-        <span
-          className={classes(
-            'ml-auto flex items-center gap-1.5 text-xs font-medium tabular-nums',
-            run.status === 'running' && 'text-info',
-            run.status === 'failed' && 'text-danger',
-          )}
-        >
-          {run.status === 'running' && <BusyDot />}
-          {RUN_STATUS[run.status]} · {usd(run.costUsd)}
-          {run.creditUsd ? ` · ${IMG.runCredit(usd(run.creditUsd))}` : ''}
-        </span>
-      )}
     </div>
   )
 }
