@@ -1,15 +1,16 @@
-// The demo as a newcomer has it: every sentence that it suggests, through the started application.
+// The demo as a newcomer has it: the main thing of every subsystem, through the started application.
 // The tests share one demo and run in order, since a scene may build on the ones before it.
-import { existsSync, mkdirSync, mkdtempSync, readdirSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import type { HarnessStatus } from '@pelmoria/contract'
+import type { AppEntry, HarnessStatus } from '@pelmoria/contract'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { SCENES } from '@pelmoria/stand-ins/demo'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, vi } from 'vitest'
 import { buildDemo } from '../../../scripts/build.mjs'
+import { takePhoto } from './support/business-cards-page'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
@@ -17,6 +18,7 @@ const test = testWith('ffmpeg', ...SCREEN_NEEDS, ...APPLICATION_NEEDS)
 
 let folder: string
 let personHome: string
+let temporary: string
 let screen: VirtualScreen
 let demo: StartedApplication
 let page: Page
@@ -26,18 +28,20 @@ let home: string
 beforeAll(async () => {
   folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-'))
   personHome = path.join(folder, 'person')
-  mkdirSync(personHome)
+  temporary = path.join(folder, 'tmp')
+  for (const made of [personHome, temporary]) mkdirSync(made)
   screen = await VirtualScreen.open()
   const env = {
     PATH: process.env.PATH,
     DISPLAY: screen.display,
     HOME: personHome,
+    TMPDIR: temporary,
     XDG_CONFIG_HOME: personHome,
     CLAUDE_CONFIG_DIR: personHome,
     CLAUDE_CODE_USE_BEDROCK: '1', // would lead the program away from the scripted model
   }
   const launcher = await buildDemo(String(process.env.PELMORIA_BUILD))
-  demo = new StartedApplication(folder, env, { launcher })
+  demo = new StartedApplication(folder, env, { launcher, guide: true })
   page = await demo.page()
   page.setDefaultTimeout(30_000)
   home = /runs in (.+), which/.exec(demo.output)?.[1] ?? ''
@@ -56,6 +60,23 @@ const say = async (text: string) => {
   await page.getByRole('textbox', { name: '메시지 입력' }).fill(text)
   await page.keyboard.press('Enter')
 }
+
+test('the guide greets the newcomer, and is switched off in the settings', async () => {
+  await button('건너뛰기').click()
+  await button(/사용 중/).click()
+  await page.getByRole('switch', { name: '안내 보기' }).click()
+})
+
+test('every app is installed in the apps screen', async () => {
+  await button('앱 화면 열기').click()
+  const { apps } = await page.evaluate<{ apps: AppEntry[] }>(`pelmoria.call('apps.list', {})`)
+  for (const { name, installed } of apps) {
+    const app = page.getByRole('listitem', { name, exact: true })
+    if (!installed) await app.getByRole('button', { name: '설치', exact: true }).click()
+    await app.getByText('설치됨', { exact: true }).first().waitFor()
+  }
+  await button(/^타모/).click()
+})
 
 test('the assistant answers any other sentence, a number, and a declined card', async () => {
   await say('안녕')
@@ -91,7 +112,7 @@ test.for(SCENES)('scene: $sentence', async ({ sentence, secret, expected, card }
   }
   const end = page.getByText(expected).first()
   while (!(await end.isVisible())) {
-    await end.or(approve).first().waitFor()
+    await end.or(approve).first().waitFor({ timeout: 90_000 }) // a film takes a busy machine long
     // This very button, since the next card may come before anyone sees that there was none.
     const [shown] = await approve.elementHandles()
     await shown?.click()
@@ -111,6 +132,12 @@ test('the scenes leave their work in the project and the rail', async () => {
   }
   await (await openTab('할 일')).getByText('가격표 고치기').waitFor()
   await (await openTab('백그라운드')).getByRole('button', { name: '완료 1' }).waitFor()
+  await (await openTab('VideoPelmoria')).getByText('총 12초').waitFor()
+  await openTab('명함')
+  await takePhoto(page)
+  await page.getByText('Claude가 읽었어요').waitFor()
+  await button('저장').click()
+  await button(/^박서준/).waitFor()
 })
 
 test('both threads have reported', async () => {
@@ -250,6 +277,6 @@ test('the teammate answers in the team room', async () => {
 
 test('nothing of the person is touched or left behind', async () => {
   expect(await demo.end('SIGTERM')).toBe(0)
-  expect(demo.running()).toEqual([])
-  expect([existsSync(home), readdirSync(personHome)]).toEqual([false, []])
+  expect([...demo.running(), ...demo.workingIn(folder)]).toEqual([])
+  expect([readdirSync(temporary), readdirSync(personHome)]).toEqual([[], []])
 })

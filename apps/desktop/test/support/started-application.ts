@@ -119,7 +119,14 @@ export class StartedApplication {
 
   /** Command lines of the processes that descend from this start and still run, its own among them. */
   running(): string[] {
-    return this.processes().map((id) => read(id, 'cmdline').replaceAll('\0', ' '))
+    return this.processes().map(commandLine)
+  }
+
+  /** Command lines of all processes that name the folder, also of those that got none of this start's environment. */
+  workingIn(folder: string): string[] {
+    return readdirSync('/proc')
+      .filter((id) => (read(id, 'environ') + read(id, 'cmdline')).includes(folder))
+      .map(commandLine)
   }
 
   /** For the end of a test, whatever has become of it. */
@@ -146,3 +153,5 @@ const read = (id: string, file: string): string => {
     return '' // no process, or one that has ended meanwhile
   }
 }
+
+const commandLine = (id: string): string => read(id, 'cmdline').replaceAll('\0', ' ')

@@ -2,7 +2,7 @@ import path from 'node:path'
 
 /** What windows and programs need of the person's environment. Keys, tokens and settings folders are left out. */
 const KEPT = [
-  /^(PATH|SHELL|TERM|USER|LOGNAME|LANG|LANGUAGE|LC_\w+|TZ|PELMORIA_BROWSER|PELMORIA_TEST_\w+)$/i,
+  /^(PATH|SHELL|TERM|USER|LOGNAME|LANG|LANGUAGE|LC_\w+|TZ|TMPDIR|PELMORIA_BROWSER|PELMORIA_TEST_\w+)$/i,
   /^(DISPLAY|WAYLAND_DISPLAY|DBUS_SESSION_BUS_ADDRESS|XMODIFIERS|\w+_IM_MODULE)$/,
   /^XDG_(RUNTIME_DIR|SESSION_TYPE|CURRENT_DESKTOP|DATA_DIRS)$/,
   /^(SystemRoot|SystemDrive|windir|ComSpec|PATHEXT|USERNAME|Program(Files|W6432|Data).*)$/i,

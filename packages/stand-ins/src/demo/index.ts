@@ -27,7 +27,6 @@ import { slides } from './parts/slides'
 import { stories } from './parts/stories'
 import { tax } from './parts/tax'
 import { terminal } from './parts/terminal'
-import { timelines } from './parts/timelines'
 import { vault } from './parts/vault'
 
 /** A subsystem joins the demo with one entry here. */
@@ -61,7 +60,6 @@ export const DEMO_PARTS: readonly DemoPart[] = [
   stories,
   films,
   localImages,
-  timelines,
 ]
 
 export const SCENES = DEMO_PARTS.flatMap(({ scenes = [] }) => scenes)

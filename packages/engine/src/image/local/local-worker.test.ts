@@ -189,7 +189,10 @@ withPython.for<[string, string, Partial<LocalWorkerDeps>, string]>([
   ],
   [
     'writes without end',
-    "say('ready'); [sys.stdout.write('x' * 2**20) for _ in range(60)]; time.sleep(60)",
+    // It outlives its closed output, so that only a kill ends it.
+    `say('ready')
+try: [sys.stdout.write('x' * 2**20) for _ in range(60)]
+except OSError: time.sleep(60)`,
     {},
     '로컬 워커가 멈췄어요 (code ?)',
   ],

@@ -5,6 +5,7 @@ import { melody } from '../../image-providers/media/melody'
 import { drawScene } from '../../image-providers/media/scene'
 import type { DemoPart } from '../demo-part'
 
+const TOOL = 'mcp__pelmoria-image__video_timeline_'
 const NAME = '아침 빵집'
 const PICTURES = ['굽는 아침', '첫 손님', '빵 나눔']
 const SECONDS = 4
@@ -61,6 +62,7 @@ const MORNING: Timeline = {
       ],
     },
   ],
+  export: { quality: 'draft' },
 }
 
 const SUBTITLES = `1
@@ -72,7 +74,7 @@ const SUBTITLES = `1
 남은 빵은 이웃과 나눠요
 `
 
-/** A film of the project's pictures, which the agent cuts on a timeline. */
+/** A film of the project's pictures, which the agent cuts on a timeline and exports. */
 export const films: DemoPart = {
   async seed(_engine, { project }) {
     const files: Record<string, string | Buffer> = {
@@ -90,7 +92,7 @@ export const films: DemoPart = {
     {
       sentence: '사진 세 장으로 영상을 만들어 줘',
       shows:
-        'a timeline beside the chat: play it, pull at its clips, bring in the subtitles; the export needs ffmpeg',
+        'a film, and its timeline beside the chat: play it, pull at its clips, bring in the subtitles (needs ffmpeg)',
       steps: [
         ({ project }) => ({
           tool: 'Write',
@@ -99,10 +101,14 @@ export const films: DemoPart = {
             content: serializeTimeline(MORNING),
           },
         }),
-        { tool: 'mcp__pelmoria-image__video_timeline_check', input: { name: NAME } },
-        '사진 세 장을 이어 12초 영상으로 편집했어요. 재생해 보고, 클립을 끌어 고쳐 보세요.',
+        { tool: `${TOOL}check`, input: { name: NAME } },
+        { tool: `${TOOL}export`, input: { name: NAME, wait_seconds: 120 } },
+        ({ results }) =>
+          results[2]?.startsWith('Exported')
+            ? '사진 세 장을 이어 12초 영상을 만들었어요. 재생해 보고, 클립을 끌어 고쳐 보세요.'
+            : `편집은 했지만 내보내지 못했어요: ${results[2]}`,
       ],
-      expected: '총 12초',
+      expected: '12초 영상을 만들었어요.',
     },
   ],
 }
