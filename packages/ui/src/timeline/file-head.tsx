@@ -44,7 +44,7 @@ export const FileHead = ({ desk, files, canEdit, onPick }: Props) => {
               size="sm"
               variant="ghost"
               title={TL.undoKey}
-              disabled={undo.length === 0}
+              disabled={undo.length === 0 || !desk.base}
               onClick={desk.undo}
             >
               {TL.undo}
@@ -53,7 +53,7 @@ export const FileHead = ({ desk, files, canEdit, onPick }: Props) => {
               size="sm"
               variant="ghost"
               title={TL.redoKey}
-              disabled={redo.length === 0}
+              disabled={redo.length === 0 || !desk.base}
               onClick={desk.redo}
             >
               {TL.redo}

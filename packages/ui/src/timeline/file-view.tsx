@@ -39,8 +39,7 @@ export const FileView = ({ files, editable: canEdit, onPick, ...host }: Props) =
 
   const { shown, errors, pcTooOld, sources } = desk
   const unused = useMemo(() => (shown ? unusedResults(shown, results) : []), [shown, results])
-  const { local, read } = desk.state
-  const editable = canEdit && errors.length === 0 && (local !== undefined || read.editable)
+  const editable = canEdit && errors.length === 0
   const canRender = errors.length === 0 && !pcTooOld
   const fileIssues = errors.filter(({ clip }) => clip === undefined)
 

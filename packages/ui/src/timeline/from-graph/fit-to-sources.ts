@@ -1,4 +1,5 @@
 import {
+  type AudioClip,
   frameOf,
   type MediaClip,
   roundSeconds,
@@ -10,7 +11,7 @@ import {
 
 /**
  * Ends each clip where its medium ends: the graph tells only how long a film was ordered. The clips of the film still
- * follow one another without a gap. The same timeline comes back when all fit.
+ * follow one another without a gap, and the sounds under it end with it. The same timeline comes back when all fit.
  */
 export const fitToSources = (timeline: Timeline, sources: TimelineSources): Timeline => {
   const { fps } = timeline
@@ -22,10 +23,16 @@ export const fitToSources = (timeline: Timeline, sources: TimelineSources): Time
       ? { ...clip, out: timeOf(frames) }
       : clip
   }
+  let end = 0
+  const untilEnd = (sound: AudioClip): AudioClip[] => {
+    const left = end - frameOf(sound.at, fps)
+    const out = Math.min(frameOf(sound.out, fps), frameOf(sound.in, fps) + left)
+    return left > 0 ? [{ ...sound, out: timeOf(out) }] : []
+  }
+  // The film's own track is the first.
   const tracks = timeline.tracks.map((track): TimelineTrack => {
     if (track.kind === 'text') return track
-    if (track.kind === 'audio') return { ...track, clips: track.clips.map(fitted) }
-    let end = 0
+    if (track.kind === 'audio') return { ...track, clips: track.clips.map(fitted).flatMap(untilEnd) }
     const clips = track.clips.map((clip) => {
       const placed = { ...fitted(clip), at: timeOf(end) }
       end += frameOf(placed.out, fps) - frameOf(placed.in, fps)

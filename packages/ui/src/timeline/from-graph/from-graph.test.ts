@@ -110,6 +110,18 @@ test('clips end where their sources end, and still follow one another', () => {
     ],
     [[1, 3]],
   ])
+  const shorter = fitToSources(timeline, { ...long, a: source(4.5) })
+  expect(shorter.tracks[1]?.clips).toMatchObject([{ at: 1, out: 10.5 }]) // 11 before
+})
+
+test('a sound that would begin after the shortened film goes', () => {
+  const cut = {
+    clips: [{ clip: 'a', start: 0, end: 5, at: 0 }],
+    audio: [{ sound: 'b', offset: 4, volume: 1 }],
+  }
+  const timeline = timelineFromCut(cut, 'g')
+  const fitted = timeline && fitToSources(timeline, { a: { kind: 'video', seconds: 3 } })
+  expect(checkTimeline(fitted)).toMatchObject({ errors: [], seconds: 3 })
 })
 
 test('a node id that cannot name a medium makes no timeline', () => {
