@@ -1,11 +1,10 @@
 import { type ReactNode, useLayoutEffect, useMemo } from 'react'
 import { flushSync } from 'react-dom'
-import { ScrollArea } from '../kit'
+import { lazyComponent, ScrollArea } from '../kit'
 import { UI } from '../texts'
 import type { ChatState } from './chat-state'
 import { foldHandedOver } from './handoff/fold-handed-over'
 import { anchorOf } from './messages/anchor'
-import { MessageList } from './messages/message-list'
 import { OlderMessages } from './older-messages'
 import { Status } from './status'
 import { CHAT_COPY } from './texts'
@@ -13,6 +12,9 @@ import { TurnMarks } from './turn-marks'
 import { usePublishedHeight } from './use-published-height'
 import { useShownFrom } from './use-shown-from'
 import { useStickToEnd } from './use-stick-to-end'
+
+// The composer takes words before the code for what was said is there.
+const MessageList = lazyComponent(async () => (await import('./messages/message-list')).MessageList)
 
 type Props = {
   state: ChatState

@@ -12,12 +12,16 @@ const SetupScreen = lazy(() => import('./setup-screen').then(({ SetupScreen }) =
  */
 const PATIENCE_MS = 45_000
 
+/** The usual answer comes sooner, and the browser then draws the application at once instead of this line first. */
+const QUICK_MS = 200
+
 type Props = { client: EngineClient; shell?: DesktopShell; children: ReactNode }
 
 /** Asks at every start whether this PC has what it needs, and stands before the application until it has. */
 export const SetupGate = ({ client, shell, children }: Props) => {
   const [open, setOpen] = useState(false)
   const [status, setStatus] = useState<SetupStatus | null>(null)
+  const [slow, setSlow] = useState(false)
 
   const onAnswer = (status: SetupStatus | null) => {
     // A failed call opens the application too.
@@ -32,13 +36,13 @@ export const SetupGate = ({ client, shell, children }: Props) => {
   const waiting = !open && status === null
   useEffect(() => {
     if (!waiting) return
-    const timer = setTimeout(() => setOpen(true), PATIENCE_MS)
-    return () => clearTimeout(timer)
+    const timers = [setTimeout(() => setSlow(true), QUICK_MS), setTimeout(() => setOpen(true), PATIENCE_MS)]
+    return () => timers.forEach(clearTimeout)
   }, [waiting])
 
   if (open) return children
   const checking = <Checking />
-  if (!status) return checking
+  if (!status) return slow && checking
   return (
     <Suspense fallback={checking}>
       <SetupScreen client={client} first={status} onStatus={onAnswer} onSkip={() => setOpen(true)} />
@@ -47,7 +51,6 @@ export const SetupGate = ({ client, shell, children }: Props) => {
   )
 }
 
-/** Seen only when the answer takes its time. */
 const Checking = () => (
   <main className="flex h-dvh">
     <LoadingState>{BOOT_COPY.checking}</LoadingState>
