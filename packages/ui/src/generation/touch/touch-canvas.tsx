@@ -47,7 +47,11 @@ export const TouchCanvas = ({ client, sessionKey, shown, version, node, onParams
       )}
       {size && (
         <>
-          {draws && <MaskTools {...drawing.tools} onClear={() => onParams(clearShapes(params))} />}
+          {draws ? (
+            <MaskTools {...drawing.tools} onClear={() => onParams(clearShapes(params))} />
+          ) : (
+            <p className="text-xs text-muted-foreground">{kind === 'mask' ? TOUCH.notShapes : TOUCH.hint}</p>
+          )}
           <DrawingArea size={size} onPress={draws ? drawing.press : undefined}>
             {(grab) => (
               <>
@@ -80,9 +84,6 @@ export const TouchCanvas = ({ client, sessionKey, shown, version, node, onParams
               </>
             )}
           </DrawingArea>
-          {!draws && (
-            <p className="text-xs text-muted-foreground">{kind === 'mask' ? TOUCH.notShapes : TOUCH.hint}</p>
-          )}
         </>
       )}
     </section>

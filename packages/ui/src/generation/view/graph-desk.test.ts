@@ -1,4 +1,4 @@
-import type { FlowGraph, GraphEntry } from '@pelmoria/contract'
+import type { Approval, FlowGraph, GraphEntry } from '@pelmoria/contract'
 import { expect, onTestFinished, test } from 'vitest'
 import { heldClient } from '../../../testing/held-client'
 import { ImageList } from '../list/image-list'
@@ -65,7 +65,11 @@ test("the AI's change keeps the unsaved copy and starts no run; saving again rep
   await answer(3, { runId: 'r', approvalId: 'a' })
   await runningAgain
   expect(sent.slice(2)).toMatchObject([{ base: 5 }, { name: 'ad', force: ['idea'], on: 'laptop' }])
+  const decided = (id: string) => desk.hear({ type: 'approval.decided', approval: { id } as Approval })
+  decided('another')
   expect(desk.state).toMatchObject({ busy: false, draft: undefined, note: { text: IMG.asked } })
+  decided('a')
+  expect(desk.state.note).toBeUndefined()
 })
 
 test('a failed save keeps the copy, and a screen that goes leaves it to the next one', async () => {

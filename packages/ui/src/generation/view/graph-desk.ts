@@ -1,4 +1,4 @@
-import type { EngineClient, FlowNode, FlowRun } from '@pelmoria/contract'
+import type { EngineClient, EngineEvent, FlowNode, FlowRun } from '@pelmoria/contract'
 import { olderPc } from '../../client/older-pc'
 import { PageStore, type Tone } from '../../kit'
 import type { ImageList } from '../list/image-list'
@@ -8,6 +8,8 @@ import { type App, type Draft, type ShownWork, shownWork, titleOf } from './show
 interface Note {
   tone: Tone
   text: string
+  /** The card of which it tells. */
+  approvalId?: string
 }
 
 interface DeskState {
@@ -57,8 +59,7 @@ export class GraphDesk extends PageStore<DeskState> {
 
   select = (selected: string | undefined): void => this.set({ selected })
 
-  say = (text: string | undefined, tone: Tone = 'done'): void =>
-    this.set({ note: text ? { tone, text } : undefined })
+  say = (text: string, tone: Tone = 'done'): void => this.set({ note: { tone, text } })
 
   fail = (error: unknown, oldPc?: string): void =>
     this.say(
@@ -92,8 +93,14 @@ export class GraphDesk extends PageStore<DeskState> {
         ...(force.length > 0 && { force }),
         ...(on && { on }),
       })
-      if (approvalId) this.say(IMG.asked, 'waiting')
+      if (approvalId) this.set({ note: { tone: 'waiting', text: IMG.asked, approvalId } })
     })
+
+  /** A card that has been answered is no longer spoken of. */
+  hear = (event: EngineEvent): void => {
+    if (event.type === 'approval.decided' && event.approval.id === this.state.note?.approvalId)
+      this.set({ note: undefined })
+  }
 
   /** Its end comes as an event. */
   cancel = ({ id }: FlowRun): void => {

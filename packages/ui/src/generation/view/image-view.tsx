@@ -41,6 +41,7 @@ export const ImageView = ({ app, actions, ...host }: Props) => {
   usePageStore(desk)
   const place = `${draftKeyOf(client, sessionKey)}:${app}`
   useEffect(() => desk.open(place), [desk, place])
+  useEffect(() => client.onEvent(desk.hear), [client, desk])
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <header className="flex min-h-14 shrink-0 items-center gap-1 pr-3 pl-4">
