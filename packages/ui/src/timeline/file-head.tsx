@@ -17,14 +17,14 @@ interface Props {
 export const FileHead = ({ desk, files, canEdit, onPick }: Props) => {
   const { file, undo, redo, aiChange, note } = desk.state
   return (
-    <header className="flex flex-col gap-1">
+    <header className="-mb-2 flex flex-col">
       <div className="flex min-h-7 flex-wrap items-center gap-x-3 gap-y-1">
         {files.length > 1 ? (
           <select
             aria-label={TL.pick}
             value={file.name}
             onChange={({ target }) => onPick(target.value)}
-            className={fieldClass('w-auto max-w-60 min-w-0 truncate font-semibold')}
+            className={fieldClass('max-w-56 truncate font-semibold')}
           >
             {files.map(({ name }) => (
               <option key={name} value={name}>
