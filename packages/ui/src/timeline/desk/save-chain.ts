@@ -25,17 +25,19 @@ export class SaveChain {
   }
 
   /** Without `base` it replaces what the write before it has written. */
-  write(text: string, base?: number): Promise<Outcome> {
+  write(textOf: () => string, base?: number): Promise<Outcome> {
     const before = this.last
     const write = async (): Promise<Outcome> => {
       const result = await before
+      await new Promise((resolve) => setTimeout(resolve)) // The screen shows the edit first.
+      const text = textOf()
+      this.own.push(text)
       const outcome = await this.attempt(text, base ?? ('updatedAt' in result ? result.updatedAt : undefined))
       if ('updatedAt' in outcome) this.savedAt = outcome.updatedAt
       this.waiting -= 1
       return outcome
     }
     this.waiting += 1
-    this.own.push(text)
     this.last = write()
     return this.last
   }

@@ -226,9 +226,12 @@ export class TimelineDesk extends PageStore<DeskState> {
     const { local, file } = this.state
     if (!local) this.round += 1
     const { round } = this
-    const text = this.faulty.get(timeline) ?? serializeTimeline(timeline)
-    this.written = { timeline, text }
-    const written = this.chain.write(text, local ? undefined : file.updatedAt)
+    const textOf = () => {
+      const text = this.faulty.get(timeline) ?? serializeTimeline(timeline)
+      this.written = { timeline, text }
+      return text
+    }
+    const written = this.chain.write(textOf, local ? undefined : file.updatedAt)
     this.set({ local: timeline })
     written.then((outcome) => {
       if ('lost' in outcome) this.giveBack(timeline, round, outcome.lost)
