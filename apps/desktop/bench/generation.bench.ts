@@ -1,9 +1,7 @@
 // The largest graph that the engine accepts, in a panel window of the built pages: panning it, and typing beside it.
-import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { FlowGraph, FlowRun } from '@pelmoria/contract'
-import { chromium } from 'playwright-core'
-import { findBrowser } from '../../../scripts/find-browser.mjs'
+import { openPanelPage } from '../test/support/panel-page'
 
 const NODES = 120
 const EDGES = 400
@@ -36,29 +34,8 @@ const run: FlowRun = {
   nodes: Object.fromEntries(ids.map((id, n) => [id, { state: n % 9 ? 'done' : 'running', costUsd: 0 }])),
 }
 
-const ENGINE = `{
-  const answers = {
-    'setup.status': { ready: true, items: [], login: 'done' },
-    'image.list': ${JSON.stringify({ dir: '', graphs: [{ name: 'large', graph, updatedAt: 1 }], runs: [run], results: [] })},
-  }
-  globalThis.pelmoria = {
-    version: 9,
-    call: async (method) => answers[method] ?? Promise.reject(new Error('unknown method: ' + method)),
-    onEvent: () => () => {},
-  }
-  globalThis.pelmoriaShell = { panels: { self: async () => ({ tool: 'image', sessionKey: 's1', title: '' }) } }
-}`
-
-const browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
-const page = await browser.newPage({ viewport: { width: 1280, height: 900 } })
-await page.addInitScript(ENGINE)
-const ORIGIN = 'http://application.invalid'
-await page.route(`${ORIGIN}/**`, (route) =>
-  route.fulfill({
-    path: path.join(String(process.env.PELMORIA_BUILD), 'ui', new URL(route.request().url()).pathname),
-  }),
-)
-await page.goto(`${ORIGIN}/index.html`)
+const list = { dir: '', graphs: [{ name: 'large', graph, updatedAt: 1 }], runs: [run], results: [] }
+const page = await openPanelPage('image', `{ 'image.list': () => (${JSON.stringify(list)}) }`)
 await page.getByRole('button', { name: /· n0/ }).first().waitFor()
 
 /** Drags the graph around a loop, one step in every frame. */
@@ -116,4 +93,4 @@ export default {
   'a letter typed into one of its nodes': { aim: 50, run: typing },
 }
 
-export const close = () => browser.close()
+export const close = () => page.context().browser()?.close()

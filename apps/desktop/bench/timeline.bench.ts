@@ -1,9 +1,7 @@
 // A timeline of 300 clips and 2,000 subtitles in a panel window of the built pages: dragging a clip, and its release.
-import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { serializeTimeline, type Timeline } from '@pelmoria/contract'
-import { chromium } from 'playwright-core'
-import { findBrowser } from '../../../scripts/find-browser.mjs'
+import { openPanelPage } from '../test/support/panel-page'
 
 const CLIPS = 300
 const SUBTITLES = 2000
@@ -48,39 +46,22 @@ const sources = Object.fromEntries(
 )
 const noise = Buffer.from(Array.from({ length: 600 }, (_, at) => (at * 37) % 256)).toString('base64')
 
-const ENGINE = `{
-  let file = ${JSON.stringify({ name: 'film.json', text: serializeTimeline(timeline), updatedAt: 1 })}
-  const listeners = new Set()
-  const answers = {
-    'setup.status': () => ({ ready: true, items: [], login: 'done' }),
+const file = { name: 'film.json', text: serializeTimeline(timeline), updatedAt: 1 }
+const page = await openPanelPage(
+  'video',
+  `{
+    file: ${JSON.stringify(file)},
     'image.list': () => ({ dir: '', graphs: [], runs: [], results: [] }),
-    'work.list': () => ({ dir: '', files: [file] }),
+    'work.list': () => ({ dir: '', files: [answers.file] }),
     'work.save': ({ name, text }) => {
-      file = { name, text, updatedAt: file.updatedAt + 1 }
-      setTimeout(() => listeners.forEach((tell) => tell({ type: 'work.changed', sessionKey: 's1', kind: 'timeline' })), 150)
-      return { file }
+      answers.file = { name, text, updatedAt: answers.file.updatedAt + 1 }
+      setTimeout(() => tell({ type: 'work.changed', sessionKey: 's1', kind: 'timeline' }), 150)
+      return { file: answers.file }
     },
     'timeline.check': () => ({ errors: [], warnings: [], sources: ${JSON.stringify(sources)} }),
     'timeline.peaks': () => ({ peaks: '${noise}', perSecond: 20, seconds: 30 }),
-  }
-  globalThis.pelmoria = {
-    version: 9,
-    call: async (method, params) => structuredClone((answers[method] ?? (() => { throw new Error('unknown method: ' + method) }))(params)),
-    onEvent: (listener) => { listeners.add(listener); return () => listeners.delete(listener) },
-  }
-  globalThis.pelmoriaShell = { panels: { self: async () => ({ tool: 'video', sessionKey: 's1', title: '' }) } }
-}`
-
-const browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
-const page = await browser.newPage({ viewport: { width: 1280, height: 1000 } })
-await page.addInitScript(ENGINE)
-const ORIGIN = 'http://application.invalid'
-await page.route(`${ORIGIN}/**`, (route) =>
-  route.fulfill({
-    path: path.join(String(process.env.PELMORIA_BUILD), 'ui', new URL(route.request().url()).pathname),
-  }),
+  }`,
 )
-await page.goto(`${ORIGIN}/index.html`)
 await page.locator('[data-clip="c150"]').waitFor()
 
 /** Takes a clip to the empty track and to and fro there, one step in every frame, and lets it go. */
@@ -132,4 +113,4 @@ export default {
   'the same seen from near': { aim: 50, run: dragging(8) },
 }
 
-export const close = () => browser.close()
+export const close = () => page.context().browser()?.close()
