@@ -1,8 +1,13 @@
 import { availableParallelism, totalmem } from 'node:os'
 import { defineConfig } from 'vitest/config'
+import LongestFirst from './scripts/testing/longest-first'
 
-/** A road file with its browser keeps three or four cores busy and needs 3 GB. More only starve each other. */
-const ROAD_WORKERS = Math.max(1, Math.floor(Math.min(availableParallelism() / 4, totalmem() / 3e9)))
+/** One after the other they leave most of a PC idle: a file with its programs keeps one or two cores busy, and needs 3 GB. */
+const PROGRAM_TESTS = {
+  isolate: false,
+  maxWorkers: Math.max(1, Math.floor(Math.min(availableParallelism() / 2, totalmem() / 3e9))),
+  sequence: { groupOrder: 1 },
+}
 
 const PATIENT_WAITS = './scripts/testing/patient-waits.ts'
 
@@ -14,6 +19,7 @@ process.env.PELMORIA_CHECKS = '0'
 export default defineConfig({
   test: {
     reporters: ['default', './scripts/testing/closing-line.ts'],
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         test: {
@@ -31,27 +37,23 @@ export default defineConfig({
         },
       },
       {
-        // The real agent programs: two files at a time, since a file starts several at once.
+        // The real agent programs.
         test: {
+          ...PROGRAM_TESTS,
           name: 'agents',
           include: ['{packages/engine,apps/desktop}/src/**/*.real.test.ts'],
           setupFiles: PATIENT_WAITS,
-          isolate: false,
-          maxWorkers: 2,
-          sequence: { groupOrder: 1 },
           testTimeout: 60_000,
         },
       },
       {
         // The built application in a real browser. Each file has its own screen, bus, ports and folders.
         test: {
+          ...PROGRAM_TESTS,
           name: 'road',
           include: ['apps/desktop/test/**/*.test.ts'],
           globalSetup: './scripts/testing/road-build.mjs',
           setupFiles: ['./scripts/testing/needs-build.mjs', PATIENT_WAITS],
-          isolate: false,
-          maxWorkers: ROAD_WORKERS,
-          sequence: { groupOrder: 2 },
           testTimeout: 120_000,
           hookTimeout: 120_000,
           expect: { poll: { timeout: 10_000 } },
