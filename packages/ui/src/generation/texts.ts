@@ -50,7 +50,6 @@ export const IMG = {
   results: '결과',
   noResults: '아직 결과가 없어요',
   open: (file: string) => `${file} 크게 보기`,
-  close: '닫기',
   closePanel: `${TAB} 닫기`,
   log: '실행 기록',
   noRuns: '아직 실행한 적이 없어요',

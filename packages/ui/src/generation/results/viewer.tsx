@@ -1,6 +1,7 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
-import { Dialog, IconButton, LoadingState, XIcon } from '../../kit'
+import { Lightbox } from '../../attachments'
+import { LoadingState } from '../../kit'
 import { isAudioFile, isVideoFile } from '../media-file'
 import { IMG, VID } from '../texts'
 import { loadPicture, loadVideo } from './load-media'
@@ -26,41 +27,26 @@ export const Viewer = ({ client, sessionKey, file, actions, onFailed, onClose }:
   })
   const name = VID.play(file)
   return (
-    <Dialog
-      label={IMG.open(file)}
-      onClose={onClose}
-      className="size-full max-h-none max-w-none rounded-none border-0 bg-transparent p-0 shadow-none"
-    >
-      {/* biome-ignore lint/a11y: the keyboard has the button and Escape */}
-      <div
-        onClick={({ target }) => {
-          if (!(target as Element).closest('video, audio, [data-keep]')) onClose()
-        }}
-        className="relative flex size-full flex-col items-center justify-center gap-4 bg-black/70 p-4 pt-14 text-white"
-      >
-        {problem && <p role="alert">{problem}</p>}
-        {!src && !problem && (
-          <LoadingState className="flex-none text-white">{plays ? VID.loading : undefined}</LoadingState>
-        )}
-        {src && isAudioFile(file) && (
-          // biome-ignore lint/a11y/useMediaCaption: a generated sound has none
-          <audio src={src} controls autoPlay aria-label={name} className="w-full max-w-120" />
-        )}
-        {src && isVideoFile(file) && (
-          // biome-ignore lint/a11y/useMediaCaption: a generated video has none
-          <video src={src} controls autoPlay playsInline aria-label={name} className="min-h-0 max-w-full" />
-        )}
-        {src && !plays && <img src={src} alt={file} className="min-h-0 max-w-full flex-1 object-contain" />}
-        {!plays && (
-          <div data-keep className="flex shrink-0 gap-2">
-            {actions}
-          </div>
-        )}
-        <IconButton variant="secondary" label={IMG.close} className="absolute top-3 right-3">
-          <XIcon size={16} />
-        </IconButton>
-      </div>
-    </Dialog>
+    <Lightbox label={IMG.open(file)} onClose={onClose}>
+      {problem && <p role="alert">{problem}</p>}
+      {!src && !problem && (
+        <LoadingState className="flex-none text-white">{plays ? VID.loading : undefined}</LoadingState>
+      )}
+      {src && isAudioFile(file) && (
+        // biome-ignore lint/a11y/useMediaCaption: a generated sound has none
+        <audio src={src} controls autoPlay aria-label={name} className="w-full max-w-120" />
+      )}
+      {src && isVideoFile(file) && (
+        // biome-ignore lint/a11y/useMediaCaption: a generated video has none
+        <video src={src} controls autoPlay playsInline aria-label={name} className="min-h-0 max-w-full" />
+      )}
+      {src && !plays && <img src={src} alt={file} className="min-h-0 max-w-full flex-1 object-contain" />}
+      {!plays && (
+        <div data-keep className="flex shrink-0 gap-2">
+          {actions}
+        </div>
+      )}
+    </Lightbox>
   )
 }
 

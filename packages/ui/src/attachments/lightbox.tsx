@@ -1,0 +1,41 @@
+import type { MouseEvent, ReactNode } from 'react'
+import { createPortal } from 'react-dom'
+import { Dialog, IconButton, XIcon } from '../kit'
+import { UI } from '../texts'
+
+interface Props {
+  label: string
+  onClose: () => void
+  /** A press on a player, or in an element with `data-keep`, is for that alone. Any other closes. */
+  children: ReactNode
+}
+
+/** Shows something as large as the window. */
+export const Lightbox = ({ label, onClose, children }: Props) => {
+  const press = (event: MouseEvent) => {
+    if ((event.target as Element).closest('video, audio, [data-keep]')) return
+    // What opened it may stand in a link, which must not hear of it.
+    event.preventDefault()
+    event.stopPropagation()
+    onClose()
+  }
+  return createPortal(
+    <Dialog
+      label={label}
+      onClose={onClose}
+      className="size-full max-h-none max-w-none rounded-none border-0 bg-transparent p-0 shadow-none"
+    >
+      {/* biome-ignore lint/a11y: the keyboard has the button and Escape */}
+      <div
+        onClick={press}
+        className="relative flex size-full flex-col items-center justify-center gap-4 bg-black/70 p-4 pt-14 text-white"
+      >
+        <IconButton variant="secondary" label={UI.chatImageClose} className="absolute top-3 right-3">
+          <XIcon size={16} />
+        </IconButton>
+        {children}
+      </div>
+    </Dialog>,
+    document.body,
+  )
+}
