@@ -109,7 +109,7 @@ export const imageProviders: DemoPart = {
         }),
         { tool: `${TOOL}results`, input: { name: ELSEWHERE, wait_seconds: 60 } },
         ({ results }) =>
-          / done/.test(results[3] ?? '')
+          results[3]?.includes('": done')
             ? `${SECOND_PC}에서 사진을 만들었어요.`
             : `만들지 못했어요: ${results[3]}`,
       ],

@@ -54,10 +54,13 @@ export const stories: DemoPart = {
         { tool: `${TOOL}video_story`, input: { name: NAME, story: STORY } },
         { tool: `${TOOL}image_run`, input: { name: NAME } },
         { tool: `${TOOL}image_results`, input: { name: NAME, wait_seconds: 120 } },
-        ({ results }) =>
-          / done/.test(results[2] ?? '')
-            ? `컷 세 개를 이어 영상을 만들었어요.\n\n![소개 영상](<${IMAGE_DIR}/outputs/${NAME}/영상.mp4>)`
-            : `끝까지 만들지 못했어요.\n\n${results[2]}`,
+        ({ results: [, , run = ''] }) => {
+          if (run.includes('": done'))
+            return `컷 세 개를 이어 영상을 만들었어요.\n\n![소개 영상](<${IMAGE_DIR}/outputs/${NAME}/영상.mp4>)`
+          return run.includes('ffmpeg')
+            ? '컷 세 개를 만들었어요. 하나로 이으려면 ffmpeg가 필요해요: "앱"의 VideoPelmoria에서 설치하고 다시 실행하면, 만든 컷은 그대로 써요.'
+            : `끝까지 만들지 못했어요.\n\n${run}`
+        },
       ],
       expected: '컷 세 개를 이어 영상을 만들었어요.',
     },

@@ -1,7 +1,10 @@
+import { readFile } from 'node:fs/promises'
+import { createRequire } from 'node:module'
 import { convert } from './ffmpeg'
 
-/** Passes as a clip where nothing can make one. */
-const BARE_CLIP = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
+/** Three seconds of a drink, for where no ffmpeg can make a clip. */
+const sampleClip = (): Promise<Buffer> =>
+  readFile(createRequire(import.meta.url).resolve('@pelmoria/stand-ins/sample-clip.mp4'))
 
 const AS_MP4 = '-c:v libx264 -preset ultrafast -pix_fmt yuv420p -c:a aac -movflags +faststart'.split(' ')
 
@@ -29,7 +32,7 @@ export const panOver = async (picture: Buffer, { width, height, seconds }: ClipS
   const pan = `crop=${width}:${height}:(iw-ow)*t/${seconds}:(ih-oh)/2`
   const tone = ['-f', 'lavfi', '-i', 'sine=frequency=262:beep_factor=3']
   const film = ['-vf', `${larger},${still},${pan}`, '-t', String(seconds)]
-  return (await convert(picture, [...tone, ...film, ...AS_MP4], 'mp4')) ?? BARE_CLIP
+  return (await convert(picture, [...tone, ...film, ...AS_MP4], 'mp4')) ?? sampleClip()
 }
 
 /** What each kind of work on a clip does to it. */
@@ -40,4 +43,4 @@ const WORK = {
 }
 
 export const workOn = async (clip: Buffer, work: keyof typeof WORK): Promise<Buffer> =>
-  (await convert(clip, [...WORK[work], ...AS_MP4], 'mp4')) ?? BARE_CLIP
+  (await convert(clip, [...WORK[work], ...AS_MP4], 'mp4')) ?? sampleClip()

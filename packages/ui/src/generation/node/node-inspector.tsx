@@ -65,7 +65,7 @@ export const NodeInspector = ({ node, graph, models, run, onChange, onRemake }: 
       ) : (
         <NodeFields node={node} graph={graph} onChange={onChange} />
       )}
-      {!FIELDS.includes(kind) && (
+      {!FIELDS.includes(kind) && Object.keys(params).length > 0 && (
         <p className="font-mono text-xs wrap-anywhere text-muted-foreground">{JSON.stringify(params)}</p>
       )}
     </section>
