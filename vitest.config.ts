@@ -9,7 +9,7 @@ const PROGRAM_TESTS = {
   sequence: { groupOrder: 1 },
 }
 
-const PATIENT_WAITS = './scripts/testing/patient-waits.ts'
+const SETUP = ['./scripts/testing/patient-waits.ts', './scripts/testing/equal-bytes.ts']
 
 // No project manager wakes at its hours, and no agent waits for the machine's load.
 process.env.PELMORIA_TEST_STEADY = '1'
@@ -30,7 +30,7 @@ export default defineConfig({
             'scripts/**/*.test.ts',
           ],
           exclude: ['**/*.real.test.ts'],
-          setupFiles: PATIENT_WAITS,
+          setupFiles: SETUP,
           isolate: false,
           testTimeout: 30_000, // far more than any needs, also on a busy machine
           expect: { poll: { timeout: 15_000 } },
@@ -42,7 +42,7 @@ export default defineConfig({
           ...PROGRAM_TESTS,
           name: 'agents',
           include: ['{packages/engine,apps/desktop}/src/**/*.real.test.ts'],
-          setupFiles: PATIENT_WAITS,
+          setupFiles: SETUP,
           testTimeout: 60_000,
         },
       },
@@ -53,7 +53,7 @@ export default defineConfig({
           name: 'road',
           include: ['apps/desktop/test/**/*.test.ts'],
           globalSetup: './scripts/testing/road-build.mjs',
-          setupFiles: ['./scripts/testing/needs-build.mjs', PATIENT_WAITS],
+          setupFiles: ['./scripts/testing/needs-build.mjs', ...SETUP],
           testTimeout: 120_000,
           hookTimeout: 120_000,
           expect: { poll: { timeout: 10_000 } },
