@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { onTestFinished } from 'vitest'
-import { checkoutOf, type Db, openDb } from '../src/core'
+import { type Db, openDb } from '../src/core'
 
 /** An empty folder that goes when the test ends. */
 export const tempFolder = (parent = tmpdir()): string => {
@@ -11,8 +11,9 @@ export const tempFolder = (parent = tmpdir()): string => {
   return folder
 }
 
-/** The same outside any git repository, since the usual place for temporary files may have an entry ".git". */
-export const tempFolderOutsideGit = (): string => tempFolder(checkoutOf(tmpdir()) ? '/var/tmp' : tmpdir())
+/** The same outside any git repository: agents' sandboxes may make an entry ".git" in the usual place at any moment. */
+export const tempFolderOutsideGit = (): string =>
+  tempFolder(process.platform === 'win32' ? tmpdir() : '/var/tmp')
 
 /** A real, current database in a folder of its own, closed when the test ends. */
 export const tempDb = (): Db => {
