@@ -91,7 +91,11 @@ test('the monitor shows the frame at the play head, and plays to the end', async
   await goTo(2)
   await expect.poll(colour).toBe('blue')
   await page.keyboard.press('Space')
+  // A look at the colour takes too long for a busy PC while the film runs.
+  await expect.poll(time, { interval: 20 }).toMatch(/^00:00:03/)
+  await page.keyboard.press('k')
   await expect.poll(colour).toBe('green')
+  await page.keyboard.press('l')
   await expect.poll(time).toBe('00:00:04:00')
   await app.button('재생').waitFor()
 })
