@@ -3,6 +3,7 @@ import { useMemo, useRef } from 'react'
 import { Button, Notice, usePageStore } from '../kit'
 import { Bin } from './bin/bin'
 import { unusedResults } from './bin/unused-results'
+import { editorKeys } from './editor-keys'
 import { FileHead } from './file-head'
 import { ExportLine } from './output/export-line'
 import { ExportSettings } from './output/export-settings'
@@ -16,7 +17,6 @@ import { LaneView } from './tracks/lane-view'
 import { Transport } from './transport'
 import { type FileViewProps, useFileView } from './use-file-view'
 import { useKeptFocus } from './use-kept-focus'
-import { editorKeys } from './use-keys'
 
 interface Props extends FileViewProps {
   /** All timelines, the newest first. */

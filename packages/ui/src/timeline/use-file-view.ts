@@ -22,8 +22,6 @@ export interface FileViewProps {
   onOldPc: () => void
 }
 
-export type FileStores = ReturnType<typeof useFileView>
-
 /** All that the view of one timeline holds, kept in step with the file and with the play head. */
 export const useFileView = ({ client, sessionKey, file, reload, results, load, onOldPc }: FileViewProps) => {
   const [stores] = useState(() => {

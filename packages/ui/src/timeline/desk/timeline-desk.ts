@@ -20,7 +20,7 @@ import { SaveChain } from './save-chain'
 /** Steps that can be undone, and done again. */
 const KEEP = 50
 
-export const NO_SOURCES: TimelineSources = {}
+const NO_SOURCES: TimelineSources = {}
 const NONE_LIT: ReadonlySet<string> = new Set()
 
 interface DeskState {

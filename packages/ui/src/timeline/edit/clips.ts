@@ -8,7 +8,6 @@ import {
   type Timeline,
   type TimelineCheck,
   type TimelineClip,
-  type TimelineIssue,
   type TimelineTrack,
 } from '@pelmoria/contract'
 import { EDIT_COPY } from './texts'
@@ -115,9 +114,6 @@ export const mediaClipsIn = ({ tracks, fps }: Timeline, from: number, to: number
     .flatMap((track): readonly MediaClip[] => (track.kind === 'text' ? [] : track.clips))
     .filter((clip) => startOf(clip, fps) <= last && endOf(clip, fps) >= first)
 }
-
-export const issuesOf = (issues: readonly TimelineIssue[], id: string): TimelineIssue[] =>
-  issues.filter(({ clip }) => clip === id)
 
 /** Takes away each dissolve whose clip no longer follows another directly. */
 export const loosened = (timeline: Timeline): EditResult => {

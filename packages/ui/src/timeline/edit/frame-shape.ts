@@ -10,7 +10,7 @@ import { refused } from './clips'
 import { EDIT_COPY } from './texts'
 
 export const ASPECTS = ['16:9', '9:16', '1:1'] as const
-export type Aspect = (typeof ASPECTS)[number]
+type Aspect = (typeof ASPECTS)[number]
 
 /** The frame of that shape which keeps the shorter side; nothing when it would be too large. */
 export const aspectSize = ({ width, height }: Timeline, aspect: Aspect): Size | null => {

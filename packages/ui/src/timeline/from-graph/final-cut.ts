@@ -14,7 +14,7 @@ type Models = readonly Pick<ImageModelView, 'id' | 'params'>[]
 const UNKNOWN_SECONDS = 5
 const BEDS_MAX = 20
 
-export interface CutClip {
+interface CutClip {
   /** The node whose result is shown. */
   clip: string
   /** Within that result. */
@@ -25,7 +25,7 @@ export interface CutClip {
 }
 
 /** Sound under the whole film. */
-export interface SoundBed {
+interface SoundBed {
   /** The node that makes the sound. */
   sound: string | null
   offset: number

@@ -6,19 +6,24 @@ import { ExportStore } from './export-store'
 const openExports = () => {
   const asked: ((answer: { id: string }) => void)[] = []
   const call = () => new Promise((resolve) => asked.push(resolve))
-  const desk = { saved: async () => {}, fail: () => {}, state: { file: { name: 'film.json' } } }
+  let save = () => {}
+  const saved = new Promise<void>((resolve) => (save = resolve))
+  const desk = { saved: () => saved, fail: () => {}, state: { file: { name: 'film.json' } } }
   const client = { call } as unknown as EngineClient
   const store = new ExportStore(client, 's', desk as unknown as TimelineDesk)
   const hear = (id: string, state: ExportView['state'], progress = 0, name = 'film') =>
     store.hear({ type: 'timeline.export', sessionKey: 's', export: { id, name, state, progress } })
-  return { store, asked, hear, shown: () => store.state.shown }
+  return { store, save, asked, hear, shown: () => store.state.shown }
 }
 
 test('the newest export has the line, whoever has started it', async () => {
-  const { store, asked, hear, shown } = openExports()
+  const { store, save, asked, hear, shown } = openExports()
   void store.start()
   expect(shown()).toMatchObject({ id: '', state: 'running' })
   hear('old', 'cancelled')
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(asked).toEqual([]) // the last edit is not in the file yet
+  save()
   await expect.poll(() => asked.length).toBe(1)
   asked[0]?.({ id: 'mine' })
   await expect.poll(() => shown()?.id).toBe('mine')
@@ -31,7 +36,8 @@ test('the newest export has the line, whoever has started it', async () => {
 })
 
 test('an export that ends before its id is known is not shown as running for ever', async () => {
-  const { store, asked, hear, shown } = openExports()
+  const { store, save, asked, hear, shown } = openExports()
+  save()
   void store.start()
   await expect.poll(() => asked.length).toBe(1)
   hear('mine', 'failed')

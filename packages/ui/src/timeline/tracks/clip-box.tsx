@@ -34,6 +34,7 @@ export const ClipBox = memo(
   ({ clip, kind, fps, pps, selected, lit, problems, poster, peaks, children }: Props) => {
     const seconds = secondsOf(lengthOf(clip, fps), fps)
     const width = Math.max(LEAST_WIDTH, seconds * pps)
+    const nameLeft = Math.min(width / 2, markedWidth(clip, fps, pps))
     const name = isText(clip) ? clip.text.split('\n', 1)[0] : clip.media
     return (
       <div
@@ -58,7 +59,7 @@ export const ClipBox = memo(
           {width >= NAMED_WIDTH && (
             <span
               data-on-picture={poster ? true : undefined}
-              style={{ left: Math.min(width / 2, markedWidth(clip, fps, pps)) }}
+              style={{ left: nameLeft, maxWidth: width - nameLeft }}
             >
               {name}
             </span>

@@ -12,7 +12,7 @@ const letterOf = ({ key, code }: KeyboardEvent): string => {
 }
 
 /** Cuts the selected clip at the play head, or else every clip there, in one step. */
-export const splitHere = (desk: TimelineDesk, time: number): void => {
+const splitHere = (desk: TimelineDesk, time: number): void => {
   const { base, state } = desk
   if (!base) return
   const ids = state.selected === undefined ? clipsAt(base, time).map(({ id }) => id) : [state.selected]
