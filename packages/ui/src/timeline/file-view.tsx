@@ -50,7 +50,7 @@ export const FileView = ({ files, editable: canEdit, onPick, ...host }: Props) =
       // biome-ignore lint/a11y/noNoninteractiveTabindex: it has keys of its own
       tabIndex={0}
       onKeyDown={editorKeys(desk, playhead, editable)}
-      className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-4 pb-4 -outline-offset-2"
+      className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-4 pb-4 -outline-offset-1 focus-visible:outline-1"
     >
       <FileHead desk={desk} files={files} canEdit={canEdit} onPick={onPick} />
       {fileIssues.length > 0 && (
