@@ -1,6 +1,6 @@
 // The timeline editor on a scripted engine, with real videos in its monitor.
 import path from 'node:path'
-import type { Timeline } from '@pelmoria/contract'
+import type { Timeline, WorkFile } from '@pelmoria/contract'
 import { writeClip, writeSound } from '@pelmoria/engine/testing/clips'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -8,7 +8,8 @@ import type { Locator } from 'playwright-core'
 import { PNG } from 'pngjs'
 import { expect } from 'vitest'
 import { ApplicationPage } from './support/application-page'
-import { openTimelines, timelineFile } from './support/timeline-page'
+import { withGraphs } from './support/generation-page'
+import { openTimelines, timelineFile, withTimelines } from './support/timeline-page'
 
 const test = testWith('ffmpeg')
 const app = new ApplicationPage()
@@ -142,4 +143,26 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   await editor.press('Delete')
   await expect.poll(() => ids('T1')).toEqual([])
   expect(stored().version).toBe(2)
+})
+
+test('a changed timeline brings its editor forward, but not against a choice just made', async () => {
+  const files: WorkFile[] = []
+  const page = await app.openConversation({
+    ...withGraphs({ graphs: [] }),
+    ...withTimelines({ files, sources: {} }),
+  })
+  const changed = () => app.tell({ type: 'work.changed', sessionKey: 's1', kind: 'timeline' })
+  const editor = page.getByRole('region', { name: '타임라인', exact: true })
+  expect(await page.getByRole('tab', { name: 'VideoPelmoria' }).count()).toBe(0)
+
+  files.push(timelineFile('film.json', FILM))
+  await changed()
+  await editor.waitFor()
+  await app.button('만들기').click()
+  await editor.waitFor({ state: 'detached' })
+  await changed()
+  await page.getByText('아직 영상 그래프가 없어요.').waitFor()
+  await page.waitForTimeout(2100) // by then a change is no longer the last save of the editor
+  await changed()
+  await editor.waitFor()
 })
