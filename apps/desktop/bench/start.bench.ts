@@ -2,8 +2,6 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { setTimeout as pause } from 'node:timers/promises'
-import type { Page } from 'playwright-core'
 import { applicationIcon } from '../src/main/icons'
 import { BrowserProcess } from '../src/main/platform/chromium/browser-process'
 import { appDescription, PAGE_HOSTS, readAppId } from '../src/main/platform/chromium/installed-app'
@@ -20,35 +18,32 @@ process.on('exit', () => {
 })
 const env = { ...process.env, HOME: folder, DISPLAY: screen.display, DBUS_SESSION_BUS_ADDRESS: undefined }
 
-/** When the page had something to see, by the clock on the wall. */
-const paintedAt = (page: Page): Promise<number> =>
-  page.evaluate(`new Promise((resolve) => {
+/** When the page had something to see, and among it this element, by the clock on the wall. */
+const shownAt = (selector: string) => `Promise.all([
+  new Promise((resolve) => {
     new PerformanceObserver((paints) => {
       const [first] = paints.getEntriesByName('first-contentful-paint')
       if (first) resolve(performance.timeOrigin + first.startTime)
     }).observe({ type: 'paint', buffered: true })
-  })`)
-
-/** When the chat appeared; 0 when it was there already. The setup gate may have painted its line before. */
-const chatAt = (page: Page): Promise<number> =>
-  page.evaluate(`new Promise((resolve) => {
-    const there = () => document.getElementById('composer')
+  }),
+  new Promise((resolve) => {
+    const there = () => document.querySelector('${selector}')
     if (there()) return resolve(0)
     new MutationObserver(() => there() && resolve(Date.now())).observe(document, { childList: true, subtree: true })
-  })`)
+  }),
+]).then((times) => Math.max(...times))`
 
 const application = async () => {
   const start = Date.now()
   const started = new StartedApplication(folder, env)
-  const page = await started.page()
-  const painted = Math.max(await chatAt(page), await paintedAt(page))
+  const shown = await started.numberFrom(shownAt('#composer'))
   await started.end('SIGTERM')
-  return painted - start
+  return shown - start
 }
 
 // The first start of all sets the PC up and installs the pages, which the bare browser then has too.
 const first = new StartedApplication(folder, env)
-await chatAt(await first.page())
+await (await first.page()).locator('#composer').waitFor()
 await first.end('SIGTERM')
 
 const profile = path.join(folder, 'data', 'browser')
@@ -64,14 +59,9 @@ const bareBrowser = async () => {
   const start = Date.now()
   const browser = new BrowserProcess({ program: debugged.program, profile, headless: false, port, env })
   browser.devtools.browser.send('PWA.launch', { manifestId }).catch(() => {})
-  let page = await debugged.page()
-  while (!page) {
-    await pause(20)
-    page = await debugged.page()
-  }
-  const painted = await paintedAt(page)
+  const shown = await debugged.numberFrom(shownAt('p'))
   await browser.close()
-  return painted - start
+  return shown - start
 }
 
 export default {

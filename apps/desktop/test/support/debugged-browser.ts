@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { type ConnectOverCDPTransport, chromium, type Page } from 'playwright-core'
 import { WebSocket } from 'ws'
 import { findBrowser } from '../../../../scripts/find-browser.mjs'
@@ -45,18 +47,50 @@ export class DebuggedBrowser {
 
   /** The page of the application's window; undefined until there is one. */
   async page(): Promise<Page | undefined> {
-    const address = readFileSync(this.log, 'utf8')
+    const { address } = this
+    return address && (await windowAt(address)) ? connect(address) : undefined
+  }
+
+  /**
+   * The number that an expression gives in the page of the application's window, once that is there. It is for
+   * measuring: a page that the library is connected to compiles its scripts twice.
+   */
+  async numberFrom(expression: string): Promise<number> {
+    for (;;) {
+      const { address } = this
+      const window = address && (await windowAt(address))
+      const number = window && (await numberAt(window, expression))
+      if (typeof number === 'number') return number
+      await pause(20)
+    }
+  }
+
+  /** Where the browser that was started last can be reached. */
+  private get address(): string | undefined {
+    return readFileSync(this.log, 'utf8')
       .match(/ws:\/\/127\S+/g)
       ?.at(-1)
-    return address && (await hasWindow(address)) ? connect(address) : undefined
   }
 }
 
-const hasWindow = async (address: string): Promise<boolean> => {
+type WindowTarget = { url: string; webSocketDebuggerUrl: string }
+
+const windowAt = async (address: string): Promise<WindowTarget | undefined> => {
   const targets = await fetch(new URL('/json/list', address.replace('ws', 'http')))
-    .then((answer) => answer.json() as Promise<{ url: string }[]>)
+    .then((answer) => answer.json() as Promise<WindowTarget[]>)
     .catch(() => []) // that browser has ended, and the application may start another
-  return targets.some(({ url }) => /^(isolated-app|http):.*\.html$/.test(url))
+  return targets.find(({ url }) => /^(isolated-app|http):.*\.html$/.test(url))
+}
+
+/** Nothing when the document was replaced meanwhile. */
+const numberAt = async ({ webSocketDebuggerUrl }: WindowTarget, expression: string): Promise<unknown> => {
+  const socket = new WebSocket(webSocketDebuggerUrl)
+  await once(socket, 'open')
+  const params = { expression, awaitPromise: true, returnByValue: true }
+  socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
+  const [answer] = await once(socket, 'message')
+  socket.close()
+  return JSON.parse(String(answer)).result?.result.value
 }
 
 const connect = async (address: string): Promise<Page | undefined> => {

@@ -86,6 +86,11 @@ export class StartedApplication {
     throw new Error(`The application has ended.\n${this.output}`)
   }
 
+  /** See `DebuggedBrowser`. */
+  numberFrom(expression: string): Promise<number> {
+    return this.browser.numberFrom(expression)
+  }
+
   /** The page of the application that this one starts in its place. */
   async successorPage(): Promise<Page> {
     await this.ended
