@@ -1,7 +1,9 @@
+import { existsSync } from 'node:fs'
 import type { DesignMethods } from '@pelmoria/contract'
 import type { Handlers } from '../core'
 import type { FolderBoards } from '../folder-boards'
 import type { Canvas } from './canvas'
+import { designSystemDir } from './design-folders'
 
 export type WithCanvas = <T>(work: (canvas: Canvas) => T | Promise<T>) => Promise<T>
 
@@ -27,7 +29,9 @@ export const designMethods = ({
   'designSystem.list': ({ sessionKey }) => {
     const cwd = cwdOf(sessionKey)
     designSystems.watch(sessionKey, cwd)
-    return withCanvas((canvas) => canvas.listDesignSystem(cwd))
+    // Every chat asks when it opens, and mostly there is none: that must not load the canvas.
+    const dir = designSystemDir(cwd)
+    return existsSync(dir) ? withCanvas((canvas) => canvas.listDesignSystem(cwd)) : { dir, frames: [] }
   },
   'design.edit': (p) => withCanvas((canvas) => canvas.edit(p)),
   'design.batch': (p) => withCanvas((canvas) => canvas.batch(p)),

@@ -1,13 +1,15 @@
+import { existsSync } from 'node:fs'
 import type { SlidesMethods } from '@pelmoria/contract'
 import type { AppStore } from '../apps'
 import type { Area } from '../area'
 import { type Core, type Handlers, SerialQueue } from '../core'
-import { designBrief } from '../design'
+import { designBrief, designDir } from '../design'
 import { FolderBoards, type WatchFolder } from '../folder-boards'
 import type { Conversation, SessionManager } from '../sessions'
 import { isOwn } from '../tool-servers'
 import { slidesDir } from './deck-paths'
 import type { SlidesDeps } from './methods'
+import { REMOTE_EDITING } from './remote-editing'
 
 interface SlidesAreaDeps extends Pick<SlidesDeps, 'attachments'> {
   sessions: Pick<SessionManager, 'existing'>
@@ -42,17 +44,29 @@ export const slidesArea = (
   }
 
   let handlers: SlidesHandlers | undefined
+  let used = false
   const calls = new SerialQueue()
   /** Loads the methods on first use. Calls take turns, so that a read never answers after a change that it missed. */
   const inTurn = <Name extends keyof SlidesMethods>(name: Name) =>
-    ((params: never) =>
-      calls.run('slides', async () => {
+    ((params: never) => {
+      used = true
+      return calls.run('slides', async () => {
         handlers ??= (await import('./methods')).slidesMethods(deps)
         return handlers[name](params)
-      })) as SlidesHandlers[Name]
+      })
+    }) as SlidesHandlers[Name]
+
+  const decks = inTurn('slides.decks')
 
   const methods: SlidesHandlers = {
-    'slides.decks': inTurn('slides.decks'),
+    // Every chat asks when it opens, and mostly there are none: that must not load the methods.
+    'slides.decks': (params) => {
+      const cwd = deps.cwdOf(params.sessionKey)
+      const dir = slidesDir(cwd)
+      if (used || existsSync(dir) || existsSync(designDir(cwd))) return decks(params)
+      deps.watch(params.sessionKey, cwd, { tokens: false })
+      return { dir, decks: [], canvas: [], remote: REMOTE_EDITING }
+    },
     'slides.outline': inTurn('slides.outline'),
     'slides.frames': inTurn('slides.frames'),
     'slides.asset': inTurn('slides.asset'),

@@ -1,6 +1,5 @@
 import { readFileSync } from 'node:fs'
 import {
-  DEVICE_METHODS,
   type DeckRef,
   fields,
   finite,
@@ -34,6 +33,7 @@ import { deckOutline, listDecks, readDeck } from './deck-reading'
 import { canvasDecks } from './import/canvas-decks'
 import { importDeck } from './import/import-deck'
 import { layoutsReply } from './layouts'
+import { REMOTE_EDITING } from './remote-editing'
 import { deckSlideOp } from './slide-ops'
 import { reorderSlides } from './slide-order'
 import { SLIDE_COPY } from './texts'
@@ -55,8 +55,6 @@ const orderOf = (order: unknown): ListedSlide[] => {
   })
 }
 
-const devicesMay = (...methods: (keyof SlidesMethods)[]) => methods.every((name) => DEVICE_METHODS.has(name))
-
 /** The methods that change slides check their params before they look the conversation up. */
 export const slidesMethods = ({ attachments, cwdOf, watch, log }: SlidesDeps): Handlers<SlidesMethods> => {
   const history = new EditHistory()
@@ -74,10 +72,7 @@ export const slidesMethods = ({ attachments, cwdOf, watch, log }: SlidesDeps): H
         dir: slidesDir(cwd),
         decks: await listDecks(cwd, previews !== false),
         canvas: canvasDecks(cwd),
-        remote: {
-          edit: devicesMay('slides.edit'),
-          props: devicesMay('slides.batch', 'slides.assets', 'slides.addUpload'),
-        },
+        remote: REMOTE_EDITING,
       }
     },
     'slides.outline': ({ sessionKey, deck }) => deckOutline(watched(sessionKey, true), deck),
