@@ -28,6 +28,7 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
       return file && file.updatedAt !== base ? { file, conflict: true } : { file: store(name, text) }
     },
   })
+  const saveFile = app.answers['work.save']
   const shows = (ref: string, text: string) =>
     expect.poll(() => sheetCell(page, ref).textContent()).toBe(text)
   await expect
@@ -83,7 +84,7 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await picker.selectOption('sheet-1')
   await page.getByRole('alert').getByText('이 시트를 읽지 못했어요 · JSON으로 읽지 못했어요.').waitFor()
 
-  // The last edit is saved as the tab closes, and its report does not bring the tab back.
+  // The last edit is saved as the tab closes, and its report does not bring the tab back. The window tells its failure.
   const saves = app.called('work.save').length
   await picker.selectOption('sheet-2.json')
   await sheetCell(page, 'A1').click()
@@ -94,4 +95,11 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   await app.tell({ type: 'terminal.ran', sessionKey: sessionView().key })
   await page.getByRole('region', { name: '터미널', exact: true }).waitFor()
   expect(await page.getByRole('region', { name: '시트', exact: true }).count()).toBe(0)
+  const unsaved = page
+    .getByRole('alert')
+    .filter({ hasText: '저장하지 못한 내용이 있어요 디스크가 가득 찼어요' })
+  app.answers['work.save'] = saveFile
+  await unsaved.getByRole('button', { name: '다시 저장' }).click()
+  await unsaved.waitFor({ state: 'detached' })
+  expect(cellsOf('sheet-2.json')).toEqual({ A1: 'bye' })
 })

@@ -16,6 +16,7 @@ import { mainConversationId, type Route } from '../routes/route'
 import type { ScreenHost, ScreenProps } from '../routes/screen'
 import { AccountSummary, type ExpandRequest, Sidebar } from '../sidebar'
 import { UI } from '../texts'
+import { UnsavedBars } from '../unsaved'
 import { UpdateBanner } from '../updates'
 import { PhoneTabs } from './phone-tabs'
 import { SCREEN_CELLS } from './screen-cells'
@@ -142,6 +143,7 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
         </TopBar>
       )}
       <UpdateBanner shell={shell} />
+      <UnsavedBars />
       <MeetingBars client={client} shell={shell} onRoute={setRoute} />
       <div data-frame-body className="flex min-h-0 flex-1 gap-2 p-2">
         {/* The settings have their own column. The sidebar stays mounted, to come back as it was left. */}

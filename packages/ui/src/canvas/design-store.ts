@@ -2,6 +2,7 @@ import type { DesignEdit, DesignFrame, EngineClient } from '@pelmoria/contract'
 import { followAnswer } from '../client/follow-answer'
 import { olderPc } from '../client/older-pc'
 import { PageStore } from '../kit'
+import type { Say } from '../unsaved'
 import { focusOf } from './canvas-focus'
 import { CARD } from './layout/geometry'
 import type { Heights } from './layout/layout-canvas'
@@ -32,9 +33,9 @@ export class DesignStore extends PageStore<Designs> {
   private reloadFrames = async () => {}
   private readonly client: EngineClient
   private readonly sessionKey: string
-  private readonly toast: (text: string) => void
+  private readonly toast: Say
 
-  constructor(client: EngineClient, sessionKey: string, toast: (text: string) => void) {
+  constructor(client: EngineClient, sessionKey: string, toast: Say) {
     super({ heights: new Map(), reloads: new Map() })
     this.client = client
     this.sessionKey = sessionKey
@@ -65,16 +66,22 @@ export class DesignStore extends PageStore<Designs> {
   async edit({ name, updatedAt: base }: DesignFrame, edits: DesignEdit[]): Promise<void> {
     const file = { sessionKey: this.sessionKey, name, base }
     const single = edits.length === 1 ? edits[0] : undefined
-    try {
-      const { frame, conflict } = await (single
+    const write = () =>
+      single
         ? this.client.call('design.edit', { ...file, at: single.at, edit: single.edit })
-        : this.client.call('design.batch', { ...file, edits }))
+        : this.client.call('design.batch', { ...file, edits })
+    const again = async () => {
+      if ((await write()).conflict) throw new Error(CANVAS_COPY.editConflict)
+    }
+    try {
+      const { frame, conflict } = await write()
       this.replace(frame, !conflict)
       if (!conflict) return moveToTop(this.editStack, name)
-      this.toast(CANVAS_COPY.editConflict)
+      this.toast(CANVAS_COPY.editConflict, { name })
       if (!frame || frame.updatedAt <= base) this.redraw(name)
     } catch (error) {
-      this.toast(!single && olderPc(error) ? CANVAS_COPY.editOldPc : (error as Error).message)
+      const why = !single && olderPc(error) ? CANVAS_COPY.editOldPc : (error as Error).message
+      this.toast(why, { name, again })
       this.redraw(name)
     }
   }

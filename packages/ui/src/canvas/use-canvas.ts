@@ -2,6 +2,7 @@ import type { DesignFrame, DesignMessage, EngineClient } from '@pelmoria/contrac
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { usePassing } from '../kit'
 import { CANVAS_URL, pickStore, REGION_TAG } from '../picked'
+import { useSay } from '../unsaved'
 import { useBoards } from '../whiteboard'
 import { useBoardControls } from './boards/use-board-controls'
 import type { CanvasFocus } from './canvas-focus'
@@ -43,7 +44,8 @@ export type Canvas = ReturnType<typeof useCanvas>
 
 /** The state of one conversation's canvas. The client, the conversation and the kind of board must not change. */
 export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, onSlides }: CanvasProps) => {
-  const [toastText, toast] = usePassing<string>(TOAST_MS)
+  const [toastText, showToast] = usePassing<string>(TOAST_MS)
+  const toast = useSay(showToast)
   const whiteboards = useBoards(client, sessionKey, onOpenDoc)
   const { note, setNote } = whiteboards
   useEffect(() => {

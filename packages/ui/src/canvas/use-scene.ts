@@ -1,6 +1,7 @@
 import type { DesignFrame, EngineClient } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { usePageStore } from '../kit'
+import type { Say } from '../unsaved'
 import type { Boards } from '../whiteboard'
 import { type Aim, aimAt, targetOf } from './aim'
 import { Camera } from './camera'
@@ -16,7 +17,7 @@ interface Options {
   withDesigns: boolean
   focus?: CanvasFocus
   whiteboards: Boards
-  toast: (text: string) => void
+  toast: Say
   /** A whiteboard has news. */
   onBoardAimed: (file: string) => void
 }

@@ -1,7 +1,8 @@
 import type { DocFile, EngineClient } from '@pelmoria/contract'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { draftKeyOf } from '../chat/composer/draft-key'
 import type { Tone } from '../kit'
+import { useSay } from '../unsaved'
 import { DOC_COPY } from './texts'
 
 interface DocEdit {
@@ -50,6 +51,7 @@ const parked = new Map<string, Promise<DocEdit | undefined>>()
 export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const [edit, setEdit] = useState<DocEdit>()
   const [note, setNote] = useState<DocNote>()
+  const fail = useSay(useCallback((text) => setNote({ tone: 'failed', text }), []))
   const [busy, setBusy] = useState(false)
   const running = useRef<Running>(undefined)
   const key = draftKeyOf(client, sessionKey)
@@ -102,7 +104,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       try {
         await task(edit, mine, () => running.current !== mine)
       } catch (error) {
-        setNote({ tone: 'failed', text: (error as Error).message })
+        fail((error as Error).message, { name: edit.name, kept: true })
       } finally {
         setBusy(false)
       }
@@ -117,7 +119,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     if (!conflict) await onSaved?.()
     if (ended()) return
     change({ base: doc.updatedAt })
-    if (conflict) setNote({ tone: 'failed', text: DOC_COPY.docConflict })
+    if (conflict) fail(DOC_COPY.docConflict, { name })
     else if (mine.reader.version() === sent) leave({ tone: 'done', text: DOC_COPY.docSaved })
     else setNote(undefined) // the person has typed on, and that is not saved yet
   })

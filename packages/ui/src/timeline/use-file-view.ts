@@ -35,6 +35,7 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
   const { shown, sources } = desk
   useClock(playhead)
   useLayoutEffect(() => desk.see(file), [desk, file])
+  useEffect(() => desk.open(), [desk])
   useEffect(() => media.open(), [media])
   useEffect(() => peaks.open(), [peaks])
 

@@ -1,6 +1,7 @@
 import type { EngineClient, WorkFile } from '@pelmoria/contract'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { usePageStore } from '../kit'
+import { useSay } from '../unsaved'
 import { WORK_COPY } from '../work-files/texts'
 import { useWork } from '../work-files/use-work'
 import { useWorkSave } from '../work-files/use-work-save'
@@ -45,6 +46,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     [files],
   )
   const [note, setNote] = useState<string>()
+  const say = useSay(setNote)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each conversation has its own marks
   const fresh = useMemo(() => new FreshMarks(), [sessionKey])
@@ -69,16 +71,23 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     const listed = entry(name)
     if (!listed) return false
     setNote(undefined)
-    let tries = 0
-    const saved = await save(name, listed.file, (text) => {
-      if (text === null) return null
-      // After a conflict: the merged text will count as the person's own, so mark the other writer's share now.
-      if (tries++ > 0) fresh.see({ name, text })
-      const edited = editedBoardText(text, [ops].flat())
-      if (edited !== null) fresh.addOwn(edited)
-      return edited
-    }).catch(report)
-    return Boolean(saved)
+    const write = () => {
+      let tries = 0
+      return save(name, listed.file, (text) => {
+        if (text === null) return null
+        // After a conflict: the merged text will count as the person's own, so mark the other writer's share now.
+        if (tries++ > 0) fresh.see({ name, text })
+        const edited = editedBoardText(text, [ops].flat())
+        if (edited !== null) fresh.addOwn(edited)
+        return edited
+      })
+    }
+    try {
+      return Boolean(await write())
+    } catch (error) {
+      say((error as Error).message, { name, again: write })
+      return false
+    }
   }
 
   // Its own saves: `save` remembers edited versions, and would write over one that the list has left out.

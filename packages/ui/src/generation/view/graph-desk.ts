@@ -1,6 +1,7 @@
 import type { EngineClient, EngineEvent, FlowNode, FlowRun } from '@pelmoria/contract'
 import { olderPc } from '../../client/older-pc'
 import { PageStore, type Tone } from '../../kit'
+import { unsavedEdits } from '../../unsaved'
 import type { ImageList } from '../list/image-list'
 import { IMG } from '../texts'
 import { type App, type Draft, type ShownWork, shownWork, titleOf } from './shown-work'
@@ -32,6 +33,7 @@ export class GraphDesk extends PageStore<DeskState> {
   private readonly call: EngineClient['call']
   private readonly sessionKey: string
   private readonly list: ImageList
+  private gone = false
 
   constructor({ call }: EngineClient, sessionKey: string, list: ImageList, app: App) {
     super({ busy: false })
@@ -46,7 +48,9 @@ export class GraphDesk extends PageStore<DeskState> {
     const draft = left.get(place)?.state.draft
     left.delete(place)
     if (draft) this.set({ draft })
+    this.gone = false
     return () => {
+      this.gone = true
       if (this.state.draft) left.set(place, this)
     }
   }
@@ -134,7 +138,10 @@ export class GraphDesk extends PageStore<DeskState> {
   async act(task: () => Promise<void>): Promise<void> {
     if (this.state.busy) return
     this.set({ busy: true, note: undefined })
-    await task().catch((error) => this.fail(error))
+    await task().catch((error) => {
+      this.fail(error)
+      this.tellWindow()
+    })
     this.set({ busy: false })
   }
 
@@ -151,7 +158,16 @@ export class GraphDesk extends PageStore<DeskState> {
     const draft = this.state.draft
     const saved = !conflict && draft === sent
     this.set({ draft: saved ? undefined : draft && { ...draft, base: entry.updatedAt } })
-    if (conflict) this.say(IMG.conflict, 'waiting')
+    if (conflict) {
+      this.say(IMG.conflict, 'waiting')
+      this.tellWindow()
+    }
     return !conflict
+  }
+
+  /** Without a screen, nobody sees the note that the copy was not saved. */
+  private tellWindow(): void {
+    const { draft, note } = this.state
+    if (this.gone && draft && note) unsavedEdits.add(note.text, { name: draft.name, kept: true })
   }
 }

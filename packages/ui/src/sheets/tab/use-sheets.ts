@@ -1,5 +1,6 @@
 import type { EngineClient, WorkFile } from '@pelmoria/contract'
 import { useState } from 'react'
+import { useSay } from '../../unsaved'
 import { useWork } from '../../work-files/use-work'
 import { useWorkSave } from '../../work-files/use-work-save'
 import { emptySheet, type SheetFile, serializeSheet, unreadableSheet } from '../file/sheet-file'
@@ -18,6 +19,7 @@ export const useSheets = (client: EngineClient, sessionKey: string) => {
   const [versions] = useState(() => new SheetVersions())
   const [picked, pick] = useState<string>()
   const [note, setNote] = useState<string>()
+  const say = useSay(setNote)
   const [pending, setPending] = useState<PendingEdit[]>([])
   const { read } = versions
 
@@ -56,7 +58,8 @@ export const useSheets = (client: EngineClient, sessionKey: string) => {
     setNote(undefined)
     const edit = new PendingEdit(name, op)
     setPending((edits) => [...edits, edit])
-    await saveEdit(edit).catch((error: Error) => setNote(error.message))
+    const again = () => saveEdit(edit)
+    await again().catch((error: Error) => say(error.message, { name, again }))
     setPending((edits) => edits.filter((other) => other !== edit))
   }
 

@@ -8,6 +8,7 @@ import {
   type SlideMove,
   slideOpFor,
 } from '@pelmoria/contract'
+import type { Say, UnsavedEdit } from '../../unsaved'
 import { errText } from '../err-text'
 import { mapSelection } from '../source'
 import { type RemoteDeck, readFrames } from '../store'
@@ -33,7 +34,7 @@ export class DeviceWrites {
 
   constructor(
     private readonly store: RemoteDeck,
-    private readonly say: (text: string) => void,
+    private readonly say: Say,
     private readonly onBusy: (busy: boolean) => void,
   ) {}
 
@@ -46,18 +47,20 @@ export class DeviceWrites {
       await (running ?? this.savingNotes)
       if (running) name = moved.find(({ from }) => from === name)?.to ?? name
     }
-    const written = await this.guarded(async () => {
-      const target = waited ? await this.carriedOver(frame, name, at, edit) : { frame, at }
-      return this.isWritten(target ? await this.send(target.frame, target.at, edit) : { conflict: true })
-    })
+    const written = await this.guarded(
+      async () => {
+        const target = waited ? await this.carriedOver(frame, name, at, edit) : { frame, at }
+        return this.isWritten(target ? await this.send(target.frame, target.at, edit) : { conflict: true })
+      },
+      this.unsaved(() => this.send(frame, at, edit)),
+    )
     return written ?? false
   }
 
   /** Moves, sizes, styles and pictures. Answers whether they were written. */
   async batch(frame: DesignFrame, edits: DesignEdit[]): Promise<boolean> {
-    const written = await this.guarded(async () =>
-      this.isWritten(await this.store.client.call('slides.batch', { ...this.versionOf(frame), edits })),
-    )
+    const write = () => this.store.client.call('slides.batch', { ...this.versionOf(frame), edits })
+    const written = await this.guarded(async () => this.isWritten(await write()), this.unsaved(write))
     return written ?? false
   }
 
@@ -158,22 +161,29 @@ export class DeviceWrites {
   }
 
   private isWritten({ conflict }: Pick<FrameEditResult, 'conflict'>) {
-    if (conflict) this.say(WRITE_COPY.editConflict)
+    if (conflict) this.say(WRITE_COPY.editConflict, { name: this.store.deck })
     return !conflict
   }
 
-  private attempt<Result>(work: () => Promise<Result>): Promise<Result | null> {
+  private unsaved(write: () => Promise<Pick<FrameEditResult, 'conflict'>>): UnsavedEdit {
+    const again = async () => {
+      if ((await write()).conflict) throw new Error(WRITE_COPY.editConflict)
+    }
+    return { name: this.store.deck, again }
+  }
+
+  private attempt<Result>(work: () => Promise<Result>, edit?: UnsavedEdit): Promise<Result | null> {
     return work().catch((error) => {
-      this.say(errText(error))
+      this.say(errText(error), edit)
       return null
     })
   }
 
-  private async guarded<Result>(work: () => Promise<Result>): Promise<Result | null> {
+  private async guarded<Result>(work: () => Promise<Result>, edit?: UnsavedEdit): Promise<Result | null> {
     if (this.running) return null
     this.moved = []
     this.onBusy(true)
-    const run = this.attempt(work).then(async (result) => {
+    const run = this.attempt(work, edit).then(async (result) => {
       await this.store.loadOutline()
       this.running = undefined
       this.onBusy(false)

@@ -40,7 +40,7 @@ export interface SlideEditorProps {
   onUndo(name: string): void
   onRedo(name: string): void
   onSaveNotes(frame: DesignFrame, text: string): Promise<FrameEditResult | null>
-  onNotesLost(): void
+  onNotesLost(notes: string): void
   onAssets(): Promise<DesignAsset[]>
   onUpload(file: File): Promise<string | null>
   onSay(text: string): void

@@ -1,6 +1,7 @@
 import type { DesignFrame } from '@pelmoria/contract'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { slideOf } from '../../../testing/slide-records'
+import { unsavedEdits } from '../../unsaved'
 import { NOTES_DEBOUNCE_MS, NotesDraft } from './notes-draft'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -14,6 +15,7 @@ const opened = () => {
   const version = (notes: string) => slideOf('01.html', `<aside data-notes>${notes}</aside>`, ++time)
   const file = { frame: version('처음'), written: [] as string[], failing: false }
   const host = {
+    label: '발표자 메모 · 1',
     onLost: vi.fn(),
     track: () => {},
     async onSave({ updatedAt }: DesignFrame, text: string) {
@@ -100,5 +102,18 @@ test('a conflict after the editor has gone is told to the host', async () => {
   aiWrites('AI')
   close()
   await pause()
-  expect([host.onLost.mock.calls.length, file.written]).toEqual([1, []])
+  expect([host.onLost.mock.calls, file.written]).toEqual([[['내 것']], []])
+})
+
+test('notes that cannot be saved after the editor has gone wait in the window', async () => {
+  const { draft, file, close } = opened()
+  file.failing = true
+  draft.type('내 것')
+  close()
+  await pause()
+  const [unsaved] = unsavedEdits.state.edits
+  file.failing = false
+  if (unsaved) unsavedEdits.saveAgain(unsaved)
+  await pause()
+  expect([file.written, unsavedEdits.state.edits]).toEqual([['내 것'], []])
 })

@@ -1,13 +1,17 @@
 import { cut, type DesignFrame, type FrameEditResult, MAX_SLIDE_NOTES } from '@pelmoria/contract'
+import { unsavedEdits } from '../../unsaved'
 import { notesOf } from '../source'
+import { NOTES_COPY } from './texts'
 
 export const NOTES_DEBOUNCE_MS = 1000
 
 export interface NotesHost {
+  /** What the notes are called. */
+  label: string
   /** Null when the call failed and the person has been told. */
   onSave(frame: DesignFrame, text: string): Promise<FrameEditResult | null>
   /** Unsaved notes met a conflict after their editor had gone. */
-  onLost(): void
+  onLost(notes: string): void
   track(run: Promise<void>): void
 }
 
@@ -109,7 +113,7 @@ export class NotesDraft {
       if (same(this.latest.notes, this.base)) answer = await this.host().onSave(answer.frame, sent)
     }
     if (answer?.frame) this.note(answer.frame)
-    if (!answer) return this.set({ status: 'failed' })
+    if (!answer) return this.failed()
     if (answer.conflict) return this.conflict()
     this.base = sent
     this.set({ status: 'saved' })
@@ -124,7 +128,13 @@ export class NotesDraft {
 
   private conflict() {
     if (this.listener) this.set({ status: 'conflict' })
-    else this.host().onLost()
+    else this.host().onLost(this.view.text)
+  }
+
+  private failed() {
+    this.set({ status: 'failed' })
+    if (this.listener) return
+    unsavedEdits.add(NOTES_COPY.status.failed, { name: this.host().label, again: this.save })
   }
 
   private set(change: Partial<NotesView>) {

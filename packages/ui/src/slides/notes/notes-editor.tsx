@@ -31,7 +31,7 @@ export const useNotesSaves = () => {
   }
 }
 
-interface Props extends NotesHost {
+interface Props extends Omit<NotesHost, 'label'> {
   /** An editor serves one slide: give it a `key`. */
   frame: DesignFrame
   n: number
@@ -40,8 +40,9 @@ interface Props extends NotesHost {
   flush: FlushSlot
 }
 
-export const NotesEditor = ({ frame, n, low, flush, ...host }: Props) => {
+export const NotesEditor = ({ frame, n, low, flush, ...saves }: Props) => {
   const id = useId()
+  const host = { ...saves, label: NOTES_COPY.label(n) }
   const latestHost = useRef(host)
   useLayoutEffect(() => {
     latestHost.current = host
@@ -65,7 +66,7 @@ export const NotesEditor = ({ frame, n, low, flush, ...host }: Props) => {
     >
       <div className="flex items-center gap-2 whitespace-nowrap text-muted-foreground">
         <label htmlFor={id} className="font-semibold text-foreground">
-          {NOTES_COPY.label(n)}
+          {host.label}
         </label>
         <span role="status" className={classes('truncate', status === 'failed' && 'text-danger')}>
           {NOTES_COPY.status[status]}

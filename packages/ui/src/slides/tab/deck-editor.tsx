@@ -91,7 +91,7 @@ export const DeckEditor = (props: Props) => {
       onUndo={writes.undo}
       onRedo={writes.redo}
       onSaveNotes={writes.saveNotes}
-      onNotesLost={() => say(NOTES_COPY.lost)}
+      onNotesLost={(words) => say(NOTES_COPY.lost, { name: deck, words })}
       onUpload={writes.upload}
       onSay={say}
       onNewDeck={onNewDeck}

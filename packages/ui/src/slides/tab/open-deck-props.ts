@@ -1,4 +1,5 @@
 import type { DesktopShell, EngineClient, SlideFormat } from '@pelmoria/contract'
+import type { Say } from '../../unsaved'
 import type { Show } from './show'
 
 /** What the tab gives the screens of its open deck. */
@@ -19,7 +20,7 @@ export interface OpenDeckProps {
   setBusy: (busy: boolean) => void
   show: Show | undefined
   setShow: (show: Show | undefined) => void
-  say: (text: string) => void
+  say: Say
   onAsk?: (text: string) => void
   onNewDeck?: () => void
   onExport?: (deck: string, format: SlideFormat) => void

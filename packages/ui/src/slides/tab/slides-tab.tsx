@@ -2,6 +2,7 @@ import type { DesktopShell, EngineClient, SlideFormat } from '@pelmoria/contract
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { draftKeyOf } from '../../chat/composer/draft-key'
 import { EmptyState, LoadingState, usePassing } from '../../kit'
+import { useSay } from '../../unsaved'
 import { errText } from '../err-text'
 import { NewDeckDialog } from '../new-deck/new-deck-dialog'
 import { type NewDeckForm, newDeckPrompt } from '../new-deck/new-deck-form'
@@ -46,7 +47,8 @@ const ConversationDecks = (props: SlidesTabProps) => {
   const [show, setShow] = useState<Show>()
   const [dialogOpen, setDialogOpen] = useState(false)
   const [busy, setBusy] = useState(false)
-  const [toast, say] = usePassing<string>(TOAST_MS)
+  const [toast, showToast] = usePassing<string>(TOAST_MS)
+  const say = useSay(showToast)
 
   const openDeck = (deck: string, follow = false) => {
     setOpen((last) => ({ deck, follow, n: (last?.n ?? 0) + 1 }))
@@ -89,7 +91,7 @@ const ConversationDecks = (props: SlidesTabProps) => {
       whileBusy(async () => {
         say(COPY.exporting)
         const saved = await slidesShell.export(sessionKey, deck, format)
-        say(saved ? COPY.exported(saved.path) : undefined)
+        showToast(saved ? COPY.exported(saved.path) : undefined)
       }))
 
   const startDeck = (form: NewDeckForm) =>

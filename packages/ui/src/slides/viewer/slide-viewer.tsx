@@ -97,7 +97,7 @@ export const SlideViewer = (props: Props) => {
         flush={notes.flush}
         track={notes.track}
         onSave={(frame, text) => editing.flush().then(() => writes.notes(frame, text))}
-        onLost={() => onSay(NOTES_COPY.lost)}
+        onLost={(words) => onSay(NOTES_COPY.lost, { name: store.deck, words })}
       />
     ) : (
       <NotesBox page={page} n={index + 1} shown={notesShown} onToggle={() => setNotesChoice(!notesShown)} />

@@ -1,5 +1,6 @@
 import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
 import { useMemo, useState } from 'react'
+import type { Say } from '../../unsaved'
 import { useComments } from '../comments'
 import { DeviceWrites } from '../device/device-writes'
 import { useMouseEdit, useMouseWide } from '../device/use-mouse-edit'
@@ -26,7 +27,7 @@ export interface ViewerOptions {
   /** A sheet has no room for the properties panel. */
   inSheet: boolean
   onPick: (name: string) => void
-  onSay: (text: string) => void
+  onSay: Say
   onAsk?: (text: string) => void
 }
 

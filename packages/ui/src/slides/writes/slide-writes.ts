@@ -12,6 +12,7 @@ import {
 } from '@pelmoria/contract'
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { readBase64 } from '../../attachments/read-file'
+import type { Say, UnsavedEdit } from '../../unsaved'
 import { errText } from '../err-text'
 import type { RemoteDeck } from '../store'
 import { RenameTrail } from './rename-trail'
@@ -34,7 +35,7 @@ export interface WritesHost {
   busy: boolean
   setBusy(busy: boolean): void
   select(name: string): void
-  say(text: string): void
+  say: Say
 }
 
 type SlideWrites = ReturnType<typeof slideWrites>
@@ -49,14 +50,14 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
   /** Set at once, while the host's flag follows with its next render. */
   let renumbering = false
   const idleStore = () => (host().busy || renumbering ? undefined : store)
-  const say = (text: string) => host().say(text)
+  const say: Say = (text, edit) => host().say(text, edit)
 
   /** Null after a failure, which is shown. */
-  const attempt = async <Answer>(call: () => Promise<Answer>): Promise<Answer | null> => {
+  const attempt = async <Answer>(call: () => Promise<Answer>, edit?: UnsavedEdit): Promise<Answer | null> => {
     try {
       return await call()
     } catch (error) {
-      say(errText(error))
+      say(errText(error), edit)
       return null
     }
   }
@@ -80,16 +81,22 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     )
   }
 
-  const isWritten = (answer: FrameEditResult | null) => {
-    if (answer?.conflict) say(WRITE_COPY.editConflict)
-    return answer !== null && !answer.conflict
+  /** Answers whether it was written; null after a failure. */
+  const write = async (store: RemoteDeck, frame: DesignFrame, edits: DesignEdit[]) => {
+    const name = store.deck
+    const again = async () => {
+      if ((await send(store, frame, edits)).conflict) throw new Error(WRITE_COPY.editConflict)
+    }
+    const answer = await attempt(() => send(store, frame, edits), { name, again })
+    if (answer?.conflict) say(WRITE_COPY.editConflict, { name })
+    return answer && !answer.conflict
   }
 
   const editElements = async (store: RemoteDeck | undefined, frame: DesignFrame, edits: DesignEdit[]) => {
     if (!store) return false
-    const answer = await attempt(() => send(store, frame, edits))
-    if (!answer) await store.loadOutline()
-    return isWritten(answer)
+    const written = await write(store, frame, edits)
+    if (written === null) await store.loadOutline()
+    return written ?? false
   }
 
   const step = async (direction: 'undo' | 'redo', slide: string | undefined) => {
@@ -136,7 +143,7 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
     },
 
     async saveComment(frame: DesignFrame, at: number, comment: CommentEdit): Promise<boolean> {
-      return isWritten(store ? await attempt(() => send(store, frame, [{ at, edit: { comment } }])) : null)
+      return Boolean(store && (await write(store, frame, [{ at, edit: { comment } }])))
     },
 
     saveOrder: (names: string[]) =>

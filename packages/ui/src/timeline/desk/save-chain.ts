@@ -9,7 +9,8 @@ export class SaveChain {
   private readonly conflict: string
   private last: Promise<Outcome> = Promise.resolve({ lost: undefined })
   private waiting = 0
-  private savedAt = 0
+  /** When the last write took place. */
+  savedAt = 0
   /** The texts that may still be listed, the oldest first. */
   private own: string[] = []
 

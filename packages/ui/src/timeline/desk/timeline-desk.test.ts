@@ -1,5 +1,6 @@
 import { type EngineClient, serializeTimeline, type Timeline, type WorkFile } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
+import { unsavedEdits } from '../../unsaved'
 import { clipById } from '../edit/clips'
 import { moveClip, removeClip } from '../edit/move-and-cut'
 import { TL } from '../texts'
@@ -155,6 +156,22 @@ test('an edit whose save fails goes, with the reason, and can be put back', asyn
   desk.undo()
   await desk.saved()
   expect(at('c0')).toBe(5)
+})
+
+test('edits whose save fails after the editor has closed can be saved from the window', async () => {
+  const { desk, answers, edit, text } = openFilm()
+  const save = answers['work.save']
+  answers['work.save'] = () => Promise.reject(new Error('디스크가 가득 찼어요'))
+  const close = desk.open()
+  edit('c0', 4)
+  edit('c0', 5)
+  close()
+  await desk.saved()
+  await expect.poll(() => unsavedEdits.state.edits).toMatchObject([{ why: '디스크가 가득 찼어요' }])
+  if (save) answers['work.save'] = save
+  for (const unsaved of unsavedEdits.state.edits) await unsavedEdits.saveAgain(unsaved)
+  expect(unsavedEdits.state.edits).toEqual([])
+  expect(JSON.parse(text()).tracks[0].clips[0].at).toBe(5)
 })
 
 test('a faulty file cannot be edited, and comes back to the letter', async () => {

@@ -11,6 +11,7 @@ import {
 } from '@pelmoria/contract'
 import { olderPc } from '../../client/older-pc'
 import { PageStore, type Tone } from '../../kit'
+import { unsavedEdits } from '../../unsaved'
 import { checked } from '../edit/clips'
 import { isSame } from '../edit/is-same'
 import { changedClips, type ReadTimeline, readTimeline } from '../edit/read-timeline'
@@ -65,6 +66,7 @@ const versionOf = (timeline: Timeline): Version => ({ timeline, json: JSON.strin
 export class TimelineDesk extends PageStore<DeskState> {
   private readonly host: Host
   private readonly chain: SaveChain
+  private gone = false
   /** Counts the series of edits, each of which began upon the file as it was listed. */
   private round = 0
   /** The last version of the file that made sense. */
@@ -86,6 +88,14 @@ export class TimelineDesk extends PageStore<DeskState> {
       TL.conflict,
     )
     this.follow()
+  }
+
+  /** Its screen is there until it calls the answer. */
+  open(): () => void {
+    this.gone = false
+    return () => {
+      this.gone = true
+    }
   }
 
   /** What every edit starts from. */
@@ -253,7 +263,18 @@ export class TimelineDesk extends PageStore<DeskState> {
       // By now the person may have begun upon a newer file.
       local: round === this.round ? undefined : local,
     })
-    if (why) this.say(why, 'failed')
+    if (!why) return
+    if (this.gone) unsavedEdits.add(why, { name: this.state.file.name, again: this.saveAgain })
+    else this.say(why, 'failed')
+  }
+
+  /** Writes the newest edit that was given back, unless someone else has written since. */
+  private readonly saveAgain = async (): Promise<void> => {
+    const timeline = this.state.undo.at(-1)
+    if (!timeline) return
+    const base = Math.max(this.chain.savedAt, this.state.file.updatedAt)
+    const outcome = await this.chain.write(() => serializeTimeline(timeline), base)
+    if ('lost' in outcome) throw new Error(outcome.lost)
   }
 
   /** Shows the file again once it holds every edit. */

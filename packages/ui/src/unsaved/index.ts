@@ -1,0 +1,2 @@
+export { UnsavedBars } from './unsaved-bars'
+export { type Say, type UnsavedEdit, unsavedEdits, useSay } from './unsaved-edits'

@@ -1,0 +1,72 @@
+import { useCallback, useEffect, useRef } from 'react'
+import { PageStore } from '../kit'
+
+/** What the person wrote and a save could not store. */
+export interface UnsavedEdit {
+  /** The file, as its screen calls it. */
+  name: string
+  /** Saves it again, and rejects when that fails too. */
+  again?: () => Promise<unknown>
+  /** Its screen has the words when it is opened again. */
+  kept?: boolean
+  /** To be copied, where they can no longer be saved. */
+  words?: string
+}
+
+interface Told extends UnsavedEdit {
+  id: number
+  why: string
+  busy?: boolean
+}
+
+/** Saves that failed after their screen had gone. The window tells of them until the person has dealt with each. */
+class UnsavedEdits extends PageStore<{ edits: readonly Told[] }> {
+  private lastId = 0
+
+  constructor() {
+    super({ edits: [] })
+  }
+
+  add(why: string, edit: UnsavedEdit): void {
+    this.lastId += 1
+    this.set({ edits: [...this.state.edits, { ...edit, why, id: this.lastId }] })
+  }
+
+  drop(id: number): void {
+    this.set({ edits: this.state.edits.filter((edit) => edit.id !== id) })
+  }
+
+  async saveAgain({ id, again }: Told): Promise<void> {
+    this.change(id, { busy: true })
+    try {
+      await again?.()
+      this.drop(id)
+    } catch (error) {
+      this.change(id, { busy: false, why: (error as Error).message })
+    }
+  }
+
+  private change(id: number, fields: Partial<Told>): void {
+    this.set({ edits: this.state.edits.map((edit) => (edit.id === id ? { ...edit, ...fields } : edit)) })
+  }
+}
+
+export const unsavedEdits = new UnsavedEdits()
+
+/** Says how a change went. A failure names the edit that it would lose. */
+export type Say = (text: string, edit?: UnsavedEdit) => void
+
+/** `show` while the screen is there. Afterwards the window tells what was not saved. */
+export const useSay = (show: (text: string) => void): Say => {
+  const gone = useRef(false)
+  useEffect(() => {
+    gone.current = false
+    return () => {
+      gone.current = true
+    }
+  }, [])
+  return useCallback(
+    (text, edit) => (gone.current && edit ? unsavedEdits.add(text, edit) : show(text)),
+    [show],
+  )
+}
