@@ -54,14 +54,20 @@ test("the panel opens the project's room, unless the person has opened another m
   await project.answer(0, PROJECT_ROOM)
   expect(await title.innerText()).toBe('빵집')
 
+  const box = page.getByRole('dialog').getByRole('textbox', { name: '메시지 입력' })
+  await box.fill('쓰던 말')
   await app.button('방 목록').click()
   await page.keyboard.press('Escape')
   await app.button(/^팀 채팅( ·|$)/).click()
   await project.answer(1, PROJECT_ROOM)
   await expect.poll(() => title.innerText()).toBe('가게')
+
+  await app.button('방 목록').click()
+  await app.button(/^빵집/).click()
+  expect(await box.inputValue()).toBe('쓰던 말')
 })
 
-test('a document is saved once, keeps what is typed meanwhile, and a refused clipboard shows the link', async () => {
+test('a document is saved once and keeps unsaved text, also when it is closed; a refused clipboard shows the link', async () => {
   const update = held<typeof MINUTES>()
   const page = await openRoom(app, { document_update: update.fn, room_invite: () => ({ token: 'key' }) })
   await app.button(/문서를 올렸어요/).click()
@@ -69,6 +75,8 @@ test('a document is saved once, keeps what is typed meanwhile, and a refused cli
   await app.button('저장').dblclick()
   await page.getByLabel('내용').fill('더 썼어요')
   await update.answer(0, { ...MINUTES, version: 2 })
+  await app.button('방으로').click()
+  await app.button(/문서를 올렸어요/).click()
   await app.button('저장').click()
   await update.answer(1, { ...MINUTES, body: '더 썼어요', version: 3 })
   await page.getByRole('article').getByText('더 썼어요').waitFor()

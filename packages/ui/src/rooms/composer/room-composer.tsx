@@ -5,7 +5,6 @@ import {
   type KeyboardEvent,
   useEffect,
   useRef,
-  useState,
   useSyncExternalStore,
 } from 'react'
 import { FilePicker, keepFilesFromWindow } from '../../chat'
@@ -21,11 +20,11 @@ import {
   PaperclipIcon,
 } from '../../kit'
 import { ROOM } from '../texts'
-import { encodeRoomImage } from './encode-room-image'
 import { PickedStrips } from './picked-strips'
-import { canSend, isPicture, RoomDraft, type RoomSend } from './room-draft'
+import { canSend, isPicture, type RoomDraft, type RoomSend } from './room-draft'
 
 type Props = {
+  draft: RoomDraft
   onSend: RoomSend
   compact?: boolean
   /** Takes the focus when it appears. */
@@ -41,8 +40,16 @@ type Props = {
 const withAi = (text: string) => (mentionsAi(text) ? text : `@AI ${text}`)
 
 /** The message box of a room. */
-export const RoomComposer = ({ onSend, compact, focused, onTyping, typing, canAttach, canFiles }: Props) => {
-  const [draft] = useState(() => new RoomDraft(encodeRoomImage))
+export const RoomComposer = ({
+  draft,
+  onSend,
+  compact,
+  focused,
+  onTyping,
+  typing,
+  canAttach,
+  canFiles,
+}: Props) => {
   const state = useSyncExternalStore(draft.subscribe, draft.snapshot)
   const { text, error, pictures, reading, files } = state
   const box = useRef<HTMLTextAreaElement>(null)

@@ -5,22 +5,22 @@ import { useChange } from '../../client/use-change'
 import { ArrowLeftIcon, Badge, Button, fieldClass, LoadingState, Notice, ScrollArea } from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
 import { documentLine } from '../state/labels'
+import { type DocumentEdit, documentEdits } from '../state/unfinished'
 import { ROOM } from '../texts'
 
-type Copy = Pick<RoomDocument, 'title' | 'body'>
 type Props = { rooms: RoomsApi; id: string; onBack: () => void }
 
 /** A document of a room, which every member may edit. Give it the id as `key`. */
 export const DocumentView = ({ rooms, id, onBack }: Props) => {
+  const edits = documentEdits(rooms)
   const [document, setDocument] = useState<RoomDocument>()
-  const [copy, setCopy] = useState<Copy>()
+  const [edit, setEdit] = useState(edits.get(id))
   const [error, setError] = useState<string | null>(null)
   const { change } = useChange(setError, ({ message }) =>
     message.includes('document_conflict') ? ROOM.conflict : message,
   )
 
   const load = useCallback(() => {
-    setCopy(undefined)
     rooms.document(id).then(
       (loaded) => {
         setDocument(loaded)
@@ -31,11 +31,22 @@ export const DocumentView = ({ rooms, id, onBack }: Props) => {
   }, [rooms, id])
   useEffect(load, [load])
 
-  const save = (base: RoomDocument, saved: Copy) =>
+  const keep = (next: DocumentEdit) => {
+    edits.set(id, next)
+    setEdit(next)
+  }
+  const drop = () => {
+    edits.delete(id)
+    setEdit(undefined)
+  }
+  const save = ({ title, body, version }: DocumentEdit) =>
     change(async () => {
-      setDocument(await rooms.saveDocument(base.id, saved.title, saved.body, base.version))
+      const saved = await rooms.saveDocument(id, title, body, version)
+      setDocument(saved)
       // What was typed during the call stays open, on top of the new version.
-      setCopy((now) => (now === saved ? undefined : now))
+      const now = edits.get(id)
+      if (now && (now.title !== title || now.body !== body)) keep({ ...now, version: saved.version })
+      else drop()
     })
 
   return (
@@ -46,30 +57,35 @@ export const DocumentView = ({ rooms, id, onBack }: Props) => {
             <ArrowLeftIcon size={16} />
             {ROOM.back}
           </Button>
-          {document && (
-            <Button
-              variant={copy ? 'primary' : 'secondary'}
-              onClick={() =>
-                copy ? save(document, copy) : setCopy({ title: document.title, body: document.body })
-              }
-            >
-              {copy ? ROOM.save : ROOM.edit}
-            </Button>
+          {edit ? (
+            <>
+              <Button variant="primary" onClick={() => save(edit)}>
+                {ROOM.save}
+              </Button>
+              <Button onClick={drop}>{ROOM.cancel}</Button>
+            </>
+          ) : (
+            document && <Button onClick={() => keep(document)}>{ROOM.edit}</Button>
           )}
-          {copy && <Button onClick={() => setCopy(undefined)}>{ROOM.cancel}</Button>}
         </div>
         {error && (
           <div className="flex flex-wrap items-center gap-2">
             <Notice tone="failed">{error}</Notice>
             {error === ROOM.conflict && (
-              <Button size="sm" onClick={load}>
+              <Button
+                size="sm"
+                onClick={() => {
+                  drop()
+                  load()
+                }}
+              >
                 {ROOM.reload}
               </Button>
             )}
           </div>
         )}
         {!document && !error && <LoadingState />}
-        {copy ? <Editor copy={copy} onChange={setCopy} /> : document && <Reader document={document} />}
+        {edit ? <Editor edit={edit} onChange={keep} /> : document && <Reader document={document} />}
       </div>
     </ScrollArea>
   )
@@ -93,22 +109,25 @@ const Reader = ({ document }: { document: RoomDocument }) => (
   </article>
 )
 
-const Editor = ({ copy, onChange }: { copy: Copy; onChange: (copy: Copy) => void }) => (
+const focus = (field: HTMLTextAreaElement | null) => field?.focus()
+
+const Editor = ({ edit, onChange }: { edit: DocumentEdit; onChange: (edit: DocumentEdit) => void }) => (
   <>
     <label className="flex flex-col gap-1 text-xs text-muted-foreground">
       {ROOM.documentTitle}
       <input
-        value={copy.title}
-        onChange={(event) => onChange({ ...copy, title: event.target.value })}
+        value={edit.title}
+        onChange={(event) => onChange({ ...edit, title: event.target.value })}
         className={fieldClass()}
       />
     </label>
     <label className="flex flex-col gap-1 text-xs text-muted-foreground">
       {ROOM.documentBody}
       <textarea
+        ref={focus}
         rows={24}
-        value={copy.body}
-        onChange={(event) => onChange({ ...copy, body: event.target.value })}
+        value={edit.body}
+        onChange={(event) => onChange({ ...edit, body: event.target.value })}
         className={fieldClass('font-mono')}
       />
     </label>

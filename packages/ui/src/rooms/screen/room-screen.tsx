@@ -8,6 +8,7 @@ import { RoomFileContext } from '../messages/message-files'
 import { RoomImageContext } from '../messages/message-images'
 import { RoomMessages, type Viewer } from '../messages/room-messages'
 import { roomTitle } from '../state/labels'
+import { messageDraft } from '../state/unfinished'
 import { usePresence, useTyping } from '../state/use-live'
 import { useLocalApprovals } from '../state/use-local-approvals'
 import { useRoom } from '../state/use-room'
@@ -128,6 +129,7 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
           onSend={sendToRoom(rooms, room.id, state)}
           composer={(onSend) => (
             <RoomComposer
+              draft={messageDraft(rooms, me, room.id)}
               onSend={onSend}
               compact={compact}
               focused={focused && !documentId}
