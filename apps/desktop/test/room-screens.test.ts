@@ -42,6 +42,18 @@ test('an older list never replaces a newer one, and Enter pressed twice makes on
   expect(create.calls).toHaveLength(1)
 })
 
+test('a room that was made stays in the list when the person has opened another meanwhile', async () => {
+  const create = held<Room>()
+  const page = await openTeamChat(app, { room_create: create.fn })
+  await app.button('방 만들기').click()
+  await page.getByLabel('방 이름').fill('가게')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => create.calls).toHaveLength(1)
+  await app.button(/^빵집/).click()
+  await create.answer(0, PROJECT_ROOM)
+  expect(await page.getByRole('dialog').getByRole('heading', { level: 2 }).innerText()).toBe('빵집')
+})
+
 test("the panel opens the project's room, unless the person has opened another meanwhile", async () => {
   const project = held<Room>()
   const page = await app.openConversation({

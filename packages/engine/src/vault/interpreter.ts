@@ -10,7 +10,7 @@ const VERSION = { node: /^v\d+\.\d+\.\d+\s*$/, bash: /^GNU bash, version \d/, py
 const SYSTEM_SHELLS = ['/bin/sh', '/usr/bin/sh', '/bin/dash', '/usr/bin/dash', '/bin/bash']
 const PROBE_MS = 5_000
 
-/** The answer for each state of a program's file. */
+/** The answer for each state of a program's file. A program that gave none is asked again. */
 const known = new Map<string, Promise<boolean>>()
 
 /** Whether the program at this real path is that interpreter. */
@@ -29,7 +29,7 @@ export const isInterpreter = async (
     const state = JSON.stringify([kind, program, size, ctimeMs])
     const answer = known.get(state) ?? tellsVersion(program, VERSION[kind], PATH)
     known.set(state, answer)
-    return await answer
+    return await answer.catch(() => known.delete(state) && false)
   } catch {
     return false
   }
@@ -38,6 +38,7 @@ export const isInterpreter = async (
 const tellsVersion = async (program: string, version: RegExp, PATH: string): Promise<boolean> => {
   const options = { env: { PATH }, timeout: PROBE_MS, killSignal: 'SIGKILL' } as const
   const { code, stdout, stderr } = await runProcess(program, ['--version'], options)
+  if (code === null) throw new Error('The program was ended before it told its version.')
   const [line = ''] = (stdout + stderr).trim().split(/\r?\n/)
   return code === 0 && version.test(line)
 }

@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   realpathSync,
+  rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
@@ -70,6 +71,14 @@ test("an agent's own file that is called node is not started to find out what it
   expect(readFileSync(`${program}.ran`, 'utf8')).toBe('\n')
   writeFileSync(program, '#!/bin/sh\necho something else')
   expect(await asOwn()).toBe(false)
+
+  // A program that was ended before it could answer is asked again.
+  const busy = path.join(folder, 'busy')
+  writeFileSync(busy, '')
+  writeFileSync(program, `#!/bin/sh\n[ -e "${busy}" ] && kill -9 $$\necho v20.0.0`)
+  expect(await asOwn()).toBe(false)
+  rmSync(busy)
+  expect(await asOwn()).toBe(true)
 })
 
 test('the copy holds the granted bytes, and none is made of a changed script or interpreter', async () => {

@@ -8,13 +8,21 @@ import { inviteToken } from './invite-token'
 
 export type FormMode = 'create' | 'join'
 
-type Props = { rooms: RoomsApi; mode: FormMode; onDone: (room: Room) => void; onCancel: () => void }
+type Props = {
+  rooms: RoomsApi
+  mode: FormMode
+  /** The person has one more room. */
+  onAdded: () => void
+  /** Not called when the person has gone elsewhere meanwhile. */
+  onDone: (room: Room) => void
+  onCancel: () => void
+}
 
 const joinProblem = ({ message }: Error) =>
   message.includes('not_in_org') ? ROOM.joinNotInOrg : ROOM.joinBad
 
 /** Makes a room, or joins one by its invitation. Give it the mode as `key`. */
-export const RoomForm = ({ rooms, mode, onDone, onCancel }: Props) => {
+export const RoomForm = ({ rooms, mode, onAdded, onDone, onCancel }: Props) => {
   const creates = mode === 'create'
   const [text, setText] = useState('')
   const [error, setError] = useState<string | null>(null)
@@ -22,12 +30,16 @@ export const RoomForm = ({ rooms, mode, onDone, onCancel }: Props) => {
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => field.current?.focus(), [])
 
+  const added = (room: Room) => {
+    onAdded()
+    if (field.current?.checkVisibility()) onDone(room)
+  }
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
     change(async () => {
-      if (creates) return text.trim() && onDone(await rooms.create(text.trim()))
+      if (creates) return text.trim() && added(await rooms.create(text.trim()))
       const token = inviteToken(text)
-      if (token) onDone(await rooms.join(token))
+      if (token) added(await rooms.join(token))
       else setError(ROOM.joinBad)
     })
   }

@@ -58,10 +58,10 @@ export const RoomRows = ({ rooms, heading, list, unread, current, onOpen, onAdde
           key={form}
           rooms={rooms}
           mode={form}
+          onAdded={onAdded}
           onDone={(room) => {
             onOpen(room)
             setForm(undefined)
-            onAdded()
           }}
           onCancel={() => {
             setForm(undefined)
