@@ -61,8 +61,14 @@ const say = async (text: string) => {
   await page.keyboard.press('Enter')
 }
 
-test('the guide greets the newcomer, and is switched off in the settings', async () => {
+test("the guide greets the newcomer, and a card of its choice leads to the agent's work", async () => {
   await button('건너뛰기').click()
+  await button(/^발표자료/).click()
+  await page.keyboard.press('Enter')
+  await page.getByRole('region', { name: '슬라이드' }).getByText('봄 행사 알리기').waitFor()
+})
+
+test('the guide is switched off in the settings', async () => {
   await button(/사용 중/).click()
   await page.getByRole('switch', { name: '안내 보기' }).click()
 })

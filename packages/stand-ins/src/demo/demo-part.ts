@@ -6,12 +6,21 @@ export interface DemoFolders {
   home: string
   /** The sample project, inside the home. */
   project: string
+  /** Where the assistant works. */
+  assistant: string
   /** The application's data folder. */
   data: string
 }
 
-/** One answer of the model. A function gets the results of the tools that were called so far. */
-export type Step = Answer | ((context: DemoFolders & { results: string[] }) => Answer)
+export interface StepContext extends DemoFolders {
+  /** The folder of the conversation. */
+  cwd: string
+  /** Those of the tools that were called so far. */
+  results: string[]
+}
+
+/** One answer of the model. */
+export type Step = Answer | ((context: StepContext) => Answer)
 
 /** A sentence to try, and how the model answers it. */
 export interface Scene {

@@ -22,8 +22,8 @@ const help = (scenes: readonly Scene[]): string =>
 /** The model's part in the demo. A scene ends at a tool call that failed or was declined, and says so. */
 export const demoScript =
   (scenes: readonly Scene[], folders: DemoFolders) =>
-  ({ text, results, failed }: ModelInput): Answer => {
+  ({ text, results, failed, cwd = folders.project }: ModelInput): Answer => {
     if (failed) return `하지 못했어요: ${results.at(-1)}`
     const step = stepsFor(text, scenes)?.[results.length] ?? help(scenes)
-    return typeof step === 'function' ? step({ ...folders, results }) : step
+    return typeof step === 'function' ? step({ ...folders, cwd, results }) : step
   }

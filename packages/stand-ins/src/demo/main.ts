@@ -13,7 +13,12 @@ import { moveInto } from './environment'
 const home = realpathSync(mkdtempSync(path.join(tmpdir(), 'pelmoria-')))
 process.on('exit', () => rmSync(home, { recursive: true, force: true, maxRetries: 5 }))
 const dataDir = path.join(home, 'data')
-const folders = { home, project: path.join(home, '동네 빵집'), data: dataDir }
+const folders = {
+  home,
+  project: path.join(home, '동네 빵집'),
+  assistant: path.join(home, 'pelmoria'),
+  data: dataDir,
+}
 
 const interrupted = new AbortController()
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => interrupted.abort())
@@ -36,7 +41,7 @@ if (interrupted.signal.aborted) process.exit(1)
 
 console.log(`The demo runs in ${home}, which is deleted when you quit (Ctrl+C).
 The Claude program is real, its model is a script.
-Open a conversation in the project "${path.basename(folders.project)}" and send one of these sentences, or its number:
+Send one of these sentences, or its number, in a conversation of the project "${path.basename(folders.project)}" or to the assistant:
 `)
 for (const [index, { sentence, shows }] of SCENES.entries())
   console.log(`  ${index + 1}. ${sentence}  (${shows})`)

@@ -22,6 +22,9 @@ const plainText = (content: string | Block[] = ''): string =>
 /** What the program adds to a message by itself. */
 const OWN_TEXT = /^(<system-reminder>|\[Image: source: )/
 
+/** In what the program tells about itself. */
+const FOLDER = /^ - Primary working directory: (.+)$/m
+
 /** A job's only prompt may open with a reminder of its own. */
 const BEHIND_REMINDER = /<\/system-reminder>\s+[^\s<]/
 
@@ -31,10 +34,12 @@ export const claudeInput = ({ messages }: ClaudeRequest): ModelInput => {
     .filter(({ role }) => role === 'user')
     .flatMap(({ content }) => (typeof content === 'string' ? [{ type: 'text', text: content }] : content))
   const said = blocks.findLastIndex(({ type, text = '' }) => type === 'text' && !OWN_TEXT.test(text))
+  const cwd = FOLDER.exec(messages.map(({ content }) => plainText(content)).join('\n'))?.[1]
   const results = blocks.slice(said + 1).filter(({ type }) => type === 'tool_result')
   return {
     text: (blocks[said] ?? blocks.findLast(({ text = '' }) => BEHIND_REMINDER.test(text)))?.text ?? '',
     results: results.map(({ content }) => plainText(content)),
+    ...(cwd && { cwd }),
     ...(results.at(-1)?.is_error && { failed: true }),
   }
 }

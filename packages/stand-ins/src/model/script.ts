@@ -8,6 +8,8 @@ export type Answer = Piece | Piece[] | { status: number; error: string; headers?
 export interface ModelInput {
   text: string
   results: string[]
+  /** The folder that the agent works in. Only Claude tells. */
+  cwd?: string
   /** The newest result is an error. Only Claude tells. */
   failed?: boolean
   /** The token of the login that asks, when it does so with a subscription. */

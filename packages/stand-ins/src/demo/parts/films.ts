@@ -1,6 +1,6 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { serializeTimeline, type Timeline, WORK_DIR } from '@pelmoria/contract'
+import { writeFiles } from '../../idle-repository'
 import { melody } from '../../image-providers/media/melody'
 import { drawScene } from '../../image-providers/media/scene'
 import type { DemoPart } from '../demo-part'
@@ -76,17 +76,13 @@ const SUBTITLES = `1
 
 /** A film of the project's pictures, which the agent cuts on a timeline and exports. */
 export const films: DemoPart = {
-  async seed(_engine, { project }) {
+  async seed(_engine, { project, assistant }) {
     const files: Record<string, string | Buffer> = {
       ...Object.fromEntries(PICTURES.map((name) => [`사진/${name}.png`, drawScene(name, 1280, 720)])),
       '소리/아침.wav': melody(NAME, PICTURES.length * SECONDS),
       '자막/아침.srt': SUBTITLES,
     }
-    for (const [name, content] of Object.entries(files)) {
-      const file = path.join(project, name)
-      mkdirSync(path.dirname(file), { recursive: true })
-      writeFileSync(file, content)
-    }
+    for (const dir of [project, assistant]) writeFiles(dir, files)
   },
   scenes: [
     {
@@ -94,10 +90,10 @@ export const films: DemoPart = {
       shows:
         'a film, and its timeline beside the chat: play it, pull at its clips, bring in the subtitles (needs ffmpeg)',
       steps: [
-        ({ project }) => ({
+        ({ cwd }) => ({
           tool: 'Write',
           input: {
-            file_path: path.join(project, WORK_DIR.timeline, `${NAME}.json`),
+            file_path: path.join(cwd, WORK_DIR.timeline, `${NAME}.json`),
             content: serializeTimeline(MORNING),
           },
         }),

@@ -11,7 +11,7 @@ const NAME = '딸기 라테'
 const ELSEWHERE = '쑥 라테'
 
 export const CHEAP_MODEL = 'openai/gpt-image-1-mini'
-/** Lies in the sample project. */
+/** Lies in the sample project, and beside the assistant. */
 export const PHOTO = '딸기 라테.png'
 
 const node = (id: string, kind: string, params: object, model?: string) => ({ id, kind, params, model })
@@ -58,16 +58,18 @@ export const imageProviders: DemoPart = {
     switches.rounds = 1 // a clip is there at the second look, after ten seconds
     return env
   },
-  async seed({ call }, { project }) {
+  async seed({ call }, { project, assistant }) {
     for (const id of ['image', 'video'] as const) await call('apps.install', { id })
     // The account's credits pay for pictures. A small limit brings the card with the price.
     for (const provider of ['openai', 'google'] as const) {
       await call('image.setKeySource', { provider, source: 'credits' })
     }
     await call('image.setSettings', { conversationCapUsd: 0.01 })
-    await mkdir(project, { recursive: true })
     const photo = createRequire(import.meta.url).resolve('@pelmoria/stand-ins/sample-latte.png')
-    await copyFile(photo, path.join(project, PHOTO))
+    for (const dir of [project, assistant]) {
+      await mkdir(dir, { recursive: true })
+      await copyFile(photo, path.join(dir, PHOTO))
+    }
   },
   scenes: [
     {

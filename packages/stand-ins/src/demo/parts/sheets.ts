@@ -1,5 +1,5 @@
 import path from 'node:path'
-import type { DemoPart } from '../demo-part'
+import type { DemoPart, Step } from '../demo-part'
 
 const ROWS = [
   ['직무', '인원', '월급', '석 달 비용', '상태'],
@@ -29,22 +29,60 @@ const HIRING_BUDGET = {
   ],
 }
 
+const STUDY_PLAN = {
+  title: '주말 스터디 진도표',
+  tabs: [
+    {
+      name: '진도',
+      cells: {
+        ...{ A1: '주', B1: '읽을 범위', C1: '발표자' },
+        ...Object.fromEntries(
+          Array.from({ length: 8 }, (_, week) => [
+            [`A${week + 2}`, `${week + 1}주`],
+            [`B${week + 2}`, `${week * 20 + 1}~${week * 20 + 20}쪽`],
+            [`C${week + 2}`, ['민지', '서연', '준호'][week % 3]],
+          ]).flat(),
+        ),
+      },
+      format: { 'A1:C1': { bold: true, fill: 'gray' } },
+      options: { 'C2:C9': ['민지', '서연', '준호'] },
+    },
+  ],
+}
+
+const writing = (name: string, sheet: object, done: string): Step[] => [
+  ({ cwd }) => ({
+    tool: 'Write',
+    input: {
+      file_path: path.join(cwd, '.pelmoria', 'sheets', `${name}.json`),
+      content: JSON.stringify(sheet, null, 2),
+    },
+  }),
+  done,
+]
+
+const HIRING_STEPS = writing(
+  'hiring-budget',
+  HIRING_BUDGET,
+  '채용 예산 시트를 만들었어요. 인원이나 월급을 바꾸면 합계가 따라 바뀌어요.',
+)
+
 /** A spreadsheet that the agent writes and the person calculates in. */
 export const sheets: DemoPart = {
   scenes: [
     {
       sentence: '채용 예산 시트 만들어 줘',
       shows: 'a spreadsheet beside the chat; change a number and the sums follow',
-      steps: [
-        ({ project }) => ({
-          tool: 'Write',
-          input: {
-            file_path: path.join(project, '.pelmoria', 'sheets', 'hiring-budget.json'),
-            content: JSON.stringify(HIRING_BUDGET, null, 2),
-          },
-        }),
-        '채용 예산 시트를 만들었어요. 인원이나 월급을 바꾸면 합계가 따라 바뀌어요.',
-      ],
+      steps: HIRING_STEPS,
+      // What the guide suggests.
+      prompts: {
+        '예산표를 시트로': HIRING_STEPS,
+        '스터디 진도표를 시트로': writing(
+          'study-plan',
+          STUDY_PLAN,
+          '8주 진도표를 만들었어요. 발표자 칸을 눌러 이름을 바꿔 보세요.',
+        ),
+      },
       expected: '₩29,700,000',
     },
   ],

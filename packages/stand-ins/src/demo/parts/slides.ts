@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { DECK_FILE, SLIDES_DIR, THEME_FILE } from '@pelmoria/contract'
 import { exampleDeckDir, writeSampleDeck } from '../../slides'
-import type { DemoFolders, DemoPart, Step } from '../demo-part'
+import type { DemoPart, Step, StepContext } from '../demo-part'
 
 const PAUSE_MS = 600
 
@@ -48,12 +48,12 @@ const SLIDES = {
 }
 
 /** Writes a theme and the slides into the folder, one after the other, and then says so. */
-const writing = (dirOf: (folders: DemoFolders) => string, more: Record<string, string> = {}): Step[] => {
+const writing = (dirOf: (context: StepContext) => string, more: Record<string, string> = {}): Step[] => {
   const names = [...Object.keys(more), THEME_FILE, ...Object.keys(SLIDES)]
   return [
-    (folders) => {
+    (context) => {
       const theme = readFileSync(path.join(exampleDeckDir(), THEME_FILE), 'utf8')
-      const dir = dirOf(folders)
+      const dir = dirOf(context)
       return Object.entries({ ...more, [THEME_FILE]: theme, ...SLIDES }).flatMap(([name, content]) => [
         { tool: 'Write', input: { file_path: path.join(dir, name), content } },
         { pause: PAUSE_MS },
@@ -63,13 +63,16 @@ const writing = (dirOf: (folders: DemoFolders) => string, more: Record<string, s
   ]
 }
 
-/** The deck that "새 덱" has just made, beside the project or the assistant. */
-const emptyDeck = ({ project, home }: DemoFolders) =>
-  [project, path.join(home, 'pelmoria')]
-    .map((cwd) => path.join(cwd, SLIDES_DIR))
-    .filter(existsSync)
-    .flatMap((root) => readdirSync(root).map((deck) => path.join(root, deck)))
-    .find((dir) => readdirSync(dir).join() === DECK_FILE) ?? path.join(project, SLIDES_DIR, 'deck')
+/** The deck that "새 덱" has just made. */
+const emptyDeck = ({ cwd }: StepContext) => {
+  const root = path.join(cwd, SLIDES_DIR)
+  const decks = existsSync(root) ? readdirSync(root).map((deck) => path.join(root, deck)) : []
+  return decks.find((dir) => readdirSync(dir).join() === DECK_FILE) ?? path.join(root, 'deck')
+}
+
+const newDeck = writing(({ cwd }) => path.join(cwd, SLIDES_DIR, 'spring-event'), {
+  [DECK_FILE]: JSON.stringify({ title: '봄 행사 알리기', size: [1920, 1080] }),
+})
 
 /** A finished deck in the project, and a short one that the agent writes. */
 export const slides: DemoPart = {
@@ -82,10 +85,9 @@ export const slides: DemoPart = {
     {
       sentence: '봄 행사 발표자료 만들어 줘',
       shows: 'a slide deck beside the chat, next to a finished one; the request of "새 덱" is answered too',
-      steps: writing(({ project }) => path.join(project, SLIDES_DIR, 'spring-event'), {
-        [DECK_FILE]: JSON.stringify({ title: '봄 행사 알리기', size: [1920, 1080] }),
-      }),
-      prompts: { '새 발표자료를 SlidePelmoria 덱으로': writing(emptyDeck) },
+      steps: newDeck,
+      // The second one is what the guide suggests.
+      prompts: { '새 발표자료를 SlidePelmoria 덱으로': writing(emptyDeck), '발표자료 5장': newDeck },
       expected: '3장 · 방금',
     },
   ],
