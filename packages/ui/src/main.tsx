@@ -6,6 +6,7 @@ import { desktopShell, ipcClient } from './boot/bridge'
 import { followSystemTheme } from './boot/follow-system-theme'
 import { NotConnected } from './boot/not-connected'
 import { SetupGate } from './boot/setup/setup-gate'
+import { SavedFileLayer } from './downloads/entry'
 import { FolderListLayer } from './folder-list/entry'
 import { lazyComponent, TooltipLayer } from './kit'
 import { DesktopPcs } from './other-pcs/desktop-pcs'
@@ -38,6 +39,7 @@ void panelSelf(shell).then((panel) =>
       <StrictMode>
         {pageOf(panel)}
         {shell?.folderList && <FolderListLayer folders={shell.folderList} />}
+        {shell?.downloads && <SavedFileLayer shell={shell} />}
         <TooltipLayer />
       </StrictMode>,
     ),

@@ -4,6 +4,7 @@ import { APPROVAL_POPUP_CHANNELS } from './approval-popup'
 import { BAND_CHANNELS } from './band'
 import { BROWSER_CHANNELS } from './browser'
 import type { Channels } from './channels'
+import { DOWNLOADS_CHANNELS } from './downloads'
 import { FOLDER_LIST_CHANNELS } from './folder-list'
 import { FOLDERS_CHANNELS, type ShellFolders } from './folders'
 import { MEETING_TAB_CHANNELS } from './meeting-tab'
@@ -22,6 +23,7 @@ const GROUPS = {
   approvalPopup: APPROVAL_POPUP_CHANNELS,
   band: BAND_CHANNELS,
   application: APPLICATION_CHANNELS,
+  downloads: DOWNLOADS_CHANNELS,
   folderList: FOLDER_LIST_CHANNELS,
   notices: NOTICES_CHANNELS,
   otherPcs: OTHER_PCS_CHANNELS,

@@ -24,7 +24,7 @@ export function freePath(dir: string, name: string, exists: (path: string) => bo
   throw new Error('every name for the file is taken')
 }
 
-/** Gives the handler of downloads: it saves what the person allows, and fails when that file cannot be saved. */
+/** Gives the handler of downloads: it saves what the person allows, and answers where. It fails when that file cannot be saved. */
 export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateDeps) {
   /** A conversation's key and a site, joined by a line feed. */
   const allowances = new Set<string>()
@@ -49,13 +49,17 @@ export function downloadGate({ ask, conversationOf, dir, exists }: DownloadGateD
     return allowed
   }
 
-  return async (download: Download): Promise<void> => {
-    if (!(await mayHave(download))) return download.cancel()
+  return async (download: Download): Promise<string | null> => {
+    if (!(await mayHave(download))) {
+      download.cancel()
+      return null
+    }
     let target = ''
     try {
       target = freePath(dir(), safeFileName(download.name), (one) => reserved.has(one) || exists(one))
       reserved.add(target)
       await download.saveAs(target)
+      return target
     } catch (error) {
       download.cancel()
       throw error

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { BROWSER_CHANNELS } from '@pelmoria/contract'
+import { BROWSER_CHANNELS, DOWNLOADS_CHANNELS } from '@pelmoria/contract'
 import { push } from '../bridge/serve'
 import type { AppWindow, DesktopPlatform, Download } from '../platform'
 import { registerBrowserChannels } from './browser-channels'
@@ -35,10 +35,15 @@ export function registerBrowser({ platform, filled, vault, win, windows }: Brows
     exists: existsSync,
   })
   const onDownload = (download: Download) =>
-    gate(download).catch((error: unknown) => {
-      console.error('[pelmoria] a download failed:', error)
-      return tellDownloadFailed(platform, download.name)
-    })
+    gate(download).then(
+      (saved) =>
+        saved &&
+        push(windows().find(({ focused }) => focused) ?? win(), DOWNLOADS_CHANNELS, 'onSaved', saved),
+      (error: unknown) => {
+        console.error('[pelmoria] a download failed:', error)
+        return tellDownloadFailed(platform, download.name)
+      },
+    )
   const views = platform.webViews(win, { partition: PARTITION, permit, onDownload })
 
   const capture = new VaultCapture({
