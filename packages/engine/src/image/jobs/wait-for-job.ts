@@ -11,7 +11,8 @@ const POLL_MS = 10_000
 const ANSWER_MS = 5 * 60_000
 const POLL_ERRORS_MAX = 8
 const LONGEST_WAIT_MS = 60 * 60_000
-const EXPIRED_MS = 24 * 60 * 60_000
+/** After that, models may have deleted what they made. */
+export const EXPIRED_MS = 24 * 60 * 60_000
 
 /** The end of a wait without clips. Unless the job is given up, a later run waits for it again. */
 export class JobFailure extends Error {

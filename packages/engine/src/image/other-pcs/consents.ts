@@ -7,11 +7,14 @@ export class Consents {
   private readonly questions = new SerialQueue()
   private readonly reserved = new Map<string, number>()
 
+  get reservedUsd(): number {
+    return [...this.reserved.values()].reduce((sum, promised) => sum + promised, 0)
+  }
+
   /** `decide` is told what has been promised to other jobs. */
   ask(job: string, usd: number, decide: (reservedUsd: number) => Promise<Verdict>): Promise<Verdict> {
     return this.questions.run('', async () => {
-      const reservedUsd = [...this.reserved.values()].reduce((sum, promised) => sum + promised, 0)
-      const verdict = await decide(reservedUsd)
+      const verdict = await decide(this.reservedUsd)
       if (verdict === 'run') this.reserved.set(job, usd)
       return verdict
     })

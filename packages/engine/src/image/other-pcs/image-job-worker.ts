@@ -32,6 +32,11 @@ export class ImageJobWorker {
 
   constructor(private readonly deps: JobWorkerDeps) {}
 
+  /** What the jobs that the person agreed to may still cost. */
+  get promisedUsd(): number {
+    return this.consents.reservedUsd
+  }
+
   start(): void {
     const { server, dir, clock } = this.deps
     this.stopped = false

@@ -17,7 +17,7 @@ import { ImageService } from './image-service'
 import { imageMethods } from './methods'
 import { ModelKeys } from './model-keys'
 
-export interface ImageServiceNeeds extends Pick<ImageDeps, 'localModels' | 'remote' | 'pcs'> {
+export interface ImageServiceNeeds extends Pick<ImageDeps, 'localModels' | 'remote' | 'pcs' | 'promisedUsd'> {
   world: ImageWorld
   approvals: ApprovalStore
   sessions: Pick<SessionManager, 'get' | 'existing' | 'zun'>
@@ -37,7 +37,19 @@ export interface LoadedImages {
 /** Joins the service's parts to the engine's. */
 export const createImageService = (core: Core, needs: ImageServiceNeeds): LoadedImages => {
   const { emit, clock, log, settings } = core
-  const { world, approvals, sessions, roomServer, ffmpeg, blender, jobs, localModels, remote, pcs } = needs
+  const {
+    world,
+    approvals,
+    sessions,
+    roomServer,
+    ffmpeg,
+    blender,
+    jobs,
+    localModels,
+    remote,
+    pcs,
+    promisedUsd,
+  } = needs
   const { imageFetch, imageProviders } = world
   const fetch = imageFetch ?? (imageProviders ? fetchThrough(imageProviders) : modelFetch)
   const pixels = startPixels(world.pixelWorkerPath)
@@ -57,7 +69,7 @@ export const createImageService = (core: Core, needs: ImageServiceNeeds): Loaded
     models: FLOW_MODELS,
     fetch,
     pixels,
-    ...{ ffmpeg, blender, jobs, localModels, remote, pcs },
+    ...{ ffmpeg, blender, jobs, localModels, remote, pcs, promisedUsd },
     ask: askPerson({ approvals, sessions, emit, log }),
     notify: (sessionKey, text) => sessions.get(sessionKey)?.post('assistant', text),
     ...world.videoPoll,

@@ -44,6 +44,8 @@ export interface ImageDeps extends Pick<Core, 'emit' | 'clock' | 'log'> {
   /** Runs nodes on the person's other PCs. */
   remote?: RunOptions['remote']
   pcs?(): Promise<OtherPc[]>
+  /** What jobs of the other PCs, which this one has accepted, may still cost. */
+  promisedUsd?(): number
   videoPollMs?: number
   sleep?: Sleep
   watch?: WatchFolder

@@ -67,8 +67,9 @@ export const imageMethods = ({ service, cwdOf, roomServer }: ImageMethodDeps): H
       return saved
     },
     'image.estimate': async ({ sessionKey, ...wish }) => {
-      const { usd, paidNodes, missingKeys, creditUsd } = await runs.plan(wishOf(cwdOf(sessionKey), wish))
-      const [passed] = requests.caps.passed(usd, sessionKey)
+      const plan = await runs.plan(wishOf(cwdOf(sessionKey), wish))
+      const { usd, paidNodes, missingKeys, creditUsd, cwd, name } = plan
+      const [passed] = requests.caps.passed({ usd, sessionKey, cwd, name })
       return {
         usd,
         paidNodes,

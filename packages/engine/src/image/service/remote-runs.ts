@@ -27,7 +27,7 @@ export const remoteDecide = async (
   if (!(usd > 0) && !downloadBytes) return 'run'
 
   const held = Math.max(0, offered.reservedUsd)
-  const passed = caps.passed(usd, null, held)
+  const passed = caps.passed({ usd, promisedUsd: held })
   const within = spend.today('remote') + held + usd <= autoUsd + ROUNDING_USD
   if (!downloadBytes && passed.length === 0 && within) return 'run'
   if (signal.aborted) return 'declined'

@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { openImageService, paint } from '../../../testing/image-service'
+import { saveJob, type VideoJob } from '../jobs/video-job'
 import { IMAGE_COPY } from './texts'
 
 /** Calls "image_run" as an agent does: it is priced, allowed, and then run. */
@@ -111,6 +112,27 @@ describe('the person’s run', () => {
     asked[1]?.answer(true)
     await vi.waitFor(() => expect(service.runs.view(cwd, runId)?.status).toBe('done'))
   })
+})
+
+test.each([
+  ['a clip that is still being made', {}, ['day', 'conversation']],
+  ['no clip of the graph that is to run, which has its own price', { graph: 'ad' }, []],
+  ['no clip that was booked', { booked: true }, []],
+  ['no clip that was given up', { submittedAt: 0 }, []],
+])('the limits count %s', (_, more, passed) => {
+  const { service, cwd, clock } = openImageService({ promisedUsd: () => 0.5 })
+  const { jobs, spend } = service.deps
+  spend.setSettings({ dailyCapUsd: 2.55, conversationCapUsd: 2.05 })
+  const job = { v: 1, key: 'd'.repeat(40), model: 'm/v', job: '{}', submittedAt: clock.now(), graph: 'film' }
+  const from = { nodeId: 'n', runId: 'r', sessionKey: 'a', by: 'ai', estimateUsd: 2 }
+  saveJob(cwd, { ...job, ...from, ...more } as VideoJob, jobs)
+  const caps = service.requests.caps.passed({ usd: 0.1, sessionKey: 'a', cwd, name: 'ad' })
+  expect(caps.map(({ cap }) => cap)).toEqual(passed)
+})
+
+test('the limits count what other PCs were promised', () => {
+  const { caps } = openImageService({ promisedUsd: () => 4.95 }).service.requests
+  expect(caps.passed({ usd: 0.1, sessionKey: 'a' })).toMatchObject([{ cap: 'day' }])
 })
 
 test('nothing begins after the stop, which waits for what runs', async () => {

@@ -20,7 +20,7 @@ export class RunRequests {
     private readonly runs: ImageRuns,
     private readonly folders: FolderEvents,
   ) {
-    this.caps = new SpendCaps(deps.spend, runs.live)
+    this.caps = new SpendCaps(deps, runs.live)
   }
 
   /** The price of an agent's call. Once the call is allowed, `run` may begin this run and no other. */
@@ -102,13 +102,13 @@ export class RunRequests {
     else this.runs.begin(planned, { sessionKey, by: 'person', id, code: quote.code })
   }
 
-  private quote(sessionKey: string, { hash, usd, code = [] }: PlannedRun): RunQuote {
+  private quote(sessionKey: string, { hash, usd, code = [], cwd, name }: PlannedRun): RunQuote {
     return {
       hash,
       usd,
       at: this.deps.clock.now(),
       code: code.map(({ node }) => node),
-      caps: this.caps.passed(usd, sessionKey),
+      caps: this.caps.passed({ usd, sessionKey, cwd, name }),
     }
   }
 }

@@ -1,5 +1,6 @@
 import type { SpendCap } from '@pelmoria/contract'
-import type { ImageSpend } from '../spend/image-spend'
+import { orderedClips } from '../jobs/ordered-clips'
+import type { ImageDeps } from './image-deps'
 import type { LiveRuns } from './live-runs'
 import { IMAGE_COPY } from './texts'
 
@@ -12,31 +13,59 @@ export interface PassedCap {
   note: string
 }
 
-/** The limits from which on the person is asked. Money that live runs will still spend counts as spent. */
+interface PricedRun {
+  usd: number
+  /** Absent for a node that another PC sent. */
+  sessionKey?: string
+  /** The folder and the name of its graph. */
+  cwd?: string
+  name?: string
+  /** Money promised to other PCs, where the caller knows it. */
+  promisedUsd?: number
+}
+
+/** The limits from which on the person is asked. Money that is spoken for counts as spent. */
 export class SpendCaps {
   constructor(
-    private readonly spend: ImageSpend,
-    private readonly live: Pick<LiveRuns, 'reservedUsd'>,
+    private readonly deps: Pick<ImageDeps, 'spend' | 'jobs' | 'clock' | 'promisedUsd'>,
+    private readonly live: Pick<LiveRuns, 'all' | 'reservedUsd'>,
   ) {}
 
-  /** The limits that a run of that price would pass. `heldUsd` is promised to other PCs. */
-  passed(usd: number, sessionKey: string | null, heldUsd = 0): PassedCap[] {
+  /** The limits that the run would pass. */
+  passed(run: PricedRun): PassedCap[] {
+    const { usd, sessionKey } = run
     if (!(usd > 0)) return []
-    const { spend, live } = this
+    const { deps, live } = this
+    const { spend, promisedUsd } = deps
     const { dailyCapUsd, conversationCapUsd } = spend.settings()
     const passed: PassedCap[] = []
+    const clips = this.clipsBeside(run)
     const today = spend.today()
-    if (today + live.reservedUsd() + heldUsd + usd > dailyCapUsd + ROUNDING_USD) {
+    const promised = run.promisedUsd ?? promisedUsd?.() ?? 0
+    if (today + live.reservedUsd() + sumOf(clips) + promised + usd > dailyCapUsd + ROUNDING_USD) {
       passed.push({ cap: 'day', note: IMAGE_COPY.overDay(dailyCapUsd, today) })
     }
-    if (sessionKey === null) return passed
+    if (sessionKey === undefined) return passed
     const here = spend.conversation(sessionKey)
-    if (here + live.reservedUsd(sessionKey) + usd > conversationCapUsd + ROUNDING_USD) {
+    const line = spend.lineOf(sessionKey)
+    const clipsHere = clips.filter((clip) => clip.sessionKey !== null && line.includes(clip.sessionKey))
+    if (here + live.reservedUsd(sessionKey) + sumOf(clipsHere) + usd > conversationCapUsd + ROUNDING_USD) {
       passed.push({ cap: 'conversation', note: IMAGE_COPY.overConversation(conversationCapUsd, here) })
     }
     return passed
   }
+
+  /** Clips still being made for runs that have ended. A new run of their graph has them in its own price. */
+  private clipsBeside(run: PricedRun) {
+    const priced = [run, ...this.live.all().map(({ cwd, view }) => ({ cwd, name: view.graph }))]
+    return orderedClips(this.deps.jobs, this.deps.clock.now()).filter(
+      ({ cwd, graph }) => !priced.some((other) => other.cwd === cwd && other.name === graph),
+    )
+  }
 }
+
+const sumOf = (clips: readonly { estimateUsd: number }[]): number =>
+  clips.reduce((sum, { estimateUsd }) => sum + estimateUsd, 0)
 
 /** Whether a run would pass a limit that its card did not name. */
 export const passesMore = (now: readonly PassedCap[], before: readonly PassedCap[]): boolean =>
