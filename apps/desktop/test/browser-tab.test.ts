@@ -90,7 +90,7 @@ test('the visible part of the anchor is sent when it changes, and withdrawn with
   const last = async () => (await asked('setBounds')).at(-1)?.[1] as { x: number; width: number } | null
   const whole = await anchor.boundingBox()
   await expect.poll(() => asked('setBounds')).toEqual([[key, whole]])
-  await page.setViewportSize({ width: 700, height: 720 })
+  await page.setViewportSize({ width: 300, height: 720 })
   await expect.poll(async () => (await last())?.width).toBeLessThan(300)
   await app.button('레일 닫기').click()
   await expect.poll(last).toBe(null)

@@ -102,14 +102,28 @@ test('the first to-dos open their tab, but only in an empty rail', async () => {
   await section('할 일').getByText('가격표 고치기').waitFor()
 })
 
-test('a narrow window scrolls to a tab that the person opens, not to one that opens by itself', async () => {
+test('where chat and rail do not fit side by side, the tab that the person opens lies over the chat', async () => {
   const page = await app.openConversation()
-  await page.getByRole('region', { name: '가게' }).waitFor()
-  await page.setViewportSize({ width: 560, height: 700 })
+  const chat = page.getByRole('region', { name: '가게' })
+  await chat.waitFor()
+  await page.setViewportSize({ width: 1100, height: 700 })
+  await toggle('넓은 탭')
+  expect([await width(), (await boxOf(chat)).width]).toEqual([452, 360])
+  await toggle('넓은 탭')
+
+  await page.setViewportSize({ width: 508, height: 700 })
   await tellTodos([TODO])
-  expect((await boxOf(section('할 일'))).right).toBeGreaterThan(560)
+  await page.getByRole('tab', { name: '할 일', selected: true }).waitFor()
+  expect([await chat.isVisible(), await section('할 일').isVisible()]).toEqual([true, false])
+  await toggle('할 일')
+  expect([await chat.isVisible(), await section('할 일').isVisible()]).toEqual([false, true])
+  expect((await boxOf(app.button('레일 닫기'))).right).toBeLessThan(508)
+  await page.keyboard.press('Escape')
   await toggle('파일')
-  expect((await boxOf(section('파일'))).right).toBeLessThan(560)
+  expect(await chat.isVisible()).toBe(false)
+  await page.keyboard.press('Escape')
+  expect(await chat.isVisible()).toBe(true)
+  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('파일')
 })
 
 test('a new file opens its tab unless a wide tab is open; the files of the history do not', async () => {

@@ -9,8 +9,7 @@ const { button } = app
 const chat = (name: string) => app.page.getByRole('region', { name, exact: true })
 const chats = () =>
   app.page
-    .getByRole('region')
-    .filter({ has: app.messageBox() })
+    .locator('[data-conversation] > section')
     .evaluateAll((regions) => regions.map((region) => region.getAttribute('aria-label')))
 
 const sessions = ['메뉴', '간판', '전단', '장부'].map((title, at) =>
@@ -26,12 +25,11 @@ test('at most three panels stand beside the main conversation, which is never on
   expect(await chats()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 간판', '가게 · 장부'])
 
   // The other panels keep their state when one of them becomes the main conversation.
-  const info = chat('가게 · 장부').getByRole('tab', { name: '정보' })
-  await info.click()
+  await chat('가게 · 장부').getByRole('tab', { name: '정보' }).click()
   await button('간판').click()
   await button('메뉴').click()
   expect(await chats()).toEqual(['가게', '타모 · 이 PC에서 일해요', '가게 · 장부'])
-  expect(await info.getAttribute('aria-selected')).toBe('true')
+  expect(await chat('정보').isVisible()).toBe(true)
 
   await app.tell({ type: 'session.removed', key: 's4' })
   await button('타모 패널 닫기').click()

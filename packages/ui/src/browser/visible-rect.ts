@@ -16,8 +16,9 @@ const clipRect = (all: Edges[]): BrowserBounds | null => {
   return width >= 1 && height >= 1 ? { x, y, width, height } : null
 }
 
-/** The part of an element that neither the window nor an ancestor cuts off. */
+/** The part of an element that neither the window nor an ancestor cuts off; null also for a hidden one. */
 export const visibleRect = (element: Element): BrowserBounds | null => {
+  if (getComputedStyle(element).visibility === 'hidden') return null
   const edges: Edges[] = [
     element.getBoundingClientRect(),
     { left: 0, top: 0, right: innerWidth, bottom: innerHeight },

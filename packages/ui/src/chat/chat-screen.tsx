@@ -74,10 +74,22 @@ export interface ChatScreenProps extends DropPlaces {
 
 /** One conversation with what stands beside it. Another conversation or draft starts it anew. */
 export const ChatScreen = ({ beside, ...props }: ChatScreenProps) => {
-  const chat = <ChatWithRail key={JSON.stringify([identityOf(props.target), props.draft])} {...props} />
+  const chat = (
+    <div
+      data-conversation
+      className={classes(
+        '@container/conversation relative flex min-h-0 flex-1 snap-start gap-2 overflow-x-auto has-[>[data-rail]]:flex-2',
+        props.onClose ? 'min-w-75' : 'min-w-90',
+        // No conversation of a row is cut off: as many as fit share its width, and the others are scrolled to.
+        '@max-[1284px]/row:min-w-[calc((100%-16px)/3)] @max-[976px]/row:min-w-[calc((100%-8px)/2)] @max-[668px]/row:min-w-full',
+      )}
+    >
+      <ChatWithRail key={JSON.stringify([identityOf(props.target), props.draft])} {...props} />
+    </div>
+  )
   if (props.onClose) return chat
   return (
-    <div className="flex min-w-0 flex-1 gap-2 overflow-x-auto">
+    <div className="@container/row flex min-w-0 flex-1 snap-x snap-mandatory gap-2 overflow-x-auto">
       {chat}
       {beside}
     </div>
@@ -160,7 +172,10 @@ const ChatWithRail = ({
         // Several panels may belong to one project.
         aria-label={side && subtitle ? `${title} · ${subtitle}` : title}
         className={surfaceClass(
-          classes('flex flex-1 flex-col overflow-hidden', side ? 'min-w-75' : 'min-w-90'),
+          classes(
+            'flex flex-1 flex-col overflow-hidden over:has-[~[data-front]]:invisible',
+            side ? 'min-w-[min(300px,100%)]' : 'min-w-[min(360px,100%)]',
+          ),
         )}
       >
         <MessageSurroundings

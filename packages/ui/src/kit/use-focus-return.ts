@@ -6,7 +6,10 @@ export const useFocusReturn = (panel: RefObject<HTMLElement | null>) => {
   useLayoutEffect(() => {
     const element = panel.current
     return () => {
-      if (element?.contains(document.activeElement) && opener instanceof HTMLElement) opener.focus()
+      if (!element?.contains(document.activeElement) || !(opener instanceof HTMLElement)) return
+      opener.focus()
+      // What the panel lay over takes the focus only once the panel has gone.
+      if (document.activeElement !== opener) queueMicrotask(() => opener.focus())
     }
   }, [panel, opener])
 }

@@ -1,8 +1,8 @@
 import type { RailTab } from './rail-tab'
 
 type Tool = Pick<RailTab, 'id' | 'layout'> & {
-  /** It opened by itself. */
-  unasked?: boolean
+  /** Where the rail lies over the chat, it leaves the chat in sight: the person has not asked for it, or has gone back. */
+  behind?: boolean
   focus?: string
 }
 
@@ -16,7 +16,9 @@ const atBottom = ({ layout }: Tool) => layout === 'bottom'
 
 /** The open tabs with this one among them. When there are too many, the oldest above the bottom tab closes. */
 export const withTool = (open: OpenList, tool: Tool): OpenList => {
-  if (open.some(({ id }) => id === tool.id)) return open
+  if (open.some(({ id }) => id === tool.id)) {
+    return tool.behind ? open : open.map((one) => (one.id === tool.id ? { ...one, behind: false } : one))
+  }
   const all = [...open, tool]
   return [...all.filter((one) => !atBottom(one)), ...all.filter(atBottom)].slice(-MOST_OPEN)
 }

@@ -3,8 +3,10 @@ import {
   type PointerEvent,
   type ReactNode,
   type RefObject,
+  useEffect,
   useLayoutEffect,
   useRef,
+  useState,
 } from 'react'
 import { classes } from '../kit'
 import { LEAST_WIDTH, railWidth } from './rail-width'
@@ -15,26 +17,43 @@ interface Props {
   /** A number of pixels is one that the person can drag. */
   width: 'narrow' | 'wider' | number
   onResize: (width: number) => void
+  /** Where the chat leaves it no room, it lies over the chat instead of behind it. */
+  front: boolean
   children: ReactNode
 }
 
-export const RailColumn = ({ ref: column, width, onResize, children }: Props) => {
+export const RailColumn = ({ ref: column, width, onResize, front, children }: Props) => {
   const last = useRef(width)
-  // A rail that is resized beyond the row keeps its buttons in sight; the chat scrolls away instead.
+  // A width that was chosen in this window holds. Any other shrinks before the chat gets too little room.
+  const [firm, setFirm] = useState(false)
   useLayoutEffect(() => {
     const resized = last.current !== width && last.current !== 'narrow' && width !== 'narrow'
     last.current = width
-    if (resized) column.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
-  }, [width, column])
+    if (resized) setFirm(true)
+  }, [width])
+  useEffect(() => {
+    const loosen = () => setFirm(false)
+    addEventListener('resize', loosen)
+    return () => removeEventListener('resize', loosen)
+  }, [])
+  // A rail that is resized beyond its row keeps its buttons in sight; the chat scrolls away instead.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new width counts
+  useLayoutEffect(() => {
+    if (firm) column.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [firm, width, column])
   const draggable = typeof width === 'number'
   return (
     <aside
       ref={column}
       aria-label={RAIL_COPY.rail}
+      data-rail={width === 'narrow' ? 'narrow' : 'wide'}
+      data-front={front || undefined}
       style={draggable ? { width } : undefined}
       className={classes(
-        'relative flex flex-col gap-2',
-        width === 'narrow' ? 'min-w-65 basis-85' : 'shrink-0',
+        'relative flex max-w-full flex-col gap-2',
+        'over:absolute over:inset-0 over:w-auto! over:not-data-front:invisible',
+        width === 'narrow' ? 'min-w-65 basis-85' : 'min-w-90',
+        firm && 'shrink-0',
         width === 'wider' && 'w-[min(1100px,70vw)]',
       )}
     >
@@ -49,21 +68,23 @@ const KEY_STEPS: Record<string, number> = { ArrowLeft: 24, ArrowRight: -24 }
 /** Lies in the gap between chat and rail. */
 const WidthHandle = ({ width, onResize }: { width: number; onResize: Props['onResize'] }) => {
   const press = useRef({ x: 0, width })
+  /** In a narrow window the column is not as wide as it could be. */
+  const widthOf = ({ parentElement }: Element) => parentElement?.offsetWidth ?? width
   const pointerDown = (event: PointerEvent) => {
     if (event.button !== 0) return
     event.preventDefault() // or the drag would select text
     event.currentTarget.setPointerCapture(event.pointerId)
-    press.current = { x: event.clientX, width }
+    press.current = { x: event.clientX, width: widthOf(event.currentTarget) }
   }
   const pointerMove = ({ currentTarget, pointerId, clientX }: PointerEvent) => {
     if (!currentTarget.hasPointerCapture(pointerId)) return
     onResize(railWidth(press.current.width + press.current.x - clientX))
   }
-  const keyDown = (event: KeyboardEvent) => {
+  const keyDown = (event: KeyboardEvent<Element>) => {
     const step = KEY_STEPS[event.key]
     if (!step) return
     event.preventDefault()
-    onResize(railWidth(width + step))
+    onResize(railWidth(widthOf(event.currentTarget) + step))
   }
   return (
     // biome-ignore lint/a11y/useSemanticElements: a rule cannot hold the grip
@@ -78,7 +99,7 @@ const WidthHandle = ({ width, onResize }: { width: number; onResize: Props['onRe
       onPointerDown={pointerDown}
       onPointerMove={pointerMove}
       onKeyDown={keyDown}
-      className="group absolute inset-y-0 -left-2 grid w-2 cursor-col-resize touch-none place-items-center outline-none"
+      className="group absolute inset-y-0 -left-2 grid w-2 cursor-col-resize touch-none place-items-center outline-none over:hidden"
     >
       <span className="h-10 w-1 rounded-full bg-border group-hover:bg-muted-foreground group-focus-visible:h-20 group-focus-visible:bg-accent-text" />
     </div>

@@ -1,11 +1,13 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { classes, ScrollArea, surfaceClass, useFocusReturn } from '../kit'
+import { isInSight } from './is-in-sight'
 import type { TabLook } from './rail-tab'
 
 interface Props {
   tab: TabLook
   /** Scrolls it into sight. A tab that opens by itself must not take the chat out of sight. */
   reveal: boolean
+  onClose: () => void
   /** The buttons of the header line. Without them there is none: the body draws its own. */
   actions?: ReactNode
   /** Lies over the top of the body. */
@@ -16,24 +18,34 @@ interface Props {
 export const RailSection = ({
   tab: { label, heading = label, layout, ownHeader },
   reveal,
+  onClose,
   actions,
   guide,
   children,
 }: Props) => {
   const section = useRef<HTMLElement>(null)
   useFocusReturn(section)
-  // In a narrow window the row of chat and rail scrolls, and a tab just opened may lie outside it.
   useLayoutEffect(() => {
-    // Newer browsers answer with a promise, which is no clean-up.
-    if (reveal) section.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    const frame = section.current
+    if (!reveal || !frame) return
+    // The row of conversations scrolls, and a tab just opened may lie outside it.
+    frame.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+    // What opened it may now lie below it.
+    if (isInSight(document.activeElement)) return
+    frame.tabIndex = -1
+    frame.focus()
   }, [reveal])
   return (
     <section
       ref={section}
       aria-label={label}
+      onKeyDown={(event) => {
+        // The tools have their own uses for the key.
+        if (event.key === 'Escape' && event.target === section.current) onClose()
+      }}
       className={surfaceClass(
         classes(
-          'flex min-h-0 flex-1 flex-col overflow-hidden',
+          'flex min-h-0 flex-1 flex-col overflow-hidden outline-none',
           layout === 'bottom' && 'not-only-of-type:flex-[0_0_38%]',
         ),
       )}

@@ -1,5 +1,5 @@
-import { Suspense, useRef, useState } from 'react'
-import { createPortal } from 'react-dom'
+import { Suspense, useCallback, useRef, useState } from 'react'
+import { createPortal, flushSync } from 'react-dom'
 import { FeatureGuide } from '../guide/feature-guide'
 import type { GuideFeature } from '../guide/texts'
 import {
@@ -14,6 +14,7 @@ import {
 } from '../kit'
 import { SelfPickButton } from '../picked'
 import { UI } from '../texts'
+import { isInSight } from './is-in-sight'
 import { hasWideTool, type OpenList, withoutTool, withTool } from './open-list'
 import { usePopOut } from './panel/use-pop-out'
 import { RailColumn } from './rail-column'
@@ -41,20 +42,29 @@ type Props = RailProps & {
 }
 
 /** The tools of one conversation: their buttons in the chat's header, the open ones beside the chat. */
-export const Rail = ({ tabs, ...props }: Props) => {
-  const { toolbarSlot, state } = props.chat
+export const Rail = ({ tabs, ...given }: Props) => {
+  const { toolbarSlot, state, followUp } = given.chat
   const [open, setOpen] = useState<OpenList>([])
   const [width, setWidth] = useState(FIRST_WIDTH)
   const [wider, setWider] = useState(false)
   const column = useRef<HTMLElement>(null)
   const closed = useRef(new Map<string, number>())
+  const toChat = useCallback(
+    (text: string, keep?: boolean) => {
+      // The composer can take the focus only once the rail does not lie over it.
+      flushSync(() => setOpen((now) => now.map((tool) => ({ ...tool, behind: true }))))
+      followUp(text, keep)
+    },
+    [followUp],
+  )
+  const props = { ...given, chat: { ...given.chat, followUp: toChat } }
 
   const add = (tab: TabLook, unless?: Unless, focus?: string) => {
     if ((unless === 'popped-out' || unless === 'own-save') && popOut.isOut(tab)) return
     if (unless === 'own-save' && Date.now() - (closed.current.get(tab.id) ?? 0) < OWN_SAVE_MS) return
     setOpen((now) => {
       const held = (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
-      return held ? now : withTool(now, { ...tab, unasked: unless !== undefined, focus })
+      return held ? now : withTool(now, { ...tab, behind: unless !== undefined, focus })
     })
   }
   const close = (tab: TabLook) => {
@@ -88,7 +98,11 @@ export const Rail = ({ tabs, ...props }: Props) => {
         </IconButton>
       )}
       {wide && tab === shown[0] && (
-        <IconButton label={wider ? RAIL_COPY.narrower : RAIL_COPY.wider} onClick={() => setWider(!wider)}>
+        <IconButton
+          label={wider ? RAIL_COPY.narrower : RAIL_COPY.wider}
+          onClick={() => setWider(!wider)}
+          className="over:hidden"
+        >
           {wider ? <MinimizeIcon size={16} /> : <MaximizeIcon size={16} />}
         </IconButton>
       )}
@@ -120,7 +134,8 @@ export const Rail = ({ tabs, ...props }: Props) => {
       <RailSection
         key={tab.id}
         tab={tab}
-        reveal={!entry?.unasked}
+        reveal={!entry?.behind}
+        onClose={() => close(tab)}
         actions={tab.ownHeader && !out && !awaitsKey ? undefined : actions}
         guide={guideOf(tab.id)}
       >
@@ -147,7 +162,7 @@ export const Rail = ({ tabs, ...props }: Props) => {
         offered={offered}
         shown={shown}
         upright={!toolbarSlot}
-        onToggle={(tab) => (shown.includes(tab) ? close(tab) : add(tab))}
+        onToggle={(tab) => (shown.includes(tab) && isInSight(column.current) ? close(tab) : add(tab))}
       />
       {props.shell?.selfPick && state.key !== null && (
         <SelfPickButton shell={props.shell} sessionKey={state.key} />
@@ -157,7 +172,12 @@ export const Rail = ({ tabs, ...props }: Props) => {
   return (
     <>
       {shown.length > 0 && (
-        <RailColumn ref={column} width={!wide ? 'narrow' : wider ? 'wider' : width} onResize={setWidth}>
+        <RailColumn
+          ref={column}
+          width={!wide ? 'narrow' : wider ? 'wider' : width}
+          onResize={setWidth}
+          front={open.some(({ behind }) => !behind)}
+        >
           {shown.map(sectionOf)}
         </RailColumn>
       )}
