@@ -9,7 +9,7 @@ const app = new ApplicationPage()
 const field = (name: string) => app.page.getByRole('textbox', { name, exact: true })
 const shows = (text: string) => app.page.getByText(text).waitFor()
 
-test('a late reading waits for the open card, and typed fields outlast a failed second reading and a failed save', async () => {
+test('a late reading waits for the open card, and typed fields outlast a failed second reading, a failed save and their tab', async () => {
   let answer = (_: CardScan) => {}
   const page = await openBusinessCards(app, {
     'cards.scan': () =>
@@ -47,6 +47,7 @@ test('a late reading waits for the open card, and typed fields outlast a failed 
   expect(app.called('cards.save')).toEqual([
     { scanId: 'again', fields: { ...SCAN.fields, name: '고친 이름' } },
   ])
+  for (let presses = 0; presses < 2; presses++) await page.getByRole('tab', { name: '명함' }).click()
   expect(await field('이름').inputValue()).toBe('고친 이름')
 })
 

@@ -68,6 +68,8 @@ test('an account is linked in the settings, and its mail is read and answered in
   await tab
     .locator('input[type=file]')
     .setInputFiles({ name: '메뉴판.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF') })
+  await press('목록으로')
+  await press(/케이크 문의/)
   await press('저장')
   await tab.getByRole('button', { name: '메뉴판.pdf 내려받기' }).waitFor()
   await tab.getByRole('button', { name: '보내기' }).click()

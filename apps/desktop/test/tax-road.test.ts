@@ -77,6 +77,8 @@ test('a freelancer installs the app, plans, and keeps a year by hand and through
   await field('종류').selectOption('건강보험')
   await field('금액 (원)').fill('250000')
   await add('낸 돈')
+  await button('건강보험 지우기').click()
+  await button('되돌리기').click()
   await button('건강보험 지우기').waitFor()
 
   await page.getByRole('textbox', { name: '메시지 입력' }).fill('이 영수증을 넣어 줘')

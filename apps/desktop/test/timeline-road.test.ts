@@ -159,6 +159,7 @@ test('a graph becomes a timeline, which the person and the agent cut, and the ne
   await page.getByText(/^내보내는 중 · [1-9]/).waitFor()
   await say('짧게 내보내 줘', '내보내고 있어요')
   await page.getByText('내보냈어요 · .pelmoria/timelines/exports/film-1.mp4 · 자막 · .pelmoria/').waitFor()
+  await page.getByRole('button', { name: '폴더에서 보기' }).waitFor()
   expect(readdirSync(at('.pelmoria/timelines/exports')).sort()).toEqual(['film-1.mp4', 'film-1.srt'])
   const colours = shownColors(at('.pelmoria/timelines/exports/film-1.mp4'))
   expect([colours[0]?.[0], colours.at(-1)?.[0]]).toEqual(['red', 'white'])

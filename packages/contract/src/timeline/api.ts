@@ -14,6 +14,8 @@ export interface ExportView {
   /** The film and its subtitles, relative to the conversation's folder. */
   file?: string
   srt?: string
+  /** The film's absolute path, for the file manager. */
+  path?: string
   seconds?: number
 }
 

@@ -6,7 +6,7 @@ import { useChange } from '../client/use-change'
 import { Button, CameraIcon, Notice } from '../kit'
 import { CardList } from './card-list'
 import { CardPage } from './card-page'
-import { type Review, ReviewForm } from './review-form'
+import { openReviewOn, type Review, ReviewForm } from './review-form'
 import { CARDS_UI } from './texts'
 import { useViewFocus } from './use-view-focus'
 
@@ -21,7 +21,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
     ({ type }) => type === 'cards.changed',
   )
   const [opened, setOpened] = useState<BusinessCard>()
-  const [review, setReview] = useState<Review>()
+  const [review, setReview] = useState(openReviewOn(client))
   const [scanError, setScanError] = useState<string | null>(null)
   const reading = useChange(setScanError)
   const covering = opened ?? review

@@ -1,5 +1,6 @@
 import type { CardImage, CardScan, EngineClient } from '@pelmoria/contract'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { draftKeyOf } from '../chat/composer/draft-key'
 import { useChange } from '../client/use-change'
 import { Button, Notice } from '../kit'
 import { Fields, Photo } from './card-form'
@@ -11,19 +12,31 @@ export interface Review {
   image?: CardImage
 }
 
+/** Reviews that are open, by PC. They outlive their form, which another tab may take away at any time. */
+const open = new Map<string, Review>()
+
+export const openReviewOn = (client: EngineClient): Review | undefined =>
+  open.get(draftKeyOf(client, 'cards'))
+
 type Props = Review & { client: EngineClient; onDone: () => void }
 
 /** The person corrects what was read before it becomes a card. */
 export const ReviewForm = ({ client, scan: first, image, onDone }: Props) => {
+  const key = draftKeyOf(client, 'cards')
   const [scan, setScan] = useState(first)
+  useEffect(() => void open.set(key, { scan, image }), [key, scan, image])
   const { scanId, fields, reader, note } = scan
   const [error, setError] = useState<string | null>(null)
   const saving = useChange(setError)
   const reading = useChange(setError)
   const busy = saving.busy || reading.busy
 
+  const end = () => {
+    open.delete(key)
+    onDone()
+  }
   const save = () =>
-    saving.change(() => client.call('cards.save', scanId ? { scanId, fields } : { fields }).then(onDone))
+    saving.change(() => client.call('cards.save', scanId ? { scanId, fields } : { fields }).then(end))
   const readAgain = (image: CardImage) =>
     reading.change(async () => {
       const again = await client.call('cards.scan', { image, reader: 'claude' })
@@ -51,7 +64,7 @@ export const ReviewForm = ({ client, scan: first, image, onDone }: Props) => {
             {CARDS_UI.rescan}
           </Button>
         )}
-        <Button variant="ghost" disabled={busy} onClick={onDone}>
+        <Button variant="ghost" disabled={busy} onClick={end}>
           {CARDS_UI.cancel}
         </Button>
       </div>

@@ -2,29 +2,22 @@ import { type EngineClient, type FilePart, MAIL_FILES_MAX } from '@pelmoria/cont
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { formatBytes, uploadFile } from '../attachments'
 import { Button, fieldClass, IconButton, Notice, PaperclipIcon, XIcon } from '../kit'
+import { DRAFT_LINES, type DraftField, type EditedDraft, openEdits } from './open-edits'
 import { MAIL_UI } from './texts'
-
-const LINES = ['to', 'cc', 'bcc', 'subject'] as const
-type Field = (typeof LINES)[number] | 'body'
-
-export interface EditedDraft extends Record<Field, string> {
-  /** Of an existing draft. */
-  draftId?: string
-  /** Of a new reply: the message that it answers. */
-  replyTo?: string
-  files: FilePart[]
-}
 
 interface Props {
   client: EngineClient
   accountId: string
+  /** Of its thread, in `openEdits`. */
+  editKey: string
   draft: EditedDraft
   onEnd: (saved: boolean) => Promise<void>
 }
 
-export const DraftEditor = ({ client, accountId, draft, onEnd }: Props) => {
-  const [form, setForm] = useState(draft)
-  const [files, setFiles] = useState<(FilePart | File)[]>(draft.files)
+export const DraftEditor = ({ client, accountId, editKey, draft, onEnd }: Props) => {
+  const [form, setForm] = useState(openEdits.get(editKey)?.form ?? draft)
+  const [files, setFiles] = useState<(FilePart | File)[]>(openEdits.get(editKey)?.files ?? draft.files)
+  useEffect(() => void openEdits.set(editKey, { draft, form, files }), [editKey, draft, form, files])
   const [busy, setBusy] = useState<'uploading' | 'saving'>()
   const [problem, setProblem] = useState<string>()
   const picker = useRef<HTMLInputElement>(null)
@@ -62,7 +55,7 @@ export const DraftEditor = ({ client, accountId, draft, onEnd }: Props) => {
     await save().catch(({ message }: Error) => setProblem(message))
     setBusy(undefined)
   }
-  const field = (name: Field) => ({
+  const field = (name: DraftField) => ({
     value: form[name],
     readOnly: busy !== undefined,
     onChange: ({ target: { value } }: { target: { value: string } }) =>
@@ -75,7 +68,7 @@ export const DraftEditor = ({ client, accountId, draft, onEnd }: Props) => {
       onSubmit={submit}
       className="flex scroll-my-4 flex-col gap-2 rounded-xl border p-3 text-sm"
     >
-      {LINES.map((name) => (
+      {DRAFT_LINES.map((name) => (
         <label key={name} className="flex items-center gap-2">
           <span className="w-14 shrink-0 text-xs text-muted-foreground">{MAIL_UI[name]}</span>
           <input {...field(name)} spellCheck={name === 'subject'} className={fieldClass('min-w-0')} />

@@ -1,11 +1,13 @@
 import type { EngineClient, MailboxItem, MailThreadMessage } from '@pelmoria/contract'
 import { useLayoutEffect, useRef, useState } from 'react'
+import { draftKeyOf } from '../chat/composer/draft-key'
 import { useAnswer } from '../client/use-answer'
 import { ArrowLeftIcon, Badge, Button, IconButton, Notice, ScrollArea } from '../kit'
 import { DraftActions } from './draft-actions'
-import { DraftEditor, type EditedDraft } from './draft-editor'
+import { DraftEditor } from './draft-editor'
 import { replySubject } from './mail-format'
 import { MessageCard } from './message-card'
+import { type EditedDraft, openEdits } from './open-edits'
 import { MAIL_UI } from './texts'
 
 interface Props {
@@ -46,7 +48,8 @@ export const ThreadView = ({
   onBack,
   onDraftGone,
 }: Props) => {
-  const [editing, setEditing] = useState<EditedDraft>()
+  const editKey = draftKeyOf(client, `${accountId} ${threadId}`)
+  const [editing, setEditing] = useState(openEdits.get(editKey)?.draft)
   const [outcome, setOutcome] = useState<'saved' | 'sent' | 'removed'>()
   const [gone, setGone] = useState<string[]>([])
   const { answer, problem, reload } = useAnswer(
@@ -74,6 +77,7 @@ export const ThreadView = ({
       await loaded // or the card would offer to send what it held before
       setOutcome('saved')
     }
+    openEdits.delete(editKey)
     setEditing(undefined)
   }
   const editor = editing && (
@@ -81,6 +85,7 @@ export const ThreadView = ({
       key={editing.draftId}
       client={client}
       accountId={accountId}
+      editKey={editKey}
       draft={editing}
       onEnd={endEditing}
     />
@@ -135,7 +140,7 @@ export const ThreadView = ({
       <ScrollArea label={title || accountLabel} className="min-h-0 flex-1 px-4 pb-4">
         <div className="flex flex-col gap-2">
           {messages.map(card)}
-          {editing?.replyTo && editor}
+          {answer && !messages.some(({ draftId }) => draftId && draftId === editing?.draftId) && editor}
           {mayReply && (
             <Button className="mt-1 self-start" onClick={() => setEditing(replyTo(last))}>
               {MAIL_UI.reply}

@@ -33,6 +33,7 @@ export const TAX_UI = {
   fromAi: 'AI가 읽음',
   confirm: '확인',
   remove: '지우기',
+  removed: (name: string) => `${name} 줄을 지웠어요`,
   date: '날짜',
   payer: '지급처',
   gross: '총액 (원)',

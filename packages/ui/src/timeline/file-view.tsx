@@ -1,4 +1,4 @@
-import type { WorkFile } from '@pelmoria/contract'
+import type { DesktopShell, WorkFile } from '@pelmoria/contract'
 import { useMemo, useRef } from 'react'
 import { Button, Notice, usePageStore } from '../kit'
 import { Bin } from './bin/bin'
@@ -19,6 +19,7 @@ import { type FileViewProps, useFileView } from './use-file-view'
 import { useKeptFocus } from './use-kept-focus'
 
 interface Props extends FileViewProps {
+  shell?: DesktopShell
   /** All timelines, the newest first. */
   files: readonly WorkFile[]
   /** Without it the person can watch and export, but not change the file. */
@@ -27,7 +28,7 @@ interface Props extends FileViewProps {
 }
 
 /** One timeline: the picture at the play head, the tracks, and the way to a film. */
-export const FileView = ({ files, editable: canEdit, onPick, ...host }: Props) => {
+export const FileView = ({ shell, files, editable: canEdit, onPick, ...host }: Props) => {
   const { client, sessionKey, results } = host
   const { desk, playhead, media, peaks, posters } = useFileView(host)
   const { items } = usePageStore(media)
@@ -79,7 +80,7 @@ export const FileView = ({ files, editable: canEdit, onPick, ...host }: Props) =
               </Button>
             </div>
           </div>
-          {output.shown && <ExportLine view={output.shown} />}
+          {output.shown && <ExportLine view={output.shown} shell={shell} />}
           {pcTooOld && <Notice tone="waiting">{TL.oldPcV2}</Notice>}
           {editable && (
             <ExportSettings timeline={desk.base ?? shown} subtitles={subtitles} onApply={desk.apply} />

@@ -44,6 +44,7 @@ export const TL = {
   closeFrame: '실제 프레임 닫기',
   export: '내보내기',
   exporting: (percent: number) => `내보내는 중 · ${percent}%`,
+  showInFolder: '폴더에서 보기',
   exported: (file: string) => `내보냈어요 · ${file}`,
   exportedSrt: (file: string) => ` · 자막 · ${file}`,
   exportFailed: (error: string) => `내보내지 못했어요 · ${error}`,

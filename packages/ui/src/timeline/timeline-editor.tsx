@@ -1,4 +1,4 @@
-import type { EngineClient, ResultEntry } from '@pelmoria/contract'
+import type { DesktopShell, EngineClient, ResultEntry } from '@pelmoria/contract'
 import { useState } from 'react'
 import { EmptyState, LoadingState } from '../kit'
 import type { WorkList } from '../work-files/use-work'
@@ -7,6 +7,7 @@ import { TL } from './texts'
 
 interface Props {
   client: EngineClient
+  shell?: DesktopShell
   sessionKey: string
   /** The conversation's timelines. */
   work: WorkList

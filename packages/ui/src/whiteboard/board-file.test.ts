@@ -115,6 +115,9 @@ test('operations change a copy, and the changes name what they touched', () => {
     undefined,
   ])
   expect(after({ op: 'removeGroup', id: 'g1' }).notes[0]).not.toHaveProperty('group')
+  const restore: BoardOp = { op: 'restore', notes: [...board.notes.entries()].slice(0, 1) }
+  expect(applyBoardOp(after({ op: 'remove', ids: ['n1'] }), restore)).toEqual(board)
+  expect(after(restore)).toEqual(board)
 
   expect([
     boardChanges(undefined, edited),

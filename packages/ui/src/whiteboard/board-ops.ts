@@ -33,6 +33,8 @@ export type BoardOp =
   | { op: 'edit'; id: string; patch: NotePatch }
   | { op: 'move'; places: NotePlace[] }
   | { op: 'remove'; ids: string[] }
+  /** Each removed note, with its place in the list. */
+  | { op: 'restore'; notes: readonly (readonly [at: number, note: BoardNote])[] }
   | { op: 'addGroup'; title: string; ids: string[] }
   | ({ op: 'editGroup'; id: string } & Partial<Omit<BoardGroup, 'id'>>)
   | { op: 'removeGroup'; id: string }
@@ -57,6 +59,13 @@ export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
     case 'remove': {
       const notes = board.notes.filter(({ id }) => !op.ids.includes(id))
       return notes.length === board.notes.length ? board : { ...board, notes }
+    }
+    case 'restore': {
+      const notes = [...board.notes]
+      for (const [at, note] of op.notes)
+        if (!notes.some(({ id }) => id === note.id))
+          notes.splice(at, 0, withFields(note, { group: existingGroup(board, note.group) }))
+      return { ...board, notes }
     }
     case 'addGroup': {
       const group = { id: freshId(board, 'g'), title: groupTitle(op.title) }

@@ -1,4 +1,4 @@
-export { titleOf, unreadable } from './board-file'
+export { type BoardNote, titleOf, unreadable } from './board-file'
 export { type BoardBox, boardBounds, type MovedItem } from './board-layout'
 export { BOARD_NODE_TYPES, toNodes } from './board-nodes'
 export { selectionPrompt } from './board-text'

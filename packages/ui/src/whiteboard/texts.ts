@@ -19,6 +19,7 @@ export const BOARD_COPY = {
   group: '묶기',
   groupTitle: '새 묶음',
   remove: '지우기',
+  removed: (n: number) => `메모 ${n}개를 지웠어요`,
   unreadable: (why: string) =>
     `이 화이트보드를 읽지 못했어요 · ${why}. AI에게 고쳐 달라고 하거나 파일을 확인해 주세요.`,
   planEmpty:

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import path from 'node:path'
 import type { ExportView } from '@pelmoria/contract'
 import { bounded, failureText, TimedOut } from '../../core'
 import type { FfmpegRunner } from '../../image'
@@ -115,7 +116,8 @@ export class ExportJobs {
     try {
       const onSeconds = (done: number) => this.progress(job, done / seconds)
       await makeFilm(ready, files, { ffmpeg, deps: this.deps, signal, onSeconds })
-      return { state: 'done', progress: 1, ...files.finish(ready.name), seconds }
+      const made = files.finish(ready.name)
+      return { state: 'done', progress: 1, ...made, path: path.join(cwd, made.file), seconds }
     } finally {
       files.removeParts()
     }

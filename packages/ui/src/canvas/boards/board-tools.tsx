@@ -1,5 +1,5 @@
-import { Button, IconButton, PlusIcon, TrashIcon } from '../../kit'
-import { BOARD_COPY, type Boards, selectionPrompt, titleOf } from '../../whiteboard'
+import { Button, IconButton, PlusIcon, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
+import { BOARD_COPY, type BoardNote, type Boards, selectionPrompt, titleOf } from '../../whiteboard'
 import { CANVAS_COPY } from '../texts'
 import { ToggleButton } from '../toggle-button'
 import type { BoardControls } from './use-board-controls'
@@ -79,12 +79,28 @@ export const BoardTools = ({
   )
 }
 
-/** Floats over the canvas while notes are picked. */
+/** Floats over the canvas while notes are picked, and for a moment after they were removed. */
 export const SelectionBar = ({ whiteboards, boards, onAsk }: BoardProps & Asking) => {
-  if (!boards.selection) return null
+  const [removed, setRemoved] = usePassing<{ file: string; notes: (readonly [number, BoardNote])[] }>(UNDO_MS)
+  if (!boards.selection)
+    return (
+      removed && (
+        <UndoBar
+          onUndo={() => {
+            setRemoved(undefined)
+            whiteboards.edit(removed.file, { op: 'restore', notes: removed.notes })
+          }}
+        >
+          {BOARD_COPY.removed(removed.notes.length)}
+        </UndoBar>
+      )
+    )
   const { file, board, ids } = boards.selection
   const remove = async () => {
-    if (await whiteboards.edit(file, { op: 'remove', ids })) boards.clearPicks()
+    const notes = [...board.notes.entries()].filter(([, { id }]) => ids.includes(id))
+    if (!(await whiteboards.edit(file, { op: 'remove', ids }))) return
+    boards.clearPicks()
+    setRemoved({ file, notes })
   }
   return (
     <div className="absolute bottom-3 left-1/2 z-10 flex -translate-x-1/2 items-center gap-1 rounded-full border bg-background p-1 pl-3 shadow-float">

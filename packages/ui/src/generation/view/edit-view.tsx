@@ -9,11 +9,12 @@ const TimelineEditor = lazyComponent(
 )
 
 /** The conversation's timelines, where its clips are cut. */
-export const EditView = ({ client, sessionKey, work, desk, mode, timelines }: ViewProps) => (
+export const EditView = ({ client, shell, sessionKey, work, desk, mode, timelines }: ViewProps) => (
   <>
     <div className="px-4 pb-2 empty:hidden">{desk.state.note && <DeskNote desk={desk} />}</div>
     <TimelineEditor
       client={client}
+      shell={shell}
       sessionKey={sessionKey}
       work={timelines}
       results={work.results}

@@ -5,14 +5,16 @@ import type { App } from './shown-work'
 
 const inRail =
   (app: App) =>
-  ({ client, chat, actions }: TabBodyProps) =>
+  ({ client, shell, chat, actions }: TabBodyProps) =>
     chat.state.key !== null && (
-      <ImageTab client={client} sessionKey={chat.state.key} app={app} actions={actions} />
+      <ImageTab client={client} shell={shell} sessionKey={chat.state.key} app={app} actions={actions} />
     )
 
 const inPanel =
   (app: App) =>
-  ({ client, sessionKey }: PanelBodyProps) => <ImageTab client={client} sessionKey={sessionKey} app={app} />
+  ({ client, shell, sessionKey }: PanelBodyProps) => (
+    <ImageTab client={client} shell={shell} sessionKey={sessionKey} app={app} />
+  )
 
 export const ImageInRail = inRail('image')
 export const VideoInRail = inRail('video')

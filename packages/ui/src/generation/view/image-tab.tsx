@@ -1,4 +1,4 @@
-import type { EngineClient } from '@pelmoria/contract'
+import type { DesktopShell, EngineClient } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
 import { draftKeyOf } from '../../chat/composer/draft-key'
 import { useImage } from '../list/use-image'
@@ -8,6 +8,7 @@ import type { App } from './shown-work'
 
 interface Props {
   client: EngineClient
+  shell?: DesktopShell
   sessionKey: string
   app?: App
   mode?: Mode

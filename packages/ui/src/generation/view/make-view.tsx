@@ -1,4 +1,4 @@
-import type { EngineClient, ImageModelView } from '@pelmoria/contract'
+import type { DesktopShell, EngineClient, ImageModelView } from '@pelmoria/contract'
 import { olderPc } from '../../client/older-pc'
 import { useAnswer } from '../../client/use-answer'
 import { EmptyState, FailedState, LoadingState, lazyComponent, ScrollArea } from '../../kit'
@@ -29,6 +29,7 @@ export type Mode = 'full' | 'results'
 
 export interface ViewProps {
   client: EngineClient
+  shell?: DesktopShell
   sessionKey: string
   work: ImageWork
   desk: GraphDesk

@@ -62,7 +62,9 @@ export const DeckCard = ({ picture, onOpen, onRename, ...menu }: Props) => {
         <RenameForm title={title} onRename={onRename} onLeave={leaveForm} />
       ) : (
         <div className="flex items-center gap-1 pl-1">
-          <div className="min-w-0 flex-1">
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: the picture above is its button */}
+          {/* biome-ignore lint/a11y/useKeyWithClickEvents: the picture above is its button */}
+          <div className="min-w-0 flex-1 cursor-pointer" onClick={onOpen}>
             <p {...tooltip(title)} className="truncate text-sm font-medium">
               {title}
             </p>

@@ -1,12 +1,11 @@
 import type { DeckList as Decks, SlideFormat } from '@pelmoria/contract'
-import { Button, classes, EmptyState, PlusIcon, tooltip } from '../../kit'
+import { Button, classes, EmptyState, PlusIcon, tooltip, UndoBar } from '../../kit'
 import { DeckCard } from '../cards/deck-card'
 import { RemoteFirst } from '../cards/first-slide'
 import { TOUCH_COPY } from '../device/texts'
 import { NEW_DECK_COPY } from '../new-deck/texts'
 import { type DeckActionHost, deckActions } from './deck-actions'
 import { SLIDES_COPY as COPY } from './texts'
-import { UndoBar } from './undo-bar'
 import type { ListMemory } from './use-list-memory'
 
 const CARD_W = 232
@@ -89,7 +88,6 @@ export const DeckList = (props: Props) => {
       </div>
       {removed && (
         <UndoBar
-          label={COPY.undoRemove}
           onUndo={() => {
             setRemoved(undefined)
             actions.restore(removed.trashed)

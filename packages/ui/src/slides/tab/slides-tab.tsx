@@ -47,6 +47,7 @@ const ConversationDecks = (props: SlidesTabProps) => {
   const [show, setShow] = useState<Show>()
   const [dialogOpen, setDialogOpen] = useState(false)
   const [busy, setBusy] = useState(false)
+  const [exporting, setExporting] = useState(false)
   const [toast, showToast] = usePassing<string>(TOAST_MS)
   const say = useSay(showToast)
 
@@ -89,8 +90,9 @@ const ConversationDecks = (props: SlidesTabProps) => {
     slidesShell &&
     ((deck: string, format: SlideFormat) =>
       whileBusy(async () => {
-        say(COPY.exporting)
-        const saved = await slidesShell.export(sessionKey, deck, format)
+        showToast(undefined)
+        setExporting(true)
+        const saved = await slidesShell.export(sessionKey, deck, format).finally(() => setExporting(false))
         showToast(saved ? COPY.exported(saved.path) : undefined)
       }))
 
@@ -145,9 +147,9 @@ const ConversationDecks = (props: SlidesTabProps) => {
         <NewDeckDialog decks={list.decks} onSubmit={startDeck} onClose={() => setDialogOpen(false)} />
       )}
       <p role="status" className="pointer-events-none absolute inset-x-3 bottom-16 z-40 flex justify-center">
-        {toast && (
+        {(toast || exporting) && (
           <span className="truncate rounded-full bg-foreground px-4 py-1.5 text-sm text-background shadow-float">
-            {toast}
+            {toast ?? COPY.exporting}
           </span>
         )}
       </p>

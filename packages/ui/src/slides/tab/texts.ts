@@ -20,7 +20,6 @@ export const SLIDES_COPY = {
   copied: (title: string) => `복제했어요 · ${title}`,
   remove: '지우기',
   removed: (title: string) => `${title} 덱을 지웠어요`,
-  undoRemove: '되돌리기',
   restoreTaken:
     '같은 이름의 덱이 새로 생겨 되돌리지 않았어요 · 지운 덱은 .pelmoria/slides/.trash에 남아 있어요',
   exportAs: '내보내기',

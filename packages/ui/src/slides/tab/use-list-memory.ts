@@ -1,15 +1,13 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
-import { usePassing } from '../../kit'
+import { UNDO_MS, usePassing } from '../../kit'
 import type { RemovedDeck } from './deck-actions'
-
-const UNDO_REMOVE_MS = 8000
 
 export type ListMemory = ReturnType<typeof useListMemory>
 
 /** What the list of decks must still know after a deck has been open in its place. */
 export const useListMemory = (client: EngineClient, sessionKey: string, remote: boolean) => {
-  const [removed, setRemoved] = usePassing<RemovedDeck>(UNDO_REMOVE_MS)
+  const [removed, setRemoved] = usePassing<RemovedDeck>(UNDO_MS)
   const [importing, setImporting] = useState(false)
   // The design tokens may have changed while the tab was closed. A remote screen is never told, and keeps its pictures.
   const [tokensAt, setTokensAt] = useState(() => (remote ? 0 : Date.now()))

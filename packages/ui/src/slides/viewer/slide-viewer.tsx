@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useMemo, useState } from 'react'
-import { classes, isComposing } from '../../kit'
+import { classes, isComposing, UndoBar } from '../../kit'
 import { CommentLayer, CommentList } from '../comments'
 import { devicePanel } from '../device/device-panel'
 import { TouchBand } from '../device/touch-band'
@@ -9,7 +9,6 @@ import { NOTES_COPY, NotesEditor } from '../notes'
 import { SlideProps } from '../props'
 import { themeVars } from '../source'
 import { slideHeight } from '../store'
-import { UndoBar } from '../tab/undo-bar'
 import { NotesBox } from './notes-box'
 import { useViewer, type ViewerOptions } from './use-viewer'
 import { viewerLayout } from './viewer-layout'
@@ -176,11 +175,7 @@ export const SlideViewer = (props: Props) => {
       </div>
 
       {undoOffer && (
-        <UndoBar
-          label={EDITOR_COPY.restore}
-          disabled={busy}
-          onUndo={() => actions.act({ kind: 'restore', trashed: undoOffer.trashed })}
-        >
+        <UndoBar disabled={busy} onUndo={() => actions.act({ kind: 'restore', trashed: undoOffer.trashed })}>
           {EDITOR_COPY.removed(undoOffer.n)}
         </UndoBar>
       )}

@@ -1,10 +1,16 @@
 import type { EngineClient, TaxState } from '@pelmoria/contract'
 import type { ReactNode } from 'react'
-import { Badge, Button, IconButton, Notice, TrashIcon } from '../../kit'
+import { Badge, Button, IconButton, Notice, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
 import { man } from '../amounts'
 import { TAX_UI } from '../texts'
 import { useLedgerChange } from '../use-ledger-change'
 import { IncomeForm, PaymentForm } from './line-forms'
+
+/** A line that can be put back. */
+interface Removed {
+  name: string
+  restore: () => Promise<TaxState>
+}
 
 interface Props {
   client: EngineClient
@@ -15,8 +21,13 @@ interface Props {
 
 export const LinesView = ({ client, state: { year, incomes, payments }, onState, onYear }: Props) => {
   const { error, change } = useLedgerChange(onState)
-  const onLine = (method: 'tax.confirmIncome' | 'tax.removeIncome' | 'tax.removePayment', id: string) => () =>
-    change(id, () => client.call(method, { id, year }))
+  const [removed, setRemoved] = usePassing<Removed>(UNDO_MS)
+  const remove = (method: 'tax.removeIncome' | 'tax.removePayment', id: string, undo?: Removed) => () =>
+    change(
+      id,
+      () => client.call(method, { id, year }),
+      () => setRemoved(undo),
+    )
 
   /** The tab follows a new line into its year. */
   const add = (
@@ -46,15 +57,24 @@ export const LinesView = ({ client, state: { year, incomes, payments }, onState,
       )}
       <section aria-label={TAX_UI.incomes}>
         <Lines title={TAX_UI.incomes}>
-          {incomes.map(({ id, date, payer, gross, source, confirmed }) => (
+          {incomes.map(({ id, source, confirmed, ...income }) => (
             <Line
               key={id}
-              date={date}
-              name={payer}
+              date={income.date}
+              name={income.payer}
               mark={source === 'ai' && <Badge tone={confirmed ? 'quiet' : 'waiting'}>{TAX_UI.fromAi}</Badge>}
-              amount={gross}
-              onConfirm={confirmed ? undefined : onLine('tax.confirmIncome', id)}
-              onRemove={onLine('tax.removeIncome', id)}
+              amount={income.gross}
+              onConfirm={
+                confirmed ? undefined : () => change(id, () => client.call('tax.confirmIncome', { id, year }))
+              }
+              // What the person never confirmed must not come back as confirmed.
+              onRemove={remove(
+                'tax.removeIncome',
+                id,
+                confirmed
+                  ? { name: income.payer, restore: () => client.call('tax.saveIncome', { income, year }) }
+                  : undefined,
+              )}
             />
           ))}
         </Lines>
@@ -66,13 +86,16 @@ export const LinesView = ({ client, state: { year, incomes, payments }, onState,
       </section>
       <section aria-label={TAX_UI.payments}>
         <Lines title={TAX_UI.payments}>
-          {payments.map(({ id, date, kind, amount }) => (
+          {payments.map(({ id, ...payment }) => (
             <Line
               key={id}
-              date={date}
-              name={TAX_UI.kinds[kind]}
-              amount={amount}
-              onRemove={onLine('tax.removePayment', id)}
+              date={payment.date}
+              name={TAX_UI.kinds[payment.kind]}
+              amount={payment.amount}
+              onRemove={remove('tax.removePayment', id, {
+                name: TAX_UI.kinds[payment.kind],
+                restore: () => client.call('tax.savePayment', { payment, year }),
+              })}
             />
           ))}
         </Lines>
@@ -82,6 +105,18 @@ export const LinesView = ({ client, state: { year, incomes, payments }, onState,
           }
         />
       </section>
+      {removed && (
+        <div className="sticky bottom-12 z-10">
+          <UndoBar
+            onUndo={() => {
+              setRemoved(undefined)
+              change('undo', removed.restore)
+            }}
+          >
+            {TAX_UI.removed(removed.name)}
+          </UndoBar>
+        </div>
+      )}
     </>
   )
 }

@@ -1,10 +1,10 @@
-import type { ExportView } from '@pelmoria/contract'
-import { BusyDot, Notice } from '../../kit'
+import type { DesktopShell, ExportView } from '@pelmoria/contract'
+import { BusyDot, Button, Notice } from '../../kit'
 import { TL } from '../texts'
 
 /** How the export stands. */
-export const ExportLine = ({ view }: { view: ExportView }) => {
-  const { state, progress, file = '', srt, error = '' } = view
+export const ExportLine = ({ view, shell }: { view: ExportView; shell?: DesktopShell }) => {
+  const { state, progress, file = '', srt, path, error = '' } = view
   switch (state) {
     case 'running':
       return (
@@ -15,10 +15,17 @@ export const ExportLine = ({ view }: { view: ExportView }) => {
       )
     case 'done':
       return (
-        <Notice tone="done">
-          {TL.exported(file)}
-          {srt && TL.exportedSrt(srt)}
-        </Notice>
+        <div className="flex flex-wrap items-center gap-x-2">
+          <Notice tone="done" className="wrap-anywhere">
+            {TL.exported(file)}
+            {srt && TL.exportedSrt(srt)}
+          </Notice>
+          {shell && path && (
+            <Button variant="ghost" size="sm" onClick={() => shell.showInFolder(path)}>
+              {TL.showInFolder}
+            </Button>
+          )}
+        </div>
       )
     case 'failed':
       return <Notice tone="failed">{TL.exportFailed(error)}</Notice>

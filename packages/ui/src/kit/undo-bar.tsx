@@ -1,17 +1,21 @@
 import type { ReactNode } from 'react'
-import { Button } from '../../kit'
+import { Button } from './button'
+import { KIT_TEXTS } from './texts'
 
-type Props = { label: string; disabled?: boolean; onUndo: () => void; children: ReactNode }
+/** How long the offer to take a removal back stays. */
+export const UNDO_MS = 8000
+
+type Props = { disabled?: boolean; onUndo: () => void; children: ReactNode }
 
 /** Floats at the foot of the positioned box around it. */
-export const UndoBar = ({ label, disabled, onUndo, children }: Props) => (
+export const UndoBar = ({ disabled, onUndo, children }: Props) => (
   <div
     role="status"
     className="absolute inset-x-3 bottom-3 z-10 mx-auto flex w-fit max-w-[calc(100%-24px)] items-center gap-3 rounded-full border border-border bg-background py-1 pr-1 pl-4 text-sm shadow-float"
   >
     <span className="truncate">{children}</span>
     <Button size="sm" disabled={disabled} onClick={onUndo}>
-      {label}
+      {KIT_TEXTS.undo}
     </Button>
   </div>
 )
