@@ -5,6 +5,7 @@ import { createRoot } from 'react-dom/client'
 import { desktopShell, ipcClient } from './boot/bridge'
 import { followSystemTheme } from './boot/follow-system-theme'
 import { NotConnected } from './boot/not-connected'
+import { restCaret } from './boot/rest-caret'
 import { SetupGate } from './boot/setup/setup-gate'
 import { SavedFileLayer } from './downloads/entry'
 import { FolderListLayer } from './folder-list/entry'
@@ -16,6 +17,7 @@ import { engineRoomsApi } from './rooms'
 const PanelPage = lazyComponent(async () => (await import('./app/panel-page')).PanelPage)
 
 followSystemTheme()
+restCaret()
 const client = ipcClient()
 const shell = desktopShell()
 
