@@ -99,9 +99,9 @@ test('the visible part of the anchor is sent when it changes, and withdrawn with
 test('a blank tab finds development servers, and a prompt is answered with its text', async () => {
   const { page } = await open()
   await page.getByRole('tab', { name: '브라우저' }).click()
-  const address = rail().getByRole('textbox', { name: '주소' })
-  await address.fill('  ')
-  await address.press('Enter')
+  await app.button('새 탭').click()
+  await page.keyboard.type('  \n') // into the address
+  expect(await rail().getByRole('textbox', { name: '주소' }).inputValue()).toBe('  ')
   await app.button('개발 서버 감지').click()
   await rail().getByText('켜진 개발 서버가 없어요').waitFor()
   app.answers['dev.servers'] = () => ({ urls: ['http://localhost:5173'] })

@@ -64,6 +64,16 @@ test('a conversation goes only after a yes, and the assistant takes its place on
   expect(changes()).toEqual([['session.remove', { key: 's1' }]])
 })
 
+test("a row's tooltip leaves the row's buttons in sight", async () => {
+  const page = await app.openConversation()
+  await button(/^타모/).hover()
+  await button(/^메뉴( |$)/).hover()
+  const tooltip = page.getByRole('tooltip')
+  await tooltip.getByText('끌어서 대화 옆에 놓으면').waitFor()
+  const bin = await button('대화 삭제: 메뉴').boundingBox()
+  expect((await tooltip.boundingBox())?.x).toBeGreaterThan((bin?.x ?? Infinity) + (bin?.width ?? 0))
+})
+
 test('closing a project says that its conversations are deleted, also while it is folded', async () => {
   const page = await app.open({ 'project.remove': () => ({ ok: true }) })
   const question = '가게을(를) 목록에서 닫을까요? 폴더와 파일은 그대로 남아요'

@@ -1,8 +1,13 @@
 import type { Answer, ModelInput } from '../model'
 import type { DemoFolders, Scene, Step } from './demo-part'
 
-/** The application may put notes before the person's text, and the open slide or picked elements after it. */
-const lastTypedLine = (text: string) => text.split('\n\n[선택한 요소]')[0]?.trim().split('\n').at(-1)
+/**
+ * What may follow the person's text: the open slide or picked elements, and the program's words about a message that
+ * was sent while it worked. Notes may stand before it.
+ */
+const ADDED = /\n\n(\[선택한 요소\]|This is how )/
+
+const lastTypedLine = (text: string) => text.split(ADDED)[0]?.trim().split('\n').at(-1)
 
 const stepsFor = (text: string, scenes: readonly Scene[]): Step[] | undefined =>
   // Prompts first: a thread's task comes with its coordinator's title, which is one of the sentences.

@@ -1,9 +1,10 @@
 import type { BrowserState, ShellBrowser } from '@pelmoria/contract'
-import { type FormEvent, type ReactNode, useState } from 'react'
+import { type FormEvent, type ReactNode, type RefObject, useState } from 'react'
 import { ArrowLeftIcon, ArrowRightIcon, fieldClass, IconButton, ReloadIcon, XIcon } from '../kit'
 import { BROWSER_COPY } from './texts'
 
 interface Props {
+  field: RefObject<HTMLInputElement | null>
   browser: ShellBrowser
   sessionKey: string
   state: BrowserState | null
@@ -12,7 +13,7 @@ interface Props {
   children?: ReactNode
 }
 
-export const AddressForm = ({ browser, sessionKey, state, onNavigate, children }: Props) => {
+export const AddressForm = ({ field, browser, sessionKey, state, onNavigate, children }: Props) => {
   const { url = '', activeTab = '' } = state ?? {}
   // What was typed holds until another address or tab is in front. The first answer is no such change.
   const place = url ? `${activeTab} ${url}` : ''
@@ -44,6 +45,7 @@ export const AddressForm = ({ browser, sessionKey, state, onNavigate, children }
       </IconButton>
       {children}
       <input
+        ref={field}
         aria-label={BROWSER_COPY.address}
         placeholder={BROWSER_COPY.empty}
         value={typed.text}

@@ -1,5 +1,5 @@
 import type { DesktopShell, EngineClient } from '@pelmoria/contract'
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { BusyDot, Button, EmptyState } from '../kit'
 import type { TabBodyProps } from '../rail'
 import { AddressForm } from './address-form'
@@ -45,6 +45,7 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
   const navigate = (address: string) => take(browser.navigate(sessionKey, address))
   const select = (id: string) => take(browser.selectTab(sessionKey, id))
   const pick = usePick(browser, sessionKey, `${state?.activeTab} ${state?.url}`)
+  const address = useRef<HTMLInputElement>(null)
   const offer = state?.saveOffer
   const question = state?.question
 
@@ -67,6 +68,7 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
       onNew={() => {
         showBrowser()
         take(browser.newTab(sessionKey))
+        address.current?.focus()
       }}
       moreTabs={<AppStripTabs apps={apps} />}
       moreButtons={<AppStripButton apps={apps} />}
@@ -85,7 +87,13 @@ const Browser = ({ client, shell, sessionKey, actions, onStopAi }: Props) => {
   return (
     <>
       {strip}
-      <AddressForm browser={browser} sessionKey={sessionKey} state={state} onNavigate={navigate}>
+      <AddressForm
+        field={address}
+        browser={browser}
+        sessionKey={sessionKey}
+        state={state}
+        onNavigate={navigate}
+      >
         <PickButton {...pick} disabled={!state?.url} />
       </AddressForm>
       <PickBand {...pick} />

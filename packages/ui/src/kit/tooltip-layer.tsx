@@ -33,7 +33,9 @@ const followTooltips = (bubble: HTMLElement) => {
     bubble.toggleAttribute('data-theme', false)
     const theme = owner.closest<HTMLElement>('body [data-theme]')?.dataset.theme
     if (theme) bubble.dataset.theme = theme
-    bubble.showPopover({ source: owner })
+    // Beside the whole row, or it would cover the row's further buttons.
+    const row = bubble.dataset.side === 'right' && owner.closest<HTMLElement>('.pill-row')
+    bubble.showPopover({ source: row || owner })
     changes.observe(document.body, { subtree: true, childList: true, attributeFilter: ['data-tooltip'] })
   }
   const moveTo = (target: EventTarget | null, delay: number) => {
