@@ -10,6 +10,7 @@ import { googleMethods } from './accounts/methods'
 import type { OAuthClient } from './accounts/oauth-client'
 import { takeMailUploads } from './mailbox/mail-uploads'
 import { type MailboxDeps, mailboxMethods } from './mailbox/methods'
+import { reachGoogle } from './reach-google'
 import { mailCardBody } from './tools/mail-card-body'
 import { GOOGLE_SERVER, googleMcp } from './tools/tools'
 
@@ -30,7 +31,7 @@ export const googleArea = (
   const address = (url: string) => (googleOrigin ? url.replace(/^https:\/\/[^/]+/, googleOrigin) : url)
   const dir = path.join(dataDir, 'google')
   const store = new GoogleStore(dir, {
-    fetch: (url, init) => googleFetch(address(String(url)), init),
+    fetch: reachGoogle((url, init) => googleFetch(address(String(url)), init)),
     openUrl: (url) => world.openUrl(address(url)),
     now: () => clock.now(),
     changed: () => emit({ type: 'google.changed' }),

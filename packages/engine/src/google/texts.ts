@@ -29,6 +29,7 @@ export const GOOGLE_COPY = {
   unknown: (name: string) => `'${name}' 구글 계정이 없어요`,
   reauth: (label: string) =>
     `구글 계정 '${label}'의 로그인이 풀렸어요 · 설정 → 구글 계정에서 지우고 다시 추가해 주세요`,
+  unreachable: '구글에 연결하지 못했어요',
   badId: (id: string) => `쓸 수 없는 id예요: '${id}'`,
   cutOff: (characters: number) => `…(${characters}자 더 있음, 잘림)`,
 }

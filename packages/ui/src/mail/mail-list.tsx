@@ -49,7 +49,7 @@ export const MailList = ({
           </Notice>
         ))}
       </div>
-      {items.length === 0 && !hasMore(pages) && problem === undefined && (
+      {items.length === 0 && !hasMore(pages) && pages.failed.length === 0 && problem === undefined && (
         <EmptyState>{filter.query ? MAIL_UI.noMatch : MAIL_UI.empty}</EmptyState>
       )}
       <ul ref={rovingList}>

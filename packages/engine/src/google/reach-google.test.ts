@@ -1,0 +1,21 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { reachGoogle } from './reach-google'
+import { GOOGLE_COPY } from './texts'
+
+afterEach(() => void vi.useRealTimers())
+
+test('a server that stays silent counts as out of reach, but an answer that has begun is not cut off', async () => {
+  vi.useFakeTimers()
+  const signals: AbortSignal[] = []
+  const send = reachGoogle((url, init) => {
+    const signal = init?.signal as AbortSignal
+    signals.push(signal)
+    if (url === 'quick') return Promise.resolve(new Response('{}'))
+    return new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+  })
+  await send('quick')
+  const silent = expect(send('silent')).rejects.toThrow(GOOGLE_COPY.unreachable)
+  await vi.advanceTimersByTimeAsync(30_000)
+  await silent
+  expect(signals.map(({ aborted }) => aborted)).toEqual([false, true])
+})
