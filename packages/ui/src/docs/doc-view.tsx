@@ -138,6 +138,7 @@ export const DocView = ({ docs, available = true, loaded = true, pick, actions, 
       )}
       {!edit && shown && (
         <ScrollArea
+          data-rail-end
           key={shown.name}
           label={titleOf(shown.name)}
           className="min-h-0 flex-1 border-t border-border"

@@ -37,6 +37,7 @@ export const MailList = ({
   const items = shownMail(pages)
   return (
     <ScrollArea
+      data-rail-end
       ref={area}
       label={MAIL_UI.boxes[filter.box]}
       className="relative flex min-h-0 flex-1 flex-col px-2 pb-2"

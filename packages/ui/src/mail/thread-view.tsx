@@ -137,7 +137,7 @@ export const ThreadView = ({
         {outcome && <Notice tone="done">{MAIL_UI[outcome]}</Notice>}
         {problem !== undefined && !emptied && <Notice tone="failed">{problem}</Notice>}
       </div>
-      <ScrollArea label={title || accountLabel} className="min-h-0 flex-1 px-4 pb-4">
+      <ScrollArea data-rail-end label={title || accountLabel} className="min-h-0 flex-1 px-4 pb-4">
         <div className="flex flex-col gap-2">
           {messages.map(card)}
           {answer && !messages.some(({ draftId }) => draftId && draftId === editing?.draftId) && editor}

@@ -1,3 +1,4 @@
+import './rail-guide.css'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { classes, ScrollArea, surfaceClass, useFocusReturn } from '../kit'
 import { isInSight } from './is-in-sight'
@@ -60,13 +61,19 @@ export const RailSection = ({
         {layout || ownHeader ? (
           children
         ) : (
-          <ScrollArea label={label} className="min-h-0 flex-1 [scrollbar-gutter:stable] pr-2 pb-4 pl-4">
+          <ScrollArea
+            data-rail-end
+            label={label}
+            className="min-h-0 flex-1 [scrollbar-gutter:stable] pr-2 pb-4 pl-4"
+          >
             {children}
           </ScrollArea>
         )}
         {/* Under the buttons of a body that draws its own header. */}
         {guide && (
-          <div className={classes('absolute inset-x-0', ownHeader ? 'top-14' : 'top-0')}>{guide}</div>
+          <div data-rail-guide className={classes('absolute inset-x-0', ownHeader ? 'top-14' : 'top-0')}>
+            {guide}
+          </div>
         )}
       </div>
     </section>

@@ -46,6 +46,7 @@ export const FileView = ({ shell, files, editable: canEdit, onPick, ...host }: P
 
   return (
     <section
+      data-rail-end
       ref={editor}
       aria-label={TL.timeline}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: it has keys of its own

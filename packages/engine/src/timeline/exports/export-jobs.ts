@@ -114,8 +114,8 @@ export class ExportJobs {
     const running = [...this.running.values()].map(({ view }) => view.id)
     const files = ExportFiles.open(cwd, job.view.id, running)
     try {
-      const onSeconds = (done: number) => this.progress(job, done / seconds)
-      await makeFilm(ready, files, { ffmpeg, deps: this.deps, signal, onSeconds })
+      const onShare = (share: number) => this.progress(job, share)
+      await makeFilm(ready, files, { ffmpeg, deps: this.deps, signal, onShare })
       const made = files.finish(ready.name)
       return { state: 'done', progress: 1, ...made, path: path.join(cwd, made.file), seconds }
     } finally {

@@ -74,6 +74,26 @@ test('a film leaves the place of a missing clip empty, and comes with its subtit
   ])
 })
 
+test('drawing many texts counts as progress, before the film begins', async () => {
+  let before: ExportView | undefined
+  const spawn: Start = (program, args, options) => {
+    if (args.includes('-progress')) before = exports.at(-1)
+    return spawnProcess(program, args, options)
+  }
+  const { write, exported, exports } = openTimelines({ ffmpeg: () => ffmpegAt('ffmpeg', spawn) })
+  const clips = Array.from({ length: 50 }, (_, i) => ({
+    id: `s${i}`,
+    text: `${i}`,
+    at: i / 10,
+    duration: 0.1,
+  }))
+  write('film', { tracks: [{ id: 'S1', kind: 'text', subtitles: true, clips }] })
+  expect((await exported('film')).state).toBe('done')
+  expect(before?.progress).toBeGreaterThan(0.4)
+  const steps = exports.map(({ progress }) => progress)
+  expect(steps).toEqual(steps.toSorted((a, b) => a - b))
+})
+
 test('a new export of a timeline takes the place of the running one; a stop ends all and leaves nothing', async () => {
   const children: ChildProcess[] = []
   const spawn: Start = (...given) => {

@@ -17,23 +17,34 @@ interface FilmOptions {
   ffmpeg: FfmpegRunner
   deps: Pick<TimelineDeps, 'pixels' | 'freeMemory'>
   signal: AbortSignal
-  /** The seconds of the film that are done. */
-  onSeconds(seconds: number): void
+  /** Told the share that is done, from 0 to 1. */
+  onShare(share: number): void
 }
+
+/** Drawing a text takes as long as so many frames of the film. */
+const FRAMES_PER_TEXT = 2.5
 
 /** Makes the film and its subtitles, still under their hidden names. */
 export const makeFilm = (
   { timeline, check, drawn, media }: ReadyTimeline,
   files: ExportFiles,
-  { ffmpeg, deps, signal, onSeconds }: FilmOptions,
+  { ffmpeg, deps, signal, onShare }: FilmOptions,
 ): Promise<void> =>
   withTempFolder('pmx-tl-', async (dir) => {
-    const text = await renderText(timeline, drawn, dir, { pixels: await deps.pixels(), signal })
+    /** What the texts have of the whole work. */
+    let textShare = 0
+    const onDrawn = (done: number, all: number) => {
+      const texts = all * FRAMES_PER_TEXT
+      textShare = texts / (texts + check.frames)
+      onShare((textShare * done) / all)
+    }
+    const text = await renderText(timeline, drawn, dir, { pixels: await deps.pixels(), signal, onDrawn })
     const render = timelineFilter(timeline, { drawn, media, text, frames: check.frames, audio: true })
     const { video, audio, maxHeight } = EXPORT_QUALITY[timeline.export?.quality ?? 'standard']
     const smaller = maxHeight !== undefined && timeline.height > maxHeight
     const subtitles = timelineSrt(timeline, check)
     if (subtitles) await writeFile(files.subtitles, subtitles, { flag: 'wx' })
+    const onSeconds = (done: number) => onShare(textShare + (1 - textShare) * (done / check.seconds))
     const run = await runWithGraph(
       ffmpeg,
       render,

@@ -29,6 +29,8 @@ interface RenderOptions {
   signal: AbortSignal
   /** Draws only what these frames show. */
   frames?: readonly number[]
+  /** Told after each text, for a long film has thousands. */
+  onDrawn?(done: number, all: number): void
 }
 
 /** Draws the text clips of a timeline into pictures in the folder `dir`. */
@@ -36,7 +38,7 @@ export const renderText = async (
   timeline: Timeline,
   drawn: ReadonlyMap<string, DrawnClip>,
   dir: string,
-  { pixels, signal, frames }: RenderOptions,
+  { pixels, signal, frames, onDrawn }: RenderOptions,
 ): Promise<RenderedText> => {
   const { width, height, fps } = timeline
   const frame = { width, height }
@@ -78,7 +80,7 @@ export const renderText = async (
     await writeFile(list, concatList(still, gap, fps))
     lists.set(track.id, list)
   }
-  await drawAll(work)
+  await drawAll(work, onDrawn)
   return { lists, layers }
 }
 
@@ -129,14 +131,19 @@ export const concatList = (clips: readonly ListEntry[], gap: string, fps: number
 }
 
 /** After a failure no more begin. */
-const drawAll = async (work: readonly (() => Promise<unknown>)[]): Promise<void> => {
+const drawAll = async (
+  work: readonly (() => Promise<unknown>)[],
+  onDrawn?: RenderOptions['onDrawn'],
+): Promise<void> => {
   const slots = new Slots(DRAWN_AT_ONCE)
+  let done = 0
   let failure: unknown
   const drawOne = async (draw: () => Promise<unknown>) => {
     if (failure) return
     await draw().catch((error: unknown) => {
       failure ??= error
     })
+    onDrawn?.(++done, work.length)
   }
   await Promise.all(work.map((draw) => slots.run(() => drawOne(draw))))
   if (failure) throw failure

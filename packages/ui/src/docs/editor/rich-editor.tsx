@@ -17,7 +17,10 @@ interface Props {
 export const RichEditor = ({ source, onReady, onFailed }: Props) => {
   const [ready, setReady] = useState(false)
   return (
-    <div className="min-h-0 flex-1 overflow-y-auto border-t border-border focus-within:border-accent-text">
+    <div
+      data-rail-end
+      className="min-h-0 flex-1 overflow-y-auto border-t border-border focus-within:border-accent-text"
+    >
       {!ready && <LoadingState className="h-full">{DOC_COPY.docEditorLoading}</LoadingState>}
       <EditorBoundary onFailed={onFailed}>
         <DocEditor

@@ -61,7 +61,7 @@ export const MakeView = ({ client, sessionKey, work, desk, mode, timelines, onVi
   const selected = editable ? graph?.nodes.find(({ id }) => id === desk.state.selected) : undefined
   return (
     <>
-      <div className="flex shrink-0 flex-col gap-2 px-4 pb-3">
+      <div data-rail-tools className="flex shrink-0 flex-col gap-2 px-4 pb-3">
         <Toolbar desk={desk} shown={shown} quote={quote} place={place} editable={editable}>
           {editable && app === 'video' && graph && (
             <MoveToTimeline
@@ -72,7 +72,7 @@ export const MakeView = ({ client, sessionKey, work, desk, mode, timelines, onVi
         </Toolbar>
         <StatusLines desk={desk} shown={shown} quote={quote} work={work} />
       </div>
-      <ScrollArea key={name} label={name} className="@container min-h-0 flex-1 border-t">
+      <ScrollArea data-rail-end key={name} label={name} className="@container min-h-0 flex-1 border-t">
         {editable && graph && (
           <div className="h-75 border-b bg-ground">
             <GraphCanvas graph={graph} run={run} selected={selected?.id} onSelect={desk.select} />
