@@ -16,7 +16,7 @@ import { googleSettings } from './google-settings'
 import { harnessDeps } from './harness-deps'
 import { meetingDeps } from './meeting-deps'
 import { startShellNotices } from './notices'
-import { spawnPty } from './platform'
+import { returnFreedMemory, spawnPty } from './platform'
 import { installDaemon, openPopupSocket } from './popup-socket'
 import { originVariable } from './remote/cloud/config'
 import { githubSettings, loadRemoteHost } from './remote/load-remote-host'
@@ -58,6 +58,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
 
   // Services that the engine depends on.
   startHangWatch(platform, dataFolder)
+  returnFreedMemory()
   const daemonInstalled = installDaemon(platform)
   const { sealer, clipboard } = platform
   const copier = clipboardCopy({ clipboard })
