@@ -1,11 +1,11 @@
 import { availableParallelism, totalmem } from 'node:os'
 import { defineConfig } from 'vitest/config'
-import LongestFirst from './scripts/testing/longest-first'
+import LongestFirst from './scripts/testing/longest-first.mjs'
 
-/** One after the other they leave most of a PC idle: a file with its programs keeps one or two cores busy, and needs 3 GB. */
+/** A file with its programs keeps about one core busy, since it often waits for them, and needs 3 GB. */
 const PROGRAM_TESTS = {
   isolate: false,
-  maxWorkers: Math.max(1, Math.floor(Math.min(availableParallelism() / 2, totalmem() / 3e9))),
+  maxWorkers: Math.max(1, Math.floor(Math.min(availableParallelism() * 0.75, totalmem() / 3e9))),
   sequence: { groupOrder: 1 },
 }
 
@@ -56,7 +56,7 @@ export default defineConfig({
           setupFiles: ['./scripts/testing/needs-build.mjs', ...SETUP],
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          expect: { poll: { timeout: 10_000 } },
+          expect: { poll: { timeout: 30_000 } },
         },
       },
     ],

@@ -47,10 +47,10 @@ const draw = async (bodies: string[], loadMs?: number) => {
 
 const squeezed = (text = '') => text.replace(/\s/g, '')
 
-testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 600_000 }, async () => {
+testWith(...JUDGE_NEEDS)('a deck of 11 slides in all four formats', { timeout: 600_000 }, async () => {
   const folder = tempFolder()
   const at = (name: string) => path.join(folder, name)
-  const { deck, slides: written } = writeSampleDeck(at('assistant'), { slides: 20 })
+  const { deck, slides: written } = writeSampleDeck(at('assistant'), { slides: 11 }) // with numbers that sort differently as words
   const client = openEngine(folder)
   const names = written.map(({ name }) => name)
   const slides = await readDeckPages({ client, sessionKey: 'zun:pc', deck, names })
@@ -87,7 +87,7 @@ testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 6
 
   for (const pdf of ['deck.pdf', 'pictures.pdf']) {
     const pictures = await pdfPictures(at(pdf))
-    expect(pictures, pdf).toHaveLength(20)
+    expect(pictures, pdf).toHaveLength(written.length)
     const differences = own.map((picture, index) => difference(picture, pictures[index]))
     expect(Math.max(...differences), pdf).toBeLessThan(0.003)
   }

@@ -1,5 +1,5 @@
 import type { EngineEvent, MethodName, MethodParams, MethodResult, SetupStatus } from '@pelmoria/contract'
-import type { Page } from 'playwright-core'
+import type { BrowserContextOptions, Page } from 'playwright-core'
 import { builtPages } from './built-pages'
 import { GUIDE_OFF } from './guide-off'
 import { conversation, projectView, sessionView } from './records'
@@ -78,7 +78,11 @@ export class ApplicationPage {
   answers: Answers = {}
   private opened: Page | undefined
   /** Opens another of the built pages, without an engine. */
-  readonly openBuilt = builtPages()
+  readonly openBuilt: ReturnType<typeof builtPages>
+
+  constructor(look: BrowserContextOptions = {}) {
+    this.openBuilt = builtPages(look)
+  }
 
   get page(): Page {
     if (!this.opened) throw new Error('No page is open.')

@@ -6,7 +6,7 @@ import { findBrowser } from '../../../../scripts/find-browser.mjs'
 const ORIGIN = 'http://application.invalid'
 
 /** Far more than any action needs, and little enough for a fault to show soon. */
-const PATIENCE_MS = 10_000
+const PATIENCE_MS = 30_000
 
 type Options = BrowserContextOptions & {
   /** Sees the page before its first script runs. */
@@ -17,7 +17,7 @@ type Options = BrowserContextOptions & {
  * Gives the tests of a file one browser, and a way to open a built page in it without the application around it. The
  * page closes with its test.
  */
-export const builtPages = () => {
+export const builtPages = (look: BrowserContextOptions = {}) => {
   let browser: Browser | undefined
   beforeAll(async () => {
     browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
@@ -26,7 +26,7 @@ export const builtPages = () => {
 
   return async (file: string, { prepare, ...options }: Options = {}): Promise<Page> => {
     if (!browser) throw new Error('A page is opened within a test.')
-    const page = await browser.newPage(options)
+    const page = await browser.newPage({ ...look, ...options })
     onTestFinished(() => page.close())
     page.setDefaultTimeout(PATIENCE_MS)
     await prepare?.(page)

@@ -281,10 +281,8 @@ const openVault = async (app: ApplicationPage) => {
   return showing(page, '가게 관리자')
 }
 
-/** Standing still, since drawing its sweep without a graphics card takes the time that axe needs. */
 const openRadar = async (app: ApplicationPage) => {
   const page = await app.openConversation(COORDINATING)
-  await page.emulateMedia({ reducedMotion: 'reduce' })
   await app.button('레이더').click()
   return page
 }

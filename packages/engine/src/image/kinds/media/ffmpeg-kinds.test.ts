@@ -213,7 +213,7 @@ testWith('ffmpeg')('a broken clip gives the reason that ffmpeg names', async () 
 })
 
 testWith('ffmpeg')('a cancelled node leaves no program and no result', async () => {
-  const clip = clipIn(tempFolder(), 'a.mp4', ['red'], { size: '1920x1080', rate: 200 })
+  const clip = clipIn(tempFolder(), 'a.mp4', ['red'], { size: '640x360', rate: 200 })
   const stopping = new AbortController()
   const cwd = tempFolder()
   const children: ChildProcess[] = []

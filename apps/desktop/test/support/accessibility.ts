@@ -1,0 +1,52 @@
+// axe-core looks at every screen of the built pages, in both themes and in a wide and a narrow window.
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import type { AxeResults } from 'axe-core'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { ApplicationPage } from './application-page'
+import { SCREENS } from './screens'
+
+/** Every page compiles it anew, and the package's main file is twice as long. */
+const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+
+const LOOKS = [
+  { colorScheme: 'light', width: 1280 },
+  { colorScheme: 'dark', width: 1280 },
+  { colorScheme: 'light', width: 508 },
+] as const
+
+/** Colours are judged once they have stopped changing. */
+const AT_REST = `document.getAnimations().every((one) =>
+  one.playState !== 'running' || one.effect.getTiming().iterations === Infinity)`
+
+/** What is inside a frame is an agent's work, not ours. */
+const RUN = `axe.run({ iframes: false, preload: false, resultTypes: ['violations'] })`
+
+const seriousFindings = async (page: Page): Promise<string[]> => {
+  await expect.poll(() => page.evaluate(AT_REST)).toBe(true)
+  const { violations } = await page.evaluate<AxeResults>(RUN)
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`))
+}
+
+/** Checks every `files`th screen: one file for all of them would take longer than the rest of the tests. */
+export const checkScreens = (file: number, files: number) => {
+  // Without a graphics card, an endless animation takes the time that axe needs.
+  const app = new ApplicationPage({ reducedMotion: 'reduce' })
+  const screens = Object.entries(SCREENS).filter((_, at) => at % files === file - 1)
+
+  test.each(screens)('nothing serious is found in %s', async (_name, open) => {
+    const page = await open(app)
+    await page.evaluate(AXE)
+    for (const { colorScheme, width } of LOOKS) {
+      await page.setViewportSize({ width, height: 900 })
+      await page.emulateMedia({ colorScheme })
+      await page
+        .locator(colorScheme === 'dark' ? 'html[data-theme]' : 'html:not([data-theme])')
+        .waitFor({ state: 'attached' })
+      expect.soft(await seriousFindings(page), `${colorScheme}, ${width} wide`).toEqual([])
+    }
+  })
+}
