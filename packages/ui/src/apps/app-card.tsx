@@ -39,6 +39,7 @@ export const AppCard = ({ app, client, remote }: Props) => {
               // It takes the focus back from the question that stood in its place.
               autoFocus={question === 'closed'}
               variant={installed ? 'ghost' : 'secondary'}
+              className={installed ? 'text-danger' : undefined}
               loading={installing.busy && !installed && APPS_UI.installing}
               onClick={installed ? () => setQuestion('open') : install}
             >

@@ -11,7 +11,6 @@ interface Props {
 export const PickButton = ({ stage, toggle, disabled }: Props & { disabled: boolean }) => (
   <IconButton
     label={BROWSER_COPY.pick}
-    variant={stage === 'picking' ? 'primary' : 'ghost'}
     aria-pressed={stage === 'picking'}
     disabled={disabled}
     onClick={toggle}

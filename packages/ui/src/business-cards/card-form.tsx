@@ -1,7 +1,7 @@
 import { CARD_FIELDS, type CardField, type CardFields, type CardImage } from '@pelmoria/contract'
-import { type ChangeEvent, useId } from 'react'
+import type { ChangeEvent } from 'react'
 import { dataUrl } from '../attachments'
-import { classes, fieldClass } from '../kit'
+import { fieldClass, Labelled } from '../kit'
 import { CARDS_UI } from './texts'
 
 const FULL_WIDTH: readonly CardField[] = ['email', 'address', 'homepage', 'memo']
@@ -16,12 +16,10 @@ export const Photo = ({ image }: { image: CardImage }) => (
 
 /** It checks nothing: the engine says what is wrong. */
 export const Fields = ({ value, onChange }: { value: CardFields; onChange: (value: CardFields) => void }) => {
-  const id = useId()
   return (
     <div className="grid gap-x-2 gap-y-3 @3xs:grid-cols-2">
       {CARD_FIELDS.map((field) => {
         const control = {
-          id: id + field,
           value: value[field],
           autoComplete: 'off',
           spellCheck: false,
@@ -30,15 +28,13 @@ export const Fields = ({ value, onChange }: { value: CardFields; onChange: (valu
           className: fieldClass('w-full'),
         }
         return (
-          <div
+          <Labelled
             key={field}
-            className={classes('flex min-w-0 flex-col gap-1', FULL_WIDTH.includes(field) && 'col-span-full')}
+            label={CARDS_UI.fields[field]}
+            className={FULL_WIDTH.includes(field) ? 'col-span-full' : undefined}
           >
-            <label htmlFor={control.id} className="text-xs text-muted-foreground">
-              {CARDS_UI.fields[field]}
-            </label>
             {field === 'memo' ? <textarea rows={3} {...control} /> : <input {...control} />}
-          </div>
+          </Labelled>
         )
       })}
     </div>

@@ -2,7 +2,7 @@ import type { CardReaderStatus, EngineClient } from '@pelmoria/contract'
 import { type ComponentProps, useState } from 'react'
 import { useAnswer } from '../client/use-answer'
 import { useChange } from '../client/use-change'
-import { Button, fieldClass, Notice, type Tone } from '../kit'
+import { Button, fieldClass, Labelled, Notice, type Tone } from '../kit'
 import { CARDS_SETUP } from './texts'
 
 /** Stores or removes the key of the OCR service. A stored key is never shown. */
@@ -36,9 +36,9 @@ export const CardsSetup = ({ client }: { client: EngineClient }) => {
       <p className="text-muted-foreground">{CARDS_SETUP.lead}</p>
       <div className="flex flex-col gap-3 rounded-xl border p-3">
         {status && (
-          <p className={status.clova ? 'text-success' : undefined}>
+          <Notice tone={status.clova ? 'done' : 'quiet'}>
             {status.clova ? CARDS_SETUP.clovaSet : CARDS_SETUP.claudeOnly}
-          </p>
+          </Notice>
         )}
         <KeyField
           label={CARDS_SETUP.url}
@@ -73,8 +73,7 @@ export const CardsSetup = ({ client }: { client: EngineClient }) => {
 type KeyFieldProps = ComponentProps<'input'> & { label: string; onText: (text: string) => void }
 
 const KeyField = ({ label, onText, ...input }: KeyFieldProps) => (
-  <label className="flex flex-col gap-1">
-    <span className="text-xs text-muted-foreground">{label}</span>
+  <Labelled label={label}>
     <input
       {...input}
       autoComplete="off"
@@ -82,5 +81,5 @@ const KeyField = ({ label, onText, ...input }: KeyFieldProps) => (
       onChange={({ target }) => onText(target.value)}
       className={fieldClass('w-full')}
     />
-  </label>
+  </Labelled>
 )

@@ -5,7 +5,6 @@ import type { Rect } from './layout/geometry'
 import type { CanvasMode } from './nodes/design-nodes'
 import type { Scene } from './scene'
 import { CANVAS_COPY } from './texts'
-import { ToggleButton } from './toggle-button'
 import type { Canvas } from './use-canvas'
 
 const ZOOM_STEP = 1.25
@@ -60,15 +59,17 @@ export const Toolbar = ({ canvas, scene, notes, children }: Props) => {
         {children}
         {mode === 'view' && scene.frames.length + scene.cards.length > 0 && (
           // Always there, or selecting a frame could wrap the toolbar and move the canvas under the pointer.
-          <ToggleButton
-            on={interacting}
+          <Button
+            size="sm"
+            variant="ghost"
+            aria-pressed={interacting}
             title={CANVAS_COPY.interactHint}
             onClick={canvas.toggleInteracting}
             disabled={canvas.selected === undefined}
             className="ml-auto"
           >
             {interacting ? CANVAS_COPY.interactOn : CANVAS_COPY.interact}
-          </ToggleButton>
+          </Button>
         )}
       </div>
       <KindsBar scene={scene} camera={camera} />

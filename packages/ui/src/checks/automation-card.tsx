@@ -1,6 +1,6 @@
 import type { CheckAutomation, CheckRow } from '@pelmoria/contract'
-import { Badge, Button, CodeBlock, classes, Switch } from '../kit'
-import { checkLine, when } from './check-line'
+import { Badge, Button, CodeBlock, classes, Switch, shortTime } from '../kit'
+import { checkLine } from './check-line'
 import { AUTOMATIONS_UI } from './texts'
 
 type Props = {
@@ -47,7 +47,7 @@ export const AutomationCard = ({ row, onToggle, onRun, onEdit, onRemove }: Props
             <Button variant="ghost" onClick={onEdit}>
               {AUTOMATIONS_UI.edit}
             </Button>
-            <Button variant="ghost" onClick={onRemove}>
+            <Button variant="ghost" className="text-danger" onClick={onRemove}>
               {AUTOMATIONS_UI.remove}
             </Button>
           </>
@@ -64,7 +64,7 @@ const DeclaredStep = ({ scheduleText, last, about, rerun, dir }: StepProps) => (
     <p className="text-xs text-muted-foreground">
       {scheduleText} ·{' '}
       <span className={classes(last?.ok === false && 'text-danger')}>
-        {last ? AUTOMATIONS_UI.last(when(last.at), last.ok, last.detail) : AUTOMATIONS_UI.noLast}
+        {last ? AUTOMATIONS_UI.last(shortTime(last.at), last.ok, last.detail) : AUTOMATIONS_UI.noLast}
       </span>
     </p>
     <p className="my-1">{about}</p>

@@ -1,7 +1,7 @@
 import type { DeclaredEventRow } from '@pelmoria/contract'
 import { type ComponentProps, useId } from 'react'
-import { Button, fieldClass } from '../kit'
-import { Footnote, Labelled } from '../settings/parts'
+import { Button, fieldClass, Labelled, tickClass } from '../kit'
+import { Footnote } from '../settings/parts'
 import { AUTOMATIONS_UI } from './texts'
 
 export interface FormValues {
@@ -129,7 +129,7 @@ const Trigger = ({ values, events, onChange }: Pick<Props, 'values' | 'events' |
 
 const Choice = ({ children, ...input }: ComponentProps<'input'>) => (
   <label className="flex h-8 items-center gap-2 text-sm has-disabled:text-muted-foreground">
-    <input {...input} type="radio" className="size-4 accent-accent-text" />
+    <input {...input} type="radio" className={tickClass()} />
     {children}
   </label>
 )

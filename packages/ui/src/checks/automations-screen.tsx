@@ -1,5 +1,5 @@
 import { useId, useRef, useState } from 'react'
-import { Confirm, EmptyState, LoadingState, Notice, type Question, ScrollArea, surfaceClass } from '../kit'
+import { ColumnPage, Confirm, EmptyState, LoadingState, Notice, PageHead, type Question } from '../kit'
 import type { ScreenProps } from '../routes/screen'
 import { AutomationCard } from './automation-card'
 import { AutomationForm, type FormValues } from './automation-form'
@@ -51,59 +51,52 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
     })
 
   return (
-    <div className={surfaceClass('flex min-w-0 flex-1 overflow-hidden')}>
-      <ScrollArea label={AUTOMATIONS_UI.title} className="min-w-0 flex-1 [scrollbar-gutter:stable]">
-        <div className="mx-auto flex max-w-192 flex-col gap-5 p-6 md:pt-10">
-          <header>
-            <h1 className="text-xl font-semibold">{AUTOMATIONS_UI.title}</h1>
-            <p className="mt-1 text-sm text-muted-foreground">{AUTOMATIONS_UI.lead}</p>
-          </header>
-          {form ? (
-            <AutomationForm
-              key={form.id}
-              values={form}
-              events={view?.events ?? []}
-              saving={busy === 'saving'}
-              onChange={setForm}
-              onSave={() => save(form)}
-              onCancel={() => setForm(null)}
-            />
-          ) : (
-            <SentenceBox
-              text={sentence}
-              drafting={busy === 'drafting'}
-              afterForm={form === null}
-              onChange={setSentence}
-              onDraft={draft}
-            />
-          )}
-          {error && <Notice tone="failed">{error}</Notice>}
-          <section aria-labelledby={listId} className="flex flex-col gap-2 pt-2">
-            <h2 ref={listHeading} id={listId} tabIndex={-1} className="text-lg font-semibold outline-none">
-              {AUTOMATIONS_UI.list}
-            </h2>
-            {!mine && !error && <LoadingState>{AUTOMATIONS_UI.loading}</LoadingState>}
-            {mine?.length === 0 && <EmptyState>{AUTOMATIONS_UI.empty}</EmptyState>}
-            <ul className="flex flex-col gap-2 empty:hidden">
-              {mine?.map((row) => {
-                const { id, title, schedule, scheduleText, automation } = row
-                const { after = '', prompt = '' } = automation ?? {}
-                return (
-                  <AutomationCard
-                    key={id}
-                    row={row}
-                    onToggle={(enabled) => act(client.call('checks.toggle', { id, enabled }))}
-                    onRun={() => runNow(id)}
-                    onEdit={() => setForm({ id, title, schedule, scheduleText, after, prompt })}
-                    onRemove={() => askToRemove(id, title)}
-                  />
-                )
-              })}
-            </ul>
-          </section>
-        </div>
-      </ScrollArea>
+    <ColumnPage label={AUTOMATIONS_UI.title}>
+      <PageHead title={AUTOMATIONS_UI.title} lead={AUTOMATIONS_UI.lead} />
+      {form ? (
+        <AutomationForm
+          key={form.id}
+          values={form}
+          events={view?.events ?? []}
+          saving={busy === 'saving'}
+          onChange={setForm}
+          onSave={() => save(form)}
+          onCancel={() => setForm(null)}
+        />
+      ) : (
+        <SentenceBox
+          text={sentence}
+          drafting={busy === 'drafting'}
+          afterForm={form === null}
+          onChange={setSentence}
+          onDraft={draft}
+        />
+      )}
+      {error && <Notice tone="failed">{error}</Notice>}
+      <section aria-labelledby={listId} className="flex flex-col gap-2 pt-2">
+        <h2 ref={listHeading} id={listId} tabIndex={-1} className="text-lg font-semibold outline-none">
+          {AUTOMATIONS_UI.list}
+        </h2>
+        {!mine && !error && <LoadingState>{AUTOMATIONS_UI.loading}</LoadingState>}
+        {mine?.length === 0 && <EmptyState>{AUTOMATIONS_UI.empty}</EmptyState>}
+        <ul className="flex flex-col gap-2 empty:hidden">
+          {mine?.map((row) => {
+            const { id, title, schedule, scheduleText, automation } = row
+            const { after = '', prompt = '' } = automation ?? {}
+            return (
+              <AutomationCard
+                key={id}
+                row={row}
+                onToggle={(enabled) => act(client.call('checks.toggle', { id, enabled }))}
+                onRun={() => runNow(id)}
+                onEdit={() => setForm({ id, title, schedule, scheduleText, after, prompt })}
+                onRemove={() => askToRemove(id, title)}
+              />
+            )
+          })}
+        </ul>
+      </section>
       {question && <Confirm question={question} onClose={() => setQuestion(undefined)} />}
-    </div>
+    </ColumnPage>
   )
 }

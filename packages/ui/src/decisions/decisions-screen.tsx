@@ -1,13 +1,5 @@
 import type { DecisionGroup } from '@pelmoria/contract'
-import {
-  Badge,
-  Button,
-  EmptyState,
-  LoadingState,
-  ScrollArea,
-  surfaceClass,
-  useDoubleClickGuard,
-} from '../kit'
+import { Badge, Button, ColumnPage, EmptyState, LoadingState, PageHead, useDoubleClickGuard } from '../kit'
 import type { ScreenProps } from '../routes/screen'
 import { order, placedItems } from './items'
 import { Row, type RowContext } from './row'
@@ -22,30 +14,24 @@ export const DecisionsScreen = ({ client, shell, onRoute }: ScreenProps<'decisio
   const guard = useDoubleClickGuard()
   const context = view && { client, view, atPc: shell !== undefined, onOpen: onRoute }
   return (
-    <div onClickCapture={guard} className={surfaceClass('flex min-w-0 flex-1 overflow-hidden')}>
-      <ScrollArea label={UI.title} className="min-w-0 flex-1 [scrollbar-gutter:stable]">
-        <div className="mx-auto flex max-w-192 flex-col gap-6 p-6 wrap-anywhere md:pt-10">
-          <header>
-            <div className="flex items-center gap-2">
-              <h1 className="text-xl font-semibold">{UI.title}</h1>
-              {view && view.open > 0 && <Badge tone="waiting">{UI.badge(view.open)}</Badge>}
-            </div>
-            <p className="mt-1 text-sm text-muted-foreground">{UI.lead}</p>
-          </header>
-          {!view && <LoadingState>{UI.loading}</LoadingState>}
-          {view?.groups.length === 0 && (
-            <EmptyState className="rounded-xl border py-12">
-              <span className="block text-base font-medium text-foreground">{UI.empty}</span>
-              {UI.emptyHint}
-            </EmptyState>
-          )}
-          {context && <LongWaiting {...context} />}
-          {context?.view.groups.map((group) => (
-            <Group key={`${group.kind}:${group.projectId}`} {...context} group={group} />
-          ))}
-        </div>
-      </ScrollArea>
-    </div>
+    <ColumnPage label={UI.title} onClickCapture={guard}>
+      <PageHead
+        title={UI.title}
+        lead={UI.lead}
+        badge={view && view.open > 0 && <Badge tone="waiting">{UI.badge(view.open)}</Badge>}
+      />
+      {!view && <LoadingState>{UI.loading}</LoadingState>}
+      {view?.groups.length === 0 && (
+        <EmptyState className="rounded-xl border py-12">
+          <span className="block text-base font-medium text-foreground">{UI.empty}</span>
+          {UI.emptyHint}
+        </EmptyState>
+      )}
+      {context && <LongWaiting {...context} />}
+      {context?.view.groups.map((group) => (
+        <Group key={`${group.kind}:${group.projectId}`} {...context} group={group} />
+      ))}
+    </ColumnPage>
   )
 }
 

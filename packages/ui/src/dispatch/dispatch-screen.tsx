@@ -4,13 +4,13 @@ import { olderPc } from '../client/older-pc'
 import { useChange } from '../client/use-change'
 import {
   Button,
+  ColumnPage,
   Confirm,
   EmptyState,
   LoadingState,
   Notice,
+  PageHead,
   type Question,
-  ScrollArea,
-  surfaceClass,
   useDoubleClickGuard,
 } from '../kit'
 import type { ScreenProps } from '../routes/screen'
@@ -42,33 +42,26 @@ export const DispatchScreen = ({ client, shell }: ScreenProps<'dispatch'>) => {
   const guard = useDoubleClickGuard()
   const section = view && { client, view, remote, busy, run }
   return (
-    <div onClickCapture={guard} className={surfaceClass('flex min-w-0 flex-1 overflow-hidden')}>
-      <ScrollArea label={UI.title} className="min-w-0 flex-1 [scrollbar-gutter:stable]">
-        <div className="mx-auto flex max-w-192 flex-col gap-5 p-6 wrap-anywhere md:pt-10">
-          <header>
-            <h1 className="text-xl font-semibold">{UI.title}</h1>
-            <p className="mt-1 text-sm text-muted-foreground">{remote ? UI.remoteLead : UI.lead}</p>
-          </header>
-          {!view && !error && <LoadingState>{UI.loading}</LoadingState>}
-          {error && <Notice tone="failed">{remote && olderPc(error) ? UI.olderPc : error.message}</Notice>}
-          {problem && <Notice tone="failed">{problem}</Notice>}
-          {view?.pending.map((agent) => (
-            <PendingCard
-              key={agent.id}
-              agent={agent}
-              busy={busy}
-              onAnswer={
-                remote
-                  ? undefined
-                  : (allow) => run(() => client.call('dispatch.answer', { agent: agent.id, allow }))
-              }
-            />
-          ))}
-          {section && <Agents {...section} />}
-          {section && <Orders {...section} />}
-        </div>
-      </ScrollArea>
-    </div>
+    <ColumnPage label={UI.title} onClickCapture={guard}>
+      <PageHead title={UI.title} lead={remote ? UI.remoteLead : UI.lead} />
+      {!view && !error && <LoadingState>{UI.loading}</LoadingState>}
+      {error && <Notice tone="failed">{remote && olderPc(error) ? UI.olderPc : error.message}</Notice>}
+      {problem && <Notice tone="failed">{problem}</Notice>}
+      {view?.pending.map((agent) => (
+        <PendingCard
+          key={agent.id}
+          agent={agent}
+          busy={busy}
+          onAnswer={
+            remote
+              ? undefined
+              : (allow) => run(() => client.call('dispatch.answer', { agent: agent.id, allow }))
+          }
+        />
+      ))}
+      {section && <Agents {...section} />}
+      {section && <Orders {...section} />}
+    </ColumnPage>
   )
 }
 

@@ -5,7 +5,7 @@ import {
   orderHasReport,
   orderRuns,
 } from '@pelmoria/contract'
-import { Badge, Button, ScrollArea, type Tone } from '../kit'
+import { Badge, Button, Notice, ScrollArea, type Tone } from '../kit'
 import { argsLine, reportLines } from './report-lines'
 import { DISPATCH_UI as UI } from './texts'
 
@@ -49,7 +49,11 @@ export const OrderRow = ({ order, agentName, busy, onSettle }: Props) => {
           </ul>
         </ScrollArea>
       )}
-      {order.error && <p className="text-sm text-danger">{UI.error(order.error)}</p>}
+      {order.error && (
+        <Notice tone="failed" role="none">
+          {UI.error(order.error)}
+        </Notice>
+      )}
       {order.note && <p className="text-sm text-muted-foreground">{order.note}</p>}
       {onSettle && !orderRuns(order) && (
         <div className="flex gap-2">

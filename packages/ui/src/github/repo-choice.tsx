@@ -1,7 +1,7 @@
 import type { EngineClient, GithubRepo, ProjectView } from '@pelmoria/contract'
 import { useEffect, useRef, useState } from 'react'
 import { useAnswer } from '../client/use-answer'
-import { classes, fieldClass, LoadingState, Notice, rovingList, Spinner, tooltip } from '../kit'
+import { Badge, classes, fieldClass, LoadingState, Notice, rovingList, Spinner, tooltip } from '../kit'
 import { UI } from '../texts'
 import { GITHUB_COPY } from './texts'
 import { isGithubChange } from './use-github'
@@ -97,11 +97,7 @@ const Repo = ({ repo, importing, disabled, onImport }: RepoProps) => (
           {UI.ghCloning}
         </span>
       )}
-      {repo.private && (
-        <span className="rounded-full border border-border px-2 text-xs text-muted-foreground">
-          {GITHUB_COPY.private}
-        </span>
-      )}
+      {repo.private && <Badge tone="quiet">{GITHUB_COPY.private}</Badge>}
     </button>
   </li>
 )

@@ -42,6 +42,9 @@ export const Buttons = () => {
           보내기
         </Button>
         <Button loading="저장하는 중">저장</Button>
+        <Button variant="ghost" aria-pressed>
+          고르기
+        </Button>
         <Button>
           <PlusIcon size={14} />새 대화
         </Button>

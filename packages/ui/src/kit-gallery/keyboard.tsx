@@ -39,7 +39,6 @@ export const Keyboard = () => {
             label={name}
             aria-selected={name === open}
             onClick={() => setOpen(name)}
-            className="aria-selected:bg-selected"
           >
             <Icon size={16} />
           </IconButton>

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Button, Disclosure, fieldClass, glassClass, Slider, Switch } from '../kit'
+import { Button, Disclosure, fieldClass, glassClass, Slider, Switch, tickClass } from '../kit'
 import { Sample } from './sample'
 
 export const Surfaces = () => (
@@ -23,6 +23,10 @@ export const Surfaces = () => (
     <div>
       <Switch defaultChecked>기다리는 일이 생기면 알리기</Switch>
       <Switch>작은 창으로 띄우기</Switch>
+      <label className="flex items-center gap-2 text-sm">
+        <input type="checkbox" defaultChecked className={tickClass()} />
+        끝낸 일도 보기
+      </label>
       <Volume />
     </div>
     <div className="relative overflow-hidden rounded-xl bg-muted p-4">

@@ -3,6 +3,9 @@ import { classes } from './classes'
 /** The look of a text field, for inputs, text areas and selects. */
 export const fieldClass = (extra?: string) => classes('field', extra)
 
+/** The look of a check box or radio button. */
+export const tickClass = (extra?: string) => classes('tick', extra)
+
 /** The look of what lies on the ground: screens, and the panels beside them. */
 export const surfaceClass = (extra?: string) => classes('surface', extra)
 

@@ -32,7 +32,7 @@ export const DraftActions = ({ client, draft, question, onEdit, onDone }: Props)
         <Button variant={asked ? 'secondary' : 'primary'} onClick={() => ask('send')}>
           {MAIL_UI.send}
         </Button>
-        <Button variant="ghost" onClick={() => ask('remove')}>
+        <Button variant="ghost" className="text-danger" onClick={() => ask('remove')}>
           {MAIL_UI.remove}
         </Button>
       </div>

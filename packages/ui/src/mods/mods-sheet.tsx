@@ -34,7 +34,6 @@ export const ModsSheet = ({ client, sessionKey, list, onSend, onOpenDoc, onClose
               variant="ghost"
               aria-pressed={id === pickedId}
               onClick={() => setPickedId(id)}
-              className="aria-pressed:bg-selected aria-pressed:text-foreground"
             >
               {name}
             </Button>

@@ -24,12 +24,7 @@ export const SelfPickButton = ({ shell, sessionKey }: { shell: DesktopShell; ses
   if (!allowed) return null
   return (
     <>
-      <IconButton
-        label={SELF_PICK_COPY.button}
-        aria-pressed={picking}
-        onClick={() => setPicking(!picking)}
-        className="aria-pressed:bg-selected aria-pressed:text-foreground"
-      >
+      <IconButton label={SELF_PICK_COPY.button} aria-pressed={picking} onClick={() => setPicking(!picking)}>
         <PointerIcon size={17} />
       </IconButton>
       {picking && <SelfPick shell={shell} sessionKey={sessionKey} onDone={() => setPicking(false)} />}

@@ -28,7 +28,7 @@ export const RailStrip = ({ offered, shown, upright, onToggle }: Props) => (
         label={tab.lacking ?? tab.label}
         disabled={tab.lacking !== undefined}
         onClick={() => onToggle(tab)}
-        className="relative aria-selected:bg-selected aria-selected:text-foreground"
+        className="relative"
       >
         <tab.icon size={17} />
         {tab.mark === 'busy' && <BusyDot className="absolute top-1 right-1 size-1.5" />}

@@ -111,22 +111,3 @@ export const NoRows = ({ children }: { children: ReactNode }) => (
 export const Footnote = ({ children }: { children: ReactNode }) => (
   <p className="text-xs leading-4.5 text-muted-foreground">{children}</p>
 )
-
-/** A form's control under its label. */
-export const Labelled = ({
-  label,
-  className,
-  children,
-}: {
-  label: string
-  className?: string
-  children: ReactNode
-}) => (
-  // biome-ignore lint/a11y/noLabelWithoutControl: the control is the child
-  <label
-    className={classes('flex min-w-0 flex-col gap-1 text-xs font-medium text-muted-foreground', className)}
-  >
-    {label}
-    {children}
-  </label>
-)

@@ -56,9 +56,11 @@ export const FileView = ({ shell, files, editable: canEdit, onPick, ...host }: P
     >
       <FileHead desk={desk} files={files} canEdit={canEdit} onPick={onPick} />
       {fileIssues.length > 0 && (
-        <ul aria-label={TL.issues} className="text-sm text-danger">
+        <ul aria-label={TL.issues}>
           {fileIssues.map(({ where, message }) => (
-            <li key={`${where}\n${message}`}>{TL.issueAt(where, message)}</li>
+            <li key={`${where}\n${message}`}>
+              <Notice tone="failed">{TL.issueAt(where, message)}</Notice>
+            </li>
           ))}
         </ul>
       )}

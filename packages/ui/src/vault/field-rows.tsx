@@ -1,6 +1,6 @@
 import { LOGIN_TOTP } from '@pelmoria/contract'
-import { fieldClass, IconButton, Segments, XIcon } from '../kit'
-import { Footnote, Labelled } from '../settings/parts'
+import { fieldClass, IconButton, Labelled, Segments, XIcon } from '../kit'
+import { Footnote } from '../settings/parts'
 import type { DraftField } from './draft'
 import { VAULT_UI } from './texts'
 

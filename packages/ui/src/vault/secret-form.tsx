@@ -1,7 +1,6 @@
 import { LOGIN_TOTP, type SecretInput, secretInputProblems } from '@pelmoria/contract'
 import type { FormEvent } from 'react'
-import { Button, fieldClass, Notice, PlusIcon } from '../kit'
-import { Labelled } from '../settings/parts'
+import { Button, fieldClass, Labelled, Notice, PlusIcon } from '../kit'
 import { blankField, type Draft, type DraftField, inputOf, KNOWN_LOGINS } from './draft'
 import { LoginField, TokenField } from './field-rows'
 import { VAULT_UI } from './texts'

@@ -68,7 +68,13 @@ export const SecretRow = ({ secret, onCopy, onRevoke, onEdit, onRemove }: Props)
           <Button size="sm" variant="ghost" onClick={onEdit}>
             {VAULT_UI.edit}
           </Button>
-          <Button size="sm" variant="ghost" aria-label={`${name} ${VAULT_UI.remove}`} onClick={onRemove}>
+          <Button
+            size="sm"
+            variant="ghost"
+            aria-label={`${name} ${VAULT_UI.remove}`}
+            className="text-danger"
+            onClick={onRemove}
+          >
             {VAULT_UI.remove}
           </Button>
         </div>

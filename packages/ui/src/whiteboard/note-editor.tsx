@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react'
-import { Button, classes, fieldClass, tooltip } from '../kit'
+import { Button, classes, fieldClass, tickClass, tooltip } from '../kit'
 import { BOARD_LIMITS, type BoardFile, type BoardNote, NOTE_COLORS } from './board-file'
 import type { NotePatch } from './board-ops'
 import { FILL } from './note-fill'
@@ -51,7 +51,7 @@ export const NoteEditor = ({ note, board, onSave, onClose }: Props) => {
             type="checkbox"
             checked={note.done ?? false}
             onChange={({ target }) => onSave({ done: target.checked })}
-            className="size-4 accent-accent"
+            className={tickClass()}
           />
         </Labelled>
         <Labelled label={BOARD_COPY.inGroup}>

@@ -1,4 +1,4 @@
-import { classes, EmptyState } from '../kit'
+import { classes, EmptyState, tickClass } from '../kit'
 import type { BoardFile } from './board-file'
 import { timeline } from './board-text'
 import { BOARD_COPY, BOARD_WORDS } from './texts'
@@ -32,7 +32,7 @@ export const PlanView = ({ board, onDone, onOpen }: Props) => {
                 aria-label={`${text} ${BOARD_COPY.done}`}
                 checked={done}
                 onChange={({ target }) => onDone(id, target.checked)}
-                className="block size-4 accent-accent"
+                className={tickClass('block')}
               />
             </td>
             <td className="pr-3">

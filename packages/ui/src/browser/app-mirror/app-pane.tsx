@@ -72,7 +72,6 @@ export const AppPane = ({ mirror, tab, sessionKey }: Props) => {
       <div className="flex shrink-0 items-center gap-2 px-3 pb-2 text-sm">
         <IconButton
           label={APP_COPY.pick}
-          variant={pick ? 'primary' : 'ghost'}
           aria-pressed={pick !== null}
           disabled={!live}
           onClick={pick ? endPick : startPick}

@@ -28,12 +28,7 @@ export const AppStripTabs = ({ apps }: Props) => (
 )
 
 export const AppStripButton = ({ apps }: Props) => (
-  <IconButton
-    label={BROWSER_COPY.openApp}
-    variant={apps.pickerOpen ? 'secondary' : 'ghost'}
-    aria-pressed={apps.pickerOpen}
-    onClick={apps.togglePicker}
-  >
+  <IconButton label={BROWSER_COPY.openApp} aria-pressed={apps.pickerOpen} onClick={apps.togglePicker}>
     <MonitorIcon size={16} />
   </IconButton>
 )

@@ -1,7 +1,6 @@
 import { Button, IconButton, PlusIcon, TrashIcon, UNDO_MS, UndoBar, usePassing } from '../../kit'
 import { BOARD_COPY, type BoardNote, type Boards, selectionPrompt, titleOf } from '../../whiteboard'
 import { CANVAS_COPY } from '../texts'
-import { ToggleButton } from '../toggle-button'
 import type { BoardControls } from './use-board-controls'
 
 export interface BoardProps {
@@ -52,9 +51,14 @@ export const BoardTools = ({
           >
             + {BOARD_COPY.addNote}
           </Button>
-          <ToggleButton on={planShown} onClick={() => boards.setPlanShown(!planShown)}>
+          <Button
+            size="sm"
+            variant="ghost"
+            aria-pressed={planShown}
+            onClick={() => boards.setPlanShown(!planShown)}
+          >
             {BOARD_COPY.plan}
-          </ToggleButton>
+          </Button>
           <Button size="sm" variant="ghost" onClick={() => whiteboards.toDoc(file)}>
             {BOARD_COPY.toDoc}
           </Button>
@@ -66,13 +70,15 @@ export const BoardTools = ({
         </>
       )}
       {whiteboards.boards.some(({ board }) => board) && (
-        <ToggleButton
-          on={picking}
+        <Button
+          size="sm"
+          variant="ghost"
+          aria-pressed={picking}
           title={CANVAS_COPY.pickModeHint}
           onClick={() => boards.setPicking(!picking)}
         >
           {CANVAS_COPY.pickMode}
-        </ToggleButton>
+        </Button>
       )}
       <NewBoardButton whiteboards={whiteboards} boards={boards} inToolbar />
     </fieldset>

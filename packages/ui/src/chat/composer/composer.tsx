@@ -115,11 +115,11 @@ export const Composer = ({
     if (draft !== undefined) write(draft)
   }, [])
 
+  const canSend = canSendEmpty || text.trim() !== '' || images.length + files.length + uploads.length > 0
   const send = async () => {
     const expanded = modCommandText(text, slash.commands)
     if (expanded) return write(expanded) // for the person to read and send
-    const empty = !text.trim() && images.length + files.length + uploads.length === 0
-    if ((empty && !canSendEmpty) || !attachments.ready) return
+    if (!canSend || !attachments.ready) return
     const attached = attachments.take()
     const picked = picks.current.splice(0)
     const projects = taggedProjects(text, tags.projects, picked)
@@ -231,7 +231,12 @@ export const Composer = ({
                 <span className="size-2.5 bg-current" />
               </IconButton>
             )}
-            <IconButton variant="primary" size="lg" label={CHAT_COPY.send} onClick={send}>
+            <IconButton
+              variant={canSend ? 'primary' : 'secondary'}
+              size="lg"
+              label={CHAT_COPY.send}
+              onClick={send}
+            >
               <ArrowUpIcon size={18} />
             </IconButton>
           </div>

@@ -1,7 +1,7 @@
 import './chat-markdown.css'
 import { memo, type ReactNode, useContext, useEffect, useId, useMemo, useRef, useState } from 'react'
 import Markdown, { type Components, type Options } from 'react-markdown'
-import { ScrollArea } from '../../kit'
+import { ScrollArea, tickClass } from '../../kit'
 import { ChatMediaContext } from '../media/chat-media-loader'
 import { keepLocalMedia, keepResultLinks, safeUrl } from './addresses'
 import { FencedCode } from './fenced-code'
@@ -104,7 +104,13 @@ const ELEMENTS: Components = {
   img: ({ src, alt }) => <MarkdownImage src={src} alt={alt} />,
   // The box of a task list's item.
   input: ({ checked }) => (
-    <input type="checkbox" disabled checked={checked} aria-label={MARKDOWN_COPY.done} />
+    <input
+      type="checkbox"
+      disabled
+      checked={checked}
+      aria-label={MARKDOWN_COPY.done}
+      className={tickClass()}
+    />
   ),
   pre: ({ node }) => <FencedCode pre={node} />,
   table: Table,

@@ -1,6 +1,6 @@
 import type { ParamSpec } from '@pelmoria/contract'
-import { type ReactNode, useState } from 'react'
-import { fieldClass } from '../../kit'
+import { useState } from 'react'
+import { fieldClass, Labelled } from '../../kit'
 
 interface FieldProps<Value> {
   label: string
@@ -8,14 +8,6 @@ interface FieldProps<Value> {
   /** Nothing stands for an emptied field. */
   onChange: (value: Value | undefined) => void
 }
-
-export const Labelled = ({ label, children }: { label: string; children: ReactNode }) => (
-  // biome-ignore lint/a11y/noLabelWithoutControl: the control is among the children
-  <label className="flex min-w-0 flex-col gap-1">
-    <span className="text-xs font-medium text-muted-foreground">{label}</span>
-    {children}
-  </label>
-)
 
 const shownText = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
 

@@ -1,9 +1,9 @@
 import type { FlowGraph, FlowNode } from '@pelmoria/contract'
-import { Slider } from '../../kit'
+import { Labelled, Slider, tickClass } from '../../kit'
 import { layerPortsOf } from '../touch/node-files'
 import { TOUCH } from '../touch/texts'
 import { layerPlace, setLayer } from '../touch/touch-edit'
-import { Labelled, NumberField, ParamField, TextBox, TextField } from './fields'
+import { NumberField, ParamField, TextBox, TextField } from './fields'
 import { NODE_COPY, paramLabel } from './texts'
 
 export type Change = (node: FlowNode) => FlowNode
@@ -98,7 +98,7 @@ export const NodeFields = ({ node, graph, onChange }: Props) => {
                 type="checkbox"
                 checked={node.params.bold === true}
                 onChange={({ target }) => onChange(withParam('bold', target.checked || undefined))}
-                className="size-4 accent-accent"
+                className={tickClass()}
               />
               {TOUCH.bold}
             </label>

@@ -1,15 +1,8 @@
 import type { FlowRun } from '@pelmoria/contract'
-import { classes } from '../../kit'
+import { classes, shortTime } from '../../kit'
 import { RUN_STATUS } from '../labels'
 import { usd } from '../money'
 import { IMG } from '../texts'
-
-/** "3/7 09:05", in local time. */
-export const hhmm = (time: number): string => {
-  const at = new Date(time)
-  const [hours, minutes] = [at.getHours(), at.getMinutes()].map((part) => String(part).padStart(2, '0'))
-  return `${at.getMonth() + 1}/${at.getDate()} ${hours}:${minutes}`
-}
 
 /** What the graph's runs cost and how they went, the newest first. */
 export const RunLog = ({ runs }: { runs: readonly FlowRun[] }) => (
@@ -40,7 +33,7 @@ const Entry = ({ run: { startedAt, status, costUsd, creditUsd, by, nodes } }: { 
     <li className="wrap-anywhere">
       <div className="flex flex-wrap gap-x-3 tabular-nums">
         <time dateTime={new Date(startedAt).toISOString()} className="w-20 text-muted-foreground">
-          {hhmm(startedAt)}
+          {shortTime(startedAt)}
         </time>
         <span className={classes('font-medium', status === 'failed' && 'text-danger')}>
           {RUN_STATUS[status]}

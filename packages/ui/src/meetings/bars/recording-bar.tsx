@@ -157,7 +157,9 @@ const DeleteRecording = ({ client, meetingId }: { client: EngineClient; meetingI
   const [asking, setAsking] = useState(false)
   return (
     <>
-      <Action onClick={() => setAsking(true)}>{COPY.delete}</Action>
+      <Action className="text-danger" onClick={() => setAsking(true)}>
+        {COPY.delete}
+      </Action>
       {asking && (
         <Confirm
           question={{ ...COPY.deleteQuestion, run: () => deleteRecording(meetingId, client) }}

@@ -50,11 +50,13 @@ export const MeetingLive = ({ client, meeting }: Props) => {
 const Ask = ({ question, status, answer, upToSec }: MeetingAsk) => (
   <div className="flex flex-col gap-1 rounded-xl bg-muted px-3 py-2.5 text-sm whitespace-pre-wrap wrap-anywhere">
     <p className="font-semibold">{question}</p>
-    {status === 'answering' ? (
-      <p className={QUIET}>{COPY.answering}</p>
-    ) : (
-      <p className={status === 'failed' ? 'text-danger' : undefined}>{answer}</p>
+    {status === 'answering' && <p className={QUIET}>{COPY.answering}</p>}
+    {status === 'failed' && (
+      <Notice tone="failed" role="none">
+        {answer}
+      </Notice>
     )}
+    {status === 'done' && <p>{answer}</p>}
     {status === 'done' && <p className="text-xs text-muted-foreground">{COPY.upTo(upToSec)}</p>}
   </div>
 )
@@ -107,7 +109,7 @@ const Transcript = ({ state, lines, recording }: LiveView & { recording: boolean
         <h3 className="text-sm font-semibold">{COPY.transcript}</h3>
         {recording && state === 'live' && <span className="text-xs text-danger">{COPY.listening}</span>}
       </div>
-      {note && <p className="text-sm text-warning">{note}</p>}
+      {note && <Notice tone="waiting">{note}</Notice>}
       {lines.length === 0 && recording && !note && <p className={QUIET}>{COPY.noLines}</p>}
       {lines.length > 0 && (
         <ScrollArea ref={box} label={COPY.transcript} className="max-h-72 rounded-xl border px-3 py-2">

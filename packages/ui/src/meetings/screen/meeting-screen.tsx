@@ -1,6 +1,6 @@
 import type { MeetingView } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { EmptyState, ScrollArea } from '../../kit'
+import { EmptyState, PageHead, ScrollArea } from '../../kit'
 import type { ScreenProps } from '../../routes/screen'
 import { isCapturing } from '../recorder/derived'
 import { recorderStore, useMeetingRecorderStore } from '../recorder/store'
@@ -29,10 +29,9 @@ export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) 
   const empty = meetings.length === 0 ? MEETING_COPY.empty : PROJECT_COPY.empty
   return (
     <>
-      <header className="flex flex-wrap items-baseline gap-x-3 border-b px-5 py-3.5">
-        <h1 className="text-xl font-semibold">{MEETING_COPY.title}</h1>
-        <p className="text-sm text-muted-foreground">{MEETING_COPY.lead}</p>
-      </header>
+      <div className="border-b px-6 py-4">
+        <PageHead title={MEETING_COPY.title} lead={MEETING_COPY.lead} />
+      </div>
       <MeetingModelsNotice client={client} remote={remote} />
       <div className="flex min-h-0 flex-1 flex-col overflow-y-auto @2xl:flex-row @2xl:overflow-hidden">
         <section

@@ -29,8 +29,7 @@ const useMinutes = (client: EngineClient, meeting: MeetingView) => {
 export const Minutes = ({ client, meeting }: { client: EngineClient; meeting: MeetingView }) => {
   const { markdown, error } = useMinutes(client, meeting)
   const { status } = meeting
-  if (status === 'failed')
-    return <p className="text-sm text-danger wrap-anywhere">{notMadeText(meeting.error)}</p>
+  if (status === 'failed') return <Notice tone="failed">{notMadeText(meeting.error)}</Notice>
   if (status !== 'done') return <p className="text-sm text-muted-foreground">{WAITING_TEXT[status]}</p>
   if (error) return <Notice tone="failed">{error}</Notice>
   if (markdown === undefined) return null

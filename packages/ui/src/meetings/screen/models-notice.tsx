@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { Button } from '../../kit'
+import { Button, Notice } from '../../kit'
 import { MODELS_NOTICE } from '../texts'
 import { useModels } from '../use-models'
 
@@ -26,7 +26,11 @@ export const MeetingModelsNotice = ({ client, remote }: { client: EngineClient; 
           {MODELS_NOTICE.download}
         </Button>
       )}
-      {why && <p className="w-full text-danger wrap-anywhere">{why}</p>}
+      {why && (
+        <Notice tone="failed" className="w-full">
+          {why}
+        </Notice>
+      )}
     </div>
   )
 }

@@ -1,6 +1,6 @@
 import type { OfficeView } from '@pelmoria/contract'
 import { useState } from 'react'
-import { EmptyState, ScrollArea, Segments, surfaceClass, useNarrower } from '../../kit'
+import { EmptyState, PageHead, ScrollArea, Segments, surfaceClass, useNarrower } from '../../kit'
 import { useLounge } from '../../rooms'
 import type { ScreenProps } from '../../routes/screen'
 import type { Filter } from '../labels'
@@ -24,12 +24,13 @@ export const OfficeScreen = (host: ScreenProps<'office'>) => {
   const [filter, setFilter] = useState<Filter>('all')
   const [pickedId, setPickedId] = useState<string>()
   const actions = officeActions(host)
-  const title = <h1 className="text-xl font-semibold">{OFFICE.title}</h1>
 
   if (narrow) {
     return (
       <div className={surfaceClass('flex min-w-0 flex-1 flex-col overflow-hidden')}>
-        <header className="p-4">{title}</header>
+        <header className="p-4">
+          <h1 className="text-xl font-semibold">{OFFICE.title}</h1>
+        </header>
         {view && <OfficeList view={view} actions={actions} />}
       </div>
     )
@@ -46,13 +47,10 @@ export const OfficeScreen = (host: ScreenProps<'office'>) => {
 
   return (
     <div className={surfaceClass('flex min-w-0 flex-1 flex-col overflow-hidden')}>
-      <header className="flex items-center justify-between gap-4 border-b px-6 py-4">
-        <div className="min-w-0">
-          {title}
-          <p className="text-sm text-muted-foreground">{OFFICE.explain}</p>
-        </div>
+      <div className="flex items-center justify-between gap-4 border-b px-6 py-4">
+        <PageHead title={OFFICE.title} lead={OFFICE.explain} />
         <Segments label={OFFICE.filterLabel} options={FILTERS} chosen={filter} onChoose={setFilter} />
-      </header>
+      </div>
       <div className="flex min-h-0 flex-1 bg-muted">
         <div
           className="min-w-0 flex-1 [scrollbar-gutter:stable] overflow-auto py-6 pr-4 pl-6"

@@ -2,7 +2,16 @@ import type { RoomDocument } from '@pelmoria/contract'
 import { useCallback, useEffect, useState } from 'react'
 import { ChatMarkdown } from '../../chat'
 import { useChange } from '../../client/use-change'
-import { ArrowLeftIcon, Badge, Button, fieldClass, LoadingState, Notice, ScrollArea } from '../../kit'
+import {
+  ArrowLeftIcon,
+  Badge,
+  Button,
+  fieldClass,
+  Labelled,
+  LoadingState,
+  Notice,
+  ScrollArea,
+} from '../../kit'
 import type { RoomsApi } from '../client/rooms-api'
 import { documentLine } from '../state/labels'
 import { type DocumentEdit, documentEdits } from '../state/unfinished'
@@ -59,10 +68,10 @@ export const DocumentView = ({ rooms, id, onBack }: Props) => {
           </Button>
           {edit ? (
             <>
+              <Button onClick={drop}>{ROOM.cancel}</Button>
               <Button variant="primary" onClick={() => save(edit)}>
                 {ROOM.save}
               </Button>
-              <Button onClick={drop}>{ROOM.cancel}</Button>
             </>
           ) : (
             document && <Button onClick={() => keep(document)}>{ROOM.edit}</Button>
@@ -113,16 +122,14 @@ const focus = (field: HTMLTextAreaElement | null) => field?.focus()
 
 const Editor = ({ edit, onChange }: { edit: DocumentEdit; onChange: (edit: DocumentEdit) => void }) => (
   <>
-    <label className="flex flex-col gap-1 text-xs text-muted-foreground">
-      {ROOM.documentTitle}
+    <Labelled label={ROOM.documentTitle}>
       <input
         value={edit.title}
         onChange={(event) => onChange({ ...edit, title: event.target.value })}
         className={fieldClass()}
       />
-    </label>
-    <label className="flex flex-col gap-1 text-xs text-muted-foreground">
-      {ROOM.documentBody}
+    </Labelled>
+    <Labelled label={ROOM.documentBody}>
       <textarea
         ref={focus}
         rows={24}
@@ -130,6 +137,6 @@ const Editor = ({ edit, onChange }: { edit: DocumentEdit; onChange: (edit: Docum
         onChange={(event) => onChange({ ...edit, body: event.target.value })}
         className={fieldClass('font-mono')}
       />
-    </label>
+    </Labelled>
   </>
 )

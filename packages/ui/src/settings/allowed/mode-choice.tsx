@@ -1,5 +1,6 @@
 import { APPROVAL_MODES, type ApprovalMode } from '@pelmoria/contract'
 import { useId } from 'react'
+import { tickClass } from '../../kit'
 import { ALLOWED_COPY } from './texts'
 
 type Props = {
@@ -29,7 +30,7 @@ export const ModeChoice = ({ chosen, onChoose }: Props) => {
             checked={mode === chosen}
             disabled={chosen === undefined}
             onChange={() => onChoose(mode)}
-            className="mt-0.5 size-4 shrink-0 appearance-none rounded-full border border-muted-foreground checked:border-4 checked:border-accent checked:bg-primary-foreground"
+            className={tickClass('mt-0.5')}
           />
           <span>
             <span className="block font-medium">{ALLOWED_COPY.modes[mode].label}</span>

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Button, fieldClass } from '../../kit'
+import { Button, fieldClass, Notice } from '../../kit'
 import { Group } from '../parts'
 import { GOOGLE_UI } from './texts'
 
@@ -8,7 +8,7 @@ export const ClientBox = ({ warn, onSave }: { warn: boolean; onSave: (json: stri
   const [json, setJson] = useState('')
   return (
     <Group title={GOOGLE_UI.clientTitle}>
-      {warn && <p className="text-sm text-warning">{GOOGLE_UI.changeWarning}</p>}
+      {warn && <Notice tone="waiting">{GOOGLE_UI.changeWarning}</Notice>}
       <ol className="list-decimal space-y-1 pl-5 text-sm text-muted-foreground">
         {GOOGLE_UI.clientSteps.map((step) => (
           <li key={step}>{step}</li>

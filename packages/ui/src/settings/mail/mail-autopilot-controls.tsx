@@ -8,8 +8,7 @@ import {
 } from '@pelmoria/contract'
 import { type FormEvent, useState } from 'react'
 import { useChange } from '../../client/use-change'
-import { Button, fieldClass, Notice, Switch } from '../../kit'
-import { Labelled } from '../parts'
+import { Button, fieldClass, Labelled, Notice, Switch } from '../../kit'
 import { MAIL_UI } from './texts'
 
 type Props = { client: EngineClient; account: MailAccountStatus; onStatus: (status: MailStatus) => void }

@@ -1,7 +1,6 @@
 import type { MethodParams, ProjectView } from '@pelmoria/contract'
 import { type FormEvent, useState } from 'react'
-import { Button, fieldClass } from '../../kit'
-import { Labelled } from '../parts'
+import { Button, fieldClass, Labelled } from '../../kit'
 import { MCP_UI } from './texts'
 
 type Props = {

@@ -67,7 +67,13 @@ const McpServersSection = ({ client, projects }: SectionProps) => {
               {MCP_UI.login}
             </Button>
           )}
-          <Button variant="ghost" size="sm" disabled={busy !== undefined} onClick={() => askToRemove(server)}>
+          <Button
+            variant="ghost"
+            size="sm"
+            disabled={busy !== undefined}
+            className="text-danger"
+            onClick={() => askToRemove(server)}
+          >
             {MCP_UI.remove}
           </Button>
         </>

@@ -27,9 +27,7 @@ export const Models = ({ client }: { client: EngineClient }) => {
                 <Badge tone={model.state === 'ready' ? 'done' : 'quiet'}>{modelStateText(model)}</Badge>
               }
             >
-              {model.state === 'missing' && model.error && (
-                <p className="text-danger wrap-anywhere">{model.error}</p>
-              )}
+              {model.state === 'missing' && model.error && <Notice tone="failed">{model.error}</Notice>}
             </Row>
           ))}
         </Rows>

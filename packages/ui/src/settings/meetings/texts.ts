@@ -49,7 +49,7 @@ export const PROFILES_COPY = {
   columns: ['이름', '나', '회의 수', '마지막 회의'],
   me: '나',
   setMe: '나로 지정',
-  lastSeen: (at: number | null) => (at === null ? '—' : new Date(at).toLocaleDateString()),
+  lastSeen: (at: number | null) => (at === null ? '—' : new Date(at).toLocaleDateString('ko-KR')),
   rename: '이름 바꾸기',
   merge: '합치기',
   mergeInto: (name: string) => `${name}에 합치기`,

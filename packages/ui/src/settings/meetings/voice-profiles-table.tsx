@@ -27,7 +27,7 @@ export const VoiceProfilesTable = ({ client }: { client: EngineClient }) => {
         <NoRows>{COPY.empty}</NoRows>
       ) : (
         <div className="overflow-x-auto rounded-xl border">
-          <table className="w-full text-left text-sm whitespace-nowrap [&_:is(th,td)]:py-2 [&_:is(th,td)]:pl-4">
+          <table className="w-full text-left text-sm whitespace-nowrap [&_:is(th,td)]:py-2 [&_:is(th,td)]:pl-3 [&_tr>:first-child]:pl-4">
             <thead>
               <tr className="text-xs text-muted-foreground">
                 {COPY.columns.map((column) => (
@@ -96,7 +96,6 @@ const ProfileRow = ({ client, profile, others, editing, run, onEdit, onAsk }: Ro
       <td>
         <Button
           size="sm"
-          variant={isMe ? 'primary' : 'secondary'}
           aria-pressed={isMe}
           onClick={() => run(client.call('meeting.profiles.setMe', { id: isMe ? null : id }))}
         >
@@ -110,7 +109,7 @@ const ProfileRow = ({ client, profile, others, editing, run, onEdit, onAsk }: Ro
           {COPY.rename}
         </Button>
         {merges.length > 0 && <MenuButton label={COPY.merge} groups={[{ choices: merges }]} />}
-        <Button variant="ghost" size="sm" onClick={askDelete}>
+        <Button variant="ghost" size="sm" className="text-danger" onClick={askDelete}>
           {COPY.delete}
         </Button>
       </td>

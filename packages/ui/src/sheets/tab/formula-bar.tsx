@@ -47,7 +47,7 @@ export const FormulaBar = ({ cursor, format, onFormat, onAsk }: Props) => {
           label={SHEET_COPY.bold}
           aria-pressed={format.bold === true}
           onClick={() => onFormat({ bold: !format.bold })}
-          className="font-semibold aria-pressed:bg-selected aria-pressed:text-foreground"
+          className="font-semibold"
         >
           {SHEET_COPY.boldMark}
         </IconButton>

@@ -31,7 +31,7 @@ export const TabStrip = ({ tabs, current, fresh, onSelect, onAdd }: Props) => {
             size="sm"
             aria-selected={name === current}
             onClick={() => onSelect(name)}
-            className="shrink-0 aria-selected:bg-selected aria-selected:text-foreground"
+            className="shrink-0"
           >
             {name}
             {name !== current && isFresh(name) && (

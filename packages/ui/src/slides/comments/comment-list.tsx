@@ -104,7 +104,7 @@ type CountProps = { count: number; open: boolean; onToggle(): void }
 export const CommentCount = ({ count, open, onToggle }: CountProps) => (
   <Button
     size="sm"
-    variant={open ? 'secondary' : 'ghost'}
+    variant="ghost"
     title={COMMENT_COPY.countHint}
     aria-pressed={open}
     aria-haspopup="dialog"

@@ -161,7 +161,7 @@ export const SlideEditor = (props: SlideEditorProps) => {
         {afterMove(props.actions)}
         <Button
           size="sm"
-          variant={panelOpen ? 'secondary' : 'ghost'}
+          variant="ghost"
           title={panelOpen ? PROPS_COPY.fold : PROPS_COPY.unfold}
           aria-pressed={panelOpen}
           onClick={() => setPanelOpen(!panelOpen)}

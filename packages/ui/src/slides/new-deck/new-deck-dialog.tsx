@@ -2,14 +2,13 @@ import { type DeckView, MAX_DECK_TITLE, MAX_SLIDES } from '@pelmoria/contract'
 import {
   type ChangeEvent,
   type KeyboardEvent,
-  type ReactNode,
   useEffect,
   useEffectEvent,
   useId,
   useRef,
   useState,
 } from 'react'
-import { Button, fieldClass, isComposing, Notice, useFocusReturn } from '../../kit'
+import { Button, fieldClass, isComposing, Labelled, Notice, useFocusReturn } from '../../kit'
 import { deckFormError, MAX_SLUG, MIN_SLIDES, type NewDeckForm, slugOf } from './new-deck-form'
 import { NEW_DECK_COPY as COPY } from './texts'
 
@@ -129,11 +128,3 @@ export const NewDeckDialog = ({ decks, onSubmit, onClose }: Props) => {
     </form>
   )
 }
-
-const Labelled = ({ label, children }: { label: string; children: ReactNode }) => (
-  // biome-ignore lint/a11y/noLabelWithoutControl: the control is among the children
-  <label className="flex flex-col gap-1">
-    <span className="text-xs font-medium text-muted-foreground">{label}</span>
-    {children}
-  </label>
-)

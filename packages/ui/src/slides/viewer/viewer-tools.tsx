@@ -41,7 +41,7 @@ export const ViewerTools = ({ viewer, store, slides }: Props) => {
         {viewer.withMouse && (
           <Button
             size="sm"
-            variant={mouse.panelOpen ? 'secondary' : 'ghost'}
+            variant="ghost"
             title={mouse.panelOpen ? PROPS_COPY.fold : PROPS_COPY.unfold}
             aria-pressed={mouse.panelOpen}
             onClick={mouse.togglePanel}

@@ -1,7 +1,7 @@
 import type { EngineClient, Industry, IndustrySearch } from '@pelmoria/contract'
 import { useCallback, useEffect, useState } from 'react'
 import { olderPc } from '../../client/older-pc'
-import { Button, fieldClass, isComposing, Notice, rovingList } from '../../kit'
+import { Button, fieldClass, isComposing, Labelled, Notice, rovingList } from '../../kit'
 import { TAX_UI } from '../texts'
 import { useLatest } from './use-latest'
 
@@ -50,8 +50,7 @@ export const IndustryPicker = ({ client, code, onPick }: Props) => {
   if (chosen) return <Chosen industry={chosen} focus={used} onChange={() => pick()} />
   return (
     <div className="flex flex-col gap-2">
-      <label className="flex flex-col gap-1">
-        <span className="text-xs text-muted-foreground">{TAX_UI.industry}</span>
+      <Labelled label={TAX_UI.industry}>
         <input
           // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that had the focus
           autoFocus={used}
@@ -62,7 +61,7 @@ export const IndustryPicker = ({ client, code, onPick }: Props) => {
           onKeyDown={(event) => event.key === 'Enter' && !isComposing(event) && event.preventDefault()}
           className={fieldClass()}
         />
-      </label>
+      </Labelled>
       {old && <Notice tone="failed">{TAX_UI.oldPc}</Notice>}
       {found?.problem && <Notice tone="failed">{found.problem}</Notice>}
       {!old && found?.items.length === 0 && <NothingFound {...found} />}

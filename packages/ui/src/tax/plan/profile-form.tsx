@@ -1,6 +1,6 @@
 import type { EngineClient, TaxProfile } from '@pelmoria/contract'
 import { type ComponentProps, useState } from 'react'
-import { Button, Disclosure, fieldClass, Notice } from '../../kit'
+import { Button, Disclosure, fieldClass, Labelled, Notice, tickClass } from '../../kit'
 import { TAX_UI } from '../texts'
 import { type FlagKey, fromForm, type TaxProfileForm, type TextKey, toForm } from './form-values'
 import { IndustryPicker } from './industry-picker'
@@ -18,8 +18,7 @@ export const ProfileForm = ({ client, stored, error, onSave }: Props) => {
   const set = (change: Partial<TaxProfileForm>) => setForm((before) => ({ ...before, ...change }))
 
   const input = (key: TextKey, label: string, kind: ComponentProps<'input'> = { inputMode: 'numeric' }) => (
-    <label className="flex min-w-0 flex-col justify-end gap-1">
-      <span className="text-xs text-muted-foreground">{label}</span>
+    <Labelled label={label} className="justify-end">
       <input
         {...kind}
         autoComplete="off"
@@ -27,7 +26,7 @@ export const ProfileForm = ({ client, stored, error, onSave }: Props) => {
         onChange={({ target }) => set({ [key]: target.value })}
         className={fieldClass()}
       />
-    </label>
+    </Labelled>
   )
   const tickBox = (key: FlagKey) => (
     <label className="flex h-6 items-center gap-1.5">
@@ -35,7 +34,7 @@ export const ProfileForm = ({ client, stored, error, onSave }: Props) => {
         type="checkbox"
         checked={form[key]}
         onChange={({ target }) => set({ [key]: target.checked })}
-        className="size-4 accent-accent-text"
+        className={tickClass()}
       />
       {TAX_UI[key]}
     </label>

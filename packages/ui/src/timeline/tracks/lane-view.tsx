@@ -1,6 +1,6 @@
 import type { Timeline } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
-import { Button, IconButton, MinusIcon, PlusIcon, usePageStore } from '../../kit'
+import { Button, IconButton, MinusIcon, Notice, PlusIcon, usePageStore } from '../../kit'
 import type { Playhead } from '../desk/playhead'
 import type { TimelineDesk } from '../desk/timeline-desk'
 import { totalOf } from '../edit/clips'
@@ -84,16 +84,14 @@ export const LaneView = ({ desk, playhead, peaks, posters, timeline, editable }:
         />
       </div>
       {issues.length > 0 && (
-        <ul aria-label={TL.issues} className="flex flex-col text-sm text-danger">
+        <ul aria-label={TL.issues} className="flex flex-col">
           {issues.map(({ clip, where, message }) => (
             <li key={`${where}\n${message}`}>
-              <button
-                type="button"
-                onClick={() => desk.select(clip)}
-                className="py-0.5 text-left hover:underline"
-              >
-                {TL.issueAt(clip ?? '', message)}
-              </button>
+              <Notice tone="failed" className="py-0.5">
+                <button type="button" onClick={() => desk.select(clip)} className="text-left hover:underline">
+                  {TL.issueAt(clip ?? '', message)}
+                </button>
+              </Notice>
             </li>
           ))}
         </ul>

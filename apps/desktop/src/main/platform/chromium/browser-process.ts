@@ -27,7 +27,7 @@ export class BrowserProcess {
 
   constructor(private readonly options: BrowserOptions) {
     this.child = spawn(options.program, browserFlags(options), {
-      env: options.env,
+      env: inKorean(options.env),
       // Its own process group: Ctrl+C in the terminal must reach only this process, which then closes the browser.
       detached: process.platform !== 'win32',
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
@@ -66,7 +66,7 @@ export class BrowserProcess {
     const flags = browserFlags(options).filter((flag) => !NOT_FOR_HAND_OVER.includes(flag))
     // Without "--test-type" the window begins with a bar that warns of our flags.
     const second = spawn(options.program, [...flags, '--test-type', `--app=${url}`], {
-      env: options.env,
+      env: inKorean(options.env),
       stdio: 'ignore',
     })
     // Without the first, it would stay as a browser of its own.
@@ -82,6 +82,9 @@ export class BrowserProcess {
   }
 }
 
+/** Date fields and the browser's own menus follow this on Linux, and a flag on Windows. */
+const inKorean = (env: NodeJS.ProcessEnv) => ({ ...env, LANGUAGE: 'ko' })
+
 /** A WAV file that is played over and over in place of the microphone, as in the demo. */
 const fileMicrophone = (file: string, system: NodeJS.Platform): string[] => [
   '--use-fake-device-for-media-stream',
@@ -96,6 +99,7 @@ export function browserFlags(
 ): string[] {
   return [
     '--remote-debugging-pipe',
+    '--lang=ko',
     `--user-data-dir=${profile}`,
     // The last one keeps a script in a frame from taking the focus, and with it the keys meant for the message box.
     '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,BlockingFocusWithoutUserActivation',
