@@ -22,6 +22,7 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
   const profiles = answer?.profiles ?? []
   const meId = profiles.find(({ isMe }) => isMe)?.id
   const [typingFor, setTypingFor] = useState<number>()
+  const typed = speakers.find(({ n }) => n === typingFor)
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, reason)
   const bar = useRef<HTMLDivElement>(null)
@@ -80,12 +81,15 @@ export const SpeakersBar = ({ client, meeting: { id, speakers }, onChange }: Pro
           </Button>
         )}
       </div>
-      {typingFor !== undefined && (
-        <TypedName
-          key={typingFor}
-          onSubmit={(newName) => name(typingFor, { newName })}
-          onCancel={closeTyping}
-        />
+      {typed && (
+        <div className="flex flex-wrap items-center gap-2 pl-3 text-sm">
+          <span className="font-medium">{speakerName(typed)}</span>
+          <TypedName
+            key={typed.n}
+            onSubmit={(newName) => name(typed.n, { newName })}
+            onCancel={closeTyping}
+          />
+        </div>
       )}
       {problem && <Notice tone="failed">{problem}</Notice>}
     </div>

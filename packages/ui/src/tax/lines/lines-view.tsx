@@ -106,7 +106,7 @@ export const LinesView = ({ client, state: { year, incomes, payments }, onState,
         />
       </section>
       {removed && (
-        <div className="sticky bottom-12 z-10">
+        <div className="sticky bottom-0 z-10">
           <UndoBar
             onUndo={() => {
               setRemoved(undefined)
