@@ -24,7 +24,9 @@ type Props = Review & { client: EngineClient; onDone: () => void }
 export const ReviewForm = ({ client, scan: first, image, onDone }: Props) => {
   const key = draftKeyOf(client, 'cards')
   const [scan, setScan] = useState(first)
-  useEffect(() => void open.set(key, { scan, image }), [key, scan, image])
+  useEffect(() => {
+    if (scan !== first || image) open.set(key, { scan, image })
+  }, [key, first, scan, image])
   const { scanId, fields, reader, note } = scan
   const [error, setError] = useState<string | null>(null)
   const saving = useChange(setError)

@@ -17,7 +17,9 @@ interface Props {
 export const DraftEditor = ({ client, accountId, editKey, draft, onEnd }: Props) => {
   const [form, setForm] = useState(openEdits.get(editKey)?.form ?? draft)
   const [files, setFiles] = useState<(FilePart | File)[]>(openEdits.get(editKey)?.files ?? draft.files)
-  useEffect(() => void openEdits.set(editKey, { draft, form, files }), [editKey, draft, form, files])
+  useEffect(() => {
+    if (form !== draft || files !== draft.files) openEdits.set(editKey, { draft, form, files })
+  }, [editKey, draft, form, files])
   const [busy, setBusy] = useState<'uploading' | 'saving'>()
   const [problem, setProblem] = useState<string>()
   const picker = useRef<HTMLInputElement>(null)

@@ -74,7 +74,7 @@ export const DocumentView = ({ rooms, id, onBack }: Props) => {
               </Button>
             </>
           ) : (
-            document && <Button onClick={() => keep(document)}>{ROOM.edit}</Button>
+            document && <Button onClick={() => setEdit(document)}>{ROOM.edit}</Button>
           )}
         </div>
         {error && (
