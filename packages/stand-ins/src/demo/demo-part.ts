@@ -29,6 +29,8 @@ export interface Scene {
   shows: string
   /** The first step answers the sentence, each further one the next tool result. */
   steps: Step[]
+  /** Parts of what the guide suggests, which the same steps answer as an example. */
+  suggestions?: string[]
   /** The steps for other prompts that the scene causes, such as a sub-agent's task. */
   prompts?: Record<string, Step[]>
   /** What the road test types into the card on which the agent asks for a secret. */

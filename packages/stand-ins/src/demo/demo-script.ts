@@ -9,10 +9,17 @@ const ADDED = /\n\n(\[선택한 요소\]|This is how )/
 
 const lastTypedLine = (text: string) => text.split(ADDED)[0]?.trim().split('\n').at(-1)
 
+/** Whoever asked for something of their own must know why they get a bakery's. */
+const asExample = (step: Step): Step =>
+  typeof step === 'string' ? `데모라서 준비해 둔 예시를 보여 드려요. ${step}` : step
+
 const stepsFor = (text: string, scenes: readonly Scene[]): Step[] | undefined =>
   // Prompts first: a thread's task comes with its coordinator's title, which is one of the sentences.
   [
     ...scenes.flatMap(({ prompts = {} }) => Object.entries(prompts)),
+    ...scenes.flatMap(({ suggestions = [], steps }) =>
+      suggestions.map((words) => [words, steps.map(asExample)] as const),
+    ),
     ...scenes.map(({ sentence, steps }) => [sentence, steps] as const),
   ].find(([prompt]) => text.includes(prompt))?.[1] ??
   // The number is for whoever has no Korean keyboard.

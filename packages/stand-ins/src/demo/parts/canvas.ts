@@ -9,11 +9,6 @@ const write =
     input: { file_path: path.join(cwd, '.pelmoria', folder, name), content },
   })
 
-const BOARD_STEPS = [
-  write('boards', 'spring-event.json', JSON.stringify(BAKERY_BOARD, null, 2)),
-  '봄 행사 아이디어를 화이트보드에 붙였어요. 메모는 끌어 옮기고, 두 번 눌러 고칠 수 있어요.',
-]
-
 const DESIGN_REQUEST = '빵 예약 앱 화면 세 장'
 const DESIGN_STEPS = [
   ...Object.entries(BAKERY_SCREENS).map(([name, html]) => write('design', name, html)),
@@ -27,15 +22,19 @@ export const canvas: DemoPart = {
       sentence: `/design ${DESIGN_REQUEST}`,
       shows: 'three screens on the canvas; "편집" drags and retypes, "메모" gathers notes for the agent',
       steps: DESIGN_STEPS,
-      // The command reaches the model as instructions around the request. The other is what the guide suggests.
-      prompts: { [DESIGN_REQUEST]: DESIGN_STEPS, '시안을 캔버스에': DESIGN_STEPS },
+      // The command reaches the model as instructions around the request.
+      prompts: { [DESIGN_REQUEST]: DESIGN_STEPS },
+      suggestions: ['시안을 캔버스에'],
       expected: '빵 예약 · 3',
     },
     {
       sentence: '화이트보드로 아이디어 정리해 줘',
       shows: 'a whiteboard on the canvas; drag its notes, open one with a double click, or try "일정"',
-      steps: BOARD_STEPS,
-      prompts: { '아이디어를 화이트보드에': BOARD_STEPS }, // as the guide suggests it
+      steps: [
+        write('boards', 'spring-event.json', JSON.stringify(BAKERY_BOARD, null, 2)),
+        '봄 행사 아이디어를 화이트보드에 붙였어요. 메모는 끌어 옮기고, 두 번 눌러 고칠 수 있어요.',
+      ],
+      suggestions: ['아이디어를 화이트보드에'],
       expected: '봄 행사 아이디어 · 6',
     },
   ],

@@ -1,5 +1,5 @@
 import path from 'node:path'
-import type { DemoPart, Step } from '../demo-part'
+import type { DemoPart } from '../demo-part'
 
 const PLAN = `# 봄 행사 계획
 
@@ -20,23 +20,20 @@ const PLAN = `# 봄 행사 계획
 > 비가 오면 야외 판매대는 다음 주로 미뤄요.
 `
 
-const STEPS: Step[] = [
-  ({ cwd }) => ({
-    tool: 'Write',
-    input: { file_path: path.join(cwd, '.pelmoria', 'docs', '봄 행사 계획.md'), content: PLAN },
-  }),
-  '봄 행사 계획을 문서로 정리했어요. "편집"을 눌러 직접 고칠 수 있어요.',
-]
-
 /** A document that the agent writes and the person edits. */
 export const documents: DemoPart = {
   scenes: [
     {
       sentence: '봄 행사를 문서로 정리해 줘',
       shows: 'a document beside the chat; "편집" changes only what you touch',
-      steps: STEPS,
-      // What the guide suggests.
-      prompts: { '창업 기획서를 문서로': STEPS, '한 장짜리 문서로': STEPS },
+      steps: [
+        ({ cwd }) => ({
+          tool: 'Write',
+          input: { file_path: path.join(cwd, '.pelmoria', 'docs', '봄 행사 계획.md'), content: PLAN },
+        }),
+        '봄 행사 계획을 문서로 정리했어요. "편집"을 눌러 직접 고칠 수 있어요.',
+      ],
+      suggestions: ['창업 기획서를 문서로', '한 장짜리 문서로'],
       expected: '비가 오면 야외 판매대는 다음 주로 미뤄요.',
     },
   ],

@@ -61,22 +61,20 @@ const writing = (name: string, sheet: object, done: string): Step[] => [
   done,
 ]
 
-const HIRING_STEPS = writing(
-  'hiring-budget',
-  HIRING_BUDGET,
-  '채용 예산 시트를 만들었어요. 인원이나 월급을 바꾸면 합계가 따라 바뀌어요.',
-)
-
 /** A spreadsheet that the agent writes and the person calculates in. */
 export const sheets: DemoPart = {
   scenes: [
     {
       sentence: '채용 예산 시트 만들어 줘',
       shows: 'a spreadsheet beside the chat; change a number and the sums follow',
-      steps: HIRING_STEPS,
-      // What the guide suggests.
+      steps: writing(
+        'hiring-budget',
+        HIRING_BUDGET,
+        '채용 예산 시트를 만들었어요. 인원이나 월급을 바꾸면 합계가 따라 바뀌어요.',
+      ),
+      suggestions: ['예산표를 시트로'],
       prompts: {
-        '예산표를 시트로': HIRING_STEPS,
+        // The guide suggests this too, and it needs no example.
         '스터디 진도표를 시트로': writing(
           'study-plan',
           STUDY_PLAN,

@@ -70,10 +70,6 @@ const emptyDeck = ({ cwd }: StepContext) => {
   return decks.find((dir) => readdirSync(dir).join() === DECK_FILE) ?? path.join(root, 'deck')
 }
 
-const newDeck = writing(({ cwd }) => path.join(cwd, SLIDES_DIR, 'spring-event'), {
-  [DECK_FILE]: JSON.stringify({ title: '봄 행사 알리기', size: [1920, 1080] }),
-})
-
 /** A finished deck in the project, and a short one that the agent writes. */
 export const slides: DemoPart = {
   async seed(engine, { project }) {
@@ -85,9 +81,11 @@ export const slides: DemoPart = {
     {
       sentence: '봄 행사 발표자료 만들어 줘',
       shows: 'a slide deck beside the chat, next to a finished one; the request of "새 덱" is answered too',
-      steps: newDeck,
-      // The second one is what the guide suggests.
-      prompts: { '새 발표자료를 SlidePelmoria 덱으로': writing(emptyDeck), '발표자료 5장': newDeck },
+      steps: writing(({ cwd }) => path.join(cwd, SLIDES_DIR, 'spring-event'), {
+        [DECK_FILE]: JSON.stringify({ title: '봄 행사 알리기', size: [1920, 1080] }),
+      }),
+      prompts: { '새 발표자료를 SlidePelmoria 덱으로': writing(emptyDeck) },
+      suggestions: ['발표자료 5장'],
       expected: '3장 · 방금',
     },
   ],
