@@ -1,5 +1,14 @@
 /** A meeting's audio file: 16 kHz mono 16-bit PCM behind a header of 44 bytes. */
-import { closeSync, fstatSync, fsyncSync, ftruncateSync, openSync, readFileSync, writeSync } from 'node:fs'
+import {
+  closeSync,
+  fstatSync,
+  fsync,
+  fsyncSync,
+  ftruncateSync,
+  openSync,
+  readFileSync,
+  writeSync,
+} from 'node:fs'
 import { MEETING_SAMPLE_RATE, PCM16_SCALE } from '@pelmoria/contract'
 import { meetingError } from './meeting-error'
 import { resampleToRate } from './resample'
@@ -15,6 +24,8 @@ export class MeetingWavWriter {
   private dataBytes = 0
   private lastPatchAt: number
   private closed = false
+  private syncing = false
+  private syncError: Error | null = null
 
   private constructor(
     private readonly handle: number,
@@ -50,16 +61,16 @@ export class MeetingWavWriter {
       done += written
       this.dataBytes += written
     }
-    if (this.now() - this.lastPatchAt >= HEADER_PATCH_INTERVAL_MS) this.flushHeader()
+    if (this.syncError) throw this.syncError
+    if (this.now() - this.lastPatchAt >= HEADER_PATCH_INTERVAL_MS) this.patchHeader()
     return bytes.length / BYTES_PER_SAMPLE
   }
 
   /** Brings the header's sizes up to date and forces the file to disk. */
   flushHeader(): void {
     if (this.closed) return
-    writeHeader(this.handle, wholeSamples(this.dataBytes) * BYTES_PER_SAMPLE)
+    this.writeSizes()
     fsyncSync(this.handle)
-    this.lastPatchAt = this.now()
   }
 
   close(): void {
@@ -68,8 +79,25 @@ export class MeetingWavWriter {
       this.flushHeader()
     } finally {
       this.closed = true
-      closeSync(this.handle)
+      if (!this.syncing) closeSync(this.handle)
     }
+  }
+
+  /** A slow disk must not hold up the engine while sound arrives. A failure ends the next append. */
+  private patchHeader(): void {
+    this.writeSizes()
+    if (this.syncing) return
+    this.syncing = true
+    fsync(this.handle, (error) => {
+      this.syncing = false
+      this.syncError = error
+      if (this.closed) closeSync(this.handle)
+    })
+  }
+
+  private writeSizes(): void {
+    writeHeader(this.handle, wholeSamples(this.dataBytes) * BYTES_PER_SAMPLE)
+    this.lastPatchAt = this.now()
   }
 }
 
