@@ -24,8 +24,11 @@ test('the settings take the place of the sidebar, which comes back as it was; a 
   await section('하네스·도구').waitFor()
   expect(await page.getByRole('navigation', { name: '대화 목록' }).count()).toBe(0)
 
+  const current = page.locator('a[aria-current]')
+  expect(await current.innerText()).toBe('Claude 계정')
   await page.getByRole('link', { name: 'ImagePelmoria·VideoPelmoria' }).press('Enter')
   await expect.poll(async () => (await app.button('앱 화면 열기').boundingBox())?.y).toBeLessThan(720)
+  expect(await current.innerText()).toBe('ImagePelmoria·VideoPelmoria')
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await page.getByText('앱 목록을 읽는 중…').waitFor()
