@@ -84,7 +84,7 @@ test('pictures are made smaller, small files go inside the message and large one
     () => new File([new Uint8Array(4e6)], '장부.db'),
   )
   const there = ['장부.db3.8 MB', '메뉴.txt4 B']
-  await expect.poll(() => files().allTextContents(), { timeout: 20_000 }).toEqual(there)
+  await expect.poll(() => files().allTextContents()).toEqual(there)
   await box().press('Enter')
   await expect.poll(() => called('zun.send')).toHaveLength(1)
   const { images, ...message } = called('zun.send')[0] as MethodParams<'zun.send'>

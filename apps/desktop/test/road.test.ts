@@ -277,7 +277,7 @@ test.for(['idle', 'in a turn'])(
     const code = await application.ended.finally(() => clearInterval(again))
     const output = application.output.replace(/^.*ordinary app windows are used.*\n/, '')
     expect({ code, output }).toEqual({ code: 0, output: '' })
-    await expect.poll(() => application.running(), { timeout: 10_000 }).toEqual([])
+    await expect.poll(() => application.running()).toEqual([])
   },
 )
 
@@ -286,9 +286,7 @@ test('a rejection that nobody handles is logged, and the application goes on', a
   await writeFile(fault, `process.on('SIGUSR2', () => Promise.reject(new Error('stray')))`)
   const { application, page } = await open({ nodeOptions: `--import=${pathToFileURL(fault)}` })
   void application.end('SIGUSR2')
-  await expect
-    .poll(() => application.output, { timeout: 10_000 })
-    .toContain('unhandled rejection Error: stray')
+  await expect.poll(() => application.output).toContain('unhandled rejection Error: stray')
   await say(page, '인사')
   await page.getByText('안녕하세요!').waitFor()
 })

@@ -42,7 +42,7 @@ const run = async (script: (folder: string) => Script, deps: Partial<EngineWorld
   return { call: engine.call, dir, env, requests: model.requests }
 }
 
-test('the assistant registers a project with the real agent program', { timeout: 20_000 }, async () => {
+test('the assistant registers a project with the real agent program', async () => {
   const { call, dir } = await run((dir) => ({
     'new project': [{ tool: 'mcp__pelmoria-projects__project_add', input: { dir } }, 'Done.'],
   }))
@@ -53,7 +53,7 @@ test('the assistant registers a project with the real agent program', { timeout:
   expect((await call('project.list', {})).projects).toMatchObject([{ name: 'site', dir }])
 })
 
-test('an agent turns the workflow mode on where it may', { timeout: 20_000 }, async () => {
+test('an agent turns the workflow mode on where it may', async () => {
   const { call, dir } = await run(() => ({
     'big job': [{ tool: 'mcp__pelmoria-modes__session_modes', input: { workflowMode: true } }, 'Done.'],
   }))
@@ -94,7 +94,7 @@ testWith('python3', '/bin/sh')(
   },
 )
 
-test('what a sub-agent of the real program was asked and did can be read', { timeout: 20_000 }, async () => {
+test('what a sub-agent of the real program was asked and did can be read', async () => {
   const task = { description: 'Look around', prompt: 'count the files', subagent_type: 'general-purpose' }
   const { call, dir, env } = await run(() => ({
     'ask a helper': [{ tool: 'Agent', input: { ...task, run_in_background: false } }, 'It is done.'],
