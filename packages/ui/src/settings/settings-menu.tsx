@@ -2,16 +2,10 @@ import { Button, ChevronLeftIcon, HoverPill, rovingList, surfaceClass } from '..
 import { headingId, type SettingsSection } from './settings-section'
 import { SETTINGS_COPY } from './texts'
 
-type Props = {
-  sections: readonly SettingsSection[]
-  /** The section in view. */
-  current?: string
-  onJump: (sectionId: string) => void
-  onBack: () => void
-}
+type Props = { sections: readonly SettingsSection[]; onJump: (sectionId: string) => void; onBack: () => void }
 
 /** The way back, and a link to each section: a column, or in a narrow window a strip above the sections. */
-export const SettingsMenu = ({ sections, current, onJump, onBack }: Props) => (
+export const SettingsMenu = ({ sections, onJump, onBack }: Props) => (
   <nav aria-label={SETTINGS_COPY.menu} className={surfaceClass('flex shrink-0 flex-col md:w-64')}>
     <div className="px-2 pt-3 max-md:pt-2">
       <Button autoFocus variant="ghost" onClick={onBack} className="pl-2">
@@ -26,12 +20,12 @@ export const SettingsMenu = ({ sections, current, onJump, onBack }: Props) => (
     >
       <HoverPill />
       {sections.map(
-        ({ id, link }) =>
+        ({ id, link }, index) =>
           link && (
             <a
               key={id}
               href={`#${headingId(id)}`}
-              aria-current={id === current ? 'page' : undefined}
+              aria-current={index === 0 ? 'page' : undefined}
               onClick={(event) => {
                 event.preventDefault() // the page's address stays
                 onJump(id)

@@ -10,18 +10,12 @@ import { useJump } from './use-jump'
 export const SettingsScreen = ({ client, shell, onRoute, projects }: ScreenProps<'settings'>) => {
   const apps = useApps(client)
   const sections = SECTIONS.filter(({ shown }) => shown?.({ shell, apps }) ?? true)
-  const { column, current, jump, onScroll } = useJump(sections.flatMap(({ id, link }) => (link ? id : [])))
+  const { column, jump } = useJump()
   return (
     <div className="flex min-w-0 flex-1 gap-2 max-md:flex-col">
-      <SettingsMenu
-        sections={sections}
-        current={current}
-        onJump={jump}
-        onBack={() => onRoute({ kind: 'zun' })}
-      />
+      <SettingsMenu sections={sections} onJump={jump} onBack={() => onRoute({ kind: 'zun' })} />
       <ScrollArea
         label={SETTINGS_COPY.title}
-        onScroll={onScroll}
         className="-my-2 min-h-0 min-w-0 flex-1 py-2 max-md:mt-0 max-md:pt-0 [scrollbar-gutter:stable]"
       >
         <div ref={column} className="mx-auto flex max-w-180 flex-col gap-2">
