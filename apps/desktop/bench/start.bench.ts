@@ -1,14 +1,10 @@
 // How long the person waits for the chat, against the browser alone with a page that says nothing.
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { applicationIcon } from '../src/main/icons'
-import { BrowserProcess } from '../src/main/platform/chromium/browser-process'
-import { appDescription, PAGE_HOSTS, readAppId } from '../src/main/platform/chromium/installed-app'
-import { startPageServer } from '../src/main/platform/chromium/page-server'
-import { DebuggedBrowser } from '../test/support/debugged-browser'
 import { StartedApplication } from '../test/support/started-application'
 import { VirtualScreen } from '../test/support/virtual-screen'
+import { bareBrowserIn } from './bare-browser'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'pelmoria-bench-'))
 const screen = await VirtualScreen.open()
@@ -46,19 +42,11 @@ const first = new StartedApplication(folder, env)
 await (await first.page()).locator('#composer').waitFor()
 await first.end('SIGTERM')
 
-const profile = path.join(folder, 'data', 'browser')
-const manifestId = `isolated-app://${await readAppId(profile, 'framed')}`
-const pages = path.join(folder, 'pages')
-mkdirSync(pages)
-writeFileSync(path.join(pages, 'index.html'), '<p>pelmoria</p>')
-const made = appDescription({ name: 'pelmoria', version: '1', icon: applicationIcon }, 'framed')
-const { port } = await startPageServer({ folder: pages, hosts: new Map([[PAGE_HOSTS.framed, made]]) })
+const openBareBrowser = await bareBrowserIn(folder, env)
 
 const bareBrowser = async () => {
-  const debugged = new DebuggedBrowser(folder)
   const start = Date.now()
-  const browser = new BrowserProcess({ program: debugged.program, profile, headless: false, port, env })
-  browser.devtools.browser.send('PWA.launch', { manifestId }).catch(() => {})
+  const { debugged, browser } = openBareBrowser()
   const shown = await debugged.numberFrom(shownAt('p'))
   await browser.close()
   return shown - start

@@ -20,6 +20,8 @@ const TOOL = `#!/bin/sh\necho '1.0.0 {"loggedIn": true}'\n`
 export interface ApplicationOptions {
   /** A script that starts the application, whose script it gets as its argument. */
   launcher?: string
+  /** Flags for the Node.js that runs it. */
+  nodeFlags?: string[]
   /** More flags for its browser, as a shell reads them. */
   browserFlags?: string
   /** Leaves the first-run guide on. */
@@ -42,7 +44,7 @@ export class StartedApplication {
   constructor(
     folder: string,
     env: NodeJS.ProcessEnv,
-    { launcher, browserFlags, guide = false }: ApplicationOptions = {},
+    { launcher, nodeFlags = [], browserFlags, guide = false }: ApplicationOptions = {},
   ) {
     this.guide = guide
     this.browser = new DebuggedBrowser(folder, undefined, browserFlags)
@@ -52,7 +54,7 @@ export class StartedApplication {
       writeFileSync(path.join(this.tools, name), TOOL, { mode: 0o700 })
     }
     const script = path.join(String(process.env.PELMORIA_BUILD), 'main.mjs')
-    this.program = spawn(process.execPath, launcher ? [launcher, script] : [script], {
+    this.program = spawn(process.execPath, [...(launcher ? [launcher] : []), ...nodeFlags, script], {
       env: {
         ...env,
         PATH: `${env.PATH}:${this.tools}`,
@@ -102,9 +104,13 @@ export class StartedApplication {
     throw new Error(`Nothing took the application's place.\n${this.output}`)
   }
 
+  get pid(): string {
+    return String(this.program.pid)
+  }
+
   /** The most bytes that its own process, without the browser, has held so far. */
   peakMemory(): number {
-    return Number(/VmHWM:\s*(\d+)/.exec(read(String(this.program.pid), 'status'))?.[1]) * 1024
+    return Number(/VmHWM:\s*(\d+)/.exec(read(this.pid, 'status'))?.[1]) * 1024
   }
 
   /** Takes a stand-in of `TOOLS` off the PC. */

@@ -1,0 +1,28 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { applicationIcon } from '../src/main/icons'
+import { BrowserProcess } from '../src/main/platform/chromium/browser-process'
+import { appDescription, PAGE_HOSTS, readAppId } from '../src/main/platform/chromium/installed-app'
+import { startPageServer } from '../src/main/platform/chromium/page-server'
+import { DebuggedBrowser } from '../test/support/debugged-browser'
+
+/**
+ * The browser of an application that has run in the folder, with the same window and a page that says nothing. The answer
+ * opens it; the application must have ended.
+ */
+export const bareBrowserIn = async (folder: string, env: NodeJS.ProcessEnv) => {
+  const profile = path.join(folder, 'data', 'browser')
+  const manifestId = `isolated-app://${await readAppId(profile, 'framed')}`
+  const pages = path.join(folder, 'pages')
+  mkdirSync(pages)
+  writeFileSync(path.join(pages, 'index.html'), '<p>pelmoria</p>')
+  const made = appDescription({ name: 'pelmoria', version: '1', icon: applicationIcon }, 'framed')
+  const { port } = await startPageServer({ folder: pages, hosts: new Map([[PAGE_HOSTS.framed, made]]) })
+
+  return () => {
+    const debugged = new DebuggedBrowser(folder)
+    const browser = new BrowserProcess({ program: debugged.program, profile, headless: false, port, env })
+    browser.devtools.browser.send('PWA.launch', { manifestId }).catch(() => {})
+    return { debugged, browser }
+  }
+}
