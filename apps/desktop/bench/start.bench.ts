@@ -37,9 +37,15 @@ const application = async () => {
   return shown - start
 }
 
-// The first start of all sets the PC up and installs the pages, which the bare browser then has too.
+// The first start of all sets the PC up and installs the pages, which the bare browser then has too. It also installs
+// every app, since none may slow the start while it is unused.
 const first = new StartedApplication(folder, env)
-await (await first.page()).locator('#composer').waitFor()
+const page = await first.page()
+await page.locator('#composer').waitFor()
+await page.evaluate(`(async () => {
+  const { apps } = await pelmoria.call('apps.list', {})
+  for (const { id, installed } of apps) if (!installed) await pelmoria.call('apps.install', { id })
+})()`)
 await first.end('SIGTERM')
 
 const openBareBrowser = await bareBrowserIn(folder, env)
