@@ -37,14 +37,13 @@ const gemini = (model: string, label: string, prices: Prices, note?: string): Mo
     estimate,
     async call(request, context) {
       const images: MediaBytes[] = []
-      const costUsd = (n = images.length) => estimate({ ...request, params: { ...request.params, n } })
+      const costUsd = () => estimate({ ...request, params: { ...request.params, n: images.length } })
       while (images.length < Number(request.params.n)) {
         try {
           images.push(await makeOne(model, request, context))
         } catch (error) {
-          // The picture that was under way is made and charged all the same.
-          if (context.signal.aborted) throw new PaidFailure(errorText(error), costUsd(images.length + 1))
           if (images.length === 0) throw error
+          if (context.signal.aborted) throw new PaidFailure(errorText(error), costUsd())
           break // fewer pictures are better than none for the same money
         }
       }

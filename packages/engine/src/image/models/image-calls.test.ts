@@ -119,13 +119,13 @@ test('what Google made before a failure is kept, and only that is paid', async (
   await expect(call()).rejects.toThrow('Google: HTTP 500')
 })
 
-test('a stop during Google’s second picture books both', async () => {
+test('a stop after the first picture of Google books that picture', async () => {
   const { call, fetch, stop, requests } = setUp('google/gemini-2.5-flash-image', { params: { n: 2 } })
   const stopAtSecond: ModelFetch = (url, init) => {
     if (requests.length === 1) stop.abort(new Error('stopped'))
     return fetch(url, init)
   }
-  await expect(call(stopAtSecond)).rejects.toEqual(new PaidFailure('stopped', 0.078))
+  await expect(call(stopAtSecond)).rejects.toEqual(new PaidFailure('stopped', 0.039))
 })
 
 test('pictures are found in an answer of Google', () => {

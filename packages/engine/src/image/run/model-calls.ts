@@ -1,12 +1,10 @@
-import { failureText } from '../../core'
-import type { CreditMeter } from '../flow/credit-meter'
+import { errorText, failureText } from '../../core'
 import { defaultSleep } from '../flow/default-sleep'
 import type { MediaBytes } from '../flow/media-bytes'
 import { PaidFailure } from '../flow/paid-failure'
 import type { RunContext } from '../flow/run-context'
 import { fetchMedia } from '../jobs/download'
 import { JOB_COPY } from '../jobs/texts'
-import { withMarginUsd } from '../keys/payment'
 import { scrub } from '../keys/scrub'
 import { persist } from '../models/wait-for-work'
 import type { Execution } from './execution'
@@ -29,23 +27,14 @@ export const modelCalls = (
       throw new Error(scrub(failureText(error), key))
     }
   }
-  /** What a failed call costs. Providers finish a request that was cut off, and charge for it unheard. */
-  const costOf = (error: unknown, estimateUsd: number, meter?: CreditMeter): number => {
-    const paidUsd = error instanceof PaidFailure ? error.costUsd : 0
-    const heardUsd = meter ? meter.chargedUsd() : paidUsd
-    if (!signal.aborted) return heardUsd
-    const usd = paidUsd || estimateUsd
-    return Math.max(heardUsd, meter ? withMarginUsd(usd) : usd)
-  }
   return {
     call: (model, request) =>
       calling(async () => {
         const meter = makeMeter?.()
-        signal.throwIfAborted()
         const made = await model
           .call(request, { key, fetch: meter?.fetch ?? options.fetch, signal })
           .catch((error: unknown) => {
-            throw new PaidFailure(failureText(error), costOf(error, model.estimate(request), meter))
+            throw meter ? new PaidFailure(errorText(error), meter.chargedUsd()) : error
           })
         const costUsd = meter?.chargedUsd() ?? made.costUsd
         spending.usd += costUsd

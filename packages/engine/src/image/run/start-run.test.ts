@@ -228,21 +228,6 @@ test('a paid sound outlives a failed download, and is booked even if it is none'
   expect(lost.spent).toEqual(said.spent)
 })
 
-test('a picture that a stop cuts off counts as paid, since its provider makes it all the same', async () => {
-  let asked = () => {}
-  const sent = new Promise<void>((resolve) => (asked = resolve))
-  const { model } = painter()
-  model.call = (_, { signal }) => {
-    asked()
-    return new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
-  }
-  const { handle, spent } = start({ nodes: [paint('p', { n: 2 })], models: [model] })
-  await sent
-  handle.cancel()
-  expect(await handle.done).toMatchObject({ status: 'cancelled', costUsd: 0.08 })
-  expect(spent).toEqual([{ runId: 'run1', nodeId: 'p', usd: 0.08 }])
-})
-
 test('credits pay what their meter says, and see a placeholder in place of the key', async () => {
   const { model, keys } = painter()
   const credit = () => () => ({ fetch: async () => new Response(), chargedUsd: () => 0.042 })

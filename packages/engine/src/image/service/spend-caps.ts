@@ -47,8 +47,7 @@ export class SpendCaps {
     }
     if (sessionKey === undefined) return passed
     const here = spend.conversation(sessionKey)
-    const line = spend.lineOf(sessionKey)
-    const clipsHere = clips.filter((clip) => clip.sessionKey !== null && line.includes(clip.sessionKey))
+    const clipsHere = clips.filter((clip) => clip.sessionKey === sessionKey)
     if (here + live.reservedUsd(sessionKey) + sumOf(clipsHere) + usd > conversationCapUsd + ROUNDING_USD) {
       passed.push({ cap: 'conversation', note: IMAGE_COPY.overConversation(conversationCapUsd, here) })
     }

@@ -25,24 +25,6 @@ test('a day ends at local midnight, a conversation’s sum does not', () => {
   expect([spend.today(), spend.conversation('a')]).toEqual([0.1, 0.35])
 })
 
-test('a conversation that takes over the work of others has their sum', () => {
-  const { core, spend } = open()
-  book(spend, 1)
-  const handOver = core.db.prepare('INSERT INTO handoffs VALUES (?, ?, ?, 0)')
-  for (const row of [
-    ['a', 'b', 'done'],
-    ['b', 'c', 'done'],
-    ['other', 'c', 'writing'],
-  ])
-    handOver.run(...row)
-  spend.record({ sessionKey: 'c', runId: 's', nodeId: 'n', usd: 0.5, origin: 'here' })
-  expect([spend.conversation('c'), spend.conversation('a'), spend.lineOf('c')]).toEqual([
-    1.5,
-    1,
-    ['c', 'b', 'a'],
-  ])
-})
-
 test('the same cost of the same node counts once', () => {
   const { spend } = open()
   for (const usd of [0.25, 0.5, 0.25]) book(spend, usd)

@@ -13,11 +13,6 @@ export interface NodeCost {
   origin: 'here' | 'remote'
 }
 
-/** A conversation and those that it was handed over from. */
-const LINE = `WITH RECURSIVE line(key) AS (
-  VALUES (?) UNION SELECT from_key FROM handoffs JOIN line ON to_key = line.key WHERE status = 'done'
-)`
-
 /** What the models' calls have cost, and the limits that the person set. */
 export class ImageSpend {
   private readonly statements
@@ -36,11 +31,8 @@ export class ImageSpend {
         .prepare<[string, string], number>('SELECT total(usd) FROM image_spend WHERE day = ? AND origin = ?')
         .pluck(),
       conversation: db
-        .prepare<[string], number>(
-          `${LINE} SELECT total(usd) FROM image_spend WHERE session_key IN (SELECT key FROM line)`,
-        )
+        .prepare<[string], number>('SELECT total(usd) FROM image_spend WHERE session_key = ?')
         .pluck(),
-      line: db.prepare<[string], string>(`${LINE} SELECT key FROM line`).pluck(),
     }
   }
 
@@ -59,12 +51,6 @@ export class ImageSpend {
     return roundUsd((origin ? dayOf.get(day, origin) : all.get(day)) ?? 0)
   }
 
-  /** The conversation, and those whose work it has taken over: a limit does not start anew with each hand-over. */
-  lineOf(sessionKey: string): string[] {
-    return this.statements.line.all(sessionKey)
-  }
-
-  /** Of all days and of its whole line. */
   conversation(sessionKey: string): number {
     return roundUsd(this.statements.conversation.get(sessionKey) ?? 0)
   }
