@@ -47,10 +47,10 @@ const draw = async (bodies: string[], loadMs?: number) => {
 
 const squeezed = (text = '') => text.replace(/\s/g, '')
 
-testWith(...JUDGE_NEEDS)('a deck of 11 slides in all four formats', { timeout: 600_000 }, async () => {
+testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 600_000 }, async () => {
   const folder = tempFolder()
   const at = (name: string) => path.join(folder, name)
-  const { deck, slides: written } = writeSampleDeck(at('assistant'), { slides: 11 }) // with numbers that sort differently as words
+  const { deck, slides: written } = writeSampleDeck(at('assistant'), { slides: 20 })
   const client = openEngine(folder)
   const names = written.map(({ name }) => name)
   const slides = await readDeckPages({ client, sessionKey: 'zun:pc', deck, names })
