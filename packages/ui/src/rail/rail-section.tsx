@@ -1,4 +1,3 @@
-import './rail-guide.css'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { classes, ScrollArea, surfaceClass, useFocusReturn } from '../kit'
 import { isInSight } from './is-in-sight'
@@ -71,9 +70,7 @@ export const RailSection = ({
         )}
         {/* Under the buttons of a body that draws its own header. */}
         {guide && (
-          <div data-rail-guide className={classes('absolute inset-x-0', ownHeader ? 'top-14' : 'top-0')}>
-            {guide}
-          </div>
+          <div className={classes('absolute inset-x-0', ownHeader ? 'top-14' : 'top-0')}>{guide}</div>
         )}
       </div>
     </section>

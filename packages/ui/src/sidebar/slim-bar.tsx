@@ -42,7 +42,7 @@ export const SlimBar = ({ client, shell, route, onRoute, cells, projects, onUnfo
           {(waiting) => (
             <RoundButton
               label={waiting ? `${cell.label} · ${waiting.label}` : cell.label}
-              badge={waiting && 'bg-warning'}
+              badge={waiting && 'bg-danger'}
               current={route.kind === cell.route.kind}
               onClick={() => onRoute(cell.route)}
             >

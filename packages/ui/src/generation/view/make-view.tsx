@@ -61,7 +61,7 @@ export const MakeView = ({ client, sessionKey, work, desk, mode, timelines, onVi
   const selected = editable ? graph?.nodes.find(({ id }) => id === desk.state.selected) : undefined
   return (
     <>
-      <div data-rail-tools className="flex shrink-0 flex-col gap-2 px-4 pb-3">
+      <div className="flex shrink-0 flex-col gap-2 px-4 pb-3">
         <Toolbar desk={desk} shown={shown} quote={quote} place={place} editable={editable}>
           {editable && app === 'video' && graph && (
             <MoveToTimeline

@@ -28,11 +28,11 @@ export const LinkQuestion = ({ url, place, onAnswer }: Props) => {
         <span className="font-medium break-all">{url}</span>
       </p>
       <div className="flex justify-end gap-2">
-        <Button size="sm" onClick={() => onAnswer(false)}>
-          {MOD_COPY.openNo}
-        </Button>
         <Button size="sm" variant="primary" disabled={!armed} onClick={() => onAnswer(true)}>
           {MOD_COPY.openYes}
+        </Button>
+        <Button size="sm" onClick={() => onAnswer(false)}>
+          {MOD_COPY.openNo}
         </Button>
       </div>
     </div>

@@ -56,10 +56,10 @@ export const RoomForm = ({ rooms, mode, onAdded, onDone, onCancel }: Props) => {
         className={fieldClass()}
       />
       <div className="flex justify-end gap-2">
-        <Button onClick={onCancel}>{ROOM.cancel}</Button>
         <Button type="submit" variant="primary">
           {creates ? ROOM.createConfirm : ROOM.joinConfirm}
         </Button>
+        <Button onClick={onCancel}>{ROOM.cancel}</Button>
       </div>
       {error && <Notice tone="failed">{error}</Notice>}
     </form>

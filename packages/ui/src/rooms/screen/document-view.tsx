@@ -68,10 +68,10 @@ export const DocumentView = ({ rooms, id, onBack }: Props) => {
           </Button>
           {edit ? (
             <>
-              <Button onClick={drop}>{ROOM.cancel}</Button>
               <Button variant="primary" onClick={() => save(edit)}>
                 {ROOM.save}
               </Button>
+              <Button onClick={drop}>{ROOM.cancel}</Button>
             </>
           ) : (
             document && <Button onClick={() => setEdit(document)}>{ROOM.edit}</Button>
