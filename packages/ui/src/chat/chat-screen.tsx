@@ -225,11 +225,13 @@ const ChatWithRail = ({
                 </>
               )
             }
+            start={
+              target.kind === 'zun' &&
+              state.loaded &&
+              state.messages.length === 0 && <StartCards onPick={(prompt) => followUp(prompt, true)} />
+            }
             cards={
               <>
-                {target.kind === 'zun' && state.loaded && state.messages.length === 0 && (
-                  <StartCards onPick={(prompt) => followUp(prompt, true)} />
-                )}
                 <ApprovalCards client={client} state={state} atPc={canRun} fallbackFocus={composer} />
                 {onOpenAccounts && (
                   <LoginLink state={state} draftKey={draftKey} onOpenAccounts={onOpenAccounts} />
@@ -270,15 +272,15 @@ const ChatWithRail = ({
                     <ProviderPicker {...controls} atPc={canRun} />
                     <ModelPicker {...controls} />
                     <BetaToggle {...controls} />
-                    <ConversationLength
-                      {...controls}
-                      messages={state.messages}
-                      onOpenSession={onOpenSession}
-                    />
                   </>
                 )}
                 {modHost && <ModChips {...modHost} mods={mods} />}
               </div>
+              {controls && (
+                <div className="flex flex-wrap items-center gap-1 pb-1.5 pl-1.5 empty:hidden">
+                  <ConversationLength {...controls} messages={state.messages} onOpenSession={onOpenSession} />
+                </div>
+              )}
               {problem && (
                 <Notice tone="failed" className="px-4 pb-2">
                   {problem}

@@ -22,12 +22,14 @@ type Props = {
   header: ReactNode
   /** Stays there with it. */
   underHeader?: ReactNode
+  /** Stands in the place of messages while there are none. */
+  start?: ReactNode
   /** What waits for the person, after the messages. */
   cards?: ReactNode
 }
 
 /** The scrolled part of a chat: messages, what the agent is at, what waits. */
-export const Transcript = ({ state, header, underHeader, cards }: Props) => {
+export const Transcript = ({ state, header, underHeader, start, cards }: Props) => {
   const [messages, waiting] = useMemo(
     () => [
       foldHandedOver(state.messages.filter((message) => !message.meta?.queued)),
@@ -68,6 +70,7 @@ export const Transcript = ({ state, header, underHeader, cards }: Props) => {
           >
             {from > 0 && <OlderMessages key={from} scroller={scroller} onNear={showOlder} />}
             <MessageList messages={messages} from={from} />
+            {start}
             <Status state={state} />
             {waiting.length > 0 && (
               <section aria-label={UI.queued} className="flex flex-col gap-2">

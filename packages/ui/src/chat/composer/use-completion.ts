@@ -39,14 +39,17 @@ export const useCompletion = (
   const rows = open?.rows ?? []
   const active = Math.min(highlight.index, rows.length - 1)
   const enterPicks = highlight.moved || !rows[active]?.guess
-  const onHighlight = (index: number) => setHighlight({ text, index, moved: true })
+  const move = (index: number) => setHighlight({ text, index, moved: true })
+  // A pointer that merely lies there chooses nothing: Enter still sends what is typed.
+  const onHighlight = (index: number) =>
+    setHighlight((now) => (now.index === index ? now : { ...now, index }))
 
   /** Answers whether the key was the menu's. */
   const takeKey = ({ key, shiftKey }: KeyboardEvent): boolean => {
     const row = rows[active]
     if (!row) return false
-    if (key === 'ArrowDown') onHighlight((active + 1) % rows.length)
-    else if (key === 'ArrowUp') onHighlight((active + rows.length - 1) % rows.length)
+    if (key === 'ArrowDown') move((active + 1) % rows.length)
+    else if (key === 'ArrowUp') move((active + rows.length - 1) % rows.length)
     else if (key === 'Escape') setMenuOff(true)
     else if (!row.disabled && (key === 'Tab' || (key === 'Enter' && !shiftKey && enterPicks))) onPick(row)
     else return false
