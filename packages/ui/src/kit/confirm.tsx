@@ -14,7 +14,8 @@ export interface Question {
 
 export const Confirm = ({ question, onClose }: { question: Question; onClose: () => void }) => {
   const { text, answer, run } = question
-  const [, asked = text, detail = question.detail] = /^(.*\?) (.+)$/s.exec(text) ?? []
+  // A name in the question may hold a question mark of its own.
+  const [, asked = text, detail = question.detail] = /^(.*\?) ([^?]+)$/s.exec(text) ?? []
   return (
     <Dialog label={text} onClose={onClose}>
       <p className="text-lg font-semibold">{asked}</p>

@@ -7,7 +7,7 @@ import { ConversationRow } from './conversation-row'
 import { splitHandoffs } from './handoff-chains'
 import { HandoffRows } from './handoff-rows'
 import { Row, RowMain } from './row'
-import { isArchived, sessionOrder, shownSessions } from './session-order'
+import { ALWAYS_SHOWN, isArchived, sessionOrder, shownSessions } from './session-order'
 import { ThreadRows } from './thread-rows'
 import type { FoldedSubagents } from './use-folded-subagents'
 import type { OpenedRows } from './use-opened-rows'
@@ -91,7 +91,7 @@ export const ConversationList = ({
           />
         </li>
       ))}
-      {hidden > 0 && (
+      {(all ? ordered.length > ALWAYS_SHOWN : hidden > 0) && (
         <li>
           <Row>
             <RowMain

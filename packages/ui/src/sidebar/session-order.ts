@@ -2,7 +2,7 @@ import type { SessionView } from '@pelmoria/contract'
 import { type Groups, isBusy, threadLive } from '../threads'
 
 /** So many conversations of a project stand in its list whatever they do. */
-const ALWAYS_SHOWN = 5
+export const ALWAYS_SHOWN = 5
 const NONE: Groups = new Map()
 
 /** The person has to answer, or to look what went wrong. */
