@@ -37,7 +37,7 @@ export interface AppServer {
   /** The factory may return nothing, so it is also called to find out whether the server is offered. */
   optional?: true
   /** Called for each child start and each gateway request. A command is for the route "claude" only. */
-  server(conversation: Conversation): Promise<ToolServer> | CommandServer | undefined
+  server(conversation: Conversation): Promise<ToolServer | undefined> | CommandServer | undefined
 }
 
 /** Areas are called in the order of their list. */

@@ -178,7 +178,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
 
   // What the window should not wait for.
   if (quitting()) return engine
-  void desktopControl.loadTools()
+  desktopControl.loadTools()
   await engine.start().catch((error: unknown) => console.error('[pelmoria] engine start failed', error))
   await remote?.start().catch((error: unknown) => console.error('[pelmoria] remote start failed', error))
   await updates

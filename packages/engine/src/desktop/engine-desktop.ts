@@ -11,7 +11,7 @@ export interface LeasePair {
 /** The shell's desktop control. */
 export interface EngineDesktop {
   /** The conversation's tool server; none while the control program's tools are not known. */
-  mcp(key: string, lease: LeasePair): Promise<ToolServer> | undefined
+  mcp(key: string, lease: LeasePair): Promise<ToolServer | undefined> | undefined
   /** What a call would act on, for its approval. */
   targets(key: string, tool: string, input: unknown): Promise<DesktopTargets | null>
   /** The lease has changed hands. */

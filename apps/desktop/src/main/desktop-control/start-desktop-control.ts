@@ -1,4 +1,5 @@
 import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { EngineEvent } from '@pelmoria/contract'
 import type { Engine, EngineDesktop } from '@pelmoria/engine'
 import { type DesktopPlatform, primaryDisplay } from '../platform'
@@ -7,6 +8,9 @@ import { agentDesktopBin } from './agent-desktop-bin'
 import { AgentDesktopUpstream } from './agent-desktop-upstream'
 import { createBand } from './band'
 import type { DesktopControl } from './desktop-control'
+
+/** How long the first agents wait for the tools: each agent keeps the tools that it started with. */
+const TOOLS_WAIT_MS = 5000
 
 interface DesktopControlNeeds {
   platform: DesktopPlatform
@@ -38,30 +42,42 @@ export const startDesktopControl = ({ platform, secretOnClipboard, engine }: Des
   })
 
   let control: DesktopControl | undefined
+  /** Settles when the tools are there or have taken too long; absent before and after. */
+  let waiting: Promise<void> | undefined
   const desktop: EngineDesktop | undefined = upstream && {
-    mcp: (key, lease) => control?.mcpFor(key, lease),
+    mcp(key, lease) {
+      const server = () => control?.mcpFor(key, lease)
+      return waiting ? waiting.then(server) : server()
+    },
     targets: async (key, tool, input) => control?.targets(key, tool, input) ?? null,
     onLease: band.holder,
+  }
+
+  const readTools = async (program: AgentDesktopUpstream): Promise<void> => {
+    try {
+      const { DesktopControl } = await import('./desktop-control')
+      control = new DesktopControl(program, {
+        selfPids: platform.processIds,
+        onActing: band.acting,
+        bandShown: band.rendered,
+        secretOnClipboard,
+      })
+      await control.start()
+    } catch (error) {
+      console.error('[pelmoria] desktop tools unavailable', error)
+    }
   }
 
   return {
     upstream,
     desktop,
-    /** Starts the program and reads its tools. Agents that started before have none of them. */
-    async loadTools(): Promise<void> {
+    /** Starts the program and reads its tools, in the background. */
+    loadTools(): void {
       if (!upstream) return
-      try {
-        const { DesktopControl } = await import('./desktop-control')
-        control = new DesktopControl(upstream, {
-          selfPids: platform.processIds,
-          onActing: band.acting,
-          bandShown: band.rendered,
-          secretOnClipboard,
-        })
-        await control.start()
-      } catch (error) {
-        console.error('[pelmoria] desktop tools unavailable', error)
-      }
+      const tooLong = pause(TOOLS_WAIT_MS, undefined, { ref: false })
+      waiting = Promise.race([readTools(upstream), tooLong]).then(() => {
+        waiting = undefined
+      })
     },
     onEvent(event: EngineEvent): void {
       if (event.type === 'turn.ended') control?.turnEnded(event.sessionKey)

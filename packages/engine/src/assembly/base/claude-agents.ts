@@ -65,7 +65,7 @@ export class ClaudeAgents {
 }
 
 /** Tool servers by name, each made when an agent starts. */
-type ServerMakers = Record<string, () => Promise<ToolServer> | CommandServer | undefined>
+type ServerMakers = Record<string, () => Promise<ToolServer | undefined> | CommandServer | undefined>
 
 const makeServers = async (makers: ServerMakers) => {
   const made = await Promise.all(
