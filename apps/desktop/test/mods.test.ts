@@ -84,7 +84,8 @@ test('a mod command fills the box, and Enter sends a known command rather than p
   expect(await box.inputValue()).toBe('오늘 한 일을 정리해 줘\n\n짧게')
 
   await box.fill('/compact')
-  await app.page.getByRole('option', { name: /compact-menu/, selected: false }).waitFor()
+  // A pointer that lies on the menu picks nothing either.
+  await app.page.getByRole('option', { name: /compact-menu/, selected: false }).hover()
   await box.press('Enter')
   await expect.poll(() => app.called('zun.send')).toMatchObject([{ text: '/compact' }])
   await box.fill('/compact')
