@@ -8,7 +8,9 @@ test('only a version known to be too old blocks code mode', () => {
   expect(codeModeBlock('2.1.329')).toBe(
     '이 PC의 Claude Code(2.1.329)는 코드 모드를 켤 수 없어요 — 2.1.330 이상이 필요해요',
   )
-  expect(['2.1.330', '10.0.0', 'nightly', null].map(codeModeBlock)).toEqual([null, null, null, null])
+  expect(['2.1.330', '2.1.330-beta.1', '10.0.0', 'nightly', null].map(codeModeBlock)).toEqual(
+    Array(5).fill(null),
+  )
 })
 
 test('reads from the head of a transcript whether it ran in code mode', async () => {

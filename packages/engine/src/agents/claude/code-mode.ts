@@ -11,10 +11,12 @@ const CODE_MODE_MIN_CLI = '2.1.330'
 const HEAD_BYTES = 64 * 1024
 
 /** Why the installed program cannot run in code mode, or null. */
-export const codeModeBlock = (version: string | null): string | null =>
-  version && isAtLeast(version, CODE_MODE_MIN_CLI) === false
+export const codeModeBlock = (version: string | null): string | null => {
+  const release = /^[\d.]+/.exec(version ?? '')?.[0] // A trial of the needed version will do.
+  return version && isAtLeast(release, CODE_MODE_MIN_CLI) === false
     ? claudeTexts.codeModeTooOld(version, CODE_MODE_MIN_CLI)
     : null
+}
 
 const marksCodeMode = (line: string): boolean => {
   if (!line.startsWith('{"type":"repl-mode"')) return false
