@@ -127,6 +127,9 @@ test('what cannot go says why, and the rest goes on', async () => {
   expect(now().error).toBe(tooBig)
   await attachments.add([file('d', '', 4 * MB)])
   expect([ends.length, now().error]).toEqual([2, tooBig])
+  attachments.subscribe(() => {}) // as the message box does when it opens
+  await attachments.add([file('e', '', 4 * MB)])
+  expect(ends).toHaveLength(3)
 })
 
 test('an upload that was taken out goes away, however far it is', async () => {

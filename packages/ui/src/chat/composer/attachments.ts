@@ -79,6 +79,7 @@ export class Attachments {
   ) {}
 
   subscribe = (changed: () => void) => {
+    this.#noUploads = false // The PC may have been updated since the message box was last open.
     this.#listeners.add(changed)
     return () => {
       this.#listeners.delete(changed)
