@@ -7,12 +7,14 @@ export type ResultLoader = (file: string) => Promise<string>
 /** Where it is given, Markdown may show the project's generated pictures. */
 export const ImageFileContext = createContext<ResultLoader | null>(null)
 
+type Props = { file: string; alt: string; load: ResultLoader | null }
+
 /** A generated picture; its words stand in for it until it is there, and for good when it cannot be read. */
-export const ResultPicture = ({ file, alt, load }: { file: string; alt: string; load: ResultLoader }) => {
+export const ResultPicture = ({ file, alt, load }: Props) => {
   const [loaded, setLoaded] = useState<{ file: string; src: string }>()
   useEffect(() => {
     let wanted = true
-    load(file).then(
+    load?.(file).then(
       (src) => wanted && setLoaded({ file, src }),
       () => {}, // the words stay
     )

@@ -29,3 +29,7 @@ test.each([
 ])('nothing is read for %s', (target) => {
   expect(draw(`![사진](${target})`)).toBe(draw('사진'))
 })
+
+test('a generated picture, which only documents can show, stays its words', () => {
+  expect(draw('![봄](../image/results/a.png)')).toContain('<span class="text-muted-foreground">봄</span>')
+})
