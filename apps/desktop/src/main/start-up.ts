@@ -141,7 +141,7 @@ const bringUp = async ({ shell, dataFolder, world }: StartUp): Promise<Engine> =
   engine.onEvent(notices.onEvent)
   if (remote) notices.attachRooms(remote.rooms)
   engine.onEvent(updates.onEvent)
-  engine.onEvent((event) => event.type === 'session.removed' && browserHost.forget(event.key))
+  engine.onEvent((event) => event.type === 'session.removed' && agentBrowser.forget(event.key))
   engine.onEvent(desktopControl.onEvent)
 
   // Channels: all are registered before the first page loads.

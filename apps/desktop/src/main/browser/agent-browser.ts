@@ -16,7 +16,7 @@ export const startAgentBrowser = async ({
   host,
   filled,
   engine,
-}: AgentBrowserDeps): Promise<EngineBrowser> => {
+}: AgentBrowserDeps): Promise<EngineBrowser & { forget(key: string): void }> => {
   const vault: Required<BrowserToolOptions> = {
     login: (...call) => engine()?.vaultLogin(...call) ?? null,
     newPassword: (...call) => engine()?.vaultNewPassword(...call) ?? null,
@@ -34,6 +34,10 @@ export const startAgentBrowser = async ({
   return {
     mcp: (key) => serverFor(key, vault),
     origin: (key) => host.aiOrigin(key),
+    forget(key) {
+      host.forget(key)
+      void tools?.then((tools) => tools.forget(key))
+    },
     external: await startBrowserEndpoint((key) => serverFor(key, { login, newPassword })),
   }
 }

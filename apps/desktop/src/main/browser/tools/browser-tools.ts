@@ -25,6 +25,11 @@ export class BrowserTools {
     this.tabs.set(sessionKey, tab)
     return serverFor(tab, options)
   }
+
+  /** The conversation was removed. */
+  forget(sessionKey: string): void {
+    this.tabs.delete(sessionKey)
+  }
 }
 
 const serverFor = (tab: AiTab, { login, newPassword, requestFill }: BrowserToolOptions) =>
