@@ -50,6 +50,11 @@ test('the list shows the latest first, and the same of a conversation whether it
   ])
   const stored = restart(first).manager.list('p1')
   expect(stored).toEqual(live.map(({ asking, background, contextTokens, ...view }) => view))
+
+  const atTheSameMoment = `INSERT INTO turns (id, session_key, status, started_at)
+    SELECT 'later', session_key, 'done', max(started_at) FROM turns WHERE session_key = ?`
+  first.db.prepare(atTheSameMoment).run(failed.key)
+  expect(restart(first).manager.list('p1')[1]?.lastTurnFailed).toBe(false)
 })
 
 test('a removed conversation leaves nothing, not even while its agent does not answer', async () => {

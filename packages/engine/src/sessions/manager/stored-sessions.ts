@@ -60,8 +60,10 @@ export const storedSessions = (db: Db) => {
   )
   const lastTurnFailed = db
     .prepare<[], string>(
-      `SELECT session_key FROM (SELECT session_key, status, max(started_at) FROM turns GROUP BY session_key)
-       WHERE status = 'failed'`,
+      // Of several that began at the same moment the last one stored counts.
+      `SELECT session_key FROM (
+         SELECT session_key, status, max(printf('%016d%016d', started_at, rowid)) FROM turns GROUP BY session_key
+       ) WHERE status = 'failed'`,
     )
     .pluck()
   const endHandoffTurns = db.prepare<[number]>(
