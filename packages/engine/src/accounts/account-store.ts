@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { copyFileSync, mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { AccountView } from '@pelmoria/contract'
-import type { Clock, Db, Settings } from '../core'
+import { type Clock, type Db, type Settings, writePrivateFile } from '../core'
 import type { LoginIdentity } from './identity'
 import { removeKeychainCredentials, type System, thisSystem } from './keychain'
 import { CREDENTIALS_FILE } from './login-token'
@@ -91,7 +91,7 @@ export class AccountStore {
     const known = this.rows().find(({ email }) => email.toLowerCase() === identity.email.toLowerCase())
     const { id, dir } = known ?? this.newPlace()
     mkdirSync(dir, { recursive: true, mode: 0o700 })
-    copyFileSync(credentials, join(dir, CREDENTIALS_FILE))
+    writePrivateFile(join(dir, CREDENTIALS_FILE), readFileSync(credentials))
     rmSync(credentials)
     if (known) this.statements.renewed.run(id)
     else this.insert(id, dir, identity.email)
