@@ -203,7 +203,8 @@ describe.concurrent('the real agent program', () => {
     const { child } = await start('resume', { resume: init?.providerSessionId })
     expect((await turn(child, 'which number')).result).toMatchObject({ ok: true, text: '7' })
     const requests = model.requests.map((request) => JSON.stringify(request.messages))
-    expect(requests.find((request) => request.includes('which number'))).toContain('remember 7')
+    const ours = requests.filter((request) => request.includes('remember 7')) // another test asks the same
+    expect(ours.at(-1)).toContain('which number')
   })
 
   test('tells a report on work that was cut off from the answer to a message', async () => {

@@ -31,8 +31,9 @@ export async function* unread(
 
 /** Ids in the end of the record. Its notes about messages that waited tell of some that were never read. */
 const latestRead = async (options: AgentChildOptions): Promise<Set<string>> => {
-  const { CLAUDE_CONFIG_DIR: configDir, HOME: home = homedir() } = childEnvironment(options, process.env)
-  const file = options.resume && (await openTranscript(configDir || join(home, '.claude'), options.resume))
+  const { CLAUDE_CONFIG_DIR: configDir } = childEnvironment(options, process.env)
+  const file =
+    options.resume && (await openTranscript(configDir || join(homedir(), '.claude'), options.resume))
   if (!file) return new Set()
   try {
     const { size } = await file.stat()
