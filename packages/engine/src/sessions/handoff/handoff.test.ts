@@ -276,6 +276,17 @@ test('a new agent that was lost before anybody knew its record is told the note 
   ])
 })
 
+test('a new agent that the person stopped does not begin by itself at the next start', async () => {
+  const own = setUp()
+  const { session, agent } = await writing(own)
+  agent.answer(NOTE)
+  await own.clock.advance(0)
+  await nextOf(own, session).interrupt()
+  const again = restart(own)
+  again.manager.start()
+  expect(again.agents).toHaveLength(0)
+})
+
 test('killed at any point, the work goes on in one place, and the note reaches its agent once', {
   timeout: 30_000,
 }, async () => {

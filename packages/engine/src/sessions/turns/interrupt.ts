@@ -1,6 +1,8 @@
 import { answerOf } from '../answer-of'
 import { stopChild } from '../child/agent-child'
 import { guarded } from '../guarded'
+import { handoffStartDone } from '../handoff/owed-start'
+import { HANDOFF_START } from '../handoff/seed'
 import { endLimitWait } from '../limits/limit-wait'
 import { endJudging } from '../modes/first-message-judge'
 import type { SessionState } from '../state/session-state'
@@ -47,11 +49,14 @@ export const interrupt = async (
 }
 
 /** What the person has stopped is not taken up again, even if the application ends before the agent has. */
-const noteStopped = ({ deps: { tables, clock } }: SessionState, { id }: TurnRecord): void =>
+const noteStopped = (session: SessionState, { id, tag }: TurnRecord): void => {
+  const { tables, clock } = session.deps
   tables.atomically(() => {
     tables.held.remove(id)
     tables.turns.end(id, 'interrupted', clock.now())
+    if (tag === HANDOFF_START) handoffStartDone(session)
   })
+}
 
 /** Gets back from the agent what it has not read yet of the messages for the running turn. */
 const withdrawUnread = async (session: SessionState): Promise<void> => {
