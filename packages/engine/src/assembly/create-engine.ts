@@ -317,6 +317,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     contributions,
     areas: areas satisfies AnswersEveryMethod<typeof areas>,
     start: [
+      images.closeCards, // before the first wait, since the window is open already and may file new ones
       () => reapOrphans(core),
       claude.start, // ends the programs of a killed engine before new ones start
       vault.start,
@@ -332,7 +333,6 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       checks.start,
       rooms.start,
       mail.start,
-      images.closeCards,
       otherPcs.start,
       images.start,
       upkeep.start,

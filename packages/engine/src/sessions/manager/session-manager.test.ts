@@ -200,6 +200,18 @@ test('a start takes up cut work and waiting messages, and drops those of removed
   )
 })
 
+test('a message that comes before the start is no cut work', async () => {
+  const { manager, agents, clock, db } = setUp()
+  const [taken, untaken] = [manager.create('p1'), manager.create('p1')]
+  taken.send('하나')
+  takeUp(agents[0] as ScriptedAgent)
+  untaken.send('둘')
+  await clock.advance(0)
+  manager.start()
+  expect([taken, untaken].map(texts)).toEqual([['하나'], ['둘']])
+  expect(db.prepare('SELECT status FROM turns').pluck().all()).toEqual(['running', 'running'])
+})
+
 test('after the stop no agent starts and no timer runs, whoever was waiting', async () => {
   const { manager, talk, clock, world, agents } = setUp()
   manager.start()

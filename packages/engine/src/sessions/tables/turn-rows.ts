@@ -30,9 +30,9 @@ export const turnRows = (db: Statements) => {
   const latestEnd = db
     .prepare<[string], number | null>('SELECT max(ended_at) FROM turns WHERE session_key = ?')
     .pluck()
-  const endUntaken = db.prepare<[number, string]>(
+  const endUntaken = db.prepare<[number, string, string | null]>(
     `UPDATE turns SET status = 'interrupted', ended_at = ?
-     WHERE session_key = ? AND status = 'running' AND id IN (SELECT msg_id FROM held_messages)`,
+     WHERE session_key = ? AND id IS NOT ? AND status = 'running' AND id IN (SELECT msg_id FROM held_messages)`,
   )
   const running = db.prepare<[string], { id: string; tag: string | null; origin: string | null }>(
     `SELECT id, tag, origin FROM turns WHERE session_key = ? AND status = 'running'
@@ -69,8 +69,8 @@ export const turnRows = (db: Statements) => {
       return latestEnd.get(sessionKey) ?? 0
     },
     /** Ends the turns that a restart cut before the agent took up their message, which is still held. */
-    endUntaken(sessionKey: string, at: number): void {
-      endUntaken.run(at, sessionKey)
+    endUntaken(sessionKey: string, at: number, liveTurn: string | null): void {
+      endUntaken.run(at, sessionKey, liveTurn)
     },
     /** Newest first. */
     running(sessionKey: string): StoredTurn[] {

@@ -14,8 +14,9 @@ export const resumeAfterRestart = (session: SessionState, since: number): boolea
   const { key, deps, providerSessionId } = session
   const { turns, background } = deps.tables
   const now = deps.clock.now()
-  turns.endUntaken(key, now)
-  const cut = turns.running(key)
+  const live = session.turn?.id ?? null // of a message that was sent while the application still started
+  turns.endUntaken(key, now, live)
+  const cut = turns.running(key).filter(({ id }) => id !== live)
   const launched = background.runningSince(key, since)
   if (cut.length === 0 && launched.length === 0) return false
 
