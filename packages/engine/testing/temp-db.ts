@@ -1,13 +1,14 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { onTestFinished } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 import { type Db, openDb } from '../src/core'
 
 /** An empty folder that goes when the test ends. */
 export const tempFolder = (parent = tmpdir()): string => {
   const folder = mkdtempSync(path.join(parent, 'pelmoria-'))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }))
+  // A program that was killed a moment ago may still have written a file.
+  onTestFinished(() => vi.waitFor(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 })))
   return folder
 }
 
