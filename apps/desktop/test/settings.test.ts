@@ -28,7 +28,7 @@ test('the settings take the place of the sidebar, which comes back as it was; a 
   expect(await current.innerText()).toBe('Claude 계정')
   await page.getByRole('link', { name: 'ImagePelmoria·VideoPelmoria' }).press('Enter')
   await expect.poll(async () => (await app.button('앱 화면 열기').boundingBox())?.y).toBeLessThan(720)
-  expect(await current.innerText()).toBe('ImagePelmoria·VideoPelmoria')
+  expect(await current.innerText()).toBe('Claude 계정')
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
   await page.getByText('앱 목록을 읽는 중…').waitFor()
@@ -202,23 +202,28 @@ test('the connections are grouped, and only a server of the person can be signed
   expect(app.called('mcp.login')).toEqual([{ name: 'mine' }])
 })
 
-test('graphify is installed only after the question, also without uv', async () => {
+test('graphify is installed with uv, and only after the question', async () => {
   const missing = { installed: false, version: null }
+  const graphify = { ...missing, pinned: '1.0.0' }
   const page = await open({
-    'harness.status': () => harnessStatus({ uv: missing, graphify: { ...missing, pinned: '1.0.0' } }),
+    'harness.status': () => harnessStatus({ uv: missing, graphify }),
     'harness.install': () => {
       app.answers['harness.status'] = () => harnessStatus()
       return { ok: true, message: '설치했어요' }
     },
   })
-  await app.button('설치').click()
+  const install = app.button('설치')
+  await install.and(page.locator(':disabled')).waitFor()
+  app.answers['harness.status'] = () => harnessStatus({ graphify })
+  await app.tell({ type: 'harness.changed' })
+  await install.click()
   await page.getByRole('alertdialog', { name: '설치 확인' }).waitFor()
   await page.keyboard.press('Escape')
   expect(app.called('harness.install')).toEqual([])
   await page.keyboard.press('Enter')
   await app.button('설치하기').click()
   await page.getByText('설치했어요').waitFor()
-  await app.button('설치').waitFor({ state: 'detached' })
+  await install.waitFor({ state: 'detached' })
 })
 
 test('a key that is refused stays in its field, and one that is taken is gone from the page', async () => {

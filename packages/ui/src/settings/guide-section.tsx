@@ -11,7 +11,7 @@ const GuideSettings = () => {
   const [startedOver, setStartedOver] = useState(false)
   const { title, lead, on, reset, resetDone, local } = guideText().settings
   return (
-    <Section id={guideSection.id} title={title} lead={lead}>
+    <Section id={guideSection.id} data-guide={guideSection.id} title={title} lead={lead}>
       <Rows>
         <SwitchRow
           label={on}

@@ -9,12 +9,19 @@ type SectionProps = {
   lead?: string
   /** Stands at the end of the heading's line. */
   action?: ReactNode
+  /** A name by which the guide's tour can point at it. */
+  'data-guide'?: string
   children?: ReactNode
 }
 
 /** A card of the settings, with its children one under the other. */
-export const Section = ({ id, title, lead, action, children }: SectionProps) => (
-  <section id={id} aria-labelledby={headingId(id)} className={surfaceClass('flex flex-col gap-4 p-6')}>
+export const Section = ({ id, title, lead, action, children, ...rest }: SectionProps) => (
+  <section
+    {...rest}
+    id={id}
+    aria-labelledby={headingId(id)}
+    className={surfaceClass('flex flex-col gap-4 p-6')}
+  >
     <header className="flex flex-col gap-1">
       <div className="flex h-6 items-center justify-between gap-3">
         <h2 id={headingId(id)} tabIndex={-1} className="scroll-mt-8.5 text-lg font-semibold outline-none">

@@ -28,6 +28,13 @@ test('the latest value goes 30 seconds after it was copied', async () => {
   expect([held, recent()]).toEqual(['', false])
 })
 
+test('a value counts as copied while it is being written', async () => {
+  const write = vi.fn(async () => expect(recent()).toBe(true))
+  const { copy, recent } = clipboardCopy({ clipboard: { ...clipboard, write } })
+  await copy('secret')
+  expect(write).toHaveBeenCalled()
+})
+
 test('what the person copied meanwhile stays', async () => {
   const { copy, recent } = clipboardCopy({ clipboard })
   await copy('secret')

@@ -20,6 +20,7 @@ export const clipboardCopy = ({
   later = (run, ms) => setTimeout(run, ms).unref(),
 }: CopierDeps) => {
   let pending: string | undefined
+  let writing = 0
 
   const confirmed = async (): Promise<boolean> => {
     try {
@@ -47,13 +48,18 @@ export const clipboardCopy = ({
     /** False when the person refused. */
     async copy(value: string): Promise<boolean> {
       if (!(await confirmed())) return false
-      await clipboard.write(value)
       const hash = hashOf(value)
-      pending = hash
+      writing++
+      try {
+        await clipboard.write(value)
+        pending = hash
+      } finally {
+        writing--
+      }
       later(() => void clear(hash), VAULT_CLEAR_MS)
       return true
     },
     /** Whether a secret may still be on the clipboard. */
-    recent: (): boolean => pending !== undefined,
+    recent: (): boolean => pending !== undefined || writing > 0,
   }
 }

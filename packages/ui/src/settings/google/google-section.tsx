@@ -51,6 +51,7 @@ const GoogleSection = ({ client }: SectionProps) => {
       note={<p className="truncate">{account.email}</p>}
       actions={
         <Button
+          size="lg"
           aria-label={GOOGLE_UI.remove(account.label)}
           onClick={() => settle(client.call('google.remove', { id: account.id }))}
         >

@@ -44,12 +44,11 @@ const WithLink = ({ text }: { text: string }) => {
   )
 }
 
-/** The button also works without uv, which the engine then installs first. */
 const Graphify = ({ status, harness: { busy, setConsent } }: Props) => {
   const { installed, version, pinned } = status.graphify
   const button = (
     <Button
-      disabled={!!busy}
+      disabled={!!busy || !status.uv.installed}
       loading={busy === 'graphify' && COPY.install}
       onClick={() => setConsent('graphify')}
     >

@@ -10,7 +10,7 @@ export const MCP_UI = {
   everywhere: '모든 프로젝트',
   command: '터미널에서 추가한 명령 서버',
   name: '이름',
-  namePlaceholder: '예: my-server',
+  namePlaceholder: '예: kat',
   url: '주소',
   urlPlaceholder: 'https://…/mcp',
   transport: '연결 방식',
