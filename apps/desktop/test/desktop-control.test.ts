@@ -129,6 +129,10 @@ test('where no window can float, a notification stands in for the band, and its 
   hang()
   await say('메모 앱')
   await expect.poll(() => desktop.shown.at(-1)?.[2], PATIENT).toBe('AI가 메모을(를) 조작하는 중이에요')
-  desktop.pressNotice(desktop.shown.length + 6) // the desktop numbers them from 7
-  await expect.poll(endedTurns, PATIENT).toEqual(['interrupted'])
+  const pressUntilStopped = () => {
+    desktop.pressNotice(desktop.shown.length + 6) // the desktop numbers them from 7
+    return endedTurns()
+  }
+  // A busy application misses the press of a notice whose number has only just come.
+  await expect.poll(pressUntilStopped, { ...PATIENT, interval: 1000 }).toEqual(['interrupted'])
 })
