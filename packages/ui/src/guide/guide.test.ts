@@ -29,6 +29,13 @@ test('on a phone the bubble is as wide as the window', () => {
   expect(place).toMatchObject({ left: 12, width: 743, transformOrigin: '50% top' })
 })
 
+test.each(['ko', 'en', 'ja', 'zh-Hans', 'es'] as const)(
+  'the count of steps has its values in %s',
+  (language) => {
+    expect(fillGuide(guideText(language).tour.count, { n: 2, m: 6 })).toBe('2/6')
+  },
+)
+
 test('a placeholder without a value stays', () => {
   expect(fillGuide(guideText().tour.count, { n: 2 })).toBe('2/{m}')
 })
