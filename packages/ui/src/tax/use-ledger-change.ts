@@ -12,9 +12,9 @@ export const useLedgerChange = (onState: (state: TaxState) => void) => {
   const change = async (subject: string, call: () => Promise<TaxState>, done?: () => void) => {
     if (running.has(subject)) return
     running.add(subject)
-    setError(null)
     try {
       onState(await call())
+      setError(null)
       done?.()
     } catch (error) {
       setError((error as Error).message || TAX_UI.saveFailed)

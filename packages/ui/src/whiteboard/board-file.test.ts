@@ -118,6 +118,10 @@ test('operations change a copy, and the changes name what they touched', () => {
   const restore: BoardOp = { op: 'restore', notes: [...board.notes.entries()].slice(0, 1) }
   expect(applyBoardOp(after({ op: 'remove', ids: ['n1'] }), restore)).toEqual(board)
   expect(after(restore)).toEqual(board)
+  const reused = after({ op: 'edit', id: 'n1', patch: { text: 'added since' } })
+  expect(applyBoardOp(reused, restore).notes.map(({ text }) => text)).toEqual(
+    expect.arrayContaining([board.notes[0]?.text, 'added since']),
+  )
 
   expect([
     boardChanges(undefined, edited),

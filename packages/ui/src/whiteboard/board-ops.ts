@@ -62,9 +62,13 @@ export const applyBoardOp = (board: BoardFile, op: BoardOp): BoardFile => {
     }
     case 'restore': {
       const notes = [...board.notes]
-      for (const [at, note] of op.notes)
-        if (!notes.some(({ id }) => id === note.id))
-          notes.splice(at, 0, withFields(note, { group: existingGroup(board, note.group) }))
+      for (const [at, note] of op.notes) {
+        const other = notes.find(({ id }) => id === note.id)
+        if (JSON.stringify(other) === JSON.stringify(note)) continue
+        // A note that was added since may have got the free id.
+        const id = other ? freshId({ ...board, notes }, 'n') : note.id
+        notes.splice(at, 0, withFields(note, { id, group: existingGroup(board, note.group) }))
+      }
       return { ...board, notes }
     }
     case 'addGroup': {
