@@ -77,6 +77,11 @@ test("the panel opens the project's room, unless the person has opened another m
   await app.button('방 목록').click()
   await app.button(/^빵집/).click()
   expect(await box.inputValue()).toBe('쓰던 말')
+
+  await app.button('팀 채팅 닫기').first().click()
+  await app.button(/^팀 채팅( ·|$)/).click()
+  await project.answer(2, PROJECT_ROOM)
+  await expect.poll(() => title.innerText()).toBe('가게')
 })
 
 test('a document is saved once and keeps unsaved text, also when it is closed; a refused clipboard shows the link', async () => {

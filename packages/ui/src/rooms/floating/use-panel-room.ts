@@ -1,5 +1,5 @@
 import type { Room } from '@pelmoria/contract'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import type { RoomsApi } from '../client/rooms-api'
 import { ROOM } from '../texts'
 
@@ -12,15 +12,21 @@ export const usePanelRoom = (rooms: RoomsApi, repo: string | null, open: boolean
   const [note, setNote] = useState<string | null>(null)
   if (forRepo !== repo) setShown({ room: null, forRepo: repo })
 
-  /** A late answer never replaces the room that the person has opened meanwhile. */
-  const showIfOnList = useCallback((room: Room) => setShown((now) => (now.room ? now : { ...now, room })), [])
+  /** A late answer never replaces a room that the person has opened since the call, when `before` was shown. */
+  const showAnswer = useCallback(
+    (room: Room, before: Room | null) =>
+      setShown((now) => (now.room && now.room !== before ? now : { ...now, room })),
+    [],
+  )
+  const shownNow = useEffectEvent(() => room)
 
   useEffect(() => {
     if (!open || !repo) return
     let stopped = false
+    const before = shownNow()
     setNote(null)
     rooms.projectRoom(repo).then(
-      (room) => stopped || showIfOnList(room),
+      (answer) => stopped || showAnswer(answer, before),
       ({ message }: Error) =>
         stopped ||
         setNote(message.includes('not_in_org') ? ROOM.notInOrg(repo.split('/')[0] ?? '') : message),
@@ -28,7 +34,7 @@ export const usePanelRoom = (rooms: RoomsApi, repo: string | null, open: boolean
     return () => {
       stopped = true
     }
-  }, [rooms, repo, open, showIfOnList])
+  }, [rooms, repo, open, showAnswer])
 
   return {
     room,
@@ -36,7 +42,10 @@ export const usePanelRoom = (rooms: RoomsApi, repo: string | null, open: boolean
     show: (room: Room | null) => setShown((now) => ({ ...now, room })),
     openDm: (who: string) => {
       setNote(null)
-      rooms.openDm(who).then(showIfOnList, ({ message }: Error) => setNote(message))
+      rooms.openDm(who).then(
+        (answer) => showAnswer(answer, null),
+        ({ message }: Error) => setNote(message),
+      )
     },
   }
 }
