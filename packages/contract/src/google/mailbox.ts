@@ -46,7 +46,7 @@ export interface MailThreadMessage {
   to: string
   cc: string
   bcc: string
-  /** The addresses that a reply goes to; empty when the mail names none. */
+  /** Whom a reply goes to, with their names: the sender, unless the mail asks for another. */
   replyRecipient: string
   subject: string
   date: number

@@ -1,5 +1,5 @@
 import type { GoogleAccountView, MailThread, MailThreadMessage } from '@pelmoria/contract'
-import { replyRecipient } from '../gmail/addresses'
+import { addressOf } from '../gmail/addresses'
 import { bodyOf, fileParts, hasLabel, header } from '../gmail/message-parts'
 import type { GmailMessage } from '../gmail/records'
 import { getThreadFull, threadDrafts } from '../gmail/requests'
@@ -26,6 +26,7 @@ export const readThread = async (
     const { id, payload } = message
     const from = header(payload, 'From')
     const draftId = draftIds?.get(id) ?? null
+    const replyTo = header(payload, 'Reply-To')
     const { text } = bodyOf(payload)
     return {
       id,
@@ -34,7 +35,7 @@ export const readThread = async (
       to: header(payload, 'To'),
       cc: header(payload, 'Cc'),
       bcc: header(payload, 'Bcc'),
-      replyRecipient: replyRecipient(message),
+      replyRecipient: addressOf(replyTo) ? replyTo : from,
       subject: header(payload, 'Subject'),
       date: Number(message.internalDate) || 0,
       text: text.length > TEXT_MAX ? `${text.slice(0, TEXT_MAX)}\n…` : text,

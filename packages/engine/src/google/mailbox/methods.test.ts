@@ -86,7 +86,7 @@ test('a thread leaves out the trash, and tells which drafts may be edited', asyn
     box.writeDraft({ threadId, ...mail }),
   )
   expect((await engine.call('mailbox.thread', { accountId, threadId })).thread.messages).toMatchObject([
-    { replyRecipient: 'h@example.com', mine: false, draftId: null },
+    { replyRecipient: '"정, 하은" <h@example.com>', mine: false, draftId: null },
     { draftId: drafts[0], editable: true, mine: true },
     { draftId: drafts[1], editable: false, text: `${'a'.repeat(60_000)}\n…` },
     { draftId: drafts[2], editable: false },

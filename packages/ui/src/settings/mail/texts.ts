@@ -6,7 +6,7 @@ export const MAIL_UI = {
   cap: '하루 상한',
   capUnit: '통',
   tone: '답장 말투',
-  tonePlaceholder: '예: 존댓말로 짧게, 끝에 "홍길동 드림"을 붙여 주세요',
+  tonePlaceholder: '예: 존댓말로 짧게, 끝에 "나해솔 드림"을 붙여 주세요',
   save: '저장',
   saved: '저장했어요',
   otherPc: (name: string) => `다른 PC(${name})에서 켜져 있어요 · 그 PC에서 끈 뒤 여기서 켜 주세요`,
