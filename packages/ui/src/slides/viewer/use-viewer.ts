@@ -44,7 +44,7 @@ export const useViewer = (options: ViewerOptions) => {
 
   /** From the start of a slide action until the slide that it names is shown. */
   const [renumbering, setRenumbering] = useState(false)
-  const { index, name, page } = useCurrentSlide({
+  const { index, name, page, slide } = useCurrentSlide({
     store,
     slides,
     current,
@@ -117,6 +117,7 @@ export const useViewer = (options: ViewerOptions) => {
       index,
       name,
       page,
+      slide,
       withMouse,
       mouse,
       touch,

@@ -7,6 +7,7 @@ import {
 import { type RemoteDeck, readAllFrames } from '../store'
 
 const KEPT_OUTLINES = 32
+const KEPT_PAGES = 32
 
 type Version = Pick<OutlineSlide, 'name' | 'updatedAt'>
 
@@ -21,6 +22,10 @@ const trails = new WeakMap<RemoteDeck, RenameTrail>()
  */
 export class RenameTrail {
   private outlines: (readonly Version[])[] = []
+  /** The slides of the pages seen last, by their text. */
+  private readonly pages = new Map<string, string>()
+  /** The slide that each name had last. */
+  private readonly named = new Map<string, string>()
 
   /** The trail begins with the first call for a store. */
   static of(store: RemoteDeck): RenameTrail {
@@ -32,6 +37,11 @@ export class RenameTrail {
   private constructor(private readonly store: RemoteDeck) {
     this.record()
     store.subscribe(() => this.record())
+  }
+
+  /** Tells a new version of a slide from another slide that has taken its name. */
+  slideOf({ name, html }: DesignFrame): string {
+    return this.pages.get(html) ?? this.named.get(name) ?? name
   }
 
   /** The other names under which the page may stand now. */
@@ -56,11 +66,15 @@ export class RenameTrail {
     return undefined
   }
 
-  /** Writes to the page, and again under its new name if it was renamed. `write` reads the outline after a conflict. */
+  /**
+   * Writes to the page, and again under its new name if it was renamed. `write` reads the outline after a conflict,
+   * whose answer has no frame when the slide has gone and another has its name.
+   */
   async follow(
     page: DesignFrame,
     write: (to: DesignFrame) => Promise<FrameEditResult>,
   ): Promise<FrameEditResult> {
+    const slide = this.slideOf(page)
     const first = write(page)
     const missed = await first.then(
       ({ conflict }) => conflict,
@@ -68,7 +82,10 @@ export class RenameTrail {
       () => this.store.loadOutline().then(() => !this.store.item(page.name)),
     )
     const renamed = missed && (await this.find(page))
-    return renamed ? write(renamed) : first
+    if (renamed) return write(renamed)
+    const answer = await first
+    const isOther = answer.conflict && answer.frame && this.slideOf(answer.frame) !== slide
+    return isOther ? { ...answer, frame: null } : answer
   }
 
   private record() {
@@ -76,5 +93,15 @@ export class RenameTrail {
     const last = this.outlines.at(-1)
     if (slides && (last?.length !== slides.length || !slides.every((slide) => lists(last, slide))))
       this.outlines = [...this.outlines, slides].slice(-KEPT_OUTLINES)
+    for (const page of this.store.frames()) if (page.html) this.recordPage(page)
+  }
+
+  private recordPage(page: DesignFrame) {
+    const slide = this.slideOf(page)
+    this.named.set(page.name, slide)
+    this.pages.delete(page.html)
+    this.pages.set(page.html, slide)
+    const [oldest] = this.pages.keys()
+    if (this.pages.size > KEPT_PAGES && oldest !== undefined) this.pages.delete(oldest)
   }
 }

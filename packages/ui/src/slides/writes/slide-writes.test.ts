@@ -1,7 +1,8 @@
 import type { DesignFrame, EngineClient, SlideAction } from '@pelmoria/contract'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { movedTo, slideOf } from '../../../testing/slide-records'
 import { RemoteDeck } from '../store'
+import { RenameTrail } from './rename-trail'
 import { slideWrites, type WritesHost } from './slide-writes'
 import { WRITE_COPY } from './texts'
 
@@ -23,7 +24,8 @@ const opened = async (answers: Record<string, unknown> = {}) => {
   const call = async (method: string, params: Params) => {
     deck.calls.push(method)
     if (answers[method] instanceof Error) throw answers[method]
-    if (method === 'slides.outline') return { slides: deck.files.map((file) => ({ ...file, comments: 0 })) }
+    if (method === 'slides.outline')
+      return { themeKey: '', slides: deck.files.map((file) => ({ ...file, comments: 0 })) }
     if (method !== 'slides.frames') return answers[method] ?? edit(params)
     return { frames: deck.files.filter(({ name }) => params.names.includes(name)), pictures: [], rest: [] }
   }
@@ -83,6 +85,16 @@ test('notes go to their slide also when no file has its old name', async () => {
   deck.files[0] = { ...first, name: '01-intro.html' }
   expect(await writes.saveNotes(first, '메모')).toMatchObject({ frame: { name: '01-intro.html' } })
   expect([deck.written, said]).toEqual([['01-intro.html'], []])
+})
+
+test('notes do not go to another slide that has taken the name of theirs', async () => {
+  const { deck, numbered, first, store, writes } = await opened()
+  RenameTrail.of(store)
+  store.hold(['01.html', '02.html'])
+  await vi.waitFor(() => expect(store.loaded('02.html')).toBe(true))
+  deck.files = numbered('B')
+  expect(await writes.saveNotes(first, '메모')).toEqual({ frame: null, conflict: true })
+  expect(deck.written).toEqual([])
 })
 
 test('notes do not go to an older copy of their slide', async () => {

@@ -13,7 +13,7 @@ interface Options {
 }
 
 /**
- * The slide to show: its place, its name, and its page once that has been read. The last page stays while a newer
+ * The slide to show: its place, its name, and once that has been read its page and which slide that is. The last page stays while a newer
  * one is on its way, and while it is looked for under another name after someone else has renumbered the deck.
  */
 export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Options) => {
@@ -54,5 +54,6 @@ export const useCurrentSlide = ({ store, slides, current, busy, onRenamed }: Opt
     store.hold,
     around.map((slide) => slide.name),
   )
-  return { index, name, page: loaded ?? (kept?.page.name === name ? kept.page : undefined) }
+  const page = loaded ?? (kept?.page.name === name ? kept.page : undefined)
+  return { index, name, page, slide: page && trail.slideOf(page) }
 }

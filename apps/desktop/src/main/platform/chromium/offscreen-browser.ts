@@ -35,7 +35,15 @@ export async function openOffscreenPage(
   if (!program) throw new Error(TEXTS.noBrowser)
   const body = (await readFile(path.join(pages, page))).toString('base64')
   const profile = await mkdtemp(path.join(tmpdir(), 'pelmoria-offscreen-'))
-  const browser = new BrowserProcess({ program, profile, headless: true, port: 0, env, flags: FLAGS })
+  const browser = new BrowserProcess({
+    program,
+    profile,
+    headless: true,
+    port: 0,
+    // Whatever the profile, the browser also writes its reports to the folder of the person's own browser.
+    env: { ...env, CHROME_CONFIG_HOME: profile },
+    flags: FLAGS,
+  })
   const destroy = async () => {
     await browser.close()
     await rm(profile, { recursive: true, force: true, maxRetries: 5 }).catch(() => {}) // a temporary folder
