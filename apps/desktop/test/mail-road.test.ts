@@ -74,14 +74,14 @@ test('an account is linked in the settings, and its mail is read and answered in
   await tab.getByRole('button', { name: '메뉴판.pdf 내려받기' }).waitFor()
   await tab.getByRole('button', { name: '보내기' }).click()
   const question = tab.getByRole('alertdialog')
-  await question.getByText("'가게'에서 haeun@example.com 보낼까요?").waitFor()
+  await question.getByText("'가게'에서 정하은 <haeun@example.com> 보낼까요?").waitFor()
   expect(box.sent()).toEqual([])
   await question.getByRole('button', { name: '보내기' }).click()
   await tab.getByText('보냈어요').waitFor()
   expect(box.sent()).toMatchObject([
     {
       threadId,
-      to: 'haeun@example.com',
+      to: '정하은 <haeun@example.com>',
       subject: 'Re: 케이크 문의',
       text: '네, 준비해 둘게요.',
       files: ['메뉴판.pdf'],
