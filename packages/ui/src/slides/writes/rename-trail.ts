@@ -4,10 +4,11 @@ import {
   MAX_FRAME_NAMES,
   type OutlineSlide,
 } from '@pelmoria/contract'
-import { type RemoteDeck, readAllFrames } from '../store'
+import { Lru, type RemoteDeck, readAllFrames } from '../store'
 
 const KEPT_OUTLINES = 32
-const KEPT_PAGES = 32
+/** Pages carry their pictures, so they are counted in characters. */
+const MAX_PAGES_LENGTH = 32 * 1024 * 1024
 
 type Version = Pick<OutlineSlide, 'name' | 'updatedAt'>
 
@@ -23,7 +24,7 @@ const trails = new WeakMap<RemoteDeck, RenameTrail>()
 export class RenameTrail {
   private outlines: (readonly Version[])[] = []
   /** The slides of the pages seen last, by their text. */
-  private readonly pages = new Map<string, string>()
+  private readonly pages = new Lru<string>(MAX_PAGES_LENGTH)
   /** The slide that each name had last. */
   private readonly named = new Map<string, string>()
 
@@ -41,7 +42,7 @@ export class RenameTrail {
 
   /** Tells a new version of a slide from another slide that has taken its name. */
   slideOf({ name, html }: DesignFrame): string {
-    return this.pages.get(html) ?? this.named.get(name) ?? name
+    return this.pages.peek(html) ?? this.named.get(name) ?? name
   }
 
   /** The other names under which the page may stand now. */
@@ -93,15 +94,11 @@ export class RenameTrail {
     const last = this.outlines.at(-1)
     if (slides && (last?.length !== slides.length || !slides.every((slide) => lists(last, slide))))
       this.outlines = [...this.outlines, slides].slice(-KEPT_OUTLINES)
-    for (const page of this.store.frames()) if (page.html) this.recordPage(page)
-  }
-
-  private recordPage(page: DesignFrame) {
-    const slide = this.slideOf(page)
-    this.named.set(page.name, slide)
-    this.pages.delete(page.html)
-    this.pages.set(page.html, slide)
-    const [oldest] = this.pages.keys()
-    if (this.pages.size > KEPT_PAGES && oldest !== undefined) this.pages.delete(oldest)
+    for (const page of this.store.frames()) {
+      if (!page.html) continue
+      const slide = this.slideOf(page)
+      this.named.set(page.name, slide)
+      this.pages.set(page.html, slide, page.html.length)
+    }
   }
 }
