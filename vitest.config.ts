@@ -5,7 +5,7 @@ import LongestFirst from './scripts/testing/longest-first.mjs'
 /** A file with its programs keeps about one core busy, since it often waits for them, and needs 3 GB. */
 const PROGRAM_TESTS = {
   isolate: false,
-  maxWorkers: Math.max(1, Math.floor(Math.min(availableParallelism() * 0.75, totalmem() / 3e9))),
+  maxWorkers: Math.max(1, Math.floor(Math.min((availableParallelism() * 2) / 3, totalmem() / 3e9))),
   sequence: { groupOrder: 1 },
 }
 

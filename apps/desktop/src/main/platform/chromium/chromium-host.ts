@@ -158,7 +158,7 @@ export class ChromiumHost {
   }
 
   private async bringUp(options: BrowserOptions): Promise<Running> {
-    const limit = Date.now() + 10_000
+    const limit = Date.now() + 30_000 // on a busy PC each try takes seconds
     const leftoverLimit = Date.now() + 3000
     for (;;) {
       const browser = new BrowserProcess(options)
