@@ -26,6 +26,8 @@ export const Program = ({ timeline, playhead, media, posters }: Props) => {
   const playing = usePlaying(playhead)
   const [placed] = useState(() => new PlacedClips())
   const frame = frameOf(time, fps)
+  // At rest the monitor shows the frame that the time names, which may begin a little later.
+  const moment = playing ? time : secondsOf(frame, fps)
   const ahead = playing ? frameOf(READY_SECONDS, fps) : 0
   return (
     <div className="flex justify-center">
@@ -44,7 +46,7 @@ export const Program = ({ timeline, playhead, media, posters }: Props) => {
               kind={kind}
               clip={clip}
               z={z}
-              time={waits ? secondsOf(from, fps) : time}
+              time={waits ? secondsOf(from, fps) : moment}
               fps={fps}
               alpha={waits ? 0 : drawn && kind !== 'audio' ? alphaAt(drawn, frame) : 1}
               gain={drawn ? soundAt(drawn, frame, fadeIn, fadeOut, fps) : 1}
