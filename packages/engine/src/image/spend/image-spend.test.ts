@@ -31,6 +31,20 @@ test('the same cost of the same node counts once', () => {
   expect(spend.today()).toBe(0.75)
 })
 
+test('what a full disk cannot store counts at once, and only once', async () => {
+  const { clock, core, spend } = open()
+  core.db.pragma('max_page_count = 1')
+  const runId = 'r'.repeat(10_000)
+  spend.record({ sessionKey: 'a', runId, nodeId: 'n', usd: 0.25, origin: 'here' })
+  const stored = () => core.db.prepare('SELECT count(*) FROM image_spend').pluck().get()
+  const sums = () => [spend.today(), spend.today('remote'), spend.conversation('a'), spend.conversation('b')]
+  expect([stored(), sums()]).toEqual([0, [0.25, 0, 0.25, 0]])
+
+  core.db.pragma('max_page_count = 1000000')
+  await clock.advance(2000)
+  expect([stored(), sums()]).toEqual([1, [0.25, 0, 0.25, 0]])
+})
+
 const DEFAULTS = { dailyCapUsd: 5, conversationCapUsd: 10, remote: { accept: true, autoUsd: 0 } }
 
 test('limits are kept in cents, and only what is named changes', () => {

@@ -13,19 +13,29 @@ export interface NodeCost {
   origin: 'here' | 'remote'
 }
 
+interface Booking extends NodeCost {
+  at: number
+  day: string
+}
+
+/** Whether the same cost is booked already. */
+const BOOKED = 'SELECT 1 FROM image_spend WHERE run_id = @runId AND node_id = @nodeId AND usd = @usd'
+
 /** What the models' calls have cost, and the limits that the person set. */
 export class ImageSpend {
   private readonly statements
+  /** Booked while the disk was full. They count all the same, or an agent could spend on without a question. */
+  private unstored: Booking[] = []
 
   constructor(private readonly core: Pick<Core, 'db' | 'writes' | 'clock' | 'settings'>) {
     const { db, writes } = core
     this.statements = {
       // Deferred, since the money is gone whether or not the disk has room.
-      add: writes.prepare<[NodeCost & { at: number; day: string }]>(
+      add: writes.prepare<[Booking]>(
         `INSERT INTO image_spend (at, day, session_key, run_id, node_id, usd, origin)
-         SELECT @at, @day, @sessionKey, @runId, @nodeId, @usd, @origin
-         WHERE NOT EXISTS (SELECT 1 FROM image_spend WHERE run_id = @runId AND node_id = @nodeId AND usd = @usd)`,
+         SELECT @at, @day, @sessionKey, @runId, @nodeId, @usd, @origin WHERE NOT EXISTS (${BOOKED})`,
       ),
+      booked: db.prepare<[Booking]>(BOOKED),
       day: db.prepare<[string], number>('SELECT total(usd) FROM image_spend WHERE day = ?').pluck(),
       dayOf: db
         .prepare<[string, string], number>('SELECT total(usd) FROM image_spend WHERE day = ? AND origin = ?')
@@ -41,18 +51,23 @@ export class ImageSpend {
     if (!Number.isFinite(usd) || usd <= 0) return
     if (!this.core.db.open) return // by a run that outlived the engine
     const at = this.core.clock.now()
-    this.statements.add.run({ at, day: localDate(at), sessionKey, runId, nodeId, usd, origin })
+    const booking = { at, day: localDate(at), sessionKey, runId, nodeId, usd, origin }
+    this.statements.add.run(booking)
+    if (!this.isStored(booking)) this.unstored.push(booking)
   }
 
   /** Since local midnight, of both origins unless one is named. */
   today(origin?: NodeCost['origin']): number {
     const day = localDate(this.core.clock.now())
     const { day: all, dayOf } = this.statements
-    return roundUsd((origin ? dayOf.get(day, origin) : all.get(day)) ?? 0)
+    const stored = (origin ? dayOf.get(day, origin) : all.get(day)) ?? 0
+    const isToday = (booking: Booking) => booking.day === day && (!origin || booking.origin === origin)
+    return roundUsd(stored + this.waiting(isToday))
   }
 
   conversation(sessionKey: string): number {
-    return roundUsd(this.statements.conversation.get(sessionKey) ?? 0)
+    const stored = this.statements.conversation.get(sessionKey) ?? 0
+    return roundUsd(stored + this.waiting((booking) => booking.sessionKey === sessionKey))
   }
 
   settings(): ImageSettings {
@@ -61,5 +76,14 @@ export class ImageSpend {
 
   setSettings(change?: MethodParams<'image.setSettings'>): ImageSettings {
     return changeImageSettings(this.core.settings, change)
+  }
+
+  private isStored(booking: Booking): boolean {
+    return this.statements.booked.get(booking) !== undefined
+  }
+
+  private waiting(counts: (booking: Booking) => boolean): number {
+    this.unstored = this.unstored.filter((booking) => !this.isStored(booking))
+    return this.unstored.filter(counts).reduce((sum, { usd }) => sum + usd, 0)
   }
 }
