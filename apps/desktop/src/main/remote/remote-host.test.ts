@@ -45,6 +45,16 @@ test('signed out it asks the cloud nothing; signed in it registers, and is the s
   expect([again.pc(), again.status().enabled]).toEqual([record, true])
 })
 
+test('without a line, a signed-in account does not count as signed out for its credits', async () => {
+  const { cloud, host } = await open()
+  const { accessToken } = host.imageCredits
+  expect(await accessToken()).toBeNull()
+  cloud.settings.accessTokenLifeMs = 0
+  await host.signIn()
+  cloud.traffic.next('refresh', { cut: 'before' })
+  await expect(accessToken()).rejects.toThrow('클라우드에 연결하지 못했어요')
+})
+
 test('a paired phone drives the engine while remote access is on, and until it is revoked', async () => {
   const { cloud, phone, call, goOnline, pair, dataDir } = await open()
   const pcId = await goOnline()

@@ -187,7 +187,11 @@ export class DesktopRemoteHost implements RemoteHost {
       url: imageProxyUrl(config),
       apikey: config.publishableKey,
       client,
-      accessToken: () => this.accessToken(),
+      accessToken: async () => {
+        const token = await this.accessToken()
+        if (!token && this.cloud.auth.userId !== null) throw new Error(REMOTE_COPY.unreachable)
+        return token
+      },
     }
   }
 

@@ -33,10 +33,11 @@ export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMet
     async fetch(url, init = {}) {
       const route = ROUTES.get(url)
       if (!route) throw new Error(CREDIT_COPY.notProxied)
-      const token = await config.accessToken()
+      const { signal } = init
+      const token = await reach(async () => config.accessToken(), signal)
       if (!token) throw new Error(CREDIT_COPY.signedOut)
       const contentType = new Headers(init.headers).get('content-type')
-      const answer = await fetch(`${config.url}/v1/image/${route}`, {
+      const request: RequestInit = {
         ...init,
         redirect: 'manual',
         headers: {
@@ -44,16 +45,31 @@ export const creditMeter = (config: CreditsConfig, fetch: ModelFetch): CreditMet
           'x-pelmoria-request': randomUUID(),
           ...(contentType && { 'content-type': contentType }),
         },
-      })
+      }
+      const answer = await reach(() => fetch(`${config.url}/v1/image/${route}`, request), signal)
       if (!answer.ok) throw new Error(scrub(await refusal(answer), token))
-      const body: Uint8Array[] = []
-      for await (const piece of answer.body ?? []) body.push(piece)
+      const body = await reach(() => piecesOf(answer), signal)
       const made = await readJson(body).catch(() => undefined) // the adapter will say so
       const { chargedMicro: charged } = fields(fields(made).pelmoria)
       if (Number.isSafeInteger(charged) && Number(charged) >= 0) chargedMicro += Number(charged)
       return new Response(streamOf(body), { status: answer.status })
     },
   }
+}
+
+/** The web client's own words for a lost line would tell the person nothing. */
+const reach = async <T>(work: () => Promise<T>, signal?: AbortSignal | null): Promise<T> => {
+  try {
+    return await work()
+  } catch (cause) {
+    throw signal?.aborted ? cause : new Error(CREDIT_COPY.unreachable, { cause })
+  }
+}
+
+const piecesOf = async ({ body }: Response): Promise<Uint8Array[]> => {
+  const pieces: Uint8Array[] = []
+  for await (const piece of body ?? []) pieces.push(piece)
+  return pieces
 }
 
 const refusal = async (answer: Response): Promise<string> => {

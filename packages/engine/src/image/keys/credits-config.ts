@@ -5,6 +5,6 @@ export interface CreditsConfig {
   apikey?: string
   /** Names the application and its version. */
   client?: string
-  /** Of the signed-in account. */
+  /** Of the signed-in account; none when signed out. It fails when the account cannot be reached. */
   accessToken(): Promise<string | null | undefined> | string | null | undefined
 }

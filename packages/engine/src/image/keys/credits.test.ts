@@ -98,6 +98,16 @@ test.each<[string, () => void, string]>([
     'pelmoria 크레딧 서버에 닿지 못했어요 (HTTP 500)',
   ],
   [
+    'no line',
+    () => cloud.traffic.next('generations', { cut: 'before' }),
+    'pelmoria 크레딧 서버에 닿지 못했어요',
+  ],
+  [
+    'a token that cannot be renewed',
+    () => Object.assign(config, { accessToken: () => Promise.reject(new TypeError('fetch failed')) }),
+    'pelmoria 크레딧 서버에 닿지 못했어요',
+  ],
+  [
     'a refusal that repeats the token',
     () => {
       Object.assign(config, { accessToken: () => 'my-token' })
