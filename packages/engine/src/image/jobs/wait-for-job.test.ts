@@ -15,8 +15,11 @@ const doneWith = (...videos: (VideoPoll & { state: 'done' })['videos']): VideoPo
 const LOST = new Error('line lost')
 
 /** Plays the answers, the last one for ever, and gives the outcome with the price, the notes and the time that passed. */
-const wait = async (answers: (VideoPoll | Error)[], given: Partial<VideoJob> & { ageMs?: number } = {}) => {
-  const { ageMs = 0, ...fields } = given
+const wait = async (
+  answers: (VideoPoll | Error)[],
+  given: Partial<VideoJob> & { ageMs?: number; pauseMs?: number } = {},
+) => {
+  const { ageMs = 0, pauseMs, ...fields } = given
   const submittedAt = 1_000_000
   const began = submittedAt + ageMs
   let time = began
@@ -48,7 +51,7 @@ const wait = async (answers: (VideoPoll | Error)[], given: Partial<VideoJob> & {
     },
     now: () => time,
     sleep: async (ms) => {
-      time += ms
+      time += pauseMs ?? ms
     },
     note: (text) => notes.push(text),
     made: (usd) => {
@@ -86,6 +89,11 @@ test('seven failed polls in a row are borne, again and again', async () => {
 })
 
 const HOUR = 60 * MINUTE
+
+test('a clip that was made while the PC slept is fetched once the line is back', async () => {
+  expect((await wait([RUNNING, LOST, DONE], { pauseMs: 8 * HOUR })).outcome).toHaveLength(1)
+})
+
 const misnamed = { mediaType: 'video/mp4', data: Buffer.from('RIFF....WAVE') }
 test.each([
   ['eight failed polls', [LOST], {}, { message: JOB_COPY.unreachable('line lost'), givenUp: false }, 1],

@@ -61,7 +61,6 @@ const pollUntilDone = async (options: WaitOptions): Promise<VideoPoll & { state:
   let failures = 0
   for (let round = 0; ; round += 1) {
     if (now() - job.submittedAt > EXPIRED_MS) throw new JobFailure(JOB_COPY.expired, true)
-    if (now() - began > LONGEST_WAIT_MS) throw new JobFailure(JOB_COPY.late, false)
     if (round > 0) await sleep(pollMs, ctx.signal)
     const answer = await poll(options).catch((error: unknown) => {
       failures += 1
@@ -72,6 +71,8 @@ const pollUntilDone = async (options: WaitOptions): Promise<VideoPoll & { state:
     failures = 0
     if (answer.state === 'done') return answer
     if (answer.state === 'failed') throw new JobFailure(answer.error, true)
+    // Only after an answer: when the PC has slept, the first looks fail, and the clip may be there.
+    if (now() - began > LONGEST_WAIT_MS) throw new JobFailure(JOB_COPY.late, false)
     note(JOB_COPY.waiting(now() - job.submittedAt, answer.note))
   }
 }
