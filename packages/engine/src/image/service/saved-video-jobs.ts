@@ -1,6 +1,7 @@
 import { errorText } from '../../core'
 import { collectJob } from '../jobs/collect-job'
-import { readJob, type VideoJob } from '../jobs/video-job'
+import { forgetJob, readJob, type VideoJob } from '../jobs/video-job'
+import { EXPIRED_MS } from '../jobs/wait-for-job'
 import type { FolderEvents } from './folder-events'
 import type { ImageDeps } from './image-deps'
 import type { ImageRuns } from './image-runs'
@@ -85,7 +86,11 @@ export class SavedVideoJobs {
     await deps.keys.ready()
     const model = runs.models.find(({ id, video }) => video && id === job.model)
     const apiKey = model && deps.keys.get(model.provider)
-    if (!model || !apiKey) return // a later start may have them
+    if (!model || !apiKey) {
+      // A later start may have them, as long as the model's company keeps the clip.
+      if (deps.clock.now() - job.submittedAt > EXPIRED_MS) forgetJob(cwd, key, deps.jobs)
+      return
+    }
     try {
       await collectJob({
         cwd,
