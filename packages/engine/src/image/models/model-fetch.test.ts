@@ -95,6 +95,22 @@ test('a body that is cut off is an error, not a short answer', async () => {
   await expect(modelFetch(url).then((answer) => answer.text())).rejects.toThrow()
 })
 
+test('an answer that nobody reads is given up with its connection', async () => {
+  const closed = vi.fn()
+  const url = await serve((request, response) => {
+    request.socket.on('close', closed)
+    response.write(Buffer.alloc(4 * 1024 * 1024)) // more than fits into the buffers on the way
+  })
+  const answer = await modelFetch(url)
+  await answer.body?.cancel()
+  await vi.waitFor(() => expect(closed).toHaveBeenCalled())
+})
+
+test('a status that no answer can have fails its request and nothing else', async () => {
+  const url = await serve((_, response) => response.writeHead(999).end())
+  await expect(modelFetch(url)).rejects.toThrow()
+})
+
 test('in development one stand-in serves all hosts', async () => {
   const providers = await startImageProviders()
   onTestFinished(providers.close)

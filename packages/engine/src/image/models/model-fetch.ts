@@ -20,7 +20,7 @@ export const modelFetch: ModelFetch = async (url, init = {}) => {
   const length = body.reduce((sum, piece) => sum + piece.length, 0)
   signal?.throwIfAborted()
   const send = url.startsWith('https:') ? tlsRequest : plainRequest
-  return new Promise((resolve, reject) => {
+  const answer = await new Promise<IncomingMessage>((resolve, reject) => {
     const outgoing = send(url, {
       method: request.method,
       headers: {
@@ -35,9 +35,10 @@ export const modelFetch: ModelFetch = async (url, init = {}) => {
     })
     outgoing.setSocketKeepAlive(true, KEEP_ALIVE_MS)
     outgoing.on('error', (error) => reject(signal?.aborted ? signal.reason : error))
-    outgoing.on('response', (incoming) => resolve(responseOf(incoming, signal)))
+    outgoing.on('response', resolve)
     Readable.from(body).pipe(outgoing)
   })
+  return responseOf(answer, signal) // fails for a status that no response can have
 }
 
 /** For development: a stand-in gets the requests to every host. The first part of a path names the host. */
@@ -54,7 +55,21 @@ const responseOf = (incoming: IncomingMessage, signal?: AbortSignal): Response =
   }
   const empty = WITHOUT_BODY.includes(status)
   if (empty) incoming.resume()
-  return new Response(empty ? null : streamOf(piecesOf(incoming, signal)), { status, headers })
+  return new Response(empty ? null : streamOf(bodyOf(incoming, signal)), { status, headers })
+}
+
+/** Whoever gives the body up closes the connection, also before the first piece. */
+const bodyOf = (incoming: IncomingMessage, signal?: AbortSignal): AsyncIterable<Uint8Array> => {
+  const pieces = piecesOf(incoming, signal)
+  return {
+    [Symbol.asyncIterator]: () => ({
+      next: () => pieces.next(),
+      async return() {
+        incoming.destroy()
+        return { done: true, value: undefined }
+      },
+    }),
+  }
 }
 
 async function* piecesOf(incoming: IncomingMessage, signal?: AbortSignal): AsyncGenerator<Uint8Array> {
