@@ -18,7 +18,7 @@ import { savedJob } from './video-call'
 
 /** What a node's work gives: kept results from an earlier run, or those of its kind. */
 export const executeNode = async (execution: Execution): Promise<NodeResult & { cached: boolean }> => {
-  const { options, node, kind, key, signal, spending } = execution
+  const { options, node, kind, key, spending } = execution
   const { cwd, force, now, jobs, pixels } = options
   const kept = kind.cached && !force.includes(node.id) ? await readManifest(cwd, key) : undefined
   if (kept) return { values: kept, costUsd: 0, cached: true }
@@ -27,7 +27,8 @@ export const executeNode = async (execution: Execution): Promise<NodeResult & { 
   if (kind.paid && !isOrdered) await checkPrice(execution)
   checkCode(execution)
 
-  const preview = (file: string) => pixels.run('preview', { file }, signal).catch(() => null)
+  // Without the signal: what a stopped run has made is listed like any other result.
+  const preview = (file: string) => pixels.run('preview', { file }).catch(() => null)
   const store = new ResultStore({ cwd, graphName: options.name, key, preview })
   const result = pc ? await runElsewhere(execution, pc, store) : await runHere(execution, store)
   await makePosters(execution, store.kept)

@@ -26,7 +26,8 @@ export const maskedEdit = async (
     params: shaped,
     ...(asHole && { mask }),
   })
-  const merged = await pixels.run('mergeMasked', { area, answers: answer.images }, signal)
+  // Without the signal: the pictures are paid for, and a stopped run keeps them.
+  const merged = await pixels.run('mergeMasked', { area, answers: answer.images })
   const values = await context.keep(merged)
   const wanted = numberAsked(node)
   return {

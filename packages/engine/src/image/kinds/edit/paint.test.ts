@@ -55,12 +55,14 @@ const run = async (
   params: FlowNode['params'],
   ports: Record<string, Raster[]>,
   answer: (call: number) => Raster[],
+  signal = new AbortController().signal,
 ) => {
   const requests: ModelRequest[] = []
   const { context, value } = testRun(
     { kind, params, model: model.id },
     {
       model,
+      signal,
       call: async (_, request) => {
         requests.push(request)
         return { images: answer(requests.length).map(png), costUsd: 0.5 }
@@ -199,6 +201,23 @@ describe('remove_bg', () => {
     expect(result).toMatchObject({ costUsd: 0.5, partial: '3장 중 1장만 만들었어요', note: '서버가 바빠요' })
     await expect(run('remove_bg', simple, {}, { image }, failing(1))).rejects.toThrow('서버가 바빠요')
   })
+})
+
+test.each([
+  ['inpaint', 1, undefined],
+  ['remove_bg', 3, '3장 중 1장만 만들었어요'],
+] as const)('%s keeps the picture that is paid for when the run is stopped', async (kind, given, partial) => {
+  const stopping = new AbortController()
+  const ports = { image: Array<Raster>(given).fill(red), mask: [plain(4, 4, '#fff')] }
+  const answer = () => {
+    stopping.abort()
+    return [red]
+  }
+  const made = await run(kind, native, { prompt: 'x' }, ports, answer, stopping.signal)
+  expect([made.pictures.length, made.requests.length, made.costUsd, made.partial, made.note]).toEqual([
+    ...[1, 1, 0.5],
+    ...[partial, undefined],
+  ])
 })
 
 test('the price is that of the dearest size while the picture chooses it', () => {

@@ -42,7 +42,8 @@ const removeBackground = async (
     params: onGreen ? shaped : { ...shaped, background: 'transparent' },
   })
   const [answer] = images
-  return { costUsd, cutOut: answer && (await pixels.run('finishCutOut', { answer, size, onGreen }, signal)) }
+  // Without the signal: the picture is paid for, and a stopped run keeps it.
+  return { costUsd, cutOut: answer && (await pixels.run('finishCutOut', { answer, size, onGreen })) }
 }
 
 const run = async (context: RunContext): Promise<NodeResult> => {
@@ -56,8 +57,9 @@ const run = async (context: RunContext): Promise<NodeResult> => {
       costUsd += one.costUsd
       if (one.cutOut) made.push(one.cutOut)
     } catch (error) {
-      if (made.length === 0 || context.signal.aborted) throw error
-      note = errorText(error) // what was made has been paid for, and stays
+      if (made.length === 0) throw error
+      // What was made has been paid for, and stays.
+      if (!context.signal.aborted) note = errorText(error)
       break
     }
   }
