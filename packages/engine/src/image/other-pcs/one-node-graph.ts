@@ -30,7 +30,11 @@ export const oneNodeGraph = (
           params: { path: path.relative(dir, value.path) },
         }
 
-  const values = Object.entries(inputs).flatMap(([port, list]) => list.map((value) => ({ port, value })))
+  const values = Object.entries(inputs).flatMap(([port, list]) => {
+    // Each value gets an edge. Of several on a port for one edge, a node uses the first.
+    const isForOne = kind.inputs[port]?.multi === false
+    return (isForOne ? list.slice(0, 1) : list).map((value) => ({ port, value }))
+  })
   const edges = values.map(
     ({ port, value }, i): FlowEdge => ({
       ...{ from: `in${i}`, to: NODE, port },
