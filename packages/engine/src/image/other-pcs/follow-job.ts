@@ -16,6 +16,8 @@ const REMOTE_TIMES = {
   totalMs: 45 * 60_000,
   videoTotalMs: 90 * 60_000,
 }
+/** This PC may have slept until the time was up, and its line comes back a little later. So many more looks may fail. */
+const LOST_LOOKS = 30
 
 export interface SenderDeps {
   server: PcJobServer
@@ -77,6 +79,7 @@ const answerTo = async (
   const startedAt = clock.now()
   const parts: Uint8Array[] = []
   let status: PcJobStatus = 'queued'
+  let lostLooks = 0
 
   for (;;) {
     if (signal.aborted) throw new GivenUp(REMOTE_COPY.cancelled)
@@ -102,7 +105,11 @@ const answerTo = async (
     if (state && !(await mayBeClaimed(server, peer, state, waitedMs))) {
       throw new GivenUp(REMOTE_COPY.offline(peer.name))
     }
-    if (waitedMs > longestMs) throw new GivenUp(REMOTE_COPY.late(peer.name))
+    if (waitedMs > longestMs) {
+      const goesOn = state !== undefined && state.status !== 'done'
+      lostLooks += 1
+      if (goesOn || lostLooks > LOST_LOOKS) throw new GivenUp(REMOTE_COPY.late(peer.name))
+    }
     await untilNextLook(server, { clock, signal })
   }
 }
