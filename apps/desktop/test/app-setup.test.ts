@@ -1,5 +1,5 @@
 // The setup of the image and video apps, on a scripted engine.
-import type { ImageSettings, ModelList } from '@pelmoria/contract'
+import type { ImageSettings, KeySource, ModelList } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ffmpegStatus, INSTALLED, KEYS, LIMITS, localStatus, openAppSetup } from './support/app-setup-page'
 import { ApplicationPage } from './support/application-page'
@@ -41,6 +41,27 @@ test('a key is stored and removed, credits pay in its place, and a refused key s
   await openai.getByRole('button', { name: '키 지우기' }).click()
   await openai.getByText('없음').waitFor()
   expect(await page.getByRole('group', { name: /결제 방식$/ }).count()).toBe(1)
+})
+
+test('the person can go back to their own key when credits are no longer offered', async () => {
+  let source: KeySource = 'credits'
+  const page = await openAppSetup(app, ['image'], {
+    'image.models': () => ({ ...KEYS, keys: [{ provider: 'openai', set: true, source }] }),
+    'image.credits': () => ({
+      available: false,
+      signedIn: false,
+      balanceUsd: null,
+      marginPercent: 5,
+      entries: [],
+    }),
+    'image.setKeySource': (change) => {
+      source = change.source
+      return { ok: true }
+    },
+  })
+  await app.button('내 키').click()
+  await page.getByLabel('OpenAI (GPT Image) 키', { exact: true }).waitFor()
+  expect(await app.button('내 키').count()).toBe(0)
 })
 
 test('limits are kept as numbers, and the switch drops amounts that were only typed', async () => {

@@ -24,7 +24,14 @@ export const ImageKeysSection = ({ client }: { client: EngineClient }) => {
         )}
         <Rows>
           {keys.map((key) => (
-            <KeyRow key={key.provider} {...key} canSwitch={!!offered} client={client} reload={reload} />
+            <KeyRow
+              key={key.provider}
+              {...key}
+              // Without the way back, the provider could not be used when credits are no longer offered.
+              canSwitch={offered !== undefined || key.source === 'credits'}
+              client={client}
+              reload={reload}
+            />
           ))}
         </Rows>
       </Group>
