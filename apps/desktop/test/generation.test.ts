@@ -64,6 +64,39 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   ])
 })
 
+test('a result stays open while another graph begins to run, and reaches a team room once', async () => {
+  const graphs = [graphEntry('ad', GRAPHS.ad), graphEntry('poster', GRAPHS.poster)]
+  let arrive = () => {}
+  const page = await openGraphs(
+    app,
+    { graphs, runs: [runOf('ad', GRAPHS.ad)] },
+    {
+      answers: {
+        'rooms.call': () => ({ result: [{ id: 'r', name: '빵집', members: 3 }] }),
+        'image.share': () =>
+          new Promise((resolve) => {
+            arrive = () => resolve({ documentId: 'd' })
+          }),
+      },
+    },
+  )
+  await app.button('results/ad_a.png 크게 보기').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('img', { name: 'results/ad_a.png' }).waitFor()
+  const run = runOf('poster', GRAPHS.poster, {}, { status: 'running' })
+  await app.tell({ type: 'image.run', sessionKey: 's1', run })
+  await app.button('실행 멈추기').waitFor()
+
+  await dialog.getByRole('button', { name: '방에 공유' }).click()
+  await dialog.getByRole('button', { name: '빵집' }).dblclick()
+  await expect.poll(() => app.called('image.share').length).toBe(1)
+  arrive()
+  await page.getByText('‘빵집’ 방에 올렸어요').waitFor()
+  expect(app.called('image.share')).toMatchObject([
+    { files: ['results/ad_a.png'], title: '딸기 크림빵 광고', roomId: 'r' },
+  ])
+})
+
 const drag = async (locator: Locator, dx: number, dy: number) => {
   const { x, y, width, height } = (await locator.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
   await app.page.mouse.move(x + width / 2, y + height / 2)

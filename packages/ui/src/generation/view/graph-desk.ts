@@ -13,12 +13,23 @@ interface Note {
   approvalId?: string
 }
 
+/** Results to pass on. */
+export interface Chosen {
+  files: readonly string[]
+  /** Of their graph. */
+  title: string
+}
+
 interface DeskState {
   /** The graph that the person has chosen. */
   picked?: string
   draft?: Draft
   /** The id of the node in the inspector. */
   selected?: string
+  /** The result that fills the window. It stays when another graph comes on screen, as do the next. */
+  viewed?: Chosen
+  /** The pictures that wait for a team room to be picked. */
+  sharing?: Chosen
   /** How the last action went. */
   note?: Note
   busy: boolean
@@ -111,27 +122,40 @@ export class GraphDesk extends PageStore<DeskState> {
     this.call('image.cancel', { sessionKey: this.sessionKey, runId: id }).catch(() => {})
   }
 
-  toDoc = async (files: readonly string[]): Promise<void> => {
-    if (files.length === 0) return
+  /** Results of the graph on screen. */
+  choose = (...files: string[]): Chosen => ({ files, title: titleOf(this.shown, IMG.tab) })
+
+  view = (file: string | undefined): void =>
+    this.set({ viewed: file === undefined ? file : this.choose(file) })
+
+  toDoc = async ({ files, title }: Chosen): Promise<void> => {
+    this.set({ viewed: undefined })
     try {
-      const { doc } = await this.call('image.toDoc', { ...this.passOn(files) })
+      const { doc } = await this.call('image.toDoc', {
+        sessionKey: this.sessionKey,
+        files: [...files],
+        title,
+      })
       this.say(IMG.docPut(doc.replace(/\.md$/i, '')))
     } catch (error) {
       this.fail(error)
     }
   }
 
-  toRoom = async (files: readonly string[], roomId: string, roomName: string): Promise<void> => {
+  /** Asks for a team room. Without pictures the question goes. */
+  pickRoom = (sharing: Chosen | undefined): void => this.set({ viewed: undefined, sharing })
+
+  toRoom = async (roomId: string, roomName: string): Promise<void> => {
+    const { sharing } = this.state
+    if (!sharing) return
+    const { files, title } = sharing
     try {
-      await this.call('image.share', { ...this.passOn(files), roomId })
+      await this.call('image.share', { sessionKey: this.sessionKey, files: [...files], title, roomId })
       this.say(IMG.roomShared(roomName))
     } catch (error) {
       this.fail(error)
     }
-  }
-
-  private passOn(files: readonly string[]) {
-    return { sessionKey: this.sessionKey, files: [...files], title: titleOf(this.shown, IMG.tab) }
+    if (this.state.sharing === sharing) this.pickRoom(undefined)
   }
 
   /** One action at a time. */

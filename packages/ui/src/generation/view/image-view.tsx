@@ -7,6 +7,7 @@ import { IMG, VID } from '../texts'
 import { EditView } from './edit-view'
 import { GraphDesk } from './graph-desk'
 import { MakeView, type ViewId, type ViewProps } from './make-view'
+import { ResultDialogs } from './results'
 import { type App, titleOf } from './shown-work'
 import { useChosenView } from './use-chosen-view'
 
@@ -32,15 +33,17 @@ interface Props extends Omit<ViewProps, 'desk' | 'timelines' | 'onView'> {
 /** The generation graphs of one conversation; the video app shows those that make videos. */
 export const ImageView = ({ app, actions, ...host }: Props) => {
   const { client, sessionKey, work } = host
+  const editable = host.mode === 'full'
   const views = VIEWS.filter(({ apps }) => apps.includes(app))
-  const [chosen, choose] = useChosenView(client, sessionKey)
+  const [chosen, choose] = useChosenView(client, sessionKey, editable)
   const timelines = useWork(client, app === 'video' ? sessionKey : null, 'timeline')
   const first = timelines.files.length > 0 ? 'edit' : 'make'
   const view = views.find(({ id }) => id === (chosen ?? first)) ?? views[0]
   const [desk] = useState(() => new GraphDesk(client, sessionKey, work.list, app))
   usePageStore(desk)
   const place = `${draftKeyOf(client, sessionKey)}:${app}`
-  useEffect(() => desk.open(place), [desk, place])
+  // Unsaved edits wait for a screen that can show and discard them.
+  useEffect(() => (editable ? desk.open(place) : undefined), [desk, place, editable])
   useEffect(() => client.onEvent(desk.hear), [client, desk])
   return (
     <div className="flex min-h-0 flex-1 flex-col">
@@ -61,6 +64,7 @@ export const ImageView = ({ app, actions, ...host }: Props) => {
         </div>
       )}
       {view && <view.Body {...host} desk={desk} timelines={timelines} onView={choose} />}
+      <ResultDialogs client={client} sessionKey={sessionKey} desk={desk} canShare={editable} />
     </div>
   )
 }

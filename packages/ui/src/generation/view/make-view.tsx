@@ -111,7 +111,7 @@ export const MakeView = ({ client, sessionKey, work, desk, mode, timelines, onVi
               onEdit={(id, params) => desk.edit(id, (node) => ({ ...node, params }))}
             />
           )}
-          <Results client={client} sessionKey={sessionKey} desk={desk} shown={shown} canShare={editable} />
+          <Results desk={desk} shown={shown} canShare={editable} />
           <RunLog runs={shown.runs} />
         </div>
       </ScrollArea>

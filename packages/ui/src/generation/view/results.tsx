@@ -1,78 +1,77 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { useState } from 'react'
 import { Button } from '../../kit'
 import { Gallery } from '../results/gallery'
 import { Viewer } from '../results/viewer'
 import { IMG, VID } from '../texts'
-import type { GraphDesk } from './graph-desk'
+import type { Chosen, GraphDesk } from './graph-desk'
 import { RoomPicker } from './room-picker'
 import type { ShownWork } from './shown-work'
 
 interface Props {
-  client: EngineClient
-  sessionKey: string
   desk: GraphDesk
-  shown: ShownWork
   /** Team rooms can be reached from here. */
   canShare: boolean
 }
 
 /** What the graph's runs have made: to look at, and to pass on. */
-export const Results = ({ client, sessionKey, desk, shown, canShare }: Props) => {
+export const Results = ({ shown, ...host }: Props & { shown: ShownWork }) => {
   const { results, latestPictures } = shown
-  const [viewed, setViewed] = useState<string>()
-  const [sharing, setSharing] = useState<readonly string[]>()
-
-  const passOn = (files: readonly string[], toDoc: string) => (
-    <>
-      <Button
-        size="sm"
-        onClick={() => {
-          setViewed(undefined)
-          desk.toDoc(files)
-        }}
-      >
-        {toDoc}
-      </Button>
-      {canShare && (
-        <Button
-          size="sm"
-          onClick={() => {
-            setViewed(undefined)
-            setSharing(files)
-          }}
-        >
-          {IMG.toRoom}
-        </Button>
-      )}
-    </>
+  return (
+    <Gallery
+      results={results}
+      onOpen={({ file }) => host.desk.view(file)}
+      actions={
+        latestPictures.length > 0 && (
+          <PassOn {...host} chosen={host.desk.choose(...latestPictures)} toDoc={IMG.toDocAll} />
+        )
+      }
+    />
   )
+}
+
+const PassOn = ({ desk, canShare, chosen, toDoc }: Props & { chosen: Chosen; toDoc: string }) => (
+  <>
+    <Button size="sm" onClick={() => desk.toDoc(chosen)}>
+      {toDoc}
+    </Button>
+    {canShare && (
+      <Button size="sm" onClick={() => desk.pickRoom(chosen)}>
+        {IMG.toRoom}
+      </Button>
+    )}
+  </>
+)
+
+/** What stands over the screen: a result as large as the window, or the choice of a team room. */
+export const ResultDialogs = ({
+  client,
+  sessionKey,
+  ...host
+}: Props & { client: EngineClient; sessionKey: string }) => {
+  const { desk } = host
+  const { viewed, sharing } = desk.state
+  const [file] = viewed?.files ?? []
   return (
     <>
-      <Gallery
-        results={results}
-        onOpen={({ file }) => setViewed(file)}
-        actions={latestPictures.length > 0 && passOn(latestPictures, IMG.toDocAll)}
-      />
-      {viewed !== undefined && (
+      {viewed && file !== undefined && (
         <Viewer
           client={client}
           sessionKey={sessionKey}
-          file={viewed}
-          actions={passOn([viewed], IMG.toDoc)}
+          file={file}
+          actions={<PassOn {...host} chosen={viewed} toDoc={IMG.toDoc} />}
           onFailed={(error) => desk.fail(error, VID.oldPc)}
-          onClose={() => setViewed(undefined)}
+          onClose={() => desk.view(undefined)}
         />
       )}
       {sharing && (
         <RoomPicker
           client={client}
-          onPick={(id, room) => desk.toRoom(sharing, id, room).then(() => setSharing(undefined))}
+          onPick={desk.toRoom}
           onFailed={(error) => {
-            setSharing(undefined)
+            desk.pickRoom(undefined)
             desk.fail(error)
           }}
-          onClose={() => setSharing(undefined)}
+          onClose={() => desk.pickRoom(undefined)}
         />
       )}
     </>

@@ -1,6 +1,6 @@
 import type { EngineClient, Room } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useState } from 'react'
-import { Button, Dialog, LoadingState } from '../../kit'
+import { Button, Dialog, LoadingState, Spinner } from '../../kit'
 import { engineRoomsApi } from '../../rooms'
 import { IMG } from '../texts'
 
@@ -14,6 +14,8 @@ interface Props {
 /** Asks for the team room that is to get some pictures. */
 export const RoomPicker = ({ client, onPick, onFailed, onClose }: Props) => {
   const [rooms, setRooms] = useState<Room[]>()
+  /** Large pictures take a while to get there. */
+  const [picked, setPicked] = useState<string>()
   const failed = useEffectEvent(onFailed)
   useEffect(() => {
     let closed = false
@@ -37,8 +39,19 @@ export const RoomPicker = ({ client, onPick, onFailed, onClose }: Props) => {
         {rooms?.map(({ id, dm, name }) => {
           const shownName = dm?.name || name
           return (
-            <button key={id} type="button" onClick={() => onPick(id, shownName)} className="menu-item">
+            <button
+              key={id}
+              type="button"
+              disabled={picked !== undefined}
+              aria-busy={picked === id || undefined}
+              onClick={() => {
+                setPicked(id)
+                onPick(id, shownName)
+              }}
+              className="menu-item"
+            >
               {shownName}
+              {picked === id && <Spinner />}
             </button>
           )
         })}

@@ -35,7 +35,8 @@ export const useQuote = (
     let outdated = false
     const ask = async () => {
       const quote = await client.call('image.estimate', { sessionKey, name, ...(on && { on }) })
-      if (!outdated) setKnown({ name, quote })
+      // The last balance stands until the new one is known.
+      if (!outdated) setKnown((last) => ({ name, quote: { ...quote, balanceUsd: last?.quote.balanceUsd } }))
       if (!quote.creditUsd) return
       const credits = await client.call('image.credits', {}).catch(() => undefined)
       if (!outdated) setKnown({ name, quote: { ...quote, balanceUsd: credits?.balanceUsd } })
