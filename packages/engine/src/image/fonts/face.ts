@@ -41,13 +41,13 @@ const outlineOf = (font: Font, text: string, scale: number, x: number, baseline:
   })
 }
 
-export const readFace = (font: Font): Face =>
+const readFace = (font: Font, subfamily = String(font.subfamilyName ?? '')): Face =>
   readable(() => {
     const { unitsPerEm, ascent, descent } = font
     if (!(unitsPerEm > 0)) throw new Error('no units')
     const drawable = (char: string) => /\s/.test(char) || font.hasGlyphForCodePoint(char.codePointAt(0) ?? 0)
     return {
-      subfamily: String(font.subfamilyName ?? ''),
+      subfamily,
       ascent: ascent / unitsPerEm,
       descent: -descent / unitsPerEm,
       covers: (text) => readable(() => [...text].filter(drawable).length),
@@ -55,3 +55,23 @@ export const readFace = (font: Font): Face =>
       outline: (text, px, x, baseline) => readable(() => outlineOf(font, text, px / unitsPerEm, x, baseline)),
     }
   })
+
+const WEIGHTS = { Regular: 400, Bold: 700 }
+
+/** A variable font has all weights, and shows the thinnest unless it is asked for another. */
+const weightsOf = (font: Font): Face[] => {
+  try {
+    const { wght } = font.variationAxes
+    return Object.entries(WEIGHTS).flatMap(([name, weight]) =>
+      wght && weight <= wght.max ? [readFace(font.getVariation({ wght: weight }), name)] : [],
+    )
+  } catch {
+    return [] // it can be drawn as it is
+  }
+}
+
+/** One face, or those of a variable font. */
+export const facesOf = (font: Font): Face[] => {
+  const weights = weightsOf(font)
+  return weights.length > 0 ? weights : [readFace(font)]
+}

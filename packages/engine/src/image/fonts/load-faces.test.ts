@@ -1,7 +1,14 @@
 import { readFileSync, symlinkSync, truncateSync, utimesSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test as plainTest } from 'vitest'
-import { fontCollection, NANUM, NANUM_BOLD, NOTO, testWithFonts as test } from '../../../testing/fonts'
+import {
+  fontCollection,
+  NANUM,
+  NANUM_BOLD,
+  NOTO,
+  testWithFonts as test,
+  VARIABLE,
+} from '../../../testing/fonts'
 import { tempFolder } from '../../../testing/temp-db'
 import { loadFaces } from './load-faces'
 
@@ -49,6 +56,18 @@ test('a font that breaks off says so, at the latest when its letters are drawn',
     }
     await expect(read()).rejects.toThrow(UNREADABLE)
   }
+})
+
+plainTest('a variable font is drawn in its regular and bold weight, not in its thinnest', async () => {
+  const faces = await loadFaces(fontFile(VARIABLE))
+  const drawn = faces.map((face) => {
+    const across = face.outline('A', 1000, 0, 0).flatMap(({ args }) => args.filter((_, i) => i % 2 === 0))
+    return [face.subfamily, Math.max(...across)]
+  })
+  expect(drawn).toEqual([
+    ['Regular', 350],
+    ['Bold', 650],
+  ])
 })
 
 plainTest('what is no font is refused', async () => {

@@ -1,5 +1,5 @@
 import { lstat, readFile } from 'node:fs/promises'
-import { type Face, readFace } from './face'
+import { type Face, facesOf } from './face'
 import { leaveOutDamage } from './leave-out-damage'
 import { FONT_COPY } from './texts'
 
@@ -15,10 +15,10 @@ const parse = async (bytes: Uint8Array): Promise<Face[]> => {
   const { create } = await import('fontkit')
   leaveOutDamage(bytes)
   const parsed = create(bytes)
-  if (!('fonts' in parsed)) return [readFace(parsed)]
+  if (!('fonts' in parsed)) return facesOf(parsed)
   return parsed.fonts.flatMap((font) => {
     try {
-      return [readFace(font)]
+      return facesOf(font)
     } catch {
       return [] // another face may do
     }
