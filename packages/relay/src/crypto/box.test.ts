@@ -3,6 +3,7 @@ import nacl from 'tweetnacl'
 import { expect, test } from 'vitest'
 import { copy, toB64 } from '../bytes'
 import { boxKeyPair, boxSharedKey, pcSeal, sealSecretBox } from './box'
+import { openLongBox, sealLongBox } from './long-box'
 
 const hex = (text: string) => copy(Buffer.from(text, 'hex'))
 
@@ -42,3 +43,16 @@ test.each(['!', toB64(randomBytes(31)), toB64(new Uint8Array(32))])(
     expect(open(new Uint8Array(17), new Uint8Array(24), peer)).toBeUndefined()
   },
 )
+
+test.each([0, 63, 600_000])('a long box of %i bytes is that of an independent library', async (length) => {
+  const [plain, nonce, key] = [length, 24, 32].map((size) => copy(randomBytes(size))) as [
+    Uint8Array,
+    Uint8Array,
+    Uint8Array,
+  ]
+  const box = nacl.secretbox(plain, nonce, key)
+  expect(Buffer.compare(await sealLongBox(plain, nonce, key), box)).toBe(0)
+  expect(Buffer.compare((await openLongBox(box, nonce, key)) ?? box, plain)).toBe(0)
+  box[box.length - 1] = ~(box.at(-1) ?? 0)
+  expect(await openLongBox(box, nonce, key)).toBeUndefined()
+})

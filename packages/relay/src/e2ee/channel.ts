@@ -1,11 +1,14 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { fromB64, fromUtf8, toB64, utf8 } from '../bytes'
 import { unlessRefused } from '../crypto/box'
-import { pauseIfLong } from '../turns'
+import { CHARS_PER_TURN } from '../turns'
 import {
   type Direction,
   type E2EEFrame,
+  openLongFrame,
   openMobileE2EEV2Frame,
   type PayloadKind,
+  sealLongFrame,
   sealMobileE2EEV2Frame,
 } from './frame'
 import type { E2EEKeySchedule } from './key-schedule'
@@ -43,32 +46,39 @@ export class Channel {
   }
 
   openText(frameB64: string): string | undefined {
-    const payload = this.#openPayload(frameB64)
+    const frame = unlessRefused(() => fromB64(frameB64))
+    const payload = frame && this.open(frame, 'text')
     return payload && fromUtf8(payload)
   }
 
   /** For requests, which come in one piece of up to 8 MiB. The caller waits for each before it begins the next. */
   async sealTextInSteps(text: string): Promise<string> {
-    await pauseIfLong(text)
+    if (text.length < CHARS_PER_TURN) return this.sealText(text)
+    await nextTurn()
     const payload = utf8(text)
-    await pauseIfLong(text)
-    const frameB64 = toB64(this.seal(payload, 'text'))
-    await pauseIfLong(text)
+    await nextTurn()
+    const counter = this.#outbound++
+    const frame = await sealLongFrame({ ...this.#stream(this.#me, 'text'), payload, counter })
+    await nextTurn()
+    const frameB64 = toB64(frame)
+    await nextTurn()
     return frameB64
   }
 
   async openTextInSteps(frameB64: string): Promise<string | undefined> {
-    await pauseIfLong(frameB64)
-    const payload = this.#openPayload(frameB64)
-    await pauseIfLong(frameB64)
-    const text = payload && fromUtf8(payload)
-    await pauseIfLong(frameB64)
-    return text
-  }
-
-  #openPayload(frameB64: string): Uint8Array | undefined {
+    if (frameB64.length < CHARS_PER_TURN) return this.openText(frameB64)
+    await nextTurn()
     const frame = unlessRefused(() => fromB64(frameB64))
-    return frame && this.open(frame, 'text')
+    if (!frame) return undefined
+    await nextTurn()
+    const expectedCounter = this.#inbound
+    const payload = await openLongFrame({ ...this.#stream(this.#peer, 'text'), frame, expectedCounter })
+    if (!payload) return undefined
+    this.#inbound++
+    await nextTurn()
+    const text = fromUtf8(payload)
+    await nextTurn()
+    return text
   }
 
   #stream(direction: Direction, payloadKind: PayloadKind) {

@@ -1,5 +1,6 @@
 import { concat, equalBytes, uint64 } from '../bytes'
 import { KEY_LENGTH, NONCE_LENGTH, openSecretBox, sealSecretBox, TAG_LENGTH } from '../crypto/box'
+import { openLongBox, sealLongBox } from '../crypto/long-box'
 
 const FRAME_VERSION = 2
 const SESSION_ID_LENGTH = 32
@@ -39,26 +40,52 @@ const validateFrameInputs = (key: Uint8Array, sessionId: Uint8Array, counter: bi
   if (counter < 0n || counter > MAX_COUNTER) throw new Error(`Invalid E2EE v2 counter: ${counter}`)
 }
 
-export const sealMobileE2EEV2Frame = ({
-  payload,
-  counter,
-  ...stream
-}: Stream & { payload: Uint8Array; counter: bigint }): E2EEFrame => {
-  validateFrameInputs(stream.key, stream.sessionId, counter)
-  const nonce = encodeNonce(stream, counter)
-  return concat(nonce, sealSecretBox(concat(encodeHeader(stream, counter), payload), nonce, stream.key))
+interface Payload extends Stream {
+  payload: Uint8Array
+  counter: bigint
 }
 
-export const openMobileE2EEV2Frame = ({
-  frame,
-  expectedCounter,
-  ...stream
-}: Stream & { frame: E2EEFrame; expectedCounter: bigint }): Uint8Array | undefined => {
+interface Frame extends Stream {
+  frame: E2EEFrame
+  expectedCounter: bigint
+}
+
+const boxInput = ({ payload, counter, ...stream }: Payload) => {
+  validateFrameInputs(stream.key, stream.sessionId, counter)
+  return { nonce: encodeNonce(stream, counter), plain: concat(encodeHeader(stream, counter), payload) }
+}
+
+/** The frame's box, unless its length or nonce are wrong. */
+const boxOf = ({ frame, expectedCounter, ...stream }: Frame) => {
   validateFrameInputs(stream.key, stream.sessionId, expectedCounter)
   if (frame.length < NONCE_LENGTH + TAG_LENGTH + HEADER_LENGTH) return undefined
   const nonce = encodeNonce(stream, expectedCounter)
   if (!equalBytes(frame.subarray(0, NONCE_LENGTH), nonce)) return undefined
-  const plain = openSecretBox(frame.subarray(NONCE_LENGTH), nonce, stream.key)
-  if (!equalBytes(plain?.subarray(0, HEADER_LENGTH), encodeHeader(stream, expectedCounter))) return undefined
-  return plain?.subarray(HEADER_LENGTH)
+  return { nonce, box: frame.subarray(NONCE_LENGTH) }
+}
+
+const payloadOf = (plain: Uint8Array | undefined, { expectedCounter, ...stream }: Frame) =>
+  equalBytes(plain?.subarray(0, HEADER_LENGTH), encodeHeader(stream, expectedCounter))
+    ? plain?.subarray(HEADER_LENGTH)
+    : undefined
+
+export const sealMobileE2EEV2Frame = (payload: Payload): E2EEFrame => {
+  const { nonce, plain } = boxInput(payload)
+  return concat(nonce, sealSecretBox(plain, nonce, payload.key))
+}
+
+export const openMobileE2EEV2Frame = (frame: Frame): Uint8Array | undefined => {
+  const sealed = boxOf(frame)
+  return sealed && payloadOf(openSecretBox(sealed.box, sealed.nonce, frame.key), frame)
+}
+
+/** The same frame, made while the event loop goes on. */
+export const sealLongFrame = async (payload: Payload): Promise<E2EEFrame> => {
+  const { nonce, plain } = boxInput(payload)
+  return concat(nonce, await sealLongBox(plain, nonce, payload.key))
+}
+
+export const openLongFrame = async (frame: Frame): Promise<Uint8Array | undefined> => {
+  const sealed = boxOf(frame)
+  return sealed && payloadOf(await openLongBox(sealed.box, sealed.nonce, frame.key), frame)
 }

@@ -1,0 +1,57 @@
+// The secret box for megabytes. It makes and opens the same bytes, and lets the event loop run in between.
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { Poly1305 } from '@noble/ciphers/_poly1305.js'
+import { xsalsa20 } from '@noble/ciphers/salsa.js'
+import { equalBytes } from '../bytes'
+import { TAG_LENGTH } from './box'
+
+/** Takes a few milliseconds. */
+const STEP_BYTES = 256 * 1024
+const CIPHER_BLOCK = 64
+/** The cipher's first bytes authenticate; the text begins after them. */
+const AUTH_KEY_LENGTH = 32
+
+async function* steps(bytes: Uint8Array): AsyncGenerator<{ piece: Uint8Array; start: number }> {
+  for (let start = 0; start < bytes.length; start += STEP_BYTES) {
+    if (start > 0) await nextTurn()
+    yield { piece: bytes.subarray(start, start + STEP_BYTES), start }
+  }
+}
+
+/** Ciphers in place; `bytes` begin with the room of the authentication key. */
+const cipher = async (bytes: Uint8Array, nonce: Uint8Array, key: Uint8Array): Promise<void> => {
+  for await (const { piece, start } of steps(bytes)) xsalsa20(key, nonce, piece, piece, start / CIPHER_BLOCK)
+}
+
+const tagOf = async (ciphered: Uint8Array, authKey: Uint8Array): Promise<Uint8Array> => {
+  const tag = new Poly1305(authKey)
+  for await (const { piece } of steps(ciphered)) tag.update(piece)
+  return tag.digest()
+}
+
+export const sealLongBox = async (
+  plain: Uint8Array,
+  nonce: Uint8Array,
+  key: Uint8Array,
+): Promise<Uint8Array> => {
+  const work = new Uint8Array(AUTH_KEY_LENGTH + plain.length)
+  work.set(plain, AUTH_KEY_LENGTH)
+  await cipher(work, nonce, key)
+  const tag = await tagOf(work.subarray(AUTH_KEY_LENGTH), work.slice(0, AUTH_KEY_LENGTH))
+  work.set(tag, AUTH_KEY_LENGTH - TAG_LENGTH)
+  return work.subarray(AUTH_KEY_LENGTH - TAG_LENGTH)
+}
+
+export const openLongBox = async (
+  box: Uint8Array,
+  nonce: Uint8Array,
+  key: Uint8Array,
+): Promise<Uint8Array | undefined> => {
+  const ciphered = box.subarray(TAG_LENGTH)
+  const tag = await tagOf(ciphered, xsalsa20(key, nonce, new Uint8Array(AUTH_KEY_LENGTH)))
+  if (!equalBytes(box.subarray(0, TAG_LENGTH), tag)) return undefined
+  const work = new Uint8Array(AUTH_KEY_LENGTH + ciphered.length)
+  work.set(ciphered, AUTH_KEY_LENGTH)
+  await cipher(work, nonce, key)
+  return work.subarray(AUTH_KEY_LENGTH)
+}
