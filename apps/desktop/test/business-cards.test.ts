@@ -51,6 +51,24 @@ test('a late reading waits for the open card, and typed fields outlast a failed 
   expect(await field('이름').inputValue()).toBe('고친 이름')
 })
 
+test('a typed card whose tab is left while it saves becomes one card', async () => {
+  let saved = () => {}
+  const page = await openBusinessCards(app, {
+    'cards.save': () =>
+      new Promise((resolve) => {
+        saved = () => resolve({ card: businessCard() })
+      }),
+  })
+  await app.button('직접 쓰기').click()
+  await field('회사').fill('달빛')
+  await app.button('저장').click()
+  for (let presses = 0; presses < 2; presses++) await page.getByRole('tab', { name: '명함' }).click()
+  await app.button('저장하는 중…').waitFor()
+  saved()
+  await app.button('직접 쓰기').waitFor()
+  expect(app.called('cards.save')).toHaveLength(1)
+})
+
 test("on another PC's narrow screen the book is a sheet, whose long list grows as it is scrolled", async () => {
   const cards = Array.from({ length: 100 }, (_, n) => businessCard({ id: `${n}`, name: `사람 ${n}번` }))
   const page = await openOtherPc(app, {

@@ -26,7 +26,7 @@ const item = (more: Partial<MailboxItem>): MailboxItem => ({
   ...more,
 })
 
-const mailMessage = (more: Partial<MailThreadMessage>): MailThreadMessage => ({
+export const mailMessage = (more: Partial<MailThreadMessage>): MailThreadMessage => ({
   ...MAIL,
   cc: '',
   bcc: '',
@@ -39,7 +39,7 @@ const mailMessage = (more: Partial<MailThreadMessage>): MailThreadMessage => ({
   ...more,
 })
 
-const draft = (id: string, more: Partial<MailThreadMessage>) =>
+export const draftMessage = (id: string, more: Partial<MailThreadMessage>) =>
   mailMessage({ id, draftId: id, draft: true, mine: true, to: MAIL.from, ...more })
 
 const ANSWERS: Answers = {
@@ -55,9 +55,9 @@ const ANSWERS: Answers = {
       subject: MAIL.subject,
       messages: [
         mailMessage({}),
-        draft('theirs', { cc: 'tax@tax.example' }),
-        draft('mine', { editable: true }),
-        draft('auto', { autopilot: true, attachments: [] }),
+        draftMessage('theirs', { cc: 'tax@tax.example' }),
+        draftMessage('mine', { editable: true }),
+        draftMessage('auto', { autopilot: true, attachments: [] }),
       ],
     },
   }),

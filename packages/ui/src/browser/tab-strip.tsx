@@ -36,7 +36,8 @@ export const TabStrip = ({
       ref={rovingStrip}
       role="tablist"
       aria-label={BROWSER_COPY.tabs}
-      className="-m-1 flex min-w-0 gap-1 overflow-x-auto p-1 [scrollbar-width:thin]"
+      // As high as the header, so that a scrollbar comes below the tabs and does not push them up.
+      className="-mx-1 flex min-w-0 gap-1 self-stretch overflow-x-auto px-1 pt-3 [scrollbar-width:thin]"
     >
       {tabs.map((tab) => (
         <StripTab

@@ -1,4 +1,4 @@
-import { type BusinessCard, EMPTY_CARD_FIELDS, type EngineClient } from '@pelmoria/contract'
+import { type BusinessCard, type CardScan, EMPTY_CARD_FIELDS, type EngineClient } from '@pelmoria/contract'
 import { type ChangeEvent, useRef, useState } from 'react'
 import { isSendableImage, toImageInput } from '../attachments'
 import { useAnswer } from '../client/use-answer'
@@ -6,11 +6,12 @@ import { useChange } from '../client/use-change'
 import { Button, CameraIcon, Notice } from '../kit'
 import { CardList } from './card-list'
 import { CardPage } from './card-page'
-import { openReviewOn, type Review, ReviewForm } from './review-form'
+import { CardReview } from './card-review'
+import { ReviewForm } from './review-form'
 import { CARDS_UI } from './texts'
 import { useViewFocus } from './use-view-focus'
 
-const TYPED: Review = { scan: { scanId: '', fields: EMPTY_CARD_FIELDS, reader: 'none', language: null } }
+const TYPED: CardScan = { scanId: '', fields: EMPTY_CARD_FIELDS, reader: 'none', language: null }
 
 /** The business-card book. An open card covers a review, so a photo that is read meanwhile waits for its turn. */
 export const CardsPanel = ({ client }: { client: EngineClient }) => {
@@ -21,7 +22,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
     ({ type }) => type === 'cards.changed',
   )
   const [opened, setOpened] = useState<BusinessCard>()
-  const [review, setReview] = useState(openReviewOn(client))
+  const [review, setReview] = useState(() => CardReview.leftOn(client))
   const [scanError, setScanError] = useState<string | null>(null)
   const reading = useChange(setScanError)
   const covering = opened ?? review
@@ -32,7 +33,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
     reading.change(async () => {
       if (!isSendableImage(file)) throw new Error(CARDS_UI.badFile)
       const image = await toImageInput(file)
-      setReview({ scan: await client.call('cards.scan', { image }), image })
+      setReview(new CardReview(client, await client.call('cards.scan', { image }), image))
     })
   const closeCard = () => {
     // A save may be answered when another card is open already.
@@ -51,7 +52,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
       <div ref={list} hidden={covering !== undefined} className="flex flex-col gap-3">
         <div className="flex flex-wrap gap-2">
           <TakeButton reading={reading.busy} onFile={scan} />
-          <Button disabled={reading.busy} onClick={() => setReview(TYPED)}>
+          <Button disabled={reading.busy} onClick={() => setReview(new CardReview(client, TYPED))}>
             {CARDS_UI.type}
           </Button>
         </div>
@@ -65,7 +66,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
           {opened ? (
             <CardPage client={client} card={opened} onBack={closeCard} />
           ) : (
-            review && <ReviewForm client={client} {...review} onDone={closeReview} />
+            review && <ReviewForm review={review} onDone={closeReview} />
           )}
         </div>
       )}

@@ -1,49 +1,18 @@
-import type { CardImage, CardScan, EngineClient } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
-import { draftKeyOf } from '../chat/composer/draft-key'
-import { useChange } from '../client/use-change'
-import { Button, Notice } from '../kit'
+import { useEffect, useEffectEvent } from 'react'
+import { Button, Notice, usePageStore } from '../kit'
 import { Fields, Photo } from './card-form'
+import type { CardReview } from './card-review'
 import { CARDS_UI } from './texts'
 
-/** A typed card has no photo, and an empty scan id. */
-export interface Review {
-  scan: CardScan
-  image?: CardImage
-}
-
-/** Reviews that are open, by PC. They outlive their form, which another tab may take away at any time. */
-const open = new Map<string, Review>()
-
-export const openReviewOn = (client: EngineClient): Review | undefined =>
-  open.get(draftKeyOf(client, 'cards'))
-
-type Props = Review & { client: EngineClient; onDone: () => void }
-
 /** The person corrects what was read before it becomes a card. */
-export const ReviewForm = ({ client, scan: first, image, onDone }: Props) => {
-  const key = draftKeyOf(client, 'cards')
-  const [scan, setScan] = useState(first)
+export const ReviewForm = ({ review, onDone }: { review: CardReview; onDone: () => void }) => {
+  const { image } = review
+  const { scan, busy, error, ended } = usePageStore(review)
+  const { fields, reader, note } = scan
+  const done = useEffectEvent(onDone)
   useEffect(() => {
-    if (scan !== first || image) open.set(key, { scan, image })
-  }, [key, first, scan, image])
-  const { scanId, fields, reader, note } = scan
-  const [error, setError] = useState<string | null>(null)
-  const saving = useChange(setError)
-  const reading = useChange(setError)
-  const busy = saving.busy || reading.busy
-
-  const end = () => {
-    open.delete(key)
-    onDone()
-  }
-  const save = () =>
-    saving.change(() => client.call('cards.save', scanId ? { scanId, fields } : { fields }).then(end))
-  const readAgain = (image: CardImage) =>
-    reading.change(async () => {
-      const again = await client.call('cards.scan', { image, reader: 'claude' })
-      setScan((now) => (again.reader === 'none' ? { ...again, fields: now.fields } : again))
-    })
+    if (ended) done()
+  }, [ended])
 
   return (
     <>
@@ -51,22 +20,27 @@ export const ReviewForm = ({ client, scan: first, image, onDone }: Props) => {
       <Notice tone={note ? 'waiting' : 'quiet'}>
         {note ?? CARDS_UI.readBy[reader === 'none' ? 'manual' : reader]}
       </Notice>
-      <Fields value={fields} onChange={(fields) => setScan((now) => ({ ...now, fields }))} />
+      <Fields value={fields} onChange={(fields) => review.write(fields)} />
       {error && <Notice tone="failed">{error}</Notice>}
       <div className="flex flex-wrap gap-2">
-        <Button variant="primary" disabled={busy} loading={saving.busy && CARDS_UI.saving} onClick={save}>
+        <Button
+          variant="primary"
+          disabled={!!busy}
+          loading={busy === 'saving' && CARDS_UI.saving}
+          onClick={() => review.save()}
+        >
           {CARDS_UI.save}
         </Button>
         {image && reader !== 'claude' && (
           <Button
-            disabled={busy}
-            loading={reading.busy && CARDS_UI.rescanning}
-            onClick={() => readAgain(image)}
+            disabled={!!busy}
+            loading={busy === 'reading' && CARDS_UI.rescanning}
+            onClick={() => review.readAgain(image)}
           >
             {CARDS_UI.rescan}
           </Button>
         )}
-        <Button variant="ghost" disabled={busy} onClick={end}>
+        <Button variant="ghost" disabled={!!busy} onClick={() => review.end()}>
           {CARDS_UI.cancel}
         </Button>
       </div>

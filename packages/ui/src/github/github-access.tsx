@@ -13,8 +13,9 @@ type Props = { github: Github; children: (status: SignedIn) => ReactNode }
 
 /** Helps the person towards GitHub until somebody is signed in there; then comes what GitHub is needed for. */
 export const GithubAccess = ({ github, children }: Props) => {
-  const { status, problem, code, asking, signIn } = github
-  if (!status) return problem ? <FailedState>{problem}</FailedState> : <LoadingState />
+  const { status, problem, reload, code, asking, signIn } = github
+  if (!status && problem) return <FailedState onRetry={reload}>{problem}</FailedState>
+  if (!status) return <LoadingState />
   if (!status.installed) return <p>{UI.ghNotInstalled}</p>
   if (isSignedIn(status)) {
     return (

@@ -1,7 +1,17 @@
 import type { EngineClient, GithubRepo, ProjectView } from '@pelmoria/contract'
 import { useEffect, useRef, useState } from 'react'
 import { useAnswer } from '../client/use-answer'
-import { Badge, classes, fieldClass, LoadingState, Notice, rovingList, Spinner, tooltip } from '../kit'
+import {
+  Badge,
+  classes,
+  FailedState,
+  fieldClass,
+  LoadingState,
+  Notice,
+  rovingList,
+  Spinner,
+  tooltip,
+} from '../kit'
 import { UI } from '../texts'
 import { GITHUB_COPY } from './texts'
 import { isGithubChange } from './use-github'
@@ -14,7 +24,8 @@ export const RepoChoice = ({ client, login, onImported }: Props) => {
   const { owners = [] } = useAnswer(client, 'github.owners', {}, isGithubChange).answer ?? {}
   const [chosen, setChosen] = useState(login)
   const owner = owners.includes(chosen) ? chosen : login
-  const { repos, importing, problem, importRepo } = useRepos({ client, login, owner, onImported })
+  const list = useRepos({ client, login, owner, onImported })
+  const { repos, importing, refusal, importRepo } = list
   const [query, setQuery] = useState('')
   const wanted = query.trim().toLowerCase()
   const search = useRef<HTMLInputElement>(null)
@@ -62,13 +73,15 @@ export const RepoChoice = ({ client, login, onImported }: Props) => {
                 />
               ))}
           </ul>
+        ) : list.problem ? (
+          <FailedState onRetry={list.reload}>{list.problem}</FailedState>
         ) : (
           <LoadingState />
         )}
       </div>
-      {problem && (
+      {refusal && (
         <Notice tone="failed" className="mt-3">
-          {problem}
+          {refusal}
         </Notice>
       )}
     </>

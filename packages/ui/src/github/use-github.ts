@@ -8,7 +8,7 @@ export const isGithubChange = ({ type }: EngineEvent) => type === 'github.change
 
 /** Follows GitHub's program on this PC and its login, and begins a sign-in. */
 export const useGithub = (client: EngineClient) => {
-  const { answer: status, problem } = useAnswer(client, 'github.status', {}, isGithubChange)
+  const { answer: status, problem, reload } = useAnswer(client, 'github.status', {}, isGithubChange)
   const [code, setCode] = useState<MethodResult<'github.login'>>()
   const [asking, setAsking] = useState(false)
 
@@ -21,5 +21,5 @@ export const useGithub = (client: EngineClient) => {
     setAsking(false)
   }
 
-  return { status, problem, code, asking, signIn }
+  return { status, problem, reload, code, asking, signIn }
 }

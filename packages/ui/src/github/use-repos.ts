@@ -12,9 +12,8 @@ interface Options {
 
 /** Lists the owner's repositories and makes projects of them, one at a time. */
 export const useRepos = ({ client, login, owner, onImported }: Options) => {
-  const { answer, problem } = useAnswer(client, 'github.repos', owner === login ? {} : { owner })
-  /** Undefined while they are asked for. */
-  const repos: readonly GithubRepo[] | undefined = answer?.repos ?? (problem ? [] : undefined)
+  const { answer, problem, reload } = useAnswer(client, 'github.repos', owner === login ? {} : { owner })
+  const repos: readonly GithubRepo[] | undefined = answer?.repos
   const [importing, setImporting] = useState<string | null>(null)
   const [refused, setRefused] = useState<{ owner: string; why: string }>()
 
@@ -39,5 +38,5 @@ export const useRepos = ({ client, login, owner, onImported }: Options) => {
     setImporting(null)
   }
 
-  return { repos, importing, problem: refused?.owner === owner ? refused.why : problem, importRepo }
+  return { repos, problem, reload, importing, refusal: refused?.owner === owner && refused.why, importRepo }
 }

@@ -1,67 +1,37 @@
-import { type EngineClient, type FilePart, MAIL_FILES_MAX } from '@pelmoria/contract'
-import { type FormEvent, useEffect, useRef, useState } from 'react'
-import { formatBytes, uploadFile } from '../attachments'
-import { Button, fieldClass, IconButton, Notice, PaperclipIcon, XIcon } from '../kit'
-import { DRAFT_LINES, type DraftField, type EditedDraft, openEdits } from './open-edits'
+import { type EngineClient, MAIL_FILES_MAX } from '@pelmoria/contract'
+import { type FormEvent, useEffect, useEffectEvent, useRef } from 'react'
+import { formatBytes } from '../attachments'
+import { Button, fieldClass, IconButton, Notice, PaperclipIcon, usePageStore, XIcon } from '../kit'
+import { DRAFT_LINES, type DraftEdit, type DraftField } from './draft-edit'
 import { MAIL_UI } from './texts'
 
 interface Props {
   client: EngineClient
   accountId: string
-  /** Of its thread, in `openEdits`. */
-  editKey: string
-  draft: EditedDraft
+  edit: DraftEdit
   onEnd: (saved: boolean) => Promise<void>
 }
 
-export const DraftEditor = ({ client, accountId, editKey, draft, onEnd }: Props) => {
-  const [form, setForm] = useState(openEdits.get(editKey)?.form ?? draft)
-  const [files, setFiles] = useState<(FilePart | File)[]>(openEdits.get(editKey)?.files ?? draft.files)
+export const DraftEditor = ({ client, accountId, edit, onEnd }: Props) => {
+  const { form, files, busy, problem, ended } = usePageStore(edit)
+  const end = useEffectEvent(onEnd)
   useEffect(() => {
-    if (form !== draft || files !== draft.files) openEdits.set(editKey, { draft, form, files })
-  }, [editKey, draft, form, files])
-  const [busy, setBusy] = useState<'uploading' | 'saving'>()
-  const [problem, setProblem] = useState<string>()
+    if (ended) void end(ended === 'saved')
+  }, [ended])
   const picker = useRef<HTMLInputElement>(null)
   const box = useRef<HTMLFormElement>(null)
   useEffect(() => void box.current?.scrollIntoView({ block: 'nearest' }), [])
   const weight = files.reduce((sum, { size }) => sum + size, 0)
   const tooHeavy = weight > MAIL_FILES_MAX
 
-  const save = async () => {
-    const keep = files.flatMap((file) => (file instanceof File ? [] : file.partId))
-    const uploads: string[] = []
-    for (const file of files.filter((one) => one instanceof File)) {
-      setBusy('uploading')
-      uploads.push(await uploadFile(client, file))
-    }
-    setBusy('saving')
-    const { draftId, replyTo, to, cc, bcc, subject, body } = form
-    await client.call('mailbox.saveDraft', {
-      accountId,
-      ...(draftId ? { draftId } : { replyTo }),
-      to,
-      ...(cc.trim() && { cc }),
-      ...(bcc.trim() && { bcc }),
-      subject,
-      body,
-      ...((keep.length < draft.files.length || uploads.length > 0) && { keep }),
-      ...(uploads.length > 0 && { uploads }),
-    })
-    await onEnd(true)
-  }
-  const submit = async (event: FormEvent) => {
+  const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (tooHeavy || busy) return
-    setProblem(undefined)
-    await save().catch(({ message }: Error) => setProblem(message))
-    setBusy(undefined)
+    if (!tooHeavy) void edit.save(client, accountId)
   }
   const field = (name: DraftField) => ({
     value: form[name],
     readOnly: busy !== undefined,
-    onChange: ({ target: { value } }: { target: { value: string } }) =>
-      setForm((now) => ({ ...now, [name]: value })),
+    onChange: ({ target }: { target: { value: string } }) => edit.write(name, target.value),
   })
 
   return (
@@ -89,7 +59,7 @@ export const DraftEditor = ({ client, accountId, editKey, draft, onEnd }: Props)
                 size="sm"
                 label={MAIL_UI.detach(file.name)}
                 disabled={!!busy}
-                onClick={() => setFiles(files.toSpliced(at, 1))}
+                onClick={() => edit.detach(at)}
               >
                 <XIcon size={14} />
               </IconButton>
@@ -98,7 +68,7 @@ export const DraftEditor = ({ client, accountId, editKey, draft, onEnd }: Props)
         </ul>
       )}
       {tooHeavy && <Notice tone="failed">{MAIL_UI.filesTooBig((weight / 1024 ** 2).toFixed(1))}</Notice>}
-      {draft.draftId && <p className="text-xs text-muted-foreground">{MAIL_UI.plainNote}</p>}
+      {edit.draft.draftId && <p className="text-xs text-muted-foreground">{MAIL_UI.plainNote}</p>}
       {problem !== undefined && <Notice tone="failed">{problem}</Notice>}
       <div className="flex flex-wrap items-center justify-end gap-2">
         <input
@@ -107,7 +77,7 @@ export const DraftEditor = ({ client, accountId, editKey, draft, onEnd }: Props)
           multiple
           hidden
           onChange={({ target }) => {
-            setFiles([...files, ...(target.files ?? [])])
+            edit.attach(target.files ?? [])
             target.value = '' // or the same file could not be picked again
           }}
         />
@@ -115,7 +85,7 @@ export const DraftEditor = ({ client, accountId, editKey, draft, onEnd }: Props)
           <PaperclipIcon size={14} />
           {MAIL_UI.attach}
         </Button>
-        <Button disabled={!!busy} onClick={() => onEnd(false)}>
+        <Button disabled={!!busy} onClick={() => edit.cancel()}>
           {MAIL_UI.cancel}
         </Button>
         <Button type="submit" variant="primary" disabled={tooHeavy} loading={busy && MAIL_UI[busy]}>

@@ -2,12 +2,12 @@ import type { EngineClient, MailboxItem, MailThreadMessage } from '@pelmoria/con
 import { useLayoutEffect, useRef, useState } from 'react'
 import { draftKeyOf } from '../chat/composer/draft-key'
 import { useAnswer } from '../client/use-answer'
-import { ArrowLeftIcon, Badge, Button, IconButton, Notice, ScrollArea } from '../kit'
+import { ArrowLeftIcon, Badge, Button, FailedState, IconButton, Notice, ScrollArea } from '../kit'
 import { DraftActions } from './draft-actions'
+import { DraftEdit, type EditedDraft } from './draft-edit'
 import { DraftEditor } from './draft-editor'
 import { replySubject } from './mail-format'
 import { MessageCard } from './message-card'
-import { type EditedDraft, openEdits } from './open-edits'
 import { MAIL_UI } from './texts'
 
 interface Props {
@@ -48,8 +48,10 @@ export const ThreadView = ({
   onBack,
   onDraftGone,
 }: Props) => {
-  const editKey = draftKeyOf(client, `${accountId} ${threadId}`)
-  const [editing, setEditing] = useState(openEdits.get(editKey)?.draft)
+  const thread = draftKeyOf(client, `${accountId} ${threadId}`)
+  const [editing, setEditing] = useState(() => DraftEdit.leftIn(thread))
+  const edited = editing?.draft.draftId
+  const edit = (draft: EditedDraft) => setEditing(DraftEdit.of(thread, draft))
   const [outcome, setOutcome] = useState<'saved' | 'sent' | 'removed'>()
   const [gone, setGone] = useState<string[]>([])
   const { answer, problem, reload } = useAnswer(
@@ -77,23 +79,15 @@ export const ThreadView = ({
       await loaded // or the card would offer to send what it held before
       setOutcome('saved')
     }
-    openEdits.delete(editKey)
     setEditing(undefined)
   }
   const editor = editing && (
-    <DraftEditor
-      key={editing.draftId}
-      client={client}
-      accountId={accountId}
-      editKey={editKey}
-      draft={editing}
-      onEnd={endEditing}
-    />
+    <DraftEditor key={editing.key} client={client} accountId={accountId} edit={editing} onEnd={endEditing} />
   )
 
   const card = (message: MailThreadMessage) => {
     const { id, draftId } = message
-    if (draftId && draftId === editing?.draftId) return editor
+    if (draftId && draftId === edited) return editor
     return (
       <MessageCard
         key={id}
@@ -108,7 +102,7 @@ export const ThreadView = ({
             client={client}
             draft={{ accountId, draftId }}
             question={MAIL_UI.askSend(message.to, accountLabel)}
-            onEdit={message.editable ? () => setEditing(editOf(draftId, message)) : undefined}
+            onEdit={message.editable ? () => edit(editOf(draftId, message)) : undefined}
             onDone={(done) => {
               onDraftGone(draftId)
               setGone((before) => [...before, draftId])
@@ -135,14 +129,15 @@ export const ThreadView = ({
       </div>
       <div className="flex flex-col gap-1 px-4 pb-2 empty:hidden">
         {outcome && <Notice tone="done">{MAIL_UI[outcome]}</Notice>}
-        {problem !== undefined && !emptied && <Notice tone="failed">{problem}</Notice>}
+        {answer && problem !== undefined && !emptied && <Notice tone="failed">{problem}</Notice>}
       </div>
       <ScrollArea data-rail-end label={title || accountLabel} className="min-h-0 flex-1 px-4 pb-4">
         <div className="flex flex-col gap-2">
+          {!answer && problem !== undefined && <FailedState onRetry={reload}>{problem}</FailedState>}
           {messages.map(card)}
-          {answer && !messages.some(({ draftId }) => draftId && draftId === editing?.draftId) && editor}
+          {answer && !messages.some(({ draftId }) => draftId && draftId === edited) && editor}
           {mayReply && (
-            <Button className="mt-1 self-start" onClick={() => setEditing(replyTo(last))}>
+            <Button className="mt-1 self-start" onClick={() => edit(replyTo(last))}>
               {MAIL_UI.reply}
             </Button>
           )}

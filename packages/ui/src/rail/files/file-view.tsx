@@ -15,14 +15,18 @@ interface Props {
 
 /** A text file that the agent wrote, read again after each of its turns. */
 export const FileView = ({ client, sessionKey, path, shell, onBack }: Props) => {
-  const { answer: file, problem } = useAnswer(
+  const {
+    answer: file,
+    problem,
+    reload,
+  } = useAnswer(
     client,
     'file.read',
     { sessionKey, path },
     (event) => event.type === 'turn.ended' && event.sessionKey === sessionKey,
   )
   const body = () => {
-    if (problem !== undefined) return <FailedState>{problem}</FailedState>
+    if (problem !== undefined) return <FailedState onRetry={reload}>{problem}</FailedState>
     if (!file) return <LoadingState>{FILES_COPY.fileLoading}</LoadingState>
     if (/\.txt$/i.test(path))
       return <pre className="font-mono text-sm wrap-anywhere whitespace-pre-wrap">{file.text}</pre>

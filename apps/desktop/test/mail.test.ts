@@ -1,0 +1,49 @@
+// The mail tab, with an engine that the test plays.
+import type { MailThreadMessage } from '@pelmoria/contract'
+import { expect, test } from 'vitest'
+import { ApplicationPage } from './support/application-page'
+import { draftMessage, mailMessage, openMailTab } from './support/mail-page'
+
+const app = new ApplicationPage()
+const open = async (messages: MailThreadMessage[]) => {
+  const page = await openMailTab(app)
+  app.answers['mailbox.thread'] = (thread) => ({ thread: { ...thread, subject: '밀가루', messages } })
+  const enter = () => app.button(/밀가루 단가 안내/).click()
+  await enter()
+  return { page, enter, body: page.getByLabel('본문') }
+}
+
+test('a reply whose thread is left while it saves becomes one draft', async () => {
+  const messages = [mailMessage({})]
+  const { page, enter, body } = await open(messages)
+  let saved = () => {}
+  app.answers['mailbox.saveDraft'] = () =>
+    new Promise((resolve) => {
+      saved = () => resolve({ draftId: 'new' })
+    })
+  await app.button('답장 쓰기').click()
+  await body.fill('네, 알겠습니다.')
+  await app.button('저장').click()
+  await app.button('목록으로').click()
+  await enter()
+  await page.getByRole('button', { name: '저장하는 중' }).waitFor()
+  expect(await body.inputValue()).toBe('네, 알겠습니다.')
+  messages.push(draftMessage('new', { text: '네, 알겠습니다.', editable: true }))
+  saved()
+  await page.getByText('저장했어요').waitFor()
+  await app.button('고치기').waitFor()
+  expect(await body.count()).toBe(0)
+  expect(app.called('mailbox.saveDraft')).toHaveLength(1)
+})
+
+test('what is written in one draft does not get into another of the same thread', async () => {
+  const drafts = ['첫째', '둘째'].map((text) => draftMessage(text, { text, editable: true }))
+  const { body } = await open([mailMessage({}), ...drafts])
+  await app.button('고치기').first().click()
+  await body.fill('첫째를 고쳤어요')
+  await app.button('고치기').click()
+  expect(await body.inputValue()).toBe('둘째')
+  await app.button('취소').click()
+  await app.button('고치기').first().click()
+  expect(await body.inputValue()).toBe('첫째를 고쳤어요')
+})

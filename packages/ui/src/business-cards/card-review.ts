@@ -1,0 +1,70 @@
+import type { CardFields, CardImage, CardScan, EngineClient } from '@pelmoria/contract'
+import { draftKeyOf } from '../chat/composer/draft-key'
+import { PageStore } from '../kit'
+
+interface ReviewState {
+  /** That of a typed card has an empty id. */
+  scan: CardScan
+  busy?: 'saving' | 'reading'
+  error?: string
+  ended?: boolean
+}
+
+/** The latest review that was begun on each PC. */
+const open = new Map<string, CardReview>()
+
+/**
+ * What was read of a card, while the person corrects it. It outlives its form, which another tab may take away at any
+ * time, and forms in several panels share it, so that it becomes one card.
+ */
+export class CardReview extends PageStore<ReviewState> {
+  private readonly pc: string
+
+  /** A typed card has no photo, and is kept from the first letter on. */
+  constructor(
+    private readonly client: EngineClient,
+    scan: CardScan,
+    readonly image?: CardImage,
+  ) {
+    super({ scan })
+    this.pc = draftKeyOf(client, 'cards')
+    if (image) open.set(this.pc, this)
+  }
+
+  static leftOn(client: EngineClient): CardReview | undefined {
+    return open.get(draftKeyOf(client, 'cards'))
+  }
+
+  write(fields: CardFields): void {
+    open.set(this.pc, this)
+    this.set({ scan: { ...this.state.scan, fields } })
+  }
+
+  save(): Promise<void> {
+    return this.work('saving', async () => {
+      const { scanId, fields } = this.state.scan
+      await this.client.call('cards.save', scanId ? { scanId, fields } : { fields })
+      this.end()
+    })
+  }
+
+  readAgain(image: CardImage): Promise<void> {
+    return this.work('reading', async () => {
+      const again = await this.client.call('cards.scan', { image, reader: 'claude' })
+      const { fields } = this.state.scan
+      this.set({ scan: again.reader === 'none' ? { ...again, fields } : again })
+    })
+  }
+
+  end(): void {
+    if (open.get(this.pc) === this) open.delete(this.pc)
+    this.set({ ended: true })
+  }
+
+  private async work(busy: ReviewState['busy'], run: () => Promise<void>): Promise<void> {
+    if (this.state.busy) return
+    this.set({ busy, error: undefined })
+    await run().catch(({ message }: Error) => this.set({ error: message }))
+    this.set({ busy: undefined })
+  }
+}

@@ -1,0 +1,114 @@
+import type { EngineClient, FilePart } from '@pelmoria/contract'
+import { uploadFile } from '../attachments'
+import { PageStore } from '../kit'
+
+export const DRAFT_LINES = ['to', 'cc', 'bcc', 'subject'] as const
+export type DraftField = (typeof DRAFT_LINES)[number] | 'body'
+
+export interface EditedDraft extends Record<DraftField, string> {
+  /** Of an existing draft. */
+  draftId?: string
+  /** Of a new reply: the message that it answers. */
+  replyTo?: string
+  files: FilePart[]
+}
+
+interface EditState {
+  form: Record<DraftField, string>
+  files: readonly (FilePart | File)[]
+  busy?: 'uploading' | 'saving'
+  problem?: string
+  ended?: 'saved' | 'cancelled'
+}
+
+/** What was typed or is being saved, by thread and draft. */
+const open = new Map<string, DraftEdit>()
+
+/**
+ * A draft while it is written. It outlives its editor, which the list or another tab may take away at any time, and
+ * editors of the same draft share it: a save that began in one ends them all, so none makes a second draft.
+ */
+export class DraftEdit extends PageStore<EditState> {
+  private constructor(
+    private readonly thread: string,
+    /** As the edit found it. */
+    readonly draft: EditedDraft,
+  ) {
+    super({ form: draft, files: draft.files })
+  }
+
+  /** The edit that was left open in a thread. */
+  static leftIn(thread: string): DraftEdit | undefined {
+    return [...open.values()].find((edit) => edit.thread === thread)
+  }
+
+  static of(thread: string, draft: EditedDraft): DraftEdit {
+    const edit = new DraftEdit(thread, draft)
+    return open.get(edit.key) ?? edit
+  }
+
+  get key(): string {
+    return `${this.thread} ${this.draft.draftId ?? ''}`
+  }
+
+  write(field: DraftField, value: string): void {
+    this.keep({ form: { ...this.state.form, [field]: value } })
+  }
+
+  attach(files: Iterable<File>): void {
+    this.keep({ files: [...this.state.files, ...files] })
+  }
+
+  detach(at: number): void {
+    this.keep({ files: this.state.files.toSpliced(at, 1) })
+  }
+
+  cancel(): void {
+    this.end('cancelled')
+  }
+
+  async save(client: EngineClient, accountId: string): Promise<void> {
+    if (this.state.busy) return
+    this.keep({ busy: 'saving', problem: undefined })
+    try {
+      await this.store(client, accountId)
+      this.end('saved')
+    } catch (error) {
+      this.set({ busy: undefined, problem: (error as Error).message })
+    }
+  }
+
+  private async store(client: EngineClient, accountId: string): Promise<void> {
+    const { form, files } = this.state
+    const { draftId, replyTo } = this.draft
+    const keep = files.flatMap((file) => (file instanceof File ? [] : file.partId))
+    const uploads: string[] = []
+    for (const file of files.filter((one) => one instanceof File)) {
+      this.set({ busy: 'uploading' })
+      uploads.push(await uploadFile(client, file))
+    }
+    this.set({ busy: 'saving' })
+    const { to, cc, bcc, subject, body } = form
+    await client.call('mailbox.saveDraft', {
+      accountId,
+      ...(draftId ? { draftId } : { replyTo }),
+      to,
+      ...(cc.trim() && { cc }),
+      ...(bcc.trim() && { bcc }),
+      subject,
+      body,
+      ...((keep.length < this.draft.files.length || uploads.length > 0) && { keep }),
+      ...(uploads.length > 0 && { uploads }),
+    })
+  }
+
+  private keep(changes: Partial<EditState>): void {
+    open.set(this.key, this)
+    this.set(changes)
+  }
+
+  private end(ended: EditState['ended']): void {
+    if (open.get(this.key) === this) open.delete(this.key)
+    this.set({ ended })
+  }
+}
