@@ -16,7 +16,7 @@ const SRT_INDEX = /^\d{1,6}$/
 const TIME = String.raw`(\d{1,2}):([0-5]\d):([0-5]\d)[,.](\d{3})`
 const SRT_TIME = new RegExp(String.raw`^${TIME} --> ${TIME}(?: X1:\d+ X2:\d+ Y1:\d+ Y2:\d+)?$`)
 /** Styles and positions, which a title does not take over. */
-const SRT_TAGS = /<\/?[ibu]>|<font(?:\s[^>]*)?>|<\/font>|\{\\an[1-9]\}/gi
+const SRT_TAGS = /<\/?[ibu]>|<font(?:\s[^<>]*)?>|<\/font>|\{\\an[1-9]\}/gi
 
 export interface ReadSrt {
   cues: SubtitleCue[]

@@ -46,6 +46,14 @@ test('styles and positions go, running numbers are optional, all line ends read 
   expect(textsOf(bytes(file))).toEqual(['Hello Hi', '<s>줄</s>\n둘째'])
 })
 
+test('a damaged file of open tags is read at once', () => {
+  const open = '<font '.repeat(150_000)
+  expect(parseSrt(bytes([cue('1,000', '2,000', open), cue('3,000', '4,000')].join('\n')))).toMatchObject({
+    cues: [{ at: 3 }],
+    skipped: [{ cue: 1, why: SKIPPED.line }],
+  })
+})
+
 test('cues that cannot be used are listed with their line and reason', () => {
   const file = [
     cue('1,00', '2,000'),
