@@ -1,5 +1,6 @@
 // Clips whose every frame shows its own number in black and white blocks, so that a test can tell which one it sees.
 import { execFileSync } from 'node:child_process'
+import type { Raster } from '../src/image/pixels/raster'
 import { runFfmpeg } from './clips'
 
 const BLOCK = 8
@@ -55,23 +56,31 @@ export const writeNumbered = (file: string, frames: number, rate: string, ...opt
   return file
 }
 
-/** The middle of each block, for every frame of a film. */
+/** The middle of each block. */
+const readMiddles = (lightAt: (pixel: number) => number): Blocks =>
+  Array.from({ length: ACROSS * DOWN }, (_, block) => {
+    const row = Math.floor(block / ACROSS) * BLOCK + BLOCK / 2
+    const column = (block % ACROSS) * BLOCK + BLOCK / 2
+    return lightAt(row * NUMBERED.width + column)
+  })
+
+/** A single frame, drawn as a picture. */
+export const blocksIn = ({ data }: Raster): Blocks =>
+  readMiddles((pixel) => DARK + ((data[pixel * 4] ?? 0) * (LIGHT - DARK)) / 255)
+
+/** Every frame of a film. */
 export const readBlocks = (film: string): Blocks[] => {
   const bytes = runFfmpeg(
     ...['-i', film, '-an', '-fps_mode', 'passthrough', '-f', 'rawvideo', '-pix_fmt', 'yuv420p', '-'],
   )
   return Array.from({ length: bytes.length / FRAME_BYTES }, (_, frame) =>
-    Array.from({ length: ACROSS * DOWN }, (_, block) => {
-      const row = Math.floor(block / ACROSS) * BLOCK + BLOCK / 2
-      const column = (block % ACROSS) * BLOCK + BLOCK / 2
-      return bytes[frame * FRAME_BYTES + row * NUMBERED.width + column] ?? 0
-    }),
+    readMiddles((pixel) => bytes[frame * FRAME_BYTES + pixel] ?? 0),
   )
 }
 
 /** The frames that show something else than expected, each with the two. */
-export const wrongFrames = (film: string, expected: readonly Blocks[]) => {
-  const seen = readBlocks(film)
+export const wrongFrames = (film: string | readonly Blocks[], expected: readonly Blocks[]) => {
+  const seen = typeof film === 'string' ? readBlocks(film) : film
   const differs = (a: Blocks = [], b: Blocks = []) =>
     a.length !== b.length || a.some((light, i) => Math.abs(light - (b[i] ?? 0)) > 20) // the codec's own changes
   return Array.from({ length: Math.max(seen.length, expected.length) }, (_, frame) => ({

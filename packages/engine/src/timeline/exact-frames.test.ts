@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { roundSeconds, secondsOf, type TextClip, TIMELINE_FPS, type VideoClip } from '@pelmoria/contract'
 import { expect } from 'vitest'
@@ -5,14 +6,18 @@ import { loudness, runFfmpeg, soundSpans, writeSound } from '../../testing/clips
 import {
   BLACK,
   type Blocks,
+  blocksIn,
   blocksOf,
   NUMBERED,
+  readBlocks,
   WHITE,
   writeNumbered,
   wrongFrames,
 } from '../../testing/numbered-clips'
 import { testWith } from '../../testing/test-with'
 import { openTimelines } from '../../testing/timelines'
+import { decodePng, encodePng } from '../image/media/png'
+import { solid } from '../image/pixels/composite'
 import { rateOf } from './render/expressions'
 
 const test = testWith('ffmpeg')
@@ -66,6 +71,53 @@ test('every frame of a film is the one that its timeline names, at all rates', a
   )
   expect(wrong).toEqual(TIMELINE_FPS.map((fps) => [fps, []]))
 }, 120_000)
+
+test('single frames are those of the film, wherever they lie', async () => {
+  const { cwd, service, write, film } = openTimelines()
+  writeNumbered(path.join(cwd, 'clip.mp4'), 320, '30', '-g', '40')
+  writeFileSync(path.join(cwd, 'white.png'), encodePng(solid(64, 16, { r: 255, g: 255, b: 255, a: 255 })))
+  const ramp = (seconds: number) => [
+    { t: 0, opacity: 0 },
+    { t: seconds, opacity: 1 },
+  ]
+  const place = await film('film', {
+    ...{ ...NUMBERED, media: { m: { file: 'clip.mp4' }, white: { file: 'white.png' } } },
+    tracks: [
+      {
+        ...{ id: 'V1', kind: 'video' },
+        clips: [
+          { id: 'a', media: 'm', at: 0, in: 0, out: 4, transitionIn: { kind: 'fade', seconds: 0.5 } },
+          {
+            ...{ id: 'b', media: 'm', at: 4, in: 2, out: 6, transitionIn: { kind: 'dissolve', seconds: 1 } },
+            transitionOut: { kind: 'fade', seconds: 1 },
+          },
+          { id: 'c', media: 'white', at: 8, in: 0, out: 3, keys: ramp(3) },
+        ],
+      },
+      {
+        ...{ id: 'T1', kind: 'text' },
+        clips: [{ id: 't', text: '몸몸몸몸', at: 11, duration: 3, size: 0.9, box: '#ffffff', keys: ramp(3) }],
+      },
+    ],
+  })
+  const times = [0.2, 2, 3.7, 4.2, 6, 7.5, 9, 13]
+  const { frames } = await service.frames(cwd, 'film', times, NUMBERED.width)
+  const filmed = readBlocks(place)
+  const seen = frames.map(({ data }) => blocksIn(decodePng(Buffer.from(data, 'base64'))))
+  expect(
+    wrongFrames(
+      seen,
+      times.map((time) => filmed[Math.round(time * 30)] ?? []),
+    ),
+  ).toEqual([])
+
+  // Hours that nobody asked for cost nothing.
+  write('long', {
+    ...{ width: 1920, height: 1080, media: { white: { file: 'white.png' } } },
+    tracks: [{ id: 'V', kind: 'video', clips: [{ id: 'c', media: 'white', at: 0, in: 0, out: 14_000 }] }],
+  })
+  expect((await service.frames(cwd, 'long', [0, 7000, 13_999])).frames).toHaveLength(3)
+})
 
 test('a recording with uneven frames and late sound shows and plays what it does at that time', async () => {
   const { cwd, film } = openTimelines()

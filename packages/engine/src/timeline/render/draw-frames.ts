@@ -49,8 +49,7 @@ export const drawFrames = async (
       ...{ drawn, media, text, audio: false },
       ...{ frames: check.frames, shown: frames },
     })
-    const picked = frames.map((frame) => `eq(n\\,${frame})`).join('+')
-    const more = `;${render.video}select=${picked},scale=${even(width)}:-2:in_color_matrix=bt709[shot]`
+    const more = `;${render.video}scale=${even(width)}:-2:in_color_matrix=bt709[shot]`
     const count = String(frames.length)
     // A percent sign in the folder's own name must not count as a number's place.
     const files = path.join(dir.replaceAll('%', '%%'), 'frame-%03d.png')

@@ -32,7 +32,10 @@ interface Picture {
 /** Players of small films would guess other colours. */
 const COLORS = 'setparams=range=tv:colorspace=bt709:color_primaries=bt709:color_trc=bt709'
 
-/** A black film of so many frames, over which each new picture is laid, and whose sounds are mixed. */
+/**
+ * A black film of so many frames, or of the `shown` ones alone, over which each new picture is laid, and whose sounds are
+ * mixed.
+ */
 export class FilmGraph {
   private readonly inputs: RenderInput[] = []
   private readonly pieces: string[]
@@ -41,10 +44,13 @@ export class FilmGraph {
   constructor(
     private readonly timeline: Timeline,
     private readonly frames: number,
+    shown?: readonly number[],
   ) {
     const { width, height, fps } = timeline
     const black = `color=c=black:s=${width}x${height}:r=${rateOf(fps)}`
-    this.pieces = [`${black},trim=end_frame=${frames},format=yuv420p,setsar=1[base0]`]
+    const times = shown?.map((frame, i) => `eq(N\\,${i})*${frame}`).join('+')
+    const length = `trim=end_frame=${shown?.length ?? frames}${times ? `,setpts=${times}` : ''}`
+    this.pieces = [`${black},${length},format=yuv420p,setsar=1[base0]`]
   }
 
   /** Its number is for `draw` and `hear`. */

@@ -37,13 +37,22 @@ const hold = (frames: number): string[] => ['loop=loop=-1:size=1', `trim=end_fra
 
 const startAt = (frame: number): string => `setpts=PTS-STARTPTS+${frame}`
 
+/** The time after the clip's start, which is that frame of the picture's own time; a part may begin later. */
+const since =
+  (start: number, fps: number) =>
+  (time: string): string =>
+    start === 0 ? time : `(${time}-(${secs(start, fps)}))`
+
 const fades = (frames: number, { fadeIn, fadeOut }: DrawnClip): string[] => [
   ...(fadeIn > 0 ? [`fade=t=in:s=0:n=${fadeIn}:alpha=1`] : []),
   ...(fadeOut > 0 ? [`fade=t=out:s=${Math.max(0, frames - 1 - fadeOut)}:n=${fadeOut}:alpha=1`] : []),
 ]
 
-const keyedOpacity = (opacity: string): string =>
-  `geq=lum='lum(X\\,Y)':cb='cb(X\\,Y)':cr='cr(X\\,Y)':a='alpha(X\\,Y)*(${opacity})'`
+/** Every key that is set by hand has an opacity, mostly 1: the slow filter is only for those that change something. */
+const keyedOpacity = ({ keys = [] }: VideoClip | TextClip, time: string, fps: number): string[] => {
+  const opacity = keys.some((key) => (key.opacity ?? 1) !== 1) && keyExpr(keys, 'opacity', time, fps)
+  return opacity ? [`geq=lum='lum(X\\,Y)':cb='cb(X\\,Y)':cr='cr(X\\,Y)':a='alpha(X\\,Y)*(${opacity})'`] : []
+}
 
 const keyedWidth = (width: string): string => `scale=w='max(2\\,2*trunc(${width}/2))':h=-2:eval=frame`
 
@@ -60,22 +69,23 @@ export const textChain = (
   { crop }: TextLayer,
   { width, height, fps }: Timeline,
 ): PictureChain => {
-  const { start, end } = drawn
-  const still = [...pictureSteps(), ...hold(end - start)]
-  const faded = fades(end - start, drawn)
-  if (!crop) return { steps: [...still, ...faded, startAt(start)], x: '0', y: '0' }
-  const since = `(t-${secs(start, fps)})`
-  const scale = keyExpr(clip.keys, 'scale', 't', fps) ?? (crop.scale === 1 ? undefined : '1')
-  const opacity = keyExpr(clip.keys, 'opacity', 'T', fps)
-  const x = keyExpr(clip.keys, 'x', since, fps) ?? f6(clip.x ?? 0.5)
-  const y = keyExpr(clip.keys, 'y', since, fps) ?? f6(clip.y ?? 0.5)
+  const { start, end, pre, post } = drawn
+  const frames = end - start + pre + post
+  const still = [...pictureSteps(), ...hold(frames)]
+  const faded = fades(frames, drawn)
+  if (!crop) return { steps: [...still, ...faded, startAt(start - pre)], x: '0', y: '0' }
+  const inClip = since(pre, fps)
+  const inFilm = since(start, fps)
+  const scale = keyExpr(clip.keys, 'scale', inClip('t'), fps) ?? (crop.scale === 1 ? undefined : '1')
+  const x = keyExpr(clip.keys, 'x', inFilm('t'), fps) ?? f6(clip.x ?? 0.5)
+  const y = keyExpr(clip.keys, 'y', inFilm('t'), fps) ?? f6(clip.y ?? 0.5)
   return {
     steps: [
       ...still,
-      ...(opacity ? [keyedOpacity(opacity)] : []),
+      ...keyedOpacity(clip, inClip('T'), fps),
       ...faded,
       ...(scale ? [keyedWidth(`${crop.width}*(${scale})/${f6(crop.scale)}`)] : []),
-      startAt(start),
+      startAt(start - pre),
     ],
     x: `'${width}*(${x})-overlay_w*${f6(crop.x / crop.width)}'`,
     y: `'${height}*(${y})-overlay_h*${f6(crop.y / crop.height)}'`,
@@ -96,12 +106,11 @@ export const videoChain = (
   const fitting = Math.min(1, (height * size.width) / (size.height * width))
   const box = placeLayer({ width, height }, size, { ...clip, scale: clip.scale ?? fitting })
 
-  const inClip = (time: string): string => (pre > 0 ? `(${time}-${secs(pre, fps)})` : time)
-  const sinceStart = `(t-${secs(start, fps)})`
+  const inClip = since(pre, fps)
+  const inFilm = since(start, fps)
   const scale = keyExpr(clip.keys, 'scale', inClip('t'), fps)
-  const opacity = keyExpr(clip.keys, 'opacity', inClip('T'), fps)
-  const x = keyExpr(clip.keys, 'x', sinceStart, fps)
-  const y = keyExpr(clip.keys, 'y', sinceStart, fps)
+  const x = keyExpr(clip.keys, 'x', inFilm('t'), fps)
+  const y = keyExpr(clip.keys, 'y', inFilm('t'), fps)
 
   const boxSize = `${even(box.width)}:${even(box.height)}`
   const colors = media.kind === 'video' && isSd(size) ? ':out_color_matrix=bt709' : ''
@@ -113,8 +122,8 @@ export const videoChain = (
           ...(scale ? [] : [`scale=${boxSize}${colors}`, 'setsar=1']),
           'format=yuva420p',
         ]
-  const { opacity: fixed = 1 } = clip
-  const alpha = opacity ? [keyedOpacity(opacity)] : fixed < 1 ? [`colorchannelmixer=aa=${f6(fixed)}`] : []
+  const { opacity = 1 } = clip
+  const alpha = opacity < 1 ? [`colorchannelmixer=aa=${f6(opacity)}`] : keyedOpacity(clip, inClip('T'), fps)
   const keyed = scale ? [`${keyedWidth(`${width}*(${scale})`)}${colors}`, 'setsar=1'] : []
   const moves = scale || x || y
   return {

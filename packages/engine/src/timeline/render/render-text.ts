@@ -4,7 +4,7 @@ import { type DrawnClip, fpsFraction, type TextClip, type Timeline } from '@pelm
 import type { Pixels, TextParams } from '../../image'
 import { Slots } from '../slots'
 import { f6, rateOf } from './expressions'
-import { isShown } from './is-shown'
+import { isShown } from './shown-parts'
 
 /** As many as there are threads for pictures. */
 const DRAWN_AT_ONCE = 3
@@ -70,7 +70,8 @@ export const renderText = async (
       const span = drawn.get(clip.id)
       if (!span || !isShown(span, frames)) continue
       if (clip.keys?.length) drawMoving(clip)
-      else if (clip.transitionIn || clip.transitionOut)
+      // A list begins with the film, which is too early for single frames.
+      else if (frames || clip.transitionIn || clip.transitionOut)
         layers.set(clip.id, { png: drawFrame(paramsOf(clip)) })
       else still.push({ png: drawFrame(paramsOf(clip)), from: span.start, to: span.end })
     }

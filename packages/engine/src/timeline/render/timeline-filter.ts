@@ -10,9 +10,9 @@ import {
 import type { MediaMap } from '../media/resolve-media'
 import { rateOf, secs } from './expressions'
 import { FilmGraph, type RenderGraph } from './film-graph'
-import { isShown } from './is-shown'
 import { listChain, textChain, videoChain } from './picture-chain'
 import type { RenderedText } from './render-text'
+import { partsOf } from './shown-parts'
 import { soundChain } from './sound-chain'
 
 /** Sound needs a moment until it is whole again. */
@@ -26,7 +26,7 @@ interface FilterOptions {
   frames: number
   /** With sound. */
   audio: boolean
-  /** Leaves out the clips that none of these frames show. */
+  /** Draws these frames alone. They come in their order. */
   shown?: readonly number[]
 }
 
@@ -38,12 +38,12 @@ interface Placed<Clip> {
 /** Lays all clips over a black film, later tracks above earlier ones, and mixes their sound. */
 export const timelineFilter = (timeline: Timeline, options: FilterOptions): RenderGraph => {
   const { drawn, media, text, frames, audio, shown } = options
-  const film = new FilmGraph(timeline, frames)
+  const film = new FilmGraph(timeline, frames, shown)
   const placed = <Clip extends { id: string }>(clips: readonly Clip[]): Placed<Clip>[] =>
     clips
       .flatMap((clip) => {
         const span = drawn.get(clip.id)
-        return span && isShown(span, shown) ? [{ clip, span }] : []
+        return span ? partsOf(span, shown).map((part) => ({ clip, span: part })) : []
       })
       .sort((a, b) => a.span.start - b.span.start)
 
