@@ -39,6 +39,14 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
   useEffect(() => media.open(), [media])
   useEffect(() => peaks.open(), [peaks])
 
+  useEffect(
+    () =>
+      client.onEvent((event) => {
+        if (event.type === 'turn.started' && event.sessionKey === sessionKey) desk.beginTurn()
+      }),
+    [client, sessionKey, desk],
+  )
+
   // A clip may name a result that is only now made.
   const made = results.map((result) => result.file).join('\n')
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked again for each new result

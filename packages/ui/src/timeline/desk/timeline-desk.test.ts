@@ -127,6 +127,28 @@ test('an edit that is overwritten as soon as it is saved comes back with the ver
   expect([at('c0'), at('c1')]).toEqual([4, 10])
 })
 
+test('all that an agent changes in one turn is taken back together', async () => {
+  const { desk, write, list, at, text } = openFilm()
+  const changeAll = async (...moves: [clip: string, at: number][]) => {
+    for (const move of moves) {
+      write(movedBy(text(), ...move))
+      await list()
+    }
+  }
+  await changeAll(['c1', 14], ['c2', 24], ['c1', 15])
+  expect(desk.state.aiChange?.clips).toBe(2)
+  desk.beginTurn()
+  await changeAll(['c0', 4], ['c0', 5])
+  expect(desk.state.aiChange?.clips).toBe(1)
+  desk.revert()
+  expect(['c0', 'c1', 'c2'].map(at)).toEqual([0, 15, 24])
+  await desk.saved()
+  await list()
+  await changeAll(['c1', 16], ['c2', 26])
+  desk.revert()
+  expect(['c0', 'c1', 'c2'].map(at)).toEqual([0, 15, 24])
+})
+
 test('a drag ends with the file that it began upon, and never replaces a faulty one', async () => {
   const { desk, write, list, edit, at, text } = openFilm()
   const drag = () => desk.base && moveClip(desk.base, 'c0', 'V1', 4)
@@ -231,6 +253,28 @@ test('whatever meets in time, the screen ends with what the file holds, and no e
     if (made !== undefined) expect(places).toContain(made)
   }
 }, 60_000)
+
+test('the engine looks into the media once at a time, and again when a missing one may be there', async () => {
+  const { desk, answers, edit, list } = openFilm()
+  let [running, most] = [0, 0]
+  let kind: 'video' | null = null
+  answers['timeline.check'] = async () => {
+    most = Math.max(most, ++running)
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    running -= 1
+    return { errors: [], sources: { a: { kind, seconds: null } } }
+  }
+  for (const at of [3, 4, 5]) {
+    edit('c0', at)
+    await desk.saved()
+    await list()
+  }
+  await expect.poll(() => desk.state.check?.updatedAt).toBe(desk.state.file.updatedAt)
+  expect(most).toBe(1)
+  kind = 'video'
+  desk.see({ ...desk.state.file })
+  await expect.poll(() => desk.sources.a?.kind).toBe('video')
+})
 
 test('an edit that changes nothing leaves nothing to undo', () => {
   const { desk, edit } = openFilm()

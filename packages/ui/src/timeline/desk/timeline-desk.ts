@@ -67,8 +67,12 @@ export class TimelineDesk extends PageStore<DeskState> {
   private readonly host: Host
   private readonly chain: SaveChain
   private gone = false
+  /** The engine checks the file; `again` when it has to do so once more. */
+  private asking: { again: boolean } | undefined
   /** Counts the series of edits, each of which began upon the file as it was listed. */
   private round = 0
+  /** Changes by someone else follow one another: an agent writes many times in a turn, which is taken back as a whole. */
+  private inSeries = false
   /** The last version of the file that made sense. */
   private seen: Version | undefined
   /** The last edit that was sent to be saved. */
@@ -140,14 +144,30 @@ export class TimelineDesk extends PageStore<DeskState> {
   /** Takes the file as it is listed now. */
   see(file: WorkFile): void {
     const old = this.state.file
-    if (file.updatedAt === old.updatedAt && file.text === old.text) return
+    if (file.updatedAt === old.updatedAt && file.text === old.text) {
+      // Listed anew after a turn of the agent, which may have made a medium that was missing.
+      if (Object.values(this.sources).some(({ kind }) => kind === null)) this.ask()
+      return
+    }
     this.set({ file, read: file.text === old.text ? this.state.read : this.readOf(file) })
     this.follow()
     this.ask()
   }
 
-  /** Has the engine check the file, and tell what its media are. */
+  /** Has the engine check the file, and tell what its media are. It looks into each of them, so it does so once at a time. */
   async ask(): Promise<void> {
+    if (this.asking) {
+      this.asking.again = true
+      return
+    }
+    do {
+      this.asking = { again: false }
+      await this.check()
+    } while (this.asking.again)
+    this.asking = undefined
+  }
+
+  private async check(): Promise<void> {
     const { client, sessionKey, onOldPc } = this.host
     const { name, updatedAt } = this.state.file
     try {
@@ -156,6 +176,11 @@ export class TimelineDesk extends PageStore<DeskState> {
     } catch (error) {
       if (olderPc(error)) onOldPc() // Otherwise the checks of this page have to do.
     }
+  }
+
+  /** What the agent changes from now on can be taken back by itself. */
+  beginTurn(): void {
+    this.inSeries = false
   }
 
   /** Ends once every edit so far is in the file, or has been given back. */
@@ -233,6 +258,7 @@ export class TimelineDesk extends PageStore<DeskState> {
   }
 
   private save(timeline: Timeline): void {
+    this.inSeries = false
     const { local, file } = this.state
     if (!local) this.round += 1
     const { round } = this
@@ -313,7 +339,11 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.set({ local: undefined })
     if (!before) return
     const { changed, removed } = changedClips(before, now)
-    const clips = changed.length + removed
-    if (clips > 0) this.set({ aiChange: { clips, before }, lit: new Set(changed) })
+    if (changed.length + removed === 0) return
+    const first = (this.inSeries && this.state.aiChange?.before) || before
+    const whole = changedClips(first, now)
+    const clips = whole.changed.length + whole.removed
+    this.inSeries = true
+    this.set({ aiChange: clips > 0 ? { clips, before: first } : undefined, lit: new Set(changed) })
   }
 }
