@@ -29,16 +29,26 @@ export const writeFileDurableSync = (file: string, content: string | Uint8Array,
 export const writePrivateFile = (file: string, content: string | Uint8Array): void =>
   writeFileDurableSync(file, content, 0o600)
 
-/** On Windows a virus scanner or an indexer may hold either file for a moment. */
-export const renameWithRetrySync = (from: string, to: string, [wait, ...later] = RETRY_MS): void => {
+/**
+ * On Windows a virus scanner or an indexer may hold either file for a moment. False when `isWanted`, which is asked right
+ * before each attempt, no longer holds.
+ */
+export const renameWithRetrySync = (
+  from: string,
+  to: string,
+  isWanted = () => true,
+  [wait, ...later] = RETRY_MS,
+): boolean => {
+  if (!isWanted()) return false
   try {
     renameSync(from, to)
+    return true
   } catch (error) {
     const locked =
       process.platform === 'win32' && RENAME_RETRY_CODES.includes((error as NodeJS.ErrnoException).code)
     if (wait === undefined || !locked) throw error
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, wait)
-    renameWithRetrySync(from, to, later)
+    return renameWithRetrySync(from, to, isWanted, later)
   }
 }
 

@@ -9,14 +9,13 @@ import {
   lstatSync,
   mkdirSync,
   openSync,
-  renameSync,
   rmSync,
   type Stats,
   writeFileSync,
 } from 'node:fs'
 import path from 'node:path'
 import type { Saved, WorkFile } from '@pelmoria/contract'
-import { linkOnTheWay } from '../core'
+import { linkOnTheWay, renameWithRetrySync } from '../core'
 import { FILE_TICK_MS, ownDir, readBytes, readText } from './read-text'
 import { SAVE_COPY, type SaveCopy } from './texts'
 
@@ -40,9 +39,7 @@ export const replaceVersion = (file: string, text: string, expected: number | un
     } finally {
       closeSync(handle)
     }
-    if (versionOf(statusOf(file)) !== expected) return false
-    renameSync(fresh, file)
-    return true
+    return renameWithRetrySync(fresh, file, () => versionOf(statusOf(file)) === expected)
   } finally {
     rmSync(fresh, { force: true })
   }
