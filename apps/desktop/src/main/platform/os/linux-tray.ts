@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { InterfaceDefinition, MessageBus } from 'dbus-native'
 import type { Tray, TrayOptions } from '../desktop-platform'
 import { readPng } from './png-pixels'
@@ -6,9 +7,13 @@ const WATCHER = 'org.kde.StatusNotifierWatcher'
 const ITEM_PATH = '/StatusNotifierItem'
 const MENU_PATH = '/MenuBar'
 
+/** The icon can wait until the first window shows its page, and the code for the session bus is large. */
+const AFTER_START_MS = 1500
+
 /** An icon in the panel of a Linux desktop. The panel asks for it and its menu over the session bus. */
 export function linuxTray(options: TrayOptions, env: NodeJS.ProcessEnv): Tray {
   let shown = false
+  let removed = false
   let bus: MessageBus | undefined
 
   function setShown(now: boolean): void {
@@ -18,6 +23,8 @@ export function linuxTray(options: TrayOptions, env: NodeJS.ProcessEnv): Tray {
   }
 
   async function appear(): Promise<void> {
+    await pause(AFTER_START_MS, undefined, { ref: false })
+    if (removed) return
     const { default: dbus } = await import('dbus-native')
     const session = dbus.sessionBus({ plainValues: true, busAddress: env.DBUS_SESSION_BUS_ADDRESS })
     bus = session
@@ -63,6 +70,7 @@ export function linuxTray(options: TrayOptions, env: NodeJS.ProcessEnv): Tray {
       return shown
     },
     remove: () => {
+      removed = true
       setShown(false)
       void bus?.close()
     },

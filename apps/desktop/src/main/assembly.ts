@@ -1,0 +1,183 @@
+import { homedir } from 'node:os'
+import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Engine, EngineWorld } from '@pelmoria/engine'
+import { startAppMirror } from './app-mirror'
+import { withEarlySetupStatus } from './bridge/early-setup-status'
+import { registerIpc } from './bridge/engine-bridge'
+import { registerOtherPcsIpc } from './bridge/other-pcs-channels'
+import { fromTopFrameOf } from './bridge/serve'
+import { registerShellIpc } from './bridge/shell-channels'
+import { registerBrowser } from './browser/register-browser'
+import { registerSelfPick } from './browser/self-pick'
+import { FilledSecrets } from './browser/tools/filled-secrets'
+import { startDesktopControl } from './desktop-control'
+import { googleSettings } from './google-settings'
+import { harnessDeps } from './harness-deps'
+import { meetingDeps } from './meeting-deps'
+import { startShellNotices } from './notices'
+import { returnFreedMemory, spawnPty } from './platform'
+import { installDaemon, openPopupSocket } from './popup-socket'
+import { originVariable } from './remote/cloud/config'
+import { githubSettings, loadRemoteHost } from './remote/load-remote-host'
+import type { Shell } from './shell'
+import { registerSlidesIpc } from './slides-export'
+import { Updates } from './updater/updates'
+import { clipboardCopy } from './vault/clipboard-copy'
+import { startHangWatch } from './watchdog'
+import { createWindow } from './windows/main-window'
+import { registerPanelIpc } from './windows/panel-channels'
+import { createTray } from './windows/tray'
+
+export interface StartUp {
+  shell: Shell
+  dataFolder: string
+  /** Parts of the outside world that the engine takes from here instead of from the PC. */
+  world?: Partial<EngineWorld>
+}
+
+/** The page needs so long to show the chat, and work at the same time would hold it up. */
+const PAGE_FIRST_MS = 500
+
+/**
+ * The application, from top to bottom. Each piece is made in its own file from the values above it, and registers its
+ * own stop. An error ends the start; a piece that the application can do without catches its own.
+ */
+export const assemble = async (
+  { shell, dataFolder, world }: StartUp,
+  browser: Promise<void>,
+): Promise<Engine> => {
+  const { platform, panels, win, windows, open, quit, quitting } = shell
+
+  // Services that the engine depends on.
+  returnFreedMemory()
+  const daemonInstalled = installDaemon(platform)
+  const { sealer, clipboard } = platform
+  const copier = clipboardCopy({ clipboard })
+  const desktopControl = startDesktopControl({
+    platform,
+    secretOnClipboard: copier.recent,
+    engine: () => engine,
+  })
+  const updates = new Updates({ shell, dataFolder })
+  const remoteLoaded = loadRemoteHost({
+    platform,
+    dataDir: dataFolder,
+    onUpdateRequired: updates.updateRequired,
+    network: world?.network,
+  })
+  remoteLoaded.catch(() => {}) // awaited before the engine is made
+  const notices = startShellNotices({
+    shell,
+    dataDir: dataFolder,
+    engine: () => engine,
+    remote: remoteLoaded,
+  })
+  const filled = new FilledSecrets()
+  const browserHost = registerBrowser({ platform, filled, vault: () => engine.vaultCapture, win, windows })
+
+  // The engine. Its code is loaded here, since a static import would keep the browser waiting.
+  const {
+    createEngine,
+    pcIdFor,
+    readGoogleClient,
+    safeStorageCardKeys,
+    safeStorageGithubToken,
+    safeStorageVault,
+  } = await import('@pelmoria/engine')
+  openPopupSocket(platform) // only now, while the browser starts, since it writes to the disk
+  const { startAgentBrowser } = await import('./browser/agent-browser')
+  const agentBrowser = await startAgentBrowser({ host: browserHost, filled, engine: () => engine })
+  await daemonInstalled
+  const remote = await remoteLoaded
+  const google = googleSettings(platform)
+  const engine: Engine = createEngine({
+    dataDir: dataFolder,
+    pcId: pcIdFor(dataFolder),
+    deps: {
+      openUrl: (url) => platform.openExternal(url),
+      spawnPty,
+      notify: notices.notify,
+      waiting: notices.waiting,
+      nudge: notices.nudge,
+      vault: { sealer, copy: copier.copy },
+      browser: agentBrowser,
+      imageKeys: safeStorageVault(path.join(dataFolder, 'image-keys.json'), sealer),
+      imageCredits: remote?.imageCredits,
+      imageProviders: platform.packaged ? undefined : originVariable(process.env, 'PELMORIA_IMAGE_PROVIDERS'),
+      cardKeys: safeStorageCardKeys(path.join(dataFolder, 'cards-ocr.json'), sealer),
+      cardOcrOrigin: platform.packaged ? undefined : originVariable(process.env, 'PELMORIA_CARD_OCR_ORIGIN'),
+      desktop: desktopControl.desktop,
+      remoteHost: remote,
+      roomServer: remote?.rooms,
+      pcJobs: remote?.pcJobs,
+      githubOAuth: {
+        ...githubSettings(platform.packaged),
+        vault: safeStorageGithubToken(path.join(dataFolder, 'github-oauth.json'), sealer),
+      },
+      googleClient: readGoogleClient(google.clientFile),
+      googleOrigin: google.origin,
+      ...harnessDeps(platform),
+      ...meetingDeps(platform),
+      blenderScript: path.join(platform.paths.resources, 'blender', 'pelmoria_blender.py'),
+      imageWorkerScript: path.join(platform.paths.resources, 'image-worker', 'worker.py'),
+      pixelWorkerPath: path.join(platform.paths.resources, 'pixel-worker.mjs'),
+      requestMicrophoneAccess: () => platform.requestMicrophoneAccess(),
+      ...world,
+    },
+  })
+  remote?.setEngine(engine)
+  shell.onStop(() => engine.flush()) // first, in case the system does not wait for the rest
+  shell.onStop(() => remote?.stop())
+  shell.onStop(() => engine.stop())
+  engine.onEvent(notices.onEvent)
+  if (remote) notices.attachRooms(remote.rooms)
+  engine.onEvent(updates.onEvent)
+  engine.onEvent((event) => event.type === 'session.removed' && agentBrowser.forget(event.key))
+  engine.onEvent(desktopControl.onEvent)
+
+  // Channels: all are registered before the first page loads.
+  // In the background the window may open much later, when an early answer would be out of date.
+  const forPages = shell.background ? engine : withEarlySetupStatus(engine)
+  registerIpc({
+    ipc: platform,
+    engine: forPages,
+    windows,
+    trusted: (sender) => fromTopFrameOf(sender, windows()),
+  })
+  registerPanelIpc({ ipc: platform, panels, win, windows })
+  registerSelfPick({ ipc: platform, win, email: () => remote?.authStatus().email ?? null })
+  registerOtherPcsIpc({ ipc: platform, pcs: remote?.otherPcs, onEvent: remote?.onOtherPcs, win })
+  registerShellIpc({ platform, windows, projectsFolder: path.join(homedir(), 'pelmoria', 'projects') })
+  registerSlidesIpc({ platform, engine, win, windows })
+  startAppMirror({ platform, upstream: desktopControl.upstream, win })
+
+  // The tray and the main window.
+  const tray = createTray({ platform, win, open, quit })
+  await browser
+  await shell.openFirst(() =>
+    createWindow({
+      platform,
+      tray,
+      panels,
+      quitting,
+      onFocus: (focused) => {
+        remote?.setFocused(focused)
+        if (focused) notices.popup.recheck()
+      },
+    }),
+  )
+
+  // What the window should not wait for.
+  await pause(PAGE_FIRST_MS)
+  if (quitting()) return engine
+  startHangWatch(platform, dataFolder)
+  desktopControl.loadTools()
+  await engine.start().catch((error: unknown) => console.error('[pelmoria] engine start failed', error))
+  await remote?.start().catch((error: unknown) => console.error('[pelmoria] remote start failed', error))
+  await updates
+    .start(() => engine.workingAlone())
+    .catch((error: unknown) => console.error('[pelmoria] updater start failed', error))
+
+  return engine
+}
