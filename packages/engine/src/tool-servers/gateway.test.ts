@@ -1,4 +1,4 @@
-import { request } from 'node:http'
+import { type IncomingMessage, request } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
@@ -10,7 +10,7 @@ import { toolServer, toolText } from './tool-server'
 const KEY = 'project:a'
 
 /** A gateway to two conversations, each with a server that repeats what it hears. */
-const open = async (receiveMs?: number) => {
+const open = async (more: Partial<GatewayOptions> = {}) => {
   const said: string[] = []
   const echo: ServerEntry = {
     name: 'echo',
@@ -29,7 +29,7 @@ const open = async (receiveMs?: number) => {
   const decide = vi.fn(async (..._: Parameters<GatewayOptions['decide']>): Promise<ToolDecision> => {
     return { behavior: 'allow' }
   })
-  const gateway = await startGateway({ decide, servers: (key) => servers.get(key) ?? [], receiveMs })
+  const gateway = await startGateway({ decide, servers: (key) => servers.get(key) ?? [], ...more })
   onTestFinished(() => gateway.close())
   return { gateway, decide, servers, said }
 }
@@ -54,25 +54,24 @@ interface Sent {
   body?: string | Buffer
 }
 
-/** A request as any program of this PC could send it. */
-const send = ({ gateway }: Opened, { headers, method = 'POST', url, body = '' }: Sent = {}) =>
-  new Promise<{ status?: number; body: unknown }>((resolve, reject) => {
+/** A request as any program of this PC could send it. Gives the answer once it has begun. */
+const begin = ({ gateway }: Opened, { headers, method = 'POST', url, body = '' }: Sent = {}) =>
+  new Promise<IncomingMessage>((resolve, reject) => {
     const defaults = {
       authorization: `Bearer ${gateway.token(KEY)}`,
       'content-type': 'application/json',
       accept: 'application/json, text/event-stream',
     }
-    request(
-      url ?? gateway.url(KEY, 'echo'),
-      { method, headers: { ...defaults, ...headers } },
-      async (answer) => {
-        const said = await text(answer)
-        resolve({ status: answer.statusCode, body: said && JSON.parse(said) })
-      },
-    )
+    request(url ?? gateway.url(KEY, 'echo'), { method, headers: { ...defaults, ...headers } }, resolve)
       .on('error', reject)
       .end(body)
   })
+
+const send = async (opened: Opened, sent?: Sent): Promise<{ status?: number; body: unknown }> => {
+  const answer = await begin(opened, sent)
+  const said = await text(answer)
+  return { status: answer.statusCode, body: said && JSON.parse(said) }
+}
 
 const call = (params: unknown, id: unknown = 7) =>
   JSON.stringify({ jsonrpc: '2.0', id, method: 'tools/call', params })
@@ -157,8 +156,30 @@ test('a call that is allowed after its agent hung up runs no more', async () => 
   expect(opened.said).toEqual(['hello'])
 })
 
+test.each<[ToolDecision, object]>([
+  [{ behavior: 'allow' }, { content: [{ type: 'text', text: 'hello' }] }],
+  [
+    { behavior: 'deny', message: '싫어요' },
+    { content: [{ type: 'text', text: '싫어요' }], isError: true },
+  ],
+])(
+  'an answer begins while the person still thinks, or its agent would give up: %j',
+  async (decision, result) => {
+    const opened = await open({ aliveMs: 10 })
+    let decide = (_: ToolDecision): void => {}
+    opened.decide.mockReturnValueOnce(
+      new Promise((resolve) => {
+        decide = resolve
+      }),
+    )
+    const answer = await begin(opened, { body: call({ name: 'say', arguments: { words: 'hello' } }) })
+    decide(decision)
+    expect(JSON.parse(await text(answer))).toEqual({ jsonrpc: '2.0', id: 7, result })
+  },
+)
+
 test('a request that never ends is cut off', async () => {
-  const opened = await open(100)
+  const opened = await open({ receiveMs: 100 })
   const { status } = await send(opened, { headers: { 'content-length': '10' }, body: '{' })
   expect(status).toBe(408)
 })

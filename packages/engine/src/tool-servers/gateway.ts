@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { type Fields, isRecord, text } from '@pelmoria/contract'
 import type { GatewayGrant, ToolDecision } from '../agents'
 import { type Access, GatewayAccess } from './gateway-access'
+import { keepWaiting } from './late-answer'
 import { readMessage } from './read-message'
 import { Refusal, RPC_INVALID_PARAMS, RPC_INVALID_REQUEST, RPC_NO_METHOD, refuse, rpcError } from './refusal'
 import { serveMessage, toolNames } from './serve-message'
@@ -23,6 +24,8 @@ export interface GatewayOptions {
   servers(sessionKey: string): ServerEntry[]
   /** How long the headers and the body of a request may take to arrive. */
   receiveMs?: number
+  /** How often a call that takes long shows that it is still at work. */
+  aliveMs?: number
 }
 
 /** The way to our tool servers for agents that cannot host them themselves: HTTP on this computer alone. */
@@ -92,8 +95,13 @@ export class Gateway {
     if (method && !METHODS.includes(method) && !method.startsWith('notifications/')) {
       throw new Refusal(200, rpcError(RPC_NO_METHOD, 'Method not found', message.id))
     }
-    const allowed = method === 'tools/call' ? await this.consent(message, access, entry, response) : message
-    await serveMessage(await entry.server(), request, response, allowed)
+    const done = keepWaiting(response, this.options.aliveMs)
+    try {
+      const allowed = method === 'tools/call' ? await this.consent(message, access, entry, response) : message
+      await serveMessage(await entry.server(), request, response, allowed)
+    } finally {
+      done()
+    }
   }
 
   /** Whose agent it is that asks. Pages of a browser on this computer never are. */

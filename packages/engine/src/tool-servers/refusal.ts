@@ -27,7 +27,7 @@ export const rpcError = (code: number, message: string, id: unknown = null): obj
 export const refuse = (request: IncomingMessage, response: ServerResponse, error: unknown): void => {
   const { status, body, drop } = error instanceof Refusal ? error : new Refusal(500, { error: 'failed' })
   if (response.headersSent) {
-    response.end()
+    response.end(status === 200 ? JSON.stringify(body) : undefined) // another status can no longer be told
     return
   }
   response.writeHead(status, { 'content-type': 'application/json', ...(drop && { connection: 'close' }) })

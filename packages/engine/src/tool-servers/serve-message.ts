@@ -1,21 +1,25 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { endAnswer } from './late-answer'
 import type { ToolServer } from './tool-server'
 
 /** Lets a new tool server answer one message, and ends it with the answer. */
 export const serveMessage = async (
   { instance }: ToolServer,
-  request: IncomingMessage,
+  { method, headers }: IncomingMessage,
   response: ServerResponse,
   message: object,
 ): Promise<void> => {
-  const { StreamableHTTPServerTransport } = await import('@modelcontextprotocol/sdk/server/streamableHttp.js')
-  const transport = new StreamableHTTPServerTransport({
+  const { WebStandardStreamableHTTPServerTransport } = await import(
+    '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js'
+  )
+  const transport = new WebStandardStreamableHTTPServerTransport({
     sessionIdGenerator: undefined,
     enableJsonResponse: true,
   })
   response.once('close', () => void instance.close())
   await instance.connect(transport)
-  await transport.handleRequest(request, response, message)
+  const request = new Request('http://127.0.0.1', { method, headers: headers as Record<string, string> })
+  await endAnswer(response, await transport.handleRequest(request, { parsedBody: message }))
 }
 
 /** The names of the tools that a new tool server offers. It is used up by this. */
