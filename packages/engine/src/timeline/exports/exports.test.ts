@@ -74,6 +74,20 @@ test('a film leaves the place of a missing clip empty, and comes with its subtit
   ])
 })
 
+test('a picture that ffmpeg cannot read is named, and leaves its place in the film empty', async () => {
+  const { cwd, service, write, exported } = openTimelines()
+  const moving = ['-f', 'lavfi', '-i', 'testsrc=s=64x64:r=5:d=1', '-c:v', 'libwebp_anim', '-f', 'webp', '-']
+  writeFileSync(path.join(cwd, 'moving.webp'), runFfmpeg(...moving))
+  write('film', {
+    media: { a: { file: 'moving.webp' } },
+    tracks: [{ id: 'V', kind: 'video', clips: [{ id: 'c', media: 'a', at: 0, in: 0, out: 0.2 }] }],
+  })
+  expect((await service.check(cwd, 'film')).warnings.map(({ message }) => message)).toEqual([
+    'media "a"를 찾지 못해서 이 자리는 비어요 · 움직이는 이미지이거나 손상된 파일이에요',
+  ])
+  expect((await exported('film')).state).toBe('done')
+})
+
 test('drawing many texts counts as progress, before the film begins', async () => {
   let before: ExportView | undefined
   const spawn: Start = (program, args, options) => {

@@ -9,6 +9,7 @@ import {
   type MediaProbe,
   readProbe,
 } from '../../image'
+import { MEDIA_COPY } from '../texts'
 import { mediaPlace } from './media-place'
 import { type OpenMedia, withMedia } from './open-media'
 
@@ -88,6 +89,8 @@ const inspect = async (
   const run = await ffmpeg?.run(['-hide_banner', ...reading, '-i', place], { signal })
   const { seconds, width, height, audio } = readProbe(run?.stderr ?? '')
   if (kind === 'image') {
+    // ffmpeg would fail for the whole film, without naming the file.
+    if (run?.stderr.includes('unspecified size')) throw new Error(MEDIA_COPY.badPicture)
     const head =
       mediaType === 'image/jpeg' ? await handle.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0) : null
     const turned = head !== null && isTurned(head.buffer)
