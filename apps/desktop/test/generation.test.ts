@@ -37,8 +37,10 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   await app.button('실행 · 예상 $0.126').waitFor()
   await node('생성 · ad_a').press('Enter')
   const inspector = region('생성 · ad_a')
+  await inspector.getByLabel('장 수').click()
   await inspector.getByLabel('장 수').fill('')
   await inspector.getByLabel('장 수').pressSequentially('2')
+  await page.mouse.wheel(0, -100) // scrolls, and changes no number
   await inspector.getByLabel('추가 지시').fill('더 밝게')
   await app.button('저장하고 실행').click()
   await expect.poll(() => app.called('image.run')).toEqual([{ sessionKey: 's1', name: 'ad' }])

@@ -1,6 +1,6 @@
 import type { ParamSpec } from '@pelmoria/contract'
 import { useState } from 'react'
-import { fieldClass, Labelled } from '../../kit'
+import { fieldClass, keepsNumber, Labelled } from '../../kit'
 
 interface FieldProps<Value> {
   label: string
@@ -52,6 +52,7 @@ export const NumberField = ({ label, value, onChange, ...limits }: NumberProps) 
     <Labelled label={label}>
       <input
         {...limits}
+        {...keepsNumber}
         type="number"
         value={typed ?? shownText(value)}
         onChange={({ target }) => {

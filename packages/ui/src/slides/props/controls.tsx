@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
-import { Button, classes, fieldClass, isComposing, tooltip } from '../../kit'
+import { Button, classes, fieldClass, isComposing, keepsNumber, tooltip } from '../../kit'
 import type { ThemeVar } from '../source'
 import { rounded } from './edit-builders'
 import { PROPS_COPY } from './texts'
@@ -53,6 +53,7 @@ export const NumField = ({ label, hideLabel, value, step = 1, disabled, onCommit
     <label className="flex min-w-0 items-center gap-1.5 text-xs text-muted-foreground">
       <span className={hideLabel ? 'sr-only' : 'min-w-3.5 shrink-0'}>{label}</span>
       <input
+        {...keepsNumber}
         type="number"
         inputMode="decimal"
         step={step}
