@@ -4,14 +4,28 @@
 //
 // It runs before anything is installed, so it and all it imports use Node's built-in modules only.
 import { realpathSync } from 'node:fs'
+import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { browser } from './first-run/browser.mjs'
 import { packages } from './first-run/packages.mjs'
-import { giveUp, Unable } from './first-run/run.mjs'
+import { giveUp, root, Unable } from './first-run/run.mjs'
 import { testPrograms } from './first-run/test-programs.mjs'
 import { inTurn } from './first-run/turn.mjs'
 
 const extras = { browser, tests: testPrograms }
+
+/** @param {typeof packages} step @param {string} [turnFile] */
+async function prepare(step, turnFile) {
+  if (step.isReady()) return
+  await inTurn(async () => {
+    if (!step.isReady()) await step.prepare()
+  }, turnFile)
+}
+
+/** @param {(typeof packages)[]} steps */
+async function preparePrograms(steps) {
+  for (const step of steps) await prepare(step, path.join(root, '.cache', 'preparing-programs.lock'))
+}
 
 /** @param {string[]} names of the extras that are needed */
 export async function bootstrap(names) {
@@ -20,12 +34,12 @@ export async function bootstrap(names) {
     throw new Unable(`Node.js 20.19 or newer is needed; this is ${process.versions.node}.`)
   }
   const wanted = Object.entries(extras).filter(([name]) => names.includes(name))
-  for (const step of [packages, ...wanted.map(([, extra]) => extra)]) {
-    if (step.isReady()) continue
-    await inTurn(async () => {
-      if (!step.isReady()) await step.prepare()
-    })
-  }
+  // The system's programs come while npm works. Neither is left running when the other fails.
+  const results = await Promise.allSettled([
+    prepare(packages),
+    preparePrograms(wanted.map(([, extra]) => extra)),
+  ])
+  for (const result of results) if (result.status === 'rejected') throw result.reason
 }
 
 if (realpathSync(process.argv[1] ?? '') === fileURLToPath(import.meta.url)) {

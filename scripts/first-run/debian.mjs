@@ -6,10 +6,16 @@ const release = '/etc/os-release'
 export const isDebianRoot = () =>
   process.getuid?.() === 0 && existsSync(release) && /^ID=debian$/m.test(readFileSync(release, 'utf8'))
 
+/** @type {Promise<boolean> | undefined} */
+let listsRead
+
 /** @param {string[]} names */
 export async function installDebianPackages(names) {
   say(`Installing ${names.join(', ')} …`)
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  await run('apt-get', ['update', '-qq'], { env }) // may fail in part and still name what is needed
-  return run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...names], { env })
+  listsRead ??= run('apt-get', ['update', '-qq'], { env })
+  await listsRead // may fail in part and still name what is needed
+  // Another installation may be under way, ours or the system's own.
+  const options = ['-y', '-qq', '--no-install-recommends', '-o', 'DPkg::Lock::Timeout=600']
+  return run('apt-get', ['install', ...options, ...names], { env })
 }
