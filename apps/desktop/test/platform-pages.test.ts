@@ -18,7 +18,7 @@ const launch = vi.spyOn(ChromiumHost.prototype, 'launch')
 const test = testWith('/bin/sh')
 
 /** Too long for the protocol, with half an emoji at its end. */
-const LARGE = `${'명함 "😀"\n'.repeat(20_000)}\ud83d`
+const LARGE = `${'명함 "😀"\n'.repeat(70_000)}\ud83d`
 
 const exit = vi.fn()
 const said: string[] = []

@@ -20,6 +20,11 @@ export function* replyTexts(id: string, json: string, maxBytes: number): Generat
     yield json
     return
   }
+  yield* partTexts(id, slicesOf(json, maxBytes))
+}
+
+/** Cuts JSON into what fits into one part each. */
+export const slicesOf = (json: string, maxBytes: number): string[] => {
   const step = Math.max(2, Math.floor(maxBytes / 4))
   const slices: string[] = []
   for (let start = 0; start < json.length; ) {
@@ -28,6 +33,10 @@ export function* replyTexts(id: string, json: string, maxBytes: number): Generat
     slices.push(json.slice(start, end))
     start = end
   }
+  return slices
+}
+
+export function* partTexts(id: string, slices: readonly string[]): Generator<string> {
   for (const [part, text] of slices.entries())
     yield JSON.stringify({ id, part, parts: slices.length, text } satisfies ReplyPart)
 }

@@ -26,7 +26,7 @@ const openStore = () => {
 
 const asTaken = (files: StoredFile[]) => files
 
-test('pictures and files come back by their ids until they are removed', () => {
+test('pictures and files come back by their ids until they are removed', async () => {
   const { store, folder } = openStore()
   const image = { mediaType: 'image/webp', data: base64('picture') }
   const saved = store.save(image)
@@ -34,20 +34,20 @@ test('pictures and files come back by their ids until they are removed', () => {
   expect(store.read(saved.id)).toEqual(image)
   expect(ref).toMatchObject({ name: 'a.txt', mediaType: 'text/plain', size: 5 })
   expect(readFileSync(path, 'utf8')).toBe('hello')
-  expect(store.readFile(ref.id)).toEqual({ name: 'a.txt', mediaType: '', data: base64('hello') })
+  expect(await store.readFile(ref.id)).toEqual({ name: 'a.txt', mediaType: '', data: base64('hello') })
 
   for (const id of [saved.id.toUpperCase(), '..', `../${saved.id}`, 7, ref.id])
     expect(store.read(id)).toBeNull()
   store.remove(['..', '.', saved.id, ref.id])
   expect(existsSync(folder)).toBe(true)
-  expect([store.read(saved.id), store.readFile(ref.id)]).toEqual([null, null])
+  expect([store.read(saved.id), await store.readFile(ref.id)]).toEqual([null, null])
 })
 
-test('a file that is too large for a page stays at the PC', () => {
+test('a file that is too large for a page stays at the PC', async () => {
   const { store } = openStore()
   const { ref, path } = store.saveFile({ name: 'big', mediaType: '', data: '' })
   truncateSync(path, 104_857_601)
-  expect(() => store.readFile(ref.id)).toThrow(ATTACHMENT_COPY.fileTooBigToOpen)
+  await expect(store.readFile(ref.id)).rejects.toThrow(ATTACHMENT_COPY.fileTooBigToOpen)
 })
 
 test('an upload takes its pieces in order, and a repeated one once', () => {

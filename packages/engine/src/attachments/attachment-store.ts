@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import {
   appendFileSync,
+  createReadStream,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -18,6 +19,7 @@ import {
   type ImageInput,
   type ImageRef,
   isUuid,
+  joinedInJson,
   safeFileName,
   UPLOAD_MAX_BYTES,
 } from '@pelmoria/contract'
@@ -31,6 +33,7 @@ const EXTENSIONS: Record<string, string> = {
 }
 /** Larger files are opened only at the PC. */
 const READ_MAX_BYTES = 100 * 1024 * 1024
+const READ_PIECE_BYTES = 768 * 1024
 const MEDIA_TYPE_MAX = 200
 const CHUNK_MAX_BASE64 = 3_000_000
 const UPLOADS_MAX = 20
@@ -98,14 +101,17 @@ export class AttachmentStore {
     return join(this.files, id, name)
   }
 
-  readFile(id: unknown): FileInput | null {
+  async readFile(id: unknown): Promise<FileInput | null> {
     const folder = isUuid(id) ? join(this.files, id) : ''
     if (!existsSync(folder)) return null
     const file = readdirSync(folder, { withFileTypes: true }).find((entry) => entry.isFile())
     if (!file) return null
     const path = join(folder, file.name)
     refuseIf(statSync(path).size > READ_MAX_BYTES, ATTACHMENT_COPY.fileTooBigToOpen)
-    return { name: file.name, mediaType: '', data: readFileSync(path, 'base64') }
+    const pieces: string[] = []
+    const stream = createReadStream(path, { encoding: 'base64', highWaterMark: READ_PIECE_BYTES })
+    for await (const piece of stream) pieces.push(piece)
+    return { name: file.name, mediaType: '', data: joinedInJson(pieces) }
   }
 
   beginUpload({ name, mediaType, size }: UploadMeta): { id: string } {

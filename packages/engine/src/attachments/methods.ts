@@ -10,7 +10,7 @@ export const attachmentMethods = (attachments: AttachmentStore): Handlers<Attach
     return { ok: true }
   },
   'attachment.read': ({ id }) => found(attachments.read(id), ATTACHMENT_COPY.unknown),
-  'attachment.file': ({ id }) => found(attachments.readFile(id), ATTACHMENT_COPY.fileUnknown),
+  'attachment.file': async ({ id }) => found(await attachments.readFile(id), ATTACHMENT_COPY.fileUnknown),
 })
 
 const found = <Stored>(stored: Stored | null, otherwise: string): Stored => {

@@ -4,12 +4,14 @@ import {
   type Fields,
   fields,
   fitsInBytes,
+  holdsLongText,
   PC_ONLY_ERROR,
   parseJson,
   RELAY_PART_BYTES,
   replyTexts,
 } from '@pelmoria/contract'
 import { deviceParams } from './device-params'
+import { longReplyTexts } from './long-reply'
 import { OfficeWatches } from './office-watches'
 import { Outbox } from './outbox'
 import { smallResult } from './small-results'
@@ -54,6 +56,7 @@ export const createDeviceSession = ({
   let longEvents = 0
 
   const sendRecord = (record: DeviceReply | { id: string; event: object }) => {
+    if (holdsLongText(record)) return outbox.add(longReplyTexts(record, partBytes))
     const json = JSON.stringify(record)
     return outbox.add(replyTexts(record.id, json, partBytes), json.length)
   }

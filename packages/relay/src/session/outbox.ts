@@ -1,10 +1,13 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { CHARS_PER_TURN } from '../turns'
 
+/** A promise holds back those that come after it. */
+type Texts = Iterable<string> | Promise<Iterable<string>>
+
 /** Sends texts in the order given, and lets the event loop run between long ones. */
 export class Outbox {
   readonly #send: (text: string) => void
-  readonly #waiting: { texts: Iterable<string>; madeFrom: number }[] = []
+  readonly #waiting: { texts: Texts; madeFrom: number }[] = []
   #sent: Promise<void> = Promise.resolve()
   #closed = false
 
@@ -16,7 +19,7 @@ export class Outbox {
    * Short texts go at once when nothing is ahead; settles when the texts are sent or dropped.
    * `madeFrom` is the length of what they are still to be cut from.
    */
-  add(texts: Iterable<string>, madeFrom = 0): Promise<void> {
+  add(texts: Texts, madeFrom = 0): Promise<void> {
     if (!this.#closed && this.#waiting.push({ texts, madeFrom }) === 1) this.#sent = this.#sendWaiting()
     return this.#sent
   }
@@ -30,7 +33,7 @@ export class Outbox {
     for (; this.#waiting[0]; this.#waiting.shift()) {
       const { texts, madeFrom } = this.#waiting[0]
       if (madeFrom >= CHARS_PER_TURN) await nextTurn()
-      for (const text of texts) {
+      for (const text of texts instanceof Promise ? await texts : texts) {
         chars += text.length
         if (chars >= CHARS_PER_TURN) {
           chars = 0

@@ -79,7 +79,10 @@ test('a removed conversation leaves nothing, not even while its agent does not a
 
   await Promise.all([manager.remove(key), manager.remove(key)])
   expect(agent.closed).toBe(true)
-  expect([attachments.read(images?.[0]?.id), attachments.readFile(files?.[0]?.id)]).toEqual([null, null])
+  expect([attachments.read(images?.[0]?.id), await attachments.readFile(files?.[0]?.id)]).toEqual([
+    null,
+    null,
+  ])
   for (const table of ['messages', 'turns', 'approvals', 'held_messages']) {
     const left = db.prepare(`SELECT DISTINCT session_key FROM ${table}`).pluck().all()
     expect(left.filter((one) => one !== kept.key)).toEqual([])

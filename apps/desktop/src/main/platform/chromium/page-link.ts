@@ -1,9 +1,10 @@
+import { holdsLongText, jsonPieces } from '@pelmoria/contract'
 import type { PageTarget } from './chromium-host'
 import { FOR_EVER_MS } from './devtools'
 import type { FromPage, ToPage } from './in-page/messages'
 import { BINDING, RECEIVER } from './in-page/script'
 import { wireFormat } from './in-page/wire-format'
-import type { OneTimeTexts } from './one-time-texts'
+import type { OneTimeText, OneTimeTexts } from './one-time-texts'
 import { pageClipboard } from './page-clipboard'
 import { microphoneAllowed } from './page-microphone'
 
@@ -34,7 +35,7 @@ interface World {
   id: number
   uniqueId: string
   /** Set while the document fetches a large message: those that must not overtake it. */
-  waiting?: string[]
+  waiting?: OneTimeText[]
 }
 
 /** The conversation with the page of one window. */
@@ -145,21 +146,23 @@ export class PageLink {
   }
 
   private send(world: World, message: ToPage): void {
-    this.sendText(world, wire.pack(message))
+    const value = wire.marked(message)
+    const long = holdsLongText(value) && { [Symbol.iterator]: () => jsonPieces(value) }
+    this.sendText(world, long || JSON.stringify(value))
   }
 
-  private sendText(world: World, text: string): void {
+  private sendText(world: World, text: OneTimeText): void {
     if (world.waiting) world.waiting.push(text)
-    else if (text.length < LARGE) void this.call(world, RECEIVE, text)
+    else if (typeof text === 'string' && text.length < LARGE) void this.call(world, RECEIVE, text)
     else void this.sendLarge(world, text)
   }
 
   /** Only this world learns the path. The rest waits here, so that the page hears each message in a task of its own. */
-  private async sendLarge(world: World, text: string): Promise<void> {
-    const waiting: string[] = []
+  private async sendLarge(world: World, text: OneTimeText): Promise<void> {
+    const waiting: OneTimeText[] = []
     world.waiting = waiting
     const fetched = await this.options.oneTime.offer(text, (path) => this.call(world, FETCH, path, true))
-    if (fetched === false) void this.call(world, RECEIVE, text)
+    if (fetched === false) void this.call(world, RECEIVE, [...text].join(''))
     world.waiting = undefined
     for (const next of waiting) this.sendText(world, next)
   }

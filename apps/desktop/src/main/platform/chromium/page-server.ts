@@ -2,6 +2,9 @@ import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import path from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { OneTimeTexts } from './one-time-texts'
 import { connectionHeaders } from './page-connections'
 
@@ -94,8 +97,11 @@ async function answer(
 
   const text = oneTime?.take(pathname)
   if (text !== undefined) {
-    const body = Buffer.from(text)
-    return end(response, 200, { ...headers(contentTypes['.json'], body.length), ...ONE_TIME_HEADERS }, body)
+    const body = typeof text === 'string' ? Buffer.from(text) : undefined
+    const head = { ...headers(contentTypes['.json'], body?.length), ...ONE_TIME_HEADERS }
+    if (body) return end(response, 200, head, body)
+    response.writeHead(200, head)
+    return pipeline(Readable.from(inTurns(text)), response)
   }
 
   const ready = made.get(pathname)
@@ -107,6 +113,14 @@ async function answer(
   const body = connectOrigin && file.endsWith('.html') ? allowing(stored, connectOrigin) : stored
   const head = headers(contentTypes[path.extname(file).toLowerCase()], body.length)
   end(response, 200, { ...head, ...connectionHeaders(pathname) }, body)
+}
+
+/** Lets the event loop run before each piece. */
+async function* inTurns(pieces: Iterable<string>): AsyncGenerator<string> {
+  for (const piece of pieces) {
+    await nextTurn()
+    yield piece
+  }
 }
 
 function allowing(page: Buffer, origin: string): Buffer {
@@ -126,11 +140,11 @@ export function fileOf(folder: string, pathname: string): string | undefined {
   return file.startsWith(path.resolve(folder) + path.sep) ? file : undefined
 }
 
-function headers(type = 'application/octet-stream', length: number): Record<string, string | number> {
+function headers(type = 'application/octet-stream', length?: number): Record<string, string | number> {
   // The files change with each build while their address stays.
   return {
     'content-type': type,
-    'content-length': length,
+    ...(length !== undefined && { 'content-length': length }),
     'cache-control': 'no-cache',
     'x-content-type-options': 'nosniff',
   }

@@ -2,7 +2,12 @@
  * Values as JSON text between page and process. JSON has no typed arrays and no `undefined`, so these travel
  * under a mark. The function goes into the page as text and must not use anything outside itself.
  */
-export function wireFormat(): { pack(value: unknown): string; unpack(text: string): unknown } {
+export function wireFormat(): {
+  pack(value: unknown): string
+  unpack(text: string): unknown
+  /** What `pack` writes as JSON. */
+  marked(value: unknown): unknown
+} {
   const MARK = 'pelmoria:type'
   const arrays = new Map<string, (buffer: ArrayBuffer) => unknown>([
     ['ArrayBuffer', (buffer) => buffer],
@@ -79,6 +84,7 @@ export function wireFormat(): { pack(value: unknown): string; unpack(text: strin
   }
 
   return {
+    marked,
     pack: (value) => JSON.stringify(marked(value)),
     unpack: (text) => {
       const value: unknown = JSON.parse(text)

@@ -1,0 +1,50 @@
+import { isRecord } from './reading'
+
+/** Writing this many characters as JSON takes a few milliseconds. */
+const PIECE = 500_000
+
+/** Stands for a text of megabytes, which nothing can join without a stall. JSON has it as one string. */
+class TextPieces {
+  constructor(readonly pieces: readonly string[]) {}
+
+  toJSON(): string {
+    return this.pieces.join('')
+  }
+}
+
+/** For an answer that only leaves the process: whoever gets it has the string. */
+export const joinedInJson = (pieces: readonly string[]): string => {
+  const length = pieces.reduce((sum, piece) => sum + piece.length, 0)
+  return length > PIECE ? (new TextPieces(pieces) as unknown as string) : pieces.join('')
+}
+
+/** Whether a record has a text of megabytes, directly or in its records. Lists are not searched. */
+export const holdsLongText = (value: unknown): boolean => {
+  if (typeof value === 'string') return value.length > PIECE
+  return value instanceof TextPieces || (isRecord(value) && Object.values(value).some(holdsLongText))
+}
+
+/** The JSON of such a record, one piece at a time. */
+export function* jsonPieces(value: unknown): Generator<string> {
+  if (!holdsLongText(value)) {
+    yield JSON.stringify(value)
+  } else if (typeof value === 'string' || value instanceof TextPieces) {
+    yield '"'
+    for (const piece of typeof value === 'string' ? cut(value) : value.pieces)
+      yield JSON.stringify(piece).slice(1, -1)
+    yield '"'
+  } else {
+    let before = '{'
+    for (const [key, item] of Object.entries(value as object)) {
+      if (item === undefined) continue
+      yield `${before}${JSON.stringify(key)}:`
+      yield* jsonPieces(item)
+      before = ','
+    }
+    yield '}'
+  }
+}
+
+function* cut(text: string): Generator<string> {
+  for (let at = 0; at < text.length; at += PIECE) yield text.slice(at, at + PIECE)
+}
