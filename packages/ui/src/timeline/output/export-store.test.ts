@@ -8,17 +8,32 @@ const openExports = () => {
   const call = () => new Promise((resolve) => asked.push(resolve))
   let save = () => {}
   const saved = new Promise<void>((resolve) => (save = resolve))
-  const desk = { saved: () => saved, fail: () => {}, state: { file: { name: 'film.json' } } }
+  const desk = { saved: () => saved, fail: () => {} } as unknown as TimelineDesk
   const client = { call } as unknown as EngineClient
-  const store = new ExportStore(client, 's', desk as unknown as TimelineDesk)
+  const store = new ExportStore(client, 's', 'film.json')
+  const close = store.open()
   const hear = (id: string, state: ExportView['state'], progress = 0, name = 'film') =>
     store.hear({ type: 'timeline.export', sessionKey: 's', export: { id, name, state, progress } })
-  return { store, save, asked, hear, shown: () => store.state.shown }
+  return { store, start: () => store.start(desk), close, save, asked, hear, shown: () => store.state.shown }
 }
 
+test('an export that ends while its editor is closed is told by the next opening', () => {
+  const { store, close, hear, shown } = openExports()
+  hear('old', 'running', 0.1)
+  close()
+  hear('new', 'running')
+  expect(shown()).toBeUndefined()
+  hear('old', 'cancelled')
+  hear('new', 'done', 1)
+  const closeAgain = store.open()
+  expect(shown()).toMatchObject({ id: 'new', state: 'done' })
+  closeAgain()
+  expect(shown()).toBeUndefined()
+})
+
 test('the newest export has the line, whoever has started it', async () => {
-  const { store, save, asked, hear, shown } = openExports()
-  void store.start()
+  const { start, save, asked, hear, shown } = openExports()
+  void start()
   expect(shown()).toMatchObject({ id: '', state: 'running' })
   hear('old', 'cancelled')
   await new Promise((resolve) => setTimeout(resolve))
@@ -36,9 +51,9 @@ test('the newest export has the line, whoever has started it', async () => {
 })
 
 test('an export that ends before its id is known is not shown as running for ever', async () => {
-  const { store, save, asked, hear, shown } = openExports()
+  const { start, save, asked, hear, shown } = openExports()
   save()
-  void store.start()
+  void start()
   await expect.poll(() => asked.length).toBe(1)
   hear('mine', 'failed')
   expect(shown()?.state).toBe('running')

@@ -7,27 +7,33 @@ import { titleOf } from '../display'
 export class ExportStore extends PageStore<{ shown?: ExportView }> {
   private readonly call: EngineClient['call']
   private readonly sessionKey: string
-  private readonly desk: TimelineDesk
+  private readonly file: string
+  private isOpen = false
   /** It may end before the engine has answered with its id. */
   private heard: ExportView | undefined
 
-  constructor({ call }: EngineClient, sessionKey: string, desk: TimelineDesk) {
+  constructor({ call }: EngineClient, sessionKey: string, file: string) {
     super({})
     this.call = call
     this.sessionKey = sessionKey
-    this.desk = desk
+    this.file = file
   }
 
-  private get title(): string {
-    return titleOf(this.desk.state.file.name)
+  /** Its screen is there until it calls the answer. */
+  open(): () => void {
+    this.isOpen = true
+    return () => {
+      this.isOpen = false
+      this.set({ shown: undefined })
+    }
   }
 
-  start = async (): Promise<void> => {
-    const { sessionKey, desk, title } = this
-    this.set({ shown: { id: '', name: title, state: 'running', progress: 0 } })
+  async start(desk: TimelineDesk): Promise<void> {
+    const { sessionKey, file } = this
+    this.set({ shown: { id: '', name: titleOf(file), state: 'running', progress: 0 } })
     try {
       await desk.saved()
-      const { id } = await this.call('timeline.export', { sessionKey, name: desk.state.file.name })
+      const { id } = await this.call('timeline.export', { sessionKey, name: file })
       const { shown } = this.state
       if (shown?.id === '') this.set({ shown: this.heard?.id === id ? this.heard : { ...shown, id } })
     } catch (error) {
@@ -39,9 +45,12 @@ export class ExportStore extends PageStore<{ shown?: ExportView }> {
   hear = (event: EngineEvent): void => {
     if (event.type !== 'timeline.export' || event.sessionKey !== this.sessionKey) return
     const { export: view } = event
-    if (view.name !== this.title) return
+    if (view.name !== titleOf(this.file)) return
     this.heard = view
     const { shown } = this.state
-    if (!shown || shown.id === view.id || view.state === 'running') this.set({ shown: view })
+    if (!this.isOpen) {
+      // The next opening tells how it has ended.
+      if (view.state !== 'running') this.set({ shown: view })
+    } else if (!shown || shown.id === view.id || view.state === 'running') this.set({ shown: view })
   }
 }

@@ -4,9 +4,22 @@ import { usePageStore } from '../../kit'
 import type { TimelineDesk } from '../desk/timeline-desk'
 import { ExportStore } from './export-store'
 
+const stores = new WeakMap<EngineClient, Map<string, ExportStore>>()
+
+/** One for each timeline that was opened. It goes on listening, for an export may end while its editor is closed. */
+const storeOf = (client: EngineClient, sessionKey: string, file: string): ExportStore => {
+  const known = stores.get(client) ?? new Map<string, ExportStore>()
+  stores.set(client, known)
+  const key = `${sessionKey}\n${file}`
+  const store = known.get(key) ?? new ExportStore(client, sessionKey, file)
+  if (!known.has(key)) client.onEvent(store.hear)
+  known.set(key, store)
+  return store
+}
+
 /** The export of a timeline, which goes on without this page. */
 export const useExport = (client: EngineClient, sessionKey: string, desk: TimelineDesk) => {
-  const [store] = useState(() => new ExportStore(client, sessionKey, desk))
-  useEffect(() => client.onEvent(store.hear), [client, store])
-  return { shown: usePageStore(store).shown, start: store.start }
+  const [store] = useState(() => storeOf(client, sessionKey, desk.state.file.name))
+  useEffect(() => store.open(), [store])
+  return { shown: usePageStore(store).shown, start: () => store.start(desk) }
 }
