@@ -5,7 +5,7 @@ import type { FlowGraph } from '@pelmoria/contract'
 import { ffmpegAt } from '../src/image/ffmpeg/ffmpeg-at'
 import { make } from '../src/image/ffmpeg/make'
 import { posterArgs, trimArgs } from '../src/image/ffmpeg/media-args'
-import { probe } from '../src/image/ffmpeg/probe'
+import { isHeldAt, probe } from '../src/image/ffmpeg/probe'
 import { directPixels } from '../src/image/pixels/direct-pixels'
 import { startRun } from '../src/image/run/start-run'
 import { runFfmpeg } from '../testing/clips'
@@ -53,6 +53,7 @@ const node = async (): Promise<void> => {
 const bare = async (): Promise<void> => {
   const { signal } = new AbortController()
   const out = path.join(cwd, 'bare.mp4')
+  await Promise.all([1, 3].map((cut) => isHeldAt(ffmpeg, clip, cut, signal)))
   await make(ffmpeg, 'trim', trimArgs(clip, 1, 2), out, signal)
   await probe(ffmpeg, out, signal)
   await make(ffmpeg, 'poster', posterArgs(out), path.join(cwd, 'bare.jpg'), signal)

@@ -15,10 +15,11 @@ const H264 = [
 ]
 
 /** H.264 with this colour needs even sides, which not every screen recording has. */
-const REENCODED = ['-vf', 'crop=floor(iw/2)*2:floor(ih/2)*2', ...H264]
+const EVEN_SIDES = 'crop=floor(iw/2)*2:floor(ih/2)*2'
+const REENCODED = ['-vf', EVEN_SIDES, ...H264]
 
 /** ffmpeg does not read exponents. */
-const decimal = (value: number): string =>
+export const decimal = (value: number): string =>
   value.toLocaleString('en', { useGrouping: false, maximumFractionDigits: 20 })
 
 const inputs = (files: readonly string[]): string[] => files.flatMap((file) => ['-i', file])
@@ -38,6 +39,17 @@ export const trimArgs = (input: string, start: number, seconds?: number): string
   ...REENCODED,
   '-c:a',
   'aac',
+]
+
+/** The same for a recording that holds a picture over the cut: reading begins with it, and it is repeated. */
+export const heldTrimArgs = (input: string, start: number, seconds?: number): string[] => [
+  '-noaccurate_seek',
+  ...['-ss', decimal(start), ...inputs([input])],
+  ...['-ss', decimal(start), ...inputs([input])],
+  ...(seconds === undefined ? [] : ['-t', decimal(seconds)]),
+  ...['-map', '0:v:0', '-map', '1:a:0?', '-vf', `fps=30:start_time=0,${EVEN_SIDES}`],
+  ...H264,
+  ...['-c:a', 'aac'],
 ]
 
 /** Overwrites one picture with each frame of the last second. */

@@ -1,4 +1,5 @@
 import type { FfmpegRunner } from '../flow/media-runners'
+import { decimal } from './media-args'
 
 export interface MediaProbe {
   seconds: number | null
@@ -36,6 +37,21 @@ export const probe = async (runner: FfmpegRunner, file: string, signal: AbortSig
   // Without an output ffmpeg describes the input and ends with an error.
   const { stderr } = await runner.run(['-hide_banner', '-i', file], { signal })
   return readProbe(stderr)
+}
+
+/** Longer than between two frames of a film. */
+const HELD_S = 0.2
+
+/** Whether the clip's next frame is some time away. Screen recordings have a new one only when something changes. */
+export const isHeldAt = async (
+  runner: FfmpegRunner,
+  file: string,
+  seconds: number,
+  signal: AbortSignal,
+): Promise<boolean> => {
+  const next = ['-ss', decimal(seconds), '-i', file, '-map', '0:v:0', '-vf', 'showinfo', '-frames:v', '1']
+  const { stderr } = await runner.run(['-hide_banner', ...next, '-f', 'null', '-'], { signal })
+  return Number(/ pts_time:([\d.]+)/.exec(stderr)?.[1] ?? 0) > HELD_S
 }
 
 /** When the last frame of a clip is shown, by reading all of it without decoding. */

@@ -80,6 +80,25 @@ testWith('ffmpeg')('a trim that begins after the last frame fails, also where so
   await expect(runOn('trim', [sounding], { start: 2 })).rejects.toThrow(wrong)
 })
 
+testWith('ffmpeg')('a trim of a recording shows what stood on the screen, for as long', async () => {
+  const folder = tempFolder()
+  const clip = clipIn(folder, 'a.mp4', ['red', 'red', 'red', 'lime', 'lime', 'blue'], { pitch: 400 })
+  const recording = path.join(folder, 'recording.mp4')
+  // Three frames are left, as of a screen on which nothing moves.
+  runFfmpeg('-i', clip, '-vf', 'mpdecimate=max=0', '-vsync', 'vfr', '-bf', '0', '-c:a', 'copy', recording)
+  const silent = path.join(folder, 'silent.mp4')
+  runFfmpeg('-i', recording, '-an', '-c', 'copy', silent)
+  expect(shownColors(await madeOf('trim', [silent], { start: 1, end: 2 }))).toEqual([['red', 30]])
+  const cut = await madeOf('trim', [recording], { start: 1, end: 4 })
+  expect([shownColors(cut), heardPitches(cut)]).toEqual([
+    [
+      ['red', 60],
+      ['lime', 30],
+    ],
+    [[400, 30]],
+  ])
+})
+
 testWith('ffmpeg')('joined clips follow each other in the shown size of the first', async () => {
   const folder = tempFolder()
   const upright = path.join(folder, 'upright.mp4')

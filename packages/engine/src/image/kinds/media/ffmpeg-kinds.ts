@@ -4,12 +4,13 @@ import {
   addAudioArgs,
   concatArgs,
   extractAudioArgs,
+  heldTrimArgs,
   lastFrameArgs,
   lastFrameFromArgs,
   mixAudioArgs,
   trimArgs,
 } from '../../ffmpeg/media-args'
-import { lastFrameSeconds, type MediaProbe, probe } from '../../ffmpeg/probe'
+import { isHeldAt, lastFrameSeconds, type MediaProbe, probe } from '../../ffmpeg/probe'
 import type { MediaValue } from '../../flow/flow-value'
 import type { InputPort, NodeKind, NodeKinds } from '../../flow/node-kind'
 import type { RunContext } from '../../flow/run-context'
@@ -73,11 +74,16 @@ export const FFMPEG_KINDS: NodeKinds<FfmpegKindName> = {
       )
     },
     run: async (context) => {
-      const { start = 0, end, seconds } = context.node.params
-      const length = end === undefined ? num(seconds) : Number(end) - Number(start)
-      const clip = theOne(context, 'video')
+      const { end, seconds } = context.node.params
+      const start = num(context.node.params.start) ?? 0
+      const length = end === undefined ? num(seconds) : Number(end) - start
+      const { path } = theOne(context, 'video')
+      const ffmpeg = needFfmpeg(context)
+      const cuts = [start, ...(length === undefined ? [] : [start + length])].filter((cut) => cut > 0)
+      const held = await Promise.all(cuts.map((cut) => isHeldAt(ffmpeg, path, cut, context.signal)))
+      const argsFor = held.includes(true) ? heldTrimArgs : trimArgs
       const wanted = { what: '자르기(trim)', file: 'trim.mp4', type: 'video' } as const
-      return makeMedia(context, wanted, trimArgs(clip.path, Number(start), length))
+      return makeMedia(context, wanted, argsFor(path, start, length))
     },
   }),
 
