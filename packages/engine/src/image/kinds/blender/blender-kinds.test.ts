@@ -176,6 +176,9 @@ test('a missing and a cancelled Blender are told apart', async () => {
   const cancelled = { blender: runner, signal: AbortSignal.abort() }
   await expect(runNode('blender_video', { template: 'still' }, cancelled)).rejects.toThrow('cancelled')
   await expect(runNode('blender_video', { template: 'still' }, {})).rejects.toThrow('Blender가 없어요')
+  const starting = { ...runner, version: () => new Promise<null>(() => {}) }
+  const soon = { blender: starting, signal: AbortSignal.timeout(50) }
+  await expect(runNode('blender_video', { template: 'still' }, soon)).rejects.toThrow('cancelled')
 })
 
 test('the files of a scene must be plain files of the folder, and each change of them is noticed', async () => {

@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { type FlowNode, fields, texts } from '@pelmoria/contract'
-import { cut, entryStatus, isWithin, readJson } from '../../../core'
+import { bounded, cut, entryStatus, isWithin, readJson } from '../../../core'
 import { blenderArgs } from '../../blender/blender-args'
 import { blenderEnv } from '../../blender/blender-env'
 import type { MediaFile } from '../../flow/media-bytes'
@@ -35,7 +35,8 @@ export const render = async (context: RunContext, output: Output): Promise<NodeR
       wrapper: blender.renderScript,
       config,
       scene: job.scene,
-      version: await blender.version(),
+      // The first start of a program can take half a minute, which a stop does not wait for.
+      version: await bounded(blender.version(), { signal }).catch(() => null),
     }),
     { cwd, env: blenderEnv(process.env), signal, timeoutMs: seconds * 1000 },
   )
