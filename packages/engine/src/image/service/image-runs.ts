@@ -12,7 +12,7 @@ import { startRun } from '../run/start-run'
 import type { FolderEvents } from './folder-events'
 import type { ImageDeps } from './image-deps'
 import { type LiveRun, LiveRuns } from './live-runs'
-import { pathsToDoc } from './result-documents'
+import { missingInDoc, pathsToDoc } from './result-documents'
 import { appendRun, readRuns } from './run-history'
 import { type PlannedRun, planGraph, type RunWish } from './run-plans'
 import { IMAGE_COPY } from './texts'
@@ -87,7 +87,10 @@ export class ImageRuns {
       },
       onNodeCost: (spent) => deps.spend.record({ ...spent, sessionKey: live.sessionKey, origin: 'here' }),
       doc: async (doc, values) => {
-        const paths = values.map(({ path }) => path)
+        const saved = values.map(({ path }) => path)
+        // The run that a restart cut off may have added them already.
+        const paths = resumeOnly ? missingInDoc(cwd, doc, saved) : saved
+        if (paths.length === 0) return
         pathsToDoc(cwd, paths, { doc, title: graph.title ?? name, now: deps.clock.now() })
         deps.emit({ type: 'doc.changed', sessionKey: live.sessionKey })
       },

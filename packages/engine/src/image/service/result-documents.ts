@@ -1,7 +1,7 @@
 import path from 'node:path'
-import { twoDigits } from '@pelmoria/contract'
+import { DOC_MAX_BYTES, twoDigits } from '@pelmoria/contract'
 import { cut, localDate } from '../../core'
-import { appendDoc } from '../../work-files'
+import { appendDoc, ownDir, readText } from '../../work-files'
 import { relOf, resultPath } from '../cache/result-path'
 import { imageDocName } from '../kinds/plain-name'
 import { RESULT_COPY } from './texts'
@@ -65,6 +65,13 @@ export const pathsToDoc = (cwd: string, paths: readonly string[], entry: DocEntr
     paths.map((file) => relOf(cwd, file)),
     entry,
   )
+
+/** Those of a run's saved files that a document does not show yet. */
+export const missingInDoc = (cwd: string, doc: string, paths: readonly string[]): string[] => {
+  const dir = ownDir(cwd)
+  const shown = (dir && readText(dir, doc, DOC_MAX_BYTES)?.text) ?? ''
+  return paths.filter((file) => !shown.includes(`](${linkTo(relOf(cwd, file))})`))
+}
 
 /** From the documents' folder. */
 const linkTo = (file: string): string => `../image/${file.split('/').map(encodeURIComponent).join('/')}`

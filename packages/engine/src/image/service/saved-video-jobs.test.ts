@@ -1,5 +1,8 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { openImageService } from '../../../testing/image-service'
+import { PIXEL } from '../../../testing/pixel'
 import { readJob, saveJob, type VideoJob } from '../jobs/video-job'
 
 const HOUR = 60 * 60_000
@@ -27,4 +30,41 @@ test('a clip that cannot be fetched is waited for until its model has deleted it
   expect(fresh()).not.toBeNull()
   expect(service.resumePending()).toBe(1)
   expect(logged.filter(([kind]) => kind === 'note')).toHaveLength(2)
+})
+
+test('a graph that goes on after a restart adds to its document only what is missing there', async () => {
+  const { service, cwd, clock, logged } = openImageService()
+  const { jobs } = service.deps
+  const inFolder = (...names: string[]) => path.join(cwd, ...names)
+  const write = (...outputs: string[]) => {
+    const nodes = [
+      { id: 'photo', kind: 'input', params: { path: 'photo.png' } },
+      ...outputs.map((id) => ({ id, kind: 'output', params: { name: id, doc: 'film' } })),
+    ]
+    const edges = outputs.map((to) => ({ from: 'photo', to, port: 'image' }))
+    writeFileSync(inFolder('.pelmoria/image/film.json'), JSON.stringify({ nodes, edges }))
+  }
+  const ended = () => logged.filter(([kind]) => kind === 'image.run.ended')
+  const pictures = () => readFileSync(inFolder('.pelmoria/docs/film.md'), 'utf8').match(/^!.*$/gm)
+  mkdirSync(inFolder('.pelmoria/image'), { recursive: true })
+  writeFileSync(inFolder('photo.png'), Buffer.from(PIXEL.data, 'base64'))
+
+  write('first')
+  await service.requests.request('a', { cwd, name: 'film' })
+  await vi.waitFor(() => expect(ended()).toHaveLength(1))
+  write('first', 'second')
+  saveJob(
+    cwd,
+    {
+      ...{ v: 1, key: 'c'.repeat(40), model: 'kling/kling-v3', job: '{}', graph: 'film', nodeId: 'clip' },
+      ...{ runId: 'r', sessionKey: 'a', by: 'person', estimateUsd: 1, submittedAt: clock.now() },
+    },
+    jobs,
+  )
+  service.resumePending()
+  await vi.waitFor(() => expect(ended()).toHaveLength(2))
+  expect(pictures()).toEqual([
+    '![first.png](../image/outputs/film/first.png)',
+    '![second.png](../image/outputs/film/second.png)',
+  ])
 })
