@@ -126,6 +126,16 @@ test('a call that waits for consent can be changed, but only into something read
   await card.waitFor({ state: 'detached' })
 })
 
+test('an approval that comes too late says so', async () => {
+  const page = await open({ approvals: [approval('Write', { file_path: 'a.md', content: '가' })] })
+  app.answers['approval.decide'] = () => ({ ok: false, message: '더 기다리지 않아요' })
+  const card = page.getByRole('region', { name: '승인 요청 · 할 일' })
+  await card.getByRole('button', { name: '올리기', exact: true }).click()
+  await tell({ type: 'approval.decided', approval: approval('Write', {}) })
+  await card.waitFor({ state: 'detached' })
+  await page.getByRole('alert').filter({ hasText: '더 기다리지 않아요' }).waitFor()
+})
+
 test('a question of the agent is answered on its card', async () => {
   const input = { questions: [{ question: '어디로?', options: [{ label: '산' }, { label: '바다' }] }] }
   const page = await open({ approvals: [approval('AskUserQuestion', input)] })

@@ -57,7 +57,9 @@ export const decideApproval = (
   }
 
   const decided = approvals.decide(id, decision, updatedInput)
-  if (!decided) return { ok: false }
+  if (!decided) {
+    return card?.status === 'interrupted' ? { ok: false, message: CARD_REFUSALS.notAwaited } : { ok: false }
+  }
   const { sessionKey, status, rule } = decided
   if (remember && decision === 'approve' && rule) {
     approvalSettings.addRule(rule)

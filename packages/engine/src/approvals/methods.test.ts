@@ -95,6 +95,14 @@ test.each([
   expect(events).toEqual([])
 })
 
+test('a late approval says that no agent waits for it', () => {
+  const { approvals, methods } = setUp()
+  const { id } = approvals.create('project:one', 'Write', '', {})
+  approvals.closeOne(id, 'interrupted')
+  const answer = methods['approval.decide']({ id, decision: 'approve' })
+  expect(answer).toEqual({ ok: false, message: expect.stringContaining('더 기다리지 않아서') })
+})
+
 test('a card that was decided already answers so and tells nobody', () => {
   const { approvals, methods, events } = setUp()
   const { id } = approvals.create('project:one', 'Write', '', {})

@@ -84,7 +84,7 @@ test('an agent finds its tools and calls them, each call with consent', async ()
   const say = async () => (await client.callTool({ name: 'say', arguments: { words: 'hello' } })) as object
 
   expect(await say()).toMatchObject({ content: [{ text: 'hello' }] })
-  expect(decide).toHaveBeenLastCalledWith(KEY, 'mcp__echo__say', { words: 'hello' })
+  expect(decide).toHaveBeenLastCalledWith(KEY, 'mcp__echo__say', { words: 'hello' }, expect.anything())
   decide.mockResolvedValueOnce({ behavior: 'allow', updatedInput: { words: 'good day' } })
   expect(await say()).toMatchObject({ content: [{ text: 'good day' }] })
   decide.mockResolvedValueOnce({ behavior: 'deny', message: '사용자가 거절했어요' })
@@ -155,6 +155,37 @@ test('a call that is allowed after its agent hung up runs no more', async () => 
   await staying.callTool(words('hello'))
   expect(opened.said).toEqual(['hello'])
 })
+
+test.each([
+  ['before its answer has begun', 60_000],
+  ['after that', 5],
+])(
+  'a call that its agent gave up on %s runs no more, while the others still count',
+  async (_when, aliveMs) => {
+    const opened = await open({ aliveMs })
+    const client = await connect(opened)
+    const errors: Error[] = []
+    client.onerror = (error) => errors.push(error)
+    const asked: { signal: AbortSignal; allow(): void }[] = []
+    opened.decide.mockImplementation(
+      (_key, _tool, _input, signal) =>
+        new Promise((decided) => {
+          asked.push({ signal, allow: () => decided({ behavior: 'allow' }) })
+        }),
+    )
+    const say = (words: string, timeout?: number) =>
+      client.callTool({ name: 'say', arguments: { words } }, undefined, { timeout })
+    const other = say('still wanted')
+    await vi.waitFor(() => expect(asked).toHaveLength(1))
+    await expect(say('too late', 100)).rejects.toThrow('timed out')
+    await vi.waitFor(() => expect(asked[1]?.signal.aborted).toBe(true))
+    expect(asked[0]?.signal.aborted).toBe(false)
+    for (const { allow } of asked) allow()
+    expect(await other).toMatchObject({ content: [{ text: 'still wanted' }] })
+    expect(opened.said).toEqual(['still wanted'])
+    expect(errors).toEqual([]) // after one, some agents take the server for lost
+  },
+)
 
 test.each<[ToolDecision, object]>([
   [{ behavior: 'allow' }, { content: [{ type: 'text', text: 'hello' }] }],

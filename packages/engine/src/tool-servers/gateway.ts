@@ -1,9 +1,10 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { type Fields, isRecord, text } from '@pelmoria/contract'
+import { type Fields, fields, isRecord, text } from '@pelmoria/contract'
 import type { GatewayGrant, ToolDecision } from '../agents'
 import { type Access, GatewayAccess } from './gateway-access'
 import { keepWaiting } from './late-answer'
+import { OpenCalls } from './open-calls'
 import { readMessage } from './read-message'
 import { Refusal, RPC_INVALID_PARAMS, RPC_INVALID_REQUEST, RPC_NO_METHOD, refuse, rpcError } from './refusal'
 import { serveMessage, toolNames } from './serve-message'
@@ -19,8 +20,8 @@ export interface ServerEntry {
 }
 
 export interface GatewayOptions {
-  /** The consent that each tool call needs. */
-  decide(sessionKey: string, tool: string, input: unknown): Promise<ToolDecision>
+  /** The consent that each tool call needs. The signal comes when the agent no longer waits for it. */
+  decide(sessionKey: string, tool: string, input: unknown, signal: AbortSignal): Promise<ToolDecision>
   servers(sessionKey: string): ServerEntry[]
   /** How long the headers and the body of a request may take to arrive. */
   receiveMs?: number
@@ -31,6 +32,7 @@ export interface GatewayOptions {
 /** The way to our tool servers for agents that cannot host them themselves: HTTP on this computer alone. */
 export class Gateway {
   private readonly access = new GatewayAccess()
+  private readonly calls = new OpenCalls()
   private readonly server
   private port = 0
   private closed = false
@@ -95,6 +97,9 @@ export class Gateway {
     if (method && !METHODS.includes(method) && !method.startsWith('notifications/')) {
       throw new Refusal(200, rpcError(RPC_NO_METHOD, 'Method not found', message.id))
     }
+    if (method === 'notifications/cancelled') {
+      this.calls.giveUp(nameFor(access, entry.name), fields(message.params).requestId)
+    }
     const done = keepWaiting(response, this.options.aliveMs)
     try {
       const allowed = method === 'tools/call' ? await this.consent(message, access, entry, response) : message
@@ -131,14 +136,15 @@ export class Gateway {
     if (id === undefined || id === null) {
       throw new Refusal(400, rpcError(RPC_INVALID_REQUEST, 'tools/call needs an id'))
     }
+    const gone = this.calls.open(nameFor(access, entry.name), id, response)
     if (!(await toolNames(await entry.server())).has(tool)) {
       throw new Refusal(200, rpcError(RPC_INVALID_PARAMS, `Unknown tool: ${tool}`, id))
     }
     const fullName = `mcp__${entry.name}__${tool}`
-    const decision = await this.options.decide(access.sessionKey, fullName, input)
+    const decision = await this.options.decide(access.sessionKey, fullName, input, gone)
 
     // The decision may have taken hours.
-    const stands = !this.closed && !response.destroyed && this.access.holds(access)
+    const stands = !this.closed && !gone.aborted && this.access.holds(access)
     if (!stands || !this.offered(access).some((one) => one.name === entry.name)) {
       throw new Refusal(410, { error: 'gone' })
     }

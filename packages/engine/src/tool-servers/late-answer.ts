@@ -8,6 +8,7 @@ const ALIVE_MS = 20_000
  */
 export const keepWaiting = (response: ServerResponse, everyMs = ALIVE_MS): (() => void) => {
   const timer = setInterval(() => {
+    if (response.writableEnded) return
     if (!response.headersSent) response.writeHead(200, { 'content-type': 'application/json' })
     response.write(' ')
   }, everyMs)
@@ -19,6 +20,17 @@ export const keepWaiting = (response: ServerResponse, everyMs = ALIVE_MS): (() =
 /** Once it has begun, the answer keeps its status and type. */
 export const endAnswer = async (response: ServerResponse, answer: Response): Promise<void> => {
   const body = await answer.text()
+  if (response.writableEnded) return
   if (!response.headersSent) response.writeHead(answer.status, Object.fromEntries(answer.headers))
   response.end(body)
+}
+
+/**
+ * Ends the answer to a call that was given up without telling anything: agents take a result or an error that they no
+ * longer expect for a broken connection.
+ */
+export const dropAnswer = (response: ServerResponse): void => {
+  if (response.writableEnded) return
+  if (response.headersSent) response.end('[]')
+  else response.writeHead(202).end()
 }

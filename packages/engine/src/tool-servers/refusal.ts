@@ -25,6 +25,7 @@ export const rpcError = (code: number, message: string, id: unknown = null): obj
 
 /** Answers a request that failed, with its `Refusal` if it has one. */
 export const refuse = (request: IncomingMessage, response: ServerResponse, error: unknown): void => {
+  if (response.writableEnded) return
   const { status, body, drop } = error instanceof Refusal ? error : new Refusal(500, { error: 'failed' })
   if (response.headersSent) {
     response.end(status === 200 ? JSON.stringify(body) : undefined) // another status can no longer be told

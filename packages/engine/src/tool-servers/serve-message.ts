@@ -16,6 +16,7 @@ export const serveMessage = async (
     sessionIdGenerator: undefined,
     enableJsonResponse: true,
   })
+  if (response.writableEnded || response.destroyed) return // nobody waits any more
   response.once('close', () => void instance.close())
   await instance.connect(transport)
   const request = new Request('http://127.0.0.1', { method, headers: headers as Record<string, string> })

@@ -232,7 +232,13 @@ const ChatWithRail = ({
             }
             cards={
               <>
-                <ApprovalCards client={client} state={state} atPc={canRun} fallbackFocus={composer} />
+                <ApprovalCards
+                  client={client}
+                  state={state}
+                  atPc={canRun}
+                  onRefused={setProblem}
+                  fallbackFocus={composer}
+                />
                 {onOpenAccounts && (
                   <LoginLink state={state} draftKey={draftKey} onOpenAccounts={onOpenAccounts} />
                 )}

@@ -366,6 +366,19 @@ test('a call of the app’s own tool servers gets the input that the person edit
   expect(await answer).toEqual({ allow: true, input: { command: 'npm ci' } })
 })
 
+test('a call of theirs that the agent gave up on takes its own card away, and no other', async () => {
+  const { approvals, check } = setUp()
+  const gone = new AbortController()
+  const answer = check.decideFor('Bash', INSTALL, gone.signal)
+  check.decideFor('Bash', { command: 'npm install other' })
+  await settled()
+  const [card, other] = approvals.pending()
+  gone.abort()
+  expect(await answer).toMatchObject({ allow: false })
+  expect(approvals.get(card?.id ?? '')?.status).toBe('interrupted')
+  expect(approvals.pending()).toEqual([other])
+})
+
 describe('an image run', () => {
   const RUN = 'mcp__pelmoria-image__image_run'
   const price = (usd: number) => ({ usd, summary: `$${usd}`, allowed: vi.fn() })

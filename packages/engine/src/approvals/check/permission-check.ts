@@ -59,8 +59,9 @@ export class PermissionCheck extends ToolGates {
   async decideFor(
     tool: string,
     input: unknown,
+    signal?: AbortSignal,
   ): Promise<{ allow: true; input?: unknown } | { allow: false; message: string }> {
-    const decision = await this.decide({ tool, input, helper: true })
+    const decision = await this.decide({ tool, input, signal, helper: true })
     if (decision.behavior === 'deny') return { allow: false, message: decision.message }
     return 'updatedInput' in decision ? { allow: true, input: decision.updatedInput } : { allow: true }
   }
@@ -71,7 +72,11 @@ export class PermissionCheck extends ToolGates {
     const kept = deps.approvals
       .pending(conversation.key)
       .flatMap(({ tool }) => (KEPT_PREFIXES.some((prefix) => tool.startsWith(prefix)) ? tool : []))
-    const closed = deps.approvals.closePending(conversation.key, 'interrupted', [...KEPT_CARDS, ...kept])
+    this.tellClosed(deps.approvals.closePending(conversation.key, 'interrupted', [...KEPT_CARDS, ...kept]))
+  }
+
+  private tellClosed(closed: Approval[]): void {
+    const { conversation, deps } = this
     for (const approval of closed) {
       deps.emit({ type: 'approval.decided', approval })
       conversation.log('approval.decided', { id: approval.id, status: approval.status })
@@ -204,7 +209,7 @@ export class PermissionCheck extends ToolGates {
 
   /** Puts a card to the person and waits until it is settled. */
   private async ask(
-    { tool, input, signal }: ToolCall,
+    { tool, input, signal, helper }: ToolCall,
     turn: RunningTurn,
     summary: string,
     { created, ...options }: CardOptions = {},
@@ -218,7 +223,12 @@ export class PermissionCheck extends ToolGates {
       ...options,
     })
     created?.(approval.id)
-    const withdraw = () => this.closeApprovals()
+    const withdraw = () => {
+      if (!helper) return this.closeApprovals()
+      // The agent gave up this one call, and may still wait for others.
+      const closed = deps.approvals.closeOne(approval.id, 'interrupted')
+      if (closed) this.tellClosed([closed])
+    }
     signal?.addEventListener('abort', withdraw, { once: true })
     deps.emit({ type: 'approval.requested', approval })
     conversation.log('approval.requested', { id: approval.id, tool })

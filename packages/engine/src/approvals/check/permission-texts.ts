@@ -26,5 +26,6 @@ export const REFUSALS = {
 /** What the person reads when a card cannot be answered that way. */
 export const CARD_REFUSALS = {
   noEdit: '이 AI의 승인 카드는 고쳐서 허용할 수 없어요 — 허용이나 거절로 답해 주세요',
+  notAwaited: 'AI가 이 요청을 더 기다리지 않아서 실행하지 않았어요 — 필요하면 다시 시켜 주세요',
   secretRequest: 'PC 앱의 대화 화면에서 값을 넣고 저장해 주세요 — 여기서는 거절만 할 수 있어요',
 }

@@ -49,8 +49,8 @@ export class ToolGateway {
     return this.running
   }
 
-  private readonly decide: GatewayOptions['decide'] = async (key, tool, input) => {
-    const decision = await this.deps.conversation(key)?.decideFor(tool, input)
+  private readonly decide: GatewayOptions['decide'] = async (key, tool, input, signal) => {
+    const decision = await this.deps.conversation(key)?.decideFor(tool, input, signal)
     if (!decision) return { behavior: 'deny', message: SESSION_TEXTS.notFound }
     if (!decision.allow) return { behavior: 'deny', message: decision.message }
     return { behavior: 'allow', ...('input' in decision && { updatedInput: decision.input }) }

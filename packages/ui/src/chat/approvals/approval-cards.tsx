@@ -9,12 +9,19 @@ type Props = {
   client: EngineClient
   state: ChatState
   atPc: boolean
+  onRefused: (message: string) => void
   /** Gets the focus when a card goes away with it. */
   fallbackFocus: RefObject<HTMLElement | null>
 }
 
 /** All that waits for the person's consent or answer in the open conversation. */
-export const ApprovalCards = ({ client, state: { approvals, loaded }, atPc, fallbackFocus }: Props) => {
+export const ApprovalCards = ({
+  client,
+  state: { approvals, loaded },
+  atPc,
+  onRefused,
+  fallbackFocus,
+}: Props) => {
   const step = useArrivals(
     approvals.map(({ id }) => id),
     { loaded },
@@ -27,7 +34,7 @@ export const ApprovalCards = ({ client, state: { approvals, loaded }, atPc, fall
       fallbackFocus={fallbackFocus}
       onClickCapture={guard}
     >
-      <ChatApproval client={client} approval={approval} atPc={atPc} />
+      <ChatApproval client={client} approval={approval} atPc={atPc} onRefused={onRefused} />
     </ArrivingCard>
   ))
 }

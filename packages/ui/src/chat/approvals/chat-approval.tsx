@@ -5,12 +5,14 @@ import type { CardProps, VaultFilled } from './card-props'
 
 type Props = Pick<CardProps, 'approval' | 'atPc' | 'onMailOpen'> & {
   client: EngineClient
+  /** Gets the engine's reason when it did not take the decision. */
+  onRefused?: (message: string) => void
   /** For a host that sends the decision itself. */
   onDecide?: CardProps['onDecide']
 }
 
 /** A card of a conversation, joined to the engine. */
-export const ChatApproval = ({ client, approval, atPc, onDecide, onMailOpen }: Props) => {
+export const ChatApproval = ({ client, approval, atPc, onRefused, onDecide, onMailOpen }: Props) => {
   const { id } = approval
   const vaultFilled = useMemo((): VaultFilled => {
     return {
@@ -24,7 +26,10 @@ export const ChatApproval = ({ client, approval, atPc, onDecide, onMailOpen }: P
 
   const decide: CardProps['onDecide'] = (decision, updatedInput) => {
     // A card that could not be decided stays, and the person presses again.
-    client.call('approval.decide', decideParams(id, decision, updatedInput)).catch(() => {})
+    client.call('approval.decide', decideParams(id, decision, updatedInput)).then(
+      ({ message }) => message && onRefused?.(message),
+      () => {},
+    )
   }
   return (
     <ApprovalCard
