@@ -11,8 +11,8 @@ interface BrowserNeeds {
 /** Offers the shell's browser to agents, and puts the permission check in front of it. */
 export const browserArea = ({ browser, sessions }: BrowserNeeds) => {
   browser?.external?.setGate(
-    async (key, tool, input) =>
-      sessions.get(key)?.decideFor(tool, input) ?? { allow: false, message: SESSION_TEXTS.notFound },
+    async (key, tool, input, signal) =>
+      sessions.get(key)?.decideFor(tool, input, signal) ?? { allow: false, message: SESSION_TEXTS.notFound },
   )
   return {
     toolServers: browser && [

@@ -89,7 +89,8 @@ const connect = async (url = '', token = '') => {
   const requestInit = { headers: { authorization: `Bearer ${token}` } }
   onTestFinished(() => client.close())
   await client.connect(new StreamableHTTPClientTransport(new URL(url), { requestInit }))
-  return (url: string) => client.callTool({ name: 'browser_navigate', arguments: { url } })
+  return (url: string, timeout?: number) =>
+    client.callTool({ name: 'browser_navigate', arguments: { url } }, undefined, { timeout })
 }
 
 test("a helper finds the endpoint in its agent's environment, and its calls pass the conversation's check", async () => {
@@ -97,6 +98,9 @@ test("a helper finds the endpoint in its agent's environment, and its calls pass
   await call('approval.setMode', { mode: 'ask' })
   const { key, env } = await startAgent()
   const open = await connect(env.PELMORIA_BROWSER_MCP_URL, env.PELMORIA_BROWSER_MCP_TOKEN)
+
+  await expect(open('a.example', 500)).rejects.toThrow('timed out')
+  await vi.waitFor(async () => expect((await call('session.history', { key })).approvals).toEqual([]), 10_000)
 
   const first = open('a.example')
   const card = await vi.waitUntil(async () => (await call('session.history', { key })).approvals[0], 10_000)

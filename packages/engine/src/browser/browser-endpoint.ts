@@ -6,6 +6,7 @@ import type { PermissionCheck } from '../approvals'
 import {
   type Access,
   GatewayAccess,
+  OpenCalls,
   Refusal,
   RPC_INVALID_REQUEST,
   RPC_PARSE_ERROR,
@@ -18,7 +19,13 @@ import {
 
 const MAX_BODY = 1_000_000
 
-type Gate = (sessionKey: string, tool: string, input: unknown) => ReturnType<PermissionCheck['decideFor']>
+/** The signal comes when the program no longer waits for the call. */
+type Gate = (
+  sessionKey: string,
+  tool: string,
+  input: unknown,
+  signal: AbortSignal,
+) => ReturnType<PermissionCheck['decideFor']>
 
 /** Lends a conversation's browser tools to the programs that its agent starts. The token names the conversation. */
 export interface BrowserEndpoint {
@@ -34,6 +41,7 @@ export const startBrowserEndpoint = async (
   serverFor: (sessionKey: string) => Promise<ToolServer>,
 ): Promise<BrowserEndpoint> => {
   const tokens = new GatewayAccess()
+  const calls = new OpenCalls()
   let gate: Gate = async () => ({ allow: false, message: 'not ready' })
 
   const admit = ({ headers, method, url = '' }: IncomingMessage): Access => {
@@ -45,12 +53,13 @@ export const startBrowserEndpoint = async (
   }
 
   /** Gives the call as it may run. */
-  const consent = async ({ sessionKey }: Access, call: Fields): Promise<Fields> => {
+  const consent = async ({ sessionKey }: Access, call: Fields, gone: AbortSignal): Promise<Fields> => {
     const params = isRecord(call.params) ? call.params : {}
     const decision = await gate(
       sessionKey,
       `mcp__${BROWSER_SERVER}__${text(params.name) ?? ''}`,
       params.arguments ?? {},
+      gone,
     )
     if (!decision.allow) {
       throw new Refusal(200, {
@@ -65,11 +74,15 @@ export const startBrowserEndpoint = async (
   const answer = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     const access = admit(request)
     const message = await readMessage(request)
-    const allowed = message.method === 'tools/call' ? await consent(access, message) : message
+    calls.hear(access.token, message)
+    const allowed =
+      message.method === 'tools/call'
+        ? await consent(access, message, calls.open(access.token, message.id, response))
+        : message
     // The decision may have taken hours.
     if (!tokens.holds(access)) throw unknownToken()
-    if (!response.destroyed)
-      await serveMessage(await serverFor(access.sessionKey), request, response, allowed)
+    if (response.destroyed || response.writableEnded) return
+    await serveMessage(await serverFor(access.sessionKey), request, response, allowed)
   }
 
   const server = createServer((request, response) => {

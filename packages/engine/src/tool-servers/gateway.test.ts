@@ -187,6 +187,22 @@ test.each([
   },
 )
 
+test('of two calls with the same id, the one that has waited longer is given up', async () => {
+  const opened = await open()
+  const signals: AbortSignal[] = []
+  opened.decide.mockImplementation((_key, _tool, _input, signal) => {
+    signals.push(signal)
+    return new Promise(() => {})
+  })
+  for (const count of [1, 2]) {
+    send(opened, { body: call({ name: 'say', arguments: {} }) }).catch(() => {})
+    await vi.waitFor(() => expect(signals).toHaveLength(count))
+  }
+  const params = { requestId: 7 }
+  await begin(opened, { body: JSON.stringify({ jsonrpc: '2.0', method: 'notifications/cancelled', params }) })
+  expect(signals.map(({ aborted }) => aborted)).toEqual([true, false])
+})
+
 test.each<[ToolDecision, object]>([
   [{ behavior: 'allow' }, { content: [{ type: 'text', text: 'hello' }] }],
   [

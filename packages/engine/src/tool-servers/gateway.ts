@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { type Fields, fields, isRecord, text } from '@pelmoria/contract'
+import { type Fields, isRecord, text } from '@pelmoria/contract'
 import type { GatewayGrant, ToolDecision } from '../agents'
 import { type Access, GatewayAccess } from './gateway-access'
 import { keepWaiting } from './late-answer'
@@ -97,9 +97,7 @@ export class Gateway {
     if (method && !METHODS.includes(method) && !method.startsWith('notifications/')) {
       throw new Refusal(200, rpcError(RPC_NO_METHOD, 'Method not found', message.id))
     }
-    if (method === 'notifications/cancelled') {
-      this.calls.giveUp(nameFor(access, entry.name), fields(message.params).requestId)
-    }
+    this.calls.hear(nameFor(access, entry.name), message)
     const done = keepWaiting(response, this.options.aliveMs)
     try {
       const allowed = method === 'tools/call' ? await this.consent(message, access, entry, response) : message
