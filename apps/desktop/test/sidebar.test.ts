@@ -64,6 +64,16 @@ test('a conversation goes only after a yes, and the assistant takes its place on
   expect(changes()).toEqual([['session.remove', { key: 's1' }]])
 })
 
+test('a double click begins one conversation, and opens a tool without closing it again', async () => {
+  const page = await app.openConversation({
+    'session.create': () => ({ session: sessionView({ key: 'fresh', title: '새 대화' }) }),
+  })
+  await page.getByRole('tab', { name: '파일' }).dblclick()
+  await page.getByRole('region', { name: '파일' }).waitFor()
+  await button('새 대화').dblclick()
+  await expect.poll(changes).toEqual([['session.create', { projectId: sessionView().projectId }]])
+})
+
 test("a row's tooltip leaves the row's buttons in sight", async () => {
   const page = await app.openConversation()
   await button(/^타모/).hover()

@@ -27,7 +27,8 @@ export const RailStrip = ({ offered, shown, upright, onToggle }: Props) => (
         aria-selected={shown.includes(tab)}
         label={tab.lacking ?? tab.label}
         disabled={tab.lacking !== undefined}
-        onClick={() => onToggle(tab)}
+        // The second half of a double click would close the tab again.
+        onClick={({ detail }) => detail < 2 && onToggle(tab)}
         className="relative"
       >
         <tab.icon size={17} />

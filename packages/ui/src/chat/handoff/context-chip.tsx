@@ -41,7 +41,11 @@ export const ContextChip = ({ tokens, failed, handoffFailed, noHandoff, onContin
       )}
       {handoff && <Handoff {...rest} handoff={handoff} />}
       {offered && onContinue && (
-        <Button size="sm" title={UI.contextContinueTitle} onClick={onContinue}>
+        <Button
+          size="sm"
+          title={UI.contextContinueTitle}
+          onClick={({ detail }) => detail < 2 && onContinue()} // a double click wants one conversation
+        >
           {UI.contextContinue}
         </Button>
       )}
