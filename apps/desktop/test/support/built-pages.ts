@@ -8,6 +8,9 @@ const ORIGIN = 'http://application.invalid'
 /** Far more than any action needs, and little enough for a fault to show soon. */
 const PATIENCE_MS = 30_000
 
+/** The browser then starts no process in advance for a next page, which most tests never open. */
+const FLAGS = ['--renderer-process-limit=1']
+
 type Options = BrowserContextOptions & {
   /** Sees the page before its first script runs. */
   prepare?: (page: Page) => Promise<void>
@@ -20,7 +23,11 @@ type Options = BrowserContextOptions & {
 export const builtPages = (look: BrowserContextOptions = {}) => {
   let browser: Browser | undefined
   beforeAll(async () => {
-    browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
+    browser = await chromium.launch({
+      executablePath: findBrowser(),
+      chromiumSandbox: false,
+      args: FLAGS,
+    })
   })
   afterAll(() => browser?.close())
 
