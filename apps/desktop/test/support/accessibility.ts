@@ -20,8 +20,13 @@ const LOOKS = [
 const AT_REST = `document.getAnimations().every((one) =>
   one.playState !== 'running' || one.effect.getTiming().iterations === Infinity)`
 
+/** All findings of a rule have the rule's impact, so these never find anything serious. */
+const MILD_RULES = `Object.fromEntries(axe._audit.rules
+  .filter(({ impact }) => impact === 'minor' || impact === 'moderate')
+  .map(({ id }) => [id, { enabled: false }]))`
+
 /** What is inside a frame is an agent's work, not ours. */
-const RUN = `axe.run({ iframes: false, preload: false, resultTypes: ['violations'] })`
+const RUN = `axe.run({ iframes: false, preload: false, resultTypes: ['violations'], rules: ${MILD_RULES} })`
 
 const seriousFindings = async (page: Page): Promise<string[]> => {
   await expect.poll(() => page.evaluate(AT_REST)).toBe(true)
