@@ -109,19 +109,62 @@ test('a long document is read and written in pieces, with references across them
   await page.getByRole('tab', { name: '문서' }).click()
   await button(page, '편집').click()
   await editor(page).getByRole('link', { name: '가게' }).waitFor()
-  expect(await editor(page).locator('h2, hr, dl').count()).toBe(121)
+  await expect.poll(() => editor(page).locator('h2, hr, dl').count()).toBe(121)
   await editor(page).focus()
   await page.keyboard.insertText('맨 ')
   // The edit outlasts its tab.
   await page.getByRole('tab', { name: '문서' }).click()
   await editor(page).waitFor({ state: 'detached' })
   await page.getByRole('tab', { name: '문서' }).click()
+  // Nor is it lost to somebody who cannot wait for it.
+  await page.evaluate(`(function press() {
+    if (document.querySelector('.doc-editor')) return
+    ;[...document.querySelectorAll('button')].find((one) => one.textContent === '편집')?.click()
+    requestAnimationFrame(press)
+  })()`)
   await editor(page).getByText('맨 처음').waitFor()
   await button(page, '저장').click()
   await page.getByText('저장했어요').waitFor()
   expect(app.called('doc.save')).toMatchObject([
     { markdown: markdown.replace('처음 [가게][Shop]', '맨 처음 [가게](/shop)') },
   ])
+})
+
+test('a long document can be edited from its first piece on, and the tab closed while it saves', async () => {
+  const markdown = Array.from({ length: 400 }, (_, n) => `* ${n} ${'굽기 '.repeat(60)}\n\n글\n\n`).join('')
+  const docs = [{ name: '긴 글.md', markdown, updatedAt: 1 }]
+  let answer = () => {}
+  const page = await app.openConversation({
+    ...withDocs(docs),
+    'doc.save': async ({ name, markdown, base = 0 }) => {
+      await new Promise<void>((resolve) => {
+        answer = resolve
+      })
+      docs[0] = { name, markdown, updatedAt: base + 1 }
+      return { doc: docs[0] }
+    },
+  })
+  const items = editor(page).getByRole('listitem')
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button(page, '편집').click()
+  await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
+  expect(await items.count()).toBeLessThan(400)
+  // Everything goes, also what has not been read yet, and comes back.
+  await page.keyboard.press('Control+A')
+  await page.keyboard.press('Backspace')
+  await items.first().waitFor({ state: 'detached' })
+  await page.keyboard.press('Control+Z')
+  await expect.poll(() => items.count()).toBe(400)
+  await page.keyboard.press('Control+Home')
+  await page.keyboard.insertText('맨 ')
+
+  await button(page, '저장').click()
+  await expect.poll(() => app.called('doc.save').length).toBe(1)
+  await page.getByRole('tab', { name: '문서' }).click()
+  await page.getByRole('tab', { name: '문서' }).click()
+  answer()
+  await button(page, '편집').waitFor()
+  expect(docs[0]?.markdown).toBe(markdown.replace('* 0', '- 맨 0').replace(/ \n\n글/, '\n\n글'))
 })
 
 test('without room for the rail they open over the chat; what is typed during a save stays', async () => {

@@ -43,6 +43,7 @@ export const DocView = ({ docs, available = true, loaded = true, pick, actions, 
   const [picked, setPicked] = usePicked(pick)
   const shown = docs.find(({ name }) => name === picked) ?? newestDoc(docs)
   const name = edit?.name ?? shown?.name
+  const read = edit || editing.returning ? undefined : shown
   const editButton = useFocusAfterEdit(edit !== undefined)
   const { client, sessionKey } = host
   const loadResult: ResultLoader = useCallback(
@@ -100,17 +101,17 @@ export const DocView = ({ docs, available = true, loaded = true, pick, actions, 
             </Button>
           </>
         )}
-        {!edit && shown && (
+        {read && (
           <>
-            <IconButton label={DOC_COPY.docCopy} onClick={() => copy(shown)}>
+            <IconButton label={DOC_COPY.docCopy} onClick={() => copy(read)}>
               <CopyIcon size={16} />
             </IconButton>
             <Button
               ref={editButton}
               size="sm"
               onClick={() => {
-                setPicked(shown.name)
-                editing.start(shown)
+                setPicked(read.name)
+                editing.start(read)
               }}
             >
               <PencilIcon size={14} />
@@ -136,22 +137,23 @@ export const DocView = ({ docs, available = true, loaded = true, pick, actions, 
           onFailed={editing.editorFailed}
         />
       )}
-      {!edit && shown && (
+      {!edit && editing.returning && <LoadingState>{DOC_COPY.docEditorLoading}</LoadingState>}
+      {read && (
         <ScrollArea
           data-rail-end
-          key={shown.name}
-          label={titleOf(shown.name)}
+          key={read.name}
+          label={titleOf(read.name)}
           className="min-h-0 flex-1 border-t border-border"
         >
-          <article aria-label={shown.name} className="doc-page">
+          <article aria-label={read.name} className="doc-page">
             <ImageFileContext value={loadResult}>
-              <ChatMarkdown key={shown.updatedAt} text={shown.markdown} fromStart />
+              <ChatMarkdown key={read.updatedAt} text={read.markdown} fromStart />
             </ImageFileContext>
           </article>
         </ScrollArea>
       )}
-      {!edit && !shown && !loaded && <LoadingState />}
-      {!edit && !shown && loaded && (
+      {!edit && !editing.returning && !shown && !loaded && <LoadingState />}
+      {!edit && !editing.returning && !shown && loaded && (
         <EmptyState>{available ? DOC_COPY.docsEmpty : DOC_COPY.docsOldPc}</EmptyState>
       )}
     </div>

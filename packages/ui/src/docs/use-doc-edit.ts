@@ -40,8 +40,12 @@ interface Options {
 /** The editors keep the text themselves, so typing draws nothing here. */
 interface Running {
   reader: DocReader
-  /** The document as the edit found it; unknown for an edit that was taken up again. */
+  /** What the file holds, as far as this edit knows; unknown for an edit that was taken up again. */
   stored?: string
+  /** Settles with the last save. */
+  saving?: Promise<unknown>
+  /** The version of the file that a save has found or written. */
+  base?: number
 }
 
 /** Unsaved edits whose view has gone, by conversation. Another tab that opens by itself can push the view out. */
@@ -53,8 +57,10 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const [note, setNote] = useState<DocNote>()
   const fail = useSay(useCallback((text) => setNote({ tone: 'failed', text }), []))
   const [busy, setBusy] = useState(false)
-  const running = useRef<Running>(undefined)
   const key = draftKeyOf(client, sessionKey)
+  /** A kept edit is being read back, which takes seconds for a long document. */
+  const [returning, setReturning] = useState(false)
+  const running = useRef<Running>(undefined)
 
   const change = (fields: Partial<DocEdit>) => setEdit((now) => now && { ...now, ...fields })
   const readWith = (reader: DocReader) => {
@@ -66,7 +72,6 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   }
   const leave = (last?: DocNote) => {
     running.current = undefined
-    parked.delete(key) // a save may end after its view
     setEdit(undefined)
     setNote(last)
   }
@@ -74,21 +79,31 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const park = useEffectEvent((under: string) => {
     const mine = running.current
     if (!edit || !mine) return
-    parked.set(
-      under,
-      mine.reader.text().then((source) => (source === mine.stored ? undefined : { ...edit, source })),
-    )
+    const keep = async (): Promise<DocEdit | undefined> => {
+      const source = await mine.reader.text()
+      await mine.saving
+      const { stored, base = edit.base } = mine
+      return source === stored ? undefined : { ...edit, base, source }
+    }
+    parked.set(under, keep())
   })
   useEffect(() => {
     let mounted = true
-    parked.get(key)?.then(
-      (left) => {
-        if (!mounted || !parked.delete(key) || !left || running.current) return
-        running.current = { reader: plainReader(left.source) }
-        setEdit(left)
-      },
-      (error: Error) => mounted && parked.delete(key) && setNote({ tone: 'failed', text: error.message }),
-    )
+    const takeUp = (left: DocEdit | undefined) => {
+      if (!left) return
+      running.current = { reader: plainReader(left.source) }
+      setEdit(left)
+    }
+    const kept = parked.get(key)
+    setReturning(kept !== undefined)
+    kept
+      ?.then((left) => mounted && takeUp(left))
+      .catch((error: Error) => mounted && setNote({ tone: 'failed', text: error.message }))
+      .finally(() => {
+        if (!mounted) return
+        parked.delete(key)
+        setReturning(false)
+      })
     return () => {
       mounted = false
       park(key)
@@ -112,9 +127,17 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
 
   const save = action(async ({ name, base }, mine, ended) => {
     const sent = mine.reader.version()
-    const markdown = await mine.reader.text()
-    if (ended()) return
-    const { doc, conflict } = await client.call('doc.save', { sessionKey, name, markdown, base })
+    const sending = mine.reader.text().then(async (markdown) => {
+      if (ended()) return
+      const answer = await client.call('doc.save', { sessionKey, name, markdown, base })
+      mine.base = answer.doc.updatedAt
+      if (!answer.conflict) mine.stored = markdown
+      return answer
+    })
+    mine.saving = sending.catch(() => {}) // the failure is told below
+    const answer = await sending
+    if (!answer) return
+    const { doc, conflict } = answer
     // The reading view must not show the old text again.
     if (!conflict) await onSaved?.()
     if (ended()) return
@@ -138,11 +161,13 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     note,
     setNote,
     busy,
+    returning,
     save,
     switchMode,
     /** The editor tells how its text is read. */
     readWith,
     start: ({ name, markdown, updatedAt }: DocFile) => {
+      if (parked.has(key)) return // the kept edit is about to open
       running.current = { reader: plainReader(markdown), stored: markdown }
       setEdit({ name, base: updatedAt, mode: 'rich', source: markdown, gen: 1 })
       setNote(undefined)

@@ -1,8 +1,7 @@
 import {
   Editor,
-  editorViewCtx,
   editorViewOptionsCtx,
-  parserCtx,
+  nodesCtx,
   remarkPluginsCtx,
   remarkStringifyOptionsCtx,
   rootCtx,
@@ -10,12 +9,11 @@ import {
 import { history } from '@milkdown/plugin-history'
 import { commonmark, remarkPreserveEmptyLinePlugin, syncHeadingIdPlugin } from '@milkdown/preset-commonmark'
 import { gfm } from '@milkdown/preset-gfm'
-import { EditorState } from '@milkdown/prose/state'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
 import { DOC_SYNTAX, STRINGIFY } from '../markdown-settings'
-import { readInPieces } from './in-pieces'
 import { tidyTree } from './tidy-tree'
+import { UNREAD_BLOCKS } from './unread-blocks'
 
 const LEFT_OUT: unknown[] = [
   // It stores an empty paragraph as "<br />", which the reading view shows as text.
@@ -41,12 +39,19 @@ const picture: NodeViewConstructor = ({ attrs: { src, alt } }) => {
   return { dom }
 }
 
+/** The same element all along: a new one would have all blocks after it styled again. */
+const unreadMark: NodeViewConstructor = ({ type }) => ({
+  dom: Object.assign(document.createElement('div'), { className: 'doc-unread' }),
+  update: (node) => node.type === type,
+})
+
 /** Empty and closed to typing until `loadText` is done. */
 export const createEditor = (root: HTMLElement, label: string): Promise<Editor> =>
   Editor.make()
     .config((ctx) => {
       ctx.set(rootCtx, root)
       ctx.set(remarkPluginsCtx, DOC_SYNTAX as never)
+      ctx.update(nodesCtx, (nodes) => nodes.concat([['unread', UNREAD_BLOCKS]]))
       // In place of the editor's own options, whose handlers leave some text unescaped.
       ctx.set(remarkStringifyOptionsCtx, {
         ...STRINGIFY,
@@ -60,7 +65,7 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
           'aria-multiline': 'true',
         },
         editable: () => false,
-        nodeViews: { image: picture },
+        nodeViews: { image: picture, unread: unreadMark },
         handleDOMEvents: { click: toggleTask },
       })
     })
@@ -68,10 +73,3 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
     .use(gfm)
     .use(history)
     .create()
-
-export const loadText = async ({ ctx }: Editor, markdown: string, signal: AbortSignal): Promise<void> => {
-  const doc = await readInPieces(markdown, ctx.get(parserCtx), signal)
-  signal.throwIfAborted()
-  const view = ctx.get(editorViewCtx)
-  view.setProps({ state: EditorState.create({ doc, plugins: view.state.plugins }), editable: () => true })
-}

@@ -4,8 +4,10 @@ import { type Editor, editorViewCtx, serializerCtx } from '@milkdown/core'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { keepUntouched } from '../save/keep-untouched'
 import type { DocReader } from '../use-doc-edit'
-import { createEditor, loadText } from './create-editor'
+import { createEditor } from './create-editor'
 import { writeInPieces } from './in-pieces'
+import { type LoadedText, loadText } from './load-text'
+import { editCount } from './unread-blocks'
 
 interface Props {
   /** The text to open. A new one needs a new key. */
@@ -16,15 +18,16 @@ interface Props {
 }
 
 /** The merge is in this module so that it loads with the editor. */
-const readerOf = ({ ctx }: Editor, source: string): DocReader => {
+const readerOf = ({ ctx }: Editor, source: string, { opened }: LoadedText): DocReader => {
   const [view, write] = [ctx.get(editorViewCtx), ctx.get(serializerCtx)]
-  const opened = view.state.doc
   return {
-    version: () => view.state.doc,
+    version: () => editCount(view),
     text: async () => {
+      if (editCount(view) === 0) return source
+      const before = await opened()
       const edited = view.state.doc
-      if (edited.eq(opened)) return source
-      return keepUntouched(source, await writeInPieces(opened, write), await writeInPieces(edited, write))
+      if (edited.eq(before)) return source
+      return keepUntouched(source, await writeInPieces(before, write), await writeInPieces(edited, write))
     },
   }
 }
@@ -35,9 +38,10 @@ export const DocEditor = ({ markdown, label, onReady }: Props) => {
   const reads = useRef(Promise.resolve())
   const [failure, setFailure] = useState<{ error: unknown }>()
   const create = useEffectEvent((element: HTMLElement) => createEditor(element, label))
-  const open = useEffectEvent(async (editor: Editor, signal: AbortSignal) => {
-    await loadText(editor, markdown, signal)
-    const { version, text } = readerOf(editor, markdown)
+  const open = useEffectEvent(async (editor: Editor, mounted: AbortSignal, needed: AbortSignal) => {
+    const loaded = await loadText(editor, markdown, needed)
+    mounted.throwIfAborted()
+    const { version, text } = readerOf(editor, markdown, loaded)
     onReady({
       version,
       text: () => {
@@ -47,18 +51,25 @@ export const DocEditor = ({ markdown, label, onReady }: Props) => {
       },
     })
     editor.ctx.get(editorViewCtx).focus()
+    await loaded.read
   })
 
   useEffect(() => {
     if (!root.current) return
-    const mounted = new AbortController()
+    const [mounted, needed] = [new AbortController(), new AbortController()]
     const created = create(root.current)
     created
-      .then((editor) => open(editor, mounted.signal))
+      .then((editor) => open(editor, mounted.signal, needed.signal))
       .catch((error) => mounted.signal.aborted || setFailure({ error }))
     return () => {
       mounted.abort()
-      created.then((editor) => reads.current.then(() => editor.destroy())).catch(() => {}) // one that failed has been reported
+      created
+        .then(async (editor) => {
+          await reads.current
+          needed.abort()
+          await editor.destroy()
+        })
+        .catch(() => {}) // one that failed has been reported
     }
   }, [])
 

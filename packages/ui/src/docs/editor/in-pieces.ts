@@ -16,34 +16,47 @@ const targetsIn = (node: Nodes): Target[] => {
 /** Labels match in any letter case. */
 const fold = (text: string) => text.toLowerCase().toUpperCase()
 
-/** The editor's document for a text. Each piece is read behind the definitions that it may refer to, and a rule. */
-export const readInPieces = async (
-  text: string,
-  parse: (markdown: string) => Node,
-  signal: AbortSignal,
-): Promise<Node> => {
-  if (text.length <= PIECE_LENGTH) return parse(text)
-  const pieces: string[] = []
-  const targets: { word: string; line: string }[] = []
-  for await (const piece of inTimeSlices(parsedPieces(text.replace(/^\uFEFF/, '')))) {
-    signal.throwIfAborted()
-    pieces.push(piece.text)
-    for (const target of piece.nodes.flatMap(targetsIn)) {
+/** What may be a definition: the first word of each label that is followed by a colon. */
+const labelsIn = (text: string): string[] => [
+  ...new Set(
+    [...text.matchAll(/\[\s*((?:[^[\]\\\s]|\\.)+)(?:[^[\]\\]|\\.)*\]:/g)].map(([, word = '']) => fold(word)),
+  ),
+]
+
+const targetLines = async (text: string): Promise<{ word: string; line: string }[]> => {
+  const lines: { word: string; line: string }[] = []
+  for await (const { nodes } of inTimeSlices(parsedPieces(text))) {
+    for (const target of nodes.flatMap(targetsIn)) {
       const line = markdown.stringify({ type: 'root', children: [target] })
-      targets.push({ word: fold(target.identifier.replace(/ .*/, '')), line })
+      lines.push({ word: fold(target.identifier.replace(/ .*/, '')), line })
     }
   }
+  return lines
+}
 
-  const children: Node[] = []
-  for await (const piece of inTimeSlices(pieces)) {
-    signal.throwIfAborted()
-    const folded = fold(piece)
-    const lines = targets.flatMap(({ word, line }) => (folded.includes(word) ? line : []))
-    const nodes = parse([...lines, '***\n', piece].join('\n')).children
-    children.push(...nodes.slice(nodes.findIndex(({ type }) => type.name === 'hr') + 1))
+/**
+ * The editor's blocks for a text, piece by piece. One that may refer to definitions is read behind them, and a rule;
+ * only for such a piece is the whole text searched first.
+ */
+export async function* readInPieces(text: string, parse: (markdown: string) => Node): AsyncGenerator<Node[]> {
+  if (text.length <= PIECE_LENGTH) return yield [...parse(text).children]
+  const whole = text.replace(/^\uFEFF/, '')
+  const labels = labelsIn(whole)
+  let empty = true
+  let targets: Awaited<ReturnType<typeof targetLines>> | undefined
+  for await (const piece of inTimeSlices(parsedPieces(whole))) {
+    const folded = fold(piece.text)
+    const refers = labels.some((word) => folded.includes(word))
+    if (refers) targets ??= await targetLines(whole)
+    const lines = refers
+      ? (targets ?? []).flatMap(({ word, line }) => (folded.includes(word) ? line : []))
+      : []
+    const nodes = parse([...lines, '***\n', piece.text].join('\n')).children
+    const blocks = nodes.slice(nodes.findIndex(({ type }) => type.name === 'hr') + 1)
+    empty &&= blocks.length === 0
+    yield blocks
   }
-  const empty = parse('')
-  return children.length > 0 ? empty.type.create(null, children) : empty
+  if (empty) yield [...parse('').children]
 }
 
 /** A list takes its marker from a list before it, so a piece ends only with text. */

@@ -1,0 +1,86 @@
+import { type Editor, editorViewCtx, parserCtx } from '@milkdown/core'
+import type { Node, NodeType } from '@milkdown/prose/model'
+import { EditorState } from '@milkdown/prose/state'
+import { inTimeSlices } from '../time-slices'
+import { readInPieces } from './in-pieces'
+import { asLoading, findUnread, guardUnread } from './unread-blocks'
+
+/** Little enough to be drawn between two keys. */
+const PLACED_AT_ONCE = 4000
+
+export interface LoadedText {
+  /** Settles once the text has been read to its end. */
+  read: Promise<void>
+  /** The document as it was read, once all of it can be edited. */
+  opened(): Promise<Node>
+}
+
+/** Opens a text in the editor. A long one can be seen and edited from its first piece on; the others follow. */
+export const loadText = async (
+  { ctx }: Editor,
+  markdown: string,
+  signal: AbortSignal,
+): Promise<LoadedText> => {
+  const view = ctx.get(editorViewCtx)
+  const { doc: document, unread } = view.state.schema.nodes as Record<'doc' | 'unread', NodeType>
+  const pieces = readInPieces(markdown, ctx.get(parserCtx))
+  const blocks: Node[] = []
+  let ended = false
+  let placing: Promise<void> | undefined
+
+  const readPiece = async () => {
+    const { value = [], done } = await pieces.next()
+    signal.throwIfAborted()
+    blocks.push(...value)
+    ended = done === true
+  }
+
+  const placeSome = () => {
+    // A caret that has just moved would be put back to where the editor last saw it.
+    ;(view as unknown as { domObserver: { flush(): void } }).domObserver.flush()
+    const place = findUnread(view.state.doc)
+    if (!place) return
+    let [to, size] = [place.from, 0]
+    while (to < blocks.length && size < PLACED_AT_ONCE) size += blocks[to++]?.nodeSize ?? 0
+    const tr = view.state.tr.insert(view.state.doc.content.size, blocks.slice(place.from, to))
+    if (ended && to === blocks.length) tr.delete(place.at, place.at + 1)
+    else tr.setNodeAttribute(place.at, 'from', to)
+    view.dispatch(asLoading(tr))
+  }
+  function* untilPlaced() {
+    while (findUnread(view.state.doc)) yield placeSome()
+  }
+  const placeAll = async () => {
+    for await (const _ of inTimeSlices(untilPlaced())) signal.throwIfAborted()
+    placing = undefined
+  }
+  /** Also after the person has brought unread blocks back by undoing. */
+  const finish = async () => {
+    if (!ended || !findUnread(view.state.doc)) return
+    placing ??= placeAll()
+    await placing
+  }
+  const readRest = async () => {
+    while (!ended) {
+      await readPiece()
+      placeSome()
+    }
+    await finish()
+  }
+
+  while (blocks.length === 0) await readPiece()
+  const state = EditorState.create({
+    doc: document.create(null, [unread.create({ from: blocks.length }), ...blocks]),
+    plugins: [...view.state.plugins, guardUnread(finish)],
+  })
+  view.setProps({ state, editable: () => true })
+  const read = readRest()
+  return {
+    read,
+    opened: async () => {
+      await read
+      await finish()
+      return document.create(null, blocks)
+    },
+  }
+}
