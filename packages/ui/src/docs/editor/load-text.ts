@@ -5,8 +5,8 @@ import { inTimeSlices } from '../time-slices'
 import { readInPieces } from './in-pieces'
 import { asLoading, findUnread, guardUnread } from './unread-blocks'
 
-/** Little enough to be drawn between two keys. */
-const PLACED_AT_ONCE = 4000
+/** Little enough to be drawn between two keys. Less would only add frames, which are dear in a long document. */
+const PLACED_AT_ONCE = 8000
 
 export interface LoadedText {
   /** Settles once the text has been read to its end. */
@@ -42,6 +42,7 @@ export const loadText = async (
     if (!place) return
     let [to, size] = [place.from, 0]
     while (to < blocks.length && size < PLACED_AT_ONCE) size += blocks[to++]?.nodeSize ?? 0
+    if (!ended && size < PLACED_AT_ONCE) return
     const tr = view.state.tr.insert(view.state.doc.content.size, blocks.slice(place.from, to))
     if (ended && to === blocks.length) tr.delete(place.at, place.at + 1)
     else tr.setNodeAttribute(place.at, 'from', to)
