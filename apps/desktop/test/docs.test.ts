@@ -167,6 +167,20 @@ test('a long document can be edited from its first piece on, and the tab closed 
   expect(docs[0]?.markdown).toBe(markdown.replace('* 0', '- 맨 0').replace(/ \n\n글/, '\n\n글'))
 })
 
+test('what was typed stays when the editor cannot show the end of a long document', async () => {
+  const start = Array.from({ length: 400 }, (_, n) => `* ${n} ${'굽기 '.repeat(60)}\n\n글\n\n`).join('')
+  const end = `${'> '.repeat(3000)}끝\n`
+  const markdown = start + end
+  const page = await app.openConversation(withDocs([{ name: '긴 글.md', markdown, updatedAt: 1 }]))
+  await page.getByRole('tab', { name: '문서' }).click()
+  await button(page, '편집').click()
+  await expect.poll(() => editor(page).evaluate((box) => box === document.activeElement)).toBe(true)
+  await page.keyboard.insertText('맨 ')
+  await page.getByText('마크다운으로 열었어요').waitFor()
+  const text = await editor(page).inputValue()
+  expect(text).toBe(markdown.replace('* 0', '- 맨 0').replace(/ \n\n글/, '\n\n글'))
+})
+
 test('without room for the rail they open over the chat; what is typed during a save stays', async () => {
   const docs = twoDocs()
   const answers: (() => void)[] = []

@@ -173,9 +173,13 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
       setNote(undefined)
     },
     cancel: () => leave(),
-    editorFailed: () => {
-      if (!edit) return
-      reopen('raw', edit.source)
+    /** The editor can fail in the middle of a long text, when the person has typed already. */
+    editorFailed: async () => {
+      const mine = running.current
+      if (!edit || !mine) return
+      const text = await mine.reader.text().catch(() => edit.source)
+      if (running.current !== mine) return
+      reopen('raw', text)
       setNote({ tone: 'failed', text: DOC_COPY.docEditorFailed })
     },
   }

@@ -24,10 +24,12 @@ const readerOf = ({ ctx }: Editor, source: string, { opened }: LoadedText): DocR
     version: () => editCount(view),
     text: async () => {
       if (editCount(view) === 0) return source
-      const before = await opened()
+      const { document: before, unreadable } = await opened()
       const edited = view.state.doc
       if (edited.eq(before)) return source
-      return keepUntouched(source, await writeInPieces(before, write), await writeInPieces(edited, write))
+      const shown = source.slice(0, source.length - unreadable.length)
+      const [opening, now] = [await writeInPieces(before, write), await writeInPieces(edited, write)]
+      return (await keepUntouched(shown, opening, now)) + unreadable
     },
   }
 }

@@ -34,6 +34,16 @@ const targetLines = async (text: string): Promise<{ word: string; line: string }
   return lines
 }
 
+/** The editor has no blocks for what begins here in the text. */
+export class Unreadable extends Error {
+  constructor(
+    readonly offset: number,
+    cause: unknown,
+  ) {
+    super('the editor cannot show this text', { cause })
+  }
+}
+
 /**
  * The editor's blocks for a text, piece by piece. One that may refer to definitions is read behind them, and a rule;
  * only for such a piece is the whole text searched first.
@@ -44,17 +54,23 @@ export async function* readInPieces(text: string, parse: (markdown: string) => N
   const labels = labelsIn(whole)
   let empty = true
   let targets: Awaited<ReturnType<typeof targetLines>> | undefined
-  for await (const piece of inTimeSlices(parsedPieces(whole))) {
-    const folded = fold(piece.text)
-    const refers = labels.some((word) => folded.includes(word))
-    if (refers) targets ??= await targetLines(whole)
-    const lines = refers
-      ? (targets ?? []).flatMap(({ word, line }) => (folded.includes(word) ? line : []))
-      : []
-    const nodes = parse([...lines, '***\n', piece.text].join('\n')).children
-    const blocks = nodes.slice(nodes.findIndex(({ type }) => type.name === 'hr') + 1)
-    empty &&= blocks.length === 0
-    yield blocks
+  let read = text.length - whole.length
+  try {
+    for await (const piece of inTimeSlices(parsedPieces(whole))) {
+      const folded = fold(piece.text)
+      const refers = labels.some((word) => folded.includes(word))
+      if (refers) targets ??= await targetLines(whole)
+      const lines = refers
+        ? (targets ?? []).flatMap(({ word, line }) => (folded.includes(word) ? line : []))
+        : []
+      const nodes = parse([...lines, '***\n', piece.text].join('\n')).children
+      const blocks = nodes.slice(nodes.findIndex(({ type }) => type.name === 'hr') + 1)
+      empty &&= blocks.length === 0
+      read += piece.text.length
+      yield blocks
+    }
+  } catch (error) {
+    throw new Unreadable(read, error)
   }
   if (empty) yield [...parse('').children]
 }

@@ -2,7 +2,7 @@ import { type Editor, editorViewCtx, parserCtx } from '@milkdown/core'
 import type { Node, NodeType } from '@milkdown/prose/model'
 import { EditorState } from '@milkdown/prose/state'
 import { inTimeSlices } from '../time-slices'
-import { readInPieces } from './in-pieces'
+import { readInPieces, Unreadable } from './in-pieces'
 import { asLoading, findUnread, guardUnread } from './unread-blocks'
 
 /** Little enough to be drawn between two keys. Less would only add frames, which are dear in a long document. */
@@ -11,8 +11,8 @@ const PLACED_AT_ONCE = 8000
 export interface LoadedText {
   /** Settles once the text has been read to its end. */
   read: Promise<void>
-  /** The document as it was read, once all of it can be edited. */
-  opened(): Promise<Node>
+  /** What was read, once all of it can be edited: the document, and the end of the text that the editor cannot show. */
+  opened(): Promise<{ document: Node; unreadable: string }>
 }
 
 /** Opens a text in the editor. A long one can be seen and edited from its first piece on; the others follow. */
@@ -26,10 +26,16 @@ export const loadText = async (
   const pieces = readInPieces(markdown, ctx.get(parserCtx))
   const blocks: Node[] = []
   let ended = false
+  let unreadable = ''
   let placing: Promise<void> | undefined
 
   const readPiece = async () => {
-    const { value = [], done } = await pieces.next()
+    const { value = [], done } = await pieces.next().catch((error) => {
+      // Unless the person has replaced everything meanwhile.
+      if (error instanceof Unreadable && findUnread(view.state.doc)) unreadable = markdown.slice(error.offset)
+      ended = true
+      throw error
+    })
     signal.throwIfAborted()
     blocks.push(...value)
     ended = done === true
@@ -79,9 +85,11 @@ export const loadText = async (
   return {
     read,
     opened: async () => {
-      await read
+      await read.catch((error) => {
+        if (!(error instanceof Unreadable)) throw error
+      })
       await finish()
-      return document.create(null, blocks)
+      return { document: document.create(null, blocks), unreadable }
     },
   }
 }
