@@ -8,9 +8,7 @@ import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import { writeSampleDeck } from '@pelmoria/stand-ins/slides'
 import JSZip from 'jszip'
-import { chromium } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
-import { findBrowser } from '../../../scripts/find-browser.mjs'
 import { drawSlides } from '../src/main/slides-export/draw-slides'
 import { exportDeck } from '../src/main/slides-export/export-deck'
 import { exportPlatform } from './support/export-platform'
@@ -22,9 +20,10 @@ import {
   printWithOffice,
   smallPictures,
 } from './support/office-judges'
+import { launchBrowser } from './support/page-browser'
 
 const offlinePage = async (viewport: { width: number; height: number }) => {
-  const browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
+  const browser = await launchBrowser()
   onTestFinished(() => browser.close())
   const page = await browser.newPage({ viewport, offline: true })
   page.setDefaultTimeout(90_000)

@@ -1,15 +1,12 @@
 import path from 'node:path'
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
-import { findBrowser } from '../../../../scripts/find-browser.mjs'
+import { launchBrowser } from './page-browser'
 
 const ORIGIN = 'http://application.invalid'
 
 /** Far more than any action needs, and little enough for a fault to show soon. */
 const PATIENCE_MS = 30_000
-
-/** The browser then starts no process in advance for a next page, which most tests never open. */
-const FLAGS = ['--renderer-process-limit=1']
 
 type Options = BrowserContextOptions & {
   /** Sees the page before its first script runs. */
@@ -23,11 +20,7 @@ type Options = BrowserContextOptions & {
 export const builtPages = (look: BrowserContextOptions = {}) => {
   let browser: Browser | undefined
   beforeAll(async () => {
-    browser = await chromium.launch({
-      executablePath: findBrowser(),
-      chromiumSandbox: false,
-      args: FLAGS,
-    })
+    browser = await launchBrowser()
   })
   afterAll(() => browser?.close())
 

@@ -6,6 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { type ConnectOverCDPTransport, chromium, type Page } from 'playwright-core'
 import { WebSocket } from 'ws'
 import { findBrowser } from '../../../../scripts/find-browser.mjs'
+import { UNUSED_FEATURES } from '../../src/main/platform/chromium/browser-process'
 
 export const WINDOW_MODES = ['isolated', 'plain'] as const
 export type WindowMode = (typeof WINDOW_MODES)[number]
@@ -14,7 +15,10 @@ export type WindowMode = (typeof WINDOW_MODES)[number]
 const usualMode = (): WindowMode => (process.env.PELMORIA_TEST_MODE === 'plain' ? 'plain' : 'isolated')
 
 /** The application is never told its mode: it meets a browser with or without isolated apps. */
-const MODE_FLAGS = { isolated: '', plain: '--disable-features=IsolatedWebApps,IsolatedWebAppDevMode' }
+const MODE_FLAGS = {
+  isolated: '',
+  plain: `--disable-features=${['IsolatedWebApps', 'IsolatedWebAppDevMode', ...UNUSED_FEATURES]}`,
+}
 
 /**
  * The browser runs these slow scripts to put an app into the desktop's menu, and opens no window or tab meanwhile. Here
@@ -38,7 +42,7 @@ export class DebuggedBrowser {
     for (const name of MENU_SCRIPTS) symlinkSync('/bin/true', path.join(scripts, name))
     writeFileSync(
       this.program,
-      `#!/bin/sh\nexport PATH='${scripts}':"$PATH"\nexec '${findBrowser()}' ${options} ${flags} "$@" ${MODE_FLAGS[mode]} 2>>'${this.log}'\n`,
+      `#!/bin/sh\nexport PATH='${scripts}':"$PATH"\nexec '${findBrowser()}' ${options} "$@" ${flags} ${MODE_FLAGS[mode]} 2>>'${this.log}'\n`,
       {
         mode: 0o700,
       },

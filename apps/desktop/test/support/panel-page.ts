@@ -1,7 +1,7 @@
 import path from 'node:path'
 import type { PanelTool } from '@pelmoria/contract'
-import { chromium, type Page } from 'playwright-core'
-import { findBrowser } from '../../../../scripts/find-browser.mjs'
+import type { Page } from 'playwright-core'
+import { launchBrowser } from './page-browser'
 
 const ORIGIN = 'http://application.invalid'
 
@@ -10,7 +10,7 @@ const ORIGIN = 'http://application.invalid'
  * its methods, which may raise events with `tell`. Close the page's browser at the end.
  */
 export const openPanelPage = async (tool: PanelTool, answers: string): Promise<Page> => {
-  const browser = await chromium.launch({ executablePath: findBrowser(), chromiumSandbox: false })
+  const browser = await launchBrowser()
   const page = await browser.newPage({ viewport: { width: 1280, height: 1000 } })
   await page.addInitScript(`{
     const listeners = new Set()

@@ -17,6 +17,16 @@ export interface BrowserOptions {
 
 const NOT_FOR_HAND_OVER = ['--remote-debugging-pipe', '--no-startup-window']
 
+/** What our windows have no use for, since they have no address bar. Nothing here protects the person. */
+export const UNUSED_FEATURES = [
+  // Two pages that every window loads in processes of their own, which takes longer than our own page.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  // Requests to the browser's maker at each start.
+  'AimEnabled',
+  'PreconnectToSearch',
+]
+
 /** The running browser program. It ends with this process, whose end closes the pipes. */
 export class BrowserProcess {
   readonly devtools: DevTools
@@ -86,23 +96,26 @@ export class BrowserProcess {
 const inKorean = (env: NodeJS.ProcessEnv) => ({ ...env, LANGUAGE: 'ko' })
 
 /** A WAV file that is played over and over in place of the microphone, as in the demo. */
-const fileMicrophone = (file: string, system: NodeJS.Platform): string[] => [
+const fileMicrophone = (file: string): string[] => [
   '--use-fake-device-for-media-stream',
   `--use-file-for-fake-audio-capture=${file}`,
-  // Elsewhere the browser's audio process may read no files.
-  ...(system === 'linux' ? [] : ['--disable-features=AudioServiceSandbox']),
 ]
 
 export function browserFlags(
   { profile, headless, port, env, flags = [] }: BrowserOptions,
   system = process.platform,
 ): string[] {
+  const microphone = env.PELMORIA_MICROPHONE_FILE
+  // Elsewhere than on Linux the browser's audio process may read no files.
+  const disabled = [...UNUSED_FEATURES, ...(microphone && system !== 'linux' ? ['AudioServiceSandbox'] : [])]
   return [
     '--remote-debugging-pipe',
     '--lang=ko',
     `--user-data-dir=${profile}`,
-    // The last one keeps a script in a frame from taking the focus, and with it the keys meant for the message box.
-    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,BlockingFocusWithoutUserActivation',
+    // The third keeps a script in a frame from taking the focus, and with it the keys meant for the message box. The
+    // last one asks for the person's accounts only where somebody has signed in.
+    '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode,BlockingFocusWithoutUserActivation,SkipListAccountsWithoutGaiaCookies',
+    `--disable-features=${disabled}`,
     `--host-resolver-rules=${Object.values(PAGE_HOSTS).map((host) => `MAP ${host}:80 127.0.0.1:${port}`)}`,
     // The browser then also outlives its last window.
     '--no-startup-window',
@@ -120,7 +133,7 @@ export function browserFlags(
     ...(env.PELMORIA_TRUSTED_KEY
       ? [`--ignore-certificate-errors-spki-list=${env.PELMORIA_TRUSTED_KEY}`]
       : []),
-    ...(env.PELMORIA_MICROPHONE_FILE ? fileMicrophone(env.PELMORIA_MICROPHONE_FILE, system) : []),
+    ...(microphone ? fileMicrophone(microphone) : []),
     // Windows can be hidden and placed only there, also on a Wayland desktop.
     ...(system === 'linux' && env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
     // Started by an administrator, the browser would start itself again without those rights, and without our pipes.
