@@ -17,9 +17,9 @@ export interface BrowserOptions {
 
 const NOT_FOR_HAND_OVER = ['--remote-debugging-pipe', '--no-startup-window']
 
-/** What our windows have no use for, since they have no address bar. Nothing here protects the person. */
+/** What we have no use for. Nothing here protects the person. */
 export const UNUSED_FEATURES = [
-  // Two pages that every window loads in processes of their own, which takes longer than our own page.
+  // Pages for the address bar. Each unseen window that draws for us would load them, in two processes of their own.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
   // Requests to the browser's maker at each start.
