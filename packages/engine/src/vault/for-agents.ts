@@ -36,7 +36,8 @@ export const vaultForAgents = (needs: AgentNeeds) => {
     vaultRequestFill: (sessionKey, field, value, origin) => requests.fill(sessionKey, field, value, origin),
   }
   const methods: Handlers<VaultMethods> = {
-    'vault.answerRequest': ({ id, values }) => {
+    'vault.answerRequest': async ({ id, values }) => {
+      await store.ready() // the card may be older than this start
       requests.answer(id, values)
       return { ok: true }
     },

@@ -5,6 +5,9 @@ import { openEngine } from '../../testing/open-engine'
 import { tempFolder } from '../../testing/temp-db'
 import { loginInput, SITE, tokenInput } from '../../testing/temp-vault'
 import { testSealer } from '../../testing/test-sealer'
+import { ApprovalStore, SECRET_REQUEST } from '../approvals'
+import { openDataFolder } from '../assembly/data-folder'
+import { systemClock } from '../core'
 import type { Sealer } from './sealer'
 import { VAULT_STORE_COPY } from './texts'
 
@@ -52,6 +55,16 @@ test('the keychain is left alone until the vault is used, and reached at every s
   const { engine } = open(first.dataDir)
   await engine.start()
   expect(engine.vaultCapture?.check(SITE, 'me', 'new')).toMatchObject({ kind: 'update' })
+})
+
+test('the first secret may be typed into a card that is older than the start', async () => {
+  const dataDir = tempFolder()
+  const db = openDataFolder(dataDir)
+  const request = { name: 'kakao', kind: 'token', fields: ['KEY'] }
+  const { id } = new ApprovalStore(db, systemClock).create('zun:1', SECRET_REQUEST, '', request)
+  db.close()
+  const { call } = open(dataDir)
+  expect(await call('vault.answerRequest', { id, values: { KEY: 'typed' } })).toEqual({ ok: true })
 })
 
 test('changes are announced, and a copy goes to the clipboard alone', async () => {

@@ -16,6 +16,7 @@ import { tempFolderOutsideGit } from '../../testing/temp-db'
 import { tempVault } from '../../testing/temp-vault'
 import { testWith } from '../../testing/test-with'
 import { isInterpreter } from './interpreter'
+import { resolveProgram } from './run/resolve-program'
 import { verifiedCopy } from './run-copy'
 import { runUseFor } from './run-use'
 import { RUN_GRANT_COPY } from './texts'
@@ -59,6 +60,19 @@ test('other runs are asked each time', async () => {
   const { inRepo, noScript } = RUN_GRANT_COPY
   expect(whys).toEqual([inRepo, RUN_SHAPE_COPY.option, noScript, noScript, noScript].map((why) => ({ why })))
 })
+
+testWith('python3')(
+  'the python of an environment is asked each time, since only its own path has the packages',
+  async () => {
+    const folder = folderWith({ 'env/pyvenv.cfg': '', 'env/bin/a.py': '' })
+    const program = path.join(folder, 'env/bin/python3')
+    symlinkSync(resolveProgram('python3', folder) ?? '', program)
+    expect(await derive(folder, program, 'env/bin/a.py')).toEqual({
+      why: RUN_GRANT_COPY.notInterpreter(program),
+    })
+    expect(await derive(folder, 'python3', 'env/bin/a.py')).toHaveProperty('use')
+  },
+)
 
 test("an agent's own file that is called node is not started to find out what it is", async () => {
   const folder = folderWith({ node: '#!/bin/sh\necho >> "$0.ran"\necho v20.0.0', 'a.js': '' })

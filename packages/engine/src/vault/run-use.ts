@@ -1,4 +1,4 @@
-import { realpathSync, statSync } from 'node:fs'
+import { existsSync, realpathSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { type RunShape, type RunUse, runShape } from '@pelmoria/contract'
 import { checkoutOf, fileSha256 } from '../core'
@@ -29,6 +29,9 @@ const pinFiles = async (run: RunInput, shape: RunShape, base: string): Promise<D
   if (!statSync(script).isFile()) return NO_SCRIPT
   if (!(await isInterpreter(shape.interp, interpreter)))
     return { why: RUN_GRANT_COPY.notInterpreter(interpreter) }
+  // Started by its real path, as a granted run is, it would miss the packages of its environment.
+  if (shape.interp === 'python3' && existsSync(path.join(path.dirname(program), '../pyvenv.cfg')))
+    return { why: RUN_GRANT_COPY.notInterpreter(program) }
   // A link may be named like a script while its target is not.
   if ('why' in runShape([shape.interp, path.basename(script)])) return NO_SCRIPT
   if (checkoutOf(path.dirname(script))) return { why: RUN_GRANT_COPY.inRepo }

@@ -19,7 +19,7 @@ const asked = async () => {
     fill: (field: string, value: string, by = key) =>
       agents.browser.vaultRequestFill(by, field, value, CONSOLE),
     filled: (id: string) => agents.methods['vault.requestFilled']({ id }),
-    save: (id: string, values: Record<string, string>) =>
+    save: async (id: string, values: Record<string, string>) =>
       agents.methods['vault.answerRequest']({ id, values }),
   }
 }
@@ -27,14 +27,14 @@ const asked = async () => {
 test('what the person types wins over what the browser filled in, and no value is told to anyone', async () => {
   const { id, answer, fill, filled, save, store, events, logged } = await asked()
   expect(fill('KEY', 'first-value')).toEqual({ ok: true, name: 'kakao', missing: ['ID'] })
-  expect(() => save(id, {})).toThrow('값이 비어 있어요')
+  await expect(save(id, {})).rejects.toThrow('값이 비어 있어요')
   fill('ID', 'page-value')
   fill('KEY', ' second-value\n')
   const view = { fields: ['KEY', 'ID'], from: { KEY: CONSOLE, ID: CONSOLE } }
   expect(events.at(-1)).toEqual({ type: 'vault.requestFilled', id, ...view })
   expect(filled(id)).toEqual(view)
 
-  save(id, { ID: 'typed-value', KEY: '', OTHER: 'other-value' })
+  await save(id, { ID: 'typed-value', KEY: '', OTHER: 'other-value' })
   expect(await answer).toEqual({ behavior: 'allow' })
   expect(store.secretValues()?.filter(({ name }) => name === 'kakao')).toMatchObject([
     { field: 'ID', value: 'typed-value' },
@@ -63,6 +63,6 @@ test('a declined card forgets its values and takes no answer', async () => {
   fill('KEY', 'a')
   decide(card, { decision: 'decline' })
   expect(filled(id)).toEqual({ fields: [], from: {} })
-  expect(() => save(id, { ID: 'a', KEY: 'b' })).toThrow('이 카드는 이미 끝났어요')
+  await expect(save(id, { ID: 'a', KEY: 'b' })).rejects.toThrow('이 카드는 이미 끝났어요')
   expect(item('kakao')).toBeUndefined()
 })
