@@ -8,17 +8,23 @@ interface BusyTracker {
 /** Follows the work that an update must not interrupt. */
 export const createBusyTracker = (onChange: () => void): BusyTracker => {
   const turns = new Set<string>()
-  const recordings = new Set<string>()
+  /** Those that are recorded or made into minutes. */
+  const meetings = new Set<string>()
   return {
-    isBusy: () => turns.size > 0 || recordings.size > 0,
+    isBusy: () => turns.size > 0 || meetings.size > 0,
     handle: (event) => {
       if (event.type === 'turn.started') turns.add(event.sessionKey)
       else if (event.type === 'turn.ended') turns.delete(event.sessionKey)
       else if (event.type === 'session.removed') turns.delete(event.key)
-      else if (event.type === 'meeting.removed') recordings.delete(event.id)
+      else if (event.type === 'meeting.removed') meetings.delete(event.id)
       else if (event.type !== 'meeting.changed') return
-      else if (event.meeting.status === 'recording') recordings.add(event.meeting.id)
-      else recordings.delete(event.meeting.id)
+      else {
+        const { id, status } = event.meeting
+        if (status === 'recording' || status === 'processing') meetings.add(id)
+        else meetings.delete(id)
+        // Its page has the minutes made next. The gate looks again within a minute.
+        if (status === 'recorded') return
+      }
       onChange()
     },
   }

@@ -98,15 +98,18 @@ test('an update waits for the last running turn', async () => {
   expect([await installs(), logged.at(-1), noted()]).toEqual([1, 'installing (idle)', '1.4.0'])
 })
 
-test('a meeting holds an update back while it records', async () => {
+test('a meeting holds an update back until its minutes are made', async () => {
   const { busy, download, installs } = start()
   const change = (id: string, status: string) =>
     busy.handle({ type: 'meeting.changed', meeting: { id, status } as MeetingView })
   for (const id of ['a', 'b']) change(id, 'recording')
   download()
+  busy.handle({ type: 'meeting.removed', id: 'b' })
+  change('a', 'recorded')
+  expect(await installs()).toBe(0)
   change('a', 'processing')
   expect(await installs(HOUR)).toBe(0)
-  busy.handle({ type: 'meeting.removed', id: 'b' })
+  change('a', 'done')
   expect(await installs()).toBe(1)
 })
 
