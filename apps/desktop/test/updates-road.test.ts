@@ -117,6 +117,7 @@ test('1.0.0 finds 1.0.1, waits for the running turn, and comes back as 1.0.1 wit
   const pc = newPc()
   const { application, page } = await pc.start()
   await beginTurn(page)
+  await page.getByRole('textbox', { name: '메시지 입력' }).fill('아직 쓰던 말')
   await page
     .getByRole('navigation')
     .getByRole('button', { name: /설정|계정/ })
@@ -132,6 +133,7 @@ test('1.0.0 finds 1.0.1, waits for the running turn, and comes back as 1.0.1 wit
   const next = await settled(await application.successorPage())
   await next.getByText('오래 걸리는 일').waitFor()
   await next.getByText('다 했어요.').waitFor()
+  expect(await next.getByRole('textbox', { name: '메시지 입력' }).inputValue()).toBe('아직 쓰던 말')
   expect(await check(next)).toMatchObject({ version: '1.0.1', state: 'latest' })
   expect(pc.log()).toContain('installing (idle)')
   expect(existsSync(path.join(pc.home, 'data/update-attempt.json'))).toBe(false)

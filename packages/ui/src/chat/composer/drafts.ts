@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useSyncExternalStore } from 'react'
-import { draftKeyOf } from './draft-key'
+import { draftKeyOf, OWN } from './draft-key'
 
 const texts = new Map<string, string>()
 const listeners = new Set<() => void>()
@@ -12,13 +12,23 @@ const subscribe = (changed: () => void) => {
   }
 }
 
-/** The unsent words of each conversation, kept until the page is loaded anew. */
+/** Words for this PC outlast a restart, which an update may bring while they are written. */
+const storage = (key: string): Storage | undefined =>
+  key.startsWith(OWN) ? globalThis.window?.localStorage : undefined
+const placeOf = (key: string) => `pelmoria.draft.${key}`
+
+/** The unsent words of each conversation. */
 export const drafts = {
-  get: (key: string) => texts.get(key) ?? '',
+  get: (key: string) => texts.get(key) ?? storage(key)?.getItem(placeOf(key)) ?? '',
 
   set(key: string, text: string) {
-    if (text) texts.set(key, text)
-    else texts.delete(key)
+    texts.set(key, text)
+    try {
+      if (text) storage(key)?.setItem(placeOf(key), text)
+      else storage(key)?.removeItem(placeOf(key))
+    } catch {
+      // A full storage: the words live as long as the page.
+    }
     for (const changed of listeners) changed()
   },
 
