@@ -32,7 +32,7 @@ export interface Conversation {
   readonly providerSessionId: string | null
   /** The account in use; null for the person's own. */
   readonly accountId: string | null
-  /** The configuration folder of that account. */
+  /** The folder of the account that its agent uses, or that the next one will begin with. */
   readonly accountDir: string
   readonly code: Readonly<CodeMode>
   /** The running turn: the work that it belongs to, and when it began. */

@@ -13,6 +13,7 @@ import { callAppTool, readAppResource } from './app-views'
 import { workingInBackground } from './child/background-work'
 import { liveConnections, reconnectMcp } from './child/connections'
 import { isIdleChild, release } from './child/idle-close'
+import { loginDirNow } from './child/start-login'
 import { readTodos } from './child/todos'
 import { close } from './close'
 import type { Conversation, ModesAnswer } from './conversation'
@@ -47,6 +48,10 @@ export class Session extends SessionState implements Conversation, CheckedConver
 
   get conversation(): this {
     return this
+  }
+
+  get accountDir(): string {
+    return loginDirNow(this)
   }
 
   decideFor(...call: Parameters<ToolCheck['decideFor']>): ReturnType<ToolCheck['decideFor']> {

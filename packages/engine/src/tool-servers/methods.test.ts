@@ -19,11 +19,11 @@ const setUp = () => {
   const methods = toolServerMethods({
     configFile,
     projects: { list: () => [site], get: (id) => (id === site.id ? site : undefined) },
-    accounts: { view: () => null, dirOf: (id) => `/accounts/${id}` },
-    ownAccountDir: '/own',
+    accounts: { view: () => null },
     assistant: {
       cwd: '/assistant',
       accountId: 'second',
+      accountDir: '/accounts/second',
       liveConnections: async () => null,
       reconnectMcp: async () => {},
     },

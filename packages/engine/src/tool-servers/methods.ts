@@ -15,13 +15,12 @@ interface ToolServerDeps {
   /** The global configuration of the Claude program. */
   configFile: string
   projects: { list(): Project[]; get(id: string): Project | undefined }
-  accounts: Pick<AccountStore, 'view' | 'dirOf'>
-  /** Login folder of the person's own Claude program. */
-  ownAccountDir: string
+  accounts: Pick<AccountStore, 'view'>
   /** The conversation whose agent reaches the person's servers. */
   assistant: {
     readonly cwd: string
     readonly accountId: string | null
+    readonly accountDir: string
     liveConnections(): Promise<(Connections & { accountId: string | null; at: number }) | null>
     reconnectMcp(server: string): Promise<void>
   }
@@ -83,13 +82,8 @@ export const toolServerMethods = (deps: ToolServerDeps): Handlers<ToolServerMeth
         named.find((one) => one.projectId !== null && one.projectId === projectId) ??
         named.find((one) => one.projectId === null)
       if (!server) throw new Error(MCP_COPY.notRemote(name))
-      const { accountId } = assistant
       try {
-        await deps.login.login(
-          server,
-          folderFor(server.scope, server.projectId),
-          accountId === null ? deps.ownAccountDir : accounts.dirOf(accountId),
-        )
+        await deps.login.login(server, folderFor(server.scope, server.projectId), assistant.accountDir)
       } catch (error) {
         log('mcp.login', null, { name, error: String(error) })
         throw error

@@ -41,7 +41,6 @@ export const createAddedServers = (core: Core, { world, stores, claude, sessions
         assistant: sessions.zun,
         login,
         configFile: world.userClaudeJson,
-        ownAccountDir: world.userConfigDir,
         runClaude: world.mcpCli ?? runClaude,
       }),
     ],

@@ -1,6 +1,7 @@
 import type { AgentHandle } from '../../agents'
 import { guarded } from '../guarded'
 import type { SessionState } from '../state/session-state'
+import { loginDir } from './start-login'
 
 /** Starts an agent child that carries on the stored agent session, or with `fork` a copy of it. */
 export const spawn = (session: SessionState, { fork = false } = {}): void => {
@@ -11,7 +12,7 @@ export const spawn = (session: SessionState, { fork = false } = {}): void => {
     {
       ...(providerId === 'claude' && deps.childExtras?.(session.conversation)),
       cwd,
-      accountDir: session.accountDir,
+      accountDir: loginDir(session, accountId),
       ...(providerSessionId !== null && { resume: providerSessionId }),
       ...(fork && { forkSession: true }),
       ...(session.workflowOn && { workflowMode: true }),

@@ -7,15 +7,29 @@ export const setAccount = (session: SessionState, id: string | null): void => {
   session.refreshView()
 }
 
-/** Chooses the login for a new child: the one in use as long as it can be used, else the first that can. */
-export const pickStartAccount = (session: SessionState): void => {
+/** The person has removed the login in use; null is their own, which stays. */
+export const isLoginRemoved = ({ accountId, deps }: SessionState): boolean =>
+  accountId !== null && deps.accounts.row(accountId) === null
+
+/** The login for a new child: the one in use as long as it can be used, else the first that can. */
+const startAccount = (session: SessionState): string | null => {
   const { accountId, deps } = session
   const { accounts } = deps
-  if (session.lacks('accountSwitch')) setAccount(session, null)
-  else if (accountId === null || !accounts.isAvailable(accountId)) {
-    const known = accountId !== null && accounts.row(accountId) !== null
-    setAccount(session, accounts.nextAvailable() ?? (known ? accountId : null))
-  }
+  if (session.lacks('accountSwitch')) return null
+  if (accountId !== null && accounts.isAvailable(accountId)) return accountId
+  return accounts.nextAvailable() ?? (isLoginRemoved(session) ? null : accountId)
+}
+
+export const pickStartAccount = (session: SessionState): void => setAccount(session, startAccount(session))
+
+/** The folder of a login. */
+export const loginDir = ({ deps }: SessionState, id: string | null): string =>
+  id === null ? deps.ownAccountDir : deps.accounts.dirOf(id)
+
+/** The folder of the login that the agent uses, or that the next one will begin with. */
+export const loginDirNow = (session: SessionState): string => {
+  const inUse = session.child && !isLoginRemoved(session)
+  return loginDir(session, inUse ? session.accountId : startAccount(session))
 }
 
 /** Carrying on cut work is pointless while every login is limited; this tells what to wait for. */

@@ -221,6 +221,29 @@ test('a login that is refused needs the person; a turn that has just moved there
   expect(transcript().at(-1)).toBe('assistant: 고쳤어요')
 })
 
+test('a new conversation waits for the limited logins when the person has none of their own', async () => {
+  const { session, accounts, clock, ends, logins, told, transcript } = await working([])
+  const added = await accounts.add(writeLogin('ann'))
+  accounts.markLimited(added.id, clock.now() + HOUR)
+  await ends('', { ok: false, error: 'authentication_failed' })
+  expect(transcript().at(-1)).toMatch(/^system: 모든 계정이 한도에 닿았어요 · 가장 빠른 계정 A는/)
+  await clock.advance(HOUR)
+  expect(logins()).toEqual(['/login', 'A'])
+  expect(told()[1]?.[0]).toMatch(/고쳐 줘$/)
+  expect(session.accountId).toBe(added.id)
+})
+
+test('a login that the person removes makes way for another one at once', async () => {
+  const { session, accounts, ids, ends, settle, logins, agents } = await working(['ann', 'ben'])
+  await ends('고쳤어요')
+  await accounts.remove(ids[0] ?? '')
+  expect(session.accountDir).toBe(accounts.dirOf(ids[1] ?? ''))
+  session.send('하나 더')
+  await settle()
+  expect(logins().at(-1)).toBe('B')
+  expect(agents.map(({ closed }) => closed)).toEqual([true, false])
+})
+
 test('a lost agent session begins afresh with the last question and answer, once', async () => {
   const { ends, agent, settle, started, told, transcript, session } = await working([])
   await ends('고쳤어요')

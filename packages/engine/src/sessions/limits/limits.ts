@@ -7,6 +7,7 @@ import {
   type SwitchDecision,
 } from '../../accounts'
 import { loginLabel } from '../child/login-label'
+import { setAccount } from '../child/start-login'
 import { guarded } from '../guarded'
 import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
@@ -46,6 +47,15 @@ export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => 
   if (accountId !== null && turn.ladder > 0) {
     const now = clock.now()
     apply(session, turn, pickNext(accounts, accountId, turn.switchCount, now, now + SESSION_WINDOW_MS))
+    return
+  }
+  const reset = accountId === null ? accounts.earliestReset() : null
+  if (reset && reset.at > clock.now()) {
+    // The person's own login was only tried because the others are at their limit, and many a PC has none.
+    void replaceChild(session, turn, () => {
+      setAccount(session, reset.id)
+      waitForReset(session, { action: 'wait', until: reset.at, to: reset.id })
+    })
     return
   }
   // The next message begins with an agent that reads the login anew, or has another one.

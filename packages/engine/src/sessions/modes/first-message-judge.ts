@@ -1,5 +1,5 @@
 import type { CodeAnswer } from '../../agent-jobs'
-import { pickStartAccount } from '../child/start-login'
+import { loginDir, pickStartAccount } from '../child/start-login'
 import { guarded } from '../guarded'
 import type { SessionState } from '../state/session-state'
 import { setPhase } from '../turns/phase'
@@ -13,7 +13,11 @@ export const judgeFirst = (session: SessionState, msgId: string, start: () => vo
   const { key, cwd, deps } = session
   const { clock, tables } = deps
   pickStartAccount(session)
-  const question = { text: tables.messages.get(key, msgId)?.text ?? '', cwd, accountDir: session.accountDir }
+  const question = {
+    text: tables.messages.get(key, msgId)?.text ?? '',
+    cwd,
+    accountDir: loginDir(session, session.accountId),
+  }
   const began = clock.now()
 
   const answered = (answer: CodeAnswer) => {

@@ -235,12 +235,6 @@ export abstract class SessionState {
     return this.kind === 'project' && this.deps.tables.threads.of(this.key) === null
   }
 
-  /** The configuration folder of its agents' account. */
-  get accountDir(): string {
-    const { accountId, deps } = this
-    return accountId === null ? deps.ownAccountDir : deps.accounts.dirOf(accountId)
-  }
-
   /** The id of the child while it lives. */
   get liveChild(): string | null {
     return this.child && this.childState.childId
