@@ -125,6 +125,19 @@ test('the last message taken back also takes the title that it gave', async () =
   expect(session.view().title).toBe('다른 일')
 })
 
+test.each<[string, () => Promise<void>]>([
+  ['dies', () => Promise.reject(new Error('gone'))],
+  ['hangs', () => new Promise(() => {})],
+])('what was taken back reaches the person also when the agent %s', async (_, interrupt) => {
+  const { session, agent, clock, settle } = openSession()
+  session.send('하나')
+  agent().interrupt = interrupt
+  const taken = session.interrupt(true)
+  await settle()
+  await clock.advance(5000)
+  expect(await taken).toEqual(['하나'])
+})
+
 test('a turn that has shown work is stopped but not taken back', async () => {
   const { session, agent, settle } = openSession()
   session.send('하나')

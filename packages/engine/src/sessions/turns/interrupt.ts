@@ -28,7 +28,9 @@ export const interrupt = async (
   // Every step that writes is guarded, since the stop has to reach the child whatever the database does.
   const taken: string[] = []
   if (takeBack) guarded(session, 'take-back', () => takeBackUntouched(session, taken))
-  const { turn, check } = session
+  const { turn, check, deps } = session
+  // Words that were taken back are stored nowhere, so the person gets them also when the agent does not answer.
+  const stop = () => (taken.length > 0 ? answerOf(deps.clock, stopChild(session)) : stopChild(session))
   if (turn) {
     turn.interrupted = true
     guarded(session, 'interrupt', () => noteStopped(session, turn))
@@ -38,12 +40,12 @@ export const interrupt = async (
       endLimitWait(session)
       endJudging(session)
       finish(session, 'interrupted')
-      if (!session.child) session.deps.onIdle()
-    } else await stopChild(session)
+      if (!session.child) deps.onIdle()
+    } else await stop()
   } else if (!removing && session.child && (session.phase !== 'idle' || session.childState.cliRunning)) {
     session.log('turn.interrupt', { own: true })
     guarded(session, 'interrupt', () => check.closeApprovals())
-    await stopChild(session)
+    await stop()
   } else if (session.held > 0 || waitingSlot || session.queue.pendingNote) dropWaiting(session)
   return taken
 }
