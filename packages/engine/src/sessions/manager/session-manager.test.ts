@@ -208,11 +208,13 @@ test('a message that comes before the start is no cut work', async () => {
   const [taken, untaken] = [manager.create('p1'), manager.create('p1')]
   taken.send('하나')
   takeUp(agents[0] as ScriptedAgent)
+  taken.send('바로', { now: true })
   untaken.send('둘')
   await clock.advance(0)
   manager.start()
-  expect([taken, untaken].map(texts)).toEqual([['하나'], ['둘']])
+  expect([taken, untaken].map(texts)).toEqual([['하나', '바로'], ['둘']])
   expect(db.prepare('SELECT status FROM turns').pluck().all()).toEqual(['running', 'running'])
+  expect(taken.held).toBe(0)
 })
 
 test('after the stop no agent starts and no timer runs, whoever was waiting', async () => {

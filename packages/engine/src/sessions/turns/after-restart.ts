@@ -54,7 +54,8 @@ export const restoreHeld = (session: SessionState): void => {
   let count = 0
   for (const { msgId, text, tags } of held.all(key)) {
     const message = messages.get(key, msgId)
-    if (!message || session.isHeld(msgId) || session.turn?.id === msgId) continue
+    // What was sent while the application still started is on its way already.
+    if (!message || queue.isQueued(msgId) || session.isHeld(msgId) || session.turn?.id === msgId) continue
     queue.setTags(msgId, tags)
     queue.markQueued(message)
     const images = message.meta?.images ?? []
