@@ -24,7 +24,7 @@ test.each([
   'name,url,username,password,note\nA b,https://a.example/in?x=1,me, pw ,',
   '"url","username","password","httpRealm","formActionOrigin"\n"https://a.example","me"," pw ",,"https://b.example"',
   'Title,Website,URL,Username,Password,OTPAuth\n,b.example,a.example, me , pw ,',
-  'folder,login_uri,Login Username,login_password\n,a.example,me, pw ',
+  'folder,login_uri,Login Username,login_password\n,"https://a.example,https://b.example",me, pw ',
   '사이트 주소,이메일,비번\na.example,me, pw ',
 ])('the export %j gives one login', (text) => {
   expect(rowsOf(text)).toEqual([

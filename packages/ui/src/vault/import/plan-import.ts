@@ -37,9 +37,9 @@ interface SkippedRow {
 export type ImportRow = NewRow | SkippedRow
 export type ImportPlan = { rows: ImportRow[] } | { why: string }
 
-/** The https origin of a site cell. A host with a port is no scheme. */
+/** The https origin of a site cell, the first one of several. A host with a port is no scheme. */
 export const originOf = (cell: string): string | null => {
-  const site = cell.trim()
+  const site = cell.trim().replace(/,.*/s, '')
   const url = parseUrl(/^[a-z][a-z0-9+.-]*:(?!\d)/i.test(site) ? site : `https://${site}`)
   return url && !url.username && !url.password ? loginOrigin(url.origin) : null
 }
