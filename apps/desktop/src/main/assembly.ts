@@ -54,6 +54,7 @@ export const assemble = async (
   const daemonInstalled = installDaemon(platform)
   const { sealer, clipboard } = platform
   const copier = clipboardCopy({ clipboard })
+  shell.onStop(copier.clear)
   const desktopControl = startDesktopControl({
     platform,
     secretOnClipboard: copier.recent,

@@ -28,6 +28,15 @@ test('the latest value goes 30 seconds after it was copied', async () => {
   expect([held, recent()]).toEqual(['', false])
 })
 
+test('a quit takes the value off at once', async () => {
+  const { copy, clear, recent } = clipboardCopy({ clipboard })
+  await clear()
+  expect(held).toBe('before')
+  await copy('secret')
+  await clear()
+  expect([held, recent()]).toEqual(['', false])
+})
+
 test('a value counts as copied while it is being written', async () => {
   const write = vi.fn(async () => expect(recent()).toBe(true))
   const { copy, recent } = clipboardCopy({ clipboard: { ...clipboard, write } })

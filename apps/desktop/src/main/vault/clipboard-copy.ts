@@ -59,6 +59,10 @@ export const clipboardCopy = ({
       later(() => void clear(hash), VAULT_CLEAR_MS)
       return true
     },
+    /** For a quit, which the clipboard outlives. */
+    clear: async (): Promise<void> => {
+      if (pending) await clear(pending)
+    },
     /** Whether a secret may still be on the clipboard. */
     recent: (): boolean => pending !== undefined || writing > 0,
   }
