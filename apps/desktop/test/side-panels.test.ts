@@ -55,6 +55,12 @@ test('panels count as on screen only while they are drawn', async () => {
   await expect.poll(viewing).toEqual([])
   await button(/^타모/).click()
   await expect.poll(viewing).toEqual(['zun', 's1'])
+
+  // Two leave no room for a wide tab, which then lies over its chat until the person chooses the conversation again.
+  await chat('타모').getByRole('tab', { name: '문서' }).click()
+  await expect.poll(viewing).toEqual(['s1'])
+  await button(/^타모/).click()
+  await expect.poll(viewing).toEqual(['zun', 's1'])
 })
 
 test('the assistant starts over only while it rests, and a refusal is told', async () => {

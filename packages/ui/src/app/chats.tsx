@@ -2,6 +2,7 @@
 import type { ChatMessage, ProjectView } from '@pelmoria/contract'
 import { CHAT_COPY, type ChatContext, type ChatScreenProps } from '../chat'
 import { Rail, type RailProps } from '../rail'
+import type { Route } from '../routes/route'
 import type { ScreenHost } from '../routes/screen'
 import { UI } from '../texts'
 import { RAIL_TABS } from './rail-tabs'
@@ -9,7 +10,7 @@ import { APP_COPY } from './texts'
 
 type ProjectConversation = { key: string; projectId: string }
 
-export const assistantChat = (host: ScreenHost): ChatScreenProps => ({
+export const assistantChat = (host: ScreenHost, route?: Route): ChatScreenProps => ({
   client: host.client,
   target: { kind: 'zun' },
   canRun: host.shell !== undefined,
@@ -23,6 +24,7 @@ export const assistantChat = (host: ScreenHost): ChatScreenProps => ({
       shell={host.shell}
       pcName={host.remote?.pcName}
       chat={chat}
+      chosen={route}
       office={officeFrom(host)}
     />
   ),
@@ -57,6 +59,7 @@ export const projectRail =
       shell={host.shell}
       pcName={host.remote?.pcName}
       chat={{ ...chat, openSession: openerFrom(host, conversation) }}
+      chosen={conversation}
       project={project}
       office={officeFrom(host)}
       openSubagent={(id) => {

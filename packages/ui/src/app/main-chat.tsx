@@ -23,5 +23,5 @@ export const MainChat = ({ route, projects, beside, ...host }: ScreenProps<'zun'
     )
   }
   const header = phone && { centered: true, subtitle: host.remote?.statusLine }
-  return <ChatScreen {...assistantChat(host)} {...main} {...header} draft={route.draft} />
+  return <ChatScreen {...assistantChat(host, route)} {...main} {...header} draft={route.draft} />
 }

@@ -16,6 +16,7 @@ import type { ChatContext } from './chat-context'
 import { ChatHeader } from './chat-header'
 import { type ChatTarget, identityOf } from './chat-target'
 import { ChatTools } from './chat-tools'
+import { useSightOfChat } from './chats-in-sight'
 import { attachmentsOf } from './composer/attachments'
 import { Composer } from './composer/composer'
 import { draftKeyOf } from './composer/draft-key'
@@ -74,6 +75,7 @@ export interface ChatScreenProps extends DropPlaces {
 
 /** One conversation with what stands beside it. Another conversation or draft starts it anew. */
 export const ChatScreen = ({ beside, ...props }: ChatScreenProps) => {
+  const sight = useSightOfChat(identityOf(props.target))
   const chat = (
     <div
       data-conversation
@@ -84,6 +86,8 @@ export const ChatScreen = ({ beside, ...props }: ChatScreenProps) => {
         '@max-[1284px]/row:min-w-[calc((100%-16px)/3)] @max-[976px]/row:min-w-[calc((100%-8px)/2)] @max-[668px]/row:min-w-full',
       )}
     >
+      {/* Goes while the rail lies over the chat. */}
+      <div ref={sight} className="pointer-events-none absolute inset-0 over:has-[~[data-front]]:hidden" />
       <ChatWithRail key={JSON.stringify([identityOf(props.target), props.draft])} {...props} />
     </div>
   )

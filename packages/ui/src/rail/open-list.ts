@@ -25,4 +25,7 @@ export const withTool = (open: OpenList, tool: Tool): OpenList => {
 
 export const withoutTool = (open: OpenList, tool: Tool): OpenList => open.filter(({ id }) => id !== tool.id)
 
+/** Where the rail lies over the chat, this brings the chat into sight. */
+export const allBehind = (open: OpenList): OpenList => open.map((tool) => ({ ...tool, behind: true }))
+
 export const hasWideTool = (open: OpenList): boolean => open.some(({ layout }) => layout !== undefined)

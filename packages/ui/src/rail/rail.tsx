@@ -15,7 +15,7 @@ import {
 import { SelfPickButton } from '../picked'
 import { UI } from '../texts'
 import { isInSight } from './is-in-sight'
-import { hasWideTool, type OpenList, withoutTool, withTool } from './open-list'
+import { allBehind, hasWideTool, type OpenList, withoutTool, withTool } from './open-list'
 import { usePopOut } from './panel/use-pop-out'
 import { RailColumn } from './rail-column'
 import { RailSection } from './rail-section'
@@ -39,20 +39,28 @@ const OWN_SAVE_MS = 2000
 type Props = RailProps & {
   /** In the order of their buttons. The list must be constant, since each tab's hook is called in turn. */
   tabs: readonly RailTab[]
+  /** Another one each time the person chooses the conversation, which brings its chat out from under the rail. */
+  chosen?: object
 }
 
 /** The tools of one conversation: their buttons in the chat's header, the open ones beside the chat. */
-export const Rail = ({ tabs, ...given }: Props) => {
+export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const { toolbarSlot, state, followUp } = given.chat
   const [open, setOpen] = useState<OpenList>([])
   const [width, setWidth] = useState(FIRST_WIDTH)
   const [wider, setWider] = useState(false)
   const column = useRef<HTMLElement>(null)
   const closed = useRef(new Map<string, number>())
+  // While rendering, so that the composer can then take the focus.
+  const [shownFor, setShownFor] = useState(chosen)
+  if (shownFor !== chosen) {
+    setShownFor(chosen)
+    setOpen(allBehind)
+  }
   const toChat = useCallback(
     (text: string, keep?: boolean) => {
       // The composer can take the focus only once the rail does not lie over it.
-      flushSync(() => setOpen((now) => now.map((tool) => ({ ...tool, behind: true }))))
+      flushSync(() => setOpen(allBehind))
       followUp(text, keep)
     },
     [followUp],
