@@ -83,10 +83,13 @@ test('a conversation works, asks for consent, is cut short and goes on after the
   expect(await decision).toMatchObject({ behavior: 'deny' })
 
   await first.call('session.send', { key, text: '그리고 가격도' })
+  void options.canUseTool('Bash', input) // A killed agent leaves its card.
+  await first.settle()
   await first.engine.stop()
   expect(agent.closed).toBe(true)
 
   const second = await run(dataDir)
+  expect((await second.call('session.history', { key })).approvals).toEqual([])
   const resumed = second.latest()
   expect(resumed.options).toMatchObject({ cwd: dir, resume: 'agent-session' })
   expect(resumed.agent.sent[0]?.text).toContain('이어서 해 줘')

@@ -317,7 +317,9 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
     contributions,
     areas: areas satisfies AnswersEveryMethod<typeof areas>,
     start: [
-      images.closeCards, // before the first wait, since the window is open already and may file new ones
+      // Before the first wait, since the window is open already and may file new ones.
+      images.closeCards,
+      approvals.closeCards,
       () => reapOrphans(core),
       claude.start, // ends the programs of a killed engine before new ones start
       vault.start,

@@ -20,6 +20,10 @@ const KEPT_CARDS = ['mail:reply', 'dispatch:resend', 'network:remote-work', 'pel
 /** The same for every card whose tool begins so: proposals of checks, and paid runs that the person started. */
 const KEPT_PREFIXES = [CHECK_TOOL_PREFIX, IMAGE_CARD_PREFIX]
 
+/** Whether somebody still waits for the answer when the agents of the card's conversation are stopped. */
+export const outlivesAgents = ({ tool }: Approval): boolean =>
+  KEPT_CARDS.includes(tool) || KEPT_PREFIXES.some((prefix) => tool.startsWith(prefix))
+
 interface ToolCall {
   tool: string
   input: unknown
@@ -69,10 +73,9 @@ export class PermissionCheck extends ToolGates {
   /** Closes the cards that wait for the person, which also answers the calls behind them. */
   closeApprovals(): void {
     const { conversation, deps } = this
-    const kept = deps.approvals
-      .pending(conversation.key)
-      .flatMap(({ tool }) => (KEPT_PREFIXES.some((prefix) => tool.startsWith(prefix)) ? tool : []))
-    this.tellClosed(deps.approvals.closePending(conversation.key, 'interrupted', [...KEPT_CARDS, ...kept]))
+    const kept = deps.approvals.pending(conversation.key).filter(outlivesAgents)
+    const keptTools = kept.map(({ tool }) => tool)
+    this.tellClosed(deps.approvals.closePending(conversation.key, 'interrupted', keptTools))
   }
 
   private tellClosed(closed: Approval[]): void {

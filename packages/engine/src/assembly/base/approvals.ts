@@ -1,7 +1,9 @@
+import { isKeyOf } from '@pelmoria/contract'
 import {
   approvalMethods,
   type CheckedConversation,
   type DecideInRoom,
+  outlivesAgents,
   PermissionCheck,
   type PermissionDeps,
   type VaultHooks,
@@ -66,5 +68,14 @@ export const createApprovals = (
   return {
     permissionCheck: (conversation) => new PermissionCheck(conversation, checkDeps),
     methods: [approvalMethods({ ...core, approvals, approvalSettings, vault, decideInRoom })],
-  } satisfies Area & Approvals
+    /** Those that agents of a killed engine have left, who wait for no answer. Call it before anyone asks anew. */
+    closeCards() {
+      for (const card of approvals.pending()) {
+        // The rooms close theirs together with the copies that they show.
+        const left = !outlivesAgents(card) && !isKeyOf('room', card.sessionKey)
+        const approval = left && approvals.closeOne(card.id, 'interrupted')
+        if (approval) emit({ type: 'approval.decided', approval })
+      }
+    },
+  } satisfies Area & Approvals & { closeCards(): void }
 }
