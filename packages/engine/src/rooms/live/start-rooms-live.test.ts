@@ -1,8 +1,10 @@
+import { once } from 'node:events'
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { clientMessageId } from '@pelmoria/contract'
 import { startCloud } from '@pelmoria/stand-ins/cloud'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { FakeClock } from '../../../testing/fake-clock'
-import type { ClientConfig, LiveSessionOptions } from './live-session'
+import type { ClientConfig, Emulators, LiveSessionOptions, MessageHandlers } from './live-session'
 import { startRoomsLive } from './start-rooms-live'
 
 const [ANN, BEN] = ['ann@example.com', 'ben@example.com']
@@ -113,6 +115,47 @@ test('a session without a network closes, with a send still waiting', async () =
   expect(session.pending()).toBe(1)
   await session.close()
   await expect(session.send(roomId, '안녕')).rejects.toThrow('rooms_live_unavailable')
+})
+
+/** Leads to a server until its connections die as by a sleep: nothing comes any more, and what is sent is refused. */
+const mortalWay = async (address: string) => {
+  const ends: [near: Socket, far: Socket][] = []
+  const server = createServer((near) => {
+    const far = connect(Number(address.split(':')[1]), '127.0.0.1')
+    for (const end of [near, far]) end.on('error', () => {})
+    near.pipe(far).pipe(near)
+    ends.push([near, far])
+  }).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  onTestFinished(() => void server.close())
+  const die = () => {
+    for (const [near, far] of ends.splice(0)) {
+      near
+        .unpipe(far)
+        .on('data', () => near.resetAndDestroy())
+        .resume()
+      far.destroy()
+    }
+  }
+  return { address: `127.0.0.1:${(server.address() as AddressInfo).port}`, die }
+}
+
+test('messages come again after a sleep in which the line died unnoticed', async () => {
+  const { cloud, start, roomId } = await setUp()
+  const emulators = cloud.config.roomEmulators as Emulators
+  const way = await mortalWay(emulators.store)
+  const firebase = { apiKey: 'key', projectId: 'stand-in', databaseURL: 'https://stand-in.firebaseio.com' }
+  const session = start(ANN, {
+    config: async () => ({ ...ON, firebase }),
+    emulators: { ...emulators, store: way.address },
+  })
+  const batch = vi.fn<MessageHandlers['batch']>()
+  session.subscribe(roomId, { batch, error: vi.fn() })
+  await expect.poll(() => batch.mock.lastCall).toEqual([[]])
+  way.die()
+  cloud.rooms.call(BEN, 'room_send', { room: roomId, body: '안녕' })
+  await cloud.rooms.dropPresence()
+  await expect.poll(() => batch.mock.lastCall?.[0].map(({ body }) => body)).toEqual(['안녕'])
 })
 
 test('documents that others wrote are not trusted', async () => {

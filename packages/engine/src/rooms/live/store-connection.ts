@@ -123,7 +123,7 @@ export class StoreConnection {
     this.keep(store.onSignedOut(() => this.renew(store)))
     const notAnnounced = (error: unknown) =>
       log({ message: 'presence write failed', error: shortError(error) })
-    if (store.presence) this.keep(store.presence.announce(notAnnounced))
+    if (store.presence) this.keep(store.presence.announce(notAnnounced, () => void this.reopen(store)))
     this.keep(repeat(clock, configEveryMs, this.refreshConfig))
   }
 
@@ -134,11 +134,28 @@ export class StoreConnection {
 
   private renew(store: StoreClient): void {
     if (this.over) return
-    this.renewal ??= this.signIn(store)
+    this.renewal ??= this.signInAgain(store)
       .catch((error: unknown) => this.fail('renew', error))
       .finally(() => {
         this.renewal = undefined
       })
+  }
+
+  /** Meanwhile the store would refuse every listener, as it does with strangers. */
+  private async signInAgain(store: StoreClient): Promise<void> {
+    await store.network(false)
+    await this.signIn(store)
+    if (!this.over) await store.network(true)
+  }
+
+  /**
+   * After a sleep or a change of the network, the line to the document store may be dead. Its kit only listens, and so
+   * would never notice; ending its streams makes it send.
+   */
+  private async reopen(store: StoreClient): Promise<void> {
+    if (this.renewal) return
+    await store.network(false)
+    if (!this.over && !this.renewal) await store.network(true)
   }
 
   private allow({ rooms }: ClientConfig): void {

@@ -26,9 +26,10 @@ export const startStore = async (documents: Documents) => {
   let offline = false
 
   const accept = (serve: (userId: string, stream: Stream) => void) => (stream: Stream) => {
-    const userId = userOfIdToken(String(stream.metadata.get('authorization')[0]).replace(/^Bearer /, ''))
+    // Without a sign-in the rules decide as for a stranger.
+    const userId =
+      userOfIdToken(String(stream.metadata.get('authorization')[0]).replace(/^Bearer /, '')) ?? ''
     if (offline) return end(stream, status.UNAVAILABLE)
-    if (!userId) return end(stream, status.PERMISSION_DENIED)
     streams.add(stream)
     stream.on('close', () => streams.delete(stream)).on('end', () => stream.end())
     serve(userId, stream)

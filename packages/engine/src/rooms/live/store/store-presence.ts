@@ -46,15 +46,19 @@ export class StorePresence {
   }
 
   /** Writes the own entry on every connection, once the server knows to remove it when that one drops. */
-  announce(onError: (error: unknown) => void): Stop {
+  announce(onError: (error: unknown) => void, onBack: () => void): Stop {
     const own = ref(this.database, this.ownPath)
     let stopped = false
+    let wasConnected = false
     const write = async () => {
       await onDisconnect(own).remove()
       if (!stopped) await set(own, { at: serverTimestamp(), kind: 'pc' })
     }
     const stop = onValue(ref(this.database, '.info/connected'), (connected) => {
-      if (connected.val() === true) write().catch(onError)
+      if (connected.val() !== true) return
+      write().catch(onError)
+      if (wasConnected) onBack()
+      wasConnected = true
     })
     return () => {
       stopped = true
