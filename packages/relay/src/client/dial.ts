@@ -27,6 +27,8 @@ interface DialListener {
   onConnected(accepted: CredentialKind): void
   /** A whole reply or event. */
   onRecord(record: Fields): void
+  /** A part of a long one, with more to come. */
+  onPart(): void
   /** Called once, and last; never after `close`. */
   onEnd(end: DialEnd): void
 }
@@ -70,12 +72,12 @@ export class Dial {
     return this.#phase === 'connected' && this.#socket.readyState === WebSocket.OPEN
   }
 
-  /** Texts leave in the order given. */
-  send(text: string): void {
+  /** Texts leave in the order given; `onSent` is called once this one has. */
+  send(text: string, onSent = () => {}): void {
     this.#outbound = this.#outbound
       .then(async () => {
         const frame = await this.#session.sealTextInSteps(text)
-        if (this.#phase !== 'closed') this.#socket.send(frame)
+        if (this.#phase !== 'closed') this.#socket.send(frame, onSent)
       })
       .catch(() => this.#end(WEB_CLOSE_REASON.handshakeFailed))
   }
@@ -106,8 +108,10 @@ export class Dial {
     if (typeof plain !== 'string') return this.#end(WEB_CLOSE_REASON.handshakeFailed)
     const record = parseJson(plain)
     if (this.#phase === 'authenticated') return this.#onAuthenticated(fields(record))
-    const whole = isRecord(record) && this.#parts.take(record)
+    if (!isRecord(record)) return
+    const whole = this.#parts.take(record)
     if (whole) this.listener.onRecord(whole)
+    else this.listener.onPart()
   }
 
   #onRelayHello(record: Fields): void {

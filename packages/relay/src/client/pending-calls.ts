@@ -1,9 +1,13 @@
 import { type Fields, RemoteCallError } from '@pelmoria/contract'
 import { CALL_TEXT } from './texts'
 
+/** How long a large request may take to leave on a slow line. */
+const LEAVE_MS = 3 * 60_000
+
 interface PendingCall {
   resolve(result: unknown): void
   reject(error: RemoteCallError): void
+  timeoutMs: number
   timer: NodeJS.Timeout
 }
 
@@ -13,9 +17,16 @@ export class PendingCalls {
 
   expect(id: string, timeoutMs: number): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      const giveUp = () => this.#take(id)?.reject(new RemoteCallError(CALL_TEXT.noAnswer, 'timeout'))
-      this.#calls.set(id, { resolve, reject, timer: setTimeout(giveUp, timeoutMs) })
+      this.#calls.set(id, { resolve, reject, timeoutMs, timer: this.#giveUpIn(LEAVE_MS, id) })
     })
+  }
+
+  /** The request has left. Only now the time for its reply begins. */
+  sent(id: string): void {
+    const call = this.#calls.get(id)
+    if (!call) return
+    clearTimeout(call.timer)
+    call.timer = this.#giveUpIn(call.timeoutMs, id)
   }
 
   /** Ends the call that the reply names; false when none waits. */
@@ -29,8 +40,17 @@ export class PendingCalls {
     return call !== undefined
   }
 
+  /** A long reply is coming in, and holds back those behind it. */
+  extendAll(): void {
+    for (const { timer } of this.#calls.values()) timer.refresh()
+  }
+
   failAll(message: string): void {
     for (const id of this.#calls.keys()) this.#take(id)?.reject(new RemoteCallError(message, 'disconnected'))
+  }
+
+  #giveUpIn(ms: number, id: string): NodeJS.Timeout {
+    return setTimeout(() => this.#take(id)?.reject(new RemoteCallError(CALL_TEXT.noAnswer, 'timeout')), ms)
   }
 
   #take(id: unknown): PendingCall | undefined {

@@ -26,7 +26,10 @@ const dialling = (options: Partial<RelayConnectionOptions> = {}) => {
       super()
       sockets.push(this)
     }
-    send(text: string) {
+    /** How long a text takes to leave. */
+    sendingMs = 0
+    send(text: string, onSent = () => {}) {
+      setTimeout(onSent, this.sendingMs)
       this.sent.push(text)
       this.emit('sent')
     }
@@ -173,4 +176,19 @@ test('a call ends by its time limit, by "unauthorized", or by the close', async 
     ['PC에 연결하지 못했어요', 'disconnected'],
   ])
   expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a slow line does not end the calls whose request or reply is on its way, nor those behind them', async () => {
+  const { conn, connect, socket } = dialling()
+  const host = await connect()
+  socket().sendingMs = 60_000
+  const calls = Promise.all([conn.call('attachment.file'), conn.call('pcs.me')])
+  await vi.advanceTimersByTimeAsync(60_000)
+  const whole = JSON.stringify({ id: 'w2', result: 'long' })
+  for (const [part, text] of [...whole].entries()) {
+    await vi.advanceTimersByTimeAsync(15_000)
+    await host.say({ id: 'w2', part, parts: whole.length, text })
+  }
+  await host.say({ id: 'w3', result: 'short' })
+  expect(await calls).toEqual(['long', 'short'])
 })

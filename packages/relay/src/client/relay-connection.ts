@@ -62,12 +62,12 @@ export class RelayConnection {
     return this.#state
   }
 
-  /** The time limit holds once for the wait for the connection, and once more for the reply. */
+  /** The time limit is for the reply. A call that needs long does not wait longer for the connection than others. */
   async call(method: string, params: object = {}, timeoutMs = CALL_TIMEOUT_MS): Promise<unknown> {
-    if (this.#state !== 'connected') await this.waitConnected(timeoutMs)
+    if (this.#state !== 'connected') await this.waitConnected(Math.min(timeoutMs, CALL_TIMEOUT_MS))
     const request: DeviceRequest = { v: this.options.contractVersion, id: `w${++this.#seq}`, method, params }
     if (!this.#dial?.live) throw new RemoteCallError(CALL_TEXT.lost, 'disconnected')
-    this.#dial.send(JSON.stringify(request))
+    this.#dial.send(JSON.stringify(request), () => this.#calls.sent(request.id))
     return this.#calls.expect(request.id, timeoutMs)
   }
 
@@ -107,6 +107,7 @@ export class RelayConnection {
       onOpen: () => this.#setDialling('handshaking'),
       onConnected: (accepted) => this.#connected(accepted),
       onRecord: (record) => this.#receive(record),
+      onPart: () => this.#calls.extendAll(),
       onEnd: (end) => this.#closed(end),
     })
     if (this.#attempt === 0) this.#setState('connecting')

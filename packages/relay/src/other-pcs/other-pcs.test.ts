@@ -99,11 +99,11 @@ test('a list that cannot be read is not written over', async () => {
   expect(store.all('me')).toHaveLength(2)
 })
 
-test('only the scan of a business card gets more time than other calls', async () => {
+test('what needs another program or the person gets more time than other calls', async () => {
   const { pcs, store } = otherPcs()
   store.save('me', entry('other'))
   const call = vi.spyOn(RelayConnection.prototype, 'call').mockResolvedValue({})
   onTestFinished(() => call.mockRestore())
-  for (const method of ['cards.scan', 'cards.list']) await pcs.call('other', method)
-  expect(call.mock.calls.map(([, , limitMs]) => limitMs)).toEqual([130_000, undefined])
+  for (const method of ['cards.scan', 'app.call', 'cards.list']) await pcs.call('other', method)
+  expect(call.mock.calls.map(([, , limitMs]) => limitMs)).toEqual([130_000, 3_600_000, undefined])
 })

@@ -25,6 +25,13 @@ const SIGNED_OUT = 'signed_out'
 const NOT_CONNECTED = 'PC에 연결하지 않았어요'
 const CLOUD_UNREACHABLE = '인터넷에 연결하지 못했어요'
 
+/** Of the calls that do not answer within seconds: they wait for another program, or for the person's consent. */
+const REPLY_MS = new Map([
+  ['cards.scan', CARD_SCAN_WAIT_MS],
+  ['project.cloneFromGithub', 60 * 60_000],
+  ['app.call', 60 * 60_000],
+])
+
 export interface OtherPcsOptions extends Pick<RelayConnectionOptions, 'WebSocketImpl' | 'retryDelayMs'> {
   file: string
   relayOrigin: string
@@ -247,7 +254,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       if (!links.has(pcId)) await connect(pcId)
       const link = links.get(pcId)
       if (!link) throw new Error(NOT_CONNECTED)
-      return link.conn.call(method, params, method === 'cards.scan' ? CARD_SCAN_WAIT_MS : undefined)
+      return link.conn.call(method, params, REPLY_MS.get(method))
     },
     async unpair(pcId: string): Promise<void> {
       const owner = account()
