@@ -106,6 +106,29 @@ test('a document is saved once and keeps unsaved text, also when it is closed; a
   await page.getByText('/?join=key').waitFor()
 })
 
+test('a message that did not arrive stays in its room until the person deletes it', async () => {
+  const page = await openTeamChat(app)
+  app.answers = {
+    ...app.answers,
+    'rooms.live.send': async ({ id }) => {
+      await app.tell({ type: 'rooms.live', event: { kind: 'acked', id, error: 'refused' } })
+      return { id }
+    },
+    'rooms.live.delete': () => Promise.reject(new Error('no such message')),
+  }
+  await app.button(/^빵집/).click()
+  await page.getByRole('dialog').getByRole('textbox', { name: '메시지 입력' }).fill('안 간 말')
+  await page.keyboard.press('Enter')
+  await page.getByText('아직 안 갔어요').waitFor()
+  await app.button('크게 보기').click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await page.getByText('아직 안 갔어요').waitFor()
+  await app.button('지우기').last().click()
+  await page.getByRole('dialog').getByRole('button', { name: '지우기' }).click()
+  await page.getByText('안 간 말').waitFor({ state: 'detached' })
+  expect(await page.getByText('no such message').count()).toBe(0)
+})
+
 test('a notice opens its room, which then counts as on screen, until the person is taken out of it', async () => {
   const script = `pelmoriaShell.notices = {
     viewing: (viewing) => { globalThis.viewing = viewing },

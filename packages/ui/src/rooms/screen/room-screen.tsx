@@ -37,7 +37,7 @@ type Props = {
 /** One team room. Give it the room's id as `key`. */
 export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = false, focused }: Props) => {
   const state = useRoom(rooms, room.id, me)
-  const { messages, live, session, retry, fileOf } = state
+  const { messages, live, session, retry, remove, fileOf } = state
   const members = state.members.value
   const local = useLocalApprovals(engine, room.id)
   const typing = useTyping(live, room.id)
@@ -60,7 +60,7 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
       setQuestion({
         text: ROOM.deleteConfirm,
         answer: ROOM.deleteMessage,
-        run: () => live?.deleteMessage(room.id, id).catch(report),
+        run: () => remove(id).catch(report),
       })
     return {
       compact,
@@ -76,7 +76,7 @@ export const RoomScreen = ({ rooms, room, me, engine, shell, onLeft, compact = f
       onRetry: (id) => retry(id).catch(report),
       onDelete: live ? askToDelete : undefined,
     }
-  }, [rooms, room.id, engine, live, compact, me, local, reload, retry])
+  }, [rooms, engine, live, compact, me, local, reload, retry, remove])
 
   const invite = async () => {
     const invitation = await rooms.invite(room.id).catch(() => null)

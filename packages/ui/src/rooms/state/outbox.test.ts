@@ -67,3 +67,13 @@ test('files of a message that the room already has count as delivered', async ()
   expect(await outbox.sendFiles(live, 'room', '', FILES)).toBe(true)
   expect(entry()).toBeUndefined()
 })
+
+test('a message that is given up during its upload is not sent', async () => {
+  const { outbox, live, entry } = start()
+  const put: PutFile = (_slot, _file, _moved, signal) =>
+    new Promise((_, fail) => signal?.addEventListener('abort', () => fail(new Error('upload_aborted'))))
+  const delivered = outbox.sendFiles(live, 'room', '', FILES, put)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([outbox.drop(String(entry()?.id)), await delivered, entry()]).toEqual([true, false, undefined])
+  expect(live.send).not.toHaveBeenCalled()
+})

@@ -26,6 +26,7 @@ type Sender = Pick<LiveClient, 'send' | 'fileUploads'>
 export class Outbox {
   private entries: ReadonlyMap<string, OutboxEntry> = new Map()
   private readonly attempts = new Map<string, number>()
+  private readonly uploads = new Map<string, AbortController>()
   private readonly listeners = new Set<() => void>()
 
   constructor(private readonly offline: () => boolean = () => !navigator.onLine) {}
@@ -66,6 +67,15 @@ export class Outbox {
       )
   }
 
+  /** Forgets a message and ends its upload. False when there is none of that id. */
+  drop(id: string): boolean {
+    const entry = this.entries.get(id)
+    if (!entry) return false
+    this.uploads.get(id)?.abort()
+    this.remove(id, entry.try)
+    return true
+  }
+
   failPending = (): void => {
     for (const entry of this.entries.values()) if (entry.state === 'pending') this.fail(entry.id, entry.try)
   }
@@ -73,6 +83,7 @@ export class Outbox {
   private async upload(live: Sender, id: string, draft: Draft, picked: File[], put = putRoomFile) {
     const attempt = this.nextAttempt(id)
     const uploads = new AbortController()
+    this.uploads.set(id, uploads)
     let metas = picked.map(({ name, size, type }) => ({
       name,
       size,

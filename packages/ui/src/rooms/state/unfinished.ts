@@ -2,20 +2,22 @@ import type { RoomDocument } from '@pelmoria/contract'
 import type { RoomsApi } from '../client/rooms-api'
 import { encodeRoomImage } from '../composer/encode-room-image'
 import { RoomDraft } from '../composer/room-draft'
+import { Outbox } from './outbox'
 
 /** An edit of a document, with the version that its save may replace. */
 export type DocumentEdit = Pick<RoomDocument, 'title' | 'body' | 'version'>
 
-/** What the person has begun to write. It outlives the screens of a room, which come and go with a click. */
+/** What the person has begun to write or to send. It outlives the screens of a room, which come and go with a click. */
 interface Unfinished {
   messages: Map<string, RoomDraft>
+  outboxes: Map<string, Outbox>
   documents: Map<string, DocumentEdit>
 }
 
 const kept = new WeakMap<RoomsApi, Unfinished>()
 
 const unfinishedIn = (rooms: RoomsApi): Unfinished => {
-  const known = kept.get(rooms) ?? { messages: new Map(), documents: new Map() }
+  const known = kept.get(rooms) ?? { messages: new Map(), outboxes: new Map(), documents: new Map() }
   kept.set(rooms, known)
   return known
 }
@@ -23,10 +25,21 @@ const unfinishedIn = (rooms: RoomsApi): Unfinished => {
 export const documentEdits = (rooms: RoomsApi) => unfinishedIn(rooms).documents
 
 /** The message being written by a person in a room. */
-export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string): RoomDraft => {
-  const { messages } = unfinishedIn(rooms)
+export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string): RoomDraft =>
+  ofRoom(unfinishedIn(rooms).messages, me, roomId, () => new RoomDraft(encodeRoomImage))
+
+/** The messages of a person that a room has not confirmed. */
+export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Outbox =>
+  ofRoom(unfinishedIn(rooms).outboxes, me, roomId, () => new Outbox())
+
+const ofRoom = <Item>(
+  items: Map<string, Item>,
+  me: string | null,
+  roomId: string,
+  make: () => Item,
+): Item => {
   const key = `${me} ${roomId}`
-  const draft = messages.get(key) ?? new RoomDraft(encodeRoomImage)
-  messages.set(key, draft)
-  return draft
+  const item = items.get(key) ?? make()
+  items.set(key, item)
+  return item
 }

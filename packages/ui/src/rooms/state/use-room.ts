@@ -12,7 +12,7 @@ import type { PutFile } from '../client/put-room-file'
 import type { RoomsApi } from '../client/rooms-api'
 import { ROOM } from '../texts'
 import { approvalIdOf, type Cards, messageViews } from './message-view'
-import { Outbox } from './outbox'
+import { outboxOf } from './unfinished'
 import { useLive } from './use-live'
 import { useReloading } from './use-reloading'
 
@@ -43,7 +43,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
     [],
   )
   const { cards, reloadCards } = useCards(rooms, roomId, live !== null, batch)
-  const [outbox] = useState(() => new Outbox())
+  const outbox = outboxOf(rooms, me, roomId)
   const unsent = useSyncExternalStore(outbox.subscribe, outbox.snapshot)
 
   useEffect(() => {
@@ -57,9 +57,14 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
 
   const views = useMemo(() => {
     const names = new Map(members.value.map(({ userId, name }) => [userId, name]))
-    const own = [...unsent.values()].filter((entry) => entry.roomId === roomId)
-    return messageViews(batch ?? [], own, { me, names, cards })
-  }, [batch, unsent, roomId, me, members.value, cards])
+    return messageViews(batch ?? [], [...unsent.values()], { me, names, cards })
+  }, [batch, unsent, me, members.value, cards])
+
+  // The word that a message has arrived is lost when the live rooms end before it.
+  useEffect(() => {
+    for (const { id, pending } of batch ?? [])
+      if (!pending && unsent.get(id)?.state === 'failed') outbox.drop(id)
+  }, [batch, unsent, outbox])
 
   const imageOf = useCallback(
     async (messageId: string, index: number) =>
@@ -81,6 +86,16 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
       if (live) await outbox.retry(live, messageId)
     },
     [live, outbox],
+  )
+
+  const remove = useCallback(
+    async (messageId: string) => {
+      const unconfirmed = outbox.drop(messageId)
+      await live?.deleteMessage(roomId, messageId).catch((error: unknown) => {
+        if (!unconfirmed) throw error // else the room has no such message
+      })
+    },
+    [live, outbox, roomId],
   )
 
   return {
@@ -105,6 +120,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
       if (wait && !(await delivered)) throw new Error(ROOM.filesNotUp)
     },
     retry,
+    remove,
     fileOf,
   }
 }
