@@ -72,7 +72,7 @@ testWithTools('a build that fails or is cut off leaves the graph outdated', asyn
   expect(logged.at(-1)).toMatchObject({ code: 5, error: 'it did not work' })
 
   refresh()
-  expect(outdated()).toBe(false)
+  expect(outdated()).toBe(true) // a kill would leave it so
   const rows = logged.length
   programs.stop()
   await vi.waitFor(() => expect(graphs.building.size).toBe(0))

@@ -8,6 +8,7 @@ const OUT = 'graphify-out'
 const graphOf = (folder: string): string => path.join(folder, OUT, 'graph.json')
 /** Put there by whatever changes the project's files. */
 const markOf = (folder: string): string => path.join(folder, OUT, '.needs_update')
+const markedAt = (folder: string) => statSync(markOf(folder), { throwIfNoEntry: false })?.mtimeMs
 
 export interface ProjectFolder {
   id: string
@@ -56,18 +57,16 @@ export class ProjectGraphs {
     const { programs, log, changed } = this.deps
     const out = path.join(folder, OUT)
     const first = !existsSync(out)
-    const mark = markOf(folder)
-    const marked = existsSync(mark)
-    let built = false
+    const marked = markedAt(folder)
     try {
-      rmSync(mark, { force: true }) // before the build, so that a mark set meanwhile stays
       const { code, stderr } = await programs.run('graphify', ['update', folder], { cwd: folder })
-      built = code === 0
+      const built = code === 0
       if (built && first && existsSync(out)) writeFileSync(path.join(out, '.gitignore'), '*\n')
+      // Only now, since the build may be cut off. A mark set meanwhile stays.
+      if (built && markedAt(folder) === marked) rmSync(markOf(folder), { force: true })
       log('graphify.build.end', { projectId, code, error: built ? undefined : lastLine(stderr) })
     } finally {
       this.building.delete(projectId)
-      if (marked && !built && existsSync(out)) writeFileSync(mark, '')
       changed()
     }
   }
