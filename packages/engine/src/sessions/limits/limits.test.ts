@@ -233,15 +233,15 @@ test('a new conversation waits for the limited logins when the person has none o
   expect(session.accountId).toBe(added.id)
 })
 
-test('a login that the person removes makes way for another one at once', async () => {
-  const { session, accounts, ids, ends, settle, logins, agents } = await working(['ann', 'ben'])
-  await ends('고쳤어요')
+test('the work goes on with another login when the person removes the one in use', async () => {
+  const { session, accounts, ids, ends, logins, told, transcript } = await working(['ann', 'ben'])
   await accounts.remove(ids[0] ?? '')
   expect(session.accountDir).toBe(accounts.dirOf(ids[1] ?? ''))
-  session.send('하나 더')
-  await settle()
-  expect(logins().at(-1)).toBe('B')
-  expect(agents.map(({ closed }) => closed)).toEqual([true, false])
+  await ends('', { ok: false, error: 'authentication_failed' })
+  expect(logins()).toEqual([expect.stringContaining(ids[0] ?? ''), 'B'])
+  await ends('고쳤어요')
+  expect(told()[1]).toEqual(['고쳐 줘'])
+  expect(transcript()).toEqual(['user: 고쳐 줘', 'assistant: 고쳤어요'])
 })
 
 test('a lost agent session begins afresh with the last question and answer, once', async () => {

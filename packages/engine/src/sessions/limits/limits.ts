@@ -6,11 +6,13 @@ import {
   SESSION_WINDOW_MS,
   type SwitchDecision,
 } from '../../accounts'
+import { spawn } from '../child/agent-child'
 import { loginLabel } from '../child/login-label'
-import { setAccount } from '../child/start-login'
+import { isLoginRemoved, pickStartAccount, setAccount } from '../child/start-login'
 import { guarded } from '../guarded'
 import type { SessionState } from '../state/session-state'
 import type { TurnRecord } from '../state/turn-record'
+import { sendAgain } from '../turns/to-child'
 import { endTurn, endWithNote } from '../turns/turn-end'
 import { finish, replaceChild } from '../turns/turns'
 import { LIMIT_TEXTS, needsCheckText } from './limit-texts'
@@ -44,6 +46,14 @@ export const onAuthFailure = (session: SessionState, turn: TurnRecord): void => 
   const { accounts, clock } = deps
   if (accountId !== null) guarded(session, 'needs-check', () => accounts.markNeedsCheck(accountId))
   session.log('account.needs-check', { accountId })
+  if (isLoginRemoved(session)) {
+    void replaceChild(session, turn, () => {
+      pickStartAccount(session)
+      spawn(session)
+      sendAgain(session, turn.userText, turn.images)
+    })
+    return
+  }
   if (accountId !== null && turn.ladder > 0) {
     const now = clock.now()
     apply(session, turn, pickNext(accounts, accountId, turn.switchCount, now, now + SESSION_WINDOW_MS))

@@ -4,7 +4,7 @@ import { folderExists } from '../../projects'
 import { spawn } from '../child/agent-child'
 import { clearIdle } from '../child/idle-close'
 import { retire, retireForReplacement } from '../child/retire'
-import { allLimitedWait, isLoginRemoved, pickStartAccount, setAccount } from '../child/start-login'
+import { allLimitedWait, pickStartAccount, setAccount } from '../child/start-login'
 import { guarded } from '../guarded'
 import { seedFor } from '../handoff/seed'
 import { needsJudge } from '../modes/code-mode'
@@ -49,21 +49,13 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
     session.waitForReset(wait)
     return
   }
-  const outdated = session.child && session.backgroundTasks === 0 && whyOutdated(session)
-  if (outdated) {
-    session.log(...outdated)
+  if (session.child && session.appToolsNow() !== session.childAppTools && session.backgroundTasks === 0) {
+    session.log('child.restart-tools', { tools: !session.childAppTools })
     setPhase(session, 'starting')
     void replaceChild(session, turn, () => handOver(session, turn))
   } else if (judge) {
     startAgent(session, () => judgeFirst(session, turn.id, () => startJudged(session, turn)))
   } else startAgent(session, () => handOver(session, turn))
-}
-
-/** Why a child could not do its work with what it was started with, as the log has it. */
-const whyOutdated = (session: SessionState): [kind: string, detail: object] | null => {
-  if (isLoginRemoved(session)) return ['child.restart-login', {}]
-  const { childAppTools } = session
-  return session.appToolsNow() === childAppTools ? null : ['child.restart-tools', { tools: !childAppTools }]
 }
 
 const startJudged = (session: SessionState, turn: TurnRecord): void => {
