@@ -117,6 +117,20 @@ test('a session without a network closes, with a send still waiting', async () =
   await expect(session.send(roomId, '안녕')).rejects.toThrow('rooms_live_unavailable')
 })
 
+test('a room that is opened without a network is not called empty before the store has said so', async () => {
+  const { cloud, start, roomId } = await setUp()
+  const session = start(ANN)
+  await session.ready
+  cloud.rooms.setStoreOffline(true)
+  const [batch, rooms] = [vi.fn(), vi.fn()]
+  session.subscribe(roomId, { batch, error: vi.fn() })
+  session.onRooms(rooms)
+  await expect.poll(() => rooms.mock.calls).toEqual([[[]]])
+  expect(batch).not.toHaveBeenCalled()
+  cloud.rooms.setStoreOffline(false)
+  await expect.poll(() => batch.mock.lastCall).toEqual([[]])
+})
+
 /** Leads to a server until its connections die as by a sleep: nothing comes any more, and what is sent is refused. */
 const mortalWay = async (address: string) => {
   const ends: [near: Socket, far: Socket][] = []

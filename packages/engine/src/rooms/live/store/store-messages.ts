@@ -75,8 +75,12 @@ export class StoreMessages {
     }
     // Only what changed is read again: reading a whole page takes longer than a message's way to the others.
     const page: (LiveRoomMessage | null)[] = []
+    let isKnown = false
     const changed = (result: QuerySnapshot) => {
       const now = this.clock.now()
+      // Without a network the kit gives what it remembers. Of a room that was not open before, that is nothing.
+      isKnown ||= !result.metadata.fromCache || !result.empty
+      if (!isKnown) return
       for (const { oldIndex, newIndex, doc: one } of result.docChanges(WITH_PENDING)) {
         if (oldIndex >= 0) page.splice(oldIndex, 1)
         if (newIndex >= 0) page.splice(newIndex, 0, messageOf(roomId, one, now))
