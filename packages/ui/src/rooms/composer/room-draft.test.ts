@@ -65,3 +65,20 @@ test.each([
   expect(onSend).toHaveBeenCalledOnce()
   expect(draft.snapshot()).toMatchObject(state)
 })
+
+test('while files for the AI go up, the next message can be sent', async () => {
+  const draft = start()
+  const sent: string[] = []
+  const send = (text: string) => {
+    draft.setText(text)
+    return draft.send((said, _images, _files, onTheirWay) => {
+      sent.push(said)
+      onTheirWay()
+      return new Promise(() => {})
+    })
+  }
+  draft.addDocs([doc('a')])
+  void send('@AI 읽어 줘')
+  void send('다음 말')
+  expect([sent, draft.snapshot()]).toMatchObject([['@AI 읽어 줘', '다음 말'], { text: '', files: [] }])
+})

@@ -89,11 +89,20 @@ export class RoomDraft {
     this.set({ pictures: this.state.pictures.filter(stays), files: this.state.files.filter(stays) })
   }
 
-  /** One at a time, since a send may wait minutes for its files. What is typed or picked meanwhile stays. */
+  /**
+   * The next one can begin once the pictures and files are on their way, which may take minutes to arrive. What is typed
+   * or picked meanwhile stays.
+   */
   async send(onSend: RoomSend): Promise<void> {
     if (this.sending || !canSend(this.state)) return
     const { text, pictures, files } = this.state
-    const onTheirWay = () => this.remove(...[...pictures, ...files].map(({ key }) => key))
+    let haveLeft = false
+    const onTheirWay = () => {
+      if (haveLeft) return
+      haveLeft = true
+      this.sending = false
+      this.remove(...[...pictures, ...files].map(({ key }) => key))
+    }
     this.sending = true
     this.set({ text: '' })
     try {
@@ -106,9 +115,9 @@ export class RoomDraft {
       onTheirWay()
       this.set({ error: null })
     } catch (error) {
+      if (!haveLeft) this.sending = false
       this.set({ text: [text, this.state.text].filter(Boolean).join('\n'), error: (error as Error).message })
     }
-    this.sending = false
   }
 
   private set(change: Partial<DraftState>): void {
