@@ -58,9 +58,16 @@ test('a message that was not sent comes back, before what was written since', as
   await box().fill('중요한 말')
   await box().press('Enter')
   await expect.poll(() => called('zun.send')).toHaveLength(1)
-  await box().fill('그사이 쓴 말')
+  await box().pressSequentially('그사이 쓴 ')
+  await page.evaluate('void (setTimeout = () => 0)') // On a slow machine a letter must not count as given up.
+  const inputMethod = await page.context().newCDPSession(page)
+  const compose = (text: string) =>
+    inputMethod.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 })
+  await compose('마')
   refuse()
   await page.getByRole('alert').filter({ hasText: '엔진이 바빠요' }).waitFor()
+  await compose('말')
+  await inputMethod.send('Input.insertText', { text: '말' })
   expect(await box().inputValue()).toBe('중요한 말\n\n그사이 쓴 말')
 })
 

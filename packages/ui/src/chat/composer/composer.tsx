@@ -26,6 +26,7 @@ import { modCommandText, type SlashLists, skillMenuOf, slashQuery } from './slas
 import { tagMenuOf } from './tag-menus'
 import { taggedComputers, taggedProjects } from './tags'
 import { type CompletionRow, useCompletion } from './use-completion'
+import { useComposition } from './use-composition'
 import { type DropPlaces, useDrops } from './use-drops'
 import type { TagLists } from './use-tag-lists'
 
@@ -90,6 +91,7 @@ export const Composer = ({
   const text = useDraft(draftKey)
   const { images, files, uploads, error } = useSyncExternalStore(attachments.subscribe, attachments.snapshot)
   const frame = usePublishedHeight(compact ? null : '--composer-h')
+  const { afterLetter, compositionProps } = useComposition()
 
   // What was picked from a menu settles which of several fitting names a tag means.
   const picks = useRef<CompletionRow[]>([])
@@ -133,7 +135,7 @@ export const Composer = ({
       ...(work?.steers && { now: true }),
     })
     if (sent) return
-    drafts.giveBack(draftKey, [text])
+    afterLetter(() => drafts.giveBack(draftKey, [text]))
     attachments.giveBack(attached)
     picks.current.push(...picked)
   }
@@ -160,7 +162,7 @@ export const Composer = ({
   const takeBack = async ({ takeBack }: Work) => {
     const taken = await takeBack()
     if (taken.length === 0) return
-    drafts.giveBack(draftKey, taken)
+    afterLetter(() => drafts.giveBack(draftKey, taken))
     box.current?.focus()
   }
 
@@ -214,6 +216,7 @@ export const Composer = ({
               slash.skills.length + tags.projects.length + tags.computers.length > 0 ? 'list' : undefined
             }
             {...boxProps}
+            {...compositionProps}
             value={text}
             rows={compact ? 1 : 2}
             placeholder={placeholder}

@@ -1,0 +1,30 @@
+import { useCallback, useEffect, useRef } from 'react'
+
+/** Whoever has put nothing to a letter for so long is reading. */
+const PAUSE_MS = 1000
+
+/** Holds changes of a field's text back while a letter is being put together there, which they would tear apart. */
+export const useComposition = () => {
+  const waiting = useRef<(() => void)[]>(undefined)
+  const end = useCallback(() => {
+    const changes = waiting.current ?? []
+    waiting.current = undefined
+    for (const change of changes) change()
+  }, [])
+  useEffect(() => end, [end]) // A field that goes does not tell of the end.
+  return {
+    afterLetter: (change: () => void): void => {
+      if (waiting.current) {
+        waiting.current.push(change)
+        setTimeout(end, PAUSE_MS)
+      } else change()
+      setTimeout(end, PAUSE_MS)
+    },
+    compositionProps: {
+      onCompositionStart: () => {
+        waiting.current ??= []
+      },
+      onCompositionEnd: end,
+    },
+  }
+}
