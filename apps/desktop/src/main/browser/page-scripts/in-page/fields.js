@@ -30,6 +30,9 @@ export function typeInto(element, text, submit, { isSecretField, setValue, fireC
     element.selectedIndex = option?.index ?? -1
   } else {
     const before = element.value
+    // A button's value is no text that anybody typed, and most other elements have none.
+    const noText = ['button', 'submit', 'reset', 'image', 'checkbox', 'radio', 'file']
+    if (typeof before !== 'string' || noText.includes(element.type)) return 'not-taken'
     setValue(element, text)
     // Date and number fields drop what they cannot read.
     if (text && element.value === '') {
