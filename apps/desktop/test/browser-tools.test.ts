@@ -28,6 +28,8 @@ let screen: VirtualScreen
 let shop: Shop
 let real: RealPlatform
 let views: WebViews
+/** Runs a script in our own page. */
+let runInOurs: Awaited<ReturnType<RealPlatform['open']>>['run']
 let started: Promise<void> | undefined
 
 const start = async () => {
@@ -38,7 +40,8 @@ const start = async () => {
     { env: { ...shop.env, DISPLAY: screen.display } },
   )
   await real.platform.start({ headless: false })
-  const { window } = await real.open({})
+  const { window, run } = await real.open({})
+  runInOurs = run
   views = real.platform.webViews(() => window, {
     partition: 'test',
     permit: async () => false,
@@ -83,6 +86,7 @@ const open = async (body: string | (() => string)) => {
   return {
     ...vault,
     host,
+    client,
     call,
     snapshot,
     url: shop.url + page,
@@ -149,6 +153,8 @@ test.for([
   [SELECT, '대구', `! ${PAGE_COPY.notTaken}`, 'b'],
   ['<input id="f" type="date" value="2026-01-01">', '2026. 2. 3.', `! ${PAGE_COPY.notTaken}`, '2026-01-01'],
   ['<input id="f" type="number" value="1">', '1,000', `! ${PAGE_COPY.notTaken}`, '1'],
+  ['<button id="f" role="combobox">부산</button>', '서울', `! ${PAGE_COPY.notTaken}`, ''],
+  ['<div id="f" role="combobox">부산</div>', '서울', `! ${PAGE_COPY.notTaken}`, '부산'],
   ['<input id="f" type="password">', 'x', `! ${PASSWORD_REFUSED}`, ''],
   ['<input id="f" autocomplete="New-Password">', 'x', `! ${PASSWORD_REFUSED}`, ''],
 ] as const)('typing into %s: %s', async ([field, text, answer, value]) => {
@@ -305,6 +311,29 @@ test('the cursor frames the element while the person looks, and is gone from a p
   const box = `(({ box }) => [box.textContent, Math.round(box.offsetWidth - document.querySelector('button + button').offsetWidth)])(__pmxAiCursor)`
   expect([await run(overlay), await run(box)]).toEqual(['fixed', ['누르기', 6]])
   expect([await call('screenshot'), await run(overlay)]).toEqual(['image', null])
+})
+
+test('a dialog of the page is told at once, and nothing is done a second time after its answer', async () => {
+  const { host, call, run } = await open('<button>담기</button>')
+  await run(`taken = 0; document.querySelector('button').onclick = () => { taken++; alert('담았어요') }; 0`)
+  const asks = `! ${PAGE_COPY.asks('alert', '담았어요')}`
+  for (const tool of ['click', 'click', 'key', 'snapshot', 'screenshot']) {
+    expect(await call(tool, { ref: '1', key: 'Enter' })).toBe(asks)
+  }
+  host.aiContents('a').answer(true)
+  expect(await run('taken')).toBe(1)
+})
+
+test('a key that waits while the person types is not pressed once they have stopped the agent', async () => {
+  const { client, call, run } = await open('<input>')
+  await run(`heard = []; onkeydown = ({ key }) => heard.push(key); document.querySelector('input').focus()`)
+  await runInOurs(`dispatchEvent(new KeyboardEvent('keydown'))`)
+  const stop = new AbortController()
+  const enter = client.callTool({ name: 'browser_key', arguments: { key: 'Enter' } }, undefined, stop)
+  setTimeout(() => stop.abort(), 200)
+  await expect(enter).rejects.toThrow()
+  expect(await call('key', { key: 'End' })).toMatch(/^pressed End/)
+  expect(await run('heard')).toEqual(['End'])
 })
 
 test("a page that forges the reader's answer runs no script in another site's frame, and names no other site", async () => {

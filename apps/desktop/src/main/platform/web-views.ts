@@ -40,7 +40,7 @@ export interface PageHandle {
   canGoForward(): boolean
   /** Resolves when the browser has made the page. That waits while it installs one of our apps, as on a first start. */
   ready(): Promise<void>
-  /** Resolves when the load has ended or failed, which a slow server can put off for ever. */
+  /** Resolves when the load has ended, failed or led to a `question`. A slow server can put that off for ever. */
   load(url: string): Promise<void>
   back(): void
   forward(): void
@@ -56,9 +56,10 @@ export interface PageHandle {
   capture(options?: CaptureOptions): Promise<Buffer | null>
   /**
    * Presses and releases a key ("Enter", "Tab", "ArrowDown", "a"); only Enter carries its character. Waits while the
-   * person types in our own page. Fails for an unknown name, and when the key might land anywhere else.
+   * person types in our own page, unless the signal comes. Fails for an unknown name, and when the key might land
+   * anywhere else.
    */
-  key(name: string): Promise<void>
+  key(name: string, signal?: AbortSignal): Promise<void>
   /** What the page is asking now. */
   question(): PageQuestion | null
   answer(yes: boolean, text?: string): void

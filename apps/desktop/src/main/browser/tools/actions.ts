@@ -10,12 +10,13 @@ export const navigate = async (tab: AiTab, { url }: { url: string }) => {
   tab.refuseMeet()
   if (isMeetAddress(address)) throw new Refused(MEET_REFUSED)
   await tab.host.aiNavigate(tab.sessionKey, address)
+  tab.refuseQuestion() // perhaps whether the old page may be left
   return tab.say(`Opened ${tab.where}`)
 }
 
-export const click = async (tab: AiTab, { ref }: { ref: string }) => {
+export const click = async (tab: AiTab, { ref }: { ref: string }, signal: AbortSignal) => {
   tab.refuseMeet()
-  await tab.point(ref, 'click')
+  await tab.point(ref, 'click', signal)
   const answer = await tab.runAt(ref, clickJs(ref))
   return tab.say(`${answer} · ${tab.where}`)
 }
@@ -23,19 +24,21 @@ export const click = async (tab: AiTab, { ref }: { ref: string }) => {
 export const typeText = async (
   tab: AiTab,
   { ref, text, submit = false }: { ref: string; text: string; submit?: boolean },
+  signal: AbortSignal,
 ) => {
   tab.refuseMeet()
-  await tab.point(ref, 'type')
+  await tab.point(ref, 'type', signal)
   const answer = await tab.runAt(ref, typeJs(ref, text, submit))
   if (answer === 'secret') throw new Refused(PASSWORD_REFUSED)
   if (answer === 'not-taken') throw new Refused(PAGE_COPY.notTaken)
   return tab.say(`${answer} · ${tab.where}`)
 }
 
-export const pressKey = async (tab: AiTab, { key }: { key: string }) => {
+export const pressKey = async (tab: AiTab, { key }: { key: string }, signal: AbortSignal) => {
   tab.refuseMeet()
+  tab.refuseQuestion()
   const leavesField = key === 'Enter' || key === 'Tab'
   if (!leavesField && (await tab.vaultTest(FOCUS_SECRET_JS))) throw new Refused(FILL_COPY.key)
-  await tab.page.key(key)
+  await tab.page.key(key, signal)
   return tab.say(`pressed ${key} · ${tab.where}`)
 }

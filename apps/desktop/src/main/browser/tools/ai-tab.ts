@@ -3,6 +3,7 @@ import { bounded, TimedOut, toolText } from '@pelmoria/engine'
 import type { FrameHandle, PageHandle } from '../../platform'
 import type { BrowserHost } from '../browser-host'
 import { aiCursorJs, type CursorKind, refDigits, refSelector, VAULT_WORLD } from '../page-scripts'
+import { cutText } from '../page-scripts/key-words'
 import { PageKeys } from '../page-scripts/page-keys'
 import type { FilledSecrets } from './filled-secrets'
 import { FILL_COPY, MEET_REFUSED, PAGE_COPY } from './texts'
@@ -10,6 +11,7 @@ import { FILL_COPY, MEET_REFUSED, PAGE_COPY } from './texts'
 export const SCRIPT_MS = 15_000
 const AI_IDLE_MS = 8000
 const CURSOR_MS = 500
+const QUESTION_MAX = 300
 
 /** Ends a tool call; the agent gets its message as an error answer. */
 export class Refused extends Error {}
@@ -20,11 +22,6 @@ export interface FrameRange {
   to: number
   frame: FrameHandle
 }
-
-const inTime = <T>(script: Promise<T>): Promise<T> =>
-  bounded(script, { ms: SCRIPT_MS }).catch((error: unknown) => {
-    throw error instanceof TimedOut ? new Refused(PAGE_COPY.slow) : error
-  })
 
 /**
  * The AI's tab in one conversation, with the steps that the tools share and what outlives a call. All tool servers of
@@ -74,6 +71,15 @@ export class AiTab {
     return this.filled.holdsFilledSecret(this.sessionKey, text)
   }
 
+  /** While the page asks the person something, a script would wait for the answer and run then, wanted or not. */
+  refuseQuestion(page = this.page): void {
+    const question = page.question()
+    if (!question) return
+    const { kind, message } = question
+    const words = this.holdsFilledSecret(message) ? '' : cutText(this.keys.hide(message, null), QUESTION_MAX)
+    throw new Refused(PAGE_COPY.asks(kind, words))
+  }
+
   say(text: string) {
     if (this.holdsFilledSecret(text)) throw new Refused(FILL_COPY.shown)
     return toolText(this.keys.hide(text, null))
@@ -82,7 +88,7 @@ export class AiTab {
   async run<T>(code: string, world?: string): Promise<T> {
     const { page } = this
     if (!page.url()) throw new Refused(PAGE_COPY.blank)
-    return inTime(page.run<T>(code, { world }))
+    return this.answerOf(page, () => page.run<T>(code, { world }))
   }
 
   runIso<T>(code: string): Promise<T> {
@@ -101,7 +107,23 @@ export class AiTab {
     if (frame.detached) throw new Refused(PAGE_COPY.frameGone)
     if (!this.origin) throw new Refused(PAGE_COPY.blank)
     if (frame.origin !== this.origin) throw new Refused(PAGE_COPY.otherSite)
-    return inTime(frame.run<string>(code).catch(() => Promise.reject(new Refused(PAGE_COPY.frameGone))))
+    return this.answerOf(this.page, () =>
+      frame.run<string>(code).catch(() => Promise.reject(new Refused(PAGE_COPY.frameGone))),
+    )
+  }
+
+  private async answerOf<T>(page: PageHandle, run: () => Promise<T>): Promise<T> {
+    this.refuseQuestion(page)
+    const asked = new AbortController()
+    const stop = page.on('changed', () => page.question() && asked.abort())
+    try {
+      return await bounded(run(), { ms: SCRIPT_MS, signal: asked.signal })
+    } catch (error) {
+      this.refuseQuestion(page)
+      throw error instanceof TimedOut ? new Refused(PAGE_COPY.slow) : error
+    } finally {
+      stop()
+    }
   }
 
   /** For scripts whose failure changes nothing. */
@@ -109,12 +131,13 @@ export class AiTab {
     await bounded(this.page.run(code), { ms }).catch(() => {})
   }
 
-  /** Shows the person where the AI is about to act. The page may change meanwhile, so it is tested again. */
-  async point(ref: string, kind: CursorKind): Promise<void> {
+  /** Shows the person where the AI is about to act. They may stop it meanwhile, or the page may change. */
+  async point(ref: string, kind: CursorKind, signal: AbortSignal): Promise<void> {
     const { page } = this
     if (page.url() && this.host.shown(this.sessionKey, page) && !this.frameOf(ref)) {
       await this.attempt(aiCursorJs(refSelector(ref), kind), CURSOR_MS)
     }
+    signal.throwIfAborted()
     this.refuseMeet()
   }
 

@@ -38,11 +38,17 @@ const serverFor = (tab: AiTab, { login, newPassword, requestFill }: BrowserToolO
     const define = <Shape extends Parameters<typeof tool>[2]>(
       name: keyof typeof DESCRIPTIONS,
       shape: Shape,
-      run: (tab: AiTab, input: Parameters<Handler<Shape>>[0]) => ReturnType<Handler<Shape>>,
+      run: (
+        tab: AiTab,
+        input: Parameters<Handler<Shape>>[0],
+        signal: AbortSignal,
+      ) => ReturnType<Handler<Shape>>,
     ) =>
-      tool(name, DESCRIPTIONS[name], shape, async (input) => {
+      tool(name, DESCRIPTIONS[name], shape, async (input, extra) => {
         tab.busy()
-        return run(tab, input).catch((error: Error) => failure(tab, error))
+        // It comes when the person stops the agent. What still waits then must not happen.
+        const { signal } = extra as { signal: AbortSignal }
+        return run(tab, input, signal).catch((error: Error) => failure(tab, error))
       })
 
     const text = z.string()
@@ -59,7 +65,7 @@ const serverFor = (tab: AiTab, { login, newPassword, requestFill }: BrowserToolO
         define(
           'browser_fill_secret',
           { ref: text, secret: text, field: z.enum(FILL_FIELDS), submit },
-          (tab, input) => fillSecret(tab, input, login),
+          (tab, input, signal) => fillSecret(tab, input, login, signal),
         ),
       requestFill &&
         define(
@@ -72,7 +78,7 @@ const serverFor = (tab: AiTab, { login, newPassword, requestFill }: BrowserToolO
         define(
           'browser_fill_new_password',
           { ref: text, confirmRef: text.optional(), username: text, name: text.optional() },
-          (tab, input) => fillNewPassword(tab, input, newPassword),
+          (tab, input, signal) => fillNewPassword(tab, input, newPassword, signal),
         ),
       define('browser_tabs', {}, async (tab) => listTabs(tab)),
       define('browser_tab', { action: z.enum(TAB_ACTIONS), tab: z.int().optional() }, changeTab),

@@ -1,4 +1,5 @@
 // Everything that the browser tools say to agents.
+import type { PageQuestion } from '@pelmoria/contract'
 import type { FillRefusal } from '../page-scripts'
 
 export const INSTRUCTIONS =
@@ -29,11 +30,13 @@ export const PAGE_COPY = {
   blocked: 'That address is not allowed (file:, chrome:, javascript: and similar are blocked).',
   blank: 'The browser has no page yet: open one with browser_navigate first.',
   slow: 'The page did not answer within 15s (it may still be loading): try again in a moment.',
+  asks: (kind: PageQuestion['kind'], message: string) =>
+    `The page shows your user a dialog (${message ? `${kind}: "${message}"` : kind}) and stands still until they answer it in the browser: tell them. Do not repeat what led to it, which goes on after the answer; take a browser_snapshot then.`,
   frameGone: 'That frame is gone (the page changed): take a new browser_snapshot.',
   otherSite:
     "That element is in a frame from another site than the page: the AI acts only in the page's own site.",
   notTaken:
-    'The field did not take that text and was left as it was: a select takes the value or label of one of its options, a date YYYY-MM-DD, a number plain digits.',
+    'The field did not take that text and was left as it was: a select takes the value or label of one of its options, a date YYYY-MM-DD, a number plain digits. Buttons and lists are clicked.',
   noTab: (tab?: number) => `no tab ${tab ?? '(missing)'}: see browser_tabs`,
   watched: '  (your user is looking at this one)',
 }

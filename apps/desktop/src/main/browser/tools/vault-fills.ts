@@ -17,13 +17,14 @@ export const fillSecret = async (
   tab: AiTab,
   { ref, secret, field, submit = false }: { ref: string; secret: string; field: FillField; submit?: boolean },
   login: Operations['login'],
+  signal: AbortSignal,
 ) => {
   // Taken first: a decision that a refusal left over would be used for the next fill.
   const grant = login(tab.sessionKey, secret, field)
   tab.refuseMeet()
   refuseFrame(tab, ref)
   if (!grant) throw new Refused(FILL_COPY.noVault)
-  await tab.point(ref, 'type')
+  await tab.point(ref, 'type', signal)
   const origin = grant.origins.find((allowed) => allowed === tab.origin)
   if (!origin) throw new Refused(FILL_COPY.refused.origin)
 
@@ -37,6 +38,7 @@ export const fillNewPassword = async (
   tab: AiTab,
   { ref, confirmRef, username, name }: { ref: string; confirmRef?: string; username: string; name?: string },
   newPassword: Operations['newPassword'],
+  signal: AbortSignal,
 ) => {
   const login = newPassword(tab.sessionKey, username, name)
   if (!login) throw new Refused(NEW_PASSWORD_COPY.undecided)
@@ -44,7 +46,7 @@ export const fillNewPassword = async (
   if (confirmRef && refDigits(confirmRef) === refDigits(ref)) throw new Refused(NEW_PASSWORD_COPY.sameField)
   const fields = confirmRef ? [ref, confirmRef] : [ref]
   for (const field of fields) refuseFrame(tab, field)
-  await tab.point(ref, 'type')
+  await tab.point(ref, 'type', signal)
   if (tab.origin !== login.origin) throw new Refused(FILL_COPY.refused.origin)
 
   const fillAll = async (value: string | null, failure: string) => {

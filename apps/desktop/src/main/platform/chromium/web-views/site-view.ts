@@ -89,11 +89,11 @@ export class SiteView implements WebView, PageHandle {
     const { surface } = await this.connect()
     if (this.status.question) this.answer(false)
     this.ownLoad = true
-    await surface.session.send('Page.navigate', { url }, FOR_EVER_MS).catch((error: unknown) => {
+    const navigated = surface.session.send('Page.navigate', { url }, FOR_EVER_MS).catch((error: unknown) => {
       if (this.connection?.surface === surface) this.status.change({ loading: false })
       throw error
     })
-    await this.status.settled()
+    await this.untilQuestion(navigated.then(() => this.status.settled()))
   }
 
   back(): void {
@@ -122,10 +122,13 @@ export class SiteView implements WebView, PageHandle {
     return this.whileDrawn(({ session }) => takePicture(session, options))
   }
 
-  async key(name: string): Promise<void> {
+  async key(name: string, signal?: AbortSignal): Promise<void> {
     const key = keyNamed(name)
     await this.whileDrawn((surface) =>
-      surface.withKeys(() => this.untilQuestion(pressKey(surface.session, key))),
+      surface.withKeys(async () => {
+        signal?.throwIfAborted() // it may have waited for the person
+        await this.untilQuestion(pressKey(surface.session, key))
+      }),
     )
   }
 
@@ -226,11 +229,11 @@ export class SiteView implements WebView, PageHandle {
     }
   }
 
-  /** A key that makes the page ask something is not acknowledged before the answer. */
-  private untilQuestion(pressed: Promise<void>): Promise<void> {
+  /** A key or a load that makes the page ask something ends only with the answer. */
+  private untilQuestion(ended: Promise<void>): Promise<void> {
     return new Promise((resolve, reject) => {
       const stop = this.on('changed', () => this.status.question && resolve())
-      pressed.then(resolve, reject).finally(stop)
+      ended.then(resolve, reject).finally(stop)
     })
   }
 
