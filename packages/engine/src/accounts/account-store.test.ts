@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { FakeClock } from '../../testing/fake-clock'
@@ -36,6 +36,8 @@ test('a login that is added again is renewed, whatever the letter case of its ad
   const id = await add('ann')
   accounts.markNeedsCheck(id)
   accounts.markLimited(id, clock.now() + 1000)
+  const file = join(accounts.dirOf(id), '.credentials.json')
+  writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), mcpOAuth: { notes: 1 } }))
   const folder = writeLogin('ANN')
   expect(await accounts.add(folder)).toEqual({
     id,
@@ -45,8 +47,10 @@ test('a login that is added again is renewed, whatever the letter case of its ad
     limitedUntil: null,
     usagePct: null,
   })
-  const file = join(accounts.dirOf(id), '.credentials.json')
-  expect(readFileSync(file, 'utf8')).toContain('ANN')
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
+    claudeAiOauth: { accessToken: 'ANN' },
+    mcpOAuth: { notes: 1 }, // a sign-in to a tool server
+  })
   expect(statSync(accounts.dirOf(id)).mode & 0o077).toBe(0)
   expect(existsSync(join(folder, '.credentials.json'))).toBe(false)
 })

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import type { AccountView } from '@pelmoria/contract'
-import { type Clock, type Db, type Settings, writePrivateFile } from '../core'
+import { type AccountView, fields, parseJson } from '@pelmoria/contract'
+import { type Clock, type Db, readJson, type Settings, writePrivateFile } from '../core'
 import type { LoginIdentity } from './identity'
-import { removeKeychainCredentials, type System, thisSystem } from './keychain'
+import { readKeychainCredentials, removeKeychainCredentials, type System, thisSystem } from './keychain'
 import { CREDENTIALS_FILE } from './login-token'
 
 interface AccountRow {
@@ -91,7 +91,11 @@ export class AccountStore {
     const known = this.rows().find(({ email }) => email.toLowerCase() === identity.email.toLowerCase())
     const { id, dir } = known ?? this.newPlace()
     mkdirSync(dir, { recursive: true, mode: 0o700 })
-    writePrivateFile(join(dir, CREDENTIALS_FILE), readFileSync(credentials))
+    const file = join(dir, CREDENTIALS_FILE)
+    // Sign-ins to tool servers lie beside the login, and stay when it is renewed.
+    const older =
+      known && (parseJson((await readKeychainCredentials(dir, this.system)) ?? '') ?? readJson(file))
+    writePrivateFile(file, JSON.stringify({ ...fields(older), ...fields(readJson(credentials)) }))
     rmSync(credentials)
     if (known) this.statements.renewed.run(id)
     else this.insert(id, dir, identity.email)
