@@ -1,3 +1,4 @@
+import { failureText } from '../core'
 import type { Capture, CaptureOffer } from './login-operations'
 import type { VaultStore } from './vault-store'
 
@@ -20,7 +21,7 @@ export const vaultCapture = (
     try {
       store.saveCaptured(capture)
     } catch (error) {
-      return { ok: false, why: (error as Error).message }
+      return { ok: false, why: failureText(error) }
     }
     valuesChanged()
     return { ok: true }

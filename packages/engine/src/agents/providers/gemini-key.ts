@@ -1,3 +1,4 @@
+import { failureText } from '../../core'
 import { variable } from '../gemini/settings-files'
 import type { Environment } from '../search-path'
 import { GEMINI_KEY_COPY, PROVIDER_COPY } from './texts'
@@ -90,7 +91,7 @@ export const turnOnGeminiKey = (vault: KeyVault | undefined, pasted?: string): '
     if (!storedKey(vault)) return 'need'
     return vault.addGrant(ITEM, GEMINI_CHAT_USE) ? null : PROVIDER_COPY.geminiVaultClosed
   } catch (error) {
-    return (error as Error).message || PROVIDER_COPY.geminiVaultClosed
+    return failureText(error) || PROVIDER_COPY.geminiVaultClosed
   }
 }
 

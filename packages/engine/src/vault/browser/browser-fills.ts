@@ -1,5 +1,5 @@
 import { BROWSER_FILLS } from '../../approvals'
-import type { Log } from '../../core'
+import { failureText, type Log } from '../../core'
 import type { VaultDecisions } from '../gate/vault-decisions'
 import { generatePassword } from '../generate-password'
 import type { VaultStore } from '../vault-store'
@@ -65,7 +65,7 @@ export const browserFills = ({ store, decisions, log, valuesChanged }: FillDeps)
         try {
           store.saveNewLogin({ ...login, password }, BROWSER_FILLS.newPassword)
         } catch (error) {
-          return { ok: false, why: (error as Error).message }
+          return { ok: false, why: failureText(error) }
         }
         valuesChanged()
         return { ok: true, value: password }
