@@ -18,7 +18,6 @@ export const useComposition = () => {
         waiting.current.push(change)
         setTimeout(end, PAUSE_MS)
       } else change()
-      setTimeout(end, PAUSE_MS)
     },
     compositionProps: {
       onCompositionStart: () => {
