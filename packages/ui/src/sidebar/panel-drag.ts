@@ -30,7 +30,11 @@ const startPanelDrag = ({ dataTransfer }: { dataTransfer: DataTransfer | null },
   dataTransfer.setData('text/plain', panel.kind === 'zun' ? CHAT_COPY.assistant : panel.title)
   dataTransfer.effectAllowed = 'copy'
   // The browser cancels a drag if the page changes while it starts.
-  starting = setTimeout(() => set(true))
+  starting = setTimeout(() => {
+    set(true)
+    // A row that leaves the list while it is dragged hears of no end, but the pointer is silent until then.
+    addEventListener('pointermove', () => set(false), { once: true })
+  })
 }
 
 export const readPanelDrop = (dataTransfer: Pick<DataTransfer, 'getData'>): Panel | undefined => {
