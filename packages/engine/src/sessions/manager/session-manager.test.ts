@@ -191,6 +191,12 @@ test('a start takes up cut work and waiting messages, and drops those of removed
   const next = restart(first)
   next.manager.start()
   await next.clock.advance(0)
+  // The pages have read the conversation before the start.
+  expect(next.events).toContainEqual({
+    type: 'message',
+    sessionKey: cut.key,
+    message: expect.objectContaining({ text: '기다리는 말', meta: { queued: true } }),
+  })
   expect(next.agents.map(({ sent }) => sent.map(({ text }) => text.split(']\n\n').at(-1)))).toEqual([
     ['이어서 해 줘'],
   ])

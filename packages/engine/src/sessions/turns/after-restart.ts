@@ -2,6 +2,7 @@ import { stricter } from '../../approvals'
 import type { SessionState } from '../state/session-state'
 import { RESTART_NOTE, RESUME_PROMPT, summaryFor } from '../texts'
 import { latestQuestion } from './attached'
+import { showMessage } from './posting'
 import { send } from './send'
 import { drain } from './turns'
 import { resumeTag, sharedTag } from './work-tag'
@@ -57,7 +58,7 @@ export const restoreHeld = (session: SessionState): void => {
     // What was sent while the application still started is on its way already.
     if (!message || queue.isQueued(msgId) || session.isHeld(msgId) || session.turn?.id === msgId) continue
     queue.setTags(msgId, tags)
-    queue.markQueued(message)
+    showMessage(session, message, true) // a page may have read the conversation before
     const images = message.meta?.images ?? []
     const typed = message.text // only the person's messages are kept
     queue.hold({ msgId, text, typed, images, tag: null, network: false, sticky: false, resume: false })
