@@ -69,6 +69,8 @@ export interface AgentResult {
   answers: string[]
   /** The agent began this turn by itself, to report on work in the background. */
   ownTurn?: true
+  /** The message was this "/command", which the agent program has run by itself. */
+  command?: string
   /** The conversation to resume no longer exists at the provider. */
   transcriptGone?: true
 }

@@ -97,6 +97,17 @@ test('a usage limit colours the result of its own turn only', () => {
   ])
 })
 
+test('tells that a command of the person ran, and how short it has made the context', () => {
+  const events = eventsOf(
+    { type: 'system', subtype: 'compact_boundary', compact_metadata: { pre_tokens: 9, post_tokens: 2 } },
+    result({ result: '', num_turns: 0, local_command: 'compact' }),
+  )
+  expect(events).toMatchObject([
+    { kind: 'context', tokens: 2 },
+    { ok: true, text: '', command: 'compact' },
+  ])
+})
+
 test('tells when the conversation to resume is gone', () => {
   const gone = {
     type: 'result',

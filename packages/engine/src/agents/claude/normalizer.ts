@@ -64,6 +64,7 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
     const answer = text(message.result) ?? ''
     const clean = message.subtype === 'success' && message.is_error !== true
     const error = accountError(text(message.error) ?? (clean ? undefined : trouble.error), answer)
+    const command = text(message.local_command)
     const resetsAt = error === 'rate_limit' ? (seconds(message.resetsAt) ?? trouble.resetsAt ?? null) : null
     trouble = {}
     return [
@@ -75,6 +76,7 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
         resetsAt,
         answers: answeredMessages(message),
         ...(fields(message.origin).kind === 'task-notification' && { ownTurn: true }),
+        ...(command && { command }),
         ...(transcriptGone(message) && { transcriptGone: true }),
       },
     ]

@@ -1,4 +1,4 @@
-import { type Fields, records, text, texts } from '@pelmoria/contract'
+import { type Fields, fields, records, text, texts } from '@pelmoria/contract'
 import type { AgentEvent } from '../agent'
 import { workflowProgress } from './workflow-progress'
 
@@ -28,6 +28,12 @@ const backgroundTasks = (tasks: unknown): AgentEvent[] => {
   if (!Array.isArray(tasks)) return []
   const own = records(tasks).filter((task) => task.ambient !== true)
   return [{ kind: 'background', ids: own.flatMap((task) => text(task.task_id) ?? []) }]
+}
+
+/** The person may rest after it, and no answer would tell how short the context has become. */
+const compacted = (metadata: unknown): AgentEvent[] => {
+  const { post_tokens: tokens } = fields(metadata)
+  return Number.isFinite(tokens) ? [{ kind: 'context', tokens: tokens as number }] : []
 }
 
 const taskStarted = (id: string, message: Fields): AgentEvent[] => {
@@ -64,6 +70,7 @@ export const systemEvents = (message: Fields): AgentEvent[] => {
     return state === 'running' || state === 'idle' ? [{ kind: state }] : []
   }
   if (subtype === 'background_tasks_changed') return backgroundTasks(message.tasks)
+  if (subtype === 'compact_boundary') return compacted(message.compact_metadata)
 
   const id = text(message.task_id)
   if (!id) return []

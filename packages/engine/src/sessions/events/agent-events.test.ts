@@ -80,6 +80,11 @@ test('"idle" from before the agent began does not end the turn; at its end an em
   agent().answer('')
   await settle()
   expect(transcript()[1]).toMatch(/^system: AI가 답을 남기지 않고 멈췄어요/)
+  session.send('/compact')
+  takeUp(agent())
+  agent().answer('', { command: 'compact' })
+  await settle()
+  expect(transcript()[3]).toBe("system: '/compact' 명령을 실행했어요")
 })
 
 test('a child that dies takes no message with it: the next one gets what was not taken up', async () => {

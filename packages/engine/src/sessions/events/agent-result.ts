@@ -48,6 +48,10 @@ const endWith = (session: SessionState, turn: TurnRecord, result: AgentResult): 
   } else {
     if (turn.ladder > 0) session.log('ladder.ok', { ladder: turn.ladder })
     turn.answer = result.text || turn.answer
+    if (result.command && turn.answer === null) {
+      post(session, 'system', SESSION_TEXTS.commandDone(result.command))
+      turn.posted ??= ''
+    }
     if (turn.steered) {
       // The message that was put into the turn may still be waiting for its own answer.
       postPartialAnswer(session, turn)
