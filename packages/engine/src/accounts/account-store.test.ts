@@ -6,6 +6,7 @@ import { tempAccounts, writeLogin } from '../../testing/logins'
 import { tempDb, tempFolder } from '../../testing/temp-db'
 import { Settings } from '../core'
 import { AccountStore } from './account-store'
+import { accountMethods } from './methods'
 
 const setUp = () => {
   const [db, clock] = [tempDb(), new FakeClock()]
@@ -92,6 +93,25 @@ test('logins are changed automatically until the person says otherwise', () => {
   expect(accounts.auto).toBe(false)
   new Settings(db).set('auto_switch', 'yes')
   expect(accounts.auto).toBe(false)
+})
+
+test('a switch to automatic changes tells those who wait of a login that is free', async () => {
+  const { accounts, add, clock } = setUp()
+  const [full, free] = [await add('ann'), await add('ben')]
+  accounts.markLimited(full, clock.now() + 1000)
+  const freed: string[] = []
+  const methods = accountMethods({
+    accounts,
+    usage: { usageOf: async () => null },
+    log: () => {},
+    inUse: () => new Set(),
+    login: async () => '',
+    freed: (id) => freed.push(id),
+  })
+  await methods['accounts.setAuto']({ auto: false })
+  expect(freed).toEqual([])
+  await methods['accounts.setAuto']({ auto: true })
+  expect(freed).toEqual([free])
 })
 
 test('on macOS no older login in the keychain hides a new one, or outlives a removed one', async () => {

@@ -6,7 +6,7 @@ import type { AccountUsage } from './account-usage'
 
 interface AccountMethodDeps {
   accounts: AccountStore
-  usage: AccountUsage
+  usage: Pick<AccountUsage, 'usageOf'>
   log: Log
   /** The logins that conversations use now. */
   inUse(): ReadonlySet<string>
@@ -52,6 +52,9 @@ export const accountMethods = ({
   'accounts.setAuto': ({ auto }) => {
     accounts.setAuto(auto)
     log('account.auto', null, { auto })
+    // Conversations that wait for their own login may go on with another one now.
+    const free = auto ? accounts.nextAvailable() : null
+    if (free !== null) freed(free)
     return { ok: true }
   },
 })
