@@ -33,7 +33,9 @@ export const SideTab = ({ client, sessionKey }: Props) => {
 
   const send = async () => {
     box.current?.focus()
-    if (mayAsk(state, text) && (await ask(text.trim()))) setText('')
+    // On another PC's screen the answer takes its time, in which the person types on.
+    if (mayAsk(state, text) && (await ask(text.trim())))
+      setText((now) => (now.startsWith(text) ? now.slice(text.length) : now))
   }
   const keyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
