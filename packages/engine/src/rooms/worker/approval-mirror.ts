@@ -62,10 +62,12 @@ export class ApprovalMirror {
     else if (card) this.settled(card)
   }
 
-  /** Undefined, and that at once, for a card without a copy in a room. */
+  /** Undefined, and that at once, for a card that is decided on this PC alone. */
   decide(id: string, decision: ApprovalDecision, input: unknown): Promise<{ ok: boolean }> | undefined {
     const remote = this.remoteId(id)
-    return remote === undefined ? undefined : this.decideLinked(id, remote, decision, input)
+    // Nobody who is signed out can ask the room's server. They may still say no, or the card would never go.
+    const asksNobody = remote === undefined || (decision === 'decline' && !this.context.server.me())
+    return asksNobody ? undefined : this.decideLinked(id, remote, decision, input)
   }
 
   /** Takes over what was decided in the rooms. */

@@ -61,6 +61,14 @@ test('without the server nothing is decided', async () => {
   expect(await verdict).toMatchObject({ behavior: 'deny' })
 })
 
+test('after a sign-out a card can be refused, but not allowed', async () => {
+  const { pc, verdict, onPc } = await asking()
+  await pc.call('auth.signOut', {})
+  await expect(onPc('approve')).rejects.toThrow('서버에 연결하지 못했어요')
+  expect(await onPc('decline')).toEqual({ ok: true })
+  expect(await verdict).toMatchObject({ behavior: 'deny' })
+})
+
 test('an edit whose answer is lost runs as edited, never as the original', async () => {
   const { cloud, pc, verdict, onPc } = await asking()
   cloud.traffic.next('room_approval_decide', { cut: 'after' })
