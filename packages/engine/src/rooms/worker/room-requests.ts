@@ -41,7 +41,8 @@ export class RoomRequests {
     })
   }
 
-  async claim(): Promise<void> {
+  /** Answers whether the server could be reached. */
+  async claim(): Promise<boolean> {
     const { server, wait, failed } = this.context
     try {
       for (const request of await wait(server.claim())) {
@@ -49,8 +50,10 @@ export class RoomRequests {
         const found = request.repo ? this.conversations.repoDir(request.repo) : Promise.resolve(null)
         this.begin(request, await wait(found.catch(() => null))) // then the room's own folder serves
       }
+      return true
     } catch (error) {
       failed('room.claim-failed', error)
+      return false
     }
   }
 

@@ -136,9 +136,9 @@ export class RoomWorker {
     if (!me?.pcId) return
     await wait(this.github.linkIfDue(me.userId))
     for (const id of this.cutCards.splice(0)) this.mirror.closeCut(id)
-    this.files.postOwed()
     await wait(this.requests.postOwed())
-    await wait(this.requests.claim())
+    // Without a network the tries of the files would soon be used up.
+    if (await wait(this.requests.claim())) this.files.postOwed()
     await this.mirror.sync()
   }
 

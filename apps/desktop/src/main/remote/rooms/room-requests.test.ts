@@ -109,6 +109,19 @@ test('files are given up after five tries', async () => {
   expect(count('files/upload')).toBe(5)
 })
 
+test('files outlast minutes without a network', async () => {
+  const { cloud, pc, agent, write, use, filesMessage } = await working()
+  await use(...ATTACH, { files: [write('a.txt', 'a')] })
+  cloud.traffic.next('files/upload', { cut: 'before' })
+  agent.answer('여기요')
+  await until(() => cloud.traffic.received('files/upload').length)
+  cloud.traffic.offline = true
+  let looks = 0
+  await pc.rounds(() => looks++ > 100)
+  cloud.traffic.offline = false
+  expect((await pc.rounds(filesMessage)).files).toMatchObject([{ name: 'a.txt' }])
+})
+
 test('one refused file refuses the whole attachment, and an answer takes ten at most', async () => {
   const { agent, write, use, messages } = await working()
   const attach = (...files: string[]) => use(...ATTACH, { files })
