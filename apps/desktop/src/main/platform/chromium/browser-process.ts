@@ -15,8 +15,6 @@ export interface BrowserOptions {
   flags?: readonly string[]
 }
 
-const NOT_FOR_HAND_OVER = ['--remote-debugging-pipe', '--no-startup-window']
-
 /** What we have no use for. Nothing here protects the person. */
 export const UNUSED_FEATURES = [
   // Pages for the address bar. Each unseen window that draws for us would load them, in two processes of their own.
@@ -73,13 +71,13 @@ export class BrowserProcess {
       return void (await devtools.browser.send('Target.createTarget', { url, newWindow: true }))
     if (devtools.closed) throw new Error('the browser has gone')
     // The protocol cannot open one. A second start of the program hands the address to the first, and ends.
-    const flags = browserFlags(options).filter((flag) => !NOT_FOR_HAND_OVER.includes(flag))
+    const flags = browserFlags(options).filter((flag) => flag !== '--no-startup-window')
     // Without "--test-type" the window begins with a bar that warns of our flags.
     const second = spawn(options.program, [...flags, '--test-type', `--app=${url}`], {
       env: inKorean(options.env),
-      stdio: 'ignore',
+      // Where the first has just gone, it becomes a browser of its own. The pipes then end it with this process too.
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     })
-    // Without the first, it would stay as a browser of its own.
     void this.ended.then(() => second.kill())
     await once(second, 'exit')
   }
