@@ -1,7 +1,7 @@
 import './remote-frame.css'
 import type { DesktopShell, EngineClient, Room } from '@pelmoria/contract'
 import { type ComponentType, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
-import { useDraftCleanup } from '../chat'
+import { useChatsInSight, useDraftCleanup } from '../chat'
 import { type OpenDecisions, useOpenDecisions } from '../decisions/use-open-decisions'
 import { setGuideApp } from '../guide/guide-log'
 import { GuideTour } from '../guide/tour/guide-tour'
@@ -83,7 +83,8 @@ export const App = ({ client, shell, remote, rooms, pcPicker, away, openDecision
   const mainId = mainConversationId(route)
   const sidePanels = useSidePanels(client, mainId)
   // Side panels are drawn only beside a chat. Elsewhere their conversations must raise notices.
-  const sessions = mainId === undefined ? [] : [mainId, ...sidePanels.panels.map(panelId)]
+  const drawn = mainId === undefined ? [] : [mainId, ...sidePanels.panels.map(panelId)]
+  const sessions = useChatsInSight(client, drawn)
   const [roomsInView, setRoomsInView] = useState<string[]>([])
   const onScreen = away?.on ? { rooms: [], sessions: [] } : { rooms: roomsInView, sessions }
   useNotices(shell, rooms, onScreen, (opened) => {

@@ -1,7 +1,6 @@
 import type { DesktopShell } from '@pelmoria/contract'
 import { useEffect, useEffectEvent } from 'react'
 import { readNoticeTarget } from '../boot/shell-messages'
-import { useHiddenChats } from '../chat'
 import type { RoomsApi } from '../rooms'
 import type { Route } from '../routes/route'
 
@@ -9,14 +8,12 @@ import type { Route } from '../routes/route'
 export const useNotices = (
   shell: DesktopShell | undefined,
   rooms: RoomsApi | undefined,
-  /** The ids of the open rooms and conversations. */
-  { rooms: openRooms, sessions }: { rooms: string[]; sessions: string[] },
+  /** The ids of the rooms and conversations that are drawn. */
+  onScreen: { rooms: string[]; sessions: string[] },
   onRoute: (route: Route) => void,
 ): void => {
   const notices = shell?.notices
   const open = useEffectEvent(onRoute)
-  const hidden = useHiddenChats()
-  const onScreen = { rooms: openRooms, sessions: sessions.filter((id) => !hidden.includes(id)) }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the record is new at every render
   useEffect(() => {

@@ -75,7 +75,7 @@ export interface ChatScreenProps extends DropPlaces {
 
 /** One conversation with what stands beside it. Another conversation or draft starts it anew. */
 export const ChatScreen = ({ beside, ...props }: ChatScreenProps) => {
-  const sight = useSightOfChat(identityOf(props.target))
+  const sight = useSightOfChat(props.client, identityOf(props.target))
   const chat = (
     <div
       data-conversation
