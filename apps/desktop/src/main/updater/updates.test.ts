@@ -1,3 +1,4 @@
+import type { EventEmitter } from 'node:events'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
@@ -45,6 +46,23 @@ test('an update that was required during the start marks every status and begins
   const status = { version: '0.1.0', state: 'idle', required: true }
   expect([window.pushes.at(-1)?.args[0], await window.ask('updates:status')]).toEqual([status, status])
   expect(check).toHaveBeenCalledOnce()
+})
+
+test('an update waits for the end of a slide show', async () => {
+  const { window, shell, updates } = await setUp({ packaged: true })
+  vi.spyOn(PackageInstaller.prototype, 'checkForUpdates').mockImplementation(async function (this: object) {
+    ;(this as EventEmitter).emit('update-downloaded', { version: '0.2.0' })
+  })
+  const install = vi.spyOn(PackageInstaller.prototype, 'quitAndInstall').mockReturnValue()
+  await updates.start(() => false)
+  const show = { tool: 'slides', sessionKey: 'project:1' } as const
+  await shell.panels.show(show, '')
+  expect(await window.ask('updates:check')).toMatchObject({ state: 'ready' })
+  expect(install).not.toHaveBeenCalled()
+
+  await shell.panels.close(show)
+  updates.onEvent({ type: 'turn.ended', sessionKey: 'project:1', status: 'done' })
+  await vi.waitFor(() => expect(install).toHaveBeenCalled())
 })
 
 test.for([true, false])(

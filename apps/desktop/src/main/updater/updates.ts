@@ -74,7 +74,8 @@ export class Updates {
     const running = startUpdater({
       updater,
       version,
-      isBusy: this.busy.isBusy,
+      // An open "slides" panel is a show before its audience.
+      isBusy: () => this.busy.isBusy() || shell.panels.list().some(({ tool }) => tool === 'slides'),
       workingAlone,
       quitting: shell.quitting,
       onStatus: this.send,
