@@ -7,6 +7,9 @@ import { BAKERY, inRooms, MINUTES, openRoom, openTeamChat, PROJECT_ROOM } from '
 
 const app = new ApplicationPage()
 
+/** Ends once the page has drawn what it was told. */
+const DRAWN = "pelmoria.call('project.list', {}).then(() => new Promise(requestAnimationFrame))"
+
 /** A room function whose calls the test answers. */
 const held = <Answer>() => {
   const calls: { args: object; answer: (answer: Answer) => void }[] = []
@@ -17,9 +20,7 @@ const held = <Answer>() => {
     answer: async (index: number, answer: Answer) => {
       await expect.poll(() => calls[index]).toBeDefined()
       calls[index]?.answer(answer)
-      await app.page.evaluate(
-        "pelmoria.call('project.list', {}).then(() => new Promise(requestAnimationFrame))",
-      )
+      await app.page.evaluate(DRAWN)
     },
   }
 }
@@ -129,14 +130,24 @@ test('a message that did not arrive stays in its room until the person deletes i
   expect(await page.getByText('no such message').count()).toBe(0)
 })
 
-test('a notice opens its room, which then counts as on screen, until the person is taken out of it', async () => {
+test('a notice opens its room, which is read once the window is seen, until the person is taken out of it', async () => {
   const script = `pelmoriaShell.notices = {
     viewing: (viewing) => { globalThis.viewing = viewing },
     onOpen: (listener) => ((globalThis.pressNotice = listener), () => {}),
   }`
   const page = await app.open(inRooms(app), { script })
+  const show = (state: string) =>
+    page.evaluate(`Object.defineProperty(document, 'visibilityState', { value: '${state}', configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))`)
+  await show('hidden')
   await page.evaluate("pressNotice({ kind: 'room', roomId: 'bakery' })")
   await page.getByText('정리했어요.').waitFor()
+  const watches = () => app.called('rooms.live.watch') as { watch: string; what: string }[]
+  await expect.poll(() => watches().filter(({ what }) => what === 'rooms')).toHaveLength(2)
+  await page.evaluate(DRAWN)
+  expect(app.called('rooms.live.read')).toEqual([])
+  await show('visible')
+  await expect.poll(() => app.called('rooms.live.read')).toHaveLength(1)
   await expect.poll(() => page.evaluate('viewing')).toEqual({ rooms: ['bakery'], sessions: [] })
 
   // The notice of a later message leaves what is being typed.
@@ -146,8 +157,7 @@ test('a notice opens its room, which then counts as on screen, until the person 
   await page.getByRole('heading', { name: '큰 빵집' }).waitFor()
   expect(await app.messageBox().inputValue()).toBe('쓰던 말')
 
-  const watches = app.called('rooms.live.watch') as { watch: string; what: string }[]
-  const watch = String(watches.find(({ what }) => what === 'messages')?.watch)
+  const watch = String(watches().find(({ what }) => what === 'messages')?.watch)
   await app.tell({ type: 'rooms.live', event: { kind: 'left', watch } })
   await app.tell({ type: 'rooms.live', event: { kind: 'error', watch, error: 'refused' } })
   await page.getByText('이 방에서 나왔어요').waitFor()
