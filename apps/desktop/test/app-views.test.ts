@@ -1,7 +1,7 @@
 // The views that tool servers bring along, each run by a page of its own in the chat.
 import type { AppCard, AppView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { ApplicationPage } from './support/application-page'
+import { type Answers, ApplicationPage } from './support/application-page'
 import { conversation, message } from './support/records'
 
 const app = new ApplicationPage()
@@ -30,11 +30,16 @@ const TALK = `
 /** Opens the conversation with the card, and gives the page of its view. */
 const open = async (html: string, csp: Partial<AppView['csp']> = {}) => {
   const none = { connectDomains: [], resourceDomains: [], frameDomains: [], baseUriDomains: [] }
-  const page = await app.open({
+  const answers: Answers = {
     'zun.history': () => conversation({ messages: [message({ meta: { kind: 'app', app: card } })] }),
     'app.resource': ({ uri }) => ({ uri, html, csp: { ...none, ...csp }, prefersBorder: true }),
     'app.call': () => ({ result: { content: [{ type: 'text', text: 'put' }] } }),
-  })
+  }
+  const script = `pelmoriaShell.notices = {
+    viewing: ({ sessions }) => { globalThis.viewing = sessions },
+    onOpen: () => () => {},
+  }`
+  const page = await app.open(answers, { script })
   return page.getByTitle(`앱 화면: ${card.title}`).contentFrame()
 }
 
@@ -66,11 +71,14 @@ test('a view shows the result, calls tools of its server and takes the room that
   expect(app.called('app.resource')).toEqual([{ ...place, uri: card.resourceUri }])
   expect(app.called('app.call')).toEqual([{ ...place, tool: 'put', arguments: { fruit: 'fig' } }])
 
-  // It stays the same page when it grows over the whole window and comes back.
+  // It stays the same page when it grows over the whole window, chat included, and comes back.
+  const viewing = () => app.page.evaluate('viewing')
   await button('크게 보기').click()
   await expect.poll(height).toBeGreaterThan(500)
+  await expect.poll(viewing).toEqual([])
   await app.page.keyboard.press('Escape')
   await button('크게 보기').waitFor()
+  await expect.poll(viewing).toEqual(['zun'])
   expect([await height(), await view.locator('p').textContent()]).toEqual([
     200,
     expect.stringMatching(/put"}]}$/),

@@ -1,41 +1,50 @@
-import type { EngineClient } from '@pelmoria/contract'
+import { type EngineClient, isKeyOf } from '@pelmoria/contract'
 import { useCallback } from 'react'
 import { PageStore, usePageStore } from '../kit'
 import { draftKeyOf } from './composer/draft-key'
 
-/** The open conversations whose chat the person cannot see: it lies under its rail, or its row is scrolled away. */
-class HiddenChats extends PageStore<{ keys: readonly string[] }> {
-  note(key: string, hidden: boolean): void {
-    const { keys } = this.state
-    if (keys.includes(key) !== hidden)
-      this.set({ keys: hidden ? [...keys, key] : keys.filter((one) => one !== key) })
+/** What keeps the person from seeing the chat of an open conversation. */
+class Covers extends PageStore<{ list: readonly { chat: string }[] }> {
+  /** Gives the function that takes the cover away again. */
+  add(chat: string): () => void {
+    const cover = { chat }
+    this.set({ list: [...this.state.list, cover] })
+    return () => this.set({ list: this.state.list.filter((one) => one !== cover) })
   }
 }
 
-const hiddenChats = new HiddenChats({ keys: [] })
+const covers = new Covers({ list: [] })
+
+/** Says that something lies over the whole chat, until the function that this gives is called. */
+export const coverChat = (client: EngineClient, sessionKey: string) =>
+  covers.add(draftKeyOf(client, isKeyOf('zun', sessionKey) ? 'zun' : sessionKey))
 
 /** Those of the open conversations whose chat is in sight. */
 export const useChatsInSight = (client: EngineClient, ids: readonly string[]): string[] => {
-  const { keys } = usePageStore(hiddenChats)
-  return ids.filter((id) => !keys.includes(draftKeyOf(client, id)))
+  const { list } = usePageStore(covers)
+  return ids.filter((id) => !list.some(({ chat }) => chat === draftKeyOf(client, id)))
 }
 
-/** For an element that is where the chat can be seen. */
+/** For an element that goes, or is scrolled away, together with the chat. */
 export const useSightOfChat = (client: EngineClient, id: string) => {
-  const key = draftKeyOf(client, id)
+  const chat = draftKeyOf(client, id)
   return useCallback(
     (place: HTMLElement | null) => {
       if (!place) return
+      let uncover: (() => void) | undefined
       const watch = new IntersectionObserver(
-        (changes) => hiddenChats.note(key, !changes.at(-1)?.isIntersecting),
+        (changes) => {
+          uncover?.()
+          uncover = changes.at(-1)?.isIntersecting ? undefined : covers.add(chat)
+        },
         { threshold: 0.5 },
       )
       watch.observe(place)
       return () => {
         watch.disconnect()
-        hiddenChats.note(key, false)
+        uncover?.()
       }
     },
-    [key],
+    [chat],
   )
 }

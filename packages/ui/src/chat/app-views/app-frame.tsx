@@ -1,6 +1,7 @@
 import type { AppCard } from '@pelmoria/contract'
-import { useContext, useLayoutEffect, useRef, useState } from 'react'
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { classes, FailedState, IconButton, LoadingState, MaximizeIcon, MinimizeIcon, Notice } from '../../kit'
+import { coverChat } from '../chats-in-sight'
 import { type AppHost, AppHostContext } from './app-host-context'
 import type { DisplayMode } from './initialize-result'
 import { APP_FRAME_COPY } from './texts'
@@ -26,6 +27,9 @@ const HostedApp = ({ host, card, ...frame }: Props & { host: AppHost }) => {
   useLayoutEffect(() => {
     if (full) figure.current?.showPopover()
   }, [full])
+  // The cards on which the view's own calls wait are then under it.
+  const { client, sessionKey } = host
+  useEffect(() => (full ? coverChat(client, sessionKey) : undefined), [full, client, sessionKey])
 
   return (
     <figure
