@@ -28,6 +28,7 @@ test('a new login takes the first free label, the 27th "A1"', async () => {
       .map(({ label }) => label)
       .slice(0, 3),
   ).toEqual(['A', 'A1', 'B'])
+  expect(accounts.label(second?.id ?? '')).toBe('B')
   expect(accounts.label('gone')).toBe('gone')
   expect(() => accounts.dirOf('gone')).toThrow('unknown account gone')
 })

@@ -35,6 +35,7 @@ const AUTO = 'auto_switch'
 export class AccountStore {
   private readonly system: System
   private readonly statements
+  private readonly removedLabels = new Map<string, string>()
 
   constructor(private readonly deps: AccountStoreDeps) {
     const { db, system = thisSystem } = deps
@@ -72,8 +73,9 @@ export class AccountStore {
     return row && viewOf(row, active, this.deps.clock.now())
   }
 
+  /** Also of a login that was removed, since conversations may still tell of it. */
   label(id: string): string {
-    return this.row(id)?.label ?? id
+    return this.row(id)?.label ?? this.removedLabels.get(id) ?? id
   }
 
   /** The folder of a login; fails when there is no such login. */
@@ -108,6 +110,7 @@ export class AccountStore {
     const row = this.row(id)
     if (!row) return
     this.statements.remove.run(id)
+    this.removedLabels.set(id, row.label)
     rmSync(row.dir, { recursive: true, force: true })
     await removeKeychainCredentials(row.dir, this.system)
   }
