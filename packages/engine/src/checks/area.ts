@@ -43,7 +43,7 @@ export const checksArea = (
     projects: () => projects.list().map(({ name, dir }) => ({ name, dir })),
     foldersInUse: () => sessions.foldersInUse(),
     appInstalled: (app) => apps.installed(app),
-    automate: automationSender(sessions.zun, core.log),
+    automate: automationSender(sessions.zun, core),
     home: homedir(),
   })
   return {

@@ -70,6 +70,18 @@ describe('a timed automation', () => {
     expect(await sent(await app.restart(june(1, 9, 30)))).toHaveLength(runs)
   })
 
+  test('one that still waited for its turn when the application ended is sent again', async () => {
+    const app = await checksEngine(june(1, 8))
+    for (const title of ['하나', '둘']) await save(app, { ...TIMED, title })
+    await app.clock.advance(HOUR)
+    const again = await app.restart(june(1, 9, 30))
+    expect((await sent(again)).map((text) => text.split('\n')[0])).toEqual([
+      '⏰ 자동화 · 하나',
+      '⏰ 자동화 · 둘',
+      '⏰ 자동화 · 둘',
+    ])
+  })
+
   test('an edit can make it follow an event, and back', async () => {
     const app = await withProject()
     const id = await save(app, TIMED)

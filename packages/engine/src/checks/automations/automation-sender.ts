@@ -1,7 +1,11 @@
-import type { Automation } from '@pelmoria/contract'
-import type { Log } from '../../core'
+import { type Automation, fields } from '@pelmoria/contract'
+import type { Core } from '../../core'
 import type { Conversation } from '../../sessions'
+import { logFailure } from '../runner/slot-timers'
 import { AUTOMATION_COPY, AUTOMATION_NOTE } from './texts'
+
+/** By automation, the message that had to wait for its turn. */
+const HELD_KEY = 'automations.held'
 
 type Request = Pick<Automation, 'id' | 'title' | 'prompt'>
 
@@ -11,23 +15,38 @@ export interface AutomationSender {
   busy(automation: Request): boolean
   /** Some unattended message is. */
   queued(): boolean
+  /** Those whose message still waited when the application ended, which loses it. Tells them once. */
+  takeLost(): string[]
 }
 
 const automationTag = (id: string) => `automation:${id}`
 
 /** Sends automations to the assistant, as messages that nobody may be watching. */
 export const automationSender = (
-  zun: Pick<Conversation, 'key' | 'send' | 'hasTag' | 'unattendedPending'>,
-  log: Log,
-): AutomationSender => ({
-  send({ id, title, prompt }) {
-    log('automation.sent', zun.key, { id })
-    zun.send(`${AUTOMATION_COPY.header(title)}\n\n${prompt}`, {
-      tag: automationTag(id),
-      network: 'unattended',
-      aiNote: AUTOMATION_NOTE,
-    })
-  },
-  busy: ({ id }) => zun.hasTag(automationTag(id)),
-  queued: () => zun.unattendedPending,
-})
+  zun: Pick<Conversation, 'key' | 'send' | 'hasTag' | 'isHeld' | 'unattendedPending'>,
+  { db, settings, log }: Pick<Core, 'db' | 'settings' | 'log'>,
+): AutomationSender => {
+  // A turn has the id of its message.
+  const began = db.prepare<[unknown]>('SELECT 1 FROM turns WHERE id = ?')
+  const held = () => fields(settings.getJson(HELD_KEY))
+  return {
+    send({ id, title, prompt }) {
+      log('automation.sent', zun.key, { id })
+      const msgId = zun.send(`${AUTOMATION_COPY.header(title)}\n\n${prompt}`, {
+        tag: automationTag(id),
+        network: 'unattended',
+        aiNote: AUTOMATION_NOTE,
+      })
+      if (zun.isHeld(msgId)) {
+        logFailure(() => settings.set(HELD_KEY, JSON.stringify({ ...held(), [id]: msgId })))
+      }
+    },
+    busy: ({ id }) => zun.hasTag(automationTag(id)),
+    queued: () => zun.unattendedPending,
+    takeLost() {
+      const lost = Object.entries(held()).filter(([, msgId]) => !began.get(msgId))
+      settings.delete(HELD_KEY)
+      return lost.map(([id]) => id)
+    },
+  }
+}

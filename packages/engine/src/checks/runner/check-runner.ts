@@ -106,6 +106,14 @@ export class CheckRunner {
     return true
   }
 
+  /** Runs a check again whose last run was in vain, unless that is too long ago to be caught up. */
+  repeat(id: string): void {
+    const check = this.checks.get(id)
+    const since = this.deps.clock.now() - CATCH_UP_MS
+    if (!check || !this.store.enabled(id) || (this.store.last(id)?.at ?? 0) < since) return
+    if (!check.busy?.()) void this.run(id, 'catch-up')
+  }
+
   setBriefingAt(hhmm: string): void {
     this.briefing.setTime(hhmm)
     this.changed()
