@@ -32,7 +32,7 @@ export interface Conversation {
   readonly providerSessionId: string | null
   /** The account in use; null for the person's own. */
   readonly accountId: string | null
-  /** The folder of the account that its agent uses, or that the next one will begin with. */
+  /** The folder of that account, or of another one while that cannot be used. */
   readonly accountDir: string
   readonly code: Readonly<CodeMode>
   /** The running turn: the work that it belongs to, and when it began. */

@@ -26,10 +26,10 @@ export const pickStartAccount = (session: SessionState): void => setAccount(sess
 export const loginDir = ({ deps }: SessionState, id: string | null): string =>
   id === null ? deps.ownAccountDir : deps.accounts.dirOf(id)
 
-/** The folder of the login that the agent uses, or that the next one will begin with. */
+/** The folder of the login for what is asked beside the agent: the one in use, or another one that can be used. */
 export const loginDirNow = (session: SessionState): string => {
-  const inUse = session.child && !isLoginRemoved(session)
-  return loginDir(session, inUse ? session.accountId : startAccount(session))
+  const onOwn = session.child && session.accountId === null
+  return loginDir(session, onOwn ? null : startAccount(session))
 }
 
 /** Carrying on cut work is pointless while every login is limited; this tells what to wait for. */

@@ -235,6 +235,7 @@ test('a new conversation waits for the limited logins when the person has none o
 
 test('the work goes on with another login when the person removes the one in use', async () => {
   const { session, accounts, ids, ends, logins, told, transcript } = await working(['ann', 'ben'])
+  expect(session.accountDir).toBe(accounts.dirOf(ids[0] ?? ''))
   await accounts.remove(ids[0] ?? '')
   expect(session.accountDir).toBe(accounts.dirOf(ids[1] ?? ''))
   await ends('', { ok: false, error: 'authentication_failed' })
