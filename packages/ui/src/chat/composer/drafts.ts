@@ -12,9 +12,9 @@ const subscribe = (changed: () => void) => {
   }
 }
 
-/** Words for this PC outlast a restart, which an update may bring while they are written. */
+/** Words for this PC outlast a restart, which an update may bring while they are written. Sub-agents do not. */
 const storage = (key: string): Storage | undefined =>
-  key.startsWith(OWN) ? globalThis.window?.localStorage : undefined
+  key.startsWith(OWN) && !key.startsWith(`${OWN}subagent:`) ? globalThis.window?.localStorage : undefined
 const placeOf = (key: string) => `pelmoria.draft.${key}`
 
 /** The unsent words of each conversation. */
