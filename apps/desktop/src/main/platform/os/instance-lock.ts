@@ -4,6 +4,7 @@ import { connect, createServer, type Server, type Socket } from 'node:net'
 import path from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { parseJson } from '@pelmoria/contract'
+import { TEXTS } from '../texts'
 
 /** How long a holder may take to answer: it may be busy with its own start. */
 const PATIENCE_MS = 30_000
@@ -32,7 +33,7 @@ export async function takeInstanceLock(
       const lock = await hold(place, onSecond)
       if (lock) return lock
     }
-    if (Date.now() > end) throw new Error('the running instance does not answer')
+    if (Date.now() > end) throw new Error(TEXTS.silentInstance)
     await pause(20)
   }
 }
@@ -46,7 +47,7 @@ async function lockPlace(data: string): Promise<string> {
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const place = path.join(folder, 'lock')
   // Node would cut a longer one short without a word.
-  if (Buffer.byteLength(place) > 95) throw new Error(`the path of the data folder is too long: ${data}`)
+  if (Buffer.byteLength(place) > 95) throw new Error(TEXTS.longPath(data))
   return place
 }
 
