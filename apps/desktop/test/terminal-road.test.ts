@@ -119,6 +119,14 @@ test('the agent and a run button type into the main shell, also after it was kil
   await button('터미널에서 실행').click()
   await shows(/^run-42$/m)
 
+  // Also while another shell is shown, and the main one has no tab.
+  await atPrompt()
+  await button('새 터미널').click()
+  await shows(/^ready>$/)
+  await button('터미널 1 닫기').click()
+  await button('터미널에서 실행').click()
+  await shows(/^run-42$/m)
+
   await atPrompt()
   await enter('clear; echo picked')
   await shows(/^picked\s+ready>$/)

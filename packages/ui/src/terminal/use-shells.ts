@@ -40,8 +40,14 @@ export const useShells = (client: EngineClient, sessionKey: string) => {
   }, [client, sessionKey, slot, generation, ids])
 
   const attachAfresh = () => setGeneration((now) => now + 1)
-  // The typing has started a new main shell in place of the ended one.
-  useTerminalRan(client, sessionKey, () => slot === 0 && exited && attachAfresh())
+  useTerminalRan(client, sessionKey, () => {
+    // The typing has started a new main shell in place of the ended one.
+    if (slot === 0) return exited && attachAfresh()
+    // Whoever types into another shell goes on doing so.
+    if (screen.current?.contains(document.activeElement)) return
+    if (!slots.includes(0)) setSlots([...slots, 0])
+    show(0)
+  })
 
   const kill = (which: number) => {
     const id = ids.get(which)
