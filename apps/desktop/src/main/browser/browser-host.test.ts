@@ -76,6 +76,15 @@ test('a window of the page of the AI becomes its tab, which falls back to the op
   expect(host.closeTab('a', 't1')).toMatchObject({ activeTab: 't3', aiTab: '' })
 })
 
+test('a window that was opened for a download gives way to its opener', async () => {
+  await openTabs(2)
+  host.selectTab('a', 't1', { ai: true })
+  view(1).page.emit('new-window', 'https://shop.example/receipt.pdf')
+  view(3).page.address = ''
+  for (const { page } of views) host.closeIfEmpty(page)
+  expect(host.state('a')).toMatchObject({ tabs: [{ id: 't1' }, { id: 't2' }], activeTab: 't1', aiTab: 't1' })
+})
+
 test('closing brings the next tab to front, and the last one is replaced in its place', async () => {
   await openTabs(3)
   host.setBounds('a', RECT)

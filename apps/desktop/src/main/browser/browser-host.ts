@@ -89,6 +89,17 @@ export class BrowserHost {
     return this.push(key)
   }
 
+  /** A window that a page opened only for a download closes once that has begun, as in any browser. */
+  closeIfEmpty(page: PageHandle): void {
+    const key = this.keyOf(page) ?? ''
+    const strip = this.strips.get(key)
+    const tab = strip?.tabs.find(({ view }) => view.page === page)
+    const opener = strip?.find(tab?.opener)
+    if (!strip || !tab || !opener || page.url()) return
+    if (strip.front === tab) strip.front = opener
+    this.closeTab(key, tab.id)
+  }
+
   /** The conversation was removed: nobody could stop its pages any more. */
   forget(key: string): void {
     const strip = this.strips.get(key)

@@ -34,8 +34,10 @@ export function registerBrowser({ platform, filled, vault, win, windows }: Brows
     dir: () => platform.paths.downloads,
     exists: existsSync,
   })
-  const onDownload = (download: Download) =>
-    gate(download).then(
+  const onDownload = (download: Download) => {
+    const saving = gate(download)
+    if (download.page) host.closeIfEmpty(download.page)
+    saving.then(
       (saved) =>
         saved &&
         push(windows().find(({ focused }) => focused) ?? win(), DOWNLOADS_CHANNELS, 'onSaved', saved),
@@ -44,6 +46,7 @@ export function registerBrowser({ platform, filled, vault, win, windows }: Brows
         return tellDownloadFailed(platform, download.name)
       },
     )
+  }
   const views = platform.webViews(win, { partition: PARTITION, permit, onDownload })
 
   const capture = new VaultCapture({
