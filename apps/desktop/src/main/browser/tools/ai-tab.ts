@@ -87,7 +87,7 @@ export class AiTab {
 
   async run<T>(code: string, world?: string): Promise<T> {
     const { page } = this
-    if (!page.url()) throw new Refused(PAGE_COPY.blank)
+    if (!page.url()) throw new Refused(page.loading() ? PAGE_COPY.slow : PAGE_COPY.blank)
     return this.answerOf(page, () => page.run<T>(code, { world }))
   }
 

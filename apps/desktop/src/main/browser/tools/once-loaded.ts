@@ -1,11 +1,15 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import type { AiTab } from './ai-tab'
+import { type AiTab, SCRIPT_MS } from './ai-tab'
 
 const SETTLE_MS = 3000
 
-const settle = async (tab: AiTab): Promise<void> => {
-  const end = Date.now() + SETTLE_MS
-  while (tab.page.loading() && Date.now() < end) await pause(25)
+const settle = async ({ page }: AiTab): Promise<void> => {
+  const waitWhile = async (goesOn: () => boolean, ms: number) => {
+    for (const end = Date.now() + ms; goesOn() && Date.now() < end; ) await pause(25)
+  }
+  // A window that a click has opened has no page at all until its first one comes.
+  await waitWhile(() => page.loading() && !page.url(), SCRIPT_MS)
+  await waitWhile(() => page.loading(), SETTLE_MS)
 }
 
 /**

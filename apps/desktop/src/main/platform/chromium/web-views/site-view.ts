@@ -89,11 +89,11 @@ export class SiteView implements WebView, PageHandle {
     const { surface } = await this.connect()
     if (this.status.question) this.answer(false)
     this.ownLoad = true
-    const navigated = surface.session.send('Page.navigate', { url }, FOR_EVER_MS).catch((error: unknown) => {
+    await surface.session.send('Page.navigate', { url }, FOR_EVER_MS).catch((error: unknown) => {
       if (this.connection?.surface === surface) this.status.change({ loading: false })
       throw error
     })
-    await this.untilQuestion(navigated.then(() => this.status.settled()))
+    await this.untilQuestion(this.status.settled())
   }
 
   back(): void {
@@ -232,8 +232,10 @@ export class SiteView implements WebView, PageHandle {
   /** A key or a load that makes the page ask something ends only with the answer. */
   private untilQuestion(ended: Promise<void>): Promise<void> {
     return new Promise((resolve, reject) => {
-      const stop = this.on('changed', () => this.status.question && resolve())
+      const look = () => this.status.question && resolve()
+      const stop = this.on('changed', look)
       ended.then(resolve, reject).finally(stop)
+      look()
     })
   }
 
