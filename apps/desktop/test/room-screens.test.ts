@@ -2,6 +2,7 @@
 import type { Room } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
+import { openWithOtherPcs, pickPc } from './support/other-pc-page'
 import { projectView } from './support/records'
 import { BAKERY, inRooms, MINUTES, openRoom, openTeamChat, PROJECT_ROOM } from './support/room-page'
 
@@ -128,6 +129,25 @@ test('a message that did not arrive stays in its room until the person deletes i
   await page.getByRole('dialog').getByRole('button', { name: '지우기' }).click()
   await page.getByText('안 간 말').waitFor({ state: 'detached' })
   expect(await page.getByText('no such message').count()).toBe(0)
+})
+
+test("a room that another PC's screen covers is not read", async () => {
+  const page = await openWithOtherPcs(app, inRooms(app))
+  await app.button(/^팀 채팅/).click()
+  await app.button(/^빵집/).click()
+  await app.button('크게 보기').click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  const reads = () => app.called('rooms.live.read').length
+  await expect.poll(reads).toBe(2) // by the panel, then by the full screen
+  await pickPc(app, '사무실 PC')
+  const lastMessageAt = new Date(Date.now() + 60_000).toISOString()
+  const rooms = [{ id: BAKERY.id, lastMessageAt, readAt: BAKERY.lastMessageAt ?? null, hasRead: true }]
+  for (const { watch } of app.called('rooms.live.watch') as { watch: string }[])
+    await app.tell({ type: 'rooms.live', event: { kind: 'rooms', watch, rooms } })
+  await page.evaluate(DRAWN)
+  expect(reads()).toBe(2)
+  await pickPc(app, '노트북')
+  await expect.poll(reads).toBe(3)
 })
 
 test('a notice opens its room, which is read once the window is seen, until the person is taken out of it', async () => {

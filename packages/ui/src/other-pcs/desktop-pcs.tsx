@@ -4,6 +4,7 @@ import { App } from '../app/app'
 import { lazyComponent } from '../kit'
 import type { RoomsApi } from '../rooms'
 import { type OtherPcsApi, otherPcsApi } from './api'
+import { InFront } from './in-front'
 import { entriesOf, PcSwitch } from './pc-switch'
 
 const PcPicker = lazyComponent(async () => (await import('./pc-picker')).PcPicker)
@@ -77,7 +78,7 @@ const Layer = ({ hidden, children }: { hidden: boolean; children: ReactNode }) =
   }, [hidden])
   return (
     <div ref={layer} hidden={hidden}>
-      {children}
+      <InFront value={!hidden}>{children}</InFront>
     </div>
   )
 }

@@ -1,4 +1,5 @@
-import { useEffect, useRef, useSyncExternalStore } from 'react'
+import { useContext, useEffect, useRef, useSyncExternalStore } from 'react'
+import { InFront } from '../../other-pcs/in-front'
 import type { RoomsApi } from '../client/rooms-api'
 import { hasNews } from '../state/unread'
 import { useLive, useLiveRooms } from '../state/use-live'
@@ -8,15 +9,16 @@ const onVisibility = (changed: () => void) => {
   return () => document.removeEventListener('visibilitychange', changed)
 }
 
-/** Else a room left open on this PC would never be unread on the person's other devices. */
-const isWindowSeen = () => document.visibilityState === 'visible'
-
-/** Marks the room read, once for each newest message. A mark that fails is tried again with the next change. */
+/**
+ * Marks the room read while the person can see it, once for each newest message. Otherwise a room left open on this PC
+ * would never be unread on their other devices. A mark that fails is tried again with the next change.
+ */
 export const useReadMark = (rooms: RoomsApi, roomId: string, newestId: string | null): void => {
   const session = useLive(rooms)
   const entry = useLiveRooms(rooms)?.get(roomId)
   const requested = useRef<string>(undefined)
-  const seen = useSyncExternalStore(onVisibility, isWindowSeen)
+  const isWindowSeen = useSyncExternalStore(onVisibility, () => document.visibilityState === 'visible')
+  const seen = useContext(InFront) && isWindowSeen
   useEffect(() => {
     if (!seen || !session || !entry || (entry.hasRead && !hasNews(entry))) return
     const key = `${entry.id}|${entry.lastMessageAt ?? ''}`
