@@ -27,15 +27,26 @@ test('a sentence becomes an automation that runs at its time, and once after a s
   clock.leap(new Date().setHours(36, 0) - Date.now()) // tomorrow at noon, far from any slot
   const engine = openEngine(root, { startChild, clock, checks: [] })
   await engine.start()
-  const page = await app.open(
-    Object.fromEntries(METHODS.map((method) => [method, (params: never) => engine.call(method, params)])),
-  )
+  const drafts: (() => void)[] = []
+  const page = await app.open({
+    ...Object.fromEntries(METHODS.map((method) => [method, (params: never) => engine.call(method, params)])),
+    'automations.draft': async (params) => {
+      const draft = await engine.call('automations.draft', params)
+      await new Promise<void>((resolve) => drafts.push(resolve))
+      return draft
+    },
+  })
+  const letDraftCome = async () => {
+    await expect.poll(() => drafts.length, { timeout: 30_000 }).toBe(1)
+    drafts.pop()?.()
+  }
   onTestFinished(engine.onEvent((event) => void app.tell(event).catch(() => {}))) // the page may be closing
   page.setDefaultTimeout(30_000)
 
   await app.button('자동화').click()
   await page.getByLabel('무엇을 언제 할까요?').fill('날마다 구울 빵을 알려 줘')
   await page.keyboard.press('Control+Enter')
+  await letDraftCome()
   await page.getByRole('form', { name: '만들기' }).getByText('매일 07:00').waitFor()
   await page.getByLabel('일정 (cron').fill('30 6')
   await app.button('저장').click()
@@ -44,6 +55,18 @@ test('a sentence becomes an automation that runs at its time, and once after a s
   await app.button('저장').click()
   const card = page.getByRole('listitem', { name: '아침 빵' })
   await card.getByText(/^매일 06:30 · 다음: /).waitFor()
+
+  // A draft that comes while something else is edited waits for its turn.
+  await page.getByLabel('무엇을 언제 할까요?').fill('날마다 구울 빵을 또 알려 줘')
+  await page.keyboard.press('Control+Enter')
+  await app.button('고치기').click()
+  await page.getByLabel('이름').fill('저녁 빵')
+  await letDraftCome()
+  await page.evaluate(`callEngine('checks.list', {})`) // answered after the draft
+  expect(await page.getByLabel('이름').inputValue()).toBe('저녁 빵')
+  await app.button('취소').click()
+  await page.getByRole('form', { name: '만들기' }).waitFor()
+  await app.button('취소').click()
 
   const nextAt = async () => Number((await engine.call('checks.list', {})).checks[0]?.nextAt)
   const chat = async () => {

@@ -11,29 +11,34 @@ import { useChecks } from './use-checks'
 export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'>) => {
   const { view, error, act } = useChecks(client)
   const [sentence, setSentence] = useState('')
-  const [form, setForm] = useState<FormValues | null>()
-  const [busy, setBusy] = useState<'drafting' | 'saving'>()
+  const [drafted, setDrafted] = useState<FormValues | null>()
+  /** Lies over a draft, which may come while the person edits something else. */
+  const [edited, setEdited] = useState<FormValues | null>()
+  const [drafting, setDrafting] = useState(false)
+  const [saving, setSaving] = useState(false)
   const [question, setQuestion] = useState<Question>()
   const listHeading = useRef<HTMLHeadingElement>(null)
   const listId = useId()
+  const form = edited ?? drafted
+  const setForm = edited ? setEdited : setDrafted
   const mine = view?.checks.filter(({ automation }) => automation)
 
   const draft = async () => {
-    if (busy || !sentence.trim()) return
-    setBusy('drafting')
-    const drafted = await act(client.call('automations.draft', { text: sentence }))
-    if (drafted) setForm({ after: '', ...drafted })
-    setBusy(undefined)
+    if (drafting || !sentence.trim()) return
+    setDrafting(true)
+    const draft = await act(client.call('automations.draft', { text: sentence }))
+    if (draft) setDrafted({ after: '', ...draft })
+    setDrafting(false)
   }
 
   const save = async ({ id, title, schedule, after, prompt }: FormValues) => {
-    setBusy('saving')
+    setSaving(true)
     const fields = { ...(id && { id }), title, ...(after ? { after } : { schedule }), prompt }
     if (await act(client.call('automations.save', fields))) {
       setForm(null)
-      setSentence('')
+      if (!id) setSentence('')
     }
-    setBusy(undefined)
+    setSaving(false)
   }
 
   const runNow = async (id: string) => {
@@ -58,7 +63,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
           key={form.id}
           values={form}
           events={view?.events ?? []}
-          saving={busy === 'saving'}
+          saving={saving}
           onChange={setForm}
           onSave={() => save(form)}
           onCancel={() => setForm(null)}
@@ -66,8 +71,8 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
       ) : (
         <SentenceBox
           text={sentence}
-          drafting={busy === 'drafting'}
-          afterForm={form === null}
+          drafting={drafting}
+          afterForm={edited === null || drafted === null}
           onChange={setSentence}
           onDraft={draft}
         />
@@ -89,7 +94,7 @@ export const AutomationsScreen = ({ client, onRoute }: ScreenProps<'automations'
                 row={row}
                 onToggle={(enabled) => act(client.call('checks.toggle', { id, enabled }))}
                 onRun={() => runNow(id)}
-                onEdit={() => setForm({ id, title, schedule, scheduleText, after, prompt })}
+                onEdit={() => setEdited({ id, title, schedule, scheduleText, after, prompt })}
                 onRemove={() => askToRemove(id, title)}
               />
             )
