@@ -33,12 +33,14 @@ test('the agent inherits the environment but no secret of the application', () =
   })
 })
 
-test('settings are there only when something is set, and keep their own environment', () => {
+test('settings leave every decision to the person, and keep their own environment', () => {
   const settingsOf = (more: Partial<AgentChildOptions>) =>
     childOptions(options(more), { path: '/claude' }).settings
-  expect(settingsOf({})).toBeUndefined()
-  expect(settingsOf({ workflowMode: true })).toEqual({ ultracode: true })
+  const asks = { disableAutoMode: 'disable' }
+  expect(settingsOf({})).toEqual(asks)
+  expect(settingsOf({ workflowMode: true })).toEqual({ ...asks, ultracode: true })
   expect(settingsOf({ codeMode: true, settings: { env: { A: '1' }, model: 'm' } })).toEqual({
+    ...asks,
     env: { A: '1', CLAUDE_CODE_EXPERIMENTAL_CODE_MODE: '1' },
     model: 'm',
   })

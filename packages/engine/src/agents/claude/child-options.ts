@@ -31,14 +31,13 @@ export const childEnvironment = (options: AgentChildOptions, own: Environment): 
   return options.extraPath?.length ? prependPath(environment, options.extraPath, delimiter) : environment
 }
 
-const flagSettings = ({ settings, workflowMode, codeMode }: AgentChildOptions): KitOptions['settings'] => {
-  if (!settings && !workflowMode && !codeMode) return undefined
-  return {
-    ...settings,
-    ...(workflowMode && { ultracode: true }),
-    ...(codeMode && { env: { ...fields(fields(settings).env), [CODE_MODE_ENV]: '1' } }),
-  }
-}
+const flagSettings = ({ settings, workflowMode, codeMode }: AgentChildOptions): KitOptions['settings'] => ({
+  // Else the program itself decides about the calls of an agent that plans, and the person is not asked.
+  disableAutoMode: 'disable',
+  ...settings,
+  ...(workflowMode && { ultracode: true }),
+  ...(codeMode && { env: { ...fields(fields(settings).env), [CODE_MODE_ENV]: '1' } }),
+})
 
 /**
  * How settings and tool servers reach the program. On the command line other users of the PC can read them, but an
@@ -54,7 +53,6 @@ export const childOptions = (
   options: AgentChildOptions,
   program: { path: string; version?: string | null },
 ): KitOptions => {
-  const settings = flagSettings(options)
   return {
     cwd: options.cwd,
     env: childEnvironment(options, process.env),
@@ -67,7 +65,7 @@ export const childOptions = (
     ...(options.mcpServers && { mcpServers: options.mcpServers as KitOptions['mcpServers'] }),
     ...(options.plugins?.length && { plugins: options.plugins }),
     ...(options.resume && { resume: options.resume, forkSession: options.forkSession ?? false }),
-    ...(settings && { settings }),
+    settings: flagSettings(options),
     ...delivery(program.version),
     hooks: { PreToolUse: [{ hooks: [toolHook(options)] }] },
     canUseTool: permissionCallback(options.canUseTool),

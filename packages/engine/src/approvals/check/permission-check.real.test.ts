@@ -15,10 +15,13 @@ const bash = (command: string) => ({ tool: 'Bash', input: { command } })
 const read = (file_path: string) => ({ tool: 'Read', input: { file_path } })
 const write = (file_path: string) => ({ tool: 'Write', input: { file_path, content: '{}' } })
 
-test.each(['ask', 'auto'] as const)(
+test.each([
+  ['ask', []],
+  ['auto', [{ tool: 'EnterPlanMode', input: {} }]], // There the program likes to decide by itself.
+] as const)(
   'in mode "%s" the real agent neither sees keys nor changes its settings without a card',
   { timeout: 60_000 },
-  async (mode) => {
+  async (mode, first) => {
     const home = realpathSync(tempFolder())
     const cwd = path.join(home, 'project')
     for (const file of ['.pelmoria/keys/pc', 'project/.env', 'project/s.pem', 'project/sub/vault.key']) {
@@ -42,7 +45,7 @@ test.each(['ask', 'auto'] as const)(
         bash,
       ),
     ]
-    const { startChild, model, root } = await realClaude({ go: [...unasked, ...asked, 'Done.'] })
+    const { startChild, model, root } = await realClaude({ go: [...first, ...unasked, ...asked, 'Done.'] })
 
     let cards = 0
     const { check, decide } = setUp({
