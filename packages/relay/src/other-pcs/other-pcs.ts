@@ -25,11 +25,15 @@ const SIGNED_OUT = 'signed_out'
 const NOT_CONNECTED = 'PC에 연결하지 않았어요'
 const CLOUD_UNREACHABLE = '인터넷에 연결하지 못했어요'
 
-/** Of the calls that do not answer within seconds: they wait for another program, or for the person's consent. */
+const HOUR_MS = 60 * 60_000
+
+/** Of the calls that do not answer within seconds: they wait for a service's slow line, or for the person's consent. */
 const REPLY_MS = new Map([
   ['cards.scan', CARD_SCAN_WAIT_MS],
-  ['project.cloneFromGithub', 60 * 60_000],
-  ['app.call', 60 * 60_000],
+  ['project.cloneFromGithub', HOUR_MS],
+  ['mailbox.saveDraft', HOUR_MS],
+  ['mailbox.attachment', HOUR_MS],
+  ['app.call', HOUR_MS],
 ])
 
 export interface OtherPcsOptions extends Pick<RelayConnectionOptions, 'WebSocketImpl' | 'retryDelayMs'> {
