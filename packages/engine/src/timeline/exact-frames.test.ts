@@ -72,6 +72,31 @@ test('every frame of a film is the one that its timeline names, at all rates', a
   expect(wrong).toEqual(TIMELINE_FPS.map((fps) => [fps, []]))
 }, 120_000)
 
+test('a film whose clips do not fit into memory together is made in parts, which nobody sees or hears', async () => {
+  const { cwd, film } = openTimelines({ freeMemory: () => 0 })
+  const fps = 23.976
+  const seconds = (frame: number) => roundSeconds(secondsOf(frame, fps))
+  const tone = writeSound(path.join(cwd, 'tone.wav'), 400, 15)
+  writeNumbered(path.join(cwd, 'clip.mp4'), 320, rateOf(fps), '-i', tone, '-shortest')
+  const cuts = Array.from({ length: 13 }, (_, i) => ({ id: `c${i}`, at: i * 9, from: (i * 37) % 300 }))
+  const place = await film('film', {
+    ...{ fps, ...NUMBERED, media: { m: { file: 'clip.mp4' } } },
+    tracks: [
+      {
+        ...{ id: 'V1', kind: 'video' },
+        clips: cuts.map(({ id, at, from }) => ({
+          ...{ id, media: 'm', at: seconds(at), in: seconds(from), out: seconds(from + 9) },
+          ...(id === 'c6' && { volume: 0 }), // where the film is cut in two
+        })),
+      },
+    ],
+  })
+  const expected = cuts.flatMap(({ from }) => Array.from({ length: 9 }, (_, i) => blocksOf(from + i)))
+  expect(wrongFrames(place, expected)).toEqual([])
+  const spans = soundSpans(place).flat()
+  expect(spans).toEqual([0, 54, 63, 117].map((frame) => expect.closeTo(seconds(frame), 1)))
+}, 60_000)
+
 test('single frames are those of the film, wherever they lie', async () => {
   const { cwd, service, write, film } = openTimelines()
   writeNumbered(path.join(cwd, 'clip.mp4'), 320, '30', '-g', '40')

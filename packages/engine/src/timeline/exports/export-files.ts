@@ -5,7 +5,7 @@ import { entryStatus, linkOnTheWay, renameWithRetrySync } from '../../core'
 import { ownDir } from '../../work-files'
 import { TIMELINE_COPY } from '../texts'
 
-const PART = /^\.([\da-f-]{36})\.part\.(?:mp4|srt)$/
+const PART = /^\.([\da-f-]{36})(?:\.\d+)?\.part\.(?:mp4|srt)$/
 /** An unfinished film that nobody has written to for so long is left from a killed application. */
 const FORGOTTEN_MS = 60 * 60 * 1000
 
@@ -13,10 +13,11 @@ const FORGOTTEN_MS = 60 * 60 * 1000
 export class ExportFiles {
   readonly film: string
   readonly subtitles: string
+  private readonly pieces: string[] = []
 
   private constructor(
     private readonly folder: string,
-    id: string,
+    private readonly id: string,
   ) {
     this.film = path.join(folder, `.${id}.part.mp4`)
     this.subtitles = path.join(folder, `.${id}.part.srt`)
@@ -30,6 +31,13 @@ export class ExportFiles {
     if (!ownDir(cwd, folder)) throw new Error(TIMELINE_COPY.link)
     removeForgotten(folder, running)
     return new ExportFiles(folder, id)
+  }
+
+  /** A place for one more piece of the film, which goes with the rest. */
+  newPiece(): string {
+    const piece = path.join(this.folder, `.${this.id}.${this.pieces.length}.part.mp4`)
+    this.pieces.push(piece)
+    return piece
   }
 
   /** Gives the files the next free number, in one step with finding it. */
@@ -50,7 +58,7 @@ export class ExportFiles {
   }
 
   removeParts(): void {
-    for (const part of [this.film, this.subtitles]) remove(part)
+    for (const part of [this.film, this.subtitles, ...this.pieces]) remove(part)
   }
 }
 

@@ -1,17 +1,19 @@
 import { writeFile } from 'node:fs/promises'
+import path from 'node:path'
 import { DISK_FULL, withTempFolder } from '../../core'
 import { FFMPEG_COPY, type FfmpegRunner, isWhole } from '../../image'
 import type { ReadyTimeline } from '../prepare'
-import { rateOf } from '../render/expressions'
+import { lengthOf, rateOf } from '../render/expressions'
 import { reasonIn } from '../render/output-reason'
 import { renderText } from '../render/render-text'
 import { runWithGraph } from '../render/run-with-graph'
-import { timelineFilter } from '../render/timeline-filter'
+import { type FilterOptions, timelineFilter } from '../render/timeline-filter'
 import { timelineSrt } from '../srt/write-srt'
 import { TIMELINE_COPY } from '../texts'
 import type { TimelineDeps } from '../timeline-deps'
 import type { ExportFiles } from './export-files'
 import { EXPORT_QUALITY } from './export-quality'
+import { filmParts } from './film-parts'
 
 interface FilmOptions {
   ffmpeg: FfmpegRunner
@@ -24,6 +26,8 @@ interface FilmOptions {
 /** Drawing a text takes as long as so many frames of the film. */
 const FRAMES_PER_TEXT = 2.5
 
+const PLAYS_AT_ONCE = ['-movflags', '+faststart']
+
 /** Makes the film and its subtitles, still under their hidden names. */
 export const makeFilm = (
   { timeline, check, drawn, media }: ReadyTimeline,
@@ -31,38 +35,76 @@ export const makeFilm = (
   { ffmpeg, deps, signal, onShare }: FilmOptions,
 ): Promise<void> =>
   withTempFolder('pmx-tl-', async (dir) => {
+    const { frames, seconds } = check
     /** What the texts have of the whole work. */
     let textShare = 0
     const onDrawn = (done: number, all: number) => {
       const texts = all * FRAMES_PER_TEXT
-      textShare = texts / (texts + check.frames)
+      textShare = texts / (texts + frames)
       onShare((textShare * done) / all)
     }
     const text = await renderText(timeline, drawn, dir, { pixels: await deps.pixels(), signal, onDrawn })
-    const render = timelineFilter(timeline, { drawn, media, text, frames: check.frames, audio: true })
-    const { video, audio, maxHeight } = EXPORT_QUALITY[timeline.export?.quality ?? 'standard']
-    const smaller = maxHeight !== undefined && timeline.height > maxHeight
     const subtitles = timelineSrt(timeline, check)
     if (subtitles) await writeFile(files.subtitles, subtitles, { flag: 'wx' })
-    const onSeconds = (done: number) => onShare(textShare + (1 - textShare) * (done / check.seconds))
-    const run = await runWithGraph(
-      ffmpeg,
-      render,
-      {
-        dir,
-        more: smaller ? `;${render.video}scale=-2:${maxHeight}[vq]` : '',
-        output: [
-          ...['-map', smaller ? '[vq]' : render.video, '-map', render.audio, '-r', rateOf(timeline.fps)],
-          ...['-c:v', 'libx264', ...video, '-pix_fmt', 'yuv420p', '-c:a', 'aac', '-b:a', audio],
-          ...['-movflags', '+faststart', '-progress', 'pipe:1', '-nostats', files.film],
-        ],
-      },
-      { signal, freeMemory: deps.freeMemory, onStdout: progressReader(onSeconds) },
-    )
-    signal.throwIfAborted()
-    if (isWhole(run, files.film)) return
-    if (run.stderr.includes('No space left on device')) throw new Error(DISK_FULL)
-    throw new Error(FFMPEG_COPY.failed(TIMELINE_COPY.exported, reasonIn(run.stderr)))
+
+    const { video, audio, maxHeight } = EXPORT_QUALITY[timeline.export?.quality ?? 'standard']
+    const smaller = maxHeight !== undefined && timeline.height > maxHeight
+    const pictures = [
+      ...['-map', smaller ? '[vq]' : '[vout]', '-r', rateOf(timeline.fps)],
+      ...['-c:v', 'libx264', ...video, '-pix_fmt', 'yuv420p'],
+    ]
+    const sound = ['-map', '[aout]', '-c:a', 'aac', '-b:a', audio]
+
+    const draw = (what: Pick<FilterOptions, 'audio' | 'pictures' | 'part'>) =>
+      timelineFilter(timeline, { drawn, media, text, frames, ...what })
+    /** Writes a file of what is drawn, whose first frame is that one of the film. */
+    const write = async (
+      what: Parameters<typeof draw>[0],
+      output: readonly string[],
+      file: string,
+      first = 0,
+    ): Promise<void> => {
+      const onSeconds = (done: number) =>
+        onShare(textShare + (1 - textShare) * (first / frames + done / seconds))
+      const run = await runWithGraph(
+        ffmpeg,
+        draw(what),
+        {
+          dir,
+          more: smaller && what.pictures !== false ? `;[vout]scale=-2:${maxHeight}[vq]` : '',
+          output: [...output, '-progress', 'pipe:1', '-nostats', file],
+        },
+        { signal, freeMemory: deps.freeMemory, onStdout: progressReader(onSeconds) },
+      )
+      finished(run, file)
+    }
+    const finished = (run: Awaited<ReturnType<FfmpegRunner['run']>>, file: string): void => {
+      signal.throwIfAborted()
+      if (isWhole(run, file)) return
+      if (run.stderr.includes('No space left on device')) throw new Error(DISK_FULL)
+      throw new Error(FFMPEG_COPY.failed(TIMELINE_COPY.exported, reasonIn(run.stderr)))
+    }
+
+    const parts = filmParts(frames, (part) => draw({ audio: false, part }), deps.freeMemory)
+    if (parts.length === 1) {
+      return write({ audio: true }, [...pictures, ...sound, ...PLAYS_AT_ONCE], files.film)
+    }
+    let list = ''
+    for (const part of parts) {
+      const piece = files.newPiece()
+      await write({ audio: false, part }, pictures, piece, part.from)
+      list += `file '${piece.replaceAll("'", "'\\''")}'\nduration ${lengthOf(part.from, part.to, timeline.fps)}\n`
+    }
+    const heard = files.newPiece()
+    await write({ audio: true, pictures: false }, sound, heard, frames)
+    const listFile = path.join(dir, 'pieces.txt')
+    await writeFile(listFile, list)
+    const inputs = ['-f', 'concat', '-safe', '0', '-i', listFile, '-i', heard]
+    const join = [
+      ...['-hide_banner', '-loglevel', 'error', '-y', ...inputs, '-map', '0:v', '-map', '1:a'],
+      ...['-c', 'copy', ...PLAYS_AT_ONCE, files.film],
+    ]
+    finished(await ffmpeg.run(join, { signal }), files.film)
   })
 
 /** Reads the output of "-progress", which comes in pieces. */

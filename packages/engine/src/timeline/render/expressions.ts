@@ -12,6 +12,10 @@ export const rateOf = (fps: number): string => {
 /** The time at which a frame begins. */
 export const secs = (frame: number, fps: number): string => f6(secondsOf(frame, fps))
 
+/** How long the frames from one up to another take. Lengths in a row stay in step with the film. */
+export const lengthOf = (from: number, to: number, fps: number): string =>
+  f6(Number(secs(to, fps)) - Number(secs(from, fps)))
+
 export const even = (size: number): number => Math.max(2, Math.round(size / 2) * 2)
 
 /**

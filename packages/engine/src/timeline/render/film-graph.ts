@@ -32,9 +32,15 @@ interface Picture {
 /** Players of small films would guess other colours. */
 const COLORS = 'setparams=range=tv:colorspace=bt709:color_primaries=bt709:color_trc=bt709'
 
+/** The frames from one up to another. */
+export interface FilmPart {
+  from: number
+  to: number
+}
+
 /**
- * A black film of so many frames, or of the `shown` ones alone, over which each new picture is laid, and whose sounds are
- * mixed.
+ * A black film of so many frames, or of the `shown` ones or a part alone, over which each new picture is laid, and whose
+ * sounds are mixed.
  */
 export class FilmGraph {
   private readonly inputs: RenderInput[] = []
@@ -45,11 +51,13 @@ export class FilmGraph {
     private readonly timeline: Timeline,
     private readonly frames: number,
     shown?: readonly number[],
+    private readonly part: FilmPart = { from: 0, to: frames },
   ) {
     const { width, height, fps } = timeline
     const black = `color=c=black:s=${width}x${height}:r=${rateOf(fps)}`
-    const times = shown?.map((frame, i) => `eq(N\\,${i})*${frame}`).join('+')
-    const length = `trim=end_frame=${shown?.length ?? frames}${times ? `,setpts=${times}` : ''}`
+    const { from, to } = part
+    const times = shown?.map((frame, i) => `eq(N\\,${i})*${frame}`).join('+') ?? (from > 0 && `N+${from}`)
+    const length = `trim=end_frame=${shown?.length ?? to - from}${times ? `,setpts=${times}` : ''}`
     this.pieces = [`${black},${length},format=yuv420p,setsar=1[base0]`]
   }
 
@@ -77,14 +85,15 @@ export class FilmGraph {
     this.sounds.push(`[${input}:a:0]${steps.join()}[a${this.sounds.length}]`)
   }
 
-  /** ffmpeg refuses results that nobody takes, so a graph for pictures alone has no sound. */
-  finish({ audio }: { audio: boolean }): RenderGraph {
-    const { inputs, frames, pieces, sounds, timeline } = this
+  /** ffmpeg refuses results that nobody takes, so a graph for pictures alone has no sound, and the other way round. */
+  finish({ pictures, audio }: { pictures: boolean; audio: boolean }): RenderGraph {
+    const { inputs, frames, part, pieces, sounds, timeline } = this
     const labels = sounds.map((_, i) => `[a${i}]`).join('')
     const mix = sounds.length > 0 ? `amix=inputs=${sounds.length + 1}:duration=first:normalize=0` : 'anull'
     const heard = [...sounds, `${silence(frames, timeline.fps)}[silence]`, `[silence]${labels}${mix}[aout]`]
-    const film = [...pieces, `[base${pieces.length - 1}]format=yuv420p,${COLORS}[vout]`]
-    const graph = [...film, ...(audio ? heard : [])].join(';')
+    const start = part.from > 0 ? `,setpts=PTS-${part.from}` : ''
+    const film = [...pieces, `[base${pieces.length - 1}]format=yuv420p,${COLORS}${start}[vout]`]
+    const graph = [...(pictures ? film : []), ...(audio ? heard : [])].join(';')
     return { inputs, graph, video: '[vout]', audio: '[aout]' }
   }
 }

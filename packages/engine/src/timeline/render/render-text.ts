@@ -1,9 +1,9 @@
 import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { type DrawnClip, fpsFraction, type TextClip, type Timeline } from '@pelmoria/contract'
+import type { DrawnClip, TextClip, Timeline } from '@pelmoria/contract'
 import type { Pixels, TextParams } from '../../image'
 import { Slots } from '../slots'
-import { f6, rateOf } from './expressions'
+import { lengthOf, rateOf } from './expressions'
 import { isShown } from './shown-parts'
 
 /** As many as there are threads for pictures. */
@@ -114,8 +114,6 @@ interface ListEntry {
 
 /** Pictures one after the other, with empty ones between them. The last one keeps its length only before another. */
 export const concatList = (clips: readonly ListEntry[], gap: string, fps: number): string => {
-  const [frames, per] = fpsFraction(fps)
-  const us = (frame: number): number => Math.round((frame * per * 1e6) / frames)
   const entries: ListEntry[] = []
   let free = 0
   for (const clip of clips.toSorted((a, b) => a.from - b.from)) {
@@ -126,7 +124,7 @@ export const concatList = (clips: readonly ListEntry[], gap: string, fps: number
   entries.push({ png: gap, from: free, to: free + 1 })
   return entries.reduce(
     (text, { png, from, to }) =>
-      `${text}file '${path.basename(png)}'\noption framerate ${rateOf(fps)}\nduration ${f6((us(to) - us(from)) / 1e6)}\n`,
+      `${text}file '${path.basename(png)}'\noption framerate ${rateOf(fps)}\nduration ${lengthOf(from, to, fps)}\n`,
     'ffconcat version 1.0\n',
   )
 }

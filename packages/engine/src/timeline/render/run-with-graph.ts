@@ -25,6 +25,13 @@ export interface RunGraphOptions {
 export const commandLength = (program: string, args: readonly string[]): number =>
   [program, ...args].reduce((length, part) => length + part.length + 3, 0)
 
+/** Whether ffmpeg can hold all of it in so many bytes. Few pictures are always tried. */
+export const fitsInto = ({ inputs }: RenderGraph, bytes: number): boolean => {
+  const pictures = inputs.filter(({ memory }) => memory > 0)
+  const needed = pictures.reduce((sum, { memory }) => sum + memory, BASE_BYTES)
+  return pictures.length <= MANY_INPUTS || needed <= bytes
+}
+
 /** Runs ffmpeg with its filters in a file of the folder `dir`, since a command line has limits. */
 export const runWithGraph = async (
   ffmpeg: FfmpegRunner,
@@ -49,8 +56,7 @@ export const runWithGraph = async (
   ]
   const tooLong =
     platform === 'win32' && commandLength(ffmpeg.path, argsWith(OLD_OPTION)) > WINDOWS_COMMAND_MAX
-  const memory = render.inputs.reduce((sum, input) => sum + input.memory, BASE_BYTES)
-  if (tooLong || (many && memory > freeMemory())) throw new Error(TIMELINE_COPY.tooManyClips)
+  if (tooLong || !fitsInto(render, freeMemory())) throw new Error(TIMELINE_COPY.tooManyClips)
 
   await writeFile(file, render.graph + more)
   const run = await ffmpeg.run(argsWith(NEW_OPTION), { signal, onStdout })

@@ -9,7 +9,7 @@ import {
 } from '@pelmoria/contract'
 import type { MediaMap } from '../media/resolve-media'
 import { rateOf, secs } from './expressions'
-import { FilmGraph, type RenderGraph } from './film-graph'
+import { FilmGraph, type FilmPart, type RenderGraph } from './film-graph'
 import { listChain, textChain, videoChain } from './picture-chain'
 import type { RenderedText } from './render-text'
 import { partsOf } from './shown-parts'
@@ -18,7 +18,7 @@ import { soundChain } from './sound-chain'
 /** Sound needs a moment until it is whole again. */
 const SEEK_MARGIN_S = 2
 
-interface FilterOptions {
+export interface FilterOptions {
   drawn: ReadonlyMap<string, DrawnClip>
   media: MediaMap
   text: RenderedText
@@ -26,8 +26,12 @@ interface FilterOptions {
   frames: number
   /** With sound. */
   audio: boolean
+  /** False for the sound alone. */
+  pictures?: boolean
   /** Draws these frames alone. They come in their order. */
   shown?: readonly number[]
+  /** Draws this part alone, which then begins at once. Its clips are drawn whole, since ffmpeg counts their frames. */
+  part?: FilmPart
 }
 
 interface Placed<Clip> {
@@ -37,26 +41,28 @@ interface Placed<Clip> {
 
 /** Lays all clips over a black film, later tracks above earlier ones, and mixes their sound. */
 export const timelineFilter = (timeline: Timeline, options: FilterOptions): RenderGraph => {
-  const { drawn, media, text, frames, audio, shown } = options
-  const film = new FilmGraph(timeline, frames, shown)
+  const { drawn, media, text, frames, audio, pictures = true, shown, part } = options
+  const film = new FilmGraph(timeline, frames, shown, part)
+  const isIn = ({ start, end, pre, post }: DrawnClip) =>
+    !part || (start - pre < part.to && end + post > part.from)
   const placed = <Clip extends { id: string }>(clips: readonly Clip[]): Placed<Clip>[] =>
     clips
       .flatMap((clip) => {
         const span = drawn.get(clip.id)
-        return span ? partsOf(span, shown).map((part) => ({ clip, span: part })) : []
+        return span && isIn(span) ? partsOf(span, shown).map((one) => ({ clip, span: one })) : []
       })
       .sort((a, b) => a.span.start - b.span.start)
 
   for (const track of timeline.tracks) {
     if (track.kind === 'text') {
-      drawTexts(film, timeline, text, track, placed(track.clips))
+      if (pictures) drawTexts(film, timeline, text, track, placed(track.clips))
     } else if (track.kind === 'video') {
-      for (const one of placed(track.clips)) addVideo(film, timeline, media, one, audio)
+      for (const one of placed(track.clips)) addVideo(film, timeline, media, one, { pictures, audio })
     } else if (audio) {
       for (const one of placed(track.clips)) addSound(film, timeline, media, one)
     }
   }
-  return film.finish({ audio })
+  return film.finish({ pictures, audio })
 }
 
 const drawTexts = (
@@ -85,7 +91,7 @@ const addVideo = (
   timeline: Timeline,
   media: MediaMap,
   { clip, span }: Placed<VideoClip>,
-  audio: boolean,
+  { pictures, audio }: { pictures: boolean; audio: boolean },
 ): void => {
   const found = media.get(clip.media)
   if (!found?.kind || found.kind === 'audio') return
@@ -95,11 +101,13 @@ const addVideo = (
   const skipped = format ? 0 : framesToSkip(first, fps)
   const seek = skipped > 0 ? ['-noaccurate_seek', '-ss', secs(skipped, fps)] : []
   const options = format ? pictureOptions(format, timeline) : seek
-  const input = film.addPicture(path, options, { kind, width, height })
-  film.draw(input, videoChain(clip, span, found, timeline, first - skipped))
-  if (audio && found.audio && (clip.volume ?? 1) > 0) {
-    film.hear(input, soundChain(clip, span, fps, first - skipped))
-  }
+  const isHeard = audio && found.audio && (clip.volume ?? 1) > 0
+  if (!pictures && !isHeard) return
+  const input = pictures
+    ? film.addPicture(path, options, { kind, width, height })
+    : film.addInput(path, options)
+  if (pictures) film.draw(input, videoChain(clip, span, found, timeline, first - skipped))
+  if (isHeard) film.hear(input, soundChain(clip, span, fps, first - skipped))
 }
 
 const addSound = (

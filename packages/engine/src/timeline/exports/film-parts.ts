@@ -1,0 +1,28 @@
+import { availableMemory } from '../../agents'
+import type { FilmPart, RenderGraph } from '../render/film-graph'
+import { fitsInto } from '../render/run-with-graph'
+import { TIMELINE_COPY } from '../texts'
+
+/** Other programs may want more meanwhile. */
+const SHARE_OF_FREE = 0.5
+
+/**
+ * Cuts a film into as few parts as it takes for the clips of each to fit into memory together. A single part means the
+ * whole film.
+ */
+export const filmParts = (
+  frames: number,
+  draw: (part: FilmPart) => RenderGraph,
+  freeMemory = availableMemory,
+): FilmPart[] => {
+  const free = freeMemory()
+  const whole = { from: 0, to: frames }
+  if (fitsInto(draw(whole), free)) return [whole]
+  const halve = ({ from, to }: FilmPart): FilmPart[] => {
+    if (fitsInto(draw({ from, to }), free * SHARE_OF_FREE)) return [{ from, to }]
+    const middle = Math.floor((from + to) / 2)
+    if (middle === from) throw new Error(TIMELINE_COPY.tooManyClips)
+    return [...halve({ from, to: middle }), ...halve({ from: middle, to })]
+  }
+  return halve(whole)
+}
