@@ -94,6 +94,18 @@ test.for([
   expect([registry.list('me'), registry.revokeOutbox]).toEqual([[], []])
 })
 
+test('a device that cannot be stored is told so, and does not wait for the end of its request', async () => {
+  const { inbox, cloud, question, registry } = await inboxWith([listed('r')])
+  vi.spyOn(registry, 'add').mockImplementation(() => {
+    throw new Error('ENOSPC')
+  })
+  await inbox.tick()
+  ;(await question(0)).answer(true)
+  await expect
+    .poll(() => cloud.pairing_fail.mock.calls)
+    .toEqual([[{ request: 'r', reason: 'invite_failed' }]])
+})
+
 test('a known device is invited unasked, but only while it is paired and the cloud can say so', async () => {
   const requests: Fields[] = []
   const { inbox, cloud, registry, asked, answers } = await inboxWith(requests)

@@ -145,7 +145,8 @@ export class PairingInbox {
     const allowed = current() && (await ask({ id, label, code, expiresAt }).catch(() => false))
     if (!allowed || !enabled() || this.deps.userId() !== userId) return this.#refuse(request)
 
-    const { device, token } = registry.add(label, userId)
+    const add = async () => registry.add(label, userId) // fails on a full disk
+    const { device, token } = await add().catch(this.#failAs('invite_failed', request))
     onPaired()
     try {
       await this.#answerWithInvite(request, device.id, token)
