@@ -10,6 +10,7 @@ import {
   useRef,
   useSyncExternalStore,
 } from 'react'
+import { pastedFiles } from '../../attachments'
 import { ArrowUpIcon, classes, IconButton, isComposing, Notice } from '../../kit'
 import { UI } from '../../texts'
 import { PROVIDER_UI } from '../pickers/texts'
@@ -141,7 +142,7 @@ export const Composer = ({
   }
 
   const paste = (event: ClipboardEvent) => {
-    const pasted = [...event.clipboardData.files]
+    const pasted = pastedFiles(event.clipboardData)
     if (pasted.length === 0) return
     event.preventDefault()
     attachments.add(pasted)

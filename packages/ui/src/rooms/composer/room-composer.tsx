@@ -7,6 +7,7 @@ import {
   useRef,
   useSyncExternalStore,
 } from 'react'
+import { pastedFiles } from '../../attachments'
 import { FilePicker, keepFilesFromWindow } from '../../chat'
 import {
   ArrowUpIcon,
@@ -77,7 +78,7 @@ export const RoomComposer = ({
     send()
   }
   const paste = (event: ClipboardEvent) => {
-    const pasted = [...event.clipboardData.files].filter(isPicture)
+    const pasted = pastedFiles(event.clipboardData).filter(isPicture)
     if (!canAttach || pasted.length === 0) return
     event.preventDefault()
     draft.addPictures(pasted)
