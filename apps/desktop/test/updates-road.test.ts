@@ -18,11 +18,12 @@ import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { type ModelServer, startModelServer } from '@pelmoria/stand-ins/model'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, vi } from 'vitest'
+import { DESKTOP_NEEDS, startLinuxDesktop } from './support/linux-desktop'
 import { FEED_NEEDS, ReleaseFeed } from './support/release-feed'
 import { APPLICATION_NEEDS, StartedApplication } from './support/started-application'
 import { SCREEN_NEEDS, VirtualScreen } from './support/virtual-screen'
 
-const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, ...FEED_NEEDS)
+const test = testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS, ...DESKTOP_NEEDS, ...FEED_NEEDS)
 
 let published: string
 let feed: ReleaseFeed
@@ -47,7 +48,7 @@ afterAll(async () => {
 })
 
 /** A PC with version 1.0.0. */
-const newPc = () => {
+const newPc = (desktop: NodeJS.ProcessEnv = {}) => {
   // No manifest is valid until a test says so: on a slow machine the first timed check could come before it.
   feed.tamper = (_, bytes) => bytes.fill(' ')
   const home = mkdtempSync(path.join(tmpdir(), 'pelmoria-'))
@@ -61,6 +62,7 @@ const newPc = () => {
   const launch = (script = launcher) => {
     const env = {
       ...model.claudeEnv(home),
+      ...desktop,
       PATH: [programs, path.dirname(claudeProgram()), process.env.PATH].join(path.delimiter),
       DISPLAY: screen.display,
       NODE_EXTRA_CA_CERTS: feed.certificate,
@@ -113,8 +115,11 @@ const beginTurn = async (page: Page) => {
   await vi.waitUntil(() => model.requests.length > asked, 30_000)
 }
 
-test('1.0.0 finds 1.0.1, waits for the running turn, and comes back as 1.0.1 with its conversation', async () => {
-  const pc = newPc()
+test('1.0.0 finds 1.0.1, waits for the running turn, and comes back as 1.0.1 with its conversation, as hidden as it was', async () => {
+  const desktop = await startLinuxDesktop()
+  onTestFinished(() => desktop.close())
+  await desktop.addPanel()
+  const pc = newPc(desktop.env)
   const { application, page } = await pc.start()
   await beginTurn(page)
   await page.getByRole('textbox', { name: '메시지 입력' }).fill('아직 쓰던 말')
@@ -129,8 +134,11 @@ test('1.0.0 finds 1.0.1, waits for the running turn, and comes back as 1.0.1 wit
   await page.getByText('새 버전 1.0.1이(가) 준비됐어요 — 일이 없을 때 알아서 바뀌어요').waitFor()
   expect(pc.log()).not.toContain('installing')
 
+  screen.pressCloseButton('pelmoria')
+  await expect.poll(() => screen.shows('pelmoria')).toBe(false)
   pc.letTurnEnd()
   const next = await settled(await application.successorPage())
+  expect(screen.shows('pelmoria')).toBe(false)
   await next.getByText('오래 걸리는 일').waitFor()
   await next.getByText('다 했어요.').waitFor()
   expect(await next.getByRole('textbox', { name: '메시지 입력' }).inputValue()).toBe('아직 쓰던 말')
@@ -139,6 +147,8 @@ test('1.0.0 finds 1.0.1, waits for the running turn, and comes back as 1.0.1 wit
   expect(existsSync(path.join(pc.home, 'data/update-attempt.json'))).toBe(false)
   const { dir } = await next.evaluate<{ dir: string }>(`pelmoria.call('harness.status', {})`)
   expect(dir).toContain('versions/1.0.1/resources/plugins/pelmoria')
+  expect(await pc.launch().ended).toBe(0)
+  await expect.poll(() => screen.shows('pelmoria')).toBe(true)
 })
 
 test('a changed manifest or archive, and a kill at any step, leave a version that starts', {

@@ -162,6 +162,7 @@ export const assemble = async (
       tray,
       panels,
       quitting,
+      hidden: shell.hidden,
       onFocus: (focused) => {
         remote?.setFocused(focused)
         if (focused) notices.popup.recheck()

@@ -8,7 +8,7 @@ import { createDesktopPlatform } from './platform'
 import { readRelease } from './release'
 import { desktopConfig } from './remote/cloud/config'
 import { applyLoginPath } from './search-path'
-import { Shell } from './shell'
+import { HIDDEN, Shell } from './shell'
 import { startUp } from './start-up'
 
 const resources = fileURLToPath(new URL('.', import.meta.url))
@@ -30,6 +30,6 @@ const platform = createDesktopPlatform({
   bridge: pageBridge,
   bridgeData: BRIDGE_DATA,
 })
-const shell = new Shell(platform, background)
+const shell = new Shell(platform, background, process.argv.includes(HIDDEN))
 catchStrayErrors(shell)
 await startUp({ shell, dataFolder })

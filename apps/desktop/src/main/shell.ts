@@ -5,6 +5,9 @@ import { type Instance, newerNewcomer } from './versions'
 import { bringUp } from './windows/bring-up'
 import { PanelWindows } from './windows/panel-windows'
 
+/** Tells the next start not to show its window. */
+export const HIDDEN = '--hidden'
+
 /** The life of the process: the single instance, the windows, and the stop before it ends. */
 export class Shell {
   readonly panels: PanelWindows
@@ -20,6 +23,8 @@ export class Shell {
     readonly platform: DesktopPlatform,
     /** Nothing is shown in a background launch. */
     readonly background: boolean,
+    /** The main window opens as hidden as it was before an update. */
+    readonly hidden = false,
   ) {
     this.panels = new PanelWindows({ platform, main: this.win })
     this.onStop(this.panels.closeAll)
@@ -93,7 +98,8 @@ export class Shell {
   readonly quit = (): Promise<void> => this.platform.quit()
 
   readonly restart = (): Promise<void> => {
-    this.platform.relaunchAfterExit(this.successor?.exe ?? this.exe)
+    const hidden = !this.successor && this.win()?.visible === false
+    this.platform.relaunchAfterExit(this.successor?.exe ?? this.exe, hidden ? [HIDDEN] : [])
     return this.quit()
   }
 

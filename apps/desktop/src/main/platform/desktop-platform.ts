@@ -130,6 +130,8 @@ export interface WindowOptions {
    * works in ours. Its page is opaque, and the browser draws small buttons over the right 110 px of its top 30 px.
    */
   floating?: boolean
+  /** Hidden until `show`. It has the focus for a moment too. */
+  hidden?: boolean
   /** The ground that is seen until the page paints. */
   background: string
 }

@@ -6,6 +6,8 @@ interface MainWindowDeps {
   tray: Pick<Tray, 'shown'>
   panels: Pick<PanelWindows, 'closeAll'>
   quitting(): boolean
+  /** It opens hidden. */
+  hidden: boolean
   /** The window gained the focus, or lost it or was hidden. */
   onFocus(focused: boolean): void
 }
@@ -16,6 +18,7 @@ export const createWindow = async ({
   tray,
   panels,
   quitting,
+  hidden,
   onFocus,
 }: MainWindowDeps): Promise<AppWindow> => {
   const window = await platform.openWindow({
@@ -24,6 +27,7 @@ export const createWindow = async ({
     width: 1280,
     height: 820,
     background: '#ffffff',
+    hidden,
   })
   window.onClose(() => {
     void panels.closeAll()

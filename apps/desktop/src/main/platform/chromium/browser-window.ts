@@ -60,7 +60,7 @@ export class BrowserWindow implements AppWindow {
     private readonly deps: BrowserWindowDeps,
   ) {
     this.title = options.title
-    this.visible = !options.floating
+    this.visible = !options.floating && !options.hidden
     this.frame = new WindowFrame(options)
     this.loaded = new Promise((resolve) => {
       this.noteLoaded = resolve
