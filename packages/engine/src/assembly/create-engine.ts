@@ -320,6 +320,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       // Before the first wait, since the window is open already and may file new ones.
       images.closeCards,
       approvals.closeCards,
+      checks.closeLeftovers,
       () => reapOrphans(core),
       claude.start, // ends the programs of a killed engine before new ones start
       vault.start,

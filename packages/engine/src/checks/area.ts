@@ -64,7 +64,8 @@ export const checksArea = (
     ],
     permissionHooks: { automation: (id) => service.automation(id), describeSchedule },
     workingAlone: () => service.busy,
+    closeLeftovers: () => service.closeLeftovers(),
     start: () => service.start(),
     stop: () => service.stop(),
-  } satisfies Area & { gitState(folder: string): Promise<GitState | null> }
+  } satisfies Area & { gitState(folder: string): Promise<GitState | null>; closeLeftovers(): void }
 }

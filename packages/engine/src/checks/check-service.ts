@@ -46,6 +46,10 @@ export class CheckService {
     return this.runner.busy
   }
 
+  closeLeftovers(): void {
+    this.runner.closeLeftovers()
+  }
+
   start(): void {
     const lost = this.deps.automate.takeLost()
     this.runner.start()

@@ -22,11 +22,13 @@ export class DispatchAlerts {
   private timer: Timer | undefined
   private ticking = false
 
-  constructor(private readonly deps: AlertDeps) {}
+  constructor(private readonly deps: AlertDeps) {
+    // Not at the start: the window opens before it, and the person may answer at once.
+    const { approvals, assistant } = deps
+    for (const card of approvals.pending(assistant.key)) if (card.tool === RESEND_TOOL) this.watch(card)
+  }
 
   start(): void {
-    const { approvals, assistant } = this.deps
-    for (const card of approvals.pending(assistant.key)) if (card.tool === RESEND_TOOL) this.watch(card)
     this.schedule()
   }
 

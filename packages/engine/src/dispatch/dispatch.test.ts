@@ -104,9 +104,9 @@ test('an overdue order asks once, also across a restart, and its repeat leaves a
   await engine.stop()
 
   engine = openEngine(dataDir, { network, clock })
+  await engine.call('approval.decide', { id: cards[0]?.id ?? '', decision: 'approve' }) // the window opens first
   await engine.start()
   expect(network.centralSpawn).toHaveBeenCalledTimes(2)
-  await engine.call('approval.decide', { id: cards[0]?.id ?? '', decision: 'approve' })
   await soon(async () => (await engine.call('dispatch.list', {})).orders).toMatchObject([
     { attempt: 2, retryOf: order.id },
     { id: order.id, state: 'expired' },

@@ -38,8 +38,18 @@ export class CheckRunner {
     return this.running.size > 0
   }
 
+  /** Ends the runs and proposals of the last engine, which nobody waits for any more. Belongs before any new one. */
+  closeLeftovers(): void {
+    const { approvals, clock, log, emit } = this.deps
+    const runs = this.store.interruptLeftovers(clock.now())
+    if (runs > 0) log('check.interrupted', null, { runs, reason: 'restart' })
+    for (const approval of approvals.closeByToolPrefix(CHECK_TOOL_PREFIX, 'interrupted')) {
+      log('approval.decided', null, { id: approval.id, status: approval.status })
+      emit({ type: 'approval.decided', approval })
+    }
+  }
+
   start(): void {
-    this.closeLeftovers()
     for (const check of this.checks.values()) {
       if (this.missedSlot(check)) void this.run(check.id, 'catch-up')
       this.schedule(check)
@@ -157,17 +167,6 @@ export class CheckRunner {
       })
     this.running.set(check.id, run)
     return run
-  }
-
-  /** Ends the runs and proposals of the last engine, which nobody waits for any more. */
-  private closeLeftovers(): void {
-    const { approvals, clock, log, emit } = this.deps
-    const runs = this.store.interruptLeftovers(clock.now())
-    if (runs > 0) log('check.interrupted', null, { runs, reason: 'restart' })
-    for (const approval of approvals.closeByToolPrefix(CHECK_TOOL_PREFIX, 'interrupted')) {
-      log('approval.decided', null, { id: approval.id, status: approval.status })
-      emit({ type: 'approval.decided', approval })
-    }
   }
 
   private missedSlot(check: CheckDefinition): boolean {
