@@ -86,8 +86,11 @@ export const ChatScreen = ({ beside, ...props }: ChatScreenProps) => {
         '@max-[1284px]/row:min-w-[calc((100%-16px)/3)] @max-[976px]/row:min-w-[calc((100%-8px)/2)] @max-[668px]/row:min-w-full',
       )}
     >
-      {/* Goes while the rail lies over the chat. */}
-      <div ref={sight} className="pointer-events-none absolute inset-0 over:has-[~[data-front]]:hidden" />
+      {/* Goes while the rail lies over the chat, and scrolls away with it before a very wide rail. */}
+      <div
+        ref={sight}
+        className="pointer-events-none absolute inset-y-0 left-0 w-75 max-w-full over:has-[~[data-front]]:hidden"
+      />
       <ChatWithRail key={JSON.stringify([identityOf(props.target), props.draft])} {...props} />
     </div>
   )
