@@ -70,6 +70,20 @@ test('a turn that begins while the agent works on its own ends like any other', 
   expect(session).toMatchObject({ turn: null, phase: 'idle', backgroundTasks: 0 })
 })
 
+test('an agent that only waits for its sub-agents can be talked to', async () => {
+  const { session, agent, settle, transcript } = await working()
+  session.send('둘')
+  agent().push({ kind: 'background', ids: ['a1'] }, result('맡겼어요', [agent().sent[0]?.id ?? '']))
+  await settle()
+  const id = agent().sent[1]?.id ?? ''
+  agent().push({ kind: 'picked-up', id }, result('2', [id]))
+  await settle()
+  session.send('셋')
+  expect(agent().sent.map(({ text }) => text)).toEqual(['하나', '둘', '셋'])
+  expect(transcript().at(-1)).toBe('user: 셋')
+  expect(session).toMatchObject({ phase: 'running', held: 0 })
+})
+
 test('"idle" from before the agent began does not end the turn; at its end an empty answer is told', async () => {
   const { session, agent, settle, transcript } = openSession()
   session.send('하나')

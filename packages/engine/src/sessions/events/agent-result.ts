@@ -9,6 +9,7 @@ import { SESSION_TEXTS } from '../texts'
 import { markRead } from '../turns/held-messages'
 import { post } from '../turns/posting'
 import { endTurn, postPartialAnswer, takeSteps } from '../turns/turn-end'
+import { drain } from '../turns/turns'
 
 /** The agent has finished something: the running turn, or work that it began by itself. */
 export const onResult = (session: SessionState, result: AgentResult): void => {
@@ -17,6 +18,7 @@ export const onResult = (session: SessionState, result: AgentResult): void => {
   if (result.answers.length > 0) session.childState.markEchoesSends()
   if (turn && belongsTo(turn, result, session.childState.echoesSends)) endWith(session, turn, result)
   else sayOutside(session, result)
+  drain(session)
 }
 
 const belongsTo = (turn: TurnRecord, { answers, ownTurn }: AgentResult, echoesSends: boolean): boolean =>

@@ -200,6 +200,15 @@ export abstract class SessionState {
     return this.phase !== 'idle' || this.backgroundTasks > 0
   }
 
+  /**
+   * A message can begin its turn at once. That is so too while the agent, after its answer, does nothing but wait for
+   * sub-agents in the background, which may take hours.
+   */
+  get takesTurn(): boolean {
+    const waitsForOthers = this.hasChild && this.childState.background.length > 0
+    return !this.turn && (this.phase === 'idle' || waitsForOthers)
+  }
+
   get held(): number {
     return this.queue.held
   }

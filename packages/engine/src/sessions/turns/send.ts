@@ -20,7 +20,7 @@ export const send = (session: SessionState, text: string, options: SendOptions =
   noteMessageDuringHandoff(session, about)
 
   const steered = options.now ? steerable(session) : null
-  const waits = session.turn !== null || session.phase !== 'idle' || session.waitingSlot
+  const waits = !session.takesTurn || session.waitingSlot
   const attached = storeAttached(session, options)
   const message = newMessage(session, 'user', text, withAttached(meta, attached))
   const held: HeldMessage = {

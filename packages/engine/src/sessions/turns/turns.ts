@@ -125,12 +125,13 @@ export const finish = (session: SessionState, status: EndedTurnStatus): void => 
   drain(session)
 }
 
-/** Begins the first held message once nothing runs. */
+/** Begins the first held message once no turn runs. */
 export const drain = (session: SessionState): void => {
-  if (session.closed || session.turn || session.phase !== 'idle') return
+  if (session.closed || !session.takesTurn) return
+  const { phase } = session
   const next = session.queue.takeNext()
   if (!next) return
   begin(session, next)
-  // A turn that failed at once has not changed the phase, but one message less is held.
-  if (session.phase === 'idle' && !session.waitingSlot) session.emitPhase()
+  // The phase may be the same as before, but one message less is held.
+  if (session.phase === phase && !session.waitingSlot) session.emitPhase()
 }
