@@ -1,4 +1,5 @@
 // Web views and their page handles in the real browser, embedded and in windows of their own.
+import { spawn } from 'node:child_process'
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { MEET_ORIGIN } from '@pelmoria/contract'
@@ -222,6 +223,16 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       await poll(() => page.run('document.hasFocus()')).toBe(true)
       screen.type('mine')
       await poll(() => page.run('q.value')).toBe('mine')
+
+      // Nor does a key for another page take what they type there.
+      const other = await open('/form', { shown: false })
+      screen.type('a')
+      const letters = 'bcdefghijklmnopqrstuvwxyz'
+      const typist = spawn('xdotool', ['type', '--delay', '100', letters], {
+        env: { ...process.env, DISPLAY: screen.display },
+      })
+      while (typist.exitCode === null) await other.key('End').catch(() => {}) // refused, if that takes long
+      await poll(() => page.run('q.value')).toBe(`minea${letters}`)
     })
 
   test('a question waits for its answer', async () => {

@@ -1,8 +1,16 @@
 import { randomUUID } from 'node:crypto'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { DevTools, Session } from '../devtools'
 import { evaluate } from './evaluate'
 import type { Surface, SurfaceEvents } from './surface'
-import { ELEMENTS, type ElementEvent, VIEW_ELEMENTS_JS, type ViewElements } from './view-elements'
+import {
+  ELEMENTS,
+  type ElementEvent,
+  QUIET_MS,
+  QUIET_WITHIN_MS,
+  VIEW_ELEMENTS_JS,
+  type ViewElements,
+} from './view-elements'
 
 const NO_FOCUS = 'The key was not pressed: the person is typing or has a dialog open. Try again in a moment.'
 
@@ -62,7 +70,7 @@ export class EmbeddedSurfaces {
     const pressed = this.lastKey.then(async () => {
       let arrived = false
       try {
-        if (!(await this.call('lendFocus', id))) throw new Error(NO_FOCUS)
+        if (!(await this.isQuiet(id)) || !(await this.call('lendFocus', id))) throw new Error(NO_FOCUS)
         await press()
       } finally {
         arrived = await this.call('takeFocusBack')
@@ -71,6 +79,18 @@ export class EmbeddedSurfaces {
     })
     this.lastKey = pressed.catch(() => {}) // its caller is told
     return pressed
+  }
+
+  /** Waits until the person leaves the keys alone in the view that has them, of which our page hears nothing. */
+  private async isQuiet(id: string): Promise<boolean> {
+    for (const end = Date.now() + QUIET_WITHIN_MS; Date.now() < end; await pause(100)) {
+      const other = await this.call('focused')
+      const view = other === id ? undefined : this.views.get(other ?? '')
+      // A page that stands still takes no keys.
+      const typedAgo = view && (await Promise.race([view.typedAgo(), pause(500)]).catch(() => undefined))
+      if ((typedAgo ?? QUIET_MS) >= QUIET_MS) return true
+    }
+    return false
   }
 
   private async listen(): Promise<never> {

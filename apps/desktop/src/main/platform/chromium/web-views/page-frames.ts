@@ -75,6 +75,14 @@ export class PageFrames {
     return uniqueId
   }
 
+  /** The values of an expression in all documents that have this separate world. */
+  inEach<T>(name: string, code: string): Promise<T[]> {
+    const worlds = [...this.worlds].filter(([, world]) => world.name === name)
+    return Promise.all(
+      worlds.map(([uniqueContextId, { session }]) => evaluate<T>(session, code, { uniqueContextId })),
+    )
+  }
+
   below(parent = this.top.id): FrameHandle[] {
     return [...this.parents]
       .filter(([, itsParent]) => itsParent === parent)

@@ -2,7 +2,9 @@ import { hasWebScheme, isBrowserKey, isReloadKey, parseUrl } from '@pelmoria/con
 import type { Session } from '../devtools'
 
 /** A script world that the site cannot reach. */
-const GUARD_WORLD = 'pelmoria-guard'
+export const GUARD_WORLD = 'pelmoria-guard'
+/** Milliseconds since the last key in a document, in its guard's world. */
+export const TYPED_AGO_JS = 'performance.now() - (globalThis.pelmoriaTypedAt ?? -1e9)'
 export const TITLE_BINDING = 'pelmoriaTitle'
 const CLICK_BINDING = 'pelmoriaUnfocusedClick'
 
@@ -49,6 +51,7 @@ const GUARD_JS = `{
     })
   }
   addEventListener('keydown', (event) => {
+    if (event.isTrusted) globalThis.pelmoriaTypedAt = performance.now()
     if ((${isBrowserKey})(event)) event.preventDefault()
     if (!(${isReloadKey})(event)) return
     event.preventDefault()

@@ -15,6 +15,7 @@ import { keyNamed, pressKey } from './key-press'
 import { PageFrames } from './page-frames'
 import { takePicture } from './page-picture'
 import { PageStatus } from './page-status'
+import { GUARD_WORLD, TYPED_AGO_JS } from './site-guard'
 import type { Look, Surface, SurfaceEvents } from './surface'
 
 interface SiteViewDeps extends Pick<WebViewOptions, 'permit'> {
@@ -170,6 +171,8 @@ export class SiteView implements WebView, PageHandle {
           mainFrame: originOf(url) === originOf(this.url()),
           mediaTypes: kind === 'media' ? ['audio'] : [],
         }),
+      typedAgo: async () =>
+        Math.min(...((await this.connection?.frames.inEach<number>(GUARD_WORLD, TYPED_AGO_JS)) ?? [])),
       closed: () => current() && this.close(),
       lost: () => current() && this.makeAnew(),
     }

@@ -29,6 +29,8 @@ export interface Look {
 export interface SurfaceEvents {
   newWindow(url: string): void
   permit(kind: string, url: string): Promise<boolean>
+  /** How many milliseconds ago the page got a key. */
+  typedAgo(): Promise<number>
   /** The page closed itself, or the person its window. */
   closed(): void
   /** It went with our own page or with the browser, and another one can be made now. */

@@ -16,6 +16,8 @@ export interface ViewElements {
   /** Waits until something has happened. */
   events(): ElementEvent[]
   decide(request: number, allow: boolean): void
+  /** The view that has the focus, if one has. */
+  focused(): string | undefined
   /** False when the view did not get it. */
   lendFocus(id: string): boolean
   /** False when a key came to our page meanwhile. It did nothing there. */
@@ -25,8 +27,8 @@ export interface ViewElements {
 export const ELEMENTS = 'pelmoriaViews'
 
 /** How long the person must have left the keys alone, and how long that is waited for. */
-const QUIET_MS = 1500
-const QUIET_WITHIN_MS = 10_000
+export const QUIET_MS = 1500
+export const QUIET_WITHIN_MS = 10_000
 
 /**
  * Gives false where the page may not have views. They all lie in one container, since a view that is moved in the
@@ -134,6 +136,7 @@ export const VIEW_ELEMENTS_JS = `(async () => {
       requests.delete(number)
       allow ? request.allow() : request.deny()
     },
+    focused: () => [...views].find(([, view]) => view === document.activeElement)?.[0],
     async lendFocus(id) {
       const limit = performance.now() + ${QUIET_WITHIN_MS}
       while (performance.now() - typedAt < ${QUIET_MS}) {
