@@ -1,7 +1,7 @@
 import type { MessageMeta, ThreadState } from '@pelmoria/contract'
 import { stricter, type TurnOrigin } from '../approvals'
 import type { Core } from '../core'
-import type { ProjectStore } from '../projects'
+import { folderExists, type ProjectStore } from '../projects'
 import { type Conversation, SESSION_TEXTS, type SessionManager, type TurnEnd, threadTag } from '../sessions'
 import { refused, type ToolResult, toolTexts } from '../tool-servers'
 import { PM_COPY, PM_NOTE } from './pm/texts'
@@ -147,9 +147,10 @@ export class CoordinatorService {
 
   /** Sends one memo about the unread reports, and for a project manager about the events with these keys. */
   wake(coordinator: Conversation, eventKeys?: readonly string[]): void {
-    const { key } = coordinator
+    const { key, cwd } = coordinator
     const rows = this.store.unread(key)
-    if (rows.length === 0 && !eventKeys) return
+    // In a folder that is gone the turn would only fail; a later wake tells what is unread.
+    if ((rows.length === 0 && !eventKeys) || !folderExists(cwd)) return
     const least: TurnOrigin = eventKeys ? 'pm' : 'coordinated'
     const network = rows.map(({ origin }) => origin).reduce(stricter, least)
     const last = this.wakes.get(key)

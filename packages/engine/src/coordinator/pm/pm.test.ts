@@ -169,6 +169,18 @@ test('after a restart a question stands under its project, and one that was deci
   })
 })
 
+test('nobody is woken in a project whose folder is gone', async () => {
+  const { pc, seat } = await withSeat()
+  await pc.tool(seat, 'owner_ask', QUESTION)
+  const [card] = await cardsOf(pc, seat)
+  await pc.answer(seat)
+  rmSync(path.join(pc.dataDir, 'projects'), { recursive: true })
+  await pc.call('approval.decide', { id: card?.id ?? '', decision: 'decline' })
+  await pc.stop()
+  const again = await openCoordination({ dataDir: pc.dataDir })
+  expect(await again.texts(seat)).toEqual(['일을 나눠 줘', PM_COPY.became, '했어요'])
+})
+
 test('a manager that runs on the main PC is silent here, and so are its questions, until the person signs out', async () => {
   let main: MainPc | null = null
   let emit: Parameters<RemoteHost['attach']>[0] = () => {}
