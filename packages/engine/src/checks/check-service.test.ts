@@ -93,6 +93,14 @@ describe('a timed automation', () => {
   })
 })
 
+test('whoever waits for a draft learns at once that every login is at its limit', async () => {
+  const { call, agents } = await checksEngine(june(1, 8))
+  const draft = call('automations.draft', { text: '아침마다 빵을 알려 줘' })
+  await vi.waitFor(() => expect(agents[0]?.sent).not.toHaveLength(0))
+  agents[0]?.answer('', { ok: false, error: 'rate_limit' })
+  await expect(draft).rejects.toThrow('한도')
+})
+
 describe("a project's jobs", () => {
   test('only a newer success starts the automations that follow it, once', async () => {
     const app = await withProject()

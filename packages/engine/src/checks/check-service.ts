@@ -93,7 +93,8 @@ export class CheckService {
     if (!sentence) throw new Error(AUTOMATION_COPY.noSentence)
     this.sync()
     const { events } = this
-    return parseDraft(await this.runner.ask(draftPrompt(sentence, events), this.deps.zunDir), events)
+    const prompt = draftPrompt(sentence, events)
+    return parseDraft(await this.runner.ask(prompt, this.deps.zunDir, { atOnce: true }), events)
   }
 
   save(fields: AutomationFields): ChecksView {

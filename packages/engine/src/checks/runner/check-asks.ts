@@ -13,10 +13,11 @@ export class CheckAsks {
 
   constructor(private readonly deps: Pick<RunnerDeps, 'clock' | 'emit' | 'openSession'>) {}
 
-  ask(prompt: string, cwd: string): Promise<string> {
+  /** With `atOnce` somebody is looking on, so it fails rather than wait for a login's limit to end. */
+  ask(prompt: string, cwd: string, { atOnce = false } = {}): Promise<string> {
     if (this.stopped) return Promise.reject(new Error(CHECK_COPY.noAnswer))
     const abort = new AbortController()
-    const asking: Promise<string> = this.converse(prompt, cwd, abort.signal)
+    const asking: Promise<string> = this.converse(prompt, cwd, atOnce, abort.signal)
       .then((answer) => {
         // The stop came while the conversation closed; what a check did now could no longer be reported.
         if (this.stopped) throw new Error(CHECK_COPY.noAnswer)
@@ -33,7 +34,7 @@ export class CheckAsks {
     await Promise.allSettled(this.live.keys())
   }
 
-  private async converse(prompt: string, cwd: string, stop: AbortSignal): Promise<string> {
+  private async converse(prompt: string, cwd: string, atOnce: boolean, stop: AbortSignal): Promise<string> {
     const { clock, emit, openSession } = this.deps
     let conversation: CheckConversation | undefined
     let fail: (why: string) => void = () => {}
@@ -45,7 +46,11 @@ export class CheckAsks {
         fail = (why) => reject(new Error(why))
         const said = { assistant: '', system: '', user: '' }
         conversation = openSession(cwd, (event: EngineEvent) => {
-          if (event.type === 'message') said[event.message.role] = event.message.text
+          if (event.type === 'message') {
+            const { role, text, meta } = event.message
+            said[role] = text
+            if (atOnce && meta?.kind === 'all-limited' && !said.assistant) fail(text)
+          }
           if (event.type === 'account.limited') emit(event)
           if (event.type !== 'turn.ended') return
           // A failed turn leaves its error as an assistant message, which is no answer.

@@ -147,8 +147,8 @@ export class CheckRunner {
     return this.execute(check, trigger)
   }
 
-  ask(prompt: string, cwd: string): Promise<string> {
-    return this.asks.ask(prompt, cwd)
+  ask(...args: Parameters<CheckAsks['ask']>): Promise<string> {
+    return this.asks.ask(...args)
   }
 
   private execute(check: CheckDefinition, trigger: CheckTrigger): Promise<void> {
