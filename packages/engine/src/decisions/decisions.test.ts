@@ -17,7 +17,7 @@ test.each<[Snooze, number, number | null]>([
   expect(snoozeUntil(choice, now)).toBe(until)
 })
 
-/** An engine that starts on Monday at 09:00 and finds cards that were asked that many hours before. */
+/** An engine that starts on Monday at 09:00 and finds cards that were asked that many hours before, and not by agents. */
 const withCards = async (...cards: [place: string, hoursAgo: number][]) => {
   const dataDir = tempFolder()
   const before = await openCoordination({ dataDir })
@@ -27,7 +27,7 @@ const withCards = async (...cards: [place: string, hoursAgo: number][]) => {
   await before.stop()
   const ids = cards.map(([place, hoursAgo]) => {
     const approvals = new ApprovalStore(before.db, new FakeClock(january(5, 9) - hoursAgo * HOUR))
-    return approvals.create(place === 'project' ? key : place, 'Write', '쓰기', {}).id
+    return approvals.create(place === 'project' ? key : place, 'dispatch:resend', '다시 보내기', {}).id
   })
   const nudge = vi.fn()
   const pc = await openCoordination({ dataDir, nudge })
@@ -81,7 +81,7 @@ test('a card is pushed twice, stands in the morning card, is put off and decided
   await until(january(6, 12))
   expect([nudge.mock.calls.length, pc.logged('nudge.skipped')]).toEqual([2, [{ items: 1 }]])
   expect((await mornings()).map(({ text }) => text)).toEqual([
-    expect.stringContaining('승인이 필요해요 — 23시간째'),
+    expect.stringContaining('지시를 다시 보낼지 정해 주세요 — 23시간째'),
   ])
 
   await pc.call('nudge.snooze', { id, until: 'morning' })
@@ -130,7 +130,7 @@ test('the morning card comes once, at the briefing time, and tells what waits', 
     },
   ])
   expect(cards[0]?.text).toBe(`**오래 기다린 것** (3일 넘게)
-- 메뉴 고치기 · 승인이 필요해요 — 4일째
+- 메뉴 고치기 · 지시를 다시 보낼지 정해 주세요 — 4일째
 
 **결정함에 3개가 기다려요**
 - 가게 2개
@@ -139,8 +139,8 @@ test('the morning card comes once, at the briefing time, and tells what waits', 
 미룬 것 1개 · 안 할래 1개는 재촉에서 뺐어요
 
 **가장 오래된 것**
-- 타모 · 승인이 필요해요 — 1일째
-- 메뉴 고치기 · 승인이 필요해요 — 방금
+- 타모 · 지시를 다시 보낼지 정해 주세요 — 1일째
+- 메뉴 고치기 · 지시를 다시 보낼지 정해 주세요 — 방금
 
 어제 처리한 것 0개
 
