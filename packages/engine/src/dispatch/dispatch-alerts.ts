@@ -21,6 +21,7 @@ interface AlertDeps extends Pick<Core, 'clock' | 'emit' | 'log'> {
 export class DispatchAlerts {
   private timer: Timer | undefined
   private ticking = false
+  private stopped = false
 
   constructor(private readonly deps: AlertDeps) {
     // Not at the start: the window opens before it, and the person may answer at once.
@@ -33,6 +34,7 @@ export class DispatchAlerts {
   }
 
   stop(): void {
+    this.stopped = true
     if (this.timer) this.deps.clock.clearTimeout(this.timer)
     this.timer = undefined
   }
@@ -79,12 +81,14 @@ export class DispatchAlerts {
   }
 
   private async watch(card: Approval): Promise<void> {
-    const { approvals, reads, log } = this.deps
+    const { approvals, assistant, reads, log } = this.deps
     const order = text(fields(card.input).order) ?? ''
     const { status } = await approvals.waitFor(card.id)
     if ((status !== 'approved' && status !== 'edited') || !/^[0-9A-Z]{26}$/.test(order)) return
-    await reads
-      .resend(order)
-      .catch((error) => log('dispatch.resend-failed', null, { order, error: String(error) }))
+    await reads.resend(order).catch((error: Error) => {
+      log('dispatch.resend-failed', null, { order, error: String(error) })
+      if (!this.stopped)
+        assistant.post('assistant', DISPATCH_ALERT_COPY.notSent(error.message), { kind: 'dispatch' })
+    })
   }
 }

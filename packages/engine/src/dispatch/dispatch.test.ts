@@ -6,6 +6,7 @@ import { FakeClock } from '../../testing/fake-clock'
 import { openEngine } from '../../testing/open-engine'
 import { tempFolder } from '../../testing/temp-db'
 import { connectTo } from '../../testing/tool-client'
+import { openDb } from '../core'
 import { spawnProcess } from '../process'
 import { toDispatchView } from './central-answers'
 import { CentralLink } from './central-link'
@@ -118,6 +119,28 @@ test('an overdue order asks once, also across a restart, and its repeat leaves a
 
   await engine.call('apps.remove', { id: 'dispatch' })
   await soon(() => network.centralSpawn.mock.results[1]?.value.exitCode).toBe(0)
+})
+
+test('whoever approved a card learns when its order cannot be sent again', async () => {
+  const dataDir = tempFolder()
+  await openEngine(dataDir).stop()
+  const db = openDb(path.join(dataDir, 'engine.db'))
+  const card = [
+    'card',
+    'zun:pc',
+    'dispatch:resend',
+    '다시 보낼까요?',
+    `{"order":"${'A'.repeat(26)}"}`,
+    'pending',
+    1,
+  ]
+  db.prepare('INSERT INTO approvals VALUES (?, ?, ?, ?, ?, ?, ?, NULL)').run(card)
+  db.close()
+  const { call } = openEngine(dataDir)
+  await call('approval.decide', { id: 'card', decision: 'approve' })
+  await soon(async () => (await call('zun.history', {})).messages).toMatchObject([
+    { text: `지시함: 지시를 다시 보내지 못했어요 — ${DISPATCH_OFF}` },
+  ])
 })
 
 test('an agent gets the report as data, or learns why there is none', async () => {

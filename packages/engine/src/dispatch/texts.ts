@@ -10,6 +10,7 @@ export const DISPATCH_ALERT_COPY = {
 그 PC가 꺼져 있거나 연결이 끊겼을 수 있어요. 다시 보내면 같은 지시를 한 번 더 보내고, 이번에도 기한이 지나면 여기에 알려 드려요.`,
   raise: (agent: string, action: string) =>
     `지시함: '${agent}'에 다시 보낸 ${dispatchActionLabel(action)} 지시도 기한까지 보고가 없어요. 그 PC가 꺼져 있는지, 인터넷이 끊겼는지, 현장에서 원격 점검을 꺼 뒀는지 확인해 보세요. 지시함 화면에서 그 에이전트의 마지막 연락 시각을 볼 수 있어요.`,
+  notSent: (why: string) => `지시함: 지시를 다시 보내지 못했어요 — ${why}`,
 }
 
 export const DISPATCH_MCP_COPY = {
