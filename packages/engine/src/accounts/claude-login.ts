@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { mkdtemp, realpath, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { accountEnv, withoutAppSecrets } from '../agents'
+import { loginEnvironment } from '../agents'
 import { moveKeychainToFile, type System, thisSystem } from './keychain'
 import { CREDENTIALS_FILE } from './login-token'
 
@@ -29,7 +29,7 @@ export const loginNewAccount = async ({
   try {
     const { code, stderr } = await system.run(claudePath, ['auth', 'login', '--claudeai'], {
       cwd: folder,
-      env: { ...withoutAppSecrets(process.env), ...accountEnv(folder), CLAUDE_CONFIG_DIR: folder },
+      env: { ...loginEnvironment(folder), CLAUDE_CONFIG_DIR: folder },
       // It may read an answer, but must not meet the end of its input.
       stdio: ['pipe', 'pipe', 'pipe'],
       timeout: LOGIN_MS,
@@ -58,7 +58,7 @@ export const refreshLogin = async (
     [...args, '--setting-sources', 'project', '--strict-mcp-config'],
     {
       cwd: tmpdir(),
-      env: { ...withoutAppSecrets(process.env), ...accountEnv(accountDir) },
+      env: loginEnvironment(accountDir),
       timeout: REFRESH_MS,
       signal,
     },

@@ -31,7 +31,13 @@ const setUp = async (script: Script) => {
     vi.unstubAllEnvs()
     await model.close()
   })
-  return { home, cwd, model, jobs: new ClaudeJobs(claudeProgram), place: { cwd, accountDir: home } }
+  return {
+    home,
+    cwd,
+    model,
+    jobs: new ClaudeJobs(claudeProgram),
+    place: { cwd, accountDir: join(home, '.claude') },
+  }
 }
 
 test('the judge tells code work from talk, and ends with the engine', async () => {
@@ -85,7 +91,7 @@ test('a side question knows the conversation and leaves no trace in it', async (
 
 test('a brief is written, and a login that has met its limit says until when', async () => {
   const until = Math.round(Date.now() / 1000) * 1000 + 3_600_000
-  const { home, jobs, cwd, model } = await setUp(({ login }) =>
+  const { home, jobs, cwd, place, model } = await setUp(({ login }) =>
     login === 'full'
       ? limitReached(until)
       : '알겠어요. {"done": "메뉴를 정했어요", "next": "가격 고르기", "needsMe": true}',
@@ -97,14 +103,13 @@ test('a brief is written, and a login that has met its limit says until when', a
     messages: [{ role: 'user', text: `메뉴 @${join(home, 'diary.txt')} 보기` } as const],
     todos: [],
   }
-  expect(await jobs.writeBrief({ input, cwd, accountDir: home })).toEqual({
+  expect(await jobs.writeBrief({ input, ...place })).toEqual({
     ok: true,
     done: '메뉴를 정했어요',
     next: '가격 고르기',
     needsMe: true,
   })
   expect(JSON.stringify(model.requests)).not.toContain('words of the diary')
-  vi.stubEnv('ANTHROPIC_API_KEY', undefined)
   expect(await jobs.writeBrief({ input, cwd, accountDir: writeLogin('full') })).toEqual({
     ok: false,
     error: 'rate_limit',
@@ -145,7 +150,11 @@ test('every file that the meeting copilot wants to see goes through its gate', a
 
 testWith('/proc')('the next engine ends a run that a killed one has left', async () => {
   const { home, cwd, model } = await setUp(() => ({ pause: 120_000 }))
-  const killed = openEngine(join(home, 'data'), { claudePath: claudeProgram(), agentJobs: undefined })
+  const killed = openEngine(join(home, 'data'), {
+    claudePath: claudeProgram(),
+    userConfigDir: join(home, '.claude'),
+    agentJobs: undefined,
+  })
   const { project } = await killed.call('project.add', { dir: cwd })
   const { key } = (await killed.call('session.create', { projectId: project.id })).session
   await killed.call('session.send', { key, text: 'fix the bug' })

@@ -1,5 +1,6 @@
 // The plug-in of this repository, judged by the real Claude program.
 import { realpathSync } from 'node:fs'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { claudeProgram } from '@pelmoria/stand-ins/claude-program'
 import { startModelServer } from '@pelmoria/stand-ins/model'
@@ -28,7 +29,7 @@ test('an agent loads the plug-in', async () => {
   const options = childOptions(
     {
       cwd: home,
-      accountDir: home,
+      accountDir: join(home, '.claude'),
       canUseTool: async () => ({ behavior: 'allow' }),
       refuseTool: () => null,
       askTool: () => false,

@@ -33,6 +33,12 @@ test('the agent inherits the environment but no secret of the application', () =
   })
 })
 
+test('a key in the environment is part of the own login alone', () => {
+  const own = { CLAUDE_CONFIG_DIR: '/own', ANTHROPIC_API_KEY: 'key' }
+  expect(childEnvironment(options({ accountDir: '/own' }), own)).toMatchObject(own)
+  expect(childEnvironment(options(), own)).not.toHaveProperty('ANTHROPIC_API_KEY')
+})
+
 test('settings leave every decision to the person, and keep their own environment', () => {
   const settingsOf = (more: Partial<AgentChildOptions>) =>
     childOptions(options(more), { path: '/claude' }).settings

@@ -1,4 +1,5 @@
-import { delimiter } from 'node:path'
+import { homedir } from 'node:os'
+import { delimiter, join } from 'node:path'
 import { fields } from '@pelmoria/contract'
 import type { AgentChildOptions } from '../agent'
 import { withoutAppSecrets } from '../app-secret'
@@ -14,15 +15,28 @@ const DISALLOWED_TOOLS = ['mcp__claude_ai_Claude_Docs', 'Skill(anthropic-skills:
 /** The oldest program that takes settings and tool servers over its input instead of the command line. */
 const PRIVATE_DELIVERY_CLI = '2.1.327'
 
+/** Each wins over the credentials of a login. */
+const KEYS = ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TOKEN']
+
 /** Where the program keeps and reads the login's credentials. */
 export const accountEnv = (accountDir: string): Environment => ({
   CLAUDE_SECURESTORAGE_CONFIG_DIR: accountDir,
 })
 
+/**
+ * What the program inherits when it runs with this login. A key in the environment is part of the person's own one, as in
+ * their terminal; a login that they have added must not be paid by it.
+ */
+export const loginEnvironment = (accountDir: string, own: Environment = process.env): Environment => {
+  const isOwn = accountDir === (own.CLAUDE_CONFIG_DIR?.trim() || join(homedir(), '.claude'))
+  const inherited = Object.entries(withoutAppSecrets(own)).filter(([name]) => isOwn || !KEYS.includes(name))
+  return { ...Object.fromEntries(inherited), ...accountEnv(accountDir) }
+}
+
 export const childEnvironment = (options: AgentChildOptions, own: Environment): Environment => {
   const environment = {
     ...agentCapEnv(options.agentCap),
-    ...withoutAppSecrets(own),
+    ...loginEnvironment(options.accountDir, own),
     ...options.env,
     ...accountEnv(options.accountDir),
     CLAUDE_CODE_EMIT_SESSION_STATE_EVENTS: '1',

@@ -1,7 +1,6 @@
 import { type Fields, fields } from '@pelmoria/contract'
-import { withoutAppSecrets } from '../app-secret'
 import { Channel } from '../channel'
-import { accountEnv } from './child-options'
+import { loginEnvironment } from './child-options'
 import { resolveClaudePath } from './claude-path'
 import { controlRequest, endConversation, type StartQuery, startQuery, type UserMessage } from './kit'
 import { ClaudeProgram } from './program'
@@ -17,7 +16,7 @@ export const startMcpAuthChild = (
     prompt: input,
     options: {
       cwd,
-      env: { ...withoutAppSecrets(process.env), ...accountEnv(accountDir) },
+      env: loginEnvironment(accountDir),
       pathToClaudeCodeExecutable: deps.claudePath ?? resolveClaudePath(),
       persistSession: false,
       spawnClaudeCodeProcess: program.start,

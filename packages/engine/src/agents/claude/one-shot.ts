@@ -1,8 +1,7 @@
 import { type Fields, fields, records, text } from '@pelmoria/contract'
 import { errorText } from '../../core'
 import type { ImageInput, ToolDecision } from '../agent'
-import { withoutAppSecrets } from '../app-secret'
-import { accountEnv } from './child-options'
+import { loginEnvironment } from './child-options'
 import { endConversation, type KitOptions, startQuery, type UserMessage } from './kit'
 import { createNormalizer } from './normalizer'
 import { ClaudeProgram } from './program'
@@ -65,7 +64,7 @@ export const askOnce = async <Answer>(
     prompt: run.image ? only(userMessage(run.prompt, [run.image])) : run.prompt,
     options: {
       cwd: run.cwd,
-      env: { ...withoutAppSecrets(process.env), ...accountEnv(run.accountDir) },
+      env: loginEnvironment(run.accountDir),
       pathToClaudeCodeExecutable: claudePath,
       spawnClaudeCodeProcess: program.start,
       abortController: limit.abort,

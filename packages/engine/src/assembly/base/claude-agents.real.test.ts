@@ -29,7 +29,7 @@ const run = async (script: (folder: string) => Script, deps: Partial<EngineWorld
     pcId: 'pc',
     deps: {
       zunDir: path.join(root, 'assistant'),
-      userConfigDir: path.join(root, 'account'),
+      userConfigDir: env.CLAUDE_CONFIG_DIR,
       agentJobs: NO_AGENT_JOBS,
       startChild: (options) => claude.startChild({ ...options, env: { ...options.env, ...env } }),
       ...deps,
