@@ -224,14 +224,16 @@ describe.each(WINDOW_MODES)('%s windows', (mode) => {
       screen.type('mine')
       await poll(() => page.run('q.value')).toBe('mine')
 
-      // Nor does a key for another page take what they type there.
+      // Keys for this page and for another one wait while they type there.
       const other = await open('/form', { shown: false })
       screen.type('a')
       const letters = 'bcdefghijklmnopqrstuvwxyz'
       const typist = spawn('xdotool', ['type', '--delay', '100', letters], {
         env: { ...process.env, DISPLAY: screen.display },
       })
-      while (typist.exitCode === null) await other.key('End').catch(() => {}) // refused, if that takes long
+      while (typist.exitCode === null) {
+        await Promise.allSettled([page.key('Home'), other.key('End')]) // refused, if that takes long
+      }
       await poll(() => page.run('q.value')).toBe(`minea${letters}`)
     })
 

@@ -70,7 +70,7 @@ export class EmbeddedSurfaces {
     const pressed = this.lastKey.then(async () => {
       let arrived = false
       try {
-        if (!(await this.isQuiet(id)) || !(await this.call('lendFocus', id))) throw new Error(NO_FOCUS)
+        if (!(await this.isQuiet()) || !(await this.call('lendFocus', id))) throw new Error(NO_FOCUS)
         await press()
       } finally {
         arrived = await this.call('takeFocusBack')
@@ -82,10 +82,9 @@ export class EmbeddedSurfaces {
   }
 
   /** Waits until the person leaves the keys alone in the view that has them, of which our page hears nothing. */
-  private async isQuiet(id: string): Promise<boolean> {
+  private async isQuiet(): Promise<boolean> {
     for (const end = Date.now() + QUIET_WITHIN_MS; Date.now() < end; await pause(100)) {
-      const other = await this.call('focused')
-      const view = other === id ? undefined : this.views.get(other ?? '')
+      const view = this.views.get((await this.call('focused')) ?? '')
       // A page that stands still takes no keys.
       const typedAgo = view && (await Promise.race([view.typedAgo(), pause(500)]).catch(() => undefined))
       if ((typedAgo ?? QUIET_MS) >= QUIET_MS) return true

@@ -41,6 +41,7 @@ export class SiteView implements WebView, PageHandle {
   private keptDrawn = false
   /** Pictures and keys under way. */
   private drawnFor = 0
+  private pressedAt = 0
   /** The navigation under way is ours, and not the page's. */
   private ownLoad = false
 
@@ -129,6 +130,7 @@ export class SiteView implements WebView, PageHandle {
       surface.withKeys(async () => {
         signal?.throwIfAborted() // it may have waited for the person
         await this.untilQuestion(pressKey(surface.session, key))
+        this.pressedAt = Date.now()
       }),
     )
   }
@@ -171,8 +173,7 @@ export class SiteView implements WebView, PageHandle {
           mainFrame: originOf(url) === originOf(this.url()),
           mediaTypes: kind === 'media' ? ['audio'] : [],
         }),
-      typedAgo: async () =>
-        Math.min(...((await this.connection?.frames.inEach<number>(GUARD_WORLD, TYPED_AGO_JS)) ?? [])),
+      typedAgo: () => this.typedAgo(),
       closed: () => current() && this.close(),
       lost: () => current() && this.makeAnew(),
     }
@@ -195,6 +196,12 @@ export class SiteView implements WebView, PageHandle {
     this.status.follow(surface)
     await this.show()
     return connection
+  }
+
+  private async typedAgo(): Promise<number> {
+    const ages = (await this.connection?.frames.inEach<number>(GUARD_WORLD, TYPED_AGO_JS)) ?? []
+    const age = Math.min(...ages)
+    return Date.now() - age > this.pressedAt ? age : Number.POSITIVE_INFINITY // else that key was ours
   }
 
   private disconnect(): void {

@@ -29,7 +29,7 @@ export interface Look {
 export interface SurfaceEvents {
   newWindow(url: string): void
   permit(kind: string, url: string): Promise<boolean>
-  /** How many milliseconds ago the page got a key. */
+  /** How many milliseconds ago the page got a key of the person's. */
   typedAgo(): Promise<number>
   /** The page closed itself, or the person its window. */
   closed(): void
