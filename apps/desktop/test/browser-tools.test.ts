@@ -313,17 +313,6 @@ test('the cursor frames the element while the person looks, and is gone from a p
   expect([await call('screenshot'), await run(overlay)]).toEqual(['image', null])
 })
 
-test('a dialog of the page is told at once, and nothing is done a second time after its answer', async () => {
-  const { host, call, run } = await open('<button>담기</button>')
-  await run(`taken = 0; document.querySelector('button').onclick = () => { taken++; alert('담았어요') }; 0`)
-  const asks = `! ${PAGE_COPY.asks('alert', '담았어요')}`
-  for (const tool of ['click', 'click', 'key', 'snapshot', 'screenshot']) {
-    expect(await call(tool, { ref: '1', key: 'Enter' })).toBe(asks)
-  }
-  host.aiContents('a').answer(true)
-  expect(await run('taken')).toBe(1)
-})
-
 test('a key that waits while the person types is not pressed once they have stopped the agent', async () => {
   const { client, call, run } = await open('<input>')
   await run(`heard = []; onkeydown = ({ key }) => heard.push(key); document.querySelector('input').focus()`)

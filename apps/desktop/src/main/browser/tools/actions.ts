@@ -10,7 +10,7 @@ export const navigate = async (tab: AiTab, { url }: { url: string }) => {
   tab.refuseMeet()
   if (isMeetAddress(address)) throw new Refused(MEET_REFUSED)
   await tab.host.aiNavigate(tab.sessionKey, address)
-  tab.refuseQuestion() // perhaps whether the old page may be left
+  await tab.untilAnswered() // perhaps whether the old page may be left
   return tab.say(`Opened ${tab.where}`)
 }
 
@@ -36,7 +36,7 @@ export const typeText = async (
 
 export const pressKey = async (tab: AiTab, { key }: { key: string }, signal: AbortSignal) => {
   tab.refuseMeet()
-  tab.refuseQuestion()
+  await tab.untilAnswered()
   const leavesField = key === 'Enter' || key === 'Tab'
   if (!leavesField && (await tab.vaultTest(FOCUS_SECRET_JS))) throw new Refused(FILL_COPY.key)
   await tab.page.key(key, signal)

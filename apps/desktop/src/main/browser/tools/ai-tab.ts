@@ -71,8 +71,22 @@ export class AiTab {
     return this.filled.holdsFilledSecret(this.sessionKey, text)
   }
 
-  /** While the page asks the person something, a script would wait for the answer and run then, wanted or not. */
-  refuseQuestion(page = this.page): void {
+  /**
+   * Waits for the person while the page asks them something. A script that is sent meanwhile would run after their answer,
+   * wanted or not.
+   */
+  async untilAnswered(page = this.page): Promise<void> {
+    if (!page.question()) return
+    let stop = () => {}
+    const answered = new Promise<void>((resolve) => {
+      stop = page.on('changed', () => page.question() || resolve())
+    })
+    await bounded(answered, { ms: SCRIPT_MS })
+      .catch(() => this.refuseQuestion(page))
+      .finally(stop)
+  }
+
+  private refuseQuestion(page: PageHandle): void {
     const question = page.question()
     if (!question) return
     const { kind, message } = question
@@ -113,17 +127,11 @@ export class AiTab {
   }
 
   private async answerOf<T>(page: PageHandle, run: () => Promise<T>): Promise<T> {
-    this.refuseQuestion(page)
-    const asked = new AbortController()
-    const stop = page.on('changed', () => page.question() && asked.abort())
-    try {
-      return await bounded(run(), { ms: SCRIPT_MS, signal: asked.signal })
-    } catch (error) {
+    await this.untilAnswered(page)
+    return bounded(run(), { ms: SCRIPT_MS }).catch((error: unknown) => {
       this.refuseQuestion(page)
       throw error instanceof TimedOut ? new Refused(PAGE_COPY.slow) : error
-    } finally {
-      stop()
-    }
+    })
   }
 
   /** For scripts whose failure changes nothing. */

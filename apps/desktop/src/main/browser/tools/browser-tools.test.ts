@@ -123,6 +123,29 @@ test('pages and frames that do not answer cost their time and no more', async ()
   expect(await slowCall('click', { ref: '1' })).toBe(`! ${PAGE_COPY.slow}`)
 })
 
+test('while the page asks the person something, nothing is sent that would run after the answer', async () => {
+  const { call, slowCall, page } = await setUp()
+  await call('navigate', { url: 'a.example' })
+  const run = vi.fn(async () => {
+    page().asks = { id: 1, kind: 'confirm', site: '', message: '주문할까요?', suggested: '' }
+    return never()
+  })
+  page().run = run
+  for (const tool of ['click', 'click', 'snapshot', 'key']) {
+    expect(await slowCall(tool, { ref: '1', key: 'Enter' })).toBe(
+      `! ${PAGE_COPY.asks('confirm', '주문할까요?')}`,
+    )
+  }
+  expect(run).toHaveBeenCalledOnce()
+
+  const clicked = call('click', { ref: '1' })
+  page().run = async () => 'clicked [1]' as never
+  await vi.advanceTimersByTimeAsync(1000)
+  page().asks = null
+  page().emit('changed')
+  expect(await clicked).toMatch(/^clicked/)
+})
+
 test('after a fill, a page that fails the test for a shown password is not read', async () => {
   const login = () => ({ value: 'secret', origins: ['https://a.example'], used: vi.fn() })
   const { call, page } = await setUp({ login })

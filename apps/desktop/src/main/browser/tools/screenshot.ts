@@ -13,7 +13,7 @@ import { FILL_COPY, SHOT_COPY, SHOT_EMPTY } from './texts'
 const HIDE_MAX_MS = 300
 
 export const screenshot = async (tab: AiTab) => {
-  tab.refuseQuestion()
+  await tab.untilAnswered()
   // The picture is of the page that was tested, also when a new window has become the AI's tab meanwhile.
   const { page } = tab
   if (await tab.vaultTest(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)

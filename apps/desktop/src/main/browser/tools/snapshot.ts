@@ -24,7 +24,7 @@ interface FramePart {
 }
 
 export const snapshot = async (tab: AiTab) => {
-  tab.refuseQuestion()
+  await tab.untilAnswered()
   if (await tab.vaultTest(SECRET_SHOWN_ISO_JS)) throw new Refused(FILL_COPY.shown)
   const { page } = tab
   const answer = await tab.run(SNAPSHOT_JS)
