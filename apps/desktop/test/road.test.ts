@@ -300,13 +300,15 @@ test('without a display it says so and ends', async () => {
 })
 
 /** With the screen's own pointer. */
-const click = async (target: Locator) =>
+const click = async (target: Locator) => {
+  await target.scrollIntoViewIfNeeded() // also waits until a chat that scrolls stands still
   screen.click(
     ...(await target.evaluate((element): [number, number] => {
       const { left, top } = element.getBoundingClientRect()
       return [screenX + outerWidth - innerWidth + left + 40, screenY + outerHeight - innerHeight + top + 15]
     })),
   )
+}
 
 test('the reload keys do nothing inside a card either', async () => {
   const { page } = await open()
@@ -331,6 +333,7 @@ test('a hostile card gets neither the keys nor the message of the person, only o
   await click(box)
   screen.type('my own words\n')
   await expect.poll(() => messages(page)).toContain('my own words')
+  await page.getByRole('button', { name: '멈추기' }).waitFor({ state: 'detached' })
 
   await click(page.locator('iframe'))
   await expect.poll(() => box.inputValue()).toMatch(/^X\d+$/)
