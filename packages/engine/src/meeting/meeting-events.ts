@@ -7,15 +7,20 @@ interface MeetingEventDeps {
   store: MeetingStore
   emit: Emit
   log(kind: string, detail: object): void
+  /** Of a recording that runs. */
+  recordedSec(id: string): number | undefined
   notRecording(id: string): void
 }
 
 export type MeetingEvents = ReturnType<typeof createMeetingEvents>
 
 /** Tells the pages of each change of a meeting, and the event log of each change of its status. */
-export const createMeetingEvents = ({ store, emit, log, notRecording }: MeetingEventDeps) => {
+export const createMeetingEvents = ({ store, emit, log, recordedSec, notRecording }: MeetingEventDeps) => {
   const lastStatus = new Map(store.list().map(({ id, status }) => [id, status]))
-  const view = (record: MeetingRecord): MeetingView => meetingView(record, store.hasAudio(record.id))
+  const view = (record: MeetingRecord): MeetingView => {
+    const durationSec = recordedSec(record.id) ?? record.durationSec
+    return meetingView({ ...record, durationSec }, store.hasAudio(record.id))
+  }
 
   const changed = (record: MeetingRecord): MeetingView => {
     const { id, status, durationSec, error } = record

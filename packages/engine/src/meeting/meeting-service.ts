@@ -40,7 +40,11 @@ export const createMeetingService = (core: Core, deps: MeetingServiceDeps) => {
   const log = (kind: string, detail: object): void => core.log(kind, null, detail)
 
   const store = createMeetingStore({ db, rootDir: meetingsDir, now })
-  const events = createMeetingEvents({ store, emit, log, notRecording: (id): void => live.end(id) })
+  const events = createMeetingEvents({
+    ...{ store, emit, log },
+    recordedSec: (id): number | undefined => recorder.secondsOf(id),
+    notRecording: (id): void => live.end(id),
+  })
   const profiles = createVoiceProfileStore({
     filePath: path.join(meetingsDir, 'voice-profiles.json'),
     embeddingModel: EMBEDDING_MODEL_ID,

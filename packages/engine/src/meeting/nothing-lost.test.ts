@@ -144,6 +144,7 @@ test('a flush leaves a whole file and ends nothing; a stop in the middle of the 
   const recording = await first.record()
   first.engine.flush()
   expect(secondsIn(first.fileOf(recording, 'audio.wav'))).toBe(14)
+  expect(await first.meeting(recording)).toMatchObject({ status: 'recording', durationSec: 14 })
   await first.call('meeting.appendAudio', { id: recording, ...audioOf(SOUND) })
   await first.call('meeting.process', { id: processing })
   await vi.waitFor(() => expect(worker.postMessage).toHaveBeenCalled())

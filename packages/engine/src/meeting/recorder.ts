@@ -78,6 +78,10 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
   return {
     isLive: (id: string): boolean => active?.id === id,
 
+    /** How much the running recording holds; its record learns that only at the end. */
+    secondsOf: (id: string): number | undefined =>
+      active?.id === id ? active.writer.durationSec : undefined,
+
     start(args: MeetingStartArgs, device: boolean): MeetingRecord {
       if (active) throw meetingError('meeting_already_recording')
       const record = store.create(args, models)

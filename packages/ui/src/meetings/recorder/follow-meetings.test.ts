@@ -2,7 +2,7 @@ import type { MeetingView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { meetingView, scriptedEngine } from '../../../testing/scripted-meetings'
 import { deriveRecordingBar, meetingBusyReason } from './derived'
-import { cancelProcessing, makeMinutes } from './processing'
+import { cancelProcessing, deleteRecording, makeMinutes } from './processing'
 import { recorderStore } from './store'
 
 const bar = () => deriveRecordingBar(recorderStore.state())
@@ -77,4 +77,17 @@ test.each([
   })
   await makeMinutes('m', client)
   await expect.poll(bar).toMatchObject(expected)
+})
+
+test('a leftover that still records is stopped before it is deleted, and stays when it cannot be', async () => {
+  let refused = true
+  const { client, methods } = await scriptedEngine({
+    ...listing({ status: 'recording' }),
+    stop: () => (refused ? Promise.reject(new Error('meeting_recording_at_pc')) : { meeting: meetingView() }),
+  })
+  await deleteRecording('m', client)
+  expect(bar()).toMatchObject({ kind: 'leftover', note: expect.stringContaining('PC에서 멈춰 주세요') })
+  refused = false
+  await deleteRecording('m', client)
+  expect([bar(), methods()]).toEqual([null, ['stop', 'stop', 'delete']])
 })

@@ -21,14 +21,20 @@ export const stopAndStore = async (id: string, client: EngineClient, numSpeakers
   recorderStore.upsertRecord(meeting)
 }
 
-/** A leftover whose page went away is still recording, and is stopped first. */
-export const makeMinutes = async (id: string, client: EngineClient): Promise<void> => {
+/** A leftover whose page went away is still recording, and is stopped first. False: it could not be. */
+const stopLeftover = async (id: string, client: EngineClient): Promise<boolean> => {
   try {
     if (recorderStore.state().records[id]?.status === 'recording')
       await stopAndStore(id, clientFor(id, client))
+    return true
   } catch (error) {
-    return recorderStore.setLeftover(id, reason(error))
+    recorderStore.setLeftover(id, reason(error))
+    return false
   }
+}
+
+export const makeMinutes = async (id: string, client: EngineClient): Promise<void> => {
+  if (!(await stopLeftover(id, client))) return
   recorderStore.clearLeftover(id)
   processMeeting(id, client)
 }
@@ -42,7 +48,8 @@ export const cancelProcessing = (id: string, client: EngineClient): Promise<void
     })
     .catch(() => {}) // the meeting's events set the bar right
 
-export const deleteRecording = (id: string, client: EngineClient): void => {
+export const deleteRecording = async (id: string, client: EngineClient): Promise<void> => {
+  if (!(await stopLeftover(id, client))) return
   clientFor(id, client)
     .call('meeting.delete', { id })
     .catch(() => {}) // it then stays in the list of meetings
