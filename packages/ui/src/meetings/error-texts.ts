@@ -84,7 +84,8 @@ export const startFailureText = (error: unknown, device: boolean): string => {
   if (name === 'NotFoundError' || name === 'DevicesNotFoundError') {
     return '마이크를 찾을 수 없어요 — 마이크를 연결해 주세요'
   }
-  return '녹음을 시작하지 못했어요 — 마이크를 확인해 주세요'
+  // The engine's own sentence, such as that of a full disk, which has nothing to do with the microphone.
+  return /[가-힣]/.test(code) ? code : '녹음을 시작하지 못했어요 — 마이크를 확인해 주세요'
 }
 
 /** Why a recording ended early, from a failed send or from the record's error. */

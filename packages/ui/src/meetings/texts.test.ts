@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { failedText, reason } from './error-texts'
+import { failedText, reason, startFailureText } from './error-texts'
 import { processingText } from './texts'
 
 test.each([
@@ -11,6 +11,11 @@ test.each([
   ['constructor', 'constructor'],
 ])('the failure %s', (message, text) => {
   expect(reason(new Error(message))).toBe(text)
+})
+
+test('a full disk is not blamed on the microphone', () => {
+  const full = '디스크가 가득 차서 저장하지 못했어요'
+  expect(startFailureText(new Error(full), false)).toBe(full)
 })
 
 test('missing models are no failure of the meeting', () => {
