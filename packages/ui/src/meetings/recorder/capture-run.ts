@@ -106,7 +106,10 @@ export class CaptureRun {
     try {
       await stopAndStore(this.#id, this.#client, numSpeakers)
     } catch (error) {
-      return store.patch({ phase: 'asking', captureError: reason(error) })
+      // One that was deleted at the PC while the line was down can never be stopped.
+      const gone = meetingErrorCode(error) === 'meeting_not_found'
+      if (gone) this.#end()
+      return store.patch({ ...(gone ? IDLE : { phase: 'asking' }), captureError: reason(error) })
     }
     this.#end()
     store.patch(IDLE)
@@ -133,8 +136,9 @@ export class CaptureRun {
     this.#pending.push(block)
     this.#pendingSamples += block.length
     if (!this.#id) return
+    // By the time of day, since the browser's own clock can stand still while the PC sleeps.
+    if (this.#dropSensor?.feed(block.length, Date.now())) this.#noteGap()
     const now = performance.now()
-    if (this.#dropSensor?.feed(block.length, now)) this.#noteGap()
     if (now - this.#levelAt >= LEVEL_PUBLISH_MS && !document.hidden) {
       this.#levelAt = now
       store.patch({ level: levelOf(block) })

@@ -1,5 +1,5 @@
 import type { ShellMeetingTab } from '@pelmoria/contract'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { meetingView, scriptedEngine, scriptedMicrophone, settle } from '../../../testing/scripted-meetings'
 import { deriveRecordingBar } from './derived'
 import {
@@ -79,13 +79,26 @@ test('a piece that fails while the stop waits ends the meeting once, as a leftov
   expect(bar()).toMatchObject({ kind: 'leftover', note: '저장 공간이 부족해 녹음을 멈췄어요' })
 })
 
-test('a failed stop can be tried again', async () => {
-  let stops = 0
-  await record({ stop: () => (++stops === 1 ? fail('meeting_not_found')() : { meeting: meetingView() }) })
+test('a sleep of the PC during the recording counts as a gap', async () => {
+  const { microphone, methods } = await record()
+  microphone.speak(0.25)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  microphone.speak(0.25)
+  expect(methods()).toContain('noteCaptureGap')
+})
+
+test.each([
+  ['stopped', () => ({ meeting: meetingView() }), { phase: 'idle', captureError: null }],
+  ['deleted at the PC', fail('meeting_not_found'), { phase: 'idle', captureError: '회의를 찾을 수 없어요' }],
+])('a failed stop can be tried again, until the meeting is %s', async (_, second, expected) => {
+  const answers = { stop: fail('연결이 끊겼어요') as () => unknown }
+  await record(answers)
   await beginStopMeeting()
-  expect(bar()).toEqual({ kind: 'asking', error: '회의를 찾을 수 없어요', closing: false })
+  expect(bar()).toEqual({ kind: 'asking', error: '연결이 끊겼어요', closing: false })
+  answers.stop = second
   await confirmStopMeeting()
-  expect(bar()?.kind).toBe('processing')
+  expect(recorderStore.state()).toMatchObject(expected)
 })
 
 test('the recording stops once at two hours', async () => {
