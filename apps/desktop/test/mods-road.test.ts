@@ -53,7 +53,7 @@ test('a skill from the "/" menu has the agent write a mod, which runs only as it
   await page.getByRole('tab', { name: '고친 파일' }).click()
   const view = frameOf('고친 파일').contentFrame()
   await view.getByText('.pelmoria/mods/changed-files/view.js').waitFor()
-  await view.getByRole('button').press('Enter')
+  await view.getByRole('button').click()
   await expect.poll(() => composer.inputValue(), PATIENT).toBe('지금까지 고친 파일을 검토해 줘')
 
   writeFiles(work, { '.pelmoria/mods/changed-files/view.js': `document.body.append('팀원이 고침')` })

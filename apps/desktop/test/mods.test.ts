@@ -107,3 +107,20 @@ test('in the settings a refused "켜기" loads the mod again, so that the next o
     .poll(() => app.called('mods.trust'))
     .toMatchObject([{ hash: 'old' }, { projectId: 'shop', hash: 'new' }])
 })
+
+test('a mod puts words into the message box only right after a click in it', async () => {
+  const html = '<button id="count">0</button>'
+  const js = `setInterval(() => { pelmoria.send('모드의 말'); count.textContent++ }, 10)`
+  await app.open(modAnswers([modInfo('띠', { place: 'band', html, js })]))
+  const asked = () => frameOf('띠').getByRole('button').innerText().then(Number)
+  const afterMore = async () => {
+    const before = await asked()
+    await expect.poll(asked).toBeGreaterThan(before + 10)
+  }
+  await afterMore()
+  await app.messageBox().fill('쓰던 글')
+  await afterMore()
+  expect(await app.messageBox().inputValue()).toBe('쓰던 글')
+  await frameOf('띠').getByRole('button').click()
+  await expect.poll(() => app.messageBox().inputValue()).toBe('모드의 말')
+})

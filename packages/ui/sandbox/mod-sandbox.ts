@@ -2,6 +2,7 @@
 
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
+import { reportActs } from './report-acts'
 import { sealPage } from './seal-page'
 import { appendScript, failureLine, type ViewMessage, writeView } from './write-view'
 
@@ -75,6 +76,7 @@ addEventListener('message', ({ source, data: message }) => {
   }
 })
 
+reportActs()
 guardKeys()
 hideBrowserMenu()
 tell({ type: 'ready' })

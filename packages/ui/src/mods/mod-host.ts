@@ -4,7 +4,7 @@ import type { EngineClient } from '@pelmoria/contract'
 export interface ModHost {
   client: EngineClient
   sessionKey: string
-  /** Puts the text into the composer. */
+  /** Puts the text into the composer, right after the person acted in the mod. */
   onSend?: (text: string) => void
   onOpenDoc?: (name: string) => void
   /** Called once the person has confirmed the link. */

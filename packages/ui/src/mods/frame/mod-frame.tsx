@@ -2,6 +2,7 @@ import type { ModData, ModInfo, ModPlace } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { cardTheme } from '../../chat/cards/card-theme'
 import { sandboxUrl } from '../../chat/cards/sandbox-url'
+import { useFrameActs } from '../../chat/cards/use-frame-acts'
 import { useFrameMessages } from '../../chat/cards/use-frame-messages'
 import { draftKeyOf } from '../../chat/composer/draft-key'
 import { classes, tooltip } from '../../kit'
@@ -56,6 +57,7 @@ const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }
   const [link, setLink] = useState<string>()
   const [loads, setLoads] = useState(0)
   const place = placeOf(mod)
+  const acts = useFrameActs(frame)
   const ready = background !== undefined
 
   useEffect(() => {
@@ -76,7 +78,8 @@ const RunningMod = ({ mod, data, onNotify, ...host }: Props & { data?: ModData }
       if (message?.type === 'notify' && notifyAllowed(draftKeyOf(host.client, host.sessionKey), mod.id))
         onNotify?.(message.text)
     } else if (message?.type === 'send') {
-      host.onSend?.(message.text)
+      // Unasked, the words would replace those that the person is typing, and be sent by the next Enter.
+      if (acts.take()) host.onSend?.(message.text)
     } else if (message?.type === 'open') {
       const { target } = message
       if (target.kind === 'doc') host.onOpenDoc?.(target.name)
