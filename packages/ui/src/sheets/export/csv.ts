@@ -1,7 +1,7 @@
 import { computeSheet } from '../file/compute-sheet'
 import type { SheetFile } from '../file/sheet-file'
 import { usedGrid } from '../file/tab-queries'
-import { type CellValue, isError } from '../formula/values'
+import { type CellValue, isError, toStr } from '../formula/values'
 
 /** A tab's computed values, without number formats. */
 export const tabToCsv = (sheet: SheetFile, tabName: string): string => {
@@ -15,7 +15,7 @@ export const tabToCsv = (sheet: SheetFile, tabName: string): string => {
 
 const field = (value: CellValue): string => {
   if (isError(value)) return value.error
-  if (typeof value !== 'string') return String(value ?? '')
+  if (typeof value !== 'string') return String(typeof value === 'boolean' ? value : toStr(value))
   // The apostrophe keeps a spreadsheet program from running the text as a formula.
   const guard = /^[=+\-@\t]/.test(value) ? "'" : ''
   return guard || /[",\n\r]/.test(value) ? `"${guard}${value.replaceAll('"', '""')}"` : value

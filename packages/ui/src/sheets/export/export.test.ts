@@ -38,7 +38,17 @@ test.each([
 })
 
 test('a worksheet holds each kind of cell, in order', () => {
-  const cells = { A2: '=A2', B1: '1,234', A1: '<가\u0001>', C1: true, D1: '', B2: '=Z9', C2: '=1+', A3: null }
+  const cells = {
+    A2: '=A2',
+    B1: '1,234',
+    A1: '<가\u0001>',
+    C1: true,
+    D1: '',
+    B2: '=Z9',
+    C2: '=1+',
+    D2: '=C2+1',
+    A3: null,
+  }
   const sheet = sheetOf({ cells, format: { B1: { bold: true, num: 'krw' } }, widths: { B: 96 } })
   const archive = new TextDecoder().decode(sheetToXlsx(sheet))
   expect(archive).toContain(
@@ -46,7 +56,8 @@ test('a worksheet holds each kind of cell, in order', () => {
       '<c r="A1" t="inlineStr"><is><t xml:space="preserve">&lt;가&gt;</t></is></c>' +
       '<c r="B1" s="1"><v>1234</v></c><c r="C1" t="b"><v>1</v></c></row><row r="2">' +
       '<c r="A2" t="e"><f>A2</f><v>#REF!</v></c><c r="B2" t="str"><f>Z9</f><v></v></c>' +
-      '<c r="C2" t="inlineStr"><is><t xml:space="preserve">=1+</t></is></c></row></sheetData>',
+      '<c r="C2" t="inlineStr"><is><t xml:space="preserve">=1+</t></is></c>' +
+      '<c r="D2" t="e"><f>C2+1</f><v>#VALUE!</v></c></row></sheetData>',
   )
   expect(archive).toMatch(
     /<cellXfs count="2">.+numFmtId="164" fontId="1".+applyNumberFormat="1" applyFont="1"/,

@@ -9,6 +9,11 @@ import { workbookFormula } from './workbook-formula'
 import { element, esc } from './xml'
 
 const PIXELS_PER_CHARACTER = 7
+/** Workbooks do not know these. What needs a formula that cannot be parsed finds a text there. */
+const WORKBOOK_ERRORS = new Map([
+  ['#CYCLE!', '#REF!'],
+  ['#ERROR!', '#VALUE!'],
+])
 
 /** The content of a tab's worksheet part. `names` is for `workbookFormula`. */
 export const worksheet = (
@@ -57,7 +62,7 @@ const cellXml = (
       content,
     )
 
-  if (isError(value)) return write('e', `<v>${value.error === '#CYCLE!' ? '#REF!' : value.error}</v>`)
+  if (isError(value)) return write('e', `<v>${WORKBOOK_ERRORS.get(value.error) ?? value.error}</v>`)
   if (typeof value === 'number') return write(undefined, `<v>${value}</v>`)
   if (typeof value === 'boolean') return write('b', `<v>${Number(value)}</v>`)
   if (formula) return write('str', `<v>${esc(value)}</v>`)

@@ -56,6 +56,6 @@ export const display = (value: CellValue, { num = 'number' }: CellFormat): strin
       return Number.isNaN(date.getTime()) ? String(value) : date.toISOString().slice(0, 10)
     }
     case 'text':
-      return String(value)
+      return String(toStr(value))
   }
 }

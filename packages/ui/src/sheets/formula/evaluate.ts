@@ -4,7 +4,7 @@ import { parse, type Tree } from './parse'
 import { type Area, isTooLarge } from './refs'
 import { isTask, type Step, type Task } from './task'
 import { tokenize } from './tokenize'
-import { type CellValue, first, isError, type Operand, toBool, toNum } from './values'
+import { type CellValue, first, isError, isSame, type Operand, toBool, toNum } from './values'
 
 /** The cells of one tab. */
 export interface Cells {
@@ -115,11 +115,12 @@ function* vlookup([keyArg, table, columnArg, matchArg]: Tree[], get: Lookup): Ta
   for (let row = area.top; row <= lastRow; row++) {
     const step = cells.at(area.left, row)
     const value = foldCase(first(isTask(step) ? yield step : step))
-    if (value === wanted) {
+    const isNumeric = typeof value === 'number' && typeof wanted === 'number'
+    if (isNumeric ? isSame(value, wanted) : value === wanted) {
       found = row
       break
     }
-    if (approximate && typeof value === 'number' && typeof key === 'number' && value <= key) found = row
+    if (approximate && isNumeric && value <= wanted) found = row
   }
   return found === undefined ? { error: '#N/A' } : yield cells.at(area.left + Math.trunc(column) - 1, found)
 }

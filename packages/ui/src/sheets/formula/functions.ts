@@ -1,6 +1,16 @@
 // The functions whose arguments are all evaluated first. IF, IFERROR and VLOOKUP are in evaluate.ts.
 import { criterion } from './operators'
-import { type CellValue, first, isError, joined, type Operand, toBool, toNum, toStr } from './values'
+import {
+  type CellValue,
+  first,
+  isError,
+  joined,
+  type Operand,
+  to15Digits,
+  toBool,
+  toNum,
+  toStr,
+} from './values'
 
 type Func = (args: Operand[]) => CellValue
 
@@ -75,7 +85,8 @@ const round =
     // Negative powers of ten are not exact, so those are divided by.
     const scale = 10 ** Math.abs(Math.trunc(digits))
     const size = Math.abs(number)
-    return Math.sign(number) * (digits < 0 ? toWhole(size / scale) * scale : toWhole(size * scale) / scale)
+    const whole = toWhole(to15Digits(digits < 0 ? size / scale : size * scale))
+    return Math.sign(number) * (digits < 0 ? whole * scale : whole / scale)
   }
 
 const ofText =

@@ -1,4 +1,4 @@
-import { type CellValue, isError, joined, readDecimal, toNum, toStr } from './values'
+import { type CellValue, isError, isSame, joined, readDecimal, toNum, toStr } from './values'
 
 export const PREC = new Map(
   Object.entries({
@@ -29,7 +29,7 @@ export const applyBinary = (op: string, left: CellValue, right: CellValue): Cell
   if (op === '&') return joined([left, right])
   if (PREC.get(op) === 1)
     return isNumeric(left) && isNumeric(right)
-      ? compare(op, left ?? 0, right ?? 0)
+      ? compareNumbers(op, left ?? 0, right ?? 0)
       : compare(op, lowerText(left), lowerText(right))
 
   const a = toNum(left)
@@ -37,7 +37,7 @@ export const applyBinary = (op: string, left: CellValue, right: CellValue): Cell
   if (isError(a)) return a
   if (isError(b)) return b
   if (op === '+') return a + b
-  if (op === '-') return a - b
+  if (op === '-') return isSame(a, b) ? 0 : a - b
   if (op === '*') return a * b
   if (op === '/') return b === 0 ? { error: '#DIV/0!' } : a / b
   return Number.isFinite(a ** b) ? a ** b : { error: '#NUM!' }
@@ -55,13 +55,15 @@ export const criterion = (wanted: CellValue): ((value: CellValue) => boolean) =>
     if (isError(value)) return false
     if (limit === undefined) return compare(op, lowerText(value), operand)
     const number = typeof value === 'string' ? readDecimal(value) : value
-    return typeof number === 'number' ? compare(op, number, limit) : op === '<>'
+    return typeof number === 'number' ? compareNumbers(op, number, limit) : op === '<>'
   }
 }
 
 const isNumeric = (value: CellValue): value is number | null => value === null || typeof value === 'number'
 
 const lowerText = (value: string | number | boolean | null): string => String(toStr(value)).toLowerCase()
+
+const compareNumbers = (op: string, a: number, b: number): boolean => compare(op, a, isSame(a, b) ? a : b)
 
 const compare = <T extends number | string>(op: string, a: T, b: T): boolean => {
   if (op === '=') return a === b

@@ -28,10 +28,20 @@ export const toNum = (value: CellValue): number | CellError => {
   return readDecimal(value.replaceAll(',', '')) ?? { error: '#VALUE!' }
 }
 
+/** Other programs go by 15 digits: 0.1+0.2 is 0.3, and 30,000,000×1.1 has nothing behind the point. */
+export const to15Digits = (number: number): number =>
+  Number.isInteger(number) ? number : Number(number.toPrecision(15))
+
+/** Computed decimals may miss the written ones by their last bits. */
+export const isSame = (a: number, b: number): boolean => {
+  const gap = Math.abs(a - b)
+  return gap < 1 && gap <= Math.abs(a) * 2 ** -48
+}
+
 export const toStr = (value: CellValue): string | CellError => {
   if (isError(value)) return value
   if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE'
-  return String(value ?? '')
+  return String(typeof value === 'number' ? to15Digits(value) : (value ?? ''))
 }
 
 export const toBool = (value: CellValue): boolean | CellError => {
