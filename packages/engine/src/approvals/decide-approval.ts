@@ -61,11 +61,12 @@ export const decideApproval = (
     return card?.status === 'interrupted' ? { ok: false, message: CARD_REFUSALS.notAwaited } : { ok: false }
   }
   const { sessionKey, status, rule } = decided
+  log('approval.decided', sessionKey, { id, status })
+  emit({ type: 'approval.decided', approval: decided })
+  // Last, since a full disk refuses it, and the agent goes on already.
   if (remember && decision === 'approve' && rule) {
     approvalSettings.addRule(rule)
     log('approval.rule-added', sessionKey, { rule })
   }
-  log('approval.decided', sessionKey, { id, status })
-  emit({ type: 'approval.decided', approval: decided })
   return { ok: true }
 }

@@ -43,7 +43,7 @@ const atWork = async () => {
     clock,
     agent,
     db,
-    ask: () => started[0]?.canUseTool('Bash', { command: `rm -rf ${'x'.repeat(20_000)}` }),
+    ask: (command = `rm -rf ${'x'.repeat(20_000)}`) => started[0]?.canUseTool('Bash', { command }),
     shown: () => events.flatMap((one) => (one.type === 'message' ? line(one.message) : [])),
     stored: async () => (await call('zun.history', {})).messages.map(line),
     fill() {
@@ -92,6 +92,20 @@ test('a card that is answered at once reaches the agent although it is not store
       void call('approval.decide', { id: event.approval.id, decision: 'decline' })
   })
   expect(await ask()).toMatchObject({ behavior: 'deny' })
+})
+
+test('a card that allows a command for good is settled everywhere, although the rule does not fit', async () => {
+  const { call, onEvent, clock, ask, fill } = await atWork()
+  const decided = vi.fn()
+  onEvent(({ type }) => type === 'approval.decided' && decided())
+  const decision = ask(`${'x'.repeat(20_000)} run`)
+  await clock.advance(0)
+  fill()
+  const [card] = (await call('zun.history', {})).approvals
+  const answer = call('approval.decide', { id: card?.id ?? '', decision: 'approve', remember: true })
+  await expect(answer).rejects.toThrow(/^디스크가 가득/)
+  expect(await decision).toMatchObject({ behavior: 'allow' })
+  expect(decided).toHaveBeenCalled()
 })
 
 test('a message that does not fit is refused in Korean', async () => {
