@@ -24,10 +24,12 @@ const automationTag = (id: string) => `automation:${id}`
 /** Sends automations to the assistant, as messages that nobody may be watching. */
 export const automationSender = (
   zun: Pick<Conversation, 'key' | 'send' | 'hasTag' | 'isHeld' | 'unattendedPending'>,
-  { db, settings, log }: Pick<Core, 'db' | 'settings' | 'log'>,
+  { db, writes, settings, log }: Pick<Core, 'db' | 'writes' | 'settings' | 'log'>,
 ): AutomationSender => {
   // A turn has the id of its message.
   const began = db.prepare<[unknown]>('SELECT 1 FROM turns WHERE id = ?')
+  // A full disk must not keep the engine from starting.
+  const forgetHeld = writes.prepare<[string]>('DELETE FROM settings WHERE key = ?')
   const held = () => fields(settings.getJson(HELD_KEY))
   return {
     send({ id, title, prompt }) {
@@ -45,7 +47,7 @@ export const automationSender = (
     queued: () => zun.unattendedPending,
     takeLost() {
       const lost = Object.entries(held()).filter(([, msgId]) => !began.get(msgId))
-      settings.delete(HELD_KEY)
+      forgetHeld.run(HELD_KEY)
       return lost.map(([id]) => id)
     },
   }
