@@ -24,7 +24,7 @@ const NEW_EVENT = `INSERT INTO pm_events (id, project_id, kind, key, created_at)
 const UNREAD = 'project_id = ? AND read_at IS NULL'
 
 /** What the project managers have to read: their projects' events, and their questions to the owner. */
-export const pmInbox = ({ db, clock }: Pick<Core, 'db' | 'clock'>) => {
+export const pmInbox = ({ db, writes, clock }: Pick<Core, 'db' | 'writes' | 'clock'>) => {
   const addOnce = db.prepare(`${NEW_EVENT} DO NOTHING`)
   const addAgain = db.prepare(`${NEW_EVENT} DO UPDATE SET read_at = NULL, created_at = excluded.created_at`)
   const withdraw = db.prepare(`DELETE FROM pm_events WHERE ${UNREAD} AND kind = ? AND key = ?`)
@@ -41,7 +41,8 @@ export const pmInbox = ({ db, clock }: Pick<Core, 'db' | 'clock'>) => {
     `INSERT INTO pm_asks (id, project_id, approval_id, asked_in, question, options, created_at, status)
      VALUES (@id, @projectId, @approvalId, @askedIn, @question, @options, @askedAt, 'open')`,
   )
-  const settle = db.prepare('UPDATE pm_asks SET status = ?, answer = ?, answered_at = ? WHERE id = ?')
+  // The owner has decided, whether or not the disk has room.
+  const settle = writes.prepare('UPDATE pm_asks SET status = ?, answer = ?, answered_at = ? WHERE id = ?')
   const removeAsk = db.prepare('DELETE FROM pm_asks WHERE id = ?')
   const setAside = db.prepare(
     `SELECT 1 FROM nudge_state WHERE item_key = 'approval:' || ? AND dismissed_at IS NOT NULL`,

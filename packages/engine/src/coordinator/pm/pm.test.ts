@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
 import path from 'node:path'
-import { expect, test } from 'vitest'
+import Database from 'better-sqlite3'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import {
   type Coordination,
   HOUR,
@@ -9,6 +10,7 @@ import {
   openCoordination,
 } from '../../../testing/coordination-fixture'
 import { FakeClock } from '../../../testing/fake-clock'
+import type { Db } from '../../core'
 import type { MainPc, RemoteHost } from '../../remote'
 import { nextWake } from './pm-service'
 import { PM_COPY, PM_NOTE } from './texts'
@@ -167,6 +169,25 @@ test('after a restart a question stands under its project, and one that was deci
     answers: [{ question: '둘?' }],
     open_asks: [{ question: '하나?' }],
   })
+})
+
+test('an answer that is given on a full disk reaches the manager once there is room', async () => {
+  onTestFinished(() => void vi.restoreAllMocks())
+  vi.spyOn(console, 'error').mockImplementation(() => {}) // the wake that did not fit
+  const pragma = vi.spyOn(Database.prototype, 'pragma')
+  const { pc, seat } = await withSeat()
+  const db = pragma.mock.contexts[0] as Db // the size limit belongs to the engine's own connection
+  await pc.tool(seat, 'owner_ask', QUESTION)
+  await pc.answer(seat)
+  const [card] = await cardsOf(pc, seat)
+  const answer = '답'.repeat(2000)
+
+  db.pragma('max_page_count = 1')
+  const updatedInput = { answers: { [QUESTION.question]: answer } }
+  await pc.call('approval.decide', { id: card?.id ?? '', decision: 'edit', updatedInput })
+  db.pragma('max_page_count = 1000000')
+  await pc.clock.advance(MINUTE)
+  expect((await pc.tool(seat, 'pm_inbox')).json).toMatchObject({ answers: [{ answer }], open_asks: [] })
 })
 
 test('nobody is woken in a project whose folder is gone', async () => {
