@@ -1,14 +1,14 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { FlowEdge, FlowNode, FlowRun, ValueType } from '@pelmoria/contract'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { shownColors, writeClip } from '../../../testing/clips'
 import { PIXEL } from '../../../testing/pixel'
 import { tempFolder } from '../../../testing/temp-db'
 import { testWith } from '../../../testing/test-with'
 import { thumbOf } from '../cache/result-store'
 import { ffmpegAt } from '../ffmpeg/ffmpeg-at'
-import type { MadeImages, ModelAdapter, ModelRequest } from '../flow/model-adapter'
+import type { MadeImages, ModelAdapter, ModelRequest, VideoPoll } from '../flow/model-adapter'
 import { PaidFailure } from '../flow/paid-failure'
 import type { SpentUsd } from '../flow/spent-usd'
 import { JOB_COPY } from '../jobs/texts'
@@ -280,6 +280,37 @@ test('after a restart nothing is paid, and what is free is made', async () => {
   const nodes = [paint('a'), prompt('b')]
   const run = await start({ nodes, resumeOnly: true }).handle.done
   expect(run.nodes).toMatchObject({ a: { state: 'failed', error: JOB_COPY.resumed }, b: { state: 'done' } })
+})
+
+test('a clip that was being made again at a quit takes the place of the kept one', async () => {
+  const mp4 = Buffer.from('AAAAGGZ0eXBtcDQyAAAAAG1wNDJtcDQx', 'base64')
+  const videos = [{ mediaType: 'video/mp4', data: mp4 }]
+  const submit = vi.fn(async () => '{}')
+  const poll = vi.fn(async (): Promise<VideoPoll> => ({ state: 'done', videos }))
+  const model: ModelAdapter = {
+    ...{ ...painter().model, id: 'kling/film', output: 'video', params: {} },
+    video: { modes: ['text'], priceSource: '', estimate: () => 1, submit, poll },
+  }
+  const nodes = [{ ...paint('clip'), kind: 'text_to_video' as const, model: model.id }]
+  let now = 1000
+  const graph = { nodes, models: [model], videoPollMs: 1, now: () => now++ }
+  const { cwd, handle } = start(graph)
+  const [kept] = (await handle.done).nodes.clip?.files ?? []
+
+  poll.mockResolvedValue({ state: 'running' })
+  const forced = start({ ...graph, cwd, force: ['clip'] })
+  await vi.waitFor(() => expect(poll.mock.calls.length).toBeGreaterThan(1))
+  forced.handle.suspend()
+  await forced.handle.settled
+
+  poll.mockResolvedValue({ state: 'done', videos })
+  const { clip } = (await start({ ...graph, cwd, resumeOnly: true }).handle.done).nodes
+  expect([clip?.state, clip?.files?.includes(kept ?? ''), submit.mock.calls.length]).toEqual([
+    'done',
+    false,
+    2,
+  ])
+  expect(statesOf(await start({ ...graph, cwd }).handle.done)).toEqual(['clip cached'])
 })
 
 test('a program in a graph runs only when it was approved', async () => {
