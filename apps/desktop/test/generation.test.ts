@@ -50,8 +50,13 @@ test('the person changes a node, sees the price, runs, watches the nodes and ope
   const told = runOf('ad', GRAPHS.ad, half, { status: 'running', by: 'person' })
   await app.tell({ type: 'image.run', sessionKey: 's1', run: told })
   await app.button('실행 멈추기').waitFor()
+  // The button has taken the place of the one that was clicked. A double click stops nothing.
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
   expect(await node('생성 · ad_b').textContent()).toContain('도는 중 · $0.042')
   await region('실행 기록').getByText('ad_c: 글이 거절됐어요').waitFor()
+
+  expect(app.called('image.cancel')).toEqual([])
 
   const run = { ...told, status: 'failed' as const }
   Object.assign(app.answers, withGraphs({ ...folder, runs: [run] }))

@@ -48,7 +48,12 @@ export const NodeInspector = ({ node, graph, models, run, onChange, onRemake }: 
         <h3 className="min-w-0 truncate text-sm font-semibold">{title}</h3>
         {inRun && <Badge tone={tone}>{NODE_STATE[inRun.state]}</Badge>}
         {onRemake && (
-          <Button size="sm" title={IMG.remakeHint} onClick={onRemake} className="ml-auto">
+          <Button
+            size="sm"
+            title={IMG.remakeHint}
+            onClick={({ detail }) => detail < 2 && onRemake()}
+            className="ml-auto"
+          >
             {IMG.remake}
           </Button>
         )}

@@ -31,7 +31,7 @@ export const Results = ({ shown, ...host }: Props & { shown: ShownWork }) => {
 
 const PassOn = ({ desk, canShare, chosen, toDoc }: Props & { chosen: Chosen; toDoc: string }) => (
   <>
-    <Button size="sm" onClick={() => desk.toDoc(chosen)}>
+    <Button size="sm" onClick={({ detail }) => detail < 2 && desk.toDoc(chosen)}>
       {toDoc}
     </Button>
     {canShare && (

@@ -28,13 +28,14 @@ export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editabl
   const { draft, busy } = desk.state
   return (
     <div className="flex flex-wrap items-center gap-2">
+      {/* One takes the other's place: the second half of a double click would stop the run, which may be paid already. */}
       {liveRun ? (
-        <Button onClick={() => desk.cancel(liveRun)}>{IMG.cancel}</Button>
+        <Button onClick={({ detail }) => detail < 2 && desk.cancel(liveRun)}>{IMG.cancel}</Button>
       ) : (
         <Button
           variant="primary"
           disabled={busy || !graph || (quote?.missingKeys.length ?? 0) > 0}
-          onClick={() => desk.run(place.on)}
+          onClick={({ detail }) => detail < 2 && desk.run(place.on)}
         >
           {runLabel(quote, draft !== undefined)}
         </Button>
