@@ -95,6 +95,8 @@ describe('the person’s run', () => {
     asked[1]?.answer(true)
     const reason = { id: third.runId, error: IMAGE_COPY.requote }
     await vi.waitFor(() => expect(logged).toContainEqual(['image.run.not-started', reason]))
+    // The person, who has agreed, hears of it.
+    expect(logged.at(-1)).toEqual(['note', { text: IMAGE_COPY.notStarted('three') }])
     expect(service.deps.spend.today()).toBe(0.2)
   })
 

@@ -82,7 +82,9 @@ export class RunRequests {
     asked.done
       .then((agreed) => (agreed ? this.beginAgreed(id, sessionKey, plan, quote) : undefined))
       .catch((error: unknown) => {
-        deps.log('image.run.not-started', null, { id, error: errorText(error) })
+        const why = errorText(error)
+        deps.log('image.run.not-started', null, { id, error: why })
+        deps.notify(sessionKey, IMAGE_COPY.notStarted(name, why === IMAGE_COPY.requote ? undefined : why))
         folders.changed(sessionKey, cwd)
       })
     return asked.id

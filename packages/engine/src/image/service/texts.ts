@@ -28,6 +28,8 @@ export const IMAGE_COPY = {
   stopping: '앱을 끄는 중이라 실행하지 않았어요',
   requote:
     'the graph or its cost changed after the run was approved — nothing was run; call image_run again so the person sees the new estimate',
+  notStarted: (name: string, why = '승인을 기다리는 사이 그래프나 비용이 바뀌었어요 · 다시 실행해 주세요') =>
+    `‘${name}’ 실행을 시작하지 못했어요 · ${why}`,
   badPc: '다른 PC는 image_pcs(image.pcs)의 id로 골라 주세요',
 
   runSummary: ({ name, images, pc, usd }: RunCounts) =>
