@@ -43,7 +43,7 @@ export const readThread = async (
       draft: hasLabel(message, 'DRAFT'),
       editable: text.length <= TEXT_MAX && fromSelf(from, email),
       autopilot: draftId !== null && isAutopilot(draftId),
-      mine: hasLabel(message, 'SENT') || from.toLowerCase().includes(email),
+      mine: hasLabel(message, 'SENT') || addressOf(from) === email,
     }
   }
   const messages = kept.map(view)

@@ -1,7 +1,7 @@
 import type { GoogleAccountView, MailBox, MailboxItem } from '@pelmoria/contract'
 import { hasLabel, header } from '../gmail/message-parts'
 import { getMessage, listDrafts, listInLabel } from '../gmail/requests'
-import type { GoogleApiHandle } from '../google-api'
+import { type GoogleApiHandle, orGone } from '../google-api'
 
 const META = ['From', 'To', 'Subject']
 /** Gmail refuses an account that asks for much at once. */
@@ -49,9 +49,11 @@ export const accountPage = async (
   isAutopilot: (draftId: string) => boolean,
 ) => {
   const { entries, next } = await listed(api, query)
-  const read = async ({ id, draftId }: Pick<MailboxItem, 'id' | 'draftId'>): Promise<MailboxItem> => {
-    const message = await getMessage(api, id, 'metadata', META)
-    return {
+  const read = async ({ id, draftId }: Pick<MailboxItem, 'id' | 'draftId'>): Promise<MailboxItem[]> => {
+    // A draft's message is replaced with every write, which may come between the list and this read.
+    const message = await getMessage(api, id, 'metadata', META).catch(orGone)
+    if (!message) return []
+    const item = {
       accountId: account.id,
       accountLabel: account.label,
       id,
@@ -65,6 +67,7 @@ export const accountPage = async (
       unread: hasLabel(message, 'UNREAD'),
       autopilot: draftId !== null && isAutopilot(draftId),
     }
+    return [item]
   }
-  return { items: await mapLimited(entries, READS_AT_ONCE, read), next }
+  return { items: (await mapLimited(entries, READS_AT_ONCE, read)).flat(), next }
 }

@@ -23,6 +23,9 @@ test('pages of several accounts are merged, and one that fails leaves the others
   expect((await list({ accountId: work, max: 3.5 })).items).toEqual(['회사 4'])
   expect(google.traffic.received('/messages').at(-1)?.query.get('maxResults')).toBe('30')
 
+  // Gmail replaces a draft's message with every write.
+  google.failNext('GET', `/messages/${google.mailbox().search('')[0]?.id}`, 404)
+  expect(await list({})).toMatchObject({ items: ['회사 4', '개인 3'], failed: [] })
   google.failNext('GET', `/messages/${google.mailbox().search('')[0]?.id}`, 503)
   expect(await list({})).toEqual({
     items: ['회사 4'],
@@ -72,6 +75,11 @@ test('a reply keeps, gains and drops files, stays in its thread, and is sent', a
   await expect(file('0')).rejects.toThrow(MAILBOX_COPY.noFile)
   await expect(filesAfter({})).rejects.toThrow(DRAFT_COPY.gone)
   expect(events.filter((type) => type === 'mailbox.changed')).toHaveLength(5)
+
+  // The tab may still show it.
+  await expect(engine.call('mailbox.sendDraft', { accountId, draftId })).rejects.toThrow('Google 404')
+  await engine.call('mailbox.deleteDraft', { accountId, draftId })
+  expect(events.filter((type) => type === 'mailbox.changed')).toHaveLength(7)
 })
 
 test('a thread leaves out the trash, and tells which drafts may be edited', async () => {
@@ -82,11 +90,13 @@ test('a thread leaves out the trash, and tells which drafts may be edited', asyn
     headers: { 'Reply-To': '"정, 하은" <h@example.com>' },
   })
   box.trash(box.addMail({ threadId }).id)
+  box.addMail({ threadId, from: `not-${google.email}` })
   const drafts = [{}, { text: 'a'.repeat(60_001) }, { from: 'alias@example.com' }].map((mail) =>
     box.writeDraft({ threadId, ...mail }),
   )
   expect((await engine.call('mailbox.thread', { accountId, threadId })).thread.messages).toMatchObject([
     { replyRecipient: '"정, 하은" <h@example.com>', mine: false, draftId: null },
+    { mine: false },
     { draftId: drafts[0], editable: true, mine: true },
     { draftId: drafts[1], editable: false, text: `${'a'.repeat(60_000)}\n…` },
     { draftId: drafts[2], editable: false },

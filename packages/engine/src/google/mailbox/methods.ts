@@ -13,6 +13,7 @@ import type { MailFile } from '../gmail/mime'
 import { messageFile } from '../gmail/read-mail'
 import { deleteDraft, sendDraft } from '../gmail/requests'
 import { saveDraft } from '../gmail/write-mail'
+import { isNotFound, orGone } from '../google-api'
 import { MAILBOX_COPY } from '../texts'
 import { readThread } from './mail-thread'
 import { accountPage } from './mailbox-page'
@@ -122,13 +123,17 @@ export const mailboxMethods = ({
     },
 
     'mailbox.sendDraft': async ({ accountId, draftId }) => {
-      const { id, threadId } = await sendDraft(apiOf(accountId), ownDraft(accountId, str(draftId, ID_MAX)))
+      const draft = ownDraft(accountId, str(draftId, ID_MAX))
+      const { id, threadId } = await sendDraft(apiOf(accountId), draft).catch((error) => {
+        if (isNotFound(error)) changed() // It was sent or deleted elsewhere, and the tab still shows it.
+        throw error
+      })
       changed()
       return { id, threadId }
     },
 
     'mailbox.deleteDraft': async ({ accountId, draftId }) => {
-      await deleteDraft(apiOf(accountId), ownDraft(accountId, str(draftId, ID_MAX)))
+      await deleteDraft(apiOf(accountId), ownDraft(accountId, str(draftId, ID_MAX))).catch(orGone)
       changed()
       return { ok: true }
     },
