@@ -19,6 +19,9 @@ export class GoogleApiError extends Error {
   }
 }
 
+/** Google gave no answer at all. */
+export class GoogleUnreachable extends GoogleApiError {}
+
 export const isNotFound = (error: unknown): boolean => error instanceof GoogleApiError && error.status === 404
 
 /** For `catch`: what Google does not have counts as null. */

@@ -14,8 +14,11 @@ test('a server that stays silent counts as out of reach, but an answer that has 
     return new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
   })
   await send('quick')
-  const silent = expect(send('silent')).rejects.toThrow(GOOGLE_COPY.unreachable)
+  const bodies = [undefined, new URLSearchParams()]
+  const silent = Promise.all(
+    bodies.map((body) => expect(send('silent', { body })).rejects.toThrow(GOOGLE_COPY.unreachable)),
+  )
   await vi.advanceTimersByTimeAsync(30_000)
   await silent
-  expect(signals.map(({ aborted }) => aborted)).toEqual([false, true])
+  expect(signals.map(({ aborted }) => aborted)).toEqual([false, true, true])
 })

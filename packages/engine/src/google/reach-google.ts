@@ -1,7 +1,7 @@
-import { GoogleApiError } from './google-api'
+import { GoogleUnreachable } from './google-api'
 import { GOOGLE_COPY } from './texts'
 
-/** How long Google may take to begin an answer. A request with a body also needs the time to send that. */
+/** How long Google may take to begin an answer. A mail or a file also needs the time to be sent; a form is short. */
 const ANSWER_MS = 30_000
 
 /** Sends to Google, and says in plain words when it cannot be reached. An answer that has begun may take its time. */
@@ -9,11 +9,12 @@ export const reachGoogle =
   (send: typeof fetch): typeof fetch =>
   async (url, init) => {
     const late = new AbortController()
-    const timer = init?.body ? undefined : setTimeout(() => late.abort(), ANSWER_MS)
+    const long = init?.body && !(init.body instanceof URLSearchParams)
+    const timer = long ? undefined : setTimeout(() => late.abort(), ANSWER_MS)
     try {
       return await send(url, { ...init, signal: late.signal })
     } catch (cause) {
-      throw Object.assign(new GoogleApiError(GOOGLE_COPY.unreachable), { cause })
+      throw Object.assign(new GoogleUnreachable(GOOGLE_COPY.unreachable), { cause })
     } finally {
       clearTimeout(timer)
     }

@@ -50,6 +50,11 @@ export const DRAFT_COPY = {
   gone: '그 초안을 찾지 못했어요 (보냈거나 지워졌어요) · draftId 없이 새로 만들어 주세요',
 }
 
+export const SEND_COPY = {
+  unknown:
+    '구글이 답하지 않아서 메일이 나갔는지 알 수 없어요 · 다시 보내기 전에 보낸편지함(in:sent)을 확인해 주세요',
+}
+
 export const READ_ATTACH_COPY = {
   none: '이 메일에는 첨부파일이 없어요',
   noName: (name: string, names: string[]) =>

@@ -18,6 +18,9 @@ import { type OAuthClient, parseClientJson } from './oauth-client'
 import { type SignInDeps, signIn } from './sign-in'
 import { type GoogleTokens, REAUTH, refreshTokens } from './tokens'
 
+/** Google no longer accepts the account's tokens. Only a new sign-in helps. */
+export class SignedOut extends Error {}
+
 interface GoogleAccount extends GoogleAccountView {
   createdAt: number
 }
@@ -152,7 +155,9 @@ export class GoogleStore {
   private readTokens({ id, label }: GoogleAccountView): GoogleTokens {
     const stored = this.readSealed(this.tokenFile(id))
     if (!stored)
-      throw new Error(this.deps.sealer?.available() ? GOOGLE_COPY.reauth(label) : GOOGLE_COPY.noKeychain)
+      throw this.deps.sealer?.available()
+        ? new SignedOut(GOOGLE_COPY.reauth(label))
+        : new Error(GOOGLE_COPY.noKeychain)
     const refreshToken = text(stored.refreshToken)
     if (!refreshToken) throw new Error(GOOGLE_COPY.unknown(id))
     return {
@@ -167,7 +172,7 @@ export class GoogleStore {
     const client = await this.needClient()
     await this.needSealer()
     const tokens = await refreshTokens(client, old, this.deps.fetch, this.deps.now()).catch((error) => {
-      throw errorText(error) === REAUTH ? new Error(GOOGLE_COPY.reauth(label)) : error
+      throw errorText(error) === REAUTH ? new SignedOut(GOOGLE_COPY.reauth(label)) : error
     })
     if (!this.readAccount(id)) throw new Error(GOOGLE_COPY.unknown(label)) // removed meanwhile
     this.writeSealed(this.tokenFile(id), tokens)

@@ -25,9 +25,7 @@ export const tokenCall = async (
   const response = await send(TOKEN_ENDPOINT, {
     method: 'POST',
     headers: { 'content-type': 'application/x-www-form-urlencoded' },
-    body: String(
-      new URLSearchParams({ client_id: client.clientId, client_secret: client.clientSecret, ...form }),
-    ),
+    body: new URLSearchParams({ client_id: client.clientId, client_secret: client.clientSecret, ...form }),
   })
   const answer = await answerFields(response)
   if (response.ok) return answer

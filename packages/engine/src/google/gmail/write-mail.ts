@@ -1,6 +1,6 @@
 // Sending and drafting. Every refusal comes before anything is changed at Google.
-import { GoogleApiError, type GoogleApiHandle, isNotFound } from '../google-api'
-import { DRAFT_COPY } from '../texts'
+import { GoogleApiError, type GoogleApiHandle, GoogleUnreachable, isNotFound } from '../google-api'
+import { DRAFT_COPY, SEND_COPY } from '../texts'
 import { type AttachGuard, checkFilesSize, readMailFiles } from './mail-files'
 import { hasLabel, header } from './message-parts'
 import { DRAFT_MARK, type MailFile, mimeBytes, type OutgoingMail, type ReplyRefs } from './mime'
@@ -70,7 +70,11 @@ export const sendMail = async (
   guard?: AttachGuard,
 ) => {
   const files = await readMailFiles(mail.attachments ?? [], cwd, guard)
-  return put(api, 'send', mail, { from, files, threading: await replyOf(api, mail.replyTo) })
+  const threading = await replyOf(api, mail.replyTo)
+  return put(api, 'send', mail, { from, files, threading }).catch((error) => {
+    // An agent that hears of a failure sends the mail again.
+    throw error instanceof GoogleUnreachable ? new GoogleApiError(SEND_COPY.unknown) : error
+  })
 }
 
 /** An agent's draft. It replaces only a draft that an agent wrote: the one named, or the one in the thread it answers. */

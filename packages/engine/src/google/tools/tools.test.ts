@@ -10,7 +10,7 @@ import { testWith } from '../../../testing/test-with'
 import { connectTo } from '../../../testing/tool-client'
 import type { AgentChildOptions } from '../../agents'
 import type { ToolServer } from '../../tool-servers'
-import { ATTACH_COPY, DRAFT_COPY, DRIVE_COPY, READ_ATTACH_COPY } from '../texts'
+import { ATTACH_COPY, DRAFT_COPY, DRIVE_COPY, READ_ATTACH_COPY, SEND_COPY } from '../texts'
 
 const PATIENT = { timeout: 10_000 }
 const MAIL = { to: '김민준 <minjun@example.com>', subject: 'Re: 견적 문의', body: '첨부합니다' }
@@ -75,6 +75,8 @@ testWith('python3')('a mail is found, read, answered with a file and trashed', a
     defects: [],
   })
 
+  google.cutNext('POST', '/messages/send')
+  expect(await use('send_mail', MAIL)).toBe(`! ${SEND_COPY.unknown}`)
   expect(await use('trash_mail', { id: '..' })).toMatch(/^! 쓸 수 없는 id/)
   expect(await use('trash_mail', { id })).toBe('Moved to trash')
   expect(await read('search_mail', { query: 'in:inbox' })).toEqual([])
