@@ -6,6 +6,8 @@ import { onTestFinished, vi } from 'vitest'
 import type { MailAnswer, MailInput } from '../src/agent-jobs'
 import { ApprovalStore } from '../src/approvals'
 import { openDb } from '../src/core'
+import { SignedOut } from '../src/google'
+import { reachGoogle } from '../src/google/reach-google'
 import { MailService } from '../src/mail/mail-service'
 import { FakeClock } from './fake-clock'
 import { testGoogle } from './google-fixture'
@@ -30,9 +32,15 @@ export const mailFixture = async () => {
   const logs: object[] = []
   const reader = vi.fn(plainReader)
   /** Called after each write to the database, before each request and before each answer. */
-  const hooks = { step: (_kind: 'write' | 'request' | 'answer') => {}, offline: false }
+  const hooks = {
+    step: (_kind: 'write' | 'request' | 'answer') => {},
+    offline: false,
+    signedOut: false,
+    /** Called while the window is open already, but the service has not started. */
+    opened: (_approvals: ApprovalStore) => {},
+  }
 
-  const boot = (image?: Buffer) => {
+  const boot = async (image?: Buffer) => {
     const file = path.join(tempFolder(), 'engine.db')
     if (image) writeFileSync(file, image)
     const db = openDb(file)
@@ -59,7 +67,10 @@ export const mailFixture = async () => {
       log: (kind, _key, detail) => logs.push({ kind, ...detail }),
       google: {
         list: () => [{ id: accountId, label: '개인', email: google.email }],
-        api: () => ({ token, fetch: guarded }),
+        api: () => ({
+          token: () => (hooks.signedOut ? Promise.reject(new SignedOut('로그인이 풀렸어요')) : token()),
+          fetch: reachGoogle(guarded),
+        }),
       },
       reader,
       approvals,
@@ -70,10 +81,12 @@ export const mailFixture = async () => {
       service.stop()
       db.close()
     })
+    hooks.opened(approvals)
+    await new Promise(setImmediate)
     service.start()
     return Object.assign(life, { db, approvals, service })
   }
-  let life = boot()
+  let life = await boot()
   await life.service.tick()
   await life.service.setAutopilot({ accountId, on: true })
 
@@ -124,7 +137,7 @@ export const mailFixture = async () => {
     async restart() {
       kill()
       life.service.stop()
-      life = boot(life.killedAt)
+      life = await boot(life.killedAt)
       await life.service.tick()
     },
   }

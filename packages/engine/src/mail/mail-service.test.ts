@@ -91,6 +91,26 @@ test('the digest comes once an hour, with ten mails at most, and names a mail th
   expect(notes.slice(1)).toEqual(['읽지 못한 메일 1통\n· [개인] b@example.com — 안내'])
 })
 
+test('a mail whose read the line broke off is read once Google can be reached again', async () => {
+  const { arrive, service, states, hooks, reader } = await mailFixture()
+  reader.mockImplementationOnce(async () => {
+    hooks.offline = true
+    return { ok: false, error: 'timeout' }
+  })
+  arrive()
+  for (const _ of [1, 2, 3, 4]) await service.tick()
+  expect(states()).toEqual(['failed'])
+  hooks.offline = false
+  await service.tick()
+  expect(states()).toEqual(['drafted'])
+})
+
+test('the person is told once when an account has lost its sign-in', async () => {
+  const { service, hooks, notes } = await mailFixture()
+  for (hooks.signedOut of [true, true, false, true]) await service.tick()
+  expect(notes).toEqual(['로그인이 풀렸어요', '로그인이 풀렸어요'])
+})
+
 test('a mail that waited for more than a day gets no draft', async () => {
   const { arrive, service, states, clock } = await mailFixture()
   arrive()

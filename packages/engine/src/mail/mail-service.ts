@@ -8,6 +8,7 @@ import {
   type MethodParams,
 } from '@pelmoria/contract'
 import { localDate, localTime, type Timer } from '../core'
+import { GoogleUnreachable, SignedOut } from '../google'
 import { setAutopilot } from './account-switch'
 import { digestText } from './digest'
 import { errText, MailContext, type MailDeps } from './mail-context'
@@ -26,6 +27,8 @@ export class MailService {
   private timer: Timer | undefined
   private running: Promise<void> | undefined
   private digestAt = 0
+  /** Accounts whose lost sign-in the person has been told of. */
+  private readonly signedOut = new Set<string>()
 
   constructor(private readonly deps: MailDeps) {
     this.context = new MailContext(deps)
@@ -112,18 +115,32 @@ export class MailService {
 
   private async round(): Promise<void> {
     const { context, replies } = this
+    let reached = true
     for (const item of context.store.waiting('sending')) await replies.recoverSending(item)
     for (const { accountId } of context.store.enabledAccounts()) {
       if (!context.connected(accountId)) continue
-      await poll(context, accountId).catch((error) =>
-        context.log('mail.poll.failed', { accountId, error: errText(error) }),
-      )
+      try {
+        await poll(context, accountId)
+        this.signedOut.delete(accountId)
+      } catch (error) {
+        context.log('mail.poll.failed', { accountId, error: errText(error) })
+        if (error instanceof GoogleUnreachable) reached = false
+        if (error instanceof SignedOut && !this.signedOut.has(accountId)) {
+          this.signedOut.add(accountId)
+          context.notify(error.message)
+        }
+      }
     }
+    if (reached) await this.read() // Offline, every mail would only use up its tries.
+    this.digest()
+  }
+
+  private async read(): Promise<void> {
+    const { context, replies } = this
     for (const item of context.store.waiting('failed')) {
       if (item.tries < TRIES_MAX) context.store.move(item, 'failed', 'new')
     }
     await readWaiting(context, replies.cards)
-    this.digest()
   }
 
   private digest(): void {

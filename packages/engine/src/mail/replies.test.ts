@@ -40,10 +40,17 @@ test('a stored text that differs from the approved one is not sent', async () =>
 
 test('a reply that the person sent in Gmail takes the place of the draft', async () => {
   const { box, ref, decide, states, notes } = await drafted()
-  box.addMail({ threadId: ref.threadId, labels: ['SENT'], text: '직접 답장' })
+  box.addMail({ threadId: ref.threadId, labels: ['SENT'], to: 'Kim <Minjun@example.com>' })
   await decide('approve')
   expect([box.sent(), box.drafts(), states()]).toEqual([[], [], ['answered-elsewhere']])
   expect(notes).toEqual([`${ABOUT}Gmail에서 이미 답장해서 보내지 않았어요 · 초안은 지웠어요`])
+})
+
+test('a mail that the person only forwarded is still answered', async () => {
+  const { box, ref, decide, states } = await drafted()
+  box.addMail({ threadId: ref.threadId, labels: ['SENT'], to: 'colleague@example.com' })
+  await decide('approve')
+  expect([box.sent().length, states()]).toEqual([1, ['sent']])
 })
 
 test.each(['at once', 'while the first is unsettled'])(
@@ -79,6 +86,15 @@ test.each([
   await (killed ? mail.restart() : mail.service.tick())
   expect(mail.notes).toEqual([expect.stringContaining(`답장을 보내지 못했어요 (${why}`)])
   expect([mail.states(), mail.cards().length]).toEqual([['drafted'], 1])
+})
+
+test('a card of the last run counts as soon as the window is open', async () => {
+  const { hooks, cards, restart, settled, states, box } = await drafted()
+  const [card] = cards()
+  hooks.opened = (approvals) => void approvals.decide(card?.id ?? '', 'approve')
+  await restart()
+  await settled()
+  expect([box.sent().length, states(), cards()]).toEqual([1, ['sent'], []])
 })
 
 test('a draft that was deleted in Gmail is not sent', async () => {

@@ -15,21 +15,22 @@ export class ReplyCards {
   constructor(
     private readonly context: MailContext,
     private readonly decided: (approval: Approval) => void,
-  ) {}
+  ) {
+    // Not at the start: the window opens before it, and the person may answer at once.
+    for (const { id } of this.pending()) this.watch(id)
+  }
 
   /** At the start. A kill may have left a draft without its card, or a card without its draft. */
   restore(): void {
-    const { approvals, cardSession } = this.context.deps
-    const drafted = this.context.store.waiting('drafted')
-    const withoutCard = new Set(drafted)
-    for (const card of approvals.pending(cardSession).filter(({ tool }) => tool === MAIL_REPLY_TOOL)) {
-      const item = drafted.find(({ approvalId }) => approvalId === card.id)
-      if (item && showsDraft(card, item)) {
-        withoutCard.delete(item)
-        this.watch(card.id)
-      } else this.closeCard(card.id)
+    const cards = this.pending()
+    const kept = new Set<Approval>()
+    for (const item of this.context.store.waiting('drafted')) {
+      const card = cards.find(({ id }) => id === item.approvalId)
+      if (card && showsDraft(card, item)) kept.add(card)
+      else this.openCard(item)
     }
-    for (const item of withoutCard) this.openCard(item)
+    // Only now, since closing the current card would count as ignoring the mail.
+    for (const card of cards) if (!kept.has(card)) this.closeCard(card.id)
   }
 
   /** Opens a card for the item's draft as it is stored now. From then on no earlier card counts. */
@@ -60,6 +61,11 @@ export class ReplyCards {
   closeCard(approvalId: string | null): void {
     const closed = approvalId && this.context.deps.approvals.decide(approvalId, 'decline')
     if (closed) this.context.announce('approval.decided', closed)
+  }
+
+  private pending(): Approval[] {
+    const { approvals, cardSession } = this.context.deps
+    return approvals.pending(cardSession).filter(({ tool }) => tool === MAIL_REPLY_TOOL)
   }
 
   private watch(approvalId: string): void {

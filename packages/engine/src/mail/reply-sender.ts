@@ -1,9 +1,16 @@
 import { type Approval, fields, type MailItem } from '@pelmoria/contract'
-import { type GmailMessage, gmail, hasLabel, orGone } from '../google'
+import { addressesOf, type GmailMessage, gmail, hasLabel, header, orGone } from '../google'
 import { errText, type MailContext } from './mail-context'
 import { draftHash, writeReply } from './reply'
 import { type ReplyCards, showsDraft } from './reply-cards'
 import { MAIL_COPY } from './texts'
+
+/** Whether it reaches somebody of the list. A mail that was forwarded to others is not answered. */
+const goesTo = ({ payload }: GmailMessage, list: string): boolean => {
+  const wanted = addressesOf(list.toLowerCase())
+  const recipients = ['To', 'Cc', 'Bcc'].flatMap((name) => addressesOf(header(payload, name).toLowerCase()))
+  return recipients.some((address) => wanted.includes(address))
+}
 
 /**
  * Sends approved replies. A reply goes out only as its Gmail draft, which can be sent once, and a send is never repeated:
@@ -105,7 +112,7 @@ export class ReplySender {
   }
 
   /** The latest message sent in the thread after the mail arrived, apart from this service's replies to other mails. */
-  private async answeredAfter({ accountId, messageId, threadId, receivedAt }: MailItem) {
+  private async answeredAfter({ accountId, messageId, threadId, receivedAt, replyTo }: MailItem) {
     const { context } = this
     // A thread that the person deleted holds no reply.
     const thread = await gmail.getThread(context.api(accountId), threadId).catch(orGone)
@@ -118,7 +125,8 @@ export class ReplySender {
         !known.includes(message.id) &&
         hasLabel(message, 'SENT') &&
         !hasLabel(message, 'DRAFT') &&
-        Number(message.internalDate) > receivedAt,
+        Number(message.internalDate) > receivedAt &&
+        goesTo(message, replyTo ?? ''),
     )
   }
 
