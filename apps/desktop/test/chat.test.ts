@@ -160,6 +160,25 @@ test('a question of the agent is answered on its card', async () => {
   await expect.poll(() => box().evaluate((element) => element.matches(':focus'))).toBe(true)
 })
 
+test('what was begun on a card waits while the person looks something up', async () => {
+  const questions = [{ question: '어디로?', options: [{ label: '산' }] }]
+  const reply = { accountId: 'shop', messageId: 'm', draftVersion: 1, body: '네' }
+  const page = await open({
+    approvals: [
+      { ...approval('AskUserQuestion', { questions }), id: 'question' },
+      approval('mail:reply', reply),
+    ],
+  })
+  const texts = [page.getByLabel('답장 초안 고치기'), page.getByPlaceholder('직접 적기 (기타)')]
+  await button('고치기').click()
+  for (const text of texts) await text.fill('9시에 봬요')
+  await button('가게').click()
+  await button(/^메뉴/).click()
+  await texts[0]?.waitFor({ state: 'detached' })
+  await button(/타모/).click()
+  for (const text of texts) expect(await text.inputValue()).toBe('9시에 봬요')
+})
+
 test('a long conversation opens at its end and shows older messages where the reader goes', async () => {
   const messages = Array.from({ length: 200 }, (_, n) =>
     said(`m${n}`, `${n}번째 말`, n % 2 ? 'assistant' : 'user'),

@@ -7,6 +7,7 @@ import type { CardProps } from './card-props'
 import { gmailUrl, type ShownReply } from './mail-reply'
 import { APPROVAL_COPY, MAIL_CARD_UI } from './texts'
 import { Chip, Chips } from './tool-chips'
+import { useBegun } from './use-begun'
 
 const BOX = 'rounded-xl bg-ground px-3.5 py-2.5'
 
@@ -19,7 +20,8 @@ type Props = Pick<CardProps, 'approval' | 'onDecide' | 'onMailOpen'> & {
 export const MailCard = ({ approval, card, onDecide, onEdit, onMailOpen }: Props) => {
   const [head = ''] = approval.summary.split('\n')
   const { accountId, messageId, draftVersion: version, body, show } = card
-  const [mode, setMode] = useState<'shown' | 'editing' | 'edited'>('shown')
+  const [text, setText] = useBegun<string | undefined>(approval.id, () => undefined)
+  const [mode, setMode] = useState<'shown' | 'editing' | 'edited'>(text === undefined ? 'shown' : 'editing')
   const editButton = useRef<HTMLButtonElement>(null)
   // The editor has gone, and the focus with it.
   useEffect(() => void (mode === 'edited' && editButton.current?.focus()), [mode])
@@ -37,8 +39,13 @@ export const MailCard = ({ approval, card, onDecide, onEdit, onMailOpen }: Props
       {mode === 'editing' ? (
         <DraftEditor
           body={body}
+          text={text ?? body}
+          onText={setText}
           onSave={(edited) => onEdit({ accountId, messageId, body: edited, version })}
-          onClose={() => setMode('edited')}
+          onClose={() => {
+            setText(undefined)
+            setMode('edited')
+          }}
         />
       ) : (
         <>
@@ -108,10 +115,15 @@ const Field = ({ k, v }: { k: string; v: string }) => (
   </>
 )
 
-type EditorProps = { body: string; onSave: (body: string) => Promise<unknown>; onClose: () => void }
+type EditorProps = {
+  body: string
+  text: string
+  onText: (text: string) => void
+  onSave: (body: string) => Promise<unknown>
+  onClose: () => void
+}
 
-const DraftEditor = ({ body, onSave, onClose }: EditorProps) => {
-  const [text, setText] = useState(body)
+const DraftEditor = ({ body, text, onText, onSave, onClose }: EditorProps) => {
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, ({ message }) => MAIL_CARD_UI.editFailed(message))
   const box = useRef<HTMLTextAreaElement>(null)
@@ -124,7 +136,7 @@ const DraftEditor = ({ body, onSave, onClose }: EditorProps) => {
         rows={8}
         value={text}
         aria-label={MAIL_CARD_UI.editLabel}
-        onChange={(event) => setText(event.target.value)}
+        onChange={({ target }) => onText(target.value)}
         className={fieldClass()}
       />
       {problem && <Notice tone="failed">{problem}</Notice>}
