@@ -114,12 +114,19 @@ test('the local worker installs after a question; each download stops for itself
   await app.tell({ type: 'image.local', status: installed })
   await row('받는 중 42%').getByRole('button', { name: '멈추기' }).click()
   await expect.poll(() => app.called('image.local.cancel')).toEqual([{}, { model: 'z' }])
+  // The second half of a double click would fetch it again.
+  const models = installed.models.map((one) => ({ ...one, state: 'missing' as const, progress: null }))
+  await app.tell({ type: 'image.local', status: { ...installed, models } })
+  await page.getByText('받는 중 42%').waitFor({ state: 'detached' })
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
   const gated = row(/^FLUX/).getByRole('button', { name: '받기' })
   expect(await gated.isDisabled()).toBe(true)
   app.answers['image.local.status'] = () => ({ ...installed, token: true })
   await page.getByLabel('Hugging Face 토큰', { exact: true }).fill('hf_1')
   await app.button('토큰 저장').click()
   await expect.poll(() => gated.isEnabled()).toBe(true)
+  expect(app.called('image.local.download')).toEqual([])
 })
 
 test('the video app installs ffmpeg, and has the keys while the image app has none', async () => {

@@ -1,5 +1,5 @@
 import type { EngineClient, LocalModelView } from '@pelmoria/contract'
-import { Badge, Button, Notice } from '../../kit'
+import { Badge, Button, Notice, useDoubleClickGuard } from '../../kit'
 import { Row } from '../../settings/parts'
 import { bytes } from './bytes'
 import type { LocalPart } from './local-install'
@@ -19,6 +19,7 @@ export const ModelRow = ({ m, token, client, load }: Props) => {
   const { id: model, state, error } = m
   const { note, act } = useAct(() => load({}))
   const locked = m.gated && !token
+  const guard = useDoubleClickGuard()
   return (
     <Row
       name={
@@ -29,7 +30,7 @@ export const ModelRow = ({ m, token, client, load }: Props) => {
       }
       note={`${bytes(m.bytes)} · ${LOCAL_COPY.vram(m.vramGb)}`}
       actions={
-        <>
+        <div className="contents" onClickCapture={guard}>
           {state === 'missing' && (
             <Button
               disabled={locked}
@@ -52,7 +53,7 @@ export const ModelRow = ({ m, token, client, load }: Props) => {
               {LOCAL_COPY.removeModel}
             </Button>
           )}
-        </>
+        </div>
       }
     >
       <p className="text-xs text-muted-foreground">
