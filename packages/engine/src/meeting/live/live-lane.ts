@@ -117,15 +117,18 @@ export class LiveLane {
     this.pump()
   }
 
+  /** The lane stays until the recording ends, to tell pages that open later. */
   private fail(error: string): void {
     this.deps.log('meeting.live.error', { error })
-    this.finish()
+    this.release()
+    if (this.ending) this.deps.finished()
     this.setState('unavailable')
   }
 
   private close(worker: LiveWorker): void {
     worker.post({ type: 'close' })
-    this.finish()
+    this.release()
+    this.deps.finished()
     this.deps.log('meeting.live', {
       heardSec: Math.round(this.heardSec),
       skipped: this.skipped,
@@ -133,11 +136,10 @@ export class LiveLane {
     })
   }
 
-  private finish(): void {
+  private release(): void {
     this.worker = null
     this.waiting = []
     this.inFlight = null
-    this.deps.finished()
   }
 }
 

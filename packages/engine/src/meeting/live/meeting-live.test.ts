@@ -97,10 +97,13 @@ test('a slow worker loses the oldest pieces, which is said once; a stop ends it 
   expect(log).toHaveBeenLastCalledWith('meeting.live', { id: 'm', heardSec: 41, skipped: 2, state: 'behind' })
 })
 
-test('the end of the child makes the lane unavailable, and an end during its start starts none', async () => {
+test('the end of the child makes the lane unavailable until the recording ends; an end during its start starts none', async () => {
   const { live, reply, told } = setUp()
   await live.begin('m')
   reply({ type: 'error', id: null, error: 'whisper_exited:1' })
+  expect(live.view('m').state).toBe('unavailable')
+  live.end('m')
+  expect(live.view('m').state).toBe('off')
   const starting = live.begin('next')
   live.end('next')
   await starting
