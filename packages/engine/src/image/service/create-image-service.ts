@@ -71,7 +71,10 @@ export const createImageService = (core: Core, needs: ImageServiceNeeds): Loaded
     pixels,
     ...{ ffmpeg, blender, jobs, localModels, remote, pcs, promisedUsd },
     ask: askPerson({ approvals, sessions, emit, log }),
-    notify: (sessionKey, text) => sessions.get(sessionKey)?.post('assistant', text),
+    notify(sessionKey, text) {
+      // A run to which the person agreed at a quit may fail only after that.
+      if (core.db.open) sessions.get(sessionKey)?.post('assistant', text)
+    },
     ...world.videoPoll,
   })
   return {
