@@ -6,7 +6,7 @@ import { refName } from './refs'
 const cells = {
   ...{ A1: 1, A2: 3, A3: 5, B1: 'abc', B2: 'ABC', B3: '😀한국어' },
   ...{ C1: '012', C2: 'a\nb', C3: '=1/0', C4: 10, C5: 'a*' },
-  ...{ E4: '=0.1+0.2', E5: 0.3 },
+  ...{ E4: '=0.1+0.2', E5: 0.3, E6: 1.0000000000000049 },
 }
 const resultOf = (formula: string) =>
   valuesOf(
@@ -84,6 +84,7 @@ test.each<[string, unknown]>([
   ['AND(0.1+0.2=0.3,0.1+0.2<=0.3,1.1-1-0.1=0)', true],
   ['1000000000000001=1000000000000002', false],
   ['COUNTIF(E4:E5,0.3)&COUNTIF(E4:E5,">0.3")&VLOOKUP(0.3,E4:E5,1,FALSE)', '200.3'],
+  ['COUNTIF(E6,E6)', 1],
   ['LEN(B3)', 4],
   ['LEFT(B3)&RIGHT(B3,0.5)&MID(B3,1.9,1.9)', '😀😀한'],
   ['TRIM(" "&C2)', 'a b'],

@@ -50,7 +50,7 @@ export const criterion = (wanted: CellValue): ((value: CellValue) => boolean) =>
   const written = /^(?:<>|<=|>=|[=<>])?/.exec(text)?.[0] ?? ''
   const op = written || '='
   const operand = text.slice(written.length)
-  const limit = readDecimal(operand)
+  const limit = typeof wanted === 'number' ? wanted : readDecimal(operand)
   return (value) => {
     if (isError(value)) return false
     if (limit === undefined) return compare(op, lowerText(value), operand)
