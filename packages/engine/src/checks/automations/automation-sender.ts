@@ -46,7 +46,7 @@ export const automationSender = (
     busy: ({ id }) => zun.hasTag(automationTag(id)),
     queued: () => zun.unattendedPending,
     takeLost() {
-      const lost = Object.entries(held()).filter(([, msgId]) => !began.get(msgId))
+      const lost = Object.entries(held()).filter(([, msgId]) => !began.get(String(msgId)))
       forgetHeld.run(HELD_KEY)
       return lost.map(([id]) => id)
     },
