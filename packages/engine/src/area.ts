@@ -50,8 +50,9 @@ export interface SessionHooks {
   /** Around the removal of a project conversation; the second is called after a failure too. */
   sessionRemoving(key: string): void
   sessionRemoved(key: string): void
-  /** Before the project's conversations are removed. */
+  /** Before the project's conversations are removed. The second is called only when that failed. */
   projectRemoving(projectId: string): void
+  projectKept(projectId: string): void
   /** The conversation was removed. */
   forgetConversation(key: string): void
   /** True from any area keeps the conversation from being archived or handed over. */

@@ -25,6 +25,7 @@ export class Contributions {
     sessionRemoving: (key) => this.callEach((hooks) => hooks.sessionRemoving?.(key)),
     sessionRemoved: (key) => this.callEach((hooks) => hooks.sessionRemoved?.(key)),
     projectRemoving: (id) => this.callEach((hooks) => hooks.projectRemoving?.(id)),
+    projectKept: (id) => this.callEach((hooks) => hooks.projectKept?.(id)),
     forgetConversation: (key) => this.callEach((hooks) => hooks.forgetConversation?.(key)),
     threadsBusy: (key) => this.hooks.some((hooks) => hooks.threadsBusy?.(key)),
     forAi: (original, conversation) =>

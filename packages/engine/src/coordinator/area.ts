@@ -69,6 +69,10 @@ export const coordinatorArea = (core: Core, needs: CoordinatorNeeds) => {
         pm.projectRemoving(id)
         coordinator.projectRemoving(id)
       },
+      projectKept(id) {
+        pm.seats.projectKept(id)
+        coordinator.projectKept(id)
+      },
     },
     onEvent(event) {
       if (event.type === 'approval.decided') pm.questions.decided(event.approval)

@@ -217,6 +217,10 @@ export class CoordinatorService {
     this.store.removeProject(projectId)
   }
 
+  projectKept(projectId: string): void {
+    this.removing.delete(projectId)
+  }
+
   private hand(coordinator: Coordinator, { id }: ThreadRow, thread: Conversation, task: string): void {
     const { key, projectId, origin } = coordinator
     const title = cleanTitle(coordinator.title) || SESSION_TEXTS.coordinator

@@ -140,6 +140,10 @@ export class PmSeats {
     this.removingProjects.add(projectId)
   }
 
+  projectKept(projectId: string): void {
+    this.removingProjects.delete(projectId)
+  }
+
   private validSeat(projectId: string, key: string): boolean {
     return !this.removingKeys.has(key) && this.statements.eligible.get(projectId, key) !== undefined
   }

@@ -171,12 +171,27 @@ test('after a restart a question stands under its project, and one that was deci
   })
 })
 
-test('an answer that is given on a full disk reaches the manager once there is room', async () => {
+/** As `withSeat`, with the engine's own connection to the database. */
+const withSeatAndDb = async (options?: Parameters<typeof openCoordination>[0]) => {
   onTestFinished(() => void vi.restoreAllMocks())
-  vi.spyOn(console, 'error').mockImplementation(() => {}) // the wake that did not fit
   const pragma = vi.spyOn(Database.prototype, 'pragma')
-  const { pc, seat } = await withSeat()
-  const db = pragma.mock.contexts[0] as Db // the size limit belongs to the engine's own connection
+  return { ...(await withSeat(options)), db: pragma.mock.contexts[0] as Db }
+}
+
+test('a project whose removal has failed is managed as before', async () => {
+  const { pc, projectId, seat, db } = await withSeatAndDb({ pmWakes: true })
+  await pc.answer(seat)
+  db.pragma('query_only = ON')
+  await expect(pc.call('project.remove', { id: projectId })).rejects.toThrow('readonly')
+  db.pragma('query_only = OFF')
+  await pc.clock.advance(3 * HOUR)
+  expect(await memosOf(pc, seat)).toHaveLength(1)
+  await pc.startThread(seat, '메뉴')
+})
+
+test('an answer that is given on a full disk reaches the manager once there is room', async () => {
+  const { pc, seat, db } = await withSeatAndDb()
+  vi.spyOn(console, 'error').mockImplementation(() => {}) // the wake that did not fit
   await pc.tool(seat, 'owner_ask', QUESTION)
   await pc.answer(seat)
   const [card] = await cardsOf(pc, seat)

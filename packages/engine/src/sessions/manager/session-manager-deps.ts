@@ -32,8 +32,9 @@ export interface SessionManagerDeps
   /** Around the removal of a conversation; the second is called after a failure too. */
   sessionRemoving?(key: string): void
   sessionRemoved?(key: string): void
-  /** Before the project's conversations are removed. */
+  /** Before the project's conversations are removed. The second is called only when that failed. */
   projectRemoving?(projectId: string): void
+  projectKept?(projectId: string): void
   /** Releases what other services hold for a conversation that goes. */
   forgetConversation?(key: string): void
 }

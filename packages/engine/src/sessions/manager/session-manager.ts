@@ -188,10 +188,15 @@ export class SessionManager {
   }
 
   async removeProject(projectId: string): Promise<void> {
-    this.deps.projectRemoving?.(projectId)
     // Looked up anew each time, since another window may open one meanwhile.
     const next = () => this.stored.ofProject(projectId).find((key) => this.get(key))
-    for (let key = next(); key !== undefined; key = next()) await this.remove(key)
+    try {
+      this.deps.projectRemoving?.(projectId)
+      for (let key = next(); key !== undefined; key = next()) await this.remove(key)
+    } catch (error) {
+      this.deps.projectKept?.(projectId)
+      throw error
+    }
   }
 
   /** Gives the assistant an empty conversation; the old one stays stored. False while it is busy. */
