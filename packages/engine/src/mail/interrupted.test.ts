@@ -41,7 +41,7 @@ const withFaultAt = async (fault: 'kill' | 'cut', at: number, outcomes: Set<stri
   }
   await mail.restart()
   expect(box.sent(), where).toMatchObject([{ text, to: 'minjun@example.com', threadId: ref.threadId }])
-  expect([mail.states(), cards()], where).toEqual([['sent'], []])
+  expect([mail.states(), cards(), box.drafts()], where).toEqual([['sent'], [], []])
   return true
 }
 

@@ -105,6 +105,29 @@ test('a mail whose read the line broke off is read once Google can be reached ag
   expect(states()).toEqual(['drafted'])
 })
 
+test('a draft whose answer was lost is replaced, and its double of another mail stays', async () => {
+  const { arrive, service, google, box, cards } = await mailFixture()
+  const { threadId } = arrive()
+  await service.tick()
+  arrive({ threadId })
+  google.cutNext('POST', '/drafts')
+  await service.tick()
+  expect(box.drafts()).toHaveLength(2)
+  await service.tick()
+  expect([box.drafts().length, cards().length]).toEqual([2, 2])
+  expect(
+    service
+      .items('drafted')
+      .map(({ draftId }) => draftId)
+      .sort(),
+  ).toEqual(
+    box
+      .drafts()
+      .map(({ draftId }) => draftId)
+      .sort(),
+  )
+})
+
 test('the person is told once when an account has lost its sign-in', async () => {
   const { service, hooks, notes } = await mailFixture()
   for (hooks.signedOut of [true, true, false, true]) await service.tick()

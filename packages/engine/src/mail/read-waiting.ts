@@ -30,6 +30,7 @@ export const readWaiting = async (context: MailContext, cards: ReplyCards): Prom
 const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem): Promise<void> => {
   const { accountId, messageId, threadId, subject } = item
   const { label, email } = context.requireAccount(accountId)
+  if (item.draftBody !== null) await removeLeftDraft(context, item, item.draftBody)
   const mail = await gmail.getMessage(context.api(accountId), messageId, 'full')
   const { messages = [] } = await gmail.getThread(context.api(accountId), threadId, ['From', 'Date'])
   const answer = await context.deps.reader({
@@ -53,6 +54,7 @@ const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem):
 
   const { body } = answer.draft
   const raw = replyRaw(mail, { from: email, to, subject, body })
+  context.store.move(item, 'reading', 'reading', { draftBody: body }) // for `removeLeftDraft`
   const { id: draftId } = await gmail.createDraft(context.api(accountId), raw, threadId)
   const draft = { draftId, draftVersion: 1, draftHash: draftHash(body), draftBody: body, replyTo: to }
   if (!context.store.move(item, 'reading', 'drafted', { ...read, ...draft })) {
@@ -61,6 +63,23 @@ const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem):
   cards.openCard(item)
   context.store.markNotified(item)
   context.log('mail.drafted', { accountId, messageId })
+}
+
+/** An earlier read may have ended after Gmail had saved its draft, but before the draft's id was stored. */
+const removeLeftDraft = async (
+  context: MailContext,
+  { accountId, threadId }: MailItem,
+  body: string,
+): Promise<void> => {
+  const held = (['drafted', 'sending'] as const)
+    .flatMap((state) => context.store.inThread(accountId, threadId, state))
+    .map(({ draftId }) => draftId)
+  for (const [messageId, draftId] of await gmail.threadDrafts(context.api(accountId), threadId)) {
+    if (held.includes(draftId)) continue
+    const { payload } = await gmail.getMessage(context.api(accountId), messageId, 'full')
+    if (bodyOf(payload).text.replaceAll('\r', '').trim() === body)
+      await context.deleteDraft({ accountId, draftId })
+  }
 }
 
 const earlierLines = (thread: GmailMessage[], mail: GmailMessage): string[] =>
