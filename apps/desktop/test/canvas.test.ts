@@ -213,6 +213,12 @@ test('a refused edit leaves the page, and a dragged section saves its place', as
   await design.retype('h1', '나중')
   await page.getByText('고칠 수 없어요').waitFor()
   await design.find('text=처음').waitFor()
+
+  // The press that leaves the mode ends the typing.
+  await design.startText('h1')
+  await page.keyboard.insertText('마지막')
+  await page.getByRole('radio', { name: '보기' }).check()
+  await expect.poll(() => app.called('design.edit')).toMatchObject([{}, { edit: { text: '마지막' } }])
 })
 
 test('with the pick switch a box picks notes, and a click adds or removes one', async () => {

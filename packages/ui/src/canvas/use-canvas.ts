@@ -13,6 +13,8 @@ import { CANVAS_COPY } from './texts'
 import { useScene } from './use-scene'
 
 const TOAST_MS = 4000
+/** The press that leaves the edit mode also ends the typing in a frame, whose words come a little later. */
+const LAST_WORDS_MS = 1000
 
 export interface CanvasProps {
   client: EngineClient
@@ -66,6 +68,7 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
 
   const [chosenMode, setMode] = useState<CanvasMode>('view')
   const mode = scene?.frames.length ? chosenMode : 'view'
+  const lastWordsBy = useRef(0)
   const [selected, setSelected] = useState<string>()
   const [interacting, setInteracting] = useState(false)
   const [pending, setPending] = useState<PendingPick>()
@@ -106,8 +109,12 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
         if (frame.height !== null) return
         camera.heightReported(key)
         designs.setHeight(key, message.height)
-      } else if (key === frame.name && mode === 'pick') hearPick(key, message)
-      else if (key === frame.name && mode === 'edit') hearEdit(frame, message)
+        return
+      }
+      if (key !== frame.name) return
+      const isLastEdit = message.type === 'edit' && performance.now() < lastWordsBy.current
+      if (mode === 'edit' || isLastEdit) hearEdit(frame, message)
+      else if (mode === 'pick') hearPick(key, message)
     },
     pick: select,
     fitFrame(key) {
@@ -162,6 +169,7 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
     toast: toastText,
     mode,
     chooseMode(next: CanvasMode) {
+      if (mode === 'edit') lastWordsBy.current = performance.now() + LAST_WORDS_MS
       setMode(next)
       setPending(undefined)
       setInteracting(false)
