@@ -74,6 +74,9 @@ test('the lists follow the engine, and an answer never replaces a newer frame', 
   expect(calls.slice(3).map(({ method }) => method)).toEqual(['design.list', 'designSystem.list'])
   await answer(3, new Error('gone'))
   expect(designs.state.frames).toEqual([])
+
+  await designs.undo() // of a frame that has gone
+  expect(calls).toHaveLength(5)
 })
 
 test('undo stays with the frame edited last until its history is used up', async () => {

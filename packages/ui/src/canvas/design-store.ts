@@ -87,7 +87,7 @@ export class DesignStore extends PageStore<Designs> {
   }
 
   async undo(): Promise<void> {
-    const name = [...this.editStack].at(-1)
+    const name = this.lastOf(this.editStack)
     if (name === undefined) return this.toast(CANVAS_COPY.undoNone)
     try {
       const { frame, undone } = await this.client.call('design.undo', { sessionKey: this.sessionKey, name })
@@ -102,7 +102,7 @@ export class DesignStore extends PageStore<Designs> {
   }
 
   async redo(): Promise<void> {
-    const name = [...this.redoStack].at(-1)
+    const name = this.lastOf(this.redoStack)
     if (name === undefined) return this.toast(CANVAS_COPY.redoNone)
     try {
       const { frame, redone } = await this.client.call('design.redo', { sessionKey: this.sessionKey, name })
@@ -127,6 +127,12 @@ export class DesignStore extends PageStore<Designs> {
       this.toast((error as Error).message)
       return undefined
     }
+  }
+
+  /** A frame that has gone, as after an import, must not stand before the others. */
+  private lastOf(stack: ReadonlySet<string>): string | undefined {
+    const { frames } = this.state
+    return [...stack].findLast((name) => !frames || frames.some((frame) => frame.name === name))
   }
 
   private follow(
