@@ -21,8 +21,9 @@ const openPc = ({ perReply = 8, bytes = 3 } = {}) => {
     rest: names.slice(perReply),
   })) as ReturnType<typeof vi.fn<(params: { names: string[] }) => DeckFrames>>
   const asset = vi.fn(async () => ({ data: 'YWJj', size: 3, mediaType: 'image/png' }))
+  const outline = vi.fn(() => ({ slides: [] as { name: string; updatedAt: number }[] }))
   const call = async (method: string, params: never) =>
-    method === 'slides.frames' ? frames(params) : asset()
+    method === 'slides.frames' ? frames(params) : method === 'slides.outline' ? outline() : asset()
   const read = (options?: Partial<DeckPagesOptions>) =>
     readDeckPages({ client: { call } as DeckReader, sessionKey: 's', deck: 'q3', names: NAMES, ...options })
   return { frames, asset, read }
@@ -67,4 +68,18 @@ test('nothing is exported without its pictures or slides, or after a cancel', as
     throw new Error('gone')
   })
   await expect(read({ signal })).rejects.toThrow(ExportCancelled)
+})
+
+test('a deck that is renumbered while it is read comes whole, in its new order', async () => {
+  let order = [...'abcdefghij']
+  let updatedAt = 1
+  const call = async (method: string, { names }: { names: string[] }) => {
+    const slides = order.map((html, index) => ({ name: String(index + 1), html, updatedAt, height: 1080 }))
+    if (method === 'slides.outline') return { slides }
+    if (updatedAt === 1) [order, updatedAt] = [[...'jabcdefghi'], 2]
+    return { frames: slides.filter(({ name }) => names.includes(name)), pictures: [], rest: [] }
+  }
+  const client = { call } as unknown as DeckReader
+  const slides = await readDeckPages({ client, sessionKey: 's', deck: 'q3', names: NAMES.slice(0, 10) })
+  expect(slides.map(({ html }) => html).join('')).toBe('jabcdefghi')
 })

@@ -4,6 +4,8 @@ import { type DeckReader, fillPictures, readPicture } from '../deck-pictures'
 import { DECK_EXPORT_COPY as COPY } from './texts'
 
 const PICTURE_READS = 3
+/** How often slides that changed meanwhile are read again. */
+const REREADS = 5
 
 export class ExportCancelled extends Error {
   constructor() {
@@ -40,7 +42,10 @@ const filledLength = (html: string, pictures: readonly DeckPicture[]): number =>
 
 const versionOf = ({ src, bytes, updatedAt }: DeckPicture) => [src, bytes, updatedAt].join('\n')
 
-/** The shown ones of the named slides, each with all of its pictures. Fails when a picture cannot be read. */
+/**
+ * The shown ones of the named slides, each with all of its pictures. Fails when a picture cannot be read. When the deck
+ * changes meanwhile, the answer is its shown slides as they are then.
+ */
 export const readDeckPages = async ({
   client,
   sessionKey,
@@ -53,6 +58,7 @@ export const readDeckPages = async ({
 }: DeckPagesOptions): Promise<DesignFrame[]> => {
   const urls = new Map<string, string>()
   const pages = new Map<string, DesignFrame>()
+  const lengths = new Map<string, number>()
 
   const stopIfCancelled = () => {
     if (signal?.aborted) throw new ExportCancelled()
@@ -82,37 +88,55 @@ export const readDeckPages = async ({
     await Promise.all(Array.from({ length: PICTURE_READS }, reader))
   }
 
-  const queue = [...names]
-  let estimate = 0
-  onProgress?.(0, names.length)
-  while (queue.length > 0) {
-    stopIfCancelled()
-    const batch = queue.splice(0, MAX_FRAME_NAMES)
-    const { frames, pictures, rest } = await client.call('slides.frames', { sessionKey, deck, names: batch })
-    stopIfCancelled()
-    if (frames.length === 0 && rest.length > 0) throw new Error(COPY.failed(COPY.notSent))
-    queue.unshift(...batch.filter((name) => rest.includes(name)))
-
-    for (const { html } of frames) estimate += filledLength(html, pictures)
-    if (estimate > maxBytes) throw new Error(COPY.tooBig(maxBytes, estimate))
-
-    await readAll(pictures.filter(({ token }) => frames.some(({ html }) => html.includes(token))))
-    stopIfCancelled()
-    for (const frame of frames) {
-      pages.set(frame.name, {
-        ...frame,
+  const readPages = async (wanted: readonly string[]) => {
+    const queue = [...wanted]
+    while (queue.length > 0) {
+      stopIfCancelled()
+      const batch = queue.splice(0, MAX_FRAME_NAMES)
+      const { frames, pictures, rest } = await client.call('slides.frames', {
+        sessionKey,
         deck,
-        // Filled on use, so that a picture on every slide is in memory once.
-        get html() {
-          return fillPictures(frame.html, pictures, (picture) => urls.get(versionOf(picture)))
-        },
+        names: batch,
       })
+      stopIfCancelled()
+      if (frames.length === 0 && rest.length > 0) throw new Error(COPY.failed(COPY.notSent))
+      queue.unshift(...batch.filter((name) => rest.includes(name)))
+
+      for (const { name, html } of frames) lengths.set(name, filledLength(html, pictures))
+      const estimate = [...lengths.values()].reduce((sum, length) => sum + length, 0)
+      if (estimate > maxBytes) throw new Error(COPY.tooBig(maxBytes, estimate))
+
+      await readAll(pictures.filter(({ token }) => frames.some(({ html }) => html.includes(token))))
+      stopIfCancelled()
+      for (const frame of frames) {
+        pages.set(frame.name, {
+          ...frame,
+          deck,
+          // Filled on use, so that a picture on every slide is in memory once.
+          get html() {
+            return fillPictures(frame.html, pictures, (picture) => urls.get(versionOf(picture)))
+          },
+        })
+      }
+      onProgress?.(Math.min(pages.size, names.length), names.length)
     }
-    onProgress?.(Math.min(pages.size, names.length), names.length)
+  }
+
+  onProgress?.(0, names.length)
+  await readPages(names)
+  let order = names
+  for (let reread = 0; reread < REREADS; reread++) {
+    // Whoever renumbers the deck gives the names to other slides: one would be missing, and another be there twice.
+    const { slides } = await client.call('slides.outline', { sessionKey, deck })
+    const now = new Map(slides.map((slide) => [slide.name, slide]))
+    const isCurrent = (name: string) => pages.get(name)?.updatedAt === now.get(name)?.updatedAt
+    if (order.every(isCurrent)) break
+    order = slides.flatMap(({ name, hidden }) => (hidden ? [] : name))
+    await readPages(order.filter((name) => !isCurrent(name)))
   }
 
   const slides = deckSlides(
-    names.flatMap((name) => pages.get(name) ?? []),
+    order.flatMap((name) => pages.get(name) ?? []),
     deck,
   )
   if (slides.length === 0) throw new Error(COPY.none)
