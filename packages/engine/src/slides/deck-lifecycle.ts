@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync } from 'node:fs'
+import { mkdirSync, renameSync, rmdirSync } from 'node:fs'
 import { cp, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { DEFAULT_DECK_SIZE, type DeckRestoreResult, type DeckView, MAX_DECK_TITLE } from '@pelmoria/contract'
@@ -54,7 +54,12 @@ export const createDeck = (
   } catch (cause) {
     throw new Error(errCode(cause) === 'EEXIST' ? DECK_COPY.taken : DECK_COPY.noFolder, { cause })
   }
-  writeMeta(dir, { title, width: size[0], height: size[1] })
+  try {
+    writeMeta(dir, { title, width: size[0], height: size[1] })
+  } catch (error) {
+    rmdirSync(dir) // or the name would be taken when the person tries again
+    throw error
+  }
   return deckView(cwd, deck)
 }
 
