@@ -40,15 +40,16 @@ export class ElementWriter {
     await this.running
   }
 
-  /** Dropped while another write runs. A pending move goes along: written later, it would meet a conflict. */
-  write(page: DesignFrame, edits: DesignEdit[]): void {
-    if (edits.length === 0 || this.writing) return
+  /** Refused while another write runs. A pending move goes along: written later, it would meet a conflict. */
+  write(page: DesignFrame, edits: DesignEdit[]): boolean {
+    if (edits.length === 0 || this.writing) return false
     // The offsets of a move on another version mean nothing on this one.
     if (this.pending && this.pending.page.updatedAt !== page.updatedAt) this.flush()
     const nudge = this.take()
     const movedAnyway = new Set(edits.filter(({ edit }) => 'move' in edit).map(({ at }) => at))
     const moves = nudge ? moveEdits(nudge.items, nudge.dx, nudge.dy) : []
     this.start(page, [...moves.filter(({ at }) => !movedAnyway.has(at)), ...edits])
+    return true
   }
 
   private take(): Nudge | undefined {

@@ -69,10 +69,11 @@ export const useElementEditing = ({ page, on, onEdits }: Options) => {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a move is written when its slide or its mode is left
   useEffect(() => () => void writer.flush(), [writer, page?.name, on])
 
-  /** Edits made on a version that is no longer shown are dropped. */
-  const write = (edits: DesignEdit[]) => {
+  /** Answers whether it took the edits. Those made on a version that is no longer shown are dropped. */
+  const write = (edits: DesignEdit[]): boolean => {
     const now = latest.current.page
-    if (page && now?.name === page.name && now.updatedAt === page.updatedAt) writer.write(page, edits)
+    const isShown = page && now?.name === page.name && now.updatedAt === page.updatedAt
+    return isShown === true && writer.write(page, edits)
   }
 
   return {

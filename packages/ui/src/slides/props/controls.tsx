@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { Button, classes, fieldClass, isComposing, keepsNumber, tooltip } from '../../kit'
 import type { ThemeVar } from '../source'
 import { rounded } from './edit-builders'
@@ -26,24 +26,36 @@ interface NumFieldProps {
   value: number | undefined
   step?: number
   disabled?: boolean
-  onCommit(value: number): void
+  busy: boolean
+  /** Answers whether the number was taken. Otherwise it is offered again after the next busy time. */
+  onCommit(value: number): boolean
 }
 
 /** Sends its number on Enter and when it loses the focus. */
-export const NumField = ({ label, hideLabel, value, step = 1, disabled, onCommit }: NumFieldProps) => {
+export const NumField = ({ label, hideLabel, value, step = 1, disabled, busy, onCommit }: NumFieldProps) => {
   const shown = value === undefined ? '' : String(rounded(value, 3))
-  const [typed, setTyped] = useState<{ over: string; text: string }>()
-  if (typed && typed.over !== shown) setTyped(undefined)
-  const sent = useRef<typeof typed>(undefined)
+  /** `sentOver`: what was shown when it was sent. */
+  const [typed, setTyped] = useState<{ text: string; sentOver?: string }>()
+  const [waits, setWaits] = useState(false)
+  if (typed?.sentOver !== undefined && typed.sentOver !== shown) setTyped(undefined)
 
   const commit = () => {
+    setWaits(false)
     if (!typed) return
     const number = typed.text.trim() ? Number(typed.text) : Number.NaN
-    if (!Number.isFinite(number) || String(number) === shown || typed === sent.current)
-      return setTyped(undefined)
-    sent.current = typed
-    onCommit(number)
+    const isNew = Number.isFinite(number) && String(number) !== shown && typed.sentOver === undefined
+    if (!isNew) setTyped(undefined)
+    else if (onCommit(number)) setTyped({ text: typed.text, sentOver: shown })
+    else setWaits(true)
   }
+  const commitLate = useEffectEvent(() => {
+    // Whoever has gone back to the slide may have selected another element there.
+    if (document.activeElement instanceof HTMLIFrameElement) setTyped(undefined)
+    else commit()
+  })
+  useEffect(() => {
+    if (waits && !busy) commitLate()
+  }, [waits, busy])
   const keyDown = (event: KeyboardEvent) => {
     if (isComposing(event)) return
     if (event.key === 'Enter') commit()
@@ -60,7 +72,10 @@ export const NumField = ({ label, hideLabel, value, step = 1, disabled, onCommit
         disabled={disabled}
         placeholder={PROPS_COPY.mixed}
         value={typed?.text ?? shown}
-        onChange={({ target }) => setTyped({ over: shown, text: target.value })}
+        onChange={({ target }) => {
+          setTyped({ text: target.value })
+          setWaits(false)
+        }}
         onKeyDown={keyDown}
         onBlur={commit}
         className={fieldClass('min-w-0 pr-1 tabular-nums')}

@@ -17,12 +17,13 @@ export type AlignTo = 'slide' | 'selection'
 interface Props {
   items: readonly SelectionItem[]
   slide: { w: number; h: number }
+  busy: boolean
   alignTo: AlignTo
   onAlignTo(to: AlignTo): void
-  send(edits: DesignEdit[]): void
+  send(edits: DesignEdit[]): boolean
 }
 
-export const LayoutProps = ({ items, slide, alignTo, onAlignTo, send }: Props) => {
+export const LayoutProps = ({ items, slide, busy, alignTo, onAlignTo, send }: Props) => {
   const box = boxAround(items)
   const only = items.length === 1 ? items[0] : undefined
   const tooFew = items.length < 3
@@ -33,19 +34,31 @@ export const LayoutProps = ({ items, slide, alignTo, onAlignTo, send }: Props) =
     <>
       <Row label={PROPS_COPY.box}>
         <div className="grid grid-cols-2 gap-2">
-          <NumField label="X" value={box.x} onCommit={(n) => send(moveEdits(items, n - box.x, 0))} />
-          <NumField label="Y" value={box.y} onCommit={(n) => send(moveEdits(items, 0, n - box.y))} />
+          <NumField
+            label="X"
+            value={box.x}
+            busy={busy}
+            onCommit={(n) => send(moveEdits(items, n - box.x, 0))}
+          />
+          <NumField
+            label="Y"
+            value={box.y}
+            busy={busy}
+            onCommit={(n) => send(moveEdits(items, 0, n - box.y))}
+          />
           <NumField
             label="W"
             value={box.w}
             disabled={!only}
-            onCommit={(n) => only && resize('width', n - only.dw)}
+            busy={busy}
+            onCommit={(n) => resize('width', n - (only?.dw ?? 0))}
           />
           <NumField
             label="H"
             value={box.h}
             disabled={!only}
-            onCommit={(n) => only && resize('height', n - only.dh)}
+            busy={busy}
+            onCommit={(n) => resize('height', n - (only?.dh ?? 0))}
           />
         </div>
       </Row>

@@ -20,7 +20,8 @@ interface Props {
   busy: boolean
   /** It lies under the stage, in its whole width. */
   below?: boolean
-  onEdits(edits: DesignEdit[]): void
+  /** Answers whether the edits are being written. */
+  onEdits(edits: DesignEdit[]): boolean
   onAssets(): Promise<DesignAsset[]>
   /** Answers the picture's `src`, or null once the host has said why not. */
   onUpload(file: File): Promise<string | null>
@@ -46,9 +47,7 @@ export const SlideProps = ({
   const [uploading, setUploading] = useState(false)
   const picture = items.length === 1 && items[0]?.img ? items[0] : undefined
 
-  const send = (edits: DesignEdit[]) => {
-    if (edits.length > 0 && !busy) onEdits(edits)
-  }
+  const send = (edits: DesignEdit[]) => !busy && (edits.length === 0 || onEdits(edits))
   const setPicture = (src: string) => picture && send([{ at: picture.at, edit: { src } }])
   const loadPictures = () => onAssets().then(setPictures, () => setPictures([]))
 
@@ -92,7 +91,7 @@ export const SlideProps = ({
             {!below && <div className="[&_button]:flex-1">{tabs}</div>}
             {tab === 'text' && <TextProps items={items} vars={vars} busy={busy} send={send} />}
             {tab === 'layout' && (
-              <LayoutProps items={items} slide={slide} alignTo={alignTo} onAlignTo={setAlignTo} send={send} />
+              <LayoutProps {...{ items, slide, busy, alignTo, send }} onAlignTo={setAlignTo} />
             )}
             {tab === 'image' && !picture && <Note>{PROPS_COPY.onePicture}</Note>}
             {tab === 'image' && picture && (

@@ -18,7 +18,7 @@ interface Props {
   items: readonly SelectionItem[]
   vars: ThemeVars
   busy: boolean
-  send(edits: DesignEdit[]): void
+  send(edits: DesignEdit[]): boolean
 }
 
 export const TextProps = ({ items, vars, busy, send }: Props) => {
@@ -50,6 +50,7 @@ export const TextProps = ({ items, vars, busy, send }: Props) => {
         <NumField
           label="px"
           value={shared(styles, ({ fontSize }) => fontSize)}
+          busy={busy}
           onCommit={(n) => set({ 'font-size': `${fmt(n, 1, 2000)}px` })}
         />
       </Row>
@@ -100,6 +101,7 @@ export const TextProps = ({ items, vars, busy, send }: Props) => {
             hideLabel
             step={0.05}
             value={shared(styles, (style) => perFontSize(style.lineHeight, style.fontSize, 2))}
+            busy={busy}
             onCommit={(n) => set({ 'line-height': fmt(n, 0, 99) })}
           />
         </Row>
@@ -109,6 +111,7 @@ export const TextProps = ({ items, vars, busy, send }: Props) => {
             hideLabel
             step={0.01}
             value={shared(styles, (style) => perFontSize(style.letterSpacing, style.fontSize, 3) ?? 0)}
+            busy={busy}
             onCommit={(n) => set({ 'letter-spacing': `${fmt(n, -9, 9)}em` })}
           />
         </Row>
