@@ -12,8 +12,14 @@ type Props = { client: EngineClient; sessionKey: string; deck: string; shell?: D
 /** The whole page of the audience window: the slides alone, following the presenter. */
 export const SlideAudience = ({ client, sessionKey, deck, shell, src }: Props) => {
   const { store, frames } = useRemoteDeck(client, sessionKey, deck)
-  const slides = store?.error === 'gone' ? [] : shownSlides(frames, deck)
+  const now = store?.error === 'gone' ? [] : shownSlides(frames, deck)
+  const [shown, setShown] = useState({ frames, slides: now })
+  const { slides } = shown
   const { position, setPosition, index, go, onInfo } = useShow(slides, 0)
+  // The audience sees the last version of a slide until a newer one has been read.
+  const next = now[Math.min(position.index, now.length - 1)]
+  if (shown.frames !== frames && (!next || next.html || !slides[index]?.html))
+    setShown({ frames, slides: now })
   const [heard, setHeard] = useState(false)
   const close = () => void shell?.panels.returnToRail().catch(() => {}) // the answer is lost with the window
 
@@ -22,7 +28,7 @@ export const SlideAudience = ({ client, sessionKey, deck, shell, src }: Props) =
     onHeard: () => setHeard(true),
     onEnd: close,
   })
-  useHold(store?.hold, namesAround(slides, index))
+  useHold(store?.hold, namesAround(now, position.index))
   useShowKeys(({ key }) => {
     const direction = keyDirection(key)
     if (key === 'Escape') close()
@@ -34,11 +40,12 @@ export const SlideAudience = ({ client, sessionKey, deck, shell, src }: Props) =
     document.title = deck
   }, [deck])
 
+  const isLoaded = (name: string) => slides.some((slide) => slide.name === name && slide.html !== '')
   const empty = slides.length === 0 && Boolean(store?.outline ?? store?.error)
   return (
     <main data-theme="dark" aria-label={COPY.audience} className="h-dvh bg-black">
       {heard && slides.length > 0 ? (
-        <Stage {...{ slides, index, src, onInfo }} step={position.step} loaded={store?.loaded} />
+        <Stage {...{ slides, index, src, onInfo }} step={position.step} loaded={isLoaded} />
       ) : (
         <p role="status" className="grid size-full place-items-center text-xl text-muted-foreground">
           {empty ? COPY.audienceGone : COPY.audienceWaiting}
