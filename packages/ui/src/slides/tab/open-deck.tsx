@@ -102,8 +102,14 @@ type ShowProps = OpenDeckProps & { show: Show; store: RemoteDeck; frames: Design
 
 /** On this PC it reads all its slides at once and keeps them, as the audience's window does. */
 const RunningShow = ({ show, store, frames, remote, shell, sessionKey, deck, setShow }: ShowProps) => {
+  // The engine answers in turn: after this outline, what was saved just before the show has arrived.
+  const [settled, setSettled] = useState(false)
+  useEffect(() => {
+    if (!remote) store.loadOutline().then(() => setSettled(true))
+  }, [store, remote])
   const [shown, setShown] = useState({ frames, slides: show.slides })
-  if (shown.frames !== frames) setShown({ frames, slides: followShow(shown.slides, frames, !remote) })
+  if (shown.frames !== frames)
+    setShown({ frames, slides: followShow(shown.slides, frames, !remote && settled) })
   const { slides } = shown
   useHold(store.hold, remote ? [] : slides.filter(({ html }) => !html).map(({ name }) => name))
   return (
