@@ -49,10 +49,16 @@ export const useSlideSync = (
   useEffect(() => {
     if (!shell) return
     const unsubscribe = shell.slides.onGo(hear)
-    if (quiet) shell.slides.go({ sessionKey, deck, index: ASK, step: 0 })
+    if (quiet) {
+      shell.slides.go({ sessionKey, deck, index: ASK, step: 0 })
+      return unsubscribe
+    }
+    const end = () => shell.slides.go({ sessionKey, deck, index: 0, step: 0, end: true })
+    addEventListener('pagehide', end) // the window is closed during the show
     return () => {
+      removeEventListener('pagehide', end)
       unsubscribe()
-      if (!quiet) shell.slides.go({ sessionKey, deck, index: 0, step: 0, end: true })
+      end()
     }
   }, [shell, sessionKey, deck, quiet])
 
