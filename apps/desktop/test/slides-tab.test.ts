@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { DESIGN_DIR, SLIDES_DIR } from '@pelmoria/contract'
 import { testWith } from '@pelmoria/engine/testing/test-with'
 import type { Page } from 'playwright-core'
@@ -171,6 +172,49 @@ test("with a mouse on another PC's screen, a nudge is kept by the change that fo
     .poll(() => readFileSync(path.join(deck.dir, '01.html'), 'utf8'))
     .toMatch(/<h1[^>]+11px[^>]+italic/)
   expect(app.called('slides.batch')).toHaveLength(1)
+
+  // The second number is ready before the panel is.
+  await app.button('배치').click()
+  await page.getByRole('spinbutton', { name: 'X' }).fill('300')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Control+a')
+  await page.keyboard.insertText('200')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => app.called('slides.batch').length).toBe(3)
+})
+
+test('a show has the notes that were saved as it began, and outlasts the tabs that open by themselves', async () => {
+  const { answers, deck } = await withDecks(app)
+  const { 'slides.edit': edit, 'slides.outline': outline } = answers as Required<typeof answers>
+  // The engine answers in turn.
+  let saved: Promise<unknown> = Promise.resolve()
+  answers['slides.edit'] = async (params) => {
+    const answer = setTimeout(200).then(() => edit(params))
+    saved = answer
+    return answer
+  }
+  answers['slides.outline'] = async (params) => {
+    await saved
+    return outline(params)
+  }
+  const script = 'pelmoriaShell.slides = { go: (place) => (globalThis.told = place), onGo: () => () => {} }'
+  const page = await app.open(answers, { script })
+  await page.getByRole('tab', { name: '슬라이드' }).click()
+  await app.button(`${deck.title} 열기`).click()
+  await page.getByLabel('발표자 메모 · 1').fill('방금 쓴 메모')
+  for (const name of ['발표', '발표자 화면']) await app.button(name).click()
+  const show = page.getByRole('dialog')
+  await show.getByText('방금 쓴 메모').waitFor()
+
+  const sessionKey = 'zun:pc'
+  await app.tell({ type: 'doc.changed', sessionKey })
+  for (const kind of ['sheet', 'board'] as const) await app.tell({ type: 'work.changed', sessionKey, kind })
+  await page.locator('section[aria-label="시트"]').waitFor({ state: 'attached' })
+  expect(await show.isVisible()).toBe(true)
+
+  // As its window is closed, the audience's hears of it.
+  await page.evaluate(`dispatchEvent(new Event('pagehide'))`)
+  expect(await page.evaluate('told')).toMatchObject({ end: true })
 })
 
 test("a show on another PC's screen keeps its place when the line comes back", async () => {

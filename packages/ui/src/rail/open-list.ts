@@ -23,6 +23,10 @@ export const withTool = (open: OpenList, tool: Tool): OpenList => {
   return [...all.filter((one) => !atBottom(one)), ...all.filter(atBottom)].slice(-MOST_OPEN)
 }
 
+/** Whether a tab of `open` is missing from `next`. */
+export const pushesOut = (open: OpenList, next: OpenList): boolean =>
+  open.some(({ id }) => !next.some((one) => one.id === id))
+
 export const withoutTool = (open: OpenList, tool: Tool): OpenList => open.filter(({ id }) => id !== tool.id)
 
 /** Where the rail lies over the chat, this brings the chat into sight. */
