@@ -27,15 +27,18 @@ const runLabel = (quote: Quote | undefined, unsaved: boolean): string => {
 export const Toolbar = ({ desk, shown: { liveRun, graph }, quote, place, editable, children }: Props) => {
   const { draft, busy } = desk.state
   return (
-    <div className="flex flex-wrap items-center gap-2">
-      {/* One takes the other's place: the second half of a double click would stop the run, which may be paid already. */}
+    <div
+      // The buttons change places: the second half of a double click would stop a paid run, or begin one after a save.
+      onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
+      className="flex flex-wrap items-center gap-2"
+    >
       {liveRun ? (
-        <Button onClick={({ detail }) => detail < 2 && desk.cancel(liveRun)}>{IMG.cancel}</Button>
+        <Button onClick={() => desk.cancel(liveRun)}>{IMG.cancel}</Button>
       ) : (
         <Button
           variant="primary"
           disabled={busy || !graph || (quote?.missingKeys.length ?? 0) > 0}
-          onClick={({ detail }) => detail < 2 && desk.run(place.on)}
+          onClick={() => desk.run(place.on)}
         >
           {runLabel(quote, draft !== undefined)}
         </Button>
