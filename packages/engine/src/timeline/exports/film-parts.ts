@@ -6,17 +6,13 @@ import { TIMELINE_COPY } from '../texts'
 /** Other programs may want more meanwhile. */
 const SHARE_OF_FREE = 0.5
 
-/**
- * Cuts a film into as few parts as it takes for the clips of each to fit into memory together. A single part means the
- * whole film.
- */
+/** Cuts a part of a film into as few as it takes for the clips of each to fit into memory together. */
 export const filmParts = (
-  frames: number,
+  whole: FilmPart,
   draw: (part: FilmPart) => RenderGraph,
   freeMemory = availableMemory,
 ): FilmPart[] => {
   const free = freeMemory()
-  const whole = { from: 0, to: frames }
   if (fitsInto(draw(whole), free)) return [whole]
   const halve = ({ from, to }: FilmPart): FilmPart[] => {
     if (fitsInto(draw({ from, to }), free * SHARE_OF_FREE)) return [{ from, to }]

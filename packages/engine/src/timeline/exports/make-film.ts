@@ -4,6 +4,7 @@ import { DISK_FULL, withTempFolder } from '../../core'
 import { FFMPEG_COPY, type FfmpegRunner, isWhole } from '../../image'
 import type { ReadyTimeline } from '../prepare'
 import { lengthOf, rateOf } from '../render/expressions'
+import type { FilmPart } from '../render/film-graph'
 import { reasonIn } from '../render/output-reason'
 import { renderText } from '../render/render-text'
 import { runWithGraph } from '../render/run-with-graph'
@@ -25,6 +26,8 @@ interface FilmOptions {
 
 /** Drawing a text takes as long as so many frames of the film. */
 const FRAMES_PER_TEXT = 2.5
+/** What mixing the sound of a film with very many clips has of the work. */
+const SOUND_SHARE = 0.2
 
 const PLAYS_AT_ONCE = ['-movflags', '+faststart']
 
@@ -36,12 +39,12 @@ export const makeFilm = (
 ): Promise<void> =>
   withTempFolder('pmx-tl-', async (dir) => {
     const { frames, seconds } = check
-    /** What the texts have of the whole work. */
-    let textShare = 0
+    /** What the texts, and the sound where it is made alone, have of the whole work. */
+    let shareBefore = 0
     const onDrawn = (done: number, all: number) => {
       const texts = all * FRAMES_PER_TEXT
-      textShare = texts / (texts + frames)
-      onShare((textShare * done) / all)
+      shareBefore = texts / (texts + frames)
+      onShare((shareBefore * done) / all)
     }
     const text = await renderText(timeline, drawn, dir, { pixels: await deps.pixels(), signal, onDrawn })
     const subtitles = timelineSrt(timeline, check)
@@ -57,21 +60,22 @@ export const makeFilm = (
 
     const draw = (what: Pick<FilterOptions, 'audio' | 'pictures' | 'part'>) =>
       timelineFilter(timeline, { drawn, media, text, frames, ...what })
-    /** Writes a file of what is drawn, whose first frame is that one of the film. */
     const write = async (
       what: Parameters<typeof draw>[0],
       output: readonly string[],
       file: string,
-      first = 0,
     ): Promise<void> => {
-      const onSeconds = (done: number) =>
-        onShare(textShare + (1 - textShare) * (first / frames + done / seconds))
+      const { pictures = true, part } = what
+      const onSeconds = (done: number) => {
+        const share = pictures ? (part?.from ?? 0) / frames + done / seconds : (SOUND_SHARE * done) / seconds
+        onShare(shareBefore + (1 - shareBefore) * share)
+      }
       const run = await runWithGraph(
         ffmpeg,
         draw(what),
         {
           dir,
-          more: smaller && what.pictures !== false ? `;[vout]scale=-2:${maxHeight}[vq]` : '',
+          more: smaller && pictures ? `;[vout]scale=-2:${maxHeight}[vq]` : '',
           output: [...output, '-progress', 'pipe:1', '-nostats', file],
         },
         { signal, freeMemory: deps.freeMemory, onStdout: progressReader(onSeconds) },
@@ -85,18 +89,25 @@ export const makeFilm = (
       throw new Error(FFMPEG_COPY.failed(TIMELINE_COPY.exported, reasonIn(run.stderr)))
     }
 
-    const parts = filmParts(frames, (part) => draw({ audio: false, part }), deps.freeMemory)
+    const partsOf = (whole: FilmPart) =>
+      filmParts(whole, (part) => draw({ audio: false, part }), deps.freeMemory)
+    const parts = partsOf({ from: 0, to: frames })
     if (parts.length === 1) {
       return write({ audio: true }, [...pictures, ...sound, ...PLAYS_AT_ONCE], files.film)
     }
-    let list = ''
-    for (const part of parts) {
-      const piece = files.newPiece()
-      await write({ audio: false, part }, pictures, piece, part.from)
-      list += `file '${piece.replaceAll("'", "'\\''")}'\nduration ${lengthOf(part.from, part.to, timeline.fps)}\n`
-    }
+    // First, since all its clips are needed at once: a command that is too long for that fails before hours of work.
     const heard = files.newPiece()
-    await write({ audio: true, pictures: false }, sound, heard, frames)
+    await write({ audio: true, pictures: false }, sound, heard)
+    shareBefore += (1 - shareBefore) * SOUND_SHARE
+    let list = ''
+    for (const planned of parts) {
+      // Other programs may have taken memory since.
+      for (const part of partsOf(planned)) {
+        const piece = files.newPiece()
+        await write({ audio: false, part }, pictures, piece)
+        list += `file '${piece.replaceAll("'", "'\\''")}'\nduration ${lengthOf(part.from, part.to, timeline.fps)}\n`
+      }
+    }
     const listFile = path.join(dir, 'pieces.txt')
     await writeFile(listFile, list)
     const inputs = ['-f', 'concat', '-safe', '0', '-i', listFile, '-i', heard]
