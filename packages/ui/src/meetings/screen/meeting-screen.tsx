@@ -1,8 +1,9 @@
-import type { MeetingView } from '@pelmoria/contract'
+import type { EngineClient, MeetingView } from '@pelmoria/contract'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { EmptyState, PageHead, ScrollArea } from '../../kit'
 import type { ScreenProps } from '../../routes/screen'
 import { isCapturing } from '../recorder/derived'
+import { isOwner } from '../recorder/owners'
 import { recorderStore, useMeetingRecorderStore } from '../recorder/store'
 import { MEETING_COPY, PROJECT_COPY } from '../texts'
 import { MeetingDetail } from './meeting-detail'
@@ -24,7 +25,7 @@ export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) 
   const { client, shell, projects } = host
   const { meetings, loaded, set } = useMeetings(client)
   const selected = meetings.find(({ id }) => id === selectedId)
-  const recordingId = useOwnRecording(onSelect)
+  const recordingId = useOwnRecording(client, onSelect)
   const { offered, filter, setFilter, projectId } = useProjectFilter(projects, meetings)
   const empty = meetings.length === 0 ? MEETING_COPY.empty : PROJECT_COPY.empty
   return (
@@ -75,9 +76,14 @@ export const MeetingScreen = ({ remote, selectedId, onSelect, ...host }: Props) 
   )
 }
 
-/** The meeting that this page records. One that begins while the screen is shown goes to `onBegin`. */
-const useOwnRecording = (onBegin: (id: string) => void) => {
-  const id = useMeetingRecorderStore((state) => (isCapturing(state) ? state.meetingId : null))
+/**
+ * The meeting that this page records for the screen's PC. One that begins while the screen is shown goes to `onBegin`.
+ * The window keeps the screens of several PCs, and the others must not leave the meeting that they show.
+ */
+const useOwnRecording = (client: EngineClient, onBegin: (id: string) => void) => {
+  const id = useMeetingRecorderStore((state) =>
+    isCapturing(state) && state.meetingId && isOwner(state.meetingId, client) ? state.meetingId : null,
+  )
   const seen = useRef(id)
   const begun = useEffectEvent(onBegin)
   useEffect(() => {
