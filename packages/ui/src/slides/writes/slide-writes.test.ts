@@ -55,6 +55,13 @@ test('one edit goes alone, several as a batch, and the answer is taken without r
   expect(store.frames().map(({ updatedAt }) => updatedAt)).toEqual([4, 5, 3])
 })
 
+test('words that the press on another mode has ended are written', async () => {
+  const { deck, first, host, writes } = await opened()
+  host.mode = 'view'
+  await writes.onSlideMessage(first, { type: 'edit', at: 1, edit: { text: '새 제목' } })
+  expect(deck.calls).toEqual(['slides.edit'])
+})
+
 test("an edit over the AI's change is not written, and its version is shown", async () => {
   const { deck, first, store, said, writes } = await opened()
   deck.files[0] = { ...first, html: 'AI', updatedAt: 9 }

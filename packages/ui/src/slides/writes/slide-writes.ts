@@ -189,9 +189,10 @@ export const slideWrites = (store: RemoteDeck | undefined, host: () => WritesHos
 
     /** For a message that is an edit, answers whether it was written. */
     onSlideMessage(frame: DesignFrame, message: DesignMessage): Promise<boolean> | undefined {
-      if (host().mode !== 'edit') return undefined
+      // Also after edit mode was left: the press that leaves it ends the typing.
       if (message.type === 'edit') return edit(frame, message.at, message.edit)
-      if (message.type === 'edit-miss') say(message.text ? WRITE_COPY.editMissText : WRITE_COPY.editMiss)
+      if (message.type === 'edit-miss' && host().mode === 'edit')
+        say(message.text ? WRITE_COPY.editMissText : WRITE_COPY.editMiss)
       return undefined
     },
   }
