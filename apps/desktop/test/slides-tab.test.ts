@@ -209,7 +209,7 @@ test('a show has the notes that were saved as it began, and outlasts the tabs th
   const sessionKey = 'zun:pc'
   await app.tell({ type: 'doc.changed', sessionKey })
   for (const kind of ['sheet', 'board'] as const) await app.tell({ type: 'work.changed', sessionKey, kind })
-  await page.locator('section[aria-label="시트"]').waitFor({ state: 'attached' })
+  await page.locator('section[aria-label="캔버스"]').waitFor({ state: 'attached' })
   expect(await show.isVisible()).toBe(true)
 
   // As its window is closed, the audience's hears of it.

@@ -15,3 +15,12 @@ test.each([
   }, [])
   expect(open.map(({ id }) => id).join(' ')).toBe(left)
 })
+
+test('the tab that the person works in is not the one that closes', () => {
+  const open = ['slides', 'doc', 'sheet'].map((id) => ({ id }))
+  expect(withTool(open, { id: 'canvas' }, 'slides').map(({ id }) => id)).toEqual([
+    'slides',
+    'sheet',
+    'canvas',
+  ])
+})

@@ -14,18 +14,19 @@ const MOST_OPEN = 3
 
 const atBottom = ({ layout }: Tool) => layout === 'bottom'
 
-/** The open tabs with this one among them. When there are too many, the oldest above the bottom tab closes. */
-export const withTool = (open: OpenList, tool: Tool): OpenList => {
+/**
+ * The open tabs with this one among them. When there are too many, the oldest above the bottom tab closes, but not the
+ * one with the id `inUse`.
+ */
+export const withTool = (open: OpenList, tool: Tool, inUse?: string): OpenList => {
   if (open.some(({ id }) => id === tool.id)) {
     return tool.behind ? open : open.map((one) => (one.id === tool.id ? { ...one, behind: false } : one))
   }
-  const all = [...open, tool]
-  return [...all.filter((one) => !atBottom(one)), ...all.filter(atBottom)].slice(-MOST_OPEN)
+  const unordered = [...open, tool]
+  const all = [...unordered.filter((one) => !atBottom(one)), ...unordered.filter(atBottom)]
+  const oldest = all.find(({ id }) => id !== inUse)
+  return all.length > MOST_OPEN ? all.filter((one) => one !== oldest) : all
 }
-
-/** Whether a tab of `open` is missing from `next`. */
-export const pushesOut = (open: OpenList, next: OpenList): boolean =>
-  open.some(({ id }) => !next.some((one) => one.id === id))
 
 export const withoutTool = (open: OpenList, tool: Tool): OpenList => open.filter(({ id }) => id !== tool.id)
 

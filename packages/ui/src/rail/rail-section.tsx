@@ -16,7 +16,7 @@ interface Props {
 }
 
 export const RailSection = ({
-  tab: { label, heading = label, layout, ownHeader },
+  tab: { id, label, heading = label, layout, ownHeader },
   reveal,
   onClose,
   actions,
@@ -39,6 +39,7 @@ export const RailSection = ({
     <section
       ref={section}
       aria-label={label}
+      data-rail-tab={id}
       onKeyDown={(event) => {
         // The tools have their own uses for the key.
         if (event.key === 'Escape' && event.target === section.current) onClose()

@@ -15,7 +15,7 @@ import {
 import { SelfPickButton } from '../picked'
 import { UI } from '../texts'
 import { isInSight } from './is-in-sight'
-import { allBehind, hasWideTool, type OpenList, pushesOut, withoutTool, withTool } from './open-list'
+import { allBehind, hasWideTool, type OpenList, withoutTool, withTool } from './open-list'
 import { usePopOut } from './panel/use-pop-out'
 import { RailColumn } from './rail-column'
 import { RailSection } from './rail-section'
@@ -70,12 +70,12 @@ export const Rail = ({ tabs, chosen, ...given }: Props) => {
   const add = (tab: TabLook, unless?: Unless, focus?: string) => {
     if ((unless === 'popped-out' || unless === 'own-save') && popOut.isOut(tab)) return
     if (unless === 'own-save' && Date.now() - (closed.current.get(tab.id) ?? 0) < OWN_SAVE_MS) return
-    // A tab that is pushed out takes its dialog with it, and a slide show would end before its audience.
-    const inDialog = unless !== undefined && column.current?.querySelector('dialog:modal') != null
+    // The tab that the person works in stays: a slide show would end before its audience, and words would be lost.
+    const worksIn = column.current?.querySelector('dialog:modal') ?? document.activeElement
+    const inUse = worksIn?.closest<HTMLElement>('[data-rail-tab]')?.dataset.railTab
     setOpen((now) => {
       const held = (unless === 'any-open' && now.length > 0) || (unless === 'wide-open' && hasWideTool(now))
-      const next = withTool(now, { ...tab, behind: unless !== undefined, focus })
-      return held || (inDialog && pushesOut(now, next)) ? now : next
+      return held ? now : withTool(now, { ...tab, behind: unless !== undefined, focus }, inUse)
     })
   }
   const close = (tab: TabLook) => {
