@@ -1,5 +1,5 @@
 import type { MailItem } from '@pelmoria/contract'
-import { bodyOf, type GmailMessage, gmail, header, replyRecipient } from '../google'
+import { bodyOf, type GmailMessage, gmail, header, orGone, replyRecipient } from '../google'
 import { errText, type MailContext } from './mail-context'
 import { draftHash, replyRaw } from './reply'
 import type { ReplyCards } from './reply-cards'
@@ -76,8 +76,8 @@ const removeLeftDraft = async (
     .map(({ draftId }) => draftId)
   for (const [messageId, draftId] of await gmail.threadDrafts(context.api(accountId), threadId)) {
     if (held.includes(draftId)) continue
-    const { payload } = await gmail.getMessage(context.api(accountId), messageId, 'full')
-    if (bodyOf(payload).text.replaceAll('\r', '').trim() === body)
+    const draft = await gmail.getMessage(context.api(accountId), messageId, 'full').catch(orGone)
+    if (bodyOf(draft?.payload).text.replaceAll('\r', '').trim() === body)
       await context.deleteDraft({ accountId, draftId })
   }
 }

@@ -1,6 +1,6 @@
 import path from 'node:path'
 import { DOWNLOAD_MAX, distinctNames, markDownloaded, saveDownload } from '../downloads'
-import { cut, GoogleApiError, type GoogleApiHandle, pageSize } from '../google-api'
+import { cut, GoogleApiError, type GoogleApiHandle, orGone, pageSize } from '../google-api'
 import { isText } from '../mime-types'
 import { READ_ATTACH_COPY } from '../texts'
 import { checkSizes } from './mail-files'
@@ -12,18 +12,20 @@ import { getMessage, listMessageIds, partBytes } from './requests'
 export const searchMail = async (api: GoogleApiHandle, query: string, max = 10) => {
   const refs = await listMessageIds(api, query, pageSize(max, 50))
   const messages = await Promise.all(
-    refs.map(({ id }) => getMessage(api, id, 'metadata', ['From', 'To', 'Subject', 'Date'])),
+    refs.map(({ id }) => getMessage(api, id, 'metadata', ['From', 'To', 'Subject', 'Date']).catch(orGone)),
   )
-  return messages.map((message) => ({
-    id: message.id,
-    threadId: message.threadId,
-    from: header(message.payload, 'From'),
-    to: header(message.payload, 'To'),
-    subject: header(message.payload, 'Subject'),
-    date: header(message.payload, 'Date'),
-    snippet: message.snippet ?? '',
-    unread: hasLabel(message, 'UNREAD'),
-  }))
+  return messages
+    .filter((message) => message !== null)
+    .map((message) => ({
+      id: message.id,
+      threadId: message.threadId,
+      from: header(message.payload, 'From'),
+      to: header(message.payload, 'To'),
+      subject: header(message.payload, 'Subject'),
+      date: header(message.payload, 'Date'),
+      snippet: message.snippet ?? '',
+      unread: hasLabel(message, 'UNREAD'),
+    }))
 }
 
 export const readMail = async (api: GoogleApiHandle, messageId: string) => {

@@ -1,5 +1,5 @@
 // Sending and drafting. Every refusal comes before anything is changed at Google.
-import { GoogleApiError, type GoogleApiHandle, GoogleUnreachable, isNotFound } from '../google-api'
+import { GoogleApiError, type GoogleApiHandle, GoogleUnreachable, isNotFound, orGone } from '../google-api'
 import { DRAFT_COPY, SEND_COPY } from '../texts'
 import { type AttachGuard, checkFilesSize, readMailFiles } from './mail-files'
 import { hasLabel, header } from './message-parts'
@@ -41,8 +41,8 @@ const draftMessage = async (api: GoogleApiHandle, draftId: string): Promise<Gmai
 
 const markedDraftIn = async (api: GoogleApiHandle, threadId: string) => {
   for (const [messageId, id] of await threadDrafts(api, threadId)) {
-    const message = await getMessage(api, messageId, 'metadata', [DRAFT_MARK.name])
-    if (marked(message) && !hasLabel(message, 'TRASH')) return { id, messageId }
+    const message = await getMessage(api, messageId, 'metadata', [DRAFT_MARK.name]).catch(orGone)
+    if (message && marked(message) && !hasLabel(message, 'TRASH')) return { id, messageId }
   }
 }
 
