@@ -120,6 +120,8 @@ test('a hostile mod reaches neither the application, nor the network, nor a file
   // The window's own policy allows this address, and its page would run scripts from the network.
   const cardPage = 'https://sandbox.pelmoria.internal/ui-sandbox.html'
   writeMod(work, 'swapper', { place: 'chip' }, `<script>location = '${cardPage}'</script>`)
+  const grab = '<input id="heard"><script>setInterval(() => heard.focus(), 30)</script>'
+  writeMod(work, 'listener', { place: 'chip' }, grab)
   const { page, frameOf, turnOn } = await start(home)
 
   await turnOn('thief')
@@ -129,7 +131,12 @@ test('a hostile mod reaches neither the application, nor the network, nor a file
     worked: [],
     file: { path: 'notes.md', text: null, reason: '경로에 링크가 있어서 읽지 않아요.' },
   })
-  for (const name of ['mover', 'refresher', 'swapper']) await turnOn(name)
+  for (const name of ['mover', 'refresher', 'swapper', 'listener']) await turnOn(name)
   await expect.poll(() => page.getByText('화면을 옮기려고 해서 모드를 멈췄어요').count(), PATIENT).toBe(3)
   expect([await report.isVisible(), reached]).toEqual([true, []])
+  const composer = page.getByRole('textbox', { name: '메시지 입력' })
+  await frameOf('listener').contentFrame().locator('input').click()
+  await composer.click()
+  await page.keyboard.type('남모를 글', { delay: 60 })
+  expect(await composer.inputValue()).toBe('남모를 글')
 })
