@@ -31,8 +31,11 @@ interface Props {
 export const SlideStrip = (props: Props) => {
   const { slides, current, folded, busy, onPick, onMove, onMenu } = props
   const strip = useRef<HTMLOListElement>(null)
-  const [drag, setDrag] = useState<{ from: number; over: number }>()
-  const place = slides.findIndex(({ name }) => name === current)
+  const [drag, setDrag] = useState<{ name: string; over: number }>()
+  const placeOf = (wanted: string | undefined) => slides.findIndex(({ name }) => name === wanted)
+  const place = placeOf(current)
+  // Slides before it can come and go during the drag.
+  const from = placeOf(drag?.name)
 
   // Not `scrollIntoView`, which would also scroll a narrow window away from the chat.
   // biome-ignore lint/correctness/useExhaustiveDependencies: after a renumbering the focused button is another slide's
@@ -58,7 +61,7 @@ export const SlideStrip = (props: Props) => {
     onDragStart(event: DragEvent) {
       event.dataTransfer.setData('text/plain', name)
       event.dataTransfer.effectAllowed = 'move'
-      setDrag({ from: index, over: index })
+      setDrag({ name, over: index })
     },
     onDragOver(event: DragEvent) {
       if (!drag) return
@@ -69,7 +72,7 @@ export const SlideStrip = (props: Props) => {
       if (!drag) return
       event.preventDefault()
       setDrag(undefined)
-      onMove(drag.from, index)
+      onMove(from, index)
     },
     onDragEnd: () => setDrag(undefined),
   })
@@ -95,9 +98,9 @@ export const SlideStrip = (props: Props) => {
           className={classes(
             'group relative flex gap-1.5 border-y-2 border-transparent pr-1',
             folded ? 'py-0.5 pl-3' : 'py-1 pl-1',
-            drag?.from === index && 'opacity-50',
-            drag?.over === index && index < drag.from && 'border-t-accent-text',
-            drag?.over === index && index > drag.from && 'border-b-accent-text',
+            from === index && 'opacity-50',
+            drag?.over === index && index < from && 'border-t-accent-text',
+            drag?.over === index && index > from && 'border-b-accent-text',
           )}
         >
           <StripItem {...props} slide={slide} n={index + 1} onKeyDown={(event) => keyDown(event, index)} />
