@@ -12,7 +12,7 @@ const MeetMicBar = lazyComponent(async () => (await import('./meet-mic-bar')).Me
 /** The bars above every screen. Their code loads when they first have something to say. */
 export const MeetingBars = ({ client, shell, onRoute }: Pick<ScreenHost, 'client' | 'shell' | 'onRoute'>) => {
   useMeetingRecorder(client)
-  const hasBar = useMeetingRecorderStore((state) => deriveRecordingBar(state) !== null)
+  const hasBar = useMeetingRecorderStore((state) => deriveRecordingBar(state, client) !== null)
   const micKeys = useMicKeys(shell?.browser)
   return (
     <>

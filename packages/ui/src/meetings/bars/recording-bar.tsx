@@ -3,6 +3,7 @@ import { Fragment, type ReactNode, useState } from 'react'
 import { Button, type ButtonProps, Confirm } from '../../kit'
 import { failedText, modelsNotReady } from '../error-texts'
 import { type BarState, deriveRecordingBar } from '../recorder/derived'
+import { isOwner } from '../recorder/owners'
 import { cancelProcessing, deleteRecording, makeMinutes, processMeeting } from '../recorder/processing'
 import { beginStopMeeting, confirmStopMeeting, reconnectMeetingCapture } from '../recorder/recording'
 import { recorderStore, useMeetingRecorderStore } from '../recorder/store'
@@ -15,7 +16,10 @@ type Content = { alarm?: boolean; text: ReactNode; controls?: ReactNode }
 
 /** What this page's recorder is doing, or else the meeting that most needs the person. */
 export const RecordingBar = (props: Props) => {
-  const bar = deriveRecordingBar(useMeetingRecorderStore((state) => state))
+  const bar = deriveRecordingBar(
+    useMeetingRecorderStore((state) => state),
+    props.client,
+  )
   if (!bar) return null
   // The key keeps a button's focus, and an open question, from passing to another state or meeting.
   const key = `${bar.kind}:${'meetingId' in bar ? bar.meetingId : ''}`
@@ -30,7 +34,7 @@ export const RecordingBar = (props: Props) => {
 const contentOf = (bar: BarState, { client, onOpen }: Props): Content => {
   switch (bar.kind) {
     case 'recording':
-      return recording(bar, onOpen)
+      return recording(bar, client, onOpen)
     case 'lost':
       return lost(bar)
     case 'asking':
@@ -51,7 +55,11 @@ const contentOf = (bar: BarState, { client, onOpen }: Props): Content => {
   }
 }
 
-const recording = ({ meetingId, seconds, level }: Of<'recording'>, onOpen: Props['onOpen']): Content => ({
+const recording = (
+  { meetingId, seconds, level }: Of<'recording'>,
+  client: EngineClient,
+  onOpen: Props['onOpen'],
+): Content => ({
   alarm: true,
   text: (
     <>
@@ -64,7 +72,10 @@ const recording = ({ meetingId, seconds, level }: Of<'recording'>, onOpen: Props
   ),
   controls: (
     <>
-      {meetingId && <Action onClick={() => onOpen(meetingId)}>{COPY.notes}</Action>}
+      {/* Another PC's meeting can only be opened on that PC's screen. */}
+      {meetingId && isOwner(meetingId, client) && (
+        <Action onClick={() => onOpen(meetingId)}>{COPY.notes}</Action>
+      )}
       <Stop />
     </>
   ),

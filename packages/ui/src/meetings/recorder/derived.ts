@@ -22,7 +22,8 @@ const processFailure = (state: RecorderState, { id, status, error }: MeetingView
   return state.processErrors[id] ?? (error && modelsNotReady(error) ? error : null)
 }
 
-export const deriveRecordingBar = (state: RecorderState): BarState | null => {
+/** On the screen of the client's PC. */
+export const deriveRecordingBar = (state: RecorderState, client: EngineClient): BarState | null => {
   const { phase, meetingId, capturedSec: seconds, level, captureError: error } = state
   if (phase === 'recording') return { kind: 'recording', meetingId, seconds, level }
   if (phase === 'lost') return { kind: 'lost', seconds, error }
@@ -30,10 +31,10 @@ export const deriveRecordingBar = (state: RecorderState): BarState | null => {
     return { kind: 'asking', error, closing: phase === 'closing' }
   if (phase === 'importing')
     return { kind: 'importing', name: state.importName ?? '', fraction: state.importFraction }
-  return barOfRecords(state)
+  return barOfRecords(state, client)
 }
 
-const barOfRecords = (state: RecorderState): BarState | null => {
+const barOfRecords = (state: RecorderState, client: EngineClient): BarState | null => {
   const { leftover, progress, finished, capped } = state
   const records = Object.values(state.records).sort((a, b) => a.startedAt - b.startedAt)
   const aboutToStart = (one: MeetingView) =>
@@ -45,7 +46,10 @@ const barOfRecords = (state: RecorderState): BarState | null => {
     const reason = processFailure(state, record)
     if (reason !== null) return { kind: 'failed', meetingId: record.id, reason }
   }
-  const done = records.find(({ id, status }) => status === 'done' && finished.includes(id))
+  // Only the screen of its own PC can open it.
+  const done = records.find(
+    ({ id, status }) => status === 'done' && finished.includes(id) && isOwner(id, client),
+  )
   if (done) return { kind: 'done', meetingId: done.id }
   const left = records.find(({ id }) => id in leftover)
   if (!left) return null

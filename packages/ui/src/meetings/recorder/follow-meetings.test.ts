@@ -1,11 +1,11 @@
-import type { MeetingView } from '@pelmoria/contract'
+import type { EngineClient, MeetingView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { meetingView, scriptedEngine } from '../../../testing/scripted-meetings'
 import { deriveRecordingBar, meetingBusyReason } from './derived'
 import { cancelProcessing, deleteRecording, makeMinutes } from './processing'
 import { recorderStore } from './store'
 
-const bar = () => deriveRecordingBar(recorderStore.state())
+const bar = (client = {} as EngineClient) => deriveRecordingBar(recorderStore.state(), client)
 const listing = (more: Partial<MeetingView>) => ({ list: () => ({ meetings: [meetingView(more)] }) })
 
 test.each<[Partial<MeetingView>, string | undefined]>([
@@ -27,12 +27,12 @@ test('a recording that the engine recovers while the page is open is a leftover'
   expect(bar()).toMatchObject({ kind: 'leftover', note: null })
 })
 
-test('a meeting that another page finishes is no leftover any more', async () => {
-  const { change } = await scriptedEngine(listing({ status: 'recording' }))
+test('a meeting that another page finishes is no leftover any more, and opens on the screen of its PC', async () => {
+  const { change, client } = await scriptedEngine(listing({ status: 'recording' }))
   for (const status of ['recorded', 'processing', 'done'] as const) change({ status })
-  expect(bar()?.kind).toBe('done')
+  expect([bar(client)?.kind, bar()]).toEqual(['done', null])
   recorderStore.dismiss('m')
-  expect(bar()).toBeNull()
+  expect(bar(client)).toBeNull()
 })
 
 test('the recording of a phone that went away becomes a leftover', async () => {

@@ -1,4 +1,4 @@
-import type { ShellMeetingTab } from '@pelmoria/contract'
+import type { EngineClient, ShellMeetingTab } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { meetingView, scriptedEngine, scriptedMicrophone, settle } from '../../../testing/scripted-meetings'
 import { deriveRecordingBar } from './derived'
@@ -10,7 +10,7 @@ import {
 } from './recording'
 import { recorderStore } from './store'
 
-const bar = () => deriveRecordingBar(recorderStore.state())
+const bar = () => deriveRecordingBar(recorderStore.state(), {} as EngineClient)
 const fail = (message: string) => () => Promise.reject(new Error(message))
 
 const record = async (answers?: Parameters<typeof scriptedEngine>[0], meetingTab?: ShellMeetingTab) => {
