@@ -221,6 +221,25 @@ test('a refused edit leaves the page, and a dragged section saves its place', as
   await expect.poll(() => app.called('design.edit')).toMatchObject([{}, { edit: { text: '마지막' } }])
 })
 
+test('words that are typed while the agent changes their page are not lost in silence', async () => {
+  const frames = [designFrame('a.html', '<h1 data-pmx-at="0">처음</h1>')]
+  const changed = designFrame('a.html', '<h1 data-pmx-at="0">에이전트</h1>', { updatedAt: 2 })
+  const page = await openCanvas(
+    app,
+    { frames },
+    { 'design.edit': () => ({ frame: changed, conflict: true }) },
+  )
+  const design = drivenDesign(page.getByTitle('a.html'))
+  await page.getByRole('radio', { name: '편집' }).check()
+  await design.inMode('edit')
+  await design.startText('h1')
+  await page.keyboard.insertText('나의 말')
+  frames[0] = changed
+  await app.tell({ type: 'design.changed', sessionKey: 's1' })
+  await page.getByText('그사이 AI가 이 화면을 고쳤어요').waitFor()
+  await design.find('text=에이전트').waitFor()
+})
+
 test('with the pick switch a box picks notes, and a click adds or removes one', async () => {
   const page = await openCanvas(app, { boards: BAKERY.boards })
   await button(page, '고르기').click()

@@ -1,15 +1,38 @@
+import type { DesignFrame } from '@pelmoria/contract'
 import { type NodeProps, useViewportStore } from '@xyflow/react'
-import { use } from 'react'
+import { type RefObject, use, useLayoutEffect, useRef, useState } from 'react'
 import { DesignFrameView } from '../../design/frame'
 import { classes } from '../../kit'
 import { CANVAS_COPY } from '../texts'
 import type { FrameNodeType } from './design-nodes'
 import { Handlers } from './handlers'
 
+/** Longer than a frame takes to report words. */
+const LAST_WORDS_MS = 150
+
+/**
+ * The version to show. A frame with the focus loses that before a newer one takes its place: then it reports the words
+ * that were being typed, and the person hears what became of them.
+ */
+const useShownVersion = (newest: DesignFrame, page: RefObject<HTMLElement | null>): DesignFrame => {
+  const [shown, show] = useState(newest)
+  const waits = newest.updatedAt !== shown.updatedAt || newest.html !== shown.html
+  useLayoutEffect(() => {
+    if (!waits) return
+    if (!page.current?.contains(document.activeElement)) return show(newest)
+    page.current.closest<HTMLElement>('.canvas-view')?.focus({ preventScroll: true })
+    const timer = setTimeout(() => show(newest), LAST_WORDS_MS)
+    return () => clearTimeout(timer)
+  }, [waits, newest, page])
+  return waits ? shown : newest
+}
+
 /** A design frame or a design-system card: its label, and its running page. */
 export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
-  const { frame, key, w, h, src, selected, live, mode, reload } = data
+  const { key, w, h, src, selected, live, mode, reload } = data
   const handlers = use(Handlers)
+  const page = useRef<HTMLDivElement>(null)
+  const frame = useShownVersion(data.frame, page)
   // Only a selected frame shows outlines and handles, so only that one follows the zoom.
   const scale = useViewportStore(({ transform }) => (selected ? transform[2] : undefined))
   const pick = () => handlers.current?.pick(key)
@@ -30,6 +53,7 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
       </button>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the label is the control for the keyboard */}
       <div
+        ref={page}
         style={{ width: w, height: h }}
         onPointerDown={pick}
         onDoubleClick={mode === 'view' ? fit : undefined}
