@@ -38,6 +38,8 @@ export class CaptureRun {
   #send?: ReturnType<typeof createPieceSender>
   #capture?: Capture
   #reconnecting = false
+  /** The microphone went while the engine started the meeting. */
+  #lostEarly = false
   #dropSensor?: ReturnType<typeof createDropSensor>
   #pending: Float32Array[] = []
   #pendingSamples = 0
@@ -78,6 +80,7 @@ export class CaptureRun {
       if (event.type === 'meeting.changed') this.#endedByEngine(event.meeting)
     })
     store.patch({ phase: 'recording', meetingId: this.#id })
+    if (this.#lostEarly) this.#onLost()
   }
 
   async reconnect(): Promise<void> {
@@ -167,6 +170,7 @@ export class CaptureRun {
   }
 
   #onLost() {
+    this.#lostEarly = !this.#id
     if (store.state().phase === 'recording') this.#flush()
     if (store.state().phase !== 'recording') return
     this.#closeCapture()

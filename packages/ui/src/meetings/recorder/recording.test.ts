@@ -52,6 +52,16 @@ test('a device numbers its pieces, and keeps what it heard while the meeting was
   expect(sent).toEqual(['1: 1.5 s', '2: 0.5 s'])
 })
 
+test('a device whose microphone goes while the meeting is started says so', async () => {
+  const microphone = scriptedMicrophone()
+  const start = () => {
+    microphone.unplug()
+    return { meetingId: 'm' }
+  }
+  await startMeetingRecording((await scriptedEngine({ start })).client, { device: true })
+  expect([bar()?.kind, microphone.open]).toEqual(['lost', 0])
+})
+
 test.each([
   ['NotAllowedError', false, '시스템 설정에서', ['start', 'stop', 'delete']],
   ['NotAllowedError', true, '브라우저 주소창', []],
