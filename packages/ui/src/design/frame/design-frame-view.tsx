@@ -7,6 +7,7 @@ import {
   type SiteEmbed,
 } from '@pelmoria/contract'
 import { type CSSProperties, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { guardTyping } from '../../chat/cards/guard-typing'
 import { sandboxUrl } from '../../chat/cards/sandbox-url'
 import { useFrameMessages } from '../../chat/cards/use-frame-messages'
 import { pageKey } from './page-key'
@@ -116,6 +117,14 @@ export const DesignFrameView = ({
     }
     onMessage?.(message)
   })
+
+  // A page that is only looked at could otherwise catch what the person types beside it.
+  const tookFocus = useEffectEvent(() => !live && document.activeElement === element.current)
+  useEffect(() => {
+    const listening = new AbortController()
+    guardTyping(() => tookFocus(), listening.signal)
+    return () => listening.abort()
+  }, [])
 
   useOnChange(JSON.stringify([mode, step, pins]), sendSettings)
   useOnChange(select?.join(), () => {
