@@ -25,6 +25,7 @@ interface Props {
 
 /** Seconds are rounded in timelines; a little later lies surely within the frame that is meant. */
 const WITHIN_FRAME = 0.001
+const LOADED_MS = 100
 
 /** One clip at the moment of the play head. */
 export const Layer = ({ kind, clip, z, time, fps, alpha, gain, playing, media, poster }: Props) => {
@@ -62,11 +63,30 @@ interface Playback {
   playing: boolean
 }
 
+/**
+ * A film that was sent to a moment before it had loaded may go on showing its first frame on a busy PC. A step within the
+ * same frame, a little later, makes the browser draw it.
+ */
+const onLoadedData = ({ currentTarget: film }: { currentTarget: HTMLVideoElement }): void => {
+  setTimeout(() => {
+    if (film.paused) film.currentTime += WITHIN_FRAME / 2
+  }, LOADED_MS)
+}
+
 const Film = ({ style, ...playback }: Playback & { style: CSSProperties }) => {
   const element = useRef<HTMLVideoElement>(null)
   useInStep(element, playback)
-  // biome-ignore lint/a11y/useMediaCaption: the timeline's subtitles are layers of their own
-  return <video ref={element} src={playback.url} style={style} preload="auto" playsInline />
+  return (
+    // biome-ignore lint/a11y/useMediaCaption: the timeline's subtitles are layers of their own
+    <video
+      ref={element}
+      src={playback.url}
+      style={style}
+      preload="auto"
+      playsInline
+      onLoadedData={onLoadedData}
+    />
+  )
 }
 
 const Sound = (playback: Playback) => {
