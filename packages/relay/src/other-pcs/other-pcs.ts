@@ -194,6 +194,8 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       } else if (outcome.kind === 'denied') {
         store.forget(owner, pcId)
         closeLink(pcId)
+        // The last word on this PC, whose screen then offers to ask again.
+        emit({ type: 'state', pcId, state: 'needs-approval' })
         emit({ type: 'changed' })
       }
     }

@@ -130,12 +130,13 @@ test('after a restart of the relay both come back, and the page is told to load 
 })
 
 test('a revoked PC is refused and forgets the pairing; one that unpairs tells the cloud', async () => {
-  const { cloud, desktop, pcs, pair, call, reached, credential } = await twoPcs()
+  const { cloud, desktop, laptop, pcs, pair, call, reached, credential } = await twoPcs()
   const deviceId = () => String(desktop.host.status().devices[0]?.id)
   await pair()
   await reached()
   await desktop.host.revoke(deviceId())
   await until(() => credential() === undefined)
+  expect(laptop.events.findLast(({ type }) => type === 'state')).toMatchObject({ state: 'needs-approval' })
   await expect(call('pcs.me')).rejects.toThrow('PC에 연결하지 않았어요')
 
   await pair()
