@@ -2,6 +2,7 @@ import type { FlowNode, NodeKindName } from '@pelmoria/contract'
 import type { MediaValue } from '../flow/flow-value'
 import type { NodeKind } from '../flow/node-kind'
 import { mediaValue } from '../media/media-value'
+import { isMp4Sound } from '../media/mp4-seconds'
 import { type FolderFileCopy, folderFile } from './folder-file'
 import { first, only, str } from './params'
 
@@ -18,8 +19,10 @@ export const fileInputNode = <Kind extends NodeKindName>(
 ): NodeKind & { kind: Kind } => {
   const read = async ({ params }: FlowNode, cwd: string): Promise<MediaValue> => {
     const value = await mediaValue(folderFile(cwd, params.path, maxBytes, copy))
-    if (value?.type !== type) throw new Error(copy.wrongType)
-    return value
+    if (value?.type === type) return value
+    if (type === 'audio' && value?.mediaType === 'video/mp4' && (await isMp4Sound(value.path)))
+      return { ...value, type, mediaType: 'audio/mp4' }
+    throw new Error(copy.wrongType)
   }
   return {
     kind,

@@ -37,7 +37,7 @@ const secondsOf = (movie: Buffer): number | null => {
 }
 
 /** Walks the file's boxes to the one that describes the movie. */
-const readSeconds = async (file: FileHandle): Promise<number | null> => {
+const findMovie = async (file: FileHandle): Promise<Buffer | null> => {
   const { size: end } = await file.stat()
   let at = 0
   for (let count = 0; count < MOST_BOXES && at + 8 <= end; count++) {
@@ -46,23 +46,35 @@ const readSeconds = async (file: FileHandle): Promise<number | null> => {
     if (box.type === 'moov') {
       const body = Buffer.alloc(Math.min(box.size - box.head, end - at - box.head, MOVIE_MAX))
       const { bytesRead } = await file.read(body, 0, body.length, at + box.head)
-      return secondsOf(body.subarray(0, bytesRead))
+      return body.subarray(0, bytesRead)
     }
     at += box.size
   }
   return null
 }
 
-/** How long an MP4 or QuickTime file plays; none when that cannot be read. */
-export const mp4Seconds = async (path: string): Promise<number | null> => {
+const readMovie = async (path: string): Promise<Buffer | null> => {
   try {
     const file = await open(path)
     try {
-      return await readSeconds(file)
+      return await findMovie(file)
     } finally {
       await file.close()
     }
   } catch {
     return null // missing, unreadable or damaged
   }
+}
+
+/** How long an MP4 or QuickTime file plays; none when that cannot be read. */
+export const mp4Seconds = async (path: string): Promise<number | null> => {
+  const movie = await readMovie(path)
+  return movie && secondsOf(movie)
+}
+
+/** Whether an MP4 has a sound and no picture. Recorders on phones write such files in the way of videos. */
+export const isMp4Sound = async (path: string): Promise<boolean> => {
+  const movie = (await readMovie(path))?.toString('latin1') ?? ''
+  const has = (track: 'soun' | 'vide') => new RegExp(`hdlr.{8}${track}`, 's').test(movie)
+  return has('soun') && !has('vide')
 }

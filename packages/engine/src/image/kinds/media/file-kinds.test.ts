@@ -1,8 +1,10 @@
 import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
+import { runFfmpeg } from '../../../../testing/clips'
 import { testRun } from '../../../../testing/image-run-context'
 import { tempFolder } from '../../../../testing/temp-db'
+import { testWith } from '../../../../testing/test-with'
 import { MEDIA_INPUT_KINDS, VIDEO_OUTPUT_KIND } from './file-kinds'
 
 const MP4 = Buffer.from('\0\0\0\x18ftypmp42\0\0\0\0', 'latin1')
@@ -36,6 +38,27 @@ test('an input is a plain file of the folder that holds what its kind says', asy
   ] as const)
     await expect(read(kind, file)).rejects.toThrow(message)
 })
+
+testWith('ffmpeg')(
+  'a recording of a phone is a sound, though its first bytes are those of a video',
+  async () => {
+    const cwd = tempFolder()
+    runFfmpeg(
+      '-f',
+      'lavfi',
+      '-i',
+      'sine=d=0.1',
+      '-f',
+      'mp4',
+      '-brand',
+      'mp42',
+      path.join(cwd, '음성 001.m4a'),
+    )
+    const node = { kind: 'audio_input', params: { path: '음성 001.m4a' } } as const
+    const { values } = await MEDIA_INPUT_KINDS.audio_input.run(testRun(node, { cwd }).context)
+    expect(values).toMatchObject([{ type: 'audio', mediaType: 'audio/mp4' }])
+  },
+)
 
 test('finished clips are saved under the name, numbered where there are several', async () => {
   const save = async (...types: string[]) => {
