@@ -1,7 +1,8 @@
-import { type Fields, fields, isRecord, text } from '@pelmoria/contract'
+import { type Fields, fields, finite, isRecord, text } from '@pelmoria/contract'
 import type { MediaBytes, MediaSource } from '../flow/media-bytes'
 import { sniff, sniffMedia } from '../media/media-types'
 import { bytesOf } from './media-json'
+import { wavOf } from './wav-of'
 
 const MAX_DEPTH = 12
 
@@ -39,6 +40,15 @@ export const imagesIn = (answer: unknown): MediaBytes[] => {
   return found
 }
 
+/** Google's speech may come as bare samples ("audio/l16"), which nothing plays without a header. */
+const playable = (data: Uint8Array, clip: Fields, usualType: string): MediaBytes => {
+  const type = text(clip.mime_type) ?? usualType
+  // The service's word for any other type may be wrong.
+  if (!/^audio\/l16\b/i.test(type)) return { mediaType: sniffMedia(data) ?? type, data }
+  const rate = finite(clip.sample_rate) ?? Number(/rate=(\d+)/.exec(type)?.[1] ?? 24_000)
+  return { mediaType: 'audio/wav', data: wavOf(data, rate, finite(clip.channels) ?? 1) }
+}
+
 const clipsIn = (answer: Fields, type: 'video' | 'audio', usualType: string): MediaSource[] => {
   const isClip = (object: Fields) => object.type === type
   const start = answer.steps ?? answer.outputs ?? answer
@@ -46,8 +56,7 @@ const clipsIn = (answer: Fields, type: 'video' | 'audio', usualType: string): Me
   return clips.flatMap((clip): MediaSource[] => {
     const data = bytesOf(clip.data)
     const url = text(clip.uri)
-    // The service's word for the type may be wrong.
-    if (data) return [{ mediaType: sniffMedia(data) ?? text(clip.mime_type) ?? usualType, data }]
+    if (data) return [playable(data, clip, usualType)]
     return url ? [{ url }] : []
   })
 }

@@ -112,6 +112,29 @@ test('a redirect takes the key of Google to no other host', async () => {
   expect(asked.slice(1)).toEqual([`${files}/a`, `${files}/b`])
 })
 
+test.each([
+  [{ mime_type: 'audio/l16', sample_rate: 16_000, channels: 2 }, 16_000, 2],
+  [{ mime_type: 'audio/L16;codec=pcm;rate=48000' }, 48_000, 1],
+  [{ mime_type: 'audio/l16' }, 24_000, 1],
+])(
+  'speech that comes as bare samples (%j) gets the header that players need',
+  async (form, rate, channels) => {
+    const { generate, context } = setUp('google/gemini-3.8-flash-tts')
+    const samples = Buffer.from([0xff, 0xff, 1, 0]) // begin like an MP3
+    const sound = { type: 'audio', data: samples.toString('base64'), ...form }
+    context.fetch = async () => Response.json({ status: 'completed', steps: [sound] })
+    const [clip] = (await generate()).clips
+    if (!clip || 'url' in clip) throw new Error('no sound')
+    const wav = Buffer.from(clip.data)
+    expect([clip.mediaType, wav.readUInt32LE(24), wav.readUInt16LE(22)]).toEqual([
+      'audio/wav',
+      rate,
+      channels,
+    ])
+    expect(wav.subarray(44)).toEqual(samples)
+  },
+)
+
 test('of several sounds the last one counts, and an answer without any is an error', async () => {
   const { generate, context } = setUp('google/lyria-3.5')
   const sound = (text: string) => ({
