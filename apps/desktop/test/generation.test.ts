@@ -153,22 +153,22 @@ test('layers, letters and masks are placed by hand over their picture', async ()
     expect(shapes[2]?.[side]).toBeCloseTo(share, 1)
 })
 
-/** A photo, red above and blue below, that asks to be shown upside down. */
+/** A photo of an upright phone: stored lying, red above and blue below, and shown standing, with the red on the right. */
 const turnedPhoto = () => {
-  const [width, height] = [64, 64]
+  const [width, height] = [96, 48]
   const data = Buffer.alloc(width * height * 4, 255)
   for (let at = 0; at < width * height; at++)
     data.set(at < (width * height) / 2 ? [255, 0, 0] : [0, 0, 255], at * 4)
   const photo = jpeg.encode({ width, height, data }, 90).data
   const exif = Buffer.from(
-    'ffe1002245786966000049492a000800000001001201030001000000030000000000000000',
+    'ffe1002245786966000049492a000800000001001201030001000000060000000000000000',
     'hex',
   )
   exif.writeUInt16BE(exif.length - 2, 2)
   return Buffer.concat([photo.subarray(0, 2), exif, photo.subarray(2)]).toString('base64')
 }
 
-test('a photo stands in the canvas as its pixels are stored, as the engine sees it', async () => {
+test('a photo stands upright in the canvas, as the engine turns it', async () => {
   const page = await openGraphs(
     app,
     { graphs: [graphEntry('poster', GRAPHS.poster)] },
@@ -177,11 +177,13 @@ test('a photo stands in the canvas as its pixels are stored, as the engine sees 
   await node('합성 · stack').click()
   await app.button('layer2 옮기기').waitFor()
   const picture = PNG.sync.read(await page.getByRole('group', { name: '손보기 캔버스' }).screenshot())
-  const redAt = (x: number, y: number) =>
-    picture.data[(Math.round(y * picture.height) * picture.width + Math.round(x * picture.width)) * 4] ?? 0
-  // The backdrop's corner, and the middle of the first layer, whose upper half is red too.
-  expect([redAt(0.05, 0.1) > 200, redAt(0.05, 0.9) > 200]).toEqual([true, false])
-  expect([redAt(0.5, 0.5) > 200, redAt(0.5, 0.75) > 200]).toEqual([true, false])
+  expect(picture.height / picture.width).toBeCloseTo(2, 1)
+  const isRedAt = (x: number, y: number) =>
+    (picture.data[(Math.round(y * picture.height) * picture.width + Math.round(x * picture.width)) * 4] ??
+      0) > 200
+  // The backdrop's corners, and both halves of the layer that lies in its red half.
+  expect([isRedAt(0.05, 0.05), isRedAt(0.95, 0.05)]).toEqual([false, true])
+  expect([isRedAt(0.73, 0.18), isRedAt(0.87, 0.26)]).toEqual([false, true])
 })
 
 test('a sound plays once all its pieces are there; a clip that has gone says so', async () => {

@@ -3,7 +3,7 @@ import { describe, expect, test as plain } from 'vitest'
 import { difference, magick, testPicture } from '../../../testing/pictures'
 import { testWith } from '../../../testing/test-with'
 import { over, solid } from '../pixels/composite'
-import { decode } from './decode'
+import { decode, decodeShown } from './decode'
 import { encodeJpeg } from './jpeg'
 import { encodePng } from './png'
 import { preview } from './preview'
@@ -140,4 +140,19 @@ plain('a preview is small, and white where nothing is', () => {
   over(cutOut, solid(333, 333, { r: 255, g: 255, b: 255, a: 255 }), 111, 55)
   const shown = asJpeg(preview({ mediaType: 'image/png', data: encodePng(cutOut) }) ?? new Uint8Array())
   expect(shown).toEqual(solid(384, 192, { r: 255, g: 255, b: 255, a: 255 }))
+})
+
+test.each([1, 2, 3, 4, 5, 6, 7, 8])('a photo with the note %i stands as ImageMagick turns it', (note) => {
+  const jpeg = Buffer.from(encodeJpeg(testPicture(40, 24), 100))
+  const exif = Buffer.from(
+    '\xff\xe1\0\x22Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\0\0\0\0\0\0\0',
+    'latin1',
+  )
+  exif.writeUInt8(note, 29)
+  const photo = Buffer.concat([jpeg.subarray(0, 2), exif, jpeg.subarray(2)])
+  const size = note < 5 ? { width: 40, height: 24 } : { width: 24, height: 40 }
+  const theirs = { ...size, data: magick(['-', '-auto-orient', '-depth', '8', 'rgba:-'], photo) }
+  const shown = decodeShown({ mediaType: 'image/jpeg', data: photo })
+  expect(shown).toMatchObject(size)
+  expect(difference(shown, theirs).most).toBeLessThanOrEqual(5)
 })

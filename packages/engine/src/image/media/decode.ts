@@ -1,7 +1,9 @@
 import type { MediaBytes } from '../flow/media-bytes'
 import { MAX_PIXELS, type Raster } from '../pixels/raster'
 import { PICTURE_COPY } from '../pixels/texts'
+import { turn } from '../pixels/turn'
 import { decodeJpeg, jpegHeader } from './jpeg'
+import { orientationOf } from './orientation'
 import { decodePng, pngHeader } from './png'
 
 const codecOf = (mediaType: string) => {
@@ -24,4 +26,11 @@ export const decode = ({ mediaType, data }: MediaBytes): Raster => {
   } catch (cause) {
     throw new Error(PICTURE_COPY.broken, { cause })
   }
+}
+
+/** A picture as everyone sees it: phones store photos lying on their side, with a note of how the camera was held. */
+export const decodeShown = (media: MediaBytes): Raster => {
+  const raster = decode(media)
+  const isJpeg = media.mediaType === 'image/jpeg'
+  return isJpeg ? turn(raster, orientationOf(media.data.subarray(0, 2 ** 16))) : raster
 }

@@ -3,13 +3,13 @@ import { readFile } from 'node:fs/promises'
 import type { MediaValue } from '../flow/flow-value'
 import type { MediaBytes } from '../flow/media-bytes'
 import type { Raster } from '../pixels/raster'
-import { decode } from './decode'
+import { decodeShown } from './decode'
 import { encodePng } from './png'
 
 export type PictureFile = Pick<MediaValue, 'path' | 'mediaType'>
 
 export const readRaster = async ({ path, mediaType }: PictureFile): Promise<Raster> =>
-  decode({ mediaType, data: await readFile(path) })
+  decodeShown({ mediaType, data: await readFile(path) })
 
 export const png = (raster: Raster): MediaBytes => ({ mediaType: 'image/png', data: encodePng(raster) })
 

@@ -56,8 +56,7 @@ export const DrawingArea = ({ size: { width, height }, onPress, children }: Prop
       onPointerMove={(event) => event.isPrimary && drag.current?.move(pointOf(event))}
       onPointerUp={end}
       onPointerCancel={end}
-      // The engine ignores the orientation that a photo names, and counts its pixels as they are stored.
-      className="relative mx-auto touch-none outline outline-border select-none [image-orientation:none]"
+      className="relative mx-auto touch-none outline outline-border select-none"
     >
       {children(grab)}
     </div>

@@ -1,9 +1,17 @@
 import type { EngineClient, Size } from '@pelmoria/contract'
 import { useEffect, useRef, useState } from 'react'
 import { loadPicture } from '../results/load-media'
-import { imageSize } from './image-size'
 
 export type Picture = Size & { src: string }
+
+/** In the size in which it is shown; fails for what is no picture. */
+const measured = (src: string): Promise<Picture> =>
+  new Promise((resolve, reject) => {
+    const image = new Image()
+    image.onload = () => resolve({ src, width: image.naturalWidth, height: image.naturalHeight })
+    image.onerror = reject
+    image.src = src
+  })
 
 interface Read {
   version: number
@@ -37,13 +45,12 @@ export const usePictures = (
     for (const file of new Set(list.split('\n').filter(Boolean))) {
       const version = file.startsWith('input/') ? graphVersion : 0
       if (known.current.get(file)?.version === version) continue
-      loadPicture(client, sessionKey, file).then(
-        (src) => {
-          const size = imageSize(src.slice(src.indexOf(',') + 1))
-          keep(file, { version, picture: size && { ...size, src } })
-        },
-        () => keep(file, { version }),
-      )
+      loadPicture(client, sessionKey, file)
+        .then(measured)
+        .then(
+          (picture) => keep(file, { version, picture }),
+          () => keep(file, { version }),
+        )
     }
     return () => {
       outdated = true
