@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { checksEngine, HOUR, june, MINUTE } from '../../../testing/checks-engine'
 import type { ScriptedAgent } from '../../../testing/scripted-agent'
 import type { CheckContext, CheckDefinition } from '../check-definition'
@@ -35,6 +35,24 @@ describe('the schedule', () => {
     expect(await said()).toHaveLength(1)
     await call('checks.runNow', { id: 'disk' })
     expect(await said()).toHaveLength(2)
+  })
+
+  test('a PC that wakes shortly before the slot runs the check in time', async () => {
+    const { clock, said } = await checksEngine(june(1, 22), [posting])
+    clock.sleep(11 * HOUR - 5 * MINUTE)
+    await clock.advance(5 * MINUTE - 1)
+    expect(await said()).toHaveLength(0)
+    await clock.advance(1)
+    expect(await said()).toHaveLength(1)
+  })
+
+  test('a slot is at the local time of where the PC has come to', async () => {
+    onTestFinished(() => void vi.unstubAllEnvs())
+    vi.stubEnv('TZ', 'Asia/Seoul')
+    const { clock, said, row } = await checksEngine(june(1, 8), [posting])
+    vi.stubEnv('TZ', 'Europe/Berlin')
+    await clock.advance(2 * HOUR)
+    expect([await said(), (await row('disk'))?.nextAt]).toEqual([[], june(1, 9)])
   })
 
   test('a start catches up a slot of the last six hours, once', async () => {

@@ -185,10 +185,12 @@ export class CheckRunner {
     const slot = nextAt(cron, this.deps.clock.now())
     if (slot === null) return
     this.next.set(check.id, slot)
-    this.timers.arm(check.id, slot, () => {
-      this.schedule(check)
+    const rearm = () => this.schedule(check)
+    const run = () => {
+      rearm()
       void this.run(check.id, 'schedule')
-    })
+    }
+    this.timers.arm(check.id, slot, run, rearm)
   }
 
   private unschedule({ id }: CheckDefinition): void {

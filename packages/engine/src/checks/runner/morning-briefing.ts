@@ -32,10 +32,12 @@ export class MorningBriefing {
     const slot = cron && nextAt(cron, clock.now())
     if (slot === null) timers.cancel(BRIEFING)
     else {
-      timers.arm(BRIEFING, slot, () => {
-        this.schedule()
+      const rearm = () => this.schedule()
+      const deliver = () => {
+        rearm()
         this.deliver(slot)
-      })
+      }
+      timers.arm(BRIEFING, slot, deliver, rearm)
     }
   }
 

@@ -1,9 +1,9 @@
-import type { Clock, Timer } from '../../core'
+import { type Clock, noticeTimeZone, type Timer } from '../../core'
 
 /** A slot that was missed while the application was closed is run at the start, unless it is older than this. */
 export const CATCH_UP_MS = 6 * 60 * 60_000
 /** Timers stand still while the machine sleeps, so a long wait is made of short ones that look at the clock. */
-const MAX_WAIT_MS = 60 * 60_000
+const MAX_WAIT_MS = 60_000
 
 /** Runs work that nobody waits for; logs its error instead of throwing. */
 export const logFailure = (work: () => void): void => {
@@ -21,14 +21,15 @@ export class SlotTimers {
 
   constructor(private readonly clock: Clock) {}
 
-  arm(key: string, at: number, action: () => void): void {
+  /** Until then, `rearm` is called at every look, since the time may have become another on a journey. */
+  arm(key: string, at: number, action: () => void, rearm: () => void): void {
     this.cancel(key)
     if (this.stopped) return
     const wait = Math.max(0, Math.min(at - this.clock.now(), MAX_WAIT_MS))
     const timer = this.clock.setTimeout(() => {
       this.timers.delete(key)
-      if (this.clock.now() >= at) logFailure(action)
-      else this.arm(key, at, action)
+      noticeTimeZone()
+      logFailure(this.clock.now() >= at ? action : rearm)
     }, wait)
     timer.unref?.()
     this.timers.set(key, timer)
