@@ -8,6 +8,9 @@ import { encodeRelayAuth, RELAY_LIMITS, RelayMoved, RelayPhoneHello, WEB_CLOSE_R
 /** The close code under which this end's own failures are retried. */
 const ABNORMAL = 1006
 const HANDSHAKE_TIMEOUT_MS = 15_000
+const PING_MS = 30_000
+/** No close tells of a line that died in a sleep or with a change of network, but nothing comes over it any more. */
+const SILENCE_MS = 3 * PING_MS
 
 export type CredentialKind = 'invite' | 'resume'
 
@@ -39,6 +42,9 @@ export class Dial {
   readonly #session: ClientE2EESession
   readonly #parts = new PartCollector()
   readonly #deadline: NodeJS.Timeout
+  #pings: NodeJS.Timeout | undefined
+  /** Runs from the first pong on. */
+  #silence: NodeJS.Timeout | undefined
   #phase: 'relay-hello' | 'ready' | 'authenticated' | 'connected' | 'closed' = 'relay-hello'
   #credentialKind: CredentialKind = 'invite'
   #inbound = Promise.resolve()
@@ -64,6 +70,10 @@ export class Dial {
     this.#socket.on('message', (data, isBinary) => {
       if (!isBinary) this.#inOrder(() => this.#receive(String(data)))
     })
+    this.#socket.on('pong', () => {
+      if (this.#phase === 'connected') this.#silence ??= setTimeout(() => this.#onSilence(), SILENCE_MS)
+      this.#silence?.refresh()
+    })
     // Queued too, so that a last reply or refusal is still read.
     this.#socket.on('close', (code) => this.#inOrder(() => this.#end('', code)))
   }
@@ -85,7 +95,16 @@ export class Dial {
   close(reason: string): void {
     this.#phase = 'closed'
     clearTimeout(this.#deadline)
+    clearInterval(this.#pings)
+    clearTimeout(this.#silence)
+    this.#silence = undefined
     closeSocket(this.#socket, reason)
+  }
+
+  #onSilence(): void {
+    // A pong waits behind a long request that still leaves.
+    if (this.#socket.bufferedAmount > 0) this.#silence?.refresh()
+    else this.#end(WEB_CLOSE_REASON.silent)
   }
 
   #end(reason: string, end: DialEnd = ABNORMAL): void {
@@ -101,6 +120,7 @@ export class Dial {
   }
 
   #receive(text: string): void | Promise<void> {
+    this.#silence?.refresh()
     if (this.#phase === 'relay-hello') return this.#onRelayHello(fields(parseJson(text)))
     if (this.#phase === 'ready') return this.#onReady(fields(parseJson(text)))
 
@@ -146,6 +166,7 @@ export class Dial {
     if (type === 'e2ee_authenticated' && v === 2 && transcriptHashB64 === this.#session.transcriptHashB64) {
       clearTimeout(this.#deadline)
       this.#phase = 'connected'
+      this.#pings = setInterval(() => this.#socket.ping(), PING_MS)
       this.listener.onConnected(this.#credentialKind)
     } else {
       this.#end(WEB_CLOSE_REASON.unauthorized, 'needs-approval')

@@ -36,6 +36,11 @@ const dialling = (options: Partial<RelayConnectionOptions> = {}) => {
     close(_: number, reason: string) {
       this.reason = reason
     }
+    dead = false
+    bufferedAmount = 0
+    ping() {
+      if (!this.dead) this.emit('pong')
+    }
     async next(): Promise<string> {
       if (this.sent.length === 0) await once(this, 'sent')
       return String(this.sent.shift())
@@ -176,6 +181,19 @@ test('a call ends by its time limit, by "unauthorized", or by the close', async 
     ['PC에 연결하지 못했어요', 'disconnected'],
   ])
   expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a line that died without a close is noticed, but not while a long request leaves', async () => {
+  const { conn, connect, socket, sockets } = dialling()
+  await connect()
+  await vi.advanceTimersByTimeAsync(10 * 60_000)
+  expect([conn.state, sockets.length]).toEqual(['connected', 1])
+  Object.assign(socket(), { dead: true, bufferedAmount: 1 })
+  await vi.advanceTimersByTimeAsync(3 * 60_000)
+  expect(conn.state).toBe('connected')
+  socket().bufferedAmount = 0
+  await vi.advanceTimersByTimeAsync(90_000)
+  expect([socket().reason, conn.state]).toEqual(['silent', 'reconnecting'])
 })
 
 test('a slow line does not end the calls whose request or reply is on its way, nor those behind them', async () => {

@@ -28,6 +28,7 @@ export const WEB_CLOSE_REASON = {
   relayMoved: 'relay-moved',
   hostKeyMismatch: 'host-key-mismatch',
   unauthorized: 'unauthorized',
+  silent: 'silent',
   clientClosed: 'client-closed',
 } as const
 
