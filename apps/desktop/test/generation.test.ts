@@ -127,6 +127,10 @@ test('layers, letters and masks are placed by hand over their picture', async ()
   await app.button('layer1 크기').focus()
   await page.keyboard.press('ArrowDown')
 
+  // A layer larger than its canvas leaves free what stands around that.
+  await drag(app.button('layer2 크기'), 2 * width, 2 * height)
+  await app.button('최근 결과를 문서에 넣기').click({ trial: true })
+
   await node('글자 · title').click()
   await app.button('글자 옮기기').focus()
   for (let step = 0; step < 4; step++) await page.keyboard.press('ArrowRight')

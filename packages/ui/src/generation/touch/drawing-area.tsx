@@ -56,7 +56,8 @@ export const DrawingArea = ({ size: { width, height }, onPress, children }: Prop
       onPointerMove={(event) => event.isPrimary && drag.current?.move(pointOf(event))}
       onPointerUp={end}
       onPointerCancel={end}
-      className="relative mx-auto touch-none outline outline-border select-none"
+      // What reaches beyond the picture must not lie over the controls around it; only handles on the edge show whole.
+      className="relative mx-auto touch-none overflow-clip outline outline-border select-none [overflow-clip-margin:8px]"
     >
       {children(grab)}
     </div>
