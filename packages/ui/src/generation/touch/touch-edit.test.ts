@@ -1,6 +1,6 @@
 import { placeLayer } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { addShape, layerPlace, type MaskShape, setLayer, setTextPlace } from './touch-edit'
+import { addShape, boxOf, layerPlace, type MaskShape, setLayer, setTextPlace } from './touch-edit'
 
 test.each([
   [{ x: 2.5 }, { x: 2 }],
@@ -19,14 +19,15 @@ test.each([
 
 test('a layer without a place keeps its size in the middle, or fits inside the canvas', () => {
   const canvas = { width: 1000, height: 1000 }
-  const boxOf = (width: number, height: number, place: unknown) =>
+  const placed = (width: number, height: number, place: unknown) =>
     placeLayer(canvas, { width, height }, layerPlace({ layer1: place }, 'layer1'))
-  expect(boxOf(2000, 1000, undefined)).toEqual({ x: 0, y: 250, width: 1000, height: 500 })
-  expect(boxOf(100, 100, ['no place'])).toEqual({ x: 450, y: 450, width: 100, height: 100 })
-  expect(boxOf(2000, 1000, { scale: 0.5 })).toMatchObject({ width: 500 })
+  expect(placed(2000, 1000, undefined)).toEqual({ x: 0, y: 250, width: 1000, height: 500 })
+  expect(placed(100, 100, ['no place'])).toEqual({ x: 450, y: 450, width: 100, height: 100 })
+  expect(placed(2000, 1000, { scale: 0.5 })).toMatchObject({ width: 500 })
 })
 
-test('a text stays in reach and in size', () => {
+test('a text and a drawn box stay in reach, and a text in size', () => {
+  expect(boxOf([0.5, 0.5], [-1.7, 9])).toEqual({ x: -1, y: 0.5, w: 1.5, h: 1.5 })
   expect(setTextPlace({ text: 'a' }, { x: 3, size: 0.00001 })).toEqual({ text: 'a', x: 2, size: 0.005 })
 })
 

@@ -43,8 +43,9 @@ const MAX_SHAPES = 300
 
 export const round = (value: number): number => Math.round(value * 10_000) / 10_000
 
-/** A part of a layer, a text or a stroke may lie beside the picture. */
-const place = (value: number) => round(clamp(value, -1, 2))
+/** A part of a layer, a text or a shape may lie beside the picture. The engine takes nothing that lies farther away. */
+const inReach = (share: number) => clamp(share, -1, 2)
+const place = (share: number) => round(inReach(share))
 
 export const layerPlace = (params: Params, port: LayerPort): LayerPlacement => fields(params[port])
 
@@ -71,13 +72,11 @@ export const paintsShapes = ({ source }: Params): boolean => source === undefine
 export const shapesOf = ({ shapes }: Params): readonly MaskShape[] =>
   Array.isArray(shapes) ? (shapes as MaskShape[]) : []
 
-/** The box that two points span. */
-export const boxOf = ([ax, ay]: Point, [bx, by]: Point) => ({
-  x: Math.min(ax, bx),
-  y: Math.min(ay, by),
-  w: Math.abs(ax - bx),
-  h: Math.abs(ay - by),
-})
+/** The box from a point on the picture to the pointer, which may be far beside it. */
+export const boxOf = ([ax, ay]: Point, pointer: Point) => {
+  const [bx, by] = [inReach(pointer[0]), inReach(pointer[1])]
+  return { x: Math.min(ax, bx), y: Math.min(ay, by), w: Math.abs(ax - bx), h: Math.abs(ay - by) }
+}
 
 const stored = (shape: MaskShape): MaskShape => {
   if (shape.type === 'polygon') return shape
