@@ -53,6 +53,7 @@ export const localStatus = (more: Partial<LocalImageStatus> = {}): LocalImageSta
   freeBytes: 812e9,
   envBytes: 6.2e9,
   installed: null,
+  removable: false,
   phase: 'idle',
   step: null,
   log: [],
@@ -133,6 +134,7 @@ export const APP_SETUP_SCREENS: Record<string, (app: ApplicationPage) => Promise
       'image.local.status': () =>
         localStatus({
           installed: INSTALLED,
+          removable: true,
           warnings: ['GPU 메모리가 6GB예요 — SD 1.5는 편하게 돌지만 FLUX·Z-Image는 일부를 RAM으로 옮겨요'],
         }),
       'image.setKey': () => Promise.reject(new Error('이 PC의 키체인을 열지 못해 키를 보관할 수 없어요')),

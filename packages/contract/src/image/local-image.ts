@@ -37,6 +37,8 @@ export interface LocalImageStatus {
   /** Expected size of the runtime. */
   envBytes: number
   installed: { device: LocalDevice; torch: string; at: number } | null
+  /** There is something to remove: also what a broken-off install or a removed runtime has left. */
+  removable: boolean
   phase: 'idle' | 'installing' | 'uninstalling'
   step: string | null
   log: string[]

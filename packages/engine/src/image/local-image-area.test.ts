@@ -106,6 +106,16 @@ test.for<[string, EngineWorld['imageLocal'], string]>([
   expect(await status()).toMatchObject({ phase: 'idle', installed: null, uv: false })
 })
 
+test('what a failed install has left can be removed', async () => {
+  const { engine, status } = await open({ uv: async () => 'no-such-program' })
+  expect(await status()).toMatchObject({ removable: false })
+  await engine.call('image.local.install', {})
+  await vi.waitFor(async () => expect((await status()).error).toMatch('Python 준비에 실패했어요'))
+  expect(await status()).toMatchObject({ installed: null, removable: true })
+  await engine.call('image.local.uninstall', {})
+  await vi.waitFor(async () => expect(await status()).toMatchObject({ phase: 'idle', removable: false }))
+})
+
 const installed = async () => {
   const dataDir = tempFolder()
   writeInstalledImageWorker(dataDir)

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { LocalImageStatus } from '@pelmoria/contract'
 import { type Core, errorText, Stopped, type Timer } from '../../core'
@@ -108,6 +109,7 @@ export class LocalImage implements LocalRuntime {
       freeBytes: free,
       envBytes: ENV_BYTES[device ?? 'cpu'],
       installed: installed && { device: installed.device, torch: installed.torch, at: installed.at },
+      removable: Object.values(this.#roots).some(existsSync),
       ...this.#installer.state,
       worker: this.#worker.state,
       token: this.#token.isSet,

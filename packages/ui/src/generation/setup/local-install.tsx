@@ -14,7 +14,7 @@ export type LocalPart = {
 
 /** Installs and removes the program that draws, and shows how that goes. */
 export const LocalInstall = ({ client, status, load }: LocalPart) => {
-  const { installed, phase, uv, step, log, error } = status
+  const { installed, removable, phase, uv, step, log, error } = status
   const [question, setQuestion] = useState<'install' | 'uninstall'>()
   const { note, act } = useAct(() => load({}))
   const [checking, setChecking] = useState(false)
@@ -36,7 +36,7 @@ export const LocalInstall = ({ client, status, load }: LocalPart) => {
           <Button disabled={!uv} onClick={() => setQuestion('install')}>
             {installed ? LOCAL_COPY.reinstall : LOCAL_COPY.install}
           </Button>
-          {installed && (
+          {removable && (
             <Button className="text-danger" onClick={() => setQuestion('uninstall')}>
               {LOCAL_COPY.uninstall}
             </Button>
