@@ -8,6 +8,7 @@ import { roundUsd } from '../flow/usd'
 import { pcOf } from '../graph-files/pc-of'
 import { forgetJob } from '../jobs/video-job'
 import { checkPrice } from './check-price'
+import { checkRoom } from './check-room'
 import type { Execution } from './execution'
 import { modelAccess } from './model-access'
 import { modelCalls } from './model-calls'
@@ -24,7 +25,10 @@ export const executeNode = async (execution: Execution): Promise<NodeResult & { 
   if (kept) return { values: kept, costUsd: 0, cached: true }
   const pc = pcOf(node.where)
   const isOrdered = pc === undefined && savedJob(execution) !== null // and costs no more than it does already
-  if (kind.paid && !isOrdered) await checkPrice(execution)
+  if (kind.paid && !isOrdered) {
+    await checkPrice(execution)
+    await checkRoom(cwd)
+  }
   checkCode(execution)
 
   // Without the signal: what a stopped run has made is listed like any other result.

@@ -1,7 +1,9 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, type StatsFs, writeFileSync } from 'node:fs'
+import fsPromises from 'node:fs/promises'
+import { syncBuiltinESMExports } from 'node:module'
 import path from 'node:path'
 import type { FlowEdge, FlowNode, FlowRun, ValueType } from '@pelmoria/contract'
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { shownColors, writeClip } from '../../../testing/clips'
 import { PIXEL } from '../../../testing/pixel'
 import { tempFolder } from '../../../testing/temp-db'
@@ -226,6 +228,21 @@ test('a paid sound outlives a failed download, and is booked even if it is none'
     costUsd: 0.05,
   })
   expect(lost.spent).toEqual(said.spent)
+})
+
+test('a full disk is noticed before a result is paid for that it could not take', async () => {
+  const { model, keys } = painter()
+  const statfs = vi.spyOn(fsPromises, 'statfs')
+  const restore = () => {
+    statfs.mockRestore()
+    syncBuiltinESMExports()
+  }
+  onTestFinished(restore)
+  statfs.mockResolvedValue({ bavail: 100, bsize: 4096 } as StatsFs)
+  syncBuiltinESMExports()
+  const { nodes } = await start({ nodes: [paint('p')], models: [model] }).handle.done
+  expect(nodes.p).toMatchObject({ state: 'failed', error: RUN_COPY.noRoom, costUsd: 0 })
+  expect(keys).toEqual([])
 })
 
 test('credits pay what their meter says, and see a placeholder in place of the key', async () => {
