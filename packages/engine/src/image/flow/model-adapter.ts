@@ -81,6 +81,7 @@ export interface VideoModelApi {
   estimate(params: ModelParams, mode: VideoMode, extra?: { inputSeconds?: number }): number
   submit(request: VideoRequest, context: CallContext): Promise<string>
   poll(handle: string, context: CallContext): Promise<VideoPoll>
+  /** Fails when the job goes on. Absent where every job does. */
   cancel?(handle: string, context: CallContext): Promise<void>
   /** For fetching a finished clip from this address. */
   downloadHeaders?(url: string, key: string): Record<string, string> | undefined

@@ -4,7 +4,7 @@ import type { MediaBytes } from '../flow/media-bytes'
 import type { ModelFetch, VideoModelApi } from '../flow/model-adapter'
 import type { SpentUsd } from '../flow/spent-usd'
 import type { JobIndex } from './job-index'
-import { forgetJob, markBooked, type VideoJob } from './video-job'
+import { forgetJob, keepJob, markBooked, readJob, type VideoJob } from './video-job'
 import { JobFailure, waitForJob } from './wait-for-job'
 
 const CANCEL_MS = 10_000
@@ -135,7 +135,13 @@ class SharedWait {
     if (job.booked || keepOnAbort()) return
     forgetJob(cwd, key, index)
     const signal = AbortSignal.timeout(CANCEL_MS)
-    await video.cancel?.(job.job, { key: apiKey, fetch, signal }).catch(() => {}) // it may be done already
+    const cancelled = video.cancel?.(job.job, { key: apiKey, fetch, signal })
+    const isOver = await cancelled?.then(
+      () => true,
+      () => false,
+    )
+    // Otherwise the clip is made and has to be paid. The next run gets it, unless it has begun with a new one.
+    if (!isOver && !readJob(cwd, key)) keepJob(cwd, job, index)
   }
 
   private leaveTable(): void {

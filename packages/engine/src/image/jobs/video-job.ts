@@ -75,6 +75,15 @@ export const saveJob = (cwd: string, job: VideoJob, index?: JobIndex): void => {
   index?.add({ cwd, key: job.key, sessionKey: job.sessionKey })
 }
 
+/** For a job that has to be paid: it is waited for even when it cannot be saved. */
+export const keepJob = (cwd: string, job: VideoJob, index?: JobIndex): void => {
+  try {
+    saveJob(cwd, job, index)
+  } catch (error) {
+    console.error('[pelmoria] a video job could not be saved', error)
+  }
+}
+
 export const dropJob = (cwd: string, key: string): void => {
   const file = jobFile(cwd, key)
   if (file) rmSync(file, { force: true })

@@ -44,6 +44,18 @@ export const answerOf = async (provider: string, answer: Response, key: string):
   }
 }
 
+/** Asks for the end of a job. Fails when it goes on; one that is not known there has ended. */
+export const callOff = async (
+  provider: string,
+  url: string,
+  request: JsonRequest,
+  context: CallContext,
+): Promise<void> => {
+  const answer = await send(url, request, context)
+  if (!answer.ok && answer.status !== 404) throw await failure(provider, answer, context.key)
+  await answer.body?.cancel()
+}
+
 export const jsonCall = async (
   provider: string,
   url: string,

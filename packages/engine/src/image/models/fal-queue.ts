@@ -2,7 +2,7 @@
 import { type Fields, fields, finite, parseJson } from '@pelmoria/contract'
 import type { CallContext } from '../flow/model-adapter'
 import { failure } from '../keys/failure'
-import { answerOf, jsonCall, send } from './ask-provider'
+import { answerOf, callOff, jsonCall, send } from './ask-provider'
 import { PROVIDER_URLS } from './provider-addresses'
 import { MODEL_COPY } from './texts'
 
@@ -53,7 +53,6 @@ export const pollFal = async (handle: string, context: CallContext): Promise<Fal
 
 export const cancelAtFal = async (handle: string, context: CallContext): Promise<void> => {
   const { cancel } = fields(parseJson(handle))
-  if (!onQueue(cancel)) return
-  const answer = await send(cancel, { method: 'PUT', headers: headersOf(context) }, context)
-  await answer.body?.cancel()
+  if (!onQueue(cancel)) throw new Error(MODEL_COPY.badAddresses)
+  await callOff(PROVIDER, cancel, { method: 'PUT', headers: headersOf(context) }, context)
 }

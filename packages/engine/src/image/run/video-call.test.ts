@@ -29,6 +29,7 @@ const studio = () => {
     answer: { state: 'running' } as VideoPoll,
     submitting: Promise.resolve(),
     clip: Promise.resolve(new Response(MP4)),
+    cancel: async () => {},
   }
   const model: ModelAdapter = {
     ...{
@@ -53,7 +54,10 @@ const studio = () => {
         return '{"id":1}'
       },
       poll: async () => provider.answer,
-      cancel: async (handle) => void asked.push(`cancel ${handle}`),
+      cancel: (handle) => {
+        asked.push(`cancel ${handle}`)
+        return provider.cancel()
+      },
     },
   }
 
@@ -132,6 +136,22 @@ test('the last run to be cancelled calls the job off', async () => {
   await run.settled()
   expect(saved()).toEqual(GONE)
   expect(asked).toEqual(['submit', 'cancel {"id":1}'])
+})
+
+test('a clip that goes on being made after a stop is not ordered and paid a second time', async () => {
+  const { asked, booked, provider, want, saved, whenSaved } = studio()
+  provider.cancel = async () => {
+    throw new Error('the job is running')
+  }
+  const run = want('a')
+  await whenSaved()
+  run.stop()
+  expect(await run.made).toBe('cancelled')
+  await run.settled()
+  expect(saved()).toEqual(SAVED)
+  provider.answer = DONE
+  expect(await want('b').made).toBe('1 for 0.3')
+  expect([asked, booked.length]).toEqual([['submit', 'cancel {"id":1}'], 1])
 })
 
 test('a run that is cancelled while it fetches the clip has paid for it, and leaves it to the next one', async () => {

@@ -1,11 +1,10 @@
 import { defaultSleep } from '../flow/default-sleep'
 import type { ModelAdapter, VideoModelApi, VideoRequest } from '../flow/model-adapter'
 import { joinVideoJob, type MadeVideos } from '../jobs/join-video-job'
-import { forgetJob, readJob, saveJob, type VideoJob } from '../jobs/video-job'
+import { forgetJob, keepJob, readJob, saveJob, type VideoJob } from '../jobs/video-job'
 import { MODEL_COPY } from '../models/texts'
 import { checkPrice } from './check-price'
 import type { Execution } from './execution'
-import type { RunOptions } from './run-options'
 
 /** A submission carries up to 40 MB. An answer that takes longer than this will not come. */
 const SUBMIT_MS = 10 * 60_000
@@ -59,19 +58,11 @@ const submit = async (
     // A folder or disk that takes no job is found out before there is one to pay for.
     saveJob(cwd, draft, jobs)
     const handle = await video.submit(request, { key: apiKey, fetch, signal })
-    return keepSubmitted({ ...draft, job: handle, submittedAt: now() }, options)
+    const job = { ...draft, job: handle, submittedAt: now() }
+    keepJob(cwd, job, jobs)
+    return job
   } catch (error) {
     forgetJob(cwd, key, jobs)
     throw signal.aborted ? new Error(MODEL_COPY.tooSlow) : error
   }
-}
-
-/** From now on the job is paid for, so it is waited for even when it cannot be saved. */
-const keepSubmitted = (job: VideoJob, { cwd, jobs }: RunOptions): VideoJob => {
-  try {
-    saveJob(cwd, job, jobs)
-  } catch (error) {
-    console.error('[pelmoria] a video job could not be saved', error)
-  }
-  return job
 }
