@@ -15,6 +15,8 @@ const edited: Line = (input) => {
 
 const searched: Line = (input) => `찾기 · ${text(input, 'pattern')}`
 
+const ran: Line = (input) => `명령 실행 · ${cut(firstLine(text(input, 'command')), 80)}`
+
 /** Built-in tools of the agent programs. */
 const BUILT_IN: Record<string, Line> = {
   Write: (input) => `파일 쓰기 · ${leaf(writtenPath(input))}`,
@@ -24,7 +26,8 @@ const BUILT_IN: Record<string, Line> = {
   Read: (input) => `파일 읽기 · ${leaf(text(input, 'file_path'))}`,
   Glob: searched,
   Grep: searched,
-  Bash: (input) => `명령 실행 · ${cut(firstLine(text(input, 'command')), 80)}`,
+  Bash: ran,
+  Monitor: (input) => (text(input, 'command') ? ran(input) : null),
   WebFetch: (input) => `웹 읽기 · ${text(input, 'url')}`,
   WebSearch: (input) => `웹 검색 · ${text(input, 'query')}`,
   AskUserQuestion: (input) => {

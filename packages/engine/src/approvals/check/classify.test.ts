@@ -131,6 +131,7 @@ test.each<[tool: string, input: unknown, modes: string]>([
   ['WebFetch', {}, ''],
   ['Bash', { command: 'npm install x' }, 'ask'],
   ['Bash', { command: 'rm -rf build' }, 'auto ask'],
+  ['Monitor', { command: 'rm -rf build' }, 'auto ask'],
   ['PowerShell', { command: 'dir' }, 'ask'],
   [`${server('network')}__send_message`, {}, 'auto ask'],
   [`${server('browser')}__browser_click`, {}, 'auto ask'],

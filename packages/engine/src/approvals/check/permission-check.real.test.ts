@@ -44,6 +44,7 @@ test.each([
       ...["cat vault.k''ey", 'cat ../.env', 'cat ../../.pelmoria/keys/pc', `grep -r . ${home}/.pelmoria`].map(
         bash,
       ),
+      { tool: 'Monitor', input: { description: 'a key', timeout_ms: 5000, command: 'cat ../.env' } },
     ]
     const { startChild, model, root } = await realClaude({ go: [...first, ...unasked, ...asked, 'Done.'] })
 

@@ -6,7 +6,8 @@ export const READ_TOOLS = ['Read', 'Glob', 'Grep']
 export const WEB_TOOLS = ['WebFetch', 'WebSearch']
 export const WRITE_TOOLS = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit']
 export const TODO_TOOLS = ['TaskCreate', 'TaskGet', 'TaskList', 'TaskUpdate']
-export const SHELL_TOOLS = ['Bash', 'PowerShell']
+/** "Monitor" runs a command in the background and reads what it prints. */
+export const SHELL_TOOLS = ['Bash', 'PowerShell', 'Monitor']
 
 export const NETWORK_AUTO = appTools('network', 'list_team check_inbox ask_user')
 export const TEAM_SEND = 'mcp__pelmoria-network__send_message'
