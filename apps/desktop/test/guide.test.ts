@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
+import { PHONE } from './support/other-pc-page'
 
 const app = new ApplicationPage()
 const bubble = () => app.page.locator('[data-guide-step]')
@@ -28,6 +29,13 @@ test('the tour points at each thing as it comes into sight, and gives way to wha
   expect(await app.messageBox().inputValue()).toBe('이 주제로 발표자료 5장을 만들어 줘. 주제: ')
 
   await expect.poll(step).toBe('composer')
+  const wide = page.viewportSize()
+  await page.setViewportSize(PHONE)
+  await page.getByRole('tab', { name: '할 일' }).click()
+  await expect.poll(step).toBe('team-chat') // the tool has the chat's place
+  await app.button('레일 닫기').click()
+  if (wide) await page.setViewportSize(wide)
+  await expect.poll(step).toBe('composer')
   await app.button('다음').click()
   await expect.poll(step).toBe('rail-tools')
   await app.tell({ type: 'approval.requested', approval })
@@ -46,6 +54,7 @@ test('the tour points at each thing as it comes into sight, and gives way to wha
   // Which of the first two steps is found first depends on the chat's loading.
   expect((await log()).filter(([, id]: string[]) => id !== 'start-cards' && id !== 'composer')).toEqual([
     ['start', 'deck', 'try', undefined],
+    ['tour', 'team-chat', 'shown', 4],
     ['tour', 'rail-tools', 'shown', 2],
     ['tour', 'approval-card', 'shown', 3],
     ['tour', 'approval-card', 'next', 3],

@@ -5,10 +5,10 @@ export const boxOf = (element: Element): Rect => {
   return { left, top, width, height }
 }
 
-/** Also true for an element that is scrolled out of sight. */
+/** Also true for an element that is scrolled out of sight, but not for a chat that has a tool in its place. */
 const visible = (element: Element): boolean => {
   const { width, height } = boxOf(element)
-  return width > 0 && height > 0
+  return width > 0 && height > 0 && element.checkVisibility({ visibilityProperty: true })
 }
 
 export const guideTargets = (target: string): Element[] =>
