@@ -56,6 +56,18 @@ test('a second press adds no second line, and other lines do not wait for its an
   expect(app.called('tax.confirmIncome')).toEqual([{ id: '1', year: 2026, pcId: 'office' }])
 })
 
+test('a removed line can still be put back after that has failed once', async () => {
+  await openView('내역', {
+    'tax.removeIncome': () => TAX_STATE,
+    'tax.saveIncome': () => Promise.reject(new Error('응답이 없어요')),
+  })
+  await app.button('달빛 지우기').last().click()
+  await app.button('되돌리기').click()
+  await shows('응답이 없어요')
+  await app.button('되돌리기').click()
+  await expect.poll(() => app.called('tax.saveIncome')).toHaveLength(2)
+})
+
 test('a PC too old for the search is named as such, and its stored profile can still be saved', async () => {
   await openView('계산해 보기', { 'tax.industries': () => Promise.reject(new Error(PC_ONLY_ERROR)) })
   await tab().getByRole('textbox', { name: '업종' }).fill('작가')

@@ -110,7 +110,12 @@ export const LinesView = ({ client, state: { year, incomes, payments }, onState,
           <UndoBar
             onUndo={() => {
               setRemoved(undefined)
-              change('undo', removed.restore)
+              change('undo', () =>
+                removed.restore().catch((error) => {
+                  setRemoved(removed) // nothing else has the line any more
+                  throw error
+                }),
+              )
             }}
           >
             {TAX_UI.removed(removed.name)}
