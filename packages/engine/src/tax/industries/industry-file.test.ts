@@ -77,6 +77,10 @@ test.each([
   ['수리 작가', ['940100']],
   ['중개업', ['511111', '512214']],
   ['서적', ['940908', '221100']],
+  // The examples in the search field.
+  ['유튜버', ['940306']],
+  ['학원강사', ['940903']],
+  ['디자인', ['940909']],
 ])('the search for "%s" finds %j', (query, codes) => {
   expect(new IndustryFile('').search(query).items.map(({ code }) => code)).toEqual(codes)
 })
