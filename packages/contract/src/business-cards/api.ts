@@ -3,8 +3,8 @@ import type { BusinessCard, CardFields, CardImage, CardReaderStatus, CardScan } 
 export interface BusinessCardMethods {
   /** The latest change first. */
   'cards.list': (p: object) => { cards: BusinessCard[] }
-  /** With `reader` the OCR service is not asked. */
-  'cards.scan': (p: { image: CardImage; reader?: 'claude' }) => CardScan
+  /** With `reader` the OCR service is not asked, and with "none" the photo is only kept. */
+  'cards.scan': (p: { image: CardImage; reader?: 'claude' | 'none' }) => CardScan
   /** With `id`, a field that is left out keeps its value. */
   'cards.save': (p: { id?: string; scanId?: string; fields: Partial<CardFields> }) => { card: BusinessCard }
   'cards.remove': (p: { id: string }) => { ok: true }

@@ -116,6 +116,8 @@ test('a silent service gets 30 seconds, and the photo is kept when nobody can re
   expect(pending()).toEqual([`${scanId}.manual.png`])
 
   await call('cards.scan', { image: PIXEL, reader: 'claude' })
+  await call('cards.scan', { image: PIXEL, reader: 'none' })
+  expect(pending()).toHaveLength(3)
   expect(ocr.state.requests).toBe(1)
   expect(logged()).toEqual([
     failed(CLOVA_COPY.timeout),

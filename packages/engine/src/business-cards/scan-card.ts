@@ -23,16 +23,20 @@ type Read = Omit<CardScan, 'scanId'>
 
 const NOTHING_READ: Read = { fields: EMPTY_CARD_FIELDS, reader: 'none', language: null, note: SCAN_COPY.none }
 
-/** Asks the OCR service, if there is a key, and then Claude. The photo is kept whatever they make of it. */
+/**
+ * Asks the OCR service, if there is a key, and then Claude; neither when the reader is to be "none". The photo is kept
+ * whatever they make of it.
+ */
 export const scanCard = async (
   deps: ScanDeps,
   params: { image?: unknown; reader?: unknown },
 ): Promise<CardScan> => {
   const image = checkCardImage(params.image)
-  const key = params.reader === 'claude' ? null : await deps.keys()
+  const unread = params.reader === 'none'
+  const key = unread || params.reader === 'claude' ? null : await deps.keys()
   const read =
     (key && (await byClova(deps, { ...key, image }))) ??
-    (await byClaude(deps, image, key !== null)) ??
+    (unread ? null : await byClaude(deps, image, key !== null)) ??
     NOTHING_READ
   return { scanId: deps.store.addScan(image, read.reader === 'none' ? 'manual' : read.reader), ...read }
 }

@@ -10,6 +10,9 @@ interface ReviewState {
   ended?: boolean
 }
 
+/** The engine may drop a scan after a day. */
+const SCAN_KEPT_MS = 23 * 60 * 60_000
+
 /** The latest review that was begun on each PC. */
 const open = new Map<string, CardReview>()
 
@@ -19,6 +22,7 @@ const open = new Map<string, CardReview>()
  */
 export class CardReview extends PageStore<ReviewState> {
   private readonly pc: string
+  private scannedAt = Date.now()
 
   /** A typed card has no photo, and is kept from the first letter on. */
   constructor(
@@ -42,6 +46,7 @@ export class CardReview extends PageStore<ReviewState> {
 
   save(): Promise<void> {
     return this.work('saving', async () => {
+      await this.keepPhoto()
       const { scanId, fields } = this.state.scan
       await this.client.call('cards.save', scanId ? { scanId, fields } : { fields })
       this.end()
@@ -52,6 +57,7 @@ export class CardReview extends PageStore<ReviewState> {
     return this.work('reading', async () => {
       const again = await this.client.call('cards.scan', { image, reader: 'claude' })
       const { fields } = this.state.scan
+      this.scannedAt = Date.now()
       this.set({ scan: again.reader === 'none' ? { ...again, fields } : again })
     })
   }
@@ -59,6 +65,14 @@ export class CardReview extends PageStore<ReviewState> {
   end(): void {
     if (open.get(this.pc) === this) open.delete(this.pc)
     this.set({ ended: true })
+  }
+
+  /** Hands the photo over once more when it may be gone. The fields stay as the person has them. */
+  private async keepPhoto(): Promise<void> {
+    if (!this.image || Date.now() - this.scannedAt < SCAN_KEPT_MS) return
+    const { scanId } = await this.client.call('cards.scan', { image: this.image, reader: 'none' })
+    this.scannedAt = Date.now()
+    this.set({ scan: { ...this.state.scan, scanId } })
   }
 
   private async work(busy: ReviewState['busy'], run: () => Promise<void>): Promise<void> {

@@ -1,0 +1,23 @@
+import { EMPTY_CARD_FIELDS, type EngineClient } from '@pelmoria/contract'
+import { afterEach, expect, test, vi } from 'vitest'
+import { CardReview } from './card-review'
+
+afterEach(() => void vi.useRealTimers())
+
+test('a review that was left for a day hands its photo over again, and keeps what was typed', async () => {
+  vi.useFakeTimers()
+  const image = { mediaType: 'image/png', data: 'AA' }
+  const fields = { ...EMPTY_CARD_FIELDS, name: '고친 이름' }
+  const call = vi.fn(async (method: string) =>
+    // A PC of an older version reads the photo all the same.
+    method === 'cards.scan' ? { scanId: 'again', fields: EMPTY_CARD_FIELDS, reader: 'claude' } : {},
+  )
+  const scan = { scanId: 'first', fields, reader: 'claude', language: null } as const
+  const review = new CardReview({ call } as unknown as EngineClient, scan, image)
+  vi.advanceTimersByTime(24 * 60 * 60_000)
+  await review.save()
+  expect(call.mock.calls).toEqual([
+    ['cards.scan', { image, reader: 'none' }],
+    ['cards.save', { scanId: 'again', fields }],
+  ])
+})
