@@ -221,7 +221,7 @@ test('a refused edit leaves the page, and a dragged section saves its place', as
   await expect.poll(() => app.called('design.edit')).toMatchObject([{}, { edit: { text: '마지막' } }])
 })
 
-test('words that are typed while the agent changes their page are not lost in silence', async () => {
+test('words being typed are not lost in silence when the agent changes their page, nor when the tab goes', async () => {
   const frames = [designFrame('a.html', '<h1 data-pmx-at="0">처음</h1>')]
   const changed = designFrame('a.html', '<h1 data-pmx-at="0">에이전트</h1>', { updatedAt: 2 })
   const page = await openCanvas(
@@ -238,6 +238,14 @@ test('words that are typed while the agent changes their page are not lost in si
   await app.tell({ type: 'design.changed', sessionKey: 's1' })
   await page.getByText('그사이 AI가 이 화면을 고쳤어요').waitFor()
   await design.find('text=에이전트').waitFor()
+
+  await design.inMode('edit')
+  await design.startText('h1')
+  await design.typeOver('떠나며')
+  await page.getByRole('tab', { name: '캔버스' }).dispatchEvent('click')
+  await expect
+    .poll(() => app.called('design.edit'))
+    .toMatchObject([{ edit: { text: '나의 말' } }, { base: 2, edit: { text: '떠나며' } }])
 })
 
 test('with the pick switch a box picks notes, and a click adds or removes one', async () => {

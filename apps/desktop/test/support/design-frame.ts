@@ -64,12 +64,22 @@ export const drivenDesign = (frame: Locator) => {
     await find('[data-pmx-editing]:focus').waitFor()
   }
 
+  /** Replaces the selected words, and waits until the host has been told. */
+  const typeOver = async (text: string) => {
+    const told = page.evaluate(
+      `new Promise((resolve) => addEventListener('message', ({ data }) => data.type === 'typing' && resolve()))`,
+    )
+    await page.keyboard.insertText(text)
+    await told
+  }
+
   return {
     find,
     hover,
     click,
     drag,
     startText,
+    typeOver,
     /** Waits until the page has taken the host's mode; touch counts as "edit". */
     inMode: (mode: 'pick' | 'edit') => find(`html[data-pmx-${mode}]`).waitFor({ state: 'attached' }),
     resize: async (selector: string, dw: number, dh: number) => {

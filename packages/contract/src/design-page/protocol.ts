@@ -106,6 +106,8 @@ export type DesignMessage =
   | ({ type: 'region'; text: string; count: number } & PageBox)
   | { type: 'selection'; items: SelectionItem[] }
   | { type: 'edit'; at: number; edit: PageEdit }
+  /** The words that are being typed, after each change. Null: the typing has ended without an edit. */
+  | { type: 'typing'; words: { at: number; edit: { text: string } } | null }
   | { type: 'edits'; items: { at: number; edit: PlacementEdit }[] }
   /** A press on something that is not in the file, or with `text`, an element that holds more than text. */
   | { type: 'edit-miss'; text: boolean }

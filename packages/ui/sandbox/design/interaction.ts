@@ -25,6 +25,7 @@ export class Interaction {
     this.listen('click', (tool, event) => tool.click(event))
     this.listen('dblclick', (tool, event) => tool.doubleClick(event))
     this.listen('keydown', (_, event) => this.key(event))
+    this.listen('input', (_, event) => this.text.holds(event) && this.text.report())
     this.listen('focusout', (_, event) => this.text.holds(event) && this.text.finish(true))
     this.listen('scroll', () => {}) // only draws again
   }

@@ -22,6 +22,14 @@ export class TextEditor {
     getSelection()?.selectAllChildren(element)
   }
 
+  /** The host may close the page before the typing has ended. */
+  report(): void {
+    if (!this.open) return
+    const { element } = this.open
+    const at = offsetOf(element)
+    if (at !== null) tell({ type: 'typing', words: { at, edit: { text: element.textContent ?? '' } } })
+  }
+
   finish(keep: boolean): void {
     if (!this.open) return
     const { element, before } = this.open
@@ -32,7 +40,10 @@ export class TextEditor {
     const text = element.textContent ?? ''
     const at = offsetOf(element)
     if (keep && text !== before && at !== null) tell({ type: 'edit', at, edit: { text } })
-    else element.textContent = before
+    else {
+      element.textContent = before
+      tell({ type: 'typing', words: null })
+    }
   }
 
   key(event: KeyboardEvent): void {

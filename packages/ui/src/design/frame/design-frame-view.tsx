@@ -77,6 +77,7 @@ export const DesignFrameView = ({
   const [sites, setSites] = useState<{ content: string; items: SiteEmbed[] }>()
 
   const reportedSelection = useRef<string>(undefined)
+  const typing = useRef<Extract<DesignMessage, { type: 'typing' }>['words']>(null)
 
   const post = (message: DesignHostMessage) => element.current?.contentWindow?.postMessage(message, '*')
 
@@ -97,6 +98,7 @@ export const DesignFrameView = ({
     switch (message.type) {
       case 'ready':
         setMeasuredKey(undefined)
+        typing.current = null
         post({ type: 'pelmoria-design:render', html: frame.html, autoHeight })
         break
       case 'live':
@@ -109,6 +111,12 @@ export const DesignFrameView = ({
       case 'height':
         setMeasuredKey(key)
         break
+      case 'typing':
+        typing.current = message.words
+        break
+      case 'edit':
+        typing.current = null
+        break
       case 'embeds': {
         // In the desktop's window the sandbox pages have an origin of their own.
         const sandboxOrigin = new URL(src, location.href).origin
@@ -117,6 +125,12 @@ export const DesignFrameView = ({
     }
     onMessage?.(message)
   })
+
+  // A page that goes while words are typed in it cannot propose them any more.
+  const proposeLastWords = useEffectEvent(() => {
+    if (typing.current) onMessage?.({ type: 'edit', ...typing.current })
+  })
+  useEffect(() => () => proposeLastWords(), [])
 
   // A page that is only looked at could otherwise catch what the person types beside it.
   const tookFocus = useEffectEvent(() => !live && document.activeElement === element.current)

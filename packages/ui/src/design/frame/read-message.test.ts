@@ -58,6 +58,8 @@ test.each<[string, object, object]>([
   ['region', { ...box, x: -5, w: 0 }, { ...box, x: 0, w: 1, text: '', count: 0 }],
   ['edit', { at: 1, edit: { ...move.edit, text: '' } }, { at: 1, edit: { text: '' } }],
   ['edits', { items: [{ ...move, extra: 1 }, move] }, { items: [move, move] }],
+  ['typing', { words: { at: 1, edit: { text: '', more: 1 } } }, { words: { at: 1, edit: { text: '' } } }],
+  ['typing', { words: move }, { words: null }],
   ['edit-miss', { text: 'yes' }, { text: false }],
   ['key', { key: 'undo', shift: 'yes' }, { key: 'undo', shift: false }],
 ])('cleans "%s" (%#)', (type, sent, cleaned) => {

@@ -186,6 +186,11 @@ export const readDesignMessage = (data: unknown): DesignMessage | null => {
       const edit = editOf(record.edit)
       return edit && isElementOffset(at) ? { type, at, edit } : null
     }
+    case 'typing': {
+      const { at, edit: typed } = fields(record.words)
+      const edit = editOf(typed)
+      return { type, words: isElementOffset(at) && edit && 'text' in edit ? { at, edit } : null }
+    }
     case 'edits': {
       const items = listOf(record.items, LIMITS.elements, placementOf)
       // Half of a gesture must not be saved.

@@ -45,6 +45,9 @@ export const useTouchEdit = ({ on, name, page, onText, say }: Options) => {
       if (!item && editText) return
       setPicked(item && pickOf(from.html, item))
       setEditText(undefined)
+    } else if (on && message.type === 'typing' && !message.words) {
+      setPicked(undefined) // as in the frame
+      setEditText(undefined)
     } else if (on && message.type === 'edit-miss') {
       setEditText(undefined)
       say(TOUCH_COPY.notText)
