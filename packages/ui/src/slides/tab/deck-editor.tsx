@@ -33,13 +33,17 @@ export const DeckEditor = (props: Props) => {
   const [mode, setMode] = useState<EditorMode>('view')
   const [selection, setSelection] = useState<EditorSelection>()
   const writes = useSlideWrites({ ...props, mode })
+  const changeMode = (next: EditorMode) => {
+    stopFollowing()
+    setMode(next)
+  }
   useEditorPlace(sessionKey, props.notes ? { deck, slides: frames, selected, selection } : undefined)
 
   if (frames.length === 0) return <EmptyDeck deck={title} onNewDeck={onNewDeck} onClose={onClose} />
 
   const tools = (
     <>
-      <Segments<EditorMode> label={COPY.modes} options={MODES} chosen={mode} onChoose={setMode} />
+      <Segments<EditorMode> label={COPY.modes} options={MODES} chosen={mode} onChoose={changeMode} />
       {mode === 'edit' && (
         <>
           <Button variant="ghost" size="sm" title={COPY.undoKey} onClick={() => writes.undo()}>
@@ -74,7 +78,7 @@ export const DeckEditor = (props: Props) => {
         select(name)
       }}
       onSelect={(slide, ats) => setSelection({ slide, ats })}
-      onMode={setMode}
+      onMode={changeMode}
       onSlide={(action) => {
         stopFollowing()
         return writes.changeSlides(action)

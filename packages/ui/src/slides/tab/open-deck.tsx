@@ -23,6 +23,7 @@ export const OpenDeck = (props: OpenDeckProps) => {
     select(arrived.name)
     setSeen(frames.map(({ name }) => name))
   }
+  const stopFollowing = () => setSeen(undefined)
 
   // This PC has no line to lose: a deck that cannot be read is gone.
   const gone = store?.error === 'gone' || (!remote && store?.error === 'retry')
@@ -77,16 +78,19 @@ export const OpenDeck = (props: OpenDeckProps) => {
       )
     if (remote) return <EmptyDeck deck={title} onNewDeck={onNewDeck} onClose={onClose} />
     return (
-      <DeckEditor
-        {...props}
-        title={title}
-        store={store}
-        frames={frames}
-        selected={selected}
-        select={select}
-        stopFollowing={() => setSeen(undefined)}
-        present={presentButton}
-      />
+      // The next slide would take the field in which the person types.
+      <div className="contents" onInput={stopFollowing}>
+        <DeckEditor
+          {...props}
+          title={title}
+          store={store}
+          frames={frames}
+          selected={selected}
+          select={select}
+          stopFollowing={stopFollowing}
+          present={presentButton}
+        />
+      </div>
     )
   }
 
