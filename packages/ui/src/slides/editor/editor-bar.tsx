@@ -57,7 +57,7 @@ const DeckMenu = ({ onNewDeck }: { onNewDeck(): void }) => {
         <EllipsisIcon size={16} />
       </IconButton>
       <Menu popup={popup} label={EDITOR_COPY.deckMenu}>
-        <MenuItem icon={<PlusIcon size={16} />} onClick={onNewDeck}>
+        <MenuItem icon={<PlusIcon size={16} />} onClick={onNewDeck} data-new-deck-toggle>
           {EDITOR_COPY.newDeck}
         </MenuItem>
       </Menu>
