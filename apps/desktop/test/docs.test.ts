@@ -130,6 +130,22 @@ test('a long document is read and written in pieces, with references across them
   ])
 })
 
+test('a document window that closes leaves its unsaved edit to the next screen', async () => {
+  const script = `pelmoriaShell.panels = {
+    self: async () => ({ tool: 'doc', sessionKey: 's1', title: '가게' }),
+    onLeave: () => () => {},
+    returnToRail: async () => location.reload(),
+  }`
+  const page = await app.open(withDocs(twoDocs()), { script, newPc: true })
+  await page.getByRole('combobox', { name: '문서 고르기' }).selectOption('메모')
+  await button(page, '편집').click()
+  await editor(page).getByText('밀가루 주문').click()
+  await page.keyboard.press('Home')
+  await page.keyboard.insertText('급한 ')
+  await button(page, '패널로 돌려놓기').click()
+  await editor(page).getByText('급한 밀가루 주문').waitFor()
+})
+
 test('a long document can be edited from its first piece on, and the tab closed while it saves', async () => {
   const markdown = Array.from({ length: 400 }, (_, n) => `* ${n} ${'굽기 '.repeat(60)}\n\n글\n\n`).join('')
   const docs = [{ name: '긴 글.md', markdown, updatedAt: 1 }]

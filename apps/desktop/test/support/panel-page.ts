@@ -27,7 +27,8 @@ export const openPanelPage = async (tool: PanelTool, answers: string): Promise<P
         return () => listeners.delete(listener)
       },
     }
-    globalThis.pelmoriaShell = { panels: { self: async () => ({ tool: '${tool}', sessionKey: 's1', title: '' }) } }
+    const self = { tool: '${tool}', sessionKey: 's1', title: '' }
+    globalThis.pelmoriaShell = { panels: { self: async () => self, onLeave: () => () => {} } }
   }`)
   await page.route(`${ORIGIN}/**`, (route) =>
     route.fulfill({

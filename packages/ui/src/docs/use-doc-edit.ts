@@ -2,7 +2,7 @@ import type { DocFile, EngineClient } from '@pelmoria/contract'
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { draftKeyOf } from '../chat/composer/draft-key'
 import type { Tone } from '../kit'
-import { useSay } from '../unsaved'
+import { keptWork, lastWork, useSay } from '../unsaved'
 import { DOC_COPY } from './texts'
 
 interface DocEdit {
@@ -48,8 +48,8 @@ interface Running {
   base?: number
 }
 
-/** Unsaved edits whose view has gone, by conversation. Another tab that opens by itself can push the view out. */
-const parked = new Map<string, Promise<DocEdit | undefined>>()
+/** Edits whose view has gone and whose text is still being read, by conversation. */
+const parking = new Map<string, Promise<void>>()
 
 /** One edit of a document, from its start to its save, and the note that says how it went. */
 export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
@@ -57,7 +57,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const [note, setNote] = useState<DocNote>()
   const fail = useSay(useCallback((text) => setNote({ tone: 'failed', text }), []))
   const [busy, setBusy] = useState(false)
-  const key = draftKeyOf(client, sessionKey)
+  const key = `${draftKeyOf(client, sessionKey)}:doc`
   /** A kept edit is being read back, which takes seconds for a long document. */
   const [returning, setReturning] = useState(false)
   const running = useRef<Running>(undefined)
@@ -79,33 +79,33 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
   const park = useEffectEvent((under: string) => {
     const mine = running.current
     if (!edit || !mine) return
-    const keep = async (): Promise<DocEdit | undefined> => {
+    const keep = async () => {
       const source = await mine.reader.text()
       await mine.saving
       const { stored, base = edit.base } = mine
-      return source === stored ? undefined : { ...edit, base, source }
+      if (source !== stored) keptWork.put(under, { ...edit, base, source })
     }
-    parked.set(under, keep())
+    const kept = keep().finally(() => parking.delete(under))
+    parking.set(under, kept)
+    lastWork.add(kept)
   })
   useEffect(() => {
     let mounted = true
-    const takeUp = (left: DocEdit | undefined) => {
+    const takeUp = () => {
+      const left = running.current || !mounted ? undefined : keptWork.take<DocEdit>(key)
       if (!left) return
       running.current = { reader: plainReader(left.source) }
       setEdit(left)
     }
-    const kept = parked.get(key)
-    setReturning(kept !== undefined)
-    kept
-      ?.then((left) => mounted && takeUp(left))
+    setReturning(parking.has(key))
+    Promise.resolve(parking.get(key))
+      .then(takeUp)
       .catch((error: Error) => mounted && setNote({ tone: 'failed', text: error.message }))
-      .finally(() => {
-        if (!mounted) return
-        parked.delete(key)
-        setReturning(false)
-      })
+      .finally(() => mounted && setReturning(false))
+    const stop = keptWork.onLeft(key, takeUp)
     return () => {
       mounted = false
+      stop()
       park(key)
     }
   }, [key])
@@ -167,7 +167,7 @@ export const useDocEdit = ({ client, sessionKey, onSaved }: Options) => {
     /** The editor tells how its text is read. */
     readWith,
     start: ({ name, markdown, updatedAt }: DocFile) => {
-      if (parked.has(key)) return // the kept edit is about to open
+      if (parking.has(key)) return // the kept edit is about to open
       running.current = { reader: plainReader(markdown), stored: markdown }
       setEdit({ name, base: updatedAt, mode: 'rich', source: markdown, gen: 1 })
       setNote(undefined)

@@ -1,2 +1,3 @@
+export { keptWork, lastWork } from './kept-work'
 export { UnsavedBars } from './unsaved-bars'
 export { type Say, type UnsavedEdit, unsavedEdits, useSay } from './unsaved-edits'

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { RecordingPlatform, type RecordingWindow } from '../../../test/support/recording-platform'
 import { Shell } from '../shell'
 import { registerPanelIpc } from './panel-channels'
@@ -113,4 +113,21 @@ test('a stop closes the panel windows, also one that is still opening, and saves
   await opening
   expect(platform.windows.map(({ destroyed }) => destroyed)).toEqual([false, true])
   expect(JSON.parse(readFileSync(boundsFile, 'utf8'))).toHaveProperty('doc')
+})
+
+test('a window that the person closes goes once its page has put away what is not saved, or has hung', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { open } = await start()
+  const [doc, hung] = [await open('doc'), await open('image')]
+  for (const window of [doc, hung]) {
+    await window.ask('shell:panelSelf')
+    await window.close()
+    expect([window.visible, window.destroyed]).toEqual([false, false])
+    expect(window.pushes.at(-1)?.channel).toBe('shell:panelLeaves')
+  }
+  await doc.ask('shell:returnPanel')
+  expect([doc.destroyed, hung.destroyed]).toEqual([true, false])
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(hung.destroyed).toBe(true)
 })

@@ -27,7 +27,13 @@ interface Panel {
   title: string
   /** The deck that a slide editor has yet to take. */
   pick?: string
+  /** Its page runs, and can put away what is not saved before the window closes. */
+  listens?: boolean
+  gone: Promise<void>
 }
+
+/** So long a page may take for that. */
+const LEAVE_MS = 5000
 
 const AUDIENCE: PanelTool = 'slides'
 
@@ -50,7 +56,9 @@ export class PanelWindows {
 
   selfOf(window: AppWindow): PanelSelf | null {
     const panel = this.panelIn(window)
-    return panel ? { ...panel.ref, title: panel.title } : null
+    if (!panel) return null
+    panel.listens = panel.ref.tool !== AUDIENCE
+    return { ...panel.ref, title: panel.title }
   }
 
   async show({ tool, sessionKey }: PanelRef, title: unknown): Promise<'opened' | 'focused'> {
@@ -90,14 +98,18 @@ export class PanelWindows {
     return deck
   }
 
+  /** At its page's wish, so that nothing is left to put away. */
   async close(ref: PanelRef): Promise<void> {
-    await this.find(ref)?.win.close()
+    const panel = this.find(ref)
+    if (panel) panel.listens = false
+    await panel?.win.close()
   }
 
   /** Also closes a window that is still opening, and waits until their places are saved. */
   readonly closeAll = async (): Promise<void> => {
     await this.lastShow
-    await Promise.allSettled(this.windows().map((window) => window.close())) // one may have gone by itself
+    const closings = this.live().map(({ win, gone }) => win.close().then(() => gone))
+    await Promise.allSettled(closings) // one may have gone by itself
     await this.lastSave
   }
 
@@ -112,15 +124,29 @@ export class PanelWindows {
     })
     // At once: the page's first question is which panel it is.
     const key = keyOf(ref)
-    this.open.set(key, { ref, win, title })
+    let noteGone = () => {}
+    const gone = new Promise<void>((resolve) => {
+      noteGone = resolve
+    })
+    const panel: Panel = { ref, win, title, gone }
+    this.open.set(key, panel)
+    let limit: NodeJS.Timeout | undefined
+    const forget = () => {
+      clearTimeout(limit)
+      if (this.open.get(key) === panel) this.open.delete(key)
+      this.changed()
+      noteGone()
+    }
     win.onClose(() => {
       this.lastSave = this.lastSave.then(() => this.savePlace(ref.tool, win))
-      return 'close'
+      if (!panel.listens) return 'close'
+      panel.listens = false
+      push(win, PANEL_CHANNELS, 'onLeave')
+      // Also for a page that has crashed, whose window reports nothing more.
+      limit = setTimeout(() => win.destroy().finally(forget), LEAVE_MS)
+      return 'hide'
     })
-    win.on('closed', () => {
-      if (this.open.get(key)?.win === win) this.open.delete(key)
-      this.changed()
-    })
+    win.on('closed', forget)
     this.changed()
   }
 

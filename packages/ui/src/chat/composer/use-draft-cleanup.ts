@@ -1,11 +1,12 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useEffect } from 'react'
 import { pickStore } from '../../picked'
+import { keptWork } from '../../unsaved/kept-work'
 import { discardAttachmentsOf } from './attachments'
 import { draftKeyOf } from './draft-key'
 import { drafts } from './drafts'
 
-/** Forgets the unsent words, files and picks of a conversation that is deleted, whether or not it is on screen. */
+/** Forgets the unsent words, files and picks, and the unsaved work, of a conversation that is deleted, whether or not it is on screen. */
 export const useDraftCleanup = (client: EngineClient) =>
   useEffect(
     () =>
@@ -14,6 +15,7 @@ export const useDraftCleanup = (client: EngineClient) =>
         const draftKey = draftKeyOf(client, event.key)
         drafts.set(draftKey, '')
         discardAttachmentsOf(draftKey)
+        keptWork.forget(draftKey)
         pickStore.take(event.key)
       }),
     [client],

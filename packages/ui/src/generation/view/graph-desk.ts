@@ -1,7 +1,7 @@
 import type { EngineClient, EngineEvent, FlowNode, FlowRun } from '@pelmoria/contract'
 import { olderPc } from '../../client/older-pc'
 import { PageStore, type Tone } from '../../kit'
-import { unsavedEdits } from '../../unsaved'
+import { keptWork, lastWork, unsavedEdits } from '../../unsaved'
 import type { ImageList } from '../list/image-list'
 import { IMG } from '../texts'
 import { type App, type Draft, type ShownWork, shownWork, titleOf } from './shown-work'
@@ -35,9 +35,6 @@ interface DeskState {
   busy: boolean
 }
 
-/** Desks whose screen has gone, by conversation and app. A tab that opens by itself can push one out. */
-const left = new Map<string, GraphDesk>()
-
 /** What the person does with one conversation's graphs: choose, edit, save, run and pass on. */
 export class GraphDesk extends PageStore<DeskState> {
   readonly app: App
@@ -45,6 +42,7 @@ export class GraphDesk extends PageStore<DeskState> {
   private readonly sessionKey: string
   private readonly list: ImageList
   private gone = false
+  private running: Promise<void> | undefined
 
   constructor({ call }: EngineClient, sessionKey: string, list: ImageList, app: App) {
     super({ busy: false })
@@ -56,13 +54,20 @@ export class GraphDesk extends PageStore<DeskState> {
 
   /** Takes up the unsaved copy that an earlier screen has left, and gives the way to leave this one. */
   open(place: string): () => void {
-    const draft = left.get(place)?.state.draft
-    left.delete(place)
-    if (draft) this.set({ draft })
+    const takeUp = () => {
+      const draft = this.state.draft ?? keptWork.take<Draft>(place)
+      if (draft) this.set({ draft })
+    }
+    takeUp()
     this.gone = false
+    const stop = keptWork.onLeft(place, takeUp)
     return () => {
+      stop()
       this.gone = true
-      if (this.state.draft) left.set(place, this)
+      const keep = () => keptWork.put(place, this.state.draft)
+      keep()
+      // A save that still runs changes what is left, unless another screen has it by then.
+      if (this.running) lastWork.add(this.running.then(() => keptWork.has(place) && keep()))
     }
   }
 
@@ -162,10 +167,12 @@ export class GraphDesk extends PageStore<DeskState> {
   async act(task: () => Promise<void>): Promise<void> {
     if (this.state.busy) return
     this.set({ busy: true, note: undefined })
-    await task().catch((error) => {
+    this.running = task().catch((error) => {
       this.fail(error)
       this.tellWindow()
     })
+    await this.running
+    this.running = undefined
     this.set({ busy: false })
   }
 
