@@ -134,7 +134,7 @@ const ChatWithRail = ({
   const slides = useChatSlides(client, state.key, docsHere)
   const graphs = useChatGraphs(client, docsHere || rail ? state.key : null)
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null)
-  const { send, stop, takeBack, startOver, problem, setProblem } = useChatActions(client, target, state.key)
+  const { send, stop, takeBack, startOver, problem, setProblem } = useChatActions(client, target, state)
   const hasPicked = useAttachments((picks) => pickedOf(picks, state.key).length > 0)
   const controls = view && { client, view, onProblem: setProblem }
   const composer = useRef<HTMLTextAreaElement>(null)

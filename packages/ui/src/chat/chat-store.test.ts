@@ -8,7 +8,7 @@ import type {
 } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { createChatStore } from './chat-store'
-import type { ChatTarget } from './chat-target'
+import { type ChatTarget, hasArrived } from './chat-target'
 
 const KEY = 'project:a'
 
@@ -172,4 +172,15 @@ test('a chat that was left takes in nothing more', async () => {
   chat.tell({ type: 'message', sessionKey: KEY, message: message('late') })
   await chat.answer(0, history({ messages: [message('late')] }))
   expect(chat.shown()).toMatchObject({ messages: [], loaded: false })
+})
+
+test.each([
+  ['1', ['1', '2'], true],
+  ['2', ['1', '2'], false],
+  ['trimmed away', ['1', '2'], false],
+  [undefined, ['1'], false],
+])('after the message "%s", whether one of %j is new', async (last, ids, arrived) => {
+  const messages = ids.map((id) => message(id, { text: '계속' }))
+  const client = { call: async () => history({ messages }) } as unknown as EngineClient
+  expect(await hasArrived(client, { kind: 'session', key: KEY }, '계속', last)).toBe(arrived)
 })

@@ -18,6 +18,22 @@ export const sendMessage = (client: EngineClient, target: ChatTarget, message: M
     ? client.call('zun.send', message)
     : client.call('session.send', { key: target.key, ...message })
 
+/** Whether a message stands in the conversation after the one with the id `last`, though the answer to its send was lost. */
+export const hasArrived = async (
+  client: EngineClient,
+  target: ChatTarget,
+  sent: string,
+  last: string | undefined,
+): Promise<boolean> => {
+  const { messages } = await loadHistory(client, target)
+  const at = messages.findIndex(({ id }) => id === last)
+  // An older one may have the same words.
+  return (
+    at >= 0 &&
+    messages.slice(at).some(({ id, role, text }) => id !== last && role === 'user' && text === sent)
+  )
+}
+
 export const interrupt = (client: EngineClient, target: ChatTarget, how: { takeBack?: true }) =>
   target.kind === 'zun'
     ? client.call('turn.interrupt', how)

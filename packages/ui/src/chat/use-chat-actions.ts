@@ -1,20 +1,27 @@
 import type { EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
+import { isLinkDown } from '../client/link-down'
 import { olderPc } from '../client/older-pc'
 import { editorContextOf, pickStore, withPicked } from '../picked'
 import { UI } from '../texts'
-import { type ChatTarget, interrupt, sendMessage } from './chat-target'
+import type { ChatState } from './chat-state'
+import { type ChatTarget, hasArrived, interrupt, sendMessage } from './chat-target'
 import type { OutgoingMessage } from './composer/composer'
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** What the person does in a conversation, and the latest problem there. */
-export const useChatActions = (client: EngineClient, target: ChatTarget, key: string | null) => {
+export const useChatActions = (
+  client: EngineClient,
+  target: ChatTarget,
+  { key, messages }: Pick<ChatState, 'key' | 'messages'>,
+) => {
   const [problem, setProblem] = useState<string | null>(null)
 
   const send = async (message: OutgoingMessage) => {
     setProblem(null)
     const picked = key === null ? [] : pickStore.take(key)
+    const last = messages.at(-1)?.id
     const whole = withPicked(message, picked, editorContextOf(pickStore.state(), key))
     try {
       const { files } = await sendMessage(client, target, whole)
@@ -22,6 +29,9 @@ export const useChatActions = (client: EngineClient, target: ChatTarget, key: st
       if (files === undefined && (message.files || message.uploads)) setProblem(UI.filesDropped)
       return true
     } catch (error) {
+      // Given back, its words would be sent a second time.
+      if (isLinkDown(error) && (await hasArrived(client, target, whole.text, last).catch(() => false)))
+        return true
       setProblem(messageOf(error))
       if (key !== null) pickStore.giveBack(key, picked)
       return false

@@ -1,5 +1,6 @@
 // The engine's meeting methods fail with codes; here they become words.
 import { PC_ONLY_ERROR } from '@pelmoria/contract'
+import { isLinkDown } from '../client/link-down'
 
 const MIC_DENIED_TEXT = '마이크를 쓸 수 없어요 — 시스템 설정에서 pelmoria의 마이크 접근을 켜 주세요'
 export const CANCELLED_TEXT = '회의록 만들기를 취소했어요'
@@ -62,12 +63,6 @@ export const failedText = (code: string): string =>
   modelsNotReady(code) ? meetingErrorText(code) : notMadeText(code)
 
 const fieldsOf = (error: unknown) => (error ?? {}) as { code?: unknown; name?: unknown }
-
-/** The relay could not reach the PC, or got no answer in time. */
-export const isLinkDown = (error: unknown): boolean => {
-  const { code } = fieldsOf(error)
-  return code === 'disconnected' || code === 'timeout'
-}
 
 export const isPcOnly = (error: unknown): boolean =>
   fieldsOf(error).code === 'pc_only' || meetingErrorCode(error) === PC_ONLY_ERROR

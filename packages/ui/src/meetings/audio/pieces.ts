@@ -1,6 +1,6 @@
 // The two ways in which a piece of sound reaches the engine.
 import { type EngineClient, PCM16_SCALE } from '@pelmoria/contract'
-import { isLinkDown } from '../error-texts'
+import { isLinkDown } from '../../client/link-down'
 
 const RETRY_MS = [500, 1000, 2000, 5000]
 const GIVE_UP_MS = 300_000
