@@ -127,9 +127,13 @@ test('layers, letters and masks are placed by hand over their picture', async ()
   await app.button('layer1 크기').focus()
   await page.keyboard.press('ArrowDown')
 
-  // A layer larger than its canvas leaves free what stands around that.
+  // A layer larger than its canvas leaves free what stands around that, and can be made smaller again.
   await drag(app.button('layer2 크기'), 2 * width, 2 * height)
   await app.button('최근 결과를 문서에 넣기').click({ trial: true })
+  const layerWidth = async () => (await app.button('layer2 옮기기').boundingBox())?.width ?? 0
+  const largest = await layerWidth()
+  await drag(app.button('layer2 크기'), -0.2 * width, -0.1 * height)
+  expect(await layerWidth()).toBeLessThan(largest)
 
   await node('글자 · title').click()
   await app.button('글자 옮기기').focus()

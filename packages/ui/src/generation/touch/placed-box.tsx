@@ -1,4 +1,4 @@
-import type { Box, Size } from '@pelmoria/contract'
+import { type Box, clamp, type Size } from '@pelmoria/contract'
 import type { KeyboardEvent } from 'react'
 import { isComposing } from '../../kit'
 import type { Grab } from './drawing-area'
@@ -33,6 +33,10 @@ export const PlacedBox = ({ names, box, canvas, at, size, grab, onMove, onResize
   const centre = { x: (box.x + box.width / 2) / canvas.width, y: (box.y + box.height / 2) / canvas.height }
   const fromCentre = ([x, y]: Point) =>
     Math.hypot((x - centre.x) * canvas.width, (y - centre.y) * canvas.height)
+
+  /** How far the corner lies beyond the canvas, as a share of the box. The handle stays within reach. */
+  const beyond = (start: number, length: number, edge: number) =>
+    (start + length - clamp(start + length, 0, edge)) / Math.max(1, length)
 
   const onArrow = (act: (dx: number, dy: number) => void) => (event: KeyboardEvent) => {
     const arrow = ARROWS[event.key]
@@ -72,7 +76,11 @@ export const PlacedBox = ({ names, box, canvas, at, size, grab, onMove, onResize
           })
         }
         onKeyDown={onArrow((dx, dy) => onResize(size * KEY_RESIZE ** (dx - dy)))}
-        className="touch-handle absolute -right-1.75 -bottom-1.75 size-3.5 cursor-nwse-resize"
+        style={{
+          right: percent(beyond(box.x, box.width, canvas.width)),
+          bottom: percent(beyond(box.y, box.height, canvas.height)),
+        }}
+        className="touch-handle absolute -mr-1.75 -mb-1.75 size-3.5 cursor-nwse-resize"
       />
     </div>
   )
