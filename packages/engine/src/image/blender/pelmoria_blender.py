@@ -214,6 +214,8 @@ def set_up_render(scene, job, frames):
     render.resolution_percentage = 100
     render.use_border = False
     render.film_transparent = False
+    render.use_multiview = False  # would write two files
+    render.use_file_extension = True
     set_frames(scene, job["fps"], frames)
     set_engine(scene, job)
     if job["pass"] != "color":
@@ -304,7 +306,7 @@ def make_local():
 
 def turn_off_effects(scene):
     """They would change the data in the pixels."""
-    settings = [(scene.render, name) for name in ("use_compositing", "use_sequencer", "use_motion_blur")]
+    settings = [(scene.render, name) for name in ("use_compositing", "use_sequencer", "use_motion_blur", "use_stamp")]
     settings += [(scene.eevee, name) for name in ("use_bloom", "use_motion_blur")]
     settings += [(camera.dof, "use_dof") for camera in bpy.data.cameras]
     for owner, name in settings:

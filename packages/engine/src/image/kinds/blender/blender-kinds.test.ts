@@ -82,15 +82,20 @@ bpy.context.scene.view_settings.exposure = 5`
   )
 
   // Debian's build has no denoiser, which Cycles asks for.
-  testWith('blender', 'ffmpeg')('a clip has all its frames', async () => {
-    const script = `
+  testWith('blender', 'ffmpeg')(
+    'a clip has all its frames, however the scene would save its own',
+    async () => {
+      const script = `
 scene = bpy.context.scene
 scene.world = bpy.data.worlds.new("blue")
-scene.world.color = (0, 0, 1)`
-    const params = { ...SMALL, engine: 'cycles', frames: 3, script }
-    const { files } = await runNode('blender_video', params, { blender })
-    expect(files.map(shownColors)).toEqual([[['blue', 3]]])
-  })
+scene.world.color = (0, 0, 1)
+scene.render.use_multiview = True
+scene.render.use_file_extension = False`
+      const params = { ...SMALL, engine: 'cycles', frames: 3, script }
+      const { files } = await runNode('blender_video', params, { blender })
+      expect(files.map(shownColors)).toEqual([[['blue', 3]]])
+    },
+  )
 
   testWith('blender')('an error of the script is told with its line', async () => {
     const failing = runNode('blender_image', { script: 'x = 1\nmissing(x)' }, { blender })
