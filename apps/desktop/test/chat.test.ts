@@ -87,6 +87,8 @@ test('words that were not sent wait in their own conversation, wherever the pers
   await box().fill('다른 말')
   await button(/타모/).click()
   await expect.poll(() => box().inputValue()).toBe('중요한 말')
+  await page.keyboard.insertText('과 그다음 말')
+  expect(await box().inputValue()).toBe('중요한 말과 그다음 말')
 })
 
 test('while the agent works, words steer it, and Escape takes back what it has not read', async () => {

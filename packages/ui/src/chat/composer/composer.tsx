@@ -11,7 +11,7 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { pastedFiles } from '../../attachments'
-import { ArrowUpIcon, classes, IconButton, isComposing, Notice } from '../../kit'
+import { ArrowUpIcon, caretToEnd, classes, IconButton, isComposing, Notice } from '../../kit'
 import { UI } from '../../texts'
 import { PROVIDER_UI } from '../pickers/texts'
 import { CHAT_COPY } from '../texts'
@@ -116,6 +116,7 @@ export const Composer = ({
   // biome-ignore lint/correctness/useExhaustiveDependencies: only at mount
   useLayoutEffect(() => {
     if (draft !== undefined) write(draft)
+    caretToEnd(box.current)
   }, [])
 
   const canSend = canSendEmpty || text.trim() !== '' || images.length + files.length + uploads.length > 0

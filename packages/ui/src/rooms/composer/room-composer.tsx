@@ -13,6 +13,7 @@ import {
   ArrowUpIcon,
   BusyDot,
   Button,
+  caretToEnd,
   classes,
   IconButton,
   ImageIcon,
@@ -56,6 +57,7 @@ export const RoomComposer = ({
   const box = useRef<HTMLTextAreaElement>(null)
   const size = compact ? 'md' : 'lg'
   useEffect(keepFilesFromWindow, [])
+  useEffect(() => caretToEnd(box.current), [])
   useEffect(() => {
     if (focused) box.current?.focus()
   }, [focused])
