@@ -4,10 +4,10 @@ import { CardReview } from './card-review'
 
 afterEach(() => void vi.useRealTimers())
 
-test('a review that was left for a day hands its photo over again, and keeps what was typed', async () => {
+test('a review that was left for a day hands its photo over again with what was typed; a second reading keeps the memo', async () => {
   vi.useFakeTimers()
   const image = { mediaType: 'image/png', data: 'AA' }
-  const fields = { ...EMPTY_CARD_FIELDS, name: '고친 이름' }
+  const fields = { ...EMPTY_CARD_FIELDS, name: '고친 이름', memo: '박람회' }
   const call = vi.fn(async (method: string) =>
     // A PC of an older version reads the photo all the same.
     method === 'cards.scan' ? { scanId: 'again', fields: EMPTY_CARD_FIELDS, reader: 'claude' } : {},
@@ -20,4 +20,7 @@ test('a review that was left for a day hands its photo over again, and keeps wha
     ['cards.scan', { image, reader: 'none' }],
     ['cards.save', { scanId: 'again', fields }],
   ])
+
+  await review.readAgain(image)
+  expect(review.state.scan.fields).toEqual({ ...EMPTY_CARD_FIELDS, memo: '박람회' })
 })

@@ -58,7 +58,9 @@ export class CardReview extends PageStore<ReviewState> {
       const again = await this.client.call('cards.scan', { image, reader: 'claude' })
       const { fields } = this.state.scan
       this.scannedAt = Date.now()
-      this.set({ scan: again.reader === 'none' ? { ...again, fields } : again })
+      // The memo is the person's own, and no reader gives one.
+      const read = again.reader === 'none' ? fields : { ...again.fields, memo: fields.memo }
+      this.set({ scan: { ...again, fields: read } })
     })
   }
 
