@@ -69,7 +69,6 @@ test('what is said while the agent works comes back when it is taken back, and i
   await read()
   session.send('hurry', { now: true })
   session.send('say more', { now: true })
-  await session.liveConnections() // so the program has seen what came before
   expect(await session.interrupt(true)).toEqual(['hurry', 'say more'])
   await rest()
   expect(transcript().filter((line) => line.startsWith('user'))).toEqual(['user: talk long'])

@@ -1,3 +1,4 @@
+import { setImmediate as laterTask } from 'node:timers/promises'
 import { fields } from '@pelmoria/contract'
 import type { AgentChildOptions, AgentEvent, AgentHandle, ToolSummary } from '../agent'
 import { Channel } from '../channel'
@@ -74,6 +75,7 @@ export const startChild = (options: AgentChildOptions, deps: ClaudeChildDeps): A
     },
 
     async withdraw(id) {
+      await laterTask() // What was sent just now has to arrive first: the program would lose it.
       const request = { subtype: 'cancel_async_message', message_uuid: id }
       return fields(await controlRequest(await conversation, request)).cancelled === true
     },
