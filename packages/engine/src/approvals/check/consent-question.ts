@@ -72,7 +72,8 @@ const desktopQuestion = async (
   const lasting = targets.filter(({ once }) => !once).map((target) => `desktop ${target.key}`)
   return {
     summary: desktopAsk(tool, input, targets),
-    covers: () => lasting,
+    // What the person made of the call may act elsewhere.
+    covers: (agreed) => (JSON.stringify(agreed) === JSON.stringify(input) ? lasting : []),
     everyTime: lasting.length < targets.length,
   }
 }

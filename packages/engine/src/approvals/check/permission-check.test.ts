@@ -228,6 +228,8 @@ describe('a desktop call', () => {
   test('is free in an application to which the person agreed, unless one of its targets asks each time', async () => {
     let targets = [NOTES]
     const { ask, agree } = setUp({ desktopTargets: async () => ({ ok: true, targets }) })
+    await agree(CLICK, { app: '메모' }, { app: '메신저' })
+    expect((await ask(CLICK, {})).card).toBeDefined()
     await agree(CLICK, {})
     expect((await ask(CLICK, {})).card).toBeUndefined()
     targets = [NOTES, { ...NOTES, key: 'keys', once: true } as typeof NOTES]
