@@ -1,3 +1,7 @@
+import { writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { startAgentDesktop } from '@pelmoria/stand-ins/agent-desktop'
 import { expect, onTestFinished, test } from 'vitest'
 import { AgentDesktopUpstream } from './agent-desktop-upstream'
@@ -30,6 +34,16 @@ test('an instance that dies fails its call, and the next call starts another', a
   program.answers.press = program.kill
   await expect(up.call('desktop_press', {}, false)).rejects.toThrow('Connection closed')
   expect(windowsIn(await up.call('desktop_list_windows', {}, false))).toHaveLength(2)
+})
+
+test('a program that never answers does not hold up the close', async () => {
+  const bin = path.join(tempFolder(), 'mute')
+  writeFileSync(bin, '#!/bin/sh\nexec cat > /dev/null\n', { mode: 0o755 })
+  const up = new AgentDesktopUpstream(bin)
+  const listed = expect(up.list()).rejects.toThrow('closed')
+  await setTimeout(200)
+  await up.close()
+  await listed
 })
 
 test('a program that cannot start fails the call', async () => {

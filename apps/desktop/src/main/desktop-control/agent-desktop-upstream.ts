@@ -8,16 +8,20 @@ const CALL_MS = 300_000
 const DESKTOP_VARIABLE =
   /^(DISPLAY|WAYLAND_DISPLAY|XAUTHORITY|DBUS_\w+|AT_SPI_\w+|XDG_\w+|LANG|LC_\w+|TMPDIR)$/
 
+const closedError = () => new Error('Desktop control has been closed.')
+
 /** The control program `agent-desktop`: a plain instance, and a headed one for physical input. Each starts on first use. */
 export class AgentDesktopUpstream {
   /** By whether the instance is headed. */
   private readonly slots = new Map<boolean, Promise<Client>>()
+  /** Also those that their program has yet to answer, for which a quit must not wait. */
+  private readonly clients = new Set<Client>()
   private closed = false
 
   constructor(private readonly bin: string) {}
 
   client(headed: boolean): Promise<Client> {
-    if (this.closed) return Promise.reject(new Error('Desktop control has been closed.'))
+    if (this.closed) return Promise.reject(closedError())
     const known = this.slots.get(headed)
     if (known) return known
     const vacate = () => {
@@ -50,9 +54,8 @@ export class AgentDesktopUpstream {
   /** For good: a call that comes late in the quit must not start another child. */
   async close(): Promise<void> {
     this.closed = true
-    const connections = [...this.slots.values()]
     this.slots.clear()
-    await Promise.allSettled(connections.map(async (connection) => (await connection).close()))
+    await Promise.allSettled([...this.clients].map((client) => client.close()))
   }
 
   private async connect(headed: boolean, onClose: () => void): Promise<Client> {
@@ -60,11 +63,16 @@ export class AgentDesktopUpstream {
       import('@modelcontextprotocol/sdk/client/index.js'),
       import('@modelcontextprotocol/sdk/client/stdio.js'),
     ])
+    if (this.closed) throw closedError()
     const env = Object.entries(process.env).flatMap(([name, value = '']) =>
       DESKTOP_VARIABLE.test(name) ? [[name, value] as const] : [],
     )
     const client = new Client({ name: 'pelmoria', version: '1.0.0' })
-    client.onclose = onClose
+    this.clients.add(client)
+    client.onclose = () => {
+      this.clients.delete(client)
+      onClose()
+    }
     await client.connect(
       new StdioClientTransport({
         command: this.bin,
