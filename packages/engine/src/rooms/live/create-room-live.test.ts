@@ -42,9 +42,10 @@ const setUp = () => {
   const clock = new FakeClock()
   const sessions: ReturnType<typeof fakeSession>[] = []
   let user: string | null = null
+  const config = vi.fn()
   const live = createRoomLive({
     userId: () => user,
-    config: vi.fn(),
+    config,
     token: vi.fn(),
     log: () => {},
     clock,
@@ -71,13 +72,29 @@ const setUp = () => {
     return (clock.now() - from) / MINUTE
   }
   signIn('ann')
-  return { live, clock, sessions, newest, events, rows, signIn, waitAfterFailure }
+  return { live, clock, config, sessions, newest, events, rows, signIn, waitAfterFailure }
 }
 
 test('the wait after a failure doubles up to an hour, and a good start sets it back', async () => {
   const { newest, waitAfterFailure } = setUp()
   for (const minutes of [5, 10, 20, 40, 60, 60]) expect(await waitAfterFailure()).toBe(minutes)
   await newest().run()
+  expect(await waitAfterFailure()).toBe(5)
+})
+
+test('without a network the next try follows soon, however often it fails', async () => {
+  const { clock, config, sessions, newest, waitAfterFailure } = setUp()
+  config.mockRejectedValue(new TypeError('fetch failed'))
+  for (const count of [2, 3, 4]) {
+    await newest()
+      .options.config()
+      .catch(() => {})
+    newest().fail()
+    await clock.advance(MINUTE / 2)
+    expect(sessions).toHaveLength(count)
+  }
+  config.mockResolvedValue({})
+  await newest().options.config()
   expect(await waitAfterFailure()).toBe(5)
 })
 

@@ -17,6 +17,8 @@ import { shortError } from './store-connection'
 
 const RETRY_MS = 5 * 60_000
 const RETRY_MAX_MS = 60 * 60_000
+/** While the cloud cannot be reached, as at a start before the network is there. Such failures do not lengthen the wait. */
+const OFFLINE_RETRY_MS = 30_000
 
 const TABLE: Record<RoomChangeKind, RoomTable> = {
   messages: 'messages',
@@ -53,6 +55,7 @@ export const createRoomLive = ({
   let session: LiveSession | undefined
   let retry: Timer | undefined
   let retryMs = RETRY_MS
+  let reached = true
   let closing: Promise<unknown> = Promise.resolve()
   let stopped = false
 
@@ -66,9 +69,21 @@ export const createRoomLive = ({
     for (const table of RESYNC) signals.emit(table, null) // changes may be lost between the two feeds
   }
 
+  const config = async () => {
+    try {
+      const answer = await sessionOptions.config()
+      reached = true
+      return answer
+    } catch (error) {
+      reached = false
+      throw error
+    }
+  }
+
   const startSession = (owner: string) => {
     const own: LiveSession = start({
       ...sessionOptions,
+      config,
       userId: owner,
       clock,
       log: (record) => log(JSON.stringify(record)),
@@ -105,12 +120,13 @@ export const createRoomLive = ({
   }
 
   const scheduleRetry = () => {
-    retry = clock.setTimeout(() => {
+    const again = () => {
       retry = undefined
       refresh()
-    }, retryMs)
+    }
+    retry = clock.setTimeout(again, reached ? retryMs : OFFLINE_RETRY_MS)
     retry.unref?.()
-    retryMs = Math.min(retryMs * 2, RETRY_MAX_MS)
+    if (reached) retryMs = Math.min(retryMs * 2, RETRY_MAX_MS)
   }
 
   const cancelRetry = () => {
