@@ -16,11 +16,20 @@ interface Props extends PanelBodyProps {
 
 /** The whole page of a panel window: one tool of one conversation. */
 export const PanelWindow = ({ tool, body: Body, ...props }: Props) => {
-  const { shell, title } = props
+  const { client, shell, sessionKey, title } = props
   const label = PANEL_COPY.label[tool]
   useEffect(() => {
     document.title = title ? `${label} · ${title}` : label
   }, [label, title])
+
+  // Nothing is kept for a conversation that is deleted.
+  useEffect(
+    () =>
+      client.onEvent((event) => {
+        if (event.type === 'session.removed' && event.key === sessionKey) shell?.panels.returnToRail()
+      }),
+    [client, shell, sessionKey],
+  )
 
   const [leaving, setLeaving] = useState(false)
   const leave = useCallback(() => setLeaving(true), [])
