@@ -60,7 +60,7 @@ export interface ChatScreenProps extends DropPlaces {
   /** Stands in the header, in front of the title. */
   lead?: ReactNode
   placeholder?: string
-  /** The text that the composer starts with. */
+  /** How a message in the composer begins. */
   draft?: string
   /** Makes the chat a side panel: compact, with a close button, and part of its host's row. */
   onClose?: () => void

@@ -51,7 +51,7 @@ type Props = DropPlaces & {
   onSend: (message: OutgoingMessage) => Promise<boolean>
   /** Under this name the unsent words outlive the composer. */
   draftKey: string
-  /** The text to start with, in place of the stored one. Read at mount only. */
+  /** How a message begins, below what is unsent. Read at mount only. */
   draft?: string
   /** It stands in a side panel. */
   compact?: boolean
@@ -115,7 +115,10 @@ export const Composer = ({
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only at mount
   useLayoutEffect(() => {
-    if (draft !== undefined) write(draft)
+    if (draft !== undefined) {
+      drafts.start(draftKey, draft)
+      box.current?.focus()
+    }
     caretToEnd(box.current)
   }, [])
 

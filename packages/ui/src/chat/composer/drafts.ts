@@ -4,6 +4,8 @@ import { draftKeyOf, OWN } from './draft-key'
 
 const texts = new Map<string, string>()
 const listeners = new Set<() => void>()
+/** The latest beginning of each conversation, which goes when it was left as it is; `own` stood there before. */
+const starts = new Map<string, { own: string; text: string }>()
 
 const subscribe = (changed: () => void) => {
   listeners.add(changed)
@@ -36,6 +38,17 @@ export const drafts = {
   insert(key: string, words: string, keep = false) {
     const written = drafts.get(key).trimEnd()
     drafts.set(key, keep && written ? `${written}\n${words}` : words)
+  },
+
+  /** Begins a message with these words, below what the person has written. */
+  start(key: string, words: string) {
+    const written = drafts.get(key)
+    if (written.includes(words)) return // it has begun already
+    const last = starts.get(key)
+    const own = last?.text === written ? last.own : written.trimEnd()
+    const text = own ? `${own}\n\n${words}` : words
+    starts.set(key, { own, text })
+    drafts.set(key, text)
   },
 
   /** Puts words that were already sent back in front of what is written now. */
