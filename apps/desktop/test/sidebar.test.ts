@@ -84,6 +84,18 @@ test("a row's tooltip leaves the row's buttons in sight", async () => {
   expect((await tooltip.boundingBox())?.x).toBeGreaterThan((bin?.x ?? Infinity) + (bin?.width ?? 0))
 })
 
+test("a project can be hidden from teammates as soon as the team network's daemon runs", async () => {
+  let team: string | null = null
+  const daemon = { installed: true, me: null, machines: 0, sessions: 0, features: ['hidden'] }
+  await app.open({ 'network.status': () => ({ ...daemon, running: team !== null, team }) })
+  expect(await button('가게 팀에 숨기기').count()).toBe(0)
+  team = '빵집'
+  const counts = { working: 0, approval: 0, idle: 0, error: 0 }
+  const view = { rooms: [], team, counts, at: 0, hiddenRoom: false, hiddenProjects: [] }
+  await app.tell({ type: 'office.changed', view })
+  await button('가게 팀에 숨기기').waitFor({ state: 'attached' })
+})
+
 test('closing a project says that its conversations are deleted, also while it is folded', async () => {
   const page = await app.open({ 'project.remove': () => ({ ok: true }) })
   const question = '가게을(를) 목록에서 닫을까요? 폴더와 파일은 그대로 남아요'

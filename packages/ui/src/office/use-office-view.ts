@@ -28,9 +28,17 @@ export const useOfficeView = (client: EngineClient, on = true): OfficeView | und
 export const hidingSupported = (status?: { team: string | null; features?: string[] }): boolean =>
   Boolean(status?.team && status.features?.includes('hidden'))
 
-/** Whether this PC's team network can hide projects from teammates. False until that is known. */
-export const useHidingSupported = (client: EngineClient): boolean =>
-  hidingSupported(useAnswer(client, 'network.status', {}).answer)
+/**
+ * Whether this PC's team network can hide projects from teammates. False until that is known, and asked again when the
+ * office shows another `team`: the network's daemon may start long after the window.
+ */
+export const useHidingSupported = (client: EngineClient, team?: string | null): boolean => {
+  const { answer, reload } = useAnswer(client, 'network.status', {})
+  useEffect(() => {
+    if (team) reload()
+  }, [team, reload])
+  return hidingSupported(answer)
+}
 
 /** Null stands for this PC's whole room. The control follows the next view, so after a failure it stays as it was. */
 export const hideFromTeam = (client: EngineClient, projectId: string | null, hidden: boolean): void => {

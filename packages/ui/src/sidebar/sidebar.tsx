@@ -65,8 +65,9 @@ export const Sidebar = ({
   const { folded, slim, moving, landed, ...fold } = useFold(collapsible)
   const opened = useOpenedRows()
   const ordered = projects && projectOrder(projects, conversations)
-  const hidden = useOfficeView(client)?.hiddenProjects ?? []
-  const canHide = useHidingSupported(client)
+  const office = useOfficeView(client)
+  const hidden = office?.hiddenProjects ?? []
+  const canHide = useHidingSupported(client, office?.team)
   const shared = { client, shell, route, onRoute, cells }
 
   const openProject = (id: string) => {
@@ -137,7 +138,7 @@ export const Sidebar = ({
             actions={actions}
             footer={footer}
             opened={opened}
-            hidden={canHide ? hidden : undefined}
+            hidden={canHide && shell ? hidden : undefined}
             pcPicker={pcPicker}
             rooms={rooms}
             onFold={collapsible ? press(fold.fold) : undefined}
