@@ -9,10 +9,10 @@ import type { TableControls } from './table'
 import { useActors } from './use-actors'
 import { useWidth } from './use-width'
 
-type Props = TableControls & { view: OfficeView; lounge: Lounge | null; onDesk: () => void }
+type Props = TableControls & { view: OfficeView; lounge: Lounge | null; now: number; onDesk: () => void }
 
 /** The office as a floor plan in pixel art. */
-export const OfficeMap = ({ view, lounge, ...controls }: Props) => {
+export const OfficeMap = ({ view, lounge, now, ...controls }: Props) => {
   const { box, width } = useWidth()
   const plan = useMemo(() => floorPlan(mapRooms(view, lounge), width), [view, lounge, width])
   const floor = useRef<HTMLDivElement>(null)
@@ -23,7 +23,7 @@ export const OfficeMap = ({ view, lounge, ...controls }: Props) => {
       {/* In a hidden window it is not drawn, which stops all that moves in it. */}
       <div
         ref={floor}
-        className="relative mx-auto h-full in-data-off-screen:hidden"
+        className="relative isolate mx-auto h-full in-data-off-screen:hidden"
         style={{ width: plan.width }}
       >
         {plan.rooms.map((place) => (
@@ -31,7 +31,7 @@ export const OfficeMap = ({ view, lounge, ...controls }: Props) => {
             key={place.id}
             place={place}
             cast={cast}
-            now={view.at}
+            now={now}
             aiRequests={lounge?.aiRequests ?? 0}
             {...controls}
           />

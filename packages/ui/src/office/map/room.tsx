@@ -40,7 +40,7 @@ export const Room = ({
   return (
     <section
       aria-label={mapRoomName(room)}
-      className={classes('absolute isolate rounded-xl outline-2', off && FADED)}
+      className={classes('absolute rounded-xl outline-2', off && FADED)}
       style={{ left: x, top: y, width: w, height: h, outlineColor: ROOM_BORDER }}
     >
       <Header room={room} now={now} aiRequests={aiRequests} />

@@ -6,8 +6,10 @@ import { RoomLine, WaitingButton } from '../parts'
 import { OFFICE, STATE_LABEL } from '../texts'
 import type { OfficeActions } from './office-actions'
 
+type ListProps = { view: OfficeView; now: number; actions: OfficeActions }
+
 /** The office where there is no room for the map. */
-export const OfficeList = ({ view, actions }: { view: OfficeView; actions: OfficeActions }) => (
+export const OfficeList = ({ view, now, actions }: ListProps) => (
   <ScrollArea label={OFFICE.title} className="min-h-0 flex-1">
     <div className="flex flex-col gap-3 px-4 pb-4">
       {waitingSeats(view).map(({ key, projectId, title, ask }) => (
@@ -19,7 +21,7 @@ export const OfficeList = ({ view, actions }: { view: OfficeView; actions: Offic
         />
       ))}
       {view.rooms.map((room) => (
-        <RoomCard key={room.id} room={room} now={view.at} actions={actions} />
+        <RoomCard key={room.id} room={room} now={now} actions={actions} />
       ))}
       {view.team === null && <p className="px-3 text-sm text-muted-foreground">{OFFICE.noNetwork}</p>}
     </div>

@@ -1,6 +1,6 @@
 import type { OfficeView } from '@pelmoria/contract'
 import { useState } from 'react'
-import { EmptyState, PageHead, ScrollArea, Segments, surfaceClass, useNarrower } from '../../kit'
+import { EmptyState, PageHead, ScrollArea, Segments, surfaceClass, useNarrower, useNow } from '../../kit'
 import { useLounge } from '../../rooms'
 import type { ScreenProps } from '../../routes/screen'
 import type { Filter } from '../labels'
@@ -20,6 +20,7 @@ export const OfficeScreen = (host: ScreenProps<'office'>) => {
   const { client, shell, rooms } = host
   const view = useOfficeView(client)
   const lounge = useLounge(rooms)
+  const now = useNow()
   const narrow = useNarrower(MAP_FROM)
   const [filter, setFilter] = useState<Filter>('all')
   const [pickedId, setPickedId] = useState<string>()
@@ -31,7 +32,7 @@ export const OfficeScreen = (host: ScreenProps<'office'>) => {
         <header className="p-4">
           <h1 className="text-xl font-semibold">{OFFICE.title}</h1>
         </header>
-        {view && <OfficeList view={view} actions={actions} />}
+        {view && <OfficeList view={view} now={now} actions={actions} />}
       </div>
     )
   }
@@ -60,6 +61,7 @@ export const OfficeScreen = (host: ScreenProps<'office'>) => {
             <OfficeMap
               view={view}
               lounge={lounge}
+              now={now}
               filter={filter}
               selected={pickedId}
               onSelect={({ id }) => setPickedId(id)}
