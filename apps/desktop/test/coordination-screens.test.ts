@@ -2,7 +2,7 @@
 import type { DecisionItem } from '@pelmoria/contract'
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { ApplicationPage } from './support/application-page'
+import { type Answers, ApplicationPage } from './support/application-page'
 import { COORDINATING, item } from './support/coordination-answers'
 import { inRooms } from './support/room-page'
 
@@ -77,14 +77,22 @@ test('the edit of a mail reply leads to its conversation before anything is type
 })
 
 test('the radar opens a conversation beside it, stands still on request, and leads back to the last chat', async () => {
-  const page = await app.openConversation({ ...COORDINATING, 'session.brief': () => ({ ok: true }) })
+  const script = `pelmoriaShell.notices = {
+    viewing: ({ sessions }) => { globalThis.viewing = sessions },
+    onOpen: () => () => {},
+  }`
+  const answers: Answers = { ...COORDINATING, 'session.brief': () => ({ ok: true }) }
+  const page = await app.openConversation(answers, { script })
+  const viewing = () => expect.poll(() => page.evaluate('viewing'))
   await page.emulateMedia({ reducedMotion: 'no-preference' })
   await button('레이더').click()
   const point = button('주문 · 가게 · AI 일하는 중')
   await point.press('Enter')
   await page.getByRole('region', { name: '가게 · 주문' }).waitFor()
   await expect.poll(() => app.called('session.brief')).toEqual([{ key: '주문' }])
+  await viewing().toEqual(['주문']) // no notice interrupts what the person reads
   await point.press('Space')
+  await viewing().toEqual([])
 
   await button('보관').click()
   await page.getByText('보관하지 못했어요').waitFor()

@@ -1,7 +1,7 @@
 import type { ProjectView, SessionView } from '@pelmoria/contract'
-import { useEffect, useReducer, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { ChatScreen } from '../chat'
-import { Badge, Button, classes, EmptyState, ScrollArea, surfaceClass, useFocusReturn } from '../kit'
+import { Badge, Button, classes, EmptyState, ScrollArea, surfaceClass, useFocusReturn, useNow } from '../kit'
 import type { ScreenHost, ScreenProps } from '../routes/screen'
 import { needsMe } from '../sidebar/session-order'
 import { UI } from '../texts'
@@ -12,18 +12,6 @@ import { RadarSide } from './radar-side'
 import { Legend, RadarView } from './radar-view'
 import { MAP } from './texts'
 import { useMapData } from './use-map-data'
-
-const TICK_MS = 60_000
-
-/** The time of this drawing. Another follows each minute, so that the points drift without events. */
-const useNow = () => {
-  const [, redraw] = useReducer((count: number) => count + 1, 0)
-  useEffect(() => {
-    const timer = setInterval(redraw, TICK_MS)
-    return () => clearInterval(timer)
-  }, [])
-  return Date.now()
-}
 
 /** The switch that led here went with the chat, so its counterpart takes over the focus. */
 const takeFocus = (header: HTMLElement | null) => {
@@ -92,7 +80,7 @@ type PickedProps = {
 }
 
 const Picked = ({
-  host: { client, shell, onRoute, onExpand },
+  host: { client, shell, onRoute, onLooking, onExpand },
   project,
   session,
   now,
@@ -101,6 +89,10 @@ const Picked = ({
   const column = useRef<HTMLDivElement>(null)
   useFocusReturn(column)
   const { key } = session
+  useEffect(() => {
+    onLooking([key])
+    return () => onLooking([])
+  }, [key, onLooking])
   const open = () => {
     onRoute({ kind: 'session', key, projectId: project.id })
     onExpand(project.id)

@@ -96,18 +96,29 @@ test('labels on one side keep their distance: the upper stays, the lower moves d
   const { points } = radarLayout(lanesOf({ a, b: [], c: [], d: [] }), NOW)
   const top = points[0]?.y ?? 0
   expect(points.map(({ label }) => label.y)).toEqual([top, top + 30, top + 30 + 30])
+
+  const resting = ['1', '2', '3'].map((key) => session(key, 12))
+  const picked = radarLayout(lanesOf({ a: resting, b: [], c: [], d: [] }), NOW, 1, '2').points
+  expect(picked.map(({ labeled }) => labeled)).toEqual([true, true, false])
+  expect(picked[1]?.label.y).toBe(top + 30)
 })
 
 test('changes during a load are kept, a failed list stays as it was, and an overtaken load is dropped', async () => {
   const { client, tell, answer } = heldClient()
   let data: MapData | undefined
-  followMapData(client, (next) => {
+  const before = {
+    projects: [project('a')],
+    sessions: new Map([['a', [session('before', 1)]]]),
+    loaded: true,
+  }
+  followMapData(client, before, (next) => {
     data = next
   })
   const projects = { projects: [project('a'), project('gone', true)] }
   await answer(0, projects)
   tell({ type: 'session.changed', session: session('new', 1) })
   tell({ type: 'session.removed', key: 'removed' })
+  expect([data?.loaded, keys(data?.sessions.get('a'))]).toEqual([true, ['new', 'before']])
   await answer(1, { sessions: [session('kept', 1), session('removed', 1)] })
   expect([data?.loaded, keys(data?.sessions.get('a'))]).toEqual([true, ['new', 'kept']])
 

@@ -57,7 +57,12 @@ const sliceLabel = (middle: number): Label => {
 }
 
 /** A lane has its most pressing conversations first, so those are the ones drawn. */
-const pointsOf = ({ project, sessions }: Lane, { from, to }: Slice, now: number): Point[] => {
+const pointsOf = (
+  { project, sessions }: Lane,
+  { from, to }: Slice,
+  now: number,
+  selected?: string,
+): Point[] => {
   const drawn = Math.min(sessions.length, RADAR.perSlice)
   const [latest] = sessions.toSorted((a, b) => b.updatedAt - a.updatedAt)
   return sessions.map((s, index) => {
@@ -67,7 +72,8 @@ const pointsOf = ({ project, sessions }: Lane, { from, to }: Slice, now: number)
     const { x, y } = polar(angle, radarRadius(s.updatedAt, now))
     const label: Label = x < 0 ? { x: -LABEL_X, y, anchor: 'end' } : { x: LABEL_X, y, anchor: 'start' }
     const days = Math.max(0, (now - s.updatedAt) / DAY_MS)
-    return { s, project, state, x, y, days, label, shown, labeled: shown && (isLive(state) || s === latest) }
+    const labeled = shown && (isLive(state) || s === latest || s.key === selected)
+    return { s, project, state, x, y, days, label, shown, labeled }
   })
 }
 
@@ -80,8 +86,11 @@ const placeLabels = (points: readonly Point[], gap: number) => {
   }
 }
 
-/** A slice for each lane, clockwise from the top, and a point for each conversation. Labels are `zoom` times their size. */
-export const radarLayout = (lanes: readonly Lane[], now: number, zoom = 1) => {
+/**
+ * A slice for each lane, clockwise from the top, and a point for each conversation. Labels are `zoom` times their size, and
+ * the `selected` point always has one.
+ */
+export const radarLayout = (lanes: readonly Lane[], now: number, zoom = 1, selected?: string) => {
   const width = 360 / Math.max(1, lanes.length)
   const slices: Slice[] = []
   const points: Point[] = []
@@ -97,7 +106,7 @@ export const radarLayout = (lanes: readonly Lane[], now: number, zoom = 1) => {
       hidden: Math.max(0, lane.sessions.length - RADAR.perSlice),
     }
     slices.push(slice)
-    points.push(...pointsOf(lane, slice, now))
+    points.push(...pointsOf(lane, slice, now, selected))
   }
   placeLabels(points, LABEL_GAP * zoom)
   return { slices, points }

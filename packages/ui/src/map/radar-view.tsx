@@ -14,7 +14,7 @@ type Props = { lanes: readonly Lane[]; now: number; selected?: string; onPick: (
 /** A slice for each project; the further out a point lies, the longer its conversation has rested. */
 export const RadarView = ({ lanes, now, selected, onPick }: Props) => {
   const [frame, fit] = useLabelFit()
-  const { slices, points } = radarLayout(lanes, now, fit.zoom)
+  const { slices, points } = radarLayout(lanes, now, fit.zoom, selected)
   // In a fixed order, since an element that is moved in the document jumps instead of gliding.
   const drawn = points.filter(({ shown }) => shown).sort((a, b) => a.s.key.localeCompare(b.s.key))
   return (
@@ -47,7 +47,7 @@ export const RadarView = ({ lanes, now, selected, onPick }: Props) => {
         {slices.length > 1 && slices.map(({ projectId, from }) => <Spoke key={projectId} angle={from} />)}
         {drawn.map(
           (point) =>
-            (point.labeled || point.s.key === selected) && (
+            point.labeled && (
               <PointLabel
                 key={point.s.key}
                 point={point}

@@ -1,5 +1,5 @@
 import type { EngineClient, ProjectView, SessionView } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { SessionLists } from './lanes'
 
 export interface MapData {
@@ -23,9 +23,12 @@ const withChange = (lists: SessionLists, key: string, session?: SessionView): Se
     }),
   )
 
-/** Shows all projects and their conversations, now and after every change, until the function that it gives is called. */
-export const followMapData = (client: EngineClient, show: (data: MapData) => void) => {
-  let data = beforeLoading(client)
+/**
+ * Shows all projects and their conversations, now and after every change, until the function that it gives is called. It
+ * goes on from `before`, which is what is shown already.
+ */
+export const followMapData = (client: EngineClient, before: MapData, show: (data: MapData) => void) => {
+  let data = before
   /** What changed since the latest load began; its answers may be older than that. */
   let heard: Map<string, SessionView | undefined> | undefined
 
@@ -72,6 +75,8 @@ export const followMapData = (client: EngineClient, show: (data: MapData) => voi
 
 export const useMapData = (client: EngineClient) => {
   const [data, setData] = useState(() => beforeLoading(client))
-  useEffect(() => followMapData(client, setData), [client])
+  const shown = useEffectEvent(() => data)
+  // After a lost line the screen keeps what it shows until the other PC has answered.
+  useEffect(() => followMapData(client, shown(), setData), [client])
   return data
 }

@@ -21,6 +21,8 @@ export interface ScreenHost {
   onLeave: () => void
   /** Goes back to the chat that was shown last. */
   onChat: () => void
+  /** Receives the keys of the conversations that a screen shows which is no chat itself. */
+  onLooking: (sessions: string[]) => void
   /** Unfolds the sidebar, and a project in it. */
   onExpand: (projectId: string) => void
 }
