@@ -15,12 +15,17 @@ const END_MS = 5000
  * same work. A note is an empty file: its name is the id of the process, its time the moment of the start.
  */
 export class ProgramNotes {
+  /** The notes of an earlier engine. This one may start its first programs before it ends those. */
+  private readonly left: Set<number>
+
   constructor(private readonly folder: string) {
     mkdirSync(folder, { recursive: true })
+    this.left = new Set(readdirSync(folder).map(Number).filter(Boolean))
   }
 
   /** Notes a program that has just been started, until it is gone. */
   keep(pid: number, gone: Promise<void>): void {
+    this.left.delete(pid) // the system has given the id anew
     try {
       writeFileSync(this.note(pid), '')
     } catch {
@@ -38,9 +43,8 @@ export class ProgramNotes {
 
   /** Ends the programs, and their commands, that an earlier engine has left at work. */
   async endLeft(): Promise<void> {
-    const left = readdirSync(this.folder).map(Number).filter(Boolean)
     await Promise.all(
-      left.map(async (pid) => {
+      [...this.left].map(async (pid) => {
         await endProgram(pid, statSync(this.note(pid)).mtimeMs)
         this.remove(pid)
       }),

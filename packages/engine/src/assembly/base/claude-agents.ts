@@ -17,8 +17,7 @@ const LOAD_KIT_MS = 2000
 /** Starts the conversations' agents on Claude, with the program of this PC. */
 export class ClaudeAgents {
   private loading: Timer | undefined
-  /** Settles when nothing of an earlier engine is at work any more. */
-  private alone: Promise<void> = Promise.resolve()
+  private alone: Promise<void> | undefined
 
   constructor(
     private readonly clock: Clock,
@@ -38,7 +37,7 @@ export class ClaudeAgents {
         const [kit, servers] = await Promise.all([
           loadKit(),
           makeServers(mcpServers as ServerMakers),
-          this.alone,
+          this.endLeft(),
         ])
         return kit.query({ prompt, options: { ...options, mcpServers: servers } })
       },
@@ -46,11 +45,17 @@ export class ClaudeAgents {
 
   /** Prepares for the first agent. What fails here fails again when one starts, and is told then. */
   start(): void {
-    this.alone = this.notes.endLeft().catch(() => {})
+    void this.endLeft()
     this.loading = this.clock.setTimeout(() => {
       loadKit().catch(() => {})
     }, LOAD_KIT_MS)
     this.loading.unref?.()
+  }
+
+  /** Settles when nothing of an earlier engine is at work any more. The person may write before the start. */
+  private endLeft(): Promise<void> {
+    this.alone ??= this.notes.endLeft().catch(() => {})
+    return this.alone
   }
 
   stop(): void {
