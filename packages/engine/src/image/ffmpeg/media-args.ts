@@ -30,12 +30,16 @@ const delay = (seconds = 0): string[] => {
   return ms > 0 ? [`adelay=${ms}:all=1`] : []
 }
 
-/** Without a length the cut runs to the end. */
+/**
+ * Without a length the cut runs to the end. By itself ffmpeg would take the sound with the most channels: phones add a
+ * spatial one, which it cannot read.
+ */
 export const trimArgs = (input: string, start: number, seconds?: number): string[] => [
   '-ss',
   decimal(start),
   ...inputs([input]),
   ...(seconds === undefined ? [] : ['-t', decimal(seconds)]),
+  ...['-map', '0:V:0', '-map', '0:a:0?'],
   ...REENCODED,
   '-c:a',
   'aac',

@@ -71,6 +71,17 @@ testWith('ffmpeg')('a trim holds the frames and the sound between its two moment
   expect(shownColors(await madeOf('trim', [clip], { seconds: 1 }))).toEqual([['red', 25]])
 })
 
+testWith('ffmpeg')('a trim keeps the first sound, not the spatial one that phones add', async () => {
+  const folder = tempFolder()
+  const phone = path.join(folder, 'phone.mov')
+  const spatial = 'sine=1000,pan=4.0|c0=c0|c1=c0|c2=c0|c3=c0'
+  runFfmpeg(
+    ...['-i', clipIn(folder, 'a.mp4', ['red'], { pitch: 400 }), '-f', 'lavfi', '-t', '1', '-i', spatial],
+    ...['-map', '0', '-map', '1', '-c:v', 'copy', '-disposition:a', 'default', phone],
+  )
+  expect(heardPitches(await madeOf('trim', [phone], { seconds: 0.8 }))).toEqual([[400, 8]])
+})
+
 testWith('ffmpeg')('a trim that begins after the last frame fails, also where sound goes on', async () => {
   const folder = tempFolder()
   const wrong = FFMPEG_COPY.failed('결과 확인', MEDIA_COPY.wrongResult)
