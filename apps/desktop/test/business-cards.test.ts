@@ -27,6 +27,7 @@ test('a late reading waits for the open card, and typed fields outlast a failed 
   await field('메모').fill('쓰는 중')
   answer(SCAN)
   await page.getByText('명함 찍기', { exact: true }).waitFor({ state: 'attached' })
+  for (let presses = 0; presses < 2; presses++) await page.getByRole('tab', { name: '명함' }).click()
   expect(await field('메모').inputValue()).toBe('쓰는 중')
   await app.button('목록으로').click()
   await shows('CLOVA가 읽었어요')
@@ -82,7 +83,8 @@ test("on another PC's narrow screen the book is a sheet, whose long list grows a
   await app.button('명함').click()
   await app.button(/^사람 39번/).focus()
   await app.button(/^사람 79번/).press('Enter')
-  await page.getByRole('dialog').getByRole('button', { name: '목록으로' }).press('Enter')
+  await field('메모').fill('단골')
+  await app.button('저장').press('Enter')
   await page.locator('button:focus', { hasText: '사람 79번' }).waitFor()
 
   await app.button('직접 쓰기').click()
@@ -90,6 +92,7 @@ test("on another PC's narrow screen the book is a sheet, whose long list grows a
   await app.button('저장').click()
   await app.button('직접 쓰기').waitFor()
   expect(app.called('cards.save')).toEqual([
+    { id: '79', fields: { memo: '단골' }, pcId: 'office' },
     { fields: { ...EMPTY_CARD_FIELDS, company: '달빛' }, pcId: 'office' },
   ])
   await app.button('명함첩 닫기').click()

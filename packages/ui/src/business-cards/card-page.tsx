@@ -1,5 +1,6 @@
 import { type BusinessCard, CARD_FIELDS, type CardFields, type EngineClient } from '@pelmoria/contract'
 import { useState } from 'react'
+import { draftKeyOf } from '../chat/composer/draft-key'
 import { useAnswer } from '../client/use-answer'
 import { useChange } from '../client/use-change'
 import { Button, ChevronLeftIcon, InlineConfirm, Notice } from '../kit'
@@ -11,26 +12,45 @@ type Props = { client: EngineClient; card: BusinessCard; onBack: () => void }
 const fieldsOf = (card: BusinessCard) =>
   Object.fromEntries(CARD_FIELDS.map((field) => [field, card[field]])) as CardFields
 
+/** The card that is being changed on each PC. Another conversation takes its tab away at any time. */
+const changing = new Map<string, { card: BusinessCard; fields: CardFields }>()
+
+export const cardLeftOn = (client: EngineClient) => changing.get(draftKeyOf(client, 'cards'))?.card
+
 /** Edits the copy of the card that it was opened with. */
 export const CardPage = ({ client, card, onBack }: Props) => {
   const { id } = card
-  const [fields, setFields] = useState(() => fieldsOf(card))
+  const pc = draftKeyOf(client, 'cards')
+  const begun = () => (changing.get(pc)?.card.id === id ? changing.get(pc) : undefined)
+  const [fields, setFields] = useState(() => begun()?.fields ?? fieldsOf(card))
   const image = useAnswer(client, 'cards.image', card.hasImage ? { id } : null).answer?.image
   const [question, setQuestion] = useState<'open' | 'closed'>()
   const [error, setError] = useState<string | null>(null)
   const { busy, change } = useChange(setError)
 
-  const save = () => change(() => client.call('cards.save', { id, fields }).then(onBack))
-  const remove = () => change(() => client.call('cards.remove', { id }).then(onBack))
+  const write = (fields: CardFields) => {
+    changing.set(pc, { card, fields })
+    setFields(fields)
+  }
+  const leave = () => {
+    if (begun()) changing.delete(pc)
+    onBack()
+  }
+  // Another device may have changed the rest meanwhile.
+  const changed = Object.fromEntries(
+    CARD_FIELDS.filter((field) => fields[field] !== card[field]).map((field) => [field, fields[field]]),
+  )
+  const save = () => change(() => client.call('cards.save', { id, fields: changed }).then(leave))
+  const remove = () => change(() => client.call('cards.remove', { id }).then(leave))
 
   return (
     <>
-      <Button variant="ghost" size="sm" onClick={onBack} className="-ml-2 self-start">
+      <Button variant="ghost" size="sm" onClick={leave} className="-ml-2 self-start">
         <ChevronLeftIcon size={14} />
         {CARDS_UI.back}
       </Button>
       {image && <Photo image={image} />}
-      <Fields value={fields} onChange={setFields} />
+      <Fields value={fields} onChange={write} />
       {error && <Notice tone="failed">{error}</Notice>}
       {question === 'open' ? (
         <InlineConfirm

@@ -1,11 +1,11 @@
-import { type BusinessCard, type CardScan, EMPTY_CARD_FIELDS, type EngineClient } from '@pelmoria/contract'
+import { type CardScan, EMPTY_CARD_FIELDS, type EngineClient } from '@pelmoria/contract'
 import { type ChangeEvent, useRef, useState } from 'react'
 import { isSendableImage, toImageInput } from '../attachments'
 import { useAnswer } from '../client/use-answer'
 import { useChange } from '../client/use-change'
 import { Button, CameraIcon, Notice } from '../kit'
 import { CardList } from './card-list'
-import { CardPage } from './card-page'
+import { CardPage, cardLeftOn } from './card-page'
 import { CardReview } from './card-review'
 import { ReviewForm } from './review-form'
 import { CARDS_UI } from './texts'
@@ -21,7 +21,7 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
     {},
     ({ type }) => type === 'cards.changed',
   )
-  const [opened, setOpened] = useState<BusinessCard>()
+  const [opened, setOpened] = useState(() => cardLeftOn(client))
   const [review, setReview] = useState(() => CardReview.leftOn(client))
   const [scanError, setScanError] = useState<string | null>(null)
   const reading = useChange(setScanError)
