@@ -43,3 +43,13 @@ test('a stop recovers a recording that nobody writes, and leaves a done meeting 
   expect(recorder.stop('left', null, false)).toMatchObject({ status: 'recorded', durationSec: 0 })
   expect(emitted).toEqual(['recorded'])
 })
+
+test('a device that was lost in a sleep of the PC does not keep the next recording from its start', () => {
+  const { store, recorder, clock } = setUp()
+  const lost = recorder.start({ source: 'mic' }, true)
+  clock.sleep(5 * 60_000)
+  expect(() => recorder.start({ source: 'mic' }, false)).toThrow('meeting_already_recording')
+  clock.sleep(60_000)
+  recorder.start({ source: 'mic' }, false)
+  expect(store.get(lost.id)).toMatchObject({ status: 'recorded', error: 'meeting_device_lost' })
+})
