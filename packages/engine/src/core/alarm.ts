@@ -1,9 +1,9 @@
 import type { Clock, Timer } from './clock'
 
 /** Timers stand still while the PC sleeps, so none is trusted for longer than this. */
-export const LOOK_AT_CLOCK_MS = 10 * 60_000
+export const LOOK_AT_CLOCK_MS = 60_000
 
-/** Runs a callback at a time of day: never before it, and at most ten minutes after the PC has woken up. */
+/** Runs a callback at a time of day: never before it, and at most a minute after the PC has woken up. */
 export class Alarm {
   private timer: Timer | null = null
 

@@ -1,5 +1,5 @@
 import { fields, type MessageMeta } from '@pelmoria/contract'
-import { Alarm, type Core, LOOK_AT_CLOCK_MS, localTime, sha256 } from '../core'
+import { Alarm, type Core, localTime, sha256 } from '../core'
 import type { DecisionBox } from './decision-box'
 import { HOUR_MS } from './morning-digest'
 import { DECISIONS_COPY } from './texts'
@@ -11,6 +11,7 @@ const NUDGE_TIMES = [
 const NUDGE_AFTER_MS = 2 * HOUR_MS
 /** The same decisions are pushed this often in a row. */
 const REPEATS = 2
+const MORNING_LOOK_MS = 10 * 60_000
 /** A morning card that the PC slept through for longer is not made up. */
 const MORNING_LATE_MS = HOUR_MS / 2
 const HHMM = /^([01]\d|2[0-3]):([0-5]\d)$/
@@ -76,7 +77,7 @@ export class Nudger {
   /** Looks every ten minutes, since the briefing time may be changed meanwhile. */
   private armMorning(since: number): void {
     const at = this.briefingOn(since)
-    this.morningAlarm.set(Math.min(at > since ? at : Infinity, since + LOOK_AT_CLOCK_MS), () => {
+    this.morningAlarm.set(Math.min(at > since ? at : Infinity, since + MORNING_LOOK_MS), () => {
       const now = this.deps.clock.now()
       const due = this.briefingOn(now)
       if (since <= due && due <= now && now - due <= MORNING_LATE_MS) {

@@ -44,12 +44,10 @@ test('a stop recovers a recording that nobody writes, and leaves a done meeting 
   expect(emitted).toEqual(['recorded'])
 })
 
-test('a device that was lost in a sleep of the PC does not keep the next recording from its start', () => {
+test('a device that was lost in a sleep of the PC soon makes room for the next recording', async () => {
   const { store, recorder, clock } = setUp()
-  const lost = recorder.start({ source: 'mic' }, true)
-  clock.sleep(5 * 60_000)
-  expect(() => recorder.start({ source: 'mic' }, false)).toThrow('meeting_already_recording')
-  clock.sleep(60_000)
-  recorder.start({ source: 'mic' }, false)
-  expect(store.get(lost.id)).toMatchObject({ status: 'recorded', error: 'meeting_device_lost' })
+  const { id } = recorder.start({ source: 'mic' }, true)
+  clock.sleep(6 * 60_000)
+  await clock.advance(60_000)
+  expect(store.get(id)).toMatchObject({ status: 'recorded', error: 'meeting_device_lost' })
 })

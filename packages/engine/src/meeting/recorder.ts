@@ -27,8 +27,6 @@ interface Recording {
   lastSeq: number
   /** A paired device started it. */
   device: boolean
-  /** When its last sound came. */
-  heardAt: number
 }
 
 export type MeetingRecorder = ReturnType<typeof createMeetingRecorder>
@@ -72,14 +70,9 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
     return emitted(store.saveOrKeep(record, { error: 'meeting_disk_write_failed' }))
   }
 
-  const endIfSilent = (recording: Recording): void => {
-    if (recording.device && clock.now() - recording.heardAt >= DEVICE_SILENCE_MS)
-      finish(recording, { error: 'meeting_device_lost' })
-  }
-
   const watchSilence = (recording: Recording): void => {
-    recording.heardAt = clock.now()
-    if (recording.device) silence.set(recording.heardAt + DEVICE_SILENCE_MS, () => endIfSilent(recording))
+    if (!recording.device) return
+    silence.set(clock.now() + DEVICE_SILENCE_MS, () => finish(recording, { error: 'meeting_device_lost' }))
   }
 
   return {
@@ -90,12 +83,11 @@ export const createMeetingRecorder = (deps: RecorderDeps) => {
       active?.id === id ? active.writer.durationSec : undefined,
 
     start(args: MeetingStartArgs, device: boolean): MeetingRecord {
-      if (active) endIfSilent(active) // the alarm stood still while the PC slept
       if (active) throw meetingError('meeting_already_recording')
       const record = store.create(args, models)
       try {
         const writer = MeetingWavWriter.create(store.audioPath(record.id), () => clock.now())
-        active = { id: record.id, writer, lastSeq: 0, device, heardAt: clock.now() }
+        active = { id: record.id, writer, lastSeq: 0, device }
       } catch (error) {
         store.deleteMeeting(record.id)
         throw error

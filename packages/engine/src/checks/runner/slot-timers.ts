@@ -1,9 +1,7 @@
-import { type Clock, noticeTimeZone, type Timer } from '../../core'
+import { type Clock, LOOK_AT_CLOCK_MS, noticeTimeZone, type Timer } from '../../core'
 
 /** A slot that was missed while the application was closed is run at the start, unless it is older than this. */
 export const CATCH_UP_MS = 6 * 60 * 60_000
-/** Timers stand still while the machine sleeps, so a long wait is made of short ones that look at the clock. */
-const MAX_WAIT_MS = 60_000
 
 /** Runs work that nobody waits for; logs its error instead of throwing. */
 export const logFailure = (work: () => void): void => {
@@ -25,7 +23,7 @@ export class SlotTimers {
   arm(key: string, at: number, action: () => void, rearm: () => void): void {
     this.cancel(key)
     if (this.stopped) return
-    const wait = Math.max(0, Math.min(at - this.clock.now(), MAX_WAIT_MS))
+    const wait = Math.max(0, Math.min(at - this.clock.now(), LOOK_AT_CLOCK_MS))
     const timer = this.clock.setTimeout(() => {
       this.timers.delete(key)
       noticeTimeZone()
