@@ -162,6 +162,12 @@ test("another PC's screen at a phone's size reads a deck, changes words and note
     .contentFrame()
     .getByText('떠나며 쓴 제목')
     .waitFor()
+
+  // Where a dialog is open, a phone makes its back gesture the same request as Escape.
+  await app.button(`${deck.title} 열기`).click()
+  await app.button('발표').waitFor()
+  await page.keyboard.press('Escape')
+  await app.button(`${deck.title} 열기`).waitFor()
   await page.evaluate('history.back()')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 })

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { type ReactEventHandler, type ReactNode, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { classes } from './classes'
 
 type DialogProps = {
@@ -6,12 +6,14 @@ type DialogProps = {
   label: string
   /** Hears Escape and a press outside; the owner then stops drawing the dialog. Without it neither closes. */
   onClose?: () => void
+  /** Comes before `onClose`, and can prevent it. */
+  onCancel?: ReactEventHandler<HTMLDialogElement>
   className?: string
   children: ReactNode
 }
 
 /** A modal dialog, open as long as it is drawn. The focus goes into it and back to where it was. */
-export const Dialog = ({ label, onClose, className, children }: DialogProps) => {
+export const Dialog = ({ label, onClose, onCancel, className, children }: DialogProps) => {
   const ref = useRef<HTMLDialogElement>(null)
   const closed = useEffectEvent(() => onClose?.())
 
@@ -33,6 +35,7 @@ export const Dialog = ({ label, onClose, className, children }: DialogProps) => 
       className={classes('dialog', className)}
       aria-label={label}
       closedby={onClose ? 'any' : 'none'}
+      onCancel={onCancel}
     >
       {children}
     </dialog>

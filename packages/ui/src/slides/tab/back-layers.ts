@@ -34,6 +34,9 @@ export class BackLayers {
   }
 }
 
+/** Whether a layer is open that the back gesture closes before the outermost. */
+export const hasInnerLayer = (): boolean => Number(fields(history.state)[STATE_KEY]) > 1
+
 /** With a `count` of 0 the history is left alone. `onBack` hears how many layers stay. */
 export const useBackLayers = (count: number, onBack: (left: number) => void): void => {
   const layers = useRef<BackLayers>(undefined)

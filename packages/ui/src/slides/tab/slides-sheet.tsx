@@ -1,7 +1,9 @@
 import type { EngineClient } from '@pelmoria/contract'
+import type { SyntheticEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { Dialog, IconButton, XIcon } from '../../kit'
 import { PANEL_COPY } from '../../rail/texts'
+import { hasInnerLayer } from './back-layers'
 import { SlidesTab } from './slides-tab'
 import { SLIDES_COPY } from './texts'
 
@@ -9,9 +11,16 @@ const TITLE = PANEL_COPY.label['slides-editor']
 
 type Props = { client: EngineClient; sessionKey: string; onClose: () => void; onAsk: (text: string) => void }
 
+/** A phone hands its back gesture to an open dialog, not to the history. */
+const backFirst = (event: SyntheticEvent) => {
+  if (event.target !== event.currentTarget || !hasInnerLayer()) return
+  event.preventDefault()
+  history.back()
+}
+
 /** The slides tab over the whole window. */
 export const SlidesSheet = ({ onClose, onAsk, ...conversation }: Props) => (
-  <Dialog label={TITLE} onClose={onClose} className="dialog-full">
+  <Dialog label={TITLE} onClose={onClose} onCancel={backFirst} className="dialog-full">
     <header className="flex h-12 shrink-0 items-center justify-between pr-2 pl-4">
       <h2 className="text-sm font-semibold">{TITLE}</h2>
       <IconButton label={SLIDES_COPY.sheetClose} onClick={onClose}>
