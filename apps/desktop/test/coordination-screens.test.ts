@@ -4,6 +4,7 @@ import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
 import { COORDINATING, item } from './support/coordination-answers'
+import { BUSY_OFFICE } from './support/office-page'
 import { inRooms } from './support/room-page'
 
 const app = new ApplicationPage()
@@ -126,6 +127,21 @@ test("beside a conversation the radar's labels stay readable, and the team chat'
   await expect.poll(async () => (await box(title)).height).toBeGreaterThan(15)
   const [send, team] = [await box(button('보내기')), await box(button(/^팀 채팅/))]
   expect(send.x + send.width).toBeLessThan(team.x)
+})
+
+test('signing in opens the lounge of the office that is on screen', async () => {
+  const answers = inRooms(app)
+  const signedOut = { userId: null, pcId: null }
+  const page = await app.open({ ...answers, 'office.view': () => BUSY_OFFICE, 'rooms.me': () => signedOut })
+  await button(/^오피스/).click()
+  const room = (name: string) => page.getByRole('region', { name })
+  await room('내 노트북').waitFor()
+  app.answers['rooms.me'] = answers['rooms.me']
+  await app.tell({
+    type: 'auth.changed',
+    status: { signedIn: true, email: 'ann@bakery.example', userId: 'ann' },
+  })
+  await room('라운지 · 팀 방').waitFor()
 })
 
 test("the manager's seat is given and taken in the sidebar", async () => {

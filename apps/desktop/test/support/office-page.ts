@@ -54,7 +54,7 @@ const officeView = (tables: OfficeTable[], others: OfficeRoom[] = []): OfficeVie
 
 const ASK = 'cp 가격표.md 새 가격표.md'
 
-const BUSY_OFFICE = officeView(
+export const BUSY_OFFICE = officeView(
   [
     officeTable(
       '가게',

@@ -78,8 +78,8 @@ const openerFrom =
     if (projectId !== from.projectId) onExpand(projectId)
   }
 
-const officeFrom = ({ rooms, onRoute }: ScreenHost): RailProps['office'] => ({
-  rooms,
+const officeFrom = ({ rooms, me, onRoute }: ScreenHost): RailProps['office'] => ({
+  rooms: me ? rooms : undefined,
   onOpenSession: (key, projectId) => onRoute({ kind: 'session', key, projectId }),
   onOpenZun: () => onRoute({ kind: 'zun' }),
   onOpenOffice: () => onRoute({ kind: 'office' }),

@@ -17,9 +17,9 @@ const MAP_FROM = 1024
 
 /** Who works on what: a map with a panel for the picked seat, or in a narrow window a list. */
 export const OfficeScreen = (host: ScreenProps<'office'>) => {
-  const { client, shell, rooms } = host
+  const { client, shell, rooms, me } = host
   const view = useOfficeView(client)
-  const lounge = useLounge(rooms)
+  const lounge = useLounge(rooms, Boolean(me))
   const now = useNow()
   const narrow = useNarrower(MAP_FROM)
   const [filter, setFilter] = useState<Filter>('all')
