@@ -2,6 +2,7 @@
 import type { AppEntry, MethodResult, ProviderState } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
+import { PHONE } from './support/other-pc-page'
 import { accountView, harnessStatus, projectView } from './support/records'
 
 const app = new ApplicationPage()
@@ -26,6 +27,11 @@ test('the settings take the place of the sidebar, which comes back as it was; a 
 
   const current = page.locator('a[aria-current]')
   expect(await current.innerText()).toBe('Claude 계정')
+  const wide = page.viewportSize()
+  await page.setViewportSize(PHONE)
+  await current.press('ArrowRight')
+  await page.locator('a:focus', { hasText: '타모 연결' }).waitFor()
+  if (wide) await page.setViewportSize(wide)
   await page.getByRole('link', { name: 'ImagePelmoria·VideoPelmoria' }).press('Enter')
   await expect.poll(async () => (await app.button('앱 화면 열기').boundingBox())?.y).toBeLessThan(720)
   expect(await current.innerText()).toBe('Claude 계정')
