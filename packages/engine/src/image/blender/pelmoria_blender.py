@@ -102,6 +102,11 @@ def import_model(path):
     extension = os.path.splitext(path)[1].lower()
     kind = extension[1:]
     if extension in (".glb", ".gltf"):
+        import numpy
+
+        # Older versions of the importer ask for it, and Debian pairs them with a newer numpy.
+        if "bool" not in vars(numpy):
+            numpy.bool = bool
         load = bpy.ops.import_scene.gltf
     elif extension == ".fbx":
         load = bpy.ops.import_scene.fbx

@@ -40,6 +40,22 @@ const SMALL = { width: 161, height: 91, samples: 1 }
 /** A pyramid of ten units. */
 const PYRAMID = `v 0 0 0\nv 10 0 0\nv 10 0 -10\nv 0 0 -10\nv 5 10 -5\nf 1 2 5\nf 2 3 5\nf 3 4 5\nf 4 1 5\n`
 
+/** A triangle. */
+const GLTF = JSON.stringify({
+  asset: { version: '2.0' },
+  scenes: [{ nodes: [0] }],
+  nodes: [{ mesh: 0 }],
+  meshes: [{ primitives: [{ attributes: { POSITION: 0 } }] }],
+  accessors: [{ bufferView: 0, componentType: 5126, count: 3, type: 'VEC3', min: [0, 0, 0], max: [1, 1, 0] }],
+  bufferViews: [{ buffer: 0, byteLength: 36 }],
+  buffers: [
+    {
+      byteLength: 36,
+      uri: `data:application/octet-stream;base64,${Buffer.from(new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0]).buffer).toString('base64')}`,
+    },
+  ],
+})
+
 describe('with the real Blender', () => {
   const blender = new BlenderTool().current()
 
@@ -48,6 +64,7 @@ describe('with the real Blender', () => {
     async () => {
       const cwd = tempFolder()
       writeFileSync(path.join(cwd, 'a.obj'), PYRAMID)
+      writeFileSync(path.join(cwd, 'b.gltf'), GLTF)
       writeFileSync(path.join(cwd, 'json.py'), 'raise Exception("taken from the folder")')
       const script = `
 bpy.ops.mesh.primitive_cube_add()
@@ -55,7 +72,7 @@ cube = bpy.context.object
 cube.location.x = 50
 centre, radius = W.bounds([cube])
 assert (round(centre.x), round(radius, 1)) == (50, 1.7), "measured before it was moved"
-assert len(W.models[0]) == 1
+assert [len(model) for model in W.models] == [1, 1]
 
 # What is linked from another file cannot be changed as it is.
 file = bpy.app.tempdir + "cube.blend"
@@ -65,7 +82,7 @@ with bpy.data.libraries.load(file, link=True) as (there, here):
     here.objects = there.objects
 bpy.context.scene.collection.objects.link(here.objects[0])
 bpy.context.scene.view_settings.exposure = 5`
-      const params = { ...SMALL, template: 'still', models: ['a.obj'], pass: 'depth', script }
+      const params = { ...SMALL, template: 'still', models: ['a.obj', 'b.gltf'], pass: 'depth', script }
       const { files, notes } = await runNode('blender_image', params, { cwd, blender })
       expect(notes).toEqual(['Blender로 렌더하는 중 (1장)', undefined])
       const { width, height, data } = PNG.sync.read(readFileSync(files[0] ?? ''))
