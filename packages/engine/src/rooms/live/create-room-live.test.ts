@@ -83,7 +83,7 @@ test('the wait after a failure doubles up to an hour, and a good start sets it b
 })
 
 test('without a network the next try follows soon, however often it fails', async () => {
-  const { clock, config, sessions, newest, waitAfterFailure } = setUp()
+  const { clock, config, sessions, newest, events, waitAfterFailure } = setUp()
   config.mockRejectedValue(new TypeError('fetch failed'))
   for (const count of [2, 3, 4]) {
     await newest()
@@ -93,6 +93,7 @@ test('without a network the next try follows soon, however often it fails', asyn
     await clock.advance(MINUTE / 2)
     expect(sessions).toHaveLength(count)
   }
+  expect(events.map((event) => event.kind === 'status' && event.on)).toEqual([null, false])
   config.mockResolvedValue({})
   await newest().options.config()
   expect(await waitAfterFailure()).toBe(5)

@@ -93,7 +93,7 @@ export const createRoomLive = ({
       },
     })
     session = own
-    setStatus(null)
+    if (reached) setStatus(null) // else each try without a network would take the messages off the screens
     own.onFailed(() => {
       if (session !== own) return
       endSession()
