@@ -16,6 +16,9 @@ const SCAN_KEPT_MS = 23 * 60 * 60_000
 /** The latest review that was begun on each PC. */
 const open = new Map<string, CardReview>()
 
+/** The photo that is being read on each PC. */
+const reads = new Map<string, Promise<CardReview>>()
+
 /**
  * What was read of a card, while the person corrects it. It outlives its form, which another tab may take away at any
  * time, and forms in several panels share it, so that it becomes one card.
@@ -33,6 +36,22 @@ export class CardReview extends PageStore<ReviewState> {
     super({ scan })
     this.pc = draftKeyOf(client, 'cards')
     if (image) open.set(this.pc, this)
+  }
+
+  /** It goes on when its tab has gone, and a panel that opens meanwhile can wait for it too. */
+  static read(client: EngineClient, photo: Promise<CardImage>): Promise<CardReview> {
+    const pc = draftKeyOf(client, 'cards')
+    const read = photo.then(
+      async (image) => new CardReview(client, await client.call('cards.scan', { image }), image),
+    )
+    const end = () => void reads.delete(pc)
+    reads.set(pc, read)
+    read.then(end, end)
+    return read
+  }
+
+  static beingReadOn(client: EngineClient): Promise<CardReview> | undefined {
+    return reads.get(draftKeyOf(client, 'cards'))
   }
 
   static leftOn(client: EngineClient): CardReview | undefined {

@@ -1,5 +1,5 @@
 import { type CardScan, EMPTY_CARD_FIELDS, type EngineClient } from '@pelmoria/contract'
-import { type ChangeEvent, useRef, useState } from 'react'
+import { type ChangeEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { isSendableImage, toImageInput } from '../attachments'
 import { useAnswer } from '../client/use-answer'
 import { useChange } from '../client/use-change'
@@ -32,9 +32,13 @@ export const CardsPanel = ({ client }: { client: EngineClient }) => {
   const scan = (file: File) =>
     reading.change(async () => {
       if (!isSendableImage(file)) throw new Error(CARDS_UI.badFile)
-      const image = await toImageInput(file)
-      setReview(new CardReview(client, await client.call('cards.scan', { image }), image))
+      setReview(await CardReview.read(client, toImageInput(file)))
     })
+  const followRead = useEffectEvent(() => {
+    const read = CardReview.beingReadOn(client)
+    if (read) reading.change(async () => setReview(await read))
+  })
+  useEffect(() => followRead(), [])
   const closeCard = () => {
     // A save may be answered when another card is open already.
     setOpened((now) => (now === opened ? undefined : now))
