@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
 import { COORDINATING, item } from './support/coordination-answers'
 import { BUSY_OFFICE } from './support/office-page'
+import { sessionView } from './support/records'
 import { inRooms } from './support/room-page'
 
 const app = new ApplicationPage()
@@ -127,6 +128,13 @@ test("beside a conversation the radar's labels stay readable, and the team chat'
   await expect.poll(async () => (await box(title)).height).toBeGreaterThan(15)
   const [send, team] = [await box(button('보내기')), await box(button(/^팀 채팅/))]
   expect(send.x + send.width).toBeLessThan(team.x)
+
+  // A handoff takes the conversation's point, but not what is being written.
+  await app.messageBox().fill('가격은')
+  const handedOver = sessionView({ title: '메뉴', handoff: { state: 'done', to: '주문' } })
+  await app.tell({ type: 'session.changed', session: handedOver })
+  await button(/^메뉴 · 가게/).waitFor({ state: 'detached' })
+  expect(await app.messageBox().inputValue()).toBe('가격은')
 })
 
 test('signing in opens the lounge of the office that is on screen', async () => {

@@ -28,11 +28,11 @@ export const MapScreen = (host: ScreenProps<'map'>) => {
 
   const all = lanes(projects, sessions, now)
   const recent = recentLanes(all, now)
-  const conversations = all.flatMap(({ project, sessions }) =>
-    sessions.map((session) => ({ project, session })),
-  )
-  const picked = conversations.find(({ session }) => session.key === selected)
-  const waiting = conversations.filter(({ session }) => needsMe(session)).length
+  const waiting = all.flatMap(({ sessions }) => sessions).filter(needsMe).length
+  // A handoff takes a conversation out of the lanes, but the person may be writing in it.
+  const picked = projects
+    .flatMap((project) => (sessions.get(project.id) ?? []).map((session) => ({ project, session })))
+    .find(({ session }) => session.key === selected)
   return (
     <div className="@container flex min-w-0 flex-1">
       {/* Where they do not fit side by side, the lists go below the radar and a picked conversation takes its place. */}
