@@ -130,19 +130,20 @@ test('a long document is read and written in pieces, with references across them
   ])
 })
 
-test('a document window that closes leaves its unsaved edit to the next screen', async () => {
-  const script = `pelmoriaShell.panels = {
-    self: async () => ({ tool: 'doc', sessionKey: 's1', title: '가게' }),
-    onLeave: () => () => {},
-    returnToRail: async () => location.reload(),
-  }`
+test('an unsaved edit outlasts the window', async () => {
+  const script = `pelmoriaShell.leaving = {
+    hears: () => {},
+    onLeave: (leave) => addEventListener('leave', leave),
+    left: () => location.reload(),
+  }
+  pelmoriaShell.panels = { self: async () => ({ tool: 'doc', sessionKey: 's1', title: '가게' }) }`
   const page = await app.open(withDocs(twoDocs()), { script, newPc: true })
   await page.getByRole('combobox', { name: '문서 고르기' }).selectOption('메모')
   await button(page, '편집').click()
   await editor(page).getByText('밀가루 주문').click()
   await page.keyboard.press('Home')
   await page.keyboard.insertText('급한 ')
-  await button(page, '패널로 돌려놓기').click()
+  await page.evaluate(`void dispatchEvent(new Event('leave'))`)
   await editor(page).getByText('급한 밀가루 주문').waitFor()
 })
 

@@ -264,10 +264,7 @@ test('the rail opens the app whose graph runs or changes, once for each run', as
 })
 
 test('the video app fills a window of its own', async () => {
-  const script = `pelmoriaShell.panels = {
-    self: async () => ({ tool: 'video', sessionKey: 's1', title: '가게' }),
-    onLeave: () => () => {},
-  }`
+  const script = `pelmoriaShell.panels = { self: async () => ({ tool: 'video', sessionKey: 's1', title: '가게' }) }`
   const graphs = [graphEntry('story', GRAPHS.story)]
   await app.open(withGraphs({ graphs }), { script, newPc: true })
   await app.page.getByRole('main', { name: 'VideoPelmoria' }).getByText('샷 리스트').waitFor()

@@ -13,8 +13,12 @@ import { lazyComponent, TooltipLayer } from './kit'
 import { DesktopPcs } from './other-pcs/desktop-pcs'
 import { panelSelf } from './rail'
 import { engineRoomsApi } from './rooms'
+import { lastWork } from './unsaved/kept-work'
 
 const PanelPage = lazyComponent(async () => (await import('./app/panel-page')).PanelPage)
+
+/** In this time the screens that have gone begin to save what they held. */
+const LAST_SAVES_MS = 100
 
 followSystemTheme()
 restCaret()
@@ -34,10 +38,17 @@ const pageOf = (panel: PanelSelf | null) => {
   )
 }
 
-void panelSelf(shell).then((panel) =>
+void panelSelf(shell).then((panel) => {
+  const app = createRoot(root)
+  const leaving = shell?.leaving
+  leaving?.onLeave(() => {
+    app.unmount()
+    setTimeout(() => lastWork.ended().then(leaving.left), LAST_SAVES_MS)
+  })
+  leaving?.hears()
   // At once, or the browser would paint the page again without anything on it.
   flushSync(() =>
-    createRoot(root).render(
+    app.render(
       <StrictMode>
         {pageOf(panel)}
         {shell?.folderList && <FolderListLayer folders={shell.folderList} />}
@@ -45,5 +56,5 @@ void panelSelf(shell).then((panel) =>
         <TooltipLayer />
       </StrictMode>,
     ),
-  ),
-)
+  )
+})

@@ -130,7 +130,7 @@ export const assemble = async (
   remote?.setEngine(engine)
   shell.onStop(() => engine.flush()) // first, in case the system does not wait for the rest
   shell.onStop(() => remote?.stop())
-  shell.onStop(() => engine.stop())
+  shell.onStop(() => shell.pagesLeft().then(() => engine.stop()))
   engine.onEvent(notices.onEvent)
   if (remote) notices.attachRooms(remote.rooms)
   engine.onEvent(updates.onEvent)

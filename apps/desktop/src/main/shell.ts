@@ -3,6 +3,7 @@ import { executableOf } from './release'
 import { updateLog } from './updater/update-log'
 import { type Instance, newerNewcomer } from './versions'
 import { bringUp } from './windows/bring-up'
+import { Leaving } from './windows/leaving'
 import { PanelWindows } from './windows/panel-windows'
 
 /** Tells the next start not to show its window. */
@@ -11,6 +12,8 @@ export const HIDDEN = '--hidden'
 /** The life of the process: the single instance, the windows, and the stop before it ends. */
 export class Shell {
   readonly panels: PanelWindows
+  private readonly leaving: Leaving
+  private leavingPages: Promise<unknown> | undefined
   private window: AppWindow | null = null
   private opening: Promise<AppWindow> | null = null
   /** Absent until everything that a page asks for is registered. */
@@ -26,8 +29,9 @@ export class Shell {
     /** The main window opens as hidden as it was before an update. */
     readonly hidden = false,
   ) {
-    this.panels = new PanelWindows({ platform, main: this.win })
-    this.onStop(this.panels.closeAll)
+    this.leaving = new Leaving(platform, () => this.windows())
+    this.panels = new PanelWindows({ platform, main: this.win, leaving: this.leaving })
+    this.onStop(this.pagesLeft)
     // Whoever began the quit: no agent may work on unseen.
     platform.onBeforeQuit(() => this.stop().catch(logStopFailure))
   }
@@ -93,6 +97,13 @@ export class Shell {
       },
     )
     return this.stopping
+  }
+
+  /** For a stop: resolves when no page holds anything that is not saved. The panel windows have closed by then. */
+  readonly pagesLeft = (): Promise<unknown> => {
+    const window = this.win()
+    this.leavingPages ??= Promise.allSettled([this.panels.closeAll(), window && this.leaving.askPage(window)])
+    return this.leavingPages
   }
 
   readonly quit = (): Promise<void> => this.platform.quit()

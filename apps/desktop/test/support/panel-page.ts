@@ -27,8 +27,7 @@ export const openPanelPage = async (tool: PanelTool, answers: string): Promise<P
         return () => listeners.delete(listener)
       },
     }
-    const self = { tool: '${tool}', sessionKey: 's1', title: '' }
-    globalThis.pelmoriaShell = { panels: { self: async () => self, onLeave: () => () => {} } }
+    globalThis.pelmoriaShell = { panels: { self: async () => ({ tool: '${tool}', sessionKey: 's1', title: '' }) } }
   }`)
   await page.route(`${ORIGIN}/**`, (route) =>
     route.fulfill({

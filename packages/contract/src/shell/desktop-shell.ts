@@ -7,6 +7,7 @@ import type { Channels } from './channels'
 import { DOWNLOADS_CHANNELS } from './downloads'
 import { FOLDER_LIST_CHANNELS } from './folder-list'
 import { FOLDERS_CHANNELS, type ShellFolders } from './folders'
+import { LEAVING_CHANNELS } from './leaving'
 import { MEETING_TAB_CHANNELS } from './meeting-tab'
 import { NOTICES_CHANNELS } from './notices'
 import { OTHER_PCS_CHANNELS } from './other-pcs'
@@ -25,6 +26,7 @@ const GROUPS = {
   application: APPLICATION_CHANNELS,
   downloads: DOWNLOADS_CHANNELS,
   folderList: FOLDER_LIST_CHANNELS,
+  leaving: LEAVING_CHANNELS,
   notices: NOTICES_CHANNELS,
   otherPcs: OTHER_PCS_CHANNELS,
   panels: PANEL_CHANNELS,

@@ -32,8 +32,6 @@ export interface ShellPanels {
   list(): Promise<PanelRef[]>
   /** Closes the calling panel window. */
   returnToRail(): Promise<boolean>
-  /** The calling panel window is asked to close. It puts away what is not saved, and calls `returnToRail`. */
-  onLeave(listener: () => void): () => void
   /** Which panel the calling window is; null in the main window. */
   self(): Promise<PanelSelf | null>
   /** Hands a deck to an open slide editor, which hears `onPicked` and takes it with `takePick`. */
@@ -48,7 +46,6 @@ export const PANEL_CHANNELS: Channels<ShellPanels> = {
   focus: ['request', 'shell:focusPanel'],
   list: ['request', 'shell:panels'],
   returnToRail: ['request', 'shell:returnPanel'],
-  onLeave: ['push', 'shell:panelLeaves'],
   self: ['request', 'shell:panelSelf'],
   pick: ['request', 'shell:pickPanel'],
   takePick: ['request', 'shell:takePanelPick'],

@@ -5,6 +5,9 @@ const NAME = 'pelmoria.kept.'
 /** What is meant for another PC, whose keys hold in this window only, and what found no room in the storage. */
 const here = new Map<string, unknown>()
 
+/** Conversations that are deleted. What their last screens leave is dropped. */
+const deleted = new Set<string>()
+
 const storage = (place: string) => (place.startsWith(OWN) ? globalThis.window?.localStorage : undefined)
 
 /**
@@ -16,7 +19,7 @@ export const keptWork = {
   put(place: string, work: object | undefined): void {
     here.delete(place)
     storage(place)?.removeItem(NAME + place)
-    if (!work) return
+    if (!work || deleted.has(place.slice(0, place.lastIndexOf(':')))) return
     try {
       const shared = storage(place)
       if (shared) shared.setItem(NAME + place, JSON.stringify(work))
@@ -37,6 +40,7 @@ export const keptWork = {
 
   /** For a conversation that is deleted, by its key of `draftKeyOf`. */
   forget(conversation: string): void {
+    deleted.add(conversation)
     const kept = Object.keys(storage(conversation) ?? {}).filter((key) => key.startsWith(NAME))
     for (const place of [...here.keys(), ...kept.map((key) => key.slice(NAME.length))]) {
       if (place.startsWith(`${conversation}:`)) keptWork.put(place, undefined)

@@ -115,19 +115,27 @@ test('a stop closes the panel windows, also one that is still opening, and saves
   expect(JSON.parse(readFileSync(boundsFile, 'utf8'))).toHaveProperty('doc')
 })
 
-test('a window that the person closes goes once its page has put away what is not saved, or has hung', async () => {
+test('windows go once their pages have put away what is not saved, or have hung', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  const { open } = await start()
+  const { shell, main, open } = await start()
   const [doc, hung] = [await open('doc'), await open('image')]
+  for (const window of [main, doc, hung]) window.tell('leaving:hears')
   for (const window of [doc, hung]) {
-    await window.ask('shell:panelSelf')
     await window.close()
     expect([window.visible, window.destroyed]).toEqual([false, false])
-    expect(window.pushes.at(-1)?.channel).toBe('shell:panelLeaves')
+    expect(window.pushes.at(-1)?.channel).toBe('leaving:leave')
   }
-  await doc.ask('shell:returnPanel')
+  doc.tell('leaving:left')
+  await vi.advanceTimersByTimeAsync(0)
   expect([doc.destroyed, hung.destroyed]).toEqual([true, false])
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(hung.destroyed).toBe(true)
+
+  const left = vi.fn()
+  shell.pagesLeft().then(left)
+  await vi.advanceTimersByTimeAsync(4999)
+  main.tell('leaving:left')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(left).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect([hung.destroyed, left.mock.calls.length]).toEqual([true, 1])
 })

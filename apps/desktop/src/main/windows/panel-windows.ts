@@ -13,12 +13,14 @@ import { writePrivateFile } from '@pelmoria/engine/basics'
 import { push } from '../bridge/serve'
 import { type AppWindow, type DesktopPlatform, primaryDisplay } from '../platform'
 import { bringUp } from './bring-up'
+import type { Leaving } from './leaving'
 import { audiencePlace, placeFor, readSavedPlaces, type SavedPlaces } from './panel-placement'
 
 interface PanelWindowsDeps {
   platform: Pick<DesktopPlatform, 'paths' | 'openWindow' | 'focusedWindow' | 'displays' | 'displayMatching'>
   /** The main window, while it lives. */
   main(): AppWindow | null
+  leaving: Pick<Leaving, 'isHeardBy' | 'askPage'>
 }
 
 interface Panel {
@@ -27,13 +29,8 @@ interface Panel {
   title: string
   /** The deck that a slide editor has yet to take. */
   pick?: string
-  /** Its page runs, and can put away what is not saved before the window closes. */
-  listens?: boolean
   gone: Promise<void>
 }
-
-/** So long a page may take for that. */
-const LEAVE_MS = 5000
 
 const AUDIENCE: PanelTool = 'slides'
 
@@ -56,9 +53,7 @@ export class PanelWindows {
 
   selfOf(window: AppWindow): PanelSelf | null {
     const panel = this.panelIn(window)
-    if (!panel) return null
-    panel.listens = panel.ref.tool !== AUDIENCE
-    return { ...panel.ref, title: panel.title }
+    return panel ? { ...panel.ref, title: panel.title } : null
   }
 
   async show({ tool, sessionKey }: PanelRef, title: unknown): Promise<'opened' | 'focused'> {
@@ -98,11 +93,8 @@ export class PanelWindows {
     return deck
   }
 
-  /** At its page's wish, so that nothing is left to put away. */
   async close(ref: PanelRef): Promise<void> {
-    const panel = this.find(ref)
-    if (panel) panel.listens = false
-    await panel?.win.close()
+    await this.find(ref)?.win.close()
   }
 
   /** Also closes a window that is still opening, and waits until their places are saved. */
@@ -114,7 +106,8 @@ export class PanelWindows {
   }
 
   private async create(ref: PanelRef, title: string): Promise<void> {
-    const win = await this.deps.platform.openWindow({
+    const { platform, leaving } = this.deps
+    const win = await platform.openWindow({
       page: 'index.html',
       title: title ? `${title} — pelmoria` : 'pelmoria',
       ...(await this.placeOf(ref.tool)),
@@ -130,20 +123,18 @@ export class PanelWindows {
     })
     const panel: Panel = { ref, win, title, gone }
     this.open.set(key, panel)
-    let limit: NodeJS.Timeout | undefined
     const forget = () => {
-      clearTimeout(limit)
       if (this.open.get(key) === panel) this.open.delete(key)
       this.changed()
       noteGone()
     }
+    let leaves = false
     win.onClose(() => {
       this.lastSave = this.lastSave.then(() => this.savePlace(ref.tool, win))
-      if (!panel.listens) return 'close'
-      panel.listens = false
-      push(win, PANEL_CHANNELS, 'onLeave')
-      // Also for a page that has crashed, whose window reports nothing more.
-      limit = setTimeout(() => win.destroy().finally(forget), LEAVE_MS)
+      if (ref.tool === AUDIENCE || !leaving.isHeardBy(win)) return 'close'
+      // A window whose page has crashed reports no end.
+      if (!leaves) void leaving.askPage(win).then(() => win.destroy().finally(forget))
+      leaves = true
       return 'hide'
     })
     win.on('closed', forget)
