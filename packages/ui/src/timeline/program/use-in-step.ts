@@ -25,11 +25,13 @@ export const useInStep = (
     if (!media) return
     media.volume = volume
     media.muted = volume === 0
-    if (!playing) media.pause()
+    const stops = !playing && !media.paused
+    if (stops) media.pause()
     const drift = Math.abs(media.currentTime - seconds)
     // A slow PC would never arrive if each frame of the screen sent it elsewhere.
-    if (playing ? drift > PLAYING_DRIFT && !media.seeking : drift > STANDING_DRIFT)
-      media.currentTime = seconds
+    const away = playing ? drift > PLAYING_DRIFT && !media.seeking : drift > STANDING_DRIFT
+    // A film that stops at the right time may still show the frame before; being sent there makes the browser draw it.
+    if (away || stops) media.currentTime = seconds
     // At its end it would start again from the beginning. A page may be forbidden to play sound.
     if (playing && media.paused && !media.ended) media.play().catch(() => {})
   }, [element, url, seconds, volume, playing])
