@@ -42,7 +42,7 @@ export interface RelayConnectionOptions extends DialOptions {
 export class RelayConnection {
   readonly #calls = new PendingCalls()
   readonly #waiters = new Set<() => void>()
-  #state: RelayConnectionState = 'connecting'
+  #state: RelayConnectionState
   #credential: RelayCredential | null
   #dial: Dial | null = null
   #redial: NodeJS.Timeout | undefined
@@ -55,6 +55,7 @@ export class RelayConnection {
 
   constructor(private readonly options: RelayConnectionOptions) {
     this.#credential = options.credential
+    this.#state = options.credential ? 'connecting' : 'needs-approval'
     this.#open()
   }
 

@@ -55,6 +55,8 @@ interface Link {
   owner: string
   /** Aborted once the link is no longer the one kept for its PC. */
   kept: AbortController
+  /** Asks the other PC for a new invite, which it gives to a device that it knows without asking its person. */
+  reinvite(): void
 }
 
 const endOf = (outcome: PairingOutcome): PairEnd['kind'] => {
@@ -170,6 +172,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     const kept = new AbortController()
     const current = () => !kept.signal.aborted && userId() === owner
     let wasConnected = false
+    let isInviting = false
 
     const saveCredential = (credential: RelayCredential | null) => {
       const stored = store.get(owner, pcId)
@@ -182,7 +185,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       }
     }
 
-    const reinvite = async () => {
+    const askForInvite = async () => {
       const attempt = await request(row, entry.hostPublicKeyB64, relayDeviceId)
       if (attempt.kind !== 'requested') return
       const outcome = await attempt.wait(kept.signal)
@@ -200,6 +203,16 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       }
     }
 
+    const reinvite = () => {
+      if (isInviting) return
+      isInviting = true
+      void askForInvite()
+        .catch((error: unknown) => log(`reinvite failed: ${errorMessage(error)}`))
+        .finally(() => {
+          isInviting = false
+        })
+    }
+
     const conn = new RelayConnection({
       origin: relayOrigin,
       pc: { relayHostId: row.relay_host_id, hostPublicKeyB64: row.host_public_key },
@@ -209,8 +222,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       WebSocketImpl: options.WebSocketImpl,
       retryDelayMs: options.retryDelayMs,
       onCredential: (token) => saveCredential(token === null ? null : { kind: 'resume', token }),
-      onNeedsReinvite: () =>
-        void reinvite().catch((error: unknown) => log(`reinvite failed: ${errorMessage(error)}`)),
+      onNeedsReinvite: reinvite,
       onState(state) {
         emit({ type: 'state', pcId, state })
         if (state !== 'connected') return
@@ -220,7 +232,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
       },
       onEvent: (event) => emit({ type: 'event', pcId, event }),
     })
-    return { conn, owner, kept }
+    return { conn, owner, kept, reinvite }
   }
 
   const connect = async (pcId: string): Promise<RelayConnectionState> => {
@@ -231,13 +243,15 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     if (closings !== closingsBefore) return 'closed'
 
     const entry = store.get(owner, pcId)
-    if (!row || !entry?.credential) return 'needs-approval'
+    if (!row || !entry) return 'needs-approval'
     if (entry.hostPublicKeyB64 !== row.host_public_key) {
       closeLink(pcId)
       return 'host-key-mismatch'
     }
     const link = links.get(pcId) ?? openLink(owner, row, entry)
     links.set(pcId, link)
+    // The other PC may have been off when the last one ran out.
+    if (!entry.credential) link.reinvite()
     return link.conn.state
   }
 

@@ -147,6 +147,24 @@ test('a revoked PC is refused and forgets the pairing; one that unpairs tells th
   expect(cloud.traffic.received('pairing_revoke').at(-1)?.body).toEqual({ pc: desktop.id, device_id: second })
 })
 
+test('a PC that was off when the credential ran out is reached again once it is on, without being asked', async () => {
+  const { cloud, desktop, pcs, pair, reached, credential } = await twoPcs()
+  await pair()
+  await reached()
+  await until(() => credential()?.kind === 'resume')
+  pcs.closeAll()
+  cloud.relay.forgetCredentials()
+  await desktop.host.setEnabled(false)
+  await pcs.connect(desktop.id)
+  await until(() => credential() === null)
+  pcs.closeAll()
+
+  await desktop.host.setEnabled(true)
+  expect(await pcs.connect(desktop.id)).toBe('needs-approval')
+  await reached()
+  expect(desktop.asked).toHaveLength(1)
+})
+
 test.for([
   ['pairing_request', 'before', 'failed'],
   ['pairing_poll', 'after', 'paired'],
