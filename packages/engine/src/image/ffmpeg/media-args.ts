@@ -129,7 +129,8 @@ export const addAudioArgs = (
   ]
 }
 
-const STEREO = 'aresample=48000,aformat=channel_layouts=stereo'
+/** Silence fills the time before a sound that begins late, or all that follows would be heard too early. */
+const STEREO = 'aresample=48000:async=1:first_pts=0,aformat=channel_layouts=stereo'
 
 const even = (size: number): number => size + (size % 2)
 

@@ -122,7 +122,7 @@ testWith('ffmpeg')('joined clips follow each other in the shown size of the firs
     'rotate=90',
     upright,
   )
-  const other = clipIn(folder, 'b.webm', ['lime', 'blue'], { size: '45x80', rate: 10, pitch: 1000 })
+  const other = clipIn(folder, 'b.webm', ['lime', 'blue'], { size: '45x80', rate: 10, pitch: 1040 })
   const joined = await madeOf('concat', [upright, other])
   expect([shownColors(joined), heardPitches(joined)]).toEqual([
     [
@@ -137,6 +137,20 @@ testWith('ffmpeg')('joined clips follow each other in the shown size of the firs
     ],
   ])
   expect(await probe(ffmpeg, joined, signal)).toMatchObject({ width: 90, height: 160 })
+})
+
+testWith('ffmpeg')('a sound that begins after its picture does so in the joined film too', async () => {
+  const folder = tempFolder()
+  const clip = clipIn(folder, 'a.mp4', ['red', 'blue'], { pitch: 400 })
+  const late = path.join(folder, 'late.mp4')
+  const shifted = ['-i', clip, '-itsoffset', '0.5', '-i', clip, '-map', '0:v', '-map', '1:a']
+  runFfmpeg(...shifted, '-c', 'copy', '-t', '2', late)
+  expect(heardPitches(await madeOf('concat', [late, late]))).toEqual([
+    [0, 5],
+    [400, 15],
+    [0, 5],
+    [400, 15],
+  ])
 })
 
 testWith('ffmpeg')('one silent clip silences the joined film, which says so', async () => {
