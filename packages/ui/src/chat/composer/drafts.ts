@@ -14,9 +14,14 @@ const subscribe = (changed: () => void) => {
   }
 }
 
-/** Words for this PC outlast a restart, which an update may bring while they are written. Sub-agents do not. */
+/**
+ * Words for this PC outlast a restart, which an update may bring while they are written. Sub-agents and side questions do
+ * not.
+ */
 const storage = (key: string): Storage | undefined =>
-  key.startsWith(OWN) && !key.startsWith(`${OWN}subagent:`) ? globalThis.window?.localStorage : undefined
+  key.startsWith(OWN) && !/^(subagent|side):/.test(key.slice(OWN.length))
+    ? globalThis.window?.localStorage
+    : undefined
 const placeOf = (key: string) => `pelmoria.draft.${key}`
 
 /** The unsent words of each conversation. */

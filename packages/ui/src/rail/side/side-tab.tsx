@@ -1,9 +1,12 @@
 import type { EngineClient, SideItem } from '@pelmoria/contract'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { ChatMarkdown } from '../../chat'
+import { draftKeyOf } from '../../chat/composer/draft-key'
+import { drafts, useDraft } from '../../chat/composer/drafts'
 import {
   ArrowUpIcon,
   BusyDot,
+  caretToEnd,
   EmptyState,
   fieldClass,
   IconButton,
@@ -21,11 +24,15 @@ type Props = { client: EngineClient; sessionKey: string }
 export const SideTab = ({ client, sessionKey }: Props) => {
   const { state, ask } = useSideQuestions(client, sessionKey)
   const { items, ready, oldPc, error } = state
-  const [text, setText] = useState('')
+  const draftKey = draftKeyOf(client, `side:${sessionKey}`)
+  const text = useDraft(draftKey)
   const list = useRef<HTMLDivElement>(null)
   const box = useRef<HTMLTextAreaElement>(null)
   // Whoever opens the tab wants to ask.
-  useEffect(() => box.current?.focus(), [])
+  useEffect(() => {
+    caretToEnd(box.current)
+    box.current?.focus()
+  }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end moves with the list
   useEffect(() => {
     list.current?.scrollTo({ top: list.current.scrollHeight })
@@ -34,8 +41,9 @@ export const SideTab = ({ client, sessionKey }: Props) => {
   const send = async () => {
     box.current?.focus()
     // On another PC's screen the answer takes its time, in which the person types on.
-    if (mayAsk(state, text) && (await ask(text.trim())))
-      setText((now) => (now.startsWith(text) ? now.slice(text.length) : now))
+    if (!mayAsk(state, text) || !(await ask(text.trim()))) return
+    const now = drafts.get(draftKey)
+    if (now.startsWith(text)) drafts.set(draftKey, now.slice(text.length))
   }
   const keyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
@@ -61,7 +69,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
           placeholder={SIDE_TAB_COPY.placeholder}
           value={text}
           disabled={oldPc || ready === false}
-          onChange={(event) => setText(event.target.value)}
+          onChange={(event) => drafts.set(draftKey, event.target.value)}
           onKeyDown={keyDown}
           className={fieldClass('resize-none')}
         />
