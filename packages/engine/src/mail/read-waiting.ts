@@ -1,5 +1,5 @@
 import type { MailItem } from '@pelmoria/contract'
-import { bodyOf, type GmailMessage, gmail, header, orGone, replyRecipient } from '../google'
+import { bodyOf, draftsWithText, type GmailMessage, gmail, header, replyRecipient } from '../google'
 import { errText, type MailContext } from './mail-context'
 import { draftHash, replyRaw } from './reply'
 import type { ReplyCards } from './reply-cards'
@@ -74,11 +74,8 @@ const removeLeftDraft = async (
   const held = (['drafted', 'sending'] as const)
     .flatMap((state) => context.store.inThread(accountId, threadId, state))
     .map(({ draftId }) => draftId)
-  for (const [messageId, draftId] of await gmail.threadDrafts(context.api(accountId), threadId)) {
-    if (held.includes(draftId)) continue
-    const draft = await gmail.getMessage(context.api(accountId), messageId, 'full').catch(orGone)
-    if (bodyOf(draft?.payload).text.replaceAll('\r', '').trim() === body)
-      await context.deleteDraft({ accountId, draftId })
+  for (const draftId of await draftsWithText(context.api(accountId), threadId, body)) {
+    if (!held.includes(draftId)) await context.deleteDraft({ accountId, draftId })
   }
 }
 

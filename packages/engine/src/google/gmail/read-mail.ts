@@ -7,7 +7,7 @@ import { checkSizes } from './mail-files'
 import { bodyOf, filePartOf, hasLabel, header, namedParts } from './message-parts'
 import type { MailFile } from './mime'
 import type { GmailPart } from './records'
-import { getMessage, listMessageIds, partBytes } from './requests'
+import { getMessage, listMessageIds, partBytes, threadDrafts } from './requests'
 
 export const searchMail = async (api: GoogleApiHandle, query: string, max = 10) => {
   const refs = await listMessageIds(api, query, pageSize(max, 50))
@@ -42,6 +42,20 @@ export const readMail = async (api: GoogleApiHandle, messageId: string) => {
     body: cut(text),
     attachments,
   }
+}
+
+/** The thread's drafts that hold this text. A save whose answer was lost may have left one. */
+export const draftsWithText = async (
+  api: GoogleApiHandle,
+  threadId: string,
+  text: string,
+): Promise<string[]> => {
+  const found: string[] = []
+  for (const [messageId, draftId] of await threadDrafts(api, threadId)) {
+    const draft = await getMessage(api, messageId, 'full').catch(orGone)
+    if (bodyOf(draft?.payload).text.replaceAll('\r', '').trim() === text.trim()) found.push(draftId)
+  }
+  return found
 }
 
 const filesOf = async (api: GoogleApiHandle, messageId: string) =>

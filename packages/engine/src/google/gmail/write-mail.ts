@@ -4,7 +4,7 @@ import { DRAFT_COPY, SEND_COPY } from '../texts'
 import { type AttachGuard, checkFilesSize, readMailFiles } from './mail-files'
 import { hasLabel, header } from './message-parts'
 import { DRAFT_MARK, type MailFile, mimeBytes, type OutgoingMail, type ReplyRefs } from './mime'
-import { messageFiles } from './read-mail'
+import { draftsWithText, messageFiles } from './read-mail'
 import type { GmailMessage } from './records'
 import { getDraft, getMessage, putMessage, threadDrafts } from './requests'
 
@@ -109,10 +109,14 @@ export const saveDraft = async (
   from: string,
   draftId: string | undefined,
   filesFrom = (current: MailFile[]) => current,
+  isTaken: (draftId: string) => boolean = () => false,
 ): Promise<{ id: string }> => {
   const existing = draftId ? await draftMessage(api, draftId) : undefined
   const files = filesFrom(existing ? await messageFiles(api, existing.id) : [])
   const threading = existing ? threadingOf(existing, 'In-Reply-To') : await replyOf(api, mail.replyTo)
-  const { id } = await put(api, { draftId }, mail, { from, threading, files })
+  const mayBeLeft = !existing && threading && mail.body.trim() !== ''
+  const left = mayBeLeft ? await draftsWithText(api, threading.threadId, mail.body) : []
+  const target = draftId ?? left.find((id) => !isTaken(id))
+  const { id } = await put(api, { draftId: target }, mail, { from, threading, files })
   return { id }
 }

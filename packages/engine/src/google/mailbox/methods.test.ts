@@ -53,11 +53,14 @@ test('a reply keeps, gains and drops files, stays in its thread, and is sent', a
     subject: 'Re: 견적 문의',
     body: '첨부합니다\r\n감사합니다',
   }
+  google.cutNext('POST', '/drafts')
+  await expect(engine.call('mailbox.saveDraft', { ...reply, replyTo: id })).rejects.toThrow('구글')
   const { draftId } = await engine.call('mailbox.saveDraft', {
     ...reply,
     replyTo: id,
     uploads: [await upload('견적.pdf')],
   })
+  expect(box.drafts()).toHaveLength(1) // the one whose answer was lost
   const filesAfter = async (more: object) => {
     await engine.call('mailbox.saveDraft', { ...reply, draftId, ...more })
     return box.drafts().flatMap(({ files }) => files)

@@ -111,7 +111,8 @@ export const mailboxMethods = ({
         ...current.filter(({ partId }) => keep?.includes(partId) ?? true),
         ...added,
       ]
-      const { id } = await saveDraft(google.api(account.id), mail, account.email, draftId, files)
+      const isTaken = (id: string) => autopilotDraft(account.id, id)
+      const { id } = await saveDraft(google.api(account.id), mail, account.email, draftId, files, isTaken)
       changed()
       return { draftId: id }
     },
