@@ -1,4 +1,4 @@
-import type { RoomImage } from '@pelmoria/contract'
+import type { RoomImage, RoomMessageView } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import type { LiveClient } from '../client/engine-live'
 import { ROOM } from '../texts'
@@ -9,17 +9,27 @@ interface Case {
   image?: boolean
   file?: 'arrives' | 'is lost'
   offline?: boolean
+  /** The server's answer is lost, with or without the message. */
+  answer?: 'is lost' | 'is lost too'
 }
 
-const steps = async ({ text, image, file, offline }: Case) => {
+const steps = async ({ text, image, file, offline, answer }: Case) => {
   const done: string[] = []
   const step = async (name: string, body = '') => void done.push(`${name} ${body.slice(0, 5)}`.trim())
   const client = { directText: () => true, files: () => true, typing: () => {}, markRead: () => step('read') }
   const live = offline ? null : (client as unknown as LiveClient)
-  const send = sendToRoom({ send: (_, body) => step('server', body) }, 'room', {
+  const shown = [{ body: text } as RoomMessageView]
+  const rooms = {
+    send: async (_: string, body: string) => {
+      await step('server', body)
+      if (answer) throw new Error('timeout')
+    },
+    messages: async () => (answer === 'is lost' ? [...shown, ...shown] : shown),
+  }
+  const send = sendToRoom(rooms, 'room', {
     live,
     session: live,
-    messages: { reload: () => step('reload') },
+    messages: { reload: () => step('reload'), loaded: true, value: shown },
     sendDirect: (body, images) => step(images?.length ? 'pictures' : 'direct', body),
     sendFiles: async (body, _, { wait } = {}) => {
       await step('files', body)
@@ -42,6 +52,8 @@ test.each<[Case, string[]]>([
     ['pictures', 'files', 'emptied', 'server @ai 봐', 'read'],
   ],
   [{ text: '@AI', file: 'is lost' }, ['files', 'emptied', 'lost']],
+  [{ text: '@AI', answer: 'is lost' }, ['emptied', 'server @AI', 'read']],
+  [{ text: '@AI', answer: 'is lost too' }, ['emptied', 'server @AI', 'timeout']],
   [{ text: '글', offline: true }, ['emptied', 'server 글', 'reload']],
   [{ text: '글', image: true, offline: true }, [ROOM.imagesOff]],
   [{ text: '글', file: 'arrives', offline: true }, [ROOM.filesOff]],

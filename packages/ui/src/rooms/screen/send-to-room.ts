@@ -1,11 +1,11 @@
-import { mentionsAi, ROOM_BODY_MAX } from '@pelmoria/contract'
+import { mentionsAi, ROOM_BODY_MAX, type RoomMessageView } from '@pelmoria/contract'
 import type { RoomsApi } from '../client/rooms-api'
 import type { RoomSend } from '../composer/room-draft'
 import type { RoomState } from '../state/use-room'
 import { ROOM } from '../texts'
 
 type Room = Pick<RoomState, 'live' | 'session' | 'sendDirect' | 'sendFiles'> & {
-  messages: Pick<RoomState['messages'], 'reload'>
+  messages: Pick<RoomState['messages'], 'reload' | 'loaded' | 'value'>
 }
 
 /**
@@ -14,7 +14,7 @@ type Room = Pick<RoomState, 'live' | 'session' | 'sendDirect' | 'sendFiles'> & {
  */
 export const sendToRoom =
   (
-    rooms: Pick<RoomsApi, 'send'>,
+    rooms: Pick<RoomsApi, 'send' | 'messages'>,
     roomId: string,
     { live, session, messages, sendDirect, sendFiles }: Room,
   ): RoomSend =>
@@ -37,7 +37,12 @@ export const sendToRoom =
     onTheirWay()
     await delivered
     if (!text) return
-    await rooms.send(roomId, text)
+    const count = (list: readonly RoomMessageView[]) => list.filter(({ body }) => body === text).length
+    await rooms.send(roomId, text).catch(async (error: unknown) => {
+      // Only the answer may have been lost, and an AI that is called again does its work twice.
+      const now = messages.loaded ? await rooms.messages(roomId).catch(() => []) : []
+      if (count(now) <= count(messages.value)) throw error
+    })
     live?.typing(roomId, false)
     session?.markRead(roomId, null).catch(() => {}) // the screen marks it again with the next change
     if (!live) messages.reload()
