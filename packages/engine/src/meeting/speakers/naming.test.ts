@@ -52,6 +52,16 @@ test('naming a speaker teaches the profile, and naming again moves the sample', 
   expect(learned()).toEqual(['민준 earlier:0', '나 now:1'])
 })
 
+test('speakers of one profile take the name that it has by now', () => {
+  const { profiles, known, name } = setUp()
+  profiles.rename(known.id, '민준 팀장')
+  expect(name(1, { profileId: known.id }).clusters.map(({ label }) => label)).toEqual([
+    '민준 팀장',
+    '민준 팀장',
+    '화자 3',
+  ])
+})
+
 test('a speaker without an embedding gets a label and teaches nothing', () => {
   const { known, name, learned } = setUp()
   const choices: NameChoice[] = [{ newName: ' 서연 ' }, { me: true }, { profileId: known.id }]

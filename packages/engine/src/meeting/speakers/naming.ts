@@ -61,7 +61,12 @@ export const nameSpeaker = (
   const given = 'newName' in choice ? choice.newName.trim() : SELF_LABEL
   const label = profile ? profileLabel(profile) : given
   const named = { ...cluster, profileId: profile?.id ?? null, label, autoMatched: false }
-  return { ...record, clusters: record.clusters.map((one) => (one === cluster ? named : one)) }
+  const clusters = record.clusters.map((one) => {
+    if (one === cluster) return named
+    // They are shown under one name, which an earlier meeting's match may have from before a renaming.
+    return profile && one.profileId === profile.id ? { ...one, label } : one
+  })
+  return { ...record, clusters }
 }
 
 /** `speaker` is the same person as `into`, whose name stays. */
