@@ -7,19 +7,43 @@ const part = (mimeType: string, text: string, filename = '') => ({
   body: { data: Buffer.from(text).toString('base64url') },
 })
 
+const holding = (mimeType: string, ...parts: object[]) => ({ mimeType, filename: '', parts })
+const [plain, html] = [part('text/plain', '글'), part('text/html', '<p>웹</p>')]
+
 test.each([
-  ['the plain text', [part('text/html', '<p>웹</p>'), part('text/plain', '글')], '글'],
-  ['the HTML beside a blank plain part', [part('text/plain', ' \r\n'), part('text/html', '<p>웹</p>')], '웹'],
-  ['never a file', [part('text/plain', '파일', 'a.txt')], ''],
-])('the body is %s', (_, parts, text) => expect(bodyOf({ parts }).text).toBe(text))
+  ['the plain text', holding('multipart/alternative', html, plain), '글'],
+  ['the HTML beside a blank plain part', holding('multipart/mixed', part('text/plain', ' \r\n'), html), '웹'],
+  ['never a file', holding('multipart/mixed', part('text/plain', '파일', 'a.txt')), ''],
+  [
+    'what stands before and after a picture',
+    holding('multipart/mixed', plain, part('image/jpeg', '', 'a.jpg'), part('text/plain', '끝')),
+    '글\n끝',
+  ],
+  [
+    'more than the line that a list adds',
+    holding('multipart/mixed', html, part('text/plain', '--')),
+    '웹\n--',
+  ],
+  ['one of two forms without a mark', holding('multipart/mixed', plain, html), '글'],
+  [
+    'not that of an attached mail',
+    holding('multipart/mixed', html, { ...holding('message/rfc822', plain), filename: 'a.eml' }),
+    '웹',
+  ],
+  [
+    'that of a mail passed on without a word',
+    holding('multipart/mixed', holding('message/rfc822', plain)),
+    '글',
+  ],
+])('the body is %s', (_, mail, text) => expect(bodyOf(mail).text).toBe(text))
 
 test('HTML loses its tags, scripts and styles', () => {
   const html =
-    '<STYLE>p{}</STYLE><h1>제목</h1><p>a&nbsp;&amp;lt;&#39;<br/>b</p><p></p><p></p><script>x()</script>c < d'
+    '<STYLE>p{}</STYLE><!--[if mso]><xml><o:Zoom>100</o:Zoom></xml><![endif]--><h1>&#51228;&#xBAA9;</h1><p>a&nbsp;&amp;lt;&#39;<br/>b</p><p></p><p></p><script>x()</script>c < d'
   expect(htmlToText(html)).toBe("제목\na &lt;'\nb\n\nc < d")
 })
 
 // With quadratic patterns each of these takes minutes.
-test.each(['<', '<script', '<br '])('a mail full of "%s" does not hold the engine up', (piece) =>
+test.each(['<', '<script', '<br ', '<!--'])('a mail full of "%s" does not hold the engine up', (piece) =>
   expect(htmlToText(`글${piece.repeat(500_000)}`)).toMatch(/^글/),
 )

@@ -9,30 +9,49 @@ export const header = (payload: GmailPart | undefined, wanted: string): string =
 
 export const hasLabel = ({ labelIds = [] }: GmailMessage, label: string): boolean => labelIds.includes(label)
 
-const ENTITIES: Record<string, string> = { nbsp: ' ', lt: '<', gt: '>', quot: '"', '#39': "'", amp: '&' }
+const ENTITIES: Record<string, string> = { nbsp: ' ', lt: '<', gt: '>', quot: '"', amp: '&' }
+
+const letterOf = (entity: string, name: string): string => {
+  const code = Number(name.replace(/^#(x?)/i, (_, hex) => (hex ? '0x' : '')))
+  return ENTITIES[name] ?? (code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : entity)
+}
 
 /** Anyone can send a mail, so no pattern here may search to the end and fail: that would take quadratic time. */
 export const htmlToText = (html: string): string =>
   html
-    .replace(/<(script|style)\b[\s\S]*?(?:<\/\1\s*>|$)/gi, '')
+    .replace(/<(script|style)\b[\s\S]*?(?:<\/\1\s*>|$)|<!--[\s\S]*?(?:-->|$)/gi, '')
     .replace(/<br\s*\/?>|<\/(?:p|div|tr|li|h\d)\s*>/gi, '\n')
     .replace(/<[^>]*(>|$)/g, (tag, end) => (end ? '' : tag))
-    .replace(/&(nbsp|lt|gt|quot|#39|amp);/g, (entity, name) => ENTITIES[name] ?? entity)
+    .replace(/&(nbsp|lt|gt|quot|amp|#\d{1,7}|#[xX][\da-fA-F]{1,6});/g, letterOf)
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 
 const allParts = (part: GmailPart): GmailPart[] => [part, ...(part.parts ?? []).flatMap(allParts)]
 
+/** What was written in a part. A picture between two paragraphs makes several texts of them. */
+const textOf = ({ mimeType, filename, body, parts = [] }: GmailPart): string => {
+  if (filename || mimeType === 'message/rfc822') return ''
+  const own = Buffer.from(body?.data ?? '', 'base64url').toString()
+  if (mimeType === 'text/plain') return own
+  if (mimeType === 'text/html') return htmlToText(own)
+
+  const texts = parts.map(textOf)
+  // Many senders put a blank plain part beside the HTML.
+  const isPlain = (at: number) => parts[at]?.mimeType === 'text/plain' && /\S/.test(texts[at] ?? '')
+  if (mimeType === 'multipart/alternative')
+    return texts.find((_, at) => isPlain(at)) ?? texts.find((text) => /\S/.test(text)) ?? ''
+  // Some scripts do not mark their two forms of one text as alternatives.
+  const repeats = (at: number) => parts[at]?.mimeType === 'text/html' && isPlain(at - 1)
+  return texts.filter((text, at) => /\S/.test(text) && !repeats(at)).join('\n')
+}
+
 export const bodyOf = (payload: GmailPart = {}): { text: string; attachments: string[] } => {
   const parts = allParts(payload)
-  const textsOf = (type: string) =>
-    parts.flatMap(({ mimeType, filename, body }) =>
-      mimeType === type && !filename && body?.data ? Buffer.from(body.data, 'base64url').toString() : [],
-    )
+  // A mail that only passes others on is read as these.
+  const others = () => parts.flatMap((part) => (part.mimeType === 'message/rfc822' ? (part.parts ?? []) : []))
   return {
-    // Many senders put a blank plain part beside the HTML.
-    text: textsOf('text/plain').find((plain) => plain.trim()) ?? htmlToText(textsOf('text/html')[0] ?? ''),
-    attachments: parts.flatMap(({ filename }) => filename || []),
+    text: textOf(payload) || textOf({ parts: others() }),
+    attachments: parts.flatMap(({ filename }) => filename?.normalize('NFC') || []),
   }
 }
 
@@ -40,9 +59,10 @@ export const bodyOf = (payload: GmailPart = {}): { text: string; attachments: st
 export const namedParts = (part: GmailPart = {}): GmailPart[] =>
   part.filename ? [part] : (part.parts ?? []).flatMap((child) => namedParts(child))
 
+/** A Mac takes Korean letters in names apart; other systems show, and agents write, whole ones. */
 export const filePartOf = ({ partId = '', filename = '', body, mimeType }: GmailPart): FilePart => ({
   partId,
-  name: filename,
+  name: filename.normalize('NFC'),
   size: body?.size ?? 0,
   mimeType: mimeType || UNKNOWN_TYPE,
 })
