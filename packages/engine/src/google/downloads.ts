@@ -31,6 +31,7 @@ const shorten = (name: string): string => {
 /** A file name from outside as one that every system can store, and that stays in its folder. */
 export const safeName = (given: string): string => {
   const plain = given
+    .normalize('NFC')
     .replace(/[\\/:*?"<>|]|[^ -\u{10FFFF}]/gu, '_')
     .trim()
     .replace(/^\.+/, '_')

@@ -1,6 +1,7 @@
 import { readFile as readBytes, stat } from 'node:fs/promises'
 import path from 'node:path'
 import { DOWNLOAD_MAX, safeName, saveDownload } from './downloads'
+import { fileText } from './file-text'
 import { attachPath } from './gmail/mail-files'
 import {
   call,
@@ -84,8 +85,8 @@ export const readFile = async (
     ? `/export${queryOf({ mimeType: exported })}`
     : queryOf({ alt: 'media', ...ALL_DRIVES })
   const answer = await call(api, url + content)
-  if (exported || isText(mimeType)) return { file, text: cut(await answer.text()) }
-  const bytes = new Uint8Array(await answer.arrayBuffer())
+  const bytes = Buffer.from(await answer.arrayBuffer())
+  if (exported || isText(mimeType)) return { file, text: cut(await fileText(bytes)) }
   return { file, path: await saveDownload(downloadDir, id, safeName(file.name), bytes) }
 }
 
@@ -98,7 +99,10 @@ export const uploadFile = async (
   const found = await stat(file)
   if (!found.isFile()) throw new GoogleApiError(DRIVE_COPY.notFile(file))
   if (found.size > UPLOAD_MAX) throw new GoogleApiError(DRIVE_COPY.tooBigToUpload(found.size))
-  const metadata = { name: name?.trim() || path.basename(file), ...(folderId && { parents: [folderId] }) }
+  const metadata = {
+    name: (name?.trim() || path.basename(file)).normalize('NFC'),
+    ...(folderId && { parents: [folderId] }),
+  }
   const upload = multipart(
     `pelmoria${Date.now().toString(36)}`,
     metadata,

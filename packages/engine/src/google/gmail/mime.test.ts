@@ -43,7 +43,8 @@ withPython('files of every length are read back, with their names', () => {
     mimeType: 'application/pdf',
     data: randomBytes(size),
   }))
-  expect(readWithPython(mimeBytes(MAIL, FROM, undefined, { files }))).toMatchObject({
+  const given = files.map((file) => ({ ...file, name: file.name.normalize('NFD') }))
+  expect(readWithPython(mimeBytes(MAIL, FROM, undefined, { files: given }))).toMatchObject({
     text: MAIL.body,
     files: files.map(({ name, mimeType, data }) => [name, mimeType, data.toString('base64')]),
     defects: [],

@@ -49,8 +49,10 @@ const encodeWord = (text: string): string =>
 
 const msgIds = (text: string): string[] => text.match(/<[^\s<>]+>/g) ?? []
 
-const fileName = (name: string): string =>
-  [...name.replace(/["\\\x7f]|[^ -\u{10FFFF}]/gu, '_').trim()].slice(0, 200).join('') || 'file'
+const fileName = (name: string): string => {
+  const safe = name.normalize('NFC').replace(/["\\\x7f]|[^ -\u{10FFFF}]/gu, '_')
+  return [...safe.trim()].slice(0, 200).join('') || 'file'
+}
 
 const ext5987 = (name: string): string => {
   const encoded = [...Buffer.from(name)].map((byte) => {

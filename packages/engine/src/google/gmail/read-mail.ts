@@ -1,5 +1,6 @@
 import path from 'node:path'
 import { DOWNLOAD_MAX, distinctNames, markDownloaded, saveDownload } from '../downloads'
+import { fileText } from '../file-text'
 import { cut, GoogleApiError, type GoogleApiHandle, orGone, pageSize } from '../google-api'
 import { isText } from '../mime-types'
 import { READ_ATTACH_COPY } from '../texts'
@@ -96,8 +97,9 @@ export const readAttachments = async (
   api: GoogleApiHandle,
   messageId: string,
   downloadDir: string,
-  wanted?: string,
+  name?: string,
 ): Promise<AttachmentResult[]> => {
+  const wanted = name?.normalize('NFC')
   const parts = await filesOf(api, messageId)
   const names = parts.map((part) => filePartOf(part).name)
   if (parts.length === 0) throw new GoogleApiError(READ_ATTACH_COPY.none)
@@ -109,14 +111,14 @@ export const readAttachments = async (
     const { name, mimeType, size } = filePartOf(part)
     if (size > DOWNLOAD_MAX) return { name, mimeType, size, text: READ_ATTACH_COPY.tooBig(name, size) }
     const bytes = await partBytes(api, messageId, part)
-    if (isText(mimeType)) return { name, mimeType, size: bytes.length, text: cut(bytes.toString()) }
+    if (isText(mimeType)) return { name, mimeType, size: bytes.length, text: cut(await fileText(bytes)) }
     const file = await saveDownload(path.join(downloadDir, 'mail'), messageId, savedName, bytes)
     await markDownloaded(file)
     return { name, mimeType, size: bytes.length, path: file }
   }
   const results: AttachmentResult[] = []
   for (const [at, part] of parts.entries()) {
-    if (!wanted || part.filename === wanted) results.push(await read(part, savedNames[at] ?? 'file'))
+    if (!wanted || names[at] === wanted) results.push(await read(part, savedNames[at] ?? 'file'))
   }
   return results
 }

@@ -2,6 +2,7 @@
 import { mkdirSync, readFileSync, realpathSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { type Approval, MAIL_FILES_MAX } from '@pelmoria/contract'
+import iconv from 'iconv-lite'
 import { expect, test, vi } from 'vitest'
 import { engineWithGoogle } from '../../../testing/google-fixture'
 import { readWithPython } from '../../../testing/python-email'
@@ -142,7 +143,10 @@ test('attachments come as text, or as files under names of their own', async () 
   const { box, dataDir, use, read } = await setUp()
   const pdf = (name: string) => ({ name, mimeType: 'application/pdf', data: name })
   const { id } = box.addMail({
-    files: [{ name: '표.csv', mimeType: 'text/csv', data: '빵,1' }, pdf('a.pdf'), pdf('A.pdf'), pdf('../b')],
+    files: [
+      { name: '표.csv'.normalize('NFD'), mimeType: 'text/csv', data: iconv.encode('빵,1', 'cp949') },
+      ...[pdf('a.pdf'), pdf('A.pdf'), pdf('../b'), pdf('견적.pdf'.normalize('NFD'))],
+    ],
   })
   const saved = (name: string) => path.join(dataDir, 'google', 'downloads', 'mail', id, name)
   expect(await read('read_attachment', { id, name: 'A.pdf' })).toMatchObject([{ path: saved('A (2).pdf') }])
@@ -151,8 +155,10 @@ test('attachments come as text, or as files under names of their own', async () 
     { path: saved('a.pdf') },
     {},
     { path: saved('__b') },
+    {},
   ])
   expect(readFileSync(saved('A (2).pdf'), 'utf8')).toBe('A.pdf')
+  expect(await read('read_attachment', { id, name: '견적.pdf' })).toMatchObject([{ path: saved('견적.pdf') }])
   expect(await use('read_attachment', { id, name: 'c' })).toContain('있는 첨부: 표.csv, a.pdf')
   expect(await use('read_attachment', { id: box.addMail({}).id })).toBe(`! ${READ_ATTACH_COPY.none}`)
 })
