@@ -65,10 +65,12 @@ test('the person fills a sheet, keeps what the agent writes meanwhile, and downl
   await page.getByRole('tab', { name: '시트2' }).waitFor()
   await expect.poll(() => stored().tabs).toHaveLength(2)
   expect(stored().tabs[0].format).toEqual({ 'B1:B3': { bold: true, num: 'krw' } })
+  const message = page.getByRole('textbox', { name: '메시지 입력' })
+  await message.fill('쓰던 말')
   await button('AI에게 묻기').click()
-  await expect
-    .poll(() => page.getByRole('textbox', { name: '메시지 입력' }).inputValue())
-    .toBe('시트 sheet-1.json의 "시트1" 탭 B1:B3 범위에 대해: ')
+  await expect.poll(() => message.inputValue()).toBe('시트 sheet-1.json의 "시트1" 탭 B1:B3 범위에 대해: ')
+  await keyboard.press('Control+z')
+  expect(await message.inputValue()).toBe('쓰던 말')
 
   // The agent writes while an edit is open.
   await cell('B2').dblclick()

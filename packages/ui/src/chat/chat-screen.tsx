@@ -144,9 +144,8 @@ const ChatWithRail = ({
 
   const followUp = useCallback(
     (text: string, keep?: boolean) => {
-      drafts.insert(draftKey, text, keep)
       consumeActivation() // or the card that offered the text could grab the focus back
-      composer.current?.focus()
+      drafts.insert(draftKey, text, keep, composer.current)
     },
     [draftKey],
   )

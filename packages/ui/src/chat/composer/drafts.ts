@@ -39,10 +39,15 @@ export const drafts = {
     for (const changed of listeners) changed()
   },
 
-  /** Writes words in place of the draft, or with `keep` below it. */
-  insert(key: string, words: string, keep = false) {
+  /** Writes words into the message box in place of the draft, or with `keep` below it. */
+  insert(key: string, words: string, keep: boolean | undefined, box: HTMLTextAreaElement | null) {
     const written = drafts.get(key).trimEnd()
-    drafts.set(key, keep && written ? `${written}\n${words}` : words)
+    const text = keep && written ? `${written}\n${words}` : words
+    box?.focus()
+    box?.select()
+    // As if they were typed, so that an undo brings back what they replace.
+    const typed = document.activeElement === box && document.execCommand('insertText', false, text)
+    if (!typed) drafts.set(key, text)
   },
 
   /** Begins a message with these words, below what the person has written. */
