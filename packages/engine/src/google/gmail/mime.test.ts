@@ -43,10 +43,15 @@ withPython('files of every length are read back, with their names', () => {
     mimeType: 'application/pdf',
     data: randomBytes(size),
   }))
-  const given = files.map((file) => ({ ...file, name: file.name.normalize('NFD') }))
+  const mail = { name: '받은 메일.eml', mimeType: 'message/rfc822', data: Buffer.from('Subject: a\r\n\r\nb') }
+  const given = [...files, mail].map((file) => ({ ...file, name: file.name.normalize('NFD') }))
   expect(readWithPython(mimeBytes(MAIL, FROM, undefined, { files: given }))).toMatchObject({
     text: MAIL.body,
-    files: files.map(({ name, mimeType, data }) => [name, mimeType, data.toString('base64')]),
+    files: [...files, { ...mail, mimeType: 'application/octet-stream' }].map(({ name, mimeType, data }) => [
+      name,
+      mimeType,
+      data.toString('base64'),
+    ]),
     defects: [],
   })
 })

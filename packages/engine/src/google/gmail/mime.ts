@@ -110,7 +110,8 @@ const content = (bytes: Buffer): Line[] => ['Content-Transfer-Encoding: base64',
 
 const filePart = ({ name: given, mimeType, data }: MailFile): Line[] => {
   const name = fileName(given)
-  const type = /^[\w.+-]+\/[\w.+-]+$/.test(mimeType) ? mimeType : UNKNOWN_TYPE
+  // A part that is a mail itself may not be in base64: it would arrive empty.
+  const type = /^(?!message\/|multipart\/)[\w.+-]+\/[\w.+-]+$/i.test(mimeType) ? mimeType : UNKNOWN_TYPE
   return [
     `Content-Type: ${type}; name="${encodeWord(name)}"`,
     `Content-Disposition: attachment; filename="${encodeWord(name)}"; filename*=${ext5987(name)}`,
