@@ -86,6 +86,27 @@ test("the panel opens the project's room, unless the person has opened another m
   await expect.poll(() => title.innerText()).toBe('가게')
 })
 
+test('after a save whose answer was lost, a document takes what was typed since', async () => {
+  let stored = MINUTES
+  const page = await openRoom(app, {
+    document_get: () => stored,
+    document_update: ({ title, body, base }) => {
+      if (base !== stored.version) throw new Error('document_conflict')
+      stored = { ...stored, title, body, version: base + 1 }
+      if (base === MINUTES.version) throw new Error('fetch failed')
+      return stored
+    },
+  })
+  await app.button(/문서를 올렸어요/).click()
+  await app.button('고치기').click()
+  for (const words of ['처음', '처음과 더']) {
+    await page.getByLabel('내용').fill(words)
+    await app.button('저장').click()
+    if (words === '처음') await page.getByText('fetch failed').waitFor()
+  }
+  await page.getByRole('article').getByText('처음과 더').waitFor()
+})
+
 test('a document is saved once and keeps unsaved text, also when it is closed; a refused clipboard shows the link', async () => {
   const update = held<typeof MINUTES>()
   const page = await openRoom(app, { document_update: update.fn, room_invite: () => ({ token: 'key' }) })

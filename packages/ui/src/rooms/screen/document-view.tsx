@@ -1,5 +1,5 @@
 import type { RoomDocument } from '@pelmoria/contract'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { ChatMarkdown } from '../../chat'
 import { useChange } from '../../client/use-change'
 import {
@@ -19,15 +19,17 @@ import { ROOM } from '../texts'
 
 type Props = { rooms: RoomsApi; id: string; onBack: () => void }
 
+const isConflict = ({ message }: Error) => message.includes('document_conflict')
+
 /** A document of a room, which every member may edit. Give it the id as `key`. */
 export const DocumentView = ({ rooms, id, onBack }: Props) => {
   const edits = documentEdits(rooms)
   const [document, setDocument] = useState<RoomDocument>()
   const [edit, setEdit] = useState(edits.get(id))
   const [error, setError] = useState<string | null>(null)
-  const { change } = useChange(setError, ({ message }) =>
-    message.includes('document_conflict') ? ROOM.conflict : message,
-  )
+  const { change } = useChange(setError, (error) => (isConflict(error) ? ROOM.conflict : error.message))
+  /** What the last save that failed held. The room may have it, if only the answer was lost. */
+  const failed = useRef<DocumentEdit>(undefined)
 
   const load = useCallback(() => {
     rooms.document(id).then(
@@ -48,9 +50,23 @@ export const DocumentView = ({ rooms, id, onBack }: Props) => {
     edits.delete(id)
     setEdit(undefined)
   }
-  const save = ({ title, body, version }: DocumentEdit) =>
+  const store = async (next: DocumentEdit) => {
+    const { title, body, version } = next
+    try {
+      return await rooms.saveDocument(id, title, body, version)
+    } catch (error) {
+      const before = failed.current
+      failed.current = next
+      if (!before || !isConflict(error as Error)) throw error
+      const now = await rooms.document(id)
+      if (now.title !== before.title || now.body !== before.body) throw error
+      return rooms.saveDocument(id, title, body, now.version)
+    }
+  }
+  const save = (next: DocumentEdit) =>
     change(async () => {
-      const saved = await rooms.saveDocument(id, title, body, version)
+      const { title, body } = next
+      const saved = await store(next)
       setDocument(saved)
       // What was typed during the call stays open, on top of the new version.
       const now = edits.get(id)
