@@ -4,6 +4,8 @@ import { safeFileName } from './safe-file-name'
 test.each([
   ['../../etc/passwd', 'passwd'],
   ['C:\\Users\\me\\보고서.hwp', '보고서.hwp'],
+  // A Mac takes Korean letters apart, and an agent writes them whole.
+  ['보고서.hwp'.normalize('NFD'), '보고서.hwp'],
   [' ..hidden. ', 'hidden'],
   ['a<b>:"c"|?*\n.txt', 'a_b___c_____.txt'],
   ['nul', '_nul'],

@@ -7,7 +7,7 @@ const FORBIDDEN = /[\p{Cc}<>:"|?*]/gu
 
 /** A name under which a file can be stored on this PC, made from one that came from anywhere. */
 export const safeFileName = (name: string): string => {
-  const last = name.split(/[/\\]/).at(-1) ?? ''
+  const last = name.normalize('NFC').split(/[/\\]/).at(-1) ?? ''
   const letters = [...last.replace(FORBIDDEN, '_').replace(/^[.\s]+|[.\s]+$/g, '')].slice(-NAME_MAX)
   const safe = () => {
     const plain = letters.join('')

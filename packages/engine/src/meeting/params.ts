@@ -44,7 +44,11 @@ export const parseStartArgs = (params: unknown): MeetingStartArgs => {
   ) {
     return refuse('invalid_meeting_start')
   }
-  return { source, ...(fileName && { fileName }), projectId: parseMeetingProjectId(projectId) }
+  return {
+    source,
+    ...(fileName && { fileName: fileName.normalize('NFC') }),
+    projectId: parseMeetingProjectId(projectId),
+  }
 }
 
 export const parseAudio = (params: unknown): { samples: Float32Array; sampleRate: number } => {
