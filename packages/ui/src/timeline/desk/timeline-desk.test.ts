@@ -1,6 +1,6 @@
 import { type EngineClient, serializeTimeline, type Timeline, type WorkFile } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
-import { unsavedEdits } from '../../unsaved'
+import { lastWork, unsavedEdits } from '../../unsaved'
 import { clipById } from '../edit/clips'
 import { moveClip, removeClip } from '../edit/move-and-cut'
 import { TL } from '../texts'
@@ -188,8 +188,8 @@ test('edits whose save fails after the editor has closed can be saved from the w
   edit('c0', 4)
   edit('c0', 5)
   close()
-  await desk.saved()
-  await expect.poll(() => unsavedEdits.state.edits).toMatchObject([{ why: '디스크가 가득 찼어요' }])
+  await lastWork.ended() // so long a window stays that is being closed
+  expect(unsavedEdits.state.edits).toMatchObject([{ why: '디스크가 가득 찼어요' }])
   if (save) answers['work.save'] = save
   for (const unsaved of unsavedEdits.state.edits) await unsavedEdits.saveAgain(unsaved)
   expect(unsavedEdits.state.edits).toEqual([])

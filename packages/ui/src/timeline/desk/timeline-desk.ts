@@ -11,7 +11,7 @@ import {
 } from '@pelmoria/contract'
 import { olderPc } from '../../client/older-pc'
 import { PageStore, type Tone } from '../../kit'
-import { unsavedEdits } from '../../unsaved'
+import { lastWork, unsavedEdits } from '../../unsaved'
 import { checked } from '../edit/clips'
 import { isSame } from '../edit/is-same'
 import { changedClips, type ReadTimeline, readTimeline } from '../edit/read-timeline'
@@ -99,6 +99,7 @@ export class TimelineDesk extends PageStore<DeskState> {
     this.gone = false
     return () => {
       this.gone = true
+      lastWork.add(this.saved())
     }
   }
 
