@@ -62,7 +62,12 @@ export const editorKeys = (desk: TimelineDesk, playhead: Playhead, editable: boo
     }
   }
   return (event: KeyboardEvent): void => {
-    if (isComposing(event) || (event.target as Element).matches('input, select, textarea')) return
+    if (
+      event.defaultPrevented ||
+      isComposing(event) ||
+      (event.target as Element).matches('input, select, textarea')
+    )
+      return
     const act = actionOf(event)
     if (!act) return
     event.preventDefault()

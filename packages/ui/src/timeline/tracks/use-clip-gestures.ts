@@ -89,7 +89,9 @@ export const useClipGestures = (desk: TimelineDesk, playhead: Playhead, lane: La
 
     onClick(event: MouseEvent) {
       const clip = clipAt(event.target)
-      if (clip !== undefined && !dropped.current) desk.select(desk.state.selected === clip ? undefined : clip)
+      const isByKey = event.detail === 0
+      if (clip !== undefined && (isByKey || !dropped.current))
+        desk.select(desk.state.selected === clip ? undefined : clip)
     },
 
     onKeyDown(event: KeyboardEvent) {
