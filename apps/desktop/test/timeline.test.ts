@@ -1,6 +1,6 @@
 // The timeline editor on a scripted engine, with real videos in its monitor.
 import path from 'node:path'
-import type { Timeline, WorkFile } from '@pelmoria/contract'
+import type { Timeline, TimelineSources, WorkFile } from '@pelmoria/contract'
 import { writeClip, writeSound } from '@pelmoria/engine/testing/clips'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -44,10 +44,10 @@ const openFilm = async () => {
     song: writeSound(path.join(folder, 'song.wav'), 220, 5),
   }
   const video = (seconds: number) => ({ kind: 'video', seconds, audio: true }) as const
-  const sources = {
+  const sources: TimelineSources = {
     warm: video(3),
     cold: video(4),
-    song: { kind: 'audio', seconds: 5, audio: true } as const,
+    song: { kind: 'audio', seconds: 5, audio: true },
   }
   const files = [timelineFile('film.json', FILM)]
   const page = await openTimelines(app, { media, sources, files })
@@ -69,7 +69,7 @@ const openFilm = async () => {
     await editor.press('Home')
     for (let second = 0; second < seconds; second += 1) await page.keyboard.press('Shift+ArrowRight')
   }
-  return { page, editor, stored, clips, clip, colour, time, goTo }
+  return { page, editor, media, sources, stored, clips, clip, colour, time, goTo }
 }
 
 const drag = async (target: Locator, dx: number, dy = 0) => {
@@ -83,7 +83,7 @@ const drag = async (target: Locator, dx: number, dy = 0) => {
 }
 
 test('the monitor shows the frame at the play head, and plays to the end', async () => {
-  const { page, colour, time, goTo } = await openFilm()
+  const { page, media, sources, colour, time, goTo } = await openFilm()
   await expect.poll(colour).toBe('red')
   await goTo(1)
   await expect.poll(colour).toBe('red green blue')
@@ -99,15 +99,26 @@ test('the monitor shows the frame at the play head, and plays to the end', async
   await page.keyboard.press('l')
   await expect.poll(time).toBe('00:00:04:00')
   await app.button('재생').waitFor()
+
+  // Another film takes the place of the first, under its name.
+  await goTo(0)
+  await expect.poll(colour).toBe('red')
+  media.warm = media.cold
+  sources.warm = { kind: 'video', seconds: 4, audio: true, updatedAt: 2 }
+  await app.tell({ type: 'turn.ended', sessionKey: 's1', status: 'done' })
+  await expect.poll(colour).toBe('red green blue')
 })
 
 test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', async () => {
-  const { page, editor, stored, clips, clip, goTo } = await openFilm()
+  const { page, editor, stored, clips, clip, time, goTo } = await openFilm()
   const ids = (track: string) => clips(track).map(({ id, at }) => `${id} ${at}`)
 
   // On a place that is taken nothing happens, and the editor says why.
   await drag(clip('c2'), -60)
   await page.getByText('다른 클립과 겹쳐서 놓을 수 없어요').waitFor()
+  await clip('c2').press('Enter')
+  expect(await clip('c2').getAttribute('aria-pressed')).toBe('true')
+  await clip('c2').press('Enter')
   await clip('c2').press('Alt+ArrowUp')
   await expect.poll(() => ids('V2')).toEqual(['c2 2'])
   await page.keyboard.press('Alt+Shift+ArrowLeft') // the clip has kept the focus
@@ -128,6 +139,8 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
 
   // The keyboard writes Korean.
   await goTo(1)
+  await app.button('16:9').press('ArrowRight') // goes to the next button, not to the next frame
+  expect(await time()).toBe('00:00:01:00')
   await editor.dispatchEvent('keydown', { key: 'ㄴ', code: 'KeyS' })
   await expect.poll(() => ids('V1')).toEqual(['c1 0', 'c1-2 1', 'c2 2'])
   await clip('c2').click()

@@ -43,9 +43,18 @@ export const useFileView = ({ client, sessionKey, file, reload, results, load, o
     () =>
       client.onEvent((event) => {
         if (event.type === 'turn.started' && event.sessionKey === sessionKey) desk.beginTurn()
+        // The agent may have put another file in a medium's place, and left the timeline as it is.
+        if (event.type === 'turn.ended' && event.sessionKey === sessionKey) desk.ask()
       }),
     [client, sessionKey, desk],
   )
+
+  useEffect(() => {
+    // So may the person, in another program.
+    const returned = () => void desk.ask()
+    window.addEventListener('focus', returned)
+    return () => window.removeEventListener('focus', returned)
+  }, [desk])
 
   // A clip may name a result that is only now made.
   const made = results.map((result) => result.file).join('\n')

@@ -34,6 +34,8 @@ export interface TimelineSource {
   audio?: boolean
   /** Relative to the conversation's folder. */
   file?: string
+  /** When the file was last written, in ms: another one may take its place under the same name. */
+  updatedAt?: number
 }
 
 export type TimelineSources = Record<string, TimelineSource>

@@ -27,6 +27,8 @@ export interface UsableMedia extends Omit<MediaProbe, 'audio'> {
   path: string
   /** Relative to the conversation's folder. */
   file: string
+  /** In ms. */
+  updatedAt: number
   audio: boolean
   /** Of a picture: how ffmpeg is to read it. */
   format?: string
@@ -70,6 +72,7 @@ const resolveOne = async (cwd: string, entry: Fields, finder: MediaFinder): Prom
     return await withMedia(place, async (opened) => ({
       path: place,
       file: path.relative(cwd, place).split(path.sep).join('/'),
+      updatedAt: opened.mtimeMs,
       ...(await inspect(place, opened, finder)),
     }))
   } catch (error) {
@@ -81,7 +84,7 @@ const inspect = async (
   place: string,
   { mediaType, handle }: OpenMedia,
   { ffmpeg, signal }: MediaFinder,
-): Promise<Omit<UsableMedia, 'path' | 'file'>> => {
+): Promise<Omit<UsableMedia, 'path' | 'file' | 'updatedAt'>> => {
   const kind = kindOf(mediaType)
   const format = PICTURE_FORMATS[mediaType]
   const reading = format ? ['-f', format] : []
@@ -112,7 +115,7 @@ export const sourcesOf = (media: MediaMap): TimelineSources =>
   Object.fromEntries(
     [...media].map(([key, found]) => {
       if (found.kind === null) return [key, { kind: null, seconds: null }]
-      const { kind, seconds, audio, file } = found
-      return [key, { kind, seconds, audio, file }]
+      const { kind, seconds, audio, file, updatedAt } = found
+      return [key, { kind, seconds, audio, file, updatedAt }]
     }),
   )

@@ -40,7 +40,9 @@ export class MediaStore extends OnceStore<LoadedMedia> {
   loadNear(timeline: Timeline, sources: TimelineSources, time: number): void {
     for (const { media } of mediaClipsIn(timeline, time - NEAR_BEFORE, time + NEAR_AFTER)) {
       const source = Object.hasOwn(sources, media) ? sources[media] : undefined
-      if (source) this.want(media, `${source.kind}\n${source.file}`, () => this.load(media, source))
+      if (!source) continue
+      const version = `${source.kind}\n${source.file}\n${source.updatedAt}`
+      this.want(media, version, () => this.load(media, source))
     }
   }
 
