@@ -21,10 +21,10 @@ export const texts = (value: unknown): string[] =>
 /** The records of a list; entries that are no records read as empty ones. */
 export const records = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(fields) : [])
 
-/** What a JSON text holds; undefined when it does not parse. */
+/** What a JSON text holds; undefined when it does not parse. Some programs on Windows begin a file with a byte-order mark. */
 export const parseJson = (json: string): unknown => {
   try {
-    return JSON.parse(json)
+    return JSON.parse(json.replace(/^\uFEFF/, ''))
   } catch {
     return undefined
   }

@@ -10,9 +10,9 @@ const noteOf = (note: object) => read({ notes: [note] }).notes[0]
 const group = (id: string, more = {}) => ({ id, ...more })
 const members = (id: string, count: number) => Array.from({ length: count }, () => ({ group: id }))
 
-test("the skill's example needs no repair", () => {
+test("the skill's example needs no repair, and may begin with a byte-order mark", () => {
   const [, text = ''] = /```json\n(.+)```/s.exec(skill) ?? []
-  expect(parseBoard(text)).toEqual(JSON.parse(text))
+  expect(parseBoard(`\uFEFF${text}`)).toEqual(JSON.parse(text))
 })
 
 test.each([

@@ -1,14 +1,20 @@
 import type { Nodes } from 'mdast'
 
-const isEmptyParagraph = (node: Nodes) => node.type === 'paragraph' && node.children.length === 0
+const HOLDING_TEXT = ['paragraph', 'strong', 'emphasis', 'delete']
 
-/** Makes the editor's tree one that Markdown can hold: no empty paragraphs, and no blanks at the end of a line of text. */
+/** The editor also leaves these where a bold blank was: it moves the blank out. */
+const isEmpty = (node: Nodes) =>
+  'children' in node
+    ? HOLDING_TEXT.includes(node.type) && node.children.length === 0
+    : node.type === 'text' && node.value === ''
+
+/** Makes the editor's tree one that Markdown can hold: nothing empty, and no blanks at the end of a line of text. */
 export const tidyTree = <Node extends Nodes>(node: Node): Node => {
   if ('value' in node) return node
   // The editor gives an empty node no list of children, which the writer needs.
   const children = (('children' in node && node.children) || [])
     .map(tidyTree)
-    .filter((child) => !isEmptyParagraph(child))
+    .filter((child) => !isEmpty(child))
   const last = children.at(-1)
   if (
     last?.type === 'text' &&

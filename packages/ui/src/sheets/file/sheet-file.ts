@@ -49,7 +49,7 @@ export interface UnreadableSheet {
 export const unreadableSheet = (read: SheetFile | UnreadableSheet): read is UnreadableSheet => 'error' in read
 
 export const parseSheet = (text: string): SheetFile | UnreadableSheet => {
-  const json = parseJson(text.replace(/^\uFEFF/, ''))
+  const json = parseJson(text)
   if (json === undefined) return { error: SHEET_COPY.notJson }
   return isRecord(json) ? readSheet(json) : { error: SHEET_COPY.notObject }
 }
