@@ -35,7 +35,7 @@ export const Minutes = ({ client, meeting }: { client: EngineClient; meeting: Me
   if (markdown === undefined) return null
   return (
     <div className="border-t pt-4">
-      <ChatMarkdown text={withoutNotesSection(markdown)} />
+      <ChatMarkdown text={withoutNotesSection(markdown)} fromStart />
     </div>
   )
 }

@@ -130,7 +130,7 @@ const Reader = ({ document }: { document: RoomDocument }) => (
       </p>
     )}
     <hr className="my-2" />
-    <ChatMarkdown text={document.body} />
+    <ChatMarkdown text={document.body} fromStart />
   </article>
 )
 
