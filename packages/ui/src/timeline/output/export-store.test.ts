@@ -17,13 +17,16 @@ const openExports = () => {
   return { store, start: () => store.start(desk), close, save, asked, hear, shown: () => store.state.shown }
 }
 
-test('an export that ends while its editor is closed is told by the next opening', () => {
+test('an export that goes on or ends while its editor is closed is told by the next opening', () => {
   const { store, close, hear, shown } = openExports()
   hear('old', 'running', 0.1)
   close()
-  hear('new', 'running')
-  expect(shown()).toBeUndefined()
+  hear('new', 'running', 0.5)
   hear('old', 'cancelled')
+  // Another export, begun because this one cannot be seen, would stop it.
+  const closeAtOnce = store.open()
+  expect(shown()).toMatchObject({ id: 'new', progress: 0.5 })
+  closeAtOnce()
   hear('new', 'done', 1)
   const closeAgain = store.open()
   expect(shown()).toMatchObject({ id: 'new', state: 'done' })

@@ -8,7 +8,6 @@ export class ExportStore extends PageStore<{ shown?: ExportView }> {
   private readonly call: EngineClient['call']
   private readonly sessionKey: string
   private readonly file: string
-  private isOpen = false
   /** It may end before the engine has answered with its id. */
   private heard: ExportView | undefined
 
@@ -19,12 +18,10 @@ export class ExportStore extends PageStore<{ shown?: ExportView }> {
     this.file = file
   }
 
-  /** Its screen is there until it calls the answer. */
+  /** Its screen is there until it calls the answer. The next one tells how an export that still runs goes on. */
   open(): () => void {
-    this.isOpen = true
     return () => {
-      this.isOpen = false
-      this.set({ shown: undefined })
+      if (this.state.shown?.state !== 'running') this.set({ shown: undefined })
     }
   }
 
@@ -43,14 +40,13 @@ export class ExportStore extends PageStore<{ shown?: ExportView }> {
   }
 
   hear = (event: EngineEvent): void => {
-    if (event.type !== 'timeline.export' || event.sessionKey !== this.sessionKey) return
-    const { export: view } = event
-    if (view.name !== titleOf(this.file)) return
-    this.heard = view
+    if (event.type !== 'timeline.export') return
+    const { sessionKey, export: view } = event
     const { shown } = this.state
-    if (!this.isOpen) {
-      // The next opening tells how it has ended.
-      if (view.state !== 'running') this.set({ shown: view })
-    } else if (!shown || shown.id === view.id || view.state === 'running') this.set({ shown: view })
+    // A conversation may hand its exports over to its successor.
+    const isKnown = shown?.id === view.id
+    if (!isKnown && (sessionKey !== this.sessionKey || view.name !== titleOf(this.file))) return
+    this.heard = view
+    if (!shown || isKnown || view.state === 'running') this.set({ shown: view })
   }
 }

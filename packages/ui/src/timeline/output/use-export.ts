@@ -1,5 +1,5 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo } from 'react'
 import { usePageStore } from '../../kit'
 import type { TimelineDesk } from '../desk/timeline-desk'
 import { ExportStore } from './export-store'
@@ -19,7 +19,9 @@ const storeOf = (client: EngineClient, sessionKey: string, file: string): Export
 
 /** The export of a timeline, which goes on without this page. */
 export const useExport = (client: EngineClient, sessionKey: string, desk: TimelineDesk) => {
-  const [store] = useState(() => storeOf(client, sessionKey, desk.state.file.name))
+  const { name } = desk.state.file
+  // Another PC's client is replaced after its line was down: the end of an export may have been told meanwhile.
+  const store = useMemo(() => storeOf(client, sessionKey, name), [client, sessionKey, name])
   useEffect(() => store.open(), [store])
   return { shown: usePageStore(store).shown, start: () => store.start(desk) }
 }
