@@ -32,6 +32,10 @@ test.each([
   ['2^3^2*4^5', '2^(3^2)*4^5'],
   ['2^-3%^SUM(4^5^6,7^8)^9-1', '2^(-3%^(SUM(4^(5^6),7^8)^9))-1'],
   ['(2^3)^2', '(2^3)^2'],
+  [
+    'iferror(round(2^3^2)/(A1), 1)+IFERROR(ROUNDUP(A1,1))',
+    'iferror(round(2^(3^2),0)/(A1), 1)+IFERROR(ROUNDUP(A1,1),"")',
+  ],
   ['SUM(1,)', undefined],
 ])('=%s in a workbook', (formula, written) => {
   expect(workbookFormula(formula, new Map(Object.entries({ '2024/25': '2024 25', q1: 'q1' })))).toBe(written)

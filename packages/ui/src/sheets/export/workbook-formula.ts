@@ -1,6 +1,9 @@
 import { parse } from '../formula/parse'
 import { type Token, tokenize } from '../formula/tokenize'
 
+/** Second arguments that may be left out here, while other programs then fail to compute the cell. */
+const REQUIRED = new Map(Object.entries({ IFERROR: '""', ROUND: '0', ROUNDUP: '0', ROUNDDOWN: '0' }))
+
 /**
  * A formula as a workbook must spell it to mean the same; all else stays as typed. None when it cannot be parsed.
  * `names` has each tab's workbook name under its own name in lower case.
@@ -9,11 +12,16 @@ export const workbookFormula = (formula: string, names: Map<string, string>): st
   const tokens = tokenize(formula)
   if (!tokens || !parse(tokens)) return undefined
   const brackets = powerBrackets(tokens)
+  /** For each open bracket, the second argument that it still lacks. */
+  const lacking: (string | undefined)[] = []
   let written = ''
   let end = 0
   for (const [at, token] of tokens.entries()) {
-    written +=
-      formula.slice(end, token.start) + respelled(token, tokens[at + 1], names) + (brackets.get(at) ?? '')
+    if (token.kind === '(') lacking.push(REQUIRED.get(tokens[at - 1]?.source.toUpperCase() ?? ''))
+    if (token.kind === ',') lacking.splice(-1, 1, undefined)
+    const missing = token.kind === ')' && lacking.pop()
+    written += formula.slice(end, token.start) + (missing ? `,${missing}` : '')
+    written += respelled(token, tokens[at + 1], names) + (brackets.get(at) ?? '')
     end = token.start + token.source.length
   }
   return written + formula.slice(end)
