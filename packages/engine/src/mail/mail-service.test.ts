@@ -60,6 +60,17 @@ test('the reader gets the mail, its thread and the tone; the reply goes where th
   )
 })
 
+test('a mail that the person answers while it is read gets no draft', async () => {
+  const { arrive, box, service, reader, clock, states, cards } = await mailFixture()
+  const { threadId } = arrive()
+  reader.mockImplementationOnce(async (input) => {
+    box.addMail({ threadId, labels: ['SENT'], to: 'minjun@example.com', at: clock.now() + 1 })
+    return plainReader(input)
+  })
+  await service.tick()
+  expect([states(), box.drafts(), cards()]).toEqual([['read'], [], []])
+})
+
 test('mail beyond the daily cap is not read, with one notice a day', async () => {
   const { arrive, service, accountId, states, notes, clock } = await mailFixture()
   await service.setAutopilot({ accountId, on: true, dailyCap: 1 })

@@ -1,5 +1,6 @@
 import type { MailItem } from '@pelmoria/contract'
 import { bodyOf, draftsWithText, type GmailMessage, gmail, header, replyRecipient } from '../google'
+import { answeredAfter } from './answered-after'
 import { errText, type MailContext } from './mail-context'
 import { draftHash, replyRaw } from './reply'
 import type { ReplyCards } from './reply-cards'
@@ -47,7 +48,8 @@ const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem):
   const read = { summary: answer.summary, category: answer.category, error: null }
   const to = replyRecipient(mail)
   const recent = context.deps.clock.now() - item.receivedAt <= DRAFT_WITHIN_MS
-  if (!answer.draft || !to || !recent || !context.store.account(accountId).enabled) {
+  const wanted = answer.draft && to && recent && context.store.account(accountId).enabled
+  if (!answer.draft || !wanted || (await isAnswered(context, { ...item, replyTo: to }))) {
     context.store.move(item, 'reading', 'read', read)
     return
   }
@@ -63,6 +65,13 @@ const readOne = async (context: MailContext, cards: ReplyCards, item: MailItem):
   cards.openCard(item)
   context.store.markNotified(item)
   context.log('mail.drafted', { accountId, messageId })
+}
+
+/** Within the minutes until it is read, the person may have answered it. */
+const isAnswered = async (context: MailContext, item: MailItem): Promise<boolean> => {
+  const answer = await answeredAfter(context, item)
+  // One that we are just sending for another mail of the thread would pass for the person's.
+  return answer !== undefined && context.store.inThread(item.accountId, item.threadId, 'sending').length === 0
 }
 
 /** An earlier read may have ended after Gmail had saved its draft, but before the draft's id was stored. */

@@ -1,16 +1,10 @@
 import { type Approval, fields, type MailItem } from '@pelmoria/contract'
-import { addressesOf, type GmailMessage, gmail, hasLabel, header, orGone } from '../google'
+import { type GmailMessage, gmail, orGone } from '../google'
+import { answeredAfter } from './answered-after'
 import { errText, type MailContext } from './mail-context'
 import { draftHash, writeReply } from './reply'
 import { type ReplyCards, showsDraft } from './reply-cards'
 import { MAIL_COPY } from './texts'
-
-/** Whether it reaches somebody of the list. A mail that was forwarded to others is not answered. */
-const goesTo = ({ payload }: GmailMessage, list: string): boolean => {
-  const wanted = addressesOf(list.toLowerCase())
-  const recipients = ['To', 'Cc', 'Bcc'].flatMap((name) => addressesOf(header(payload, name).toLowerCase()))
-  return recipients.some((address) => wanted.includes(address))
-}
 
 /**
  * Sends approved replies. A reply goes out only as its Gmail draft, which can be sent once, and a send is never repeated:
@@ -67,7 +61,7 @@ export class ReplySender {
       for (const other of context.store.inThread(accountId, threadId, 'sending')) {
         if (other.messageId !== messageId) await this.settle(other)
       }
-      answer = await this.answeredAfter(item)
+      answer = await answeredAfter(context, item)
     } catch (error) {
       return this.backToCard(item, errText(error))
     }
@@ -98,7 +92,7 @@ export class ReplySender {
     if (item.state !== 'sending') return
     // The draft first: a send that Gmail completes between the two questions must not look like a deleted draft.
     const draft = draftId && (await gmail.getDraft(context.api(accountId), draftId).catch(orGone))
-    const answer = await this.answeredAfter(item)
+    const answer = await answeredAfter(context, item)
 
     if (answer && draft) await this.dropAnswered(item)
     else if (answer) this.markSent(item, answer.id)
@@ -109,25 +103,6 @@ export class ReplySender {
     }
     context.log('mail.recovered', { accountId, messageId, to: context.current(item).state })
     context.changed()
-  }
-
-  /** The latest message sent in the thread after the mail arrived, apart from this service's replies to other mails. */
-  private async answeredAfter({ accountId, messageId, threadId, receivedAt, replyTo }: MailItem) {
-    const { context } = this
-    // A thread that the person deleted holds no reply.
-    const thread = await gmail.getThread(context.api(accountId), threadId).catch(orGone)
-    const known = [
-      messageId,
-      ...context.store.inThread(accountId, threadId, 'sent').map(({ draftId }) => draftId),
-    ]
-    return thread?.messages?.findLast(
-      (message) =>
-        !known.includes(message.id) &&
-        hasLabel(message, 'SENT') &&
-        !hasLabel(message, 'DRAFT') &&
-        Number(message.internalDate) > receivedAt &&
-        goesTo(message, replyTo ?? ''),
-    )
   }
 
   private markSent(item: MailItem, sentId: string): void {

@@ -1,0 +1,37 @@
+import type { MailItem } from '@pelmoria/contract'
+import { addressesOf, type GmailMessage, gmail, hasLabel, header, orGone } from '../google'
+import type { MailContext } from './mail-context'
+
+/** Whether it reaches somebody of the list. A mail that was forwarded to others is not answered. */
+const goesTo = ({ payload }: GmailMessage, list: string): boolean => {
+  const wanted = addressesOf(list.toLowerCase())
+  const recipients = ['To', 'Cc', 'Bcc'].flatMap((name) => addressesOf(header(payload, name).toLowerCase()))
+  return recipients.some((address) => wanted.includes(address))
+}
+
+/** The latest message sent in the thread after the mail arrived, apart from this service's replies to other mails. */
+export const answeredAfter = async (
+  context: MailContext,
+  {
+    accountId,
+    messageId,
+    threadId,
+    receivedAt,
+    replyTo,
+  }: Pick<MailItem, 'accountId' | 'messageId' | 'threadId' | 'receivedAt' | 'replyTo'>,
+): Promise<GmailMessage | undefined> => {
+  // A thread that the person deleted holds no reply.
+  const thread = await gmail.getThread(context.api(accountId), threadId).catch(orGone)
+  const known = [
+    messageId,
+    ...context.store.inThread(accountId, threadId, 'sent').map(({ draftId }) => draftId),
+  ]
+  return thread?.messages?.findLast(
+    (message) =>
+      !known.includes(message.id) &&
+      hasLabel(message, 'SENT') &&
+      !hasLabel(message, 'DRAFT') &&
+      Number(message.internalDate) > receivedAt &&
+      goesTo(message, replyTo ?? ''),
+  )
+}
