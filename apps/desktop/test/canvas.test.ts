@@ -76,11 +76,10 @@ testWith(...SCREEN_NEEDS, ...APPLICATION_NEEDS)(
     await button(page, /^01-home/).dispatchEvent('dblclick')
     await mode('편집')
     await design.inMode('edit')
-    await redrawn(() => design.retype('h1', '오늘의 빵'))
+    await design.startText('h1')
+    await design.typeOver('오늘의 빵')
     const retyped = BAKERY_SCREENS['01-home.html'].replace('갓 구운 빵을 예약하세요', '오늘의 빵')
-    await expectFile(retyped)
-
-    await redrawn(() => design.drag('.button', 0, -40))
+    await redrawn(() => design.drag('.button', 0, -40, () => expectFile(retyped)))
     const dragged = readFileSync(homeFile, 'utf8')
     const [moved = ''] = / style="translate: 0px -\d+px"/.exec(dragged) ?? []
     expect(moved).not.toBe('')

@@ -108,6 +108,8 @@ export type DesignMessage =
   | { type: 'edit'; at: number; edit: PageEdit }
   /** The words that are being typed, after each change. Null: the typing has ended without an edit. */
   | { type: 'typing'; words: { at: number; edit: { text: string } } | null }
+  /** Edit mode: whether the person is in the middle of a gesture or a text. */
+  | { type: 'busy'; busy: boolean }
   | { type: 'edits'; items: { at: number; edit: PlacementEdit }[] }
   /** A press on something that is not in the file, or with `text`, an element that holds more than text. */
   | { type: 'edit-miss'; text: boolean }

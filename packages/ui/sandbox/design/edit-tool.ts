@@ -51,6 +51,11 @@ export class EditTool implements Tool {
     private readonly touch: boolean,
   ) {}
 
+  /** In the middle of a gesture or a text. */
+  get busy(): boolean {
+    return Boolean(this.drag || this.marquee || this.text.active)
+  }
+
   get selected(): Marked[] {
     return this.selection.map(({ element }) => element)
   }

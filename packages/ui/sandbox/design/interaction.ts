@@ -8,12 +8,17 @@ import { PickTool } from './pick-tool'
 import { TextEditor } from './text-editor'
 import type { Tool } from './tool'
 
+/** Between the two clicks of a double click. */
+const DOUBLE_CLICK_MS = 300
+
 /** Holds the mode, and hands the person's events to its tool before the design's own listeners see them. */
 export class Interaction {
   private mode: DesignMode = 'view'
   private tool: Tool | undefined
   readonly overlays = new Overlays()
   private readonly text = new TextEditor()
+  private toldBusy = false
+  private idleTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor() {
     // Such a drag would take the pointer away without a release.
@@ -38,8 +43,25 @@ export class Interaction {
       if (!this.tool) return
       run(this.tool, event)
       this.tool.draw()
+      this.reportBusy(type === 'pointerup' ? DOUBLE_CLICK_MS : 0)
     }
     addEventListener(type, listener, true)
+  }
+
+  /** Tells of the end only after a pause, since the event that ends a text may begin the next gesture. */
+  private reportBusy(pause: number): void {
+    if (this.mode === 'edit' && this.tool instanceof EditTool && this.tool.busy) {
+      clearTimeout(this.idleTimer)
+      this.idleTimer = undefined
+      if (!this.toldBusy) tell({ type: 'busy', busy: true })
+      this.toldBusy = true
+    } else if (this.toldBusy) {
+      this.idleTimer ??= setTimeout(() => {
+        this.idleTimer = undefined
+        this.toldBusy = false
+        tell({ type: 'busy', busy: false })
+      }, pause)
+    }
   }
 
   setMode(mode: DesignMode): void {

@@ -1,7 +1,7 @@
 import type { DesignFrame } from '@pelmoria/contract'
 import { type NodeProps, useViewportStore } from '@xyflow/react'
 import { type RefObject, use, useLayoutEffect, useRef, useState } from 'react'
-import { DesignFrameView } from '../../design/frame'
+import { DesignFrameView, useOpenPage } from '../../design/frame'
 import { classes } from '../../kit'
 import { CANVAS_COPY } from '../texts'
 import type { FrameNodeType } from './design-nodes'
@@ -32,7 +32,9 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
   const { key, w, h, src, selected, live, mode, reload } = data
   const handlers = use(Handlers)
   const page = useRef<HTMLDivElement>(null)
-  const frame = useShownVersion(data.frame, page)
+  const open = useOpenPage(data.frame, mode === 'edit')
+  const { drawn = data.frame } = open
+  const frame = useShownVersion(drawn, page)
   // Only a selected frame shows outlines and handles, so only that one follows the zoom.
   const scale = useViewportStore(({ transform }) => (selected ? transform[2] : undefined))
   const pick = () => handlers.current?.pick(key)
@@ -66,7 +68,11 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
           {...{ frame, src, live, mode, reload, scale }}
           width={w}
           height={h}
-          onMessage={(message) => handlers.current?.message(frame, key, message)}
+          onMessage={(message) =>
+            frame === drawn
+              ? handlers.current?.message(data.frame, key, open.hear(message))
+              : handlers.current?.message(frame, key, message)
+          }
         />
       </div>
     </>

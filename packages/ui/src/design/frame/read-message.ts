@@ -191,6 +191,8 @@ export const readDesignMessage = (data: unknown): DesignMessage | null => {
       const edit = editOf(typed)
       return { type, words: isElementOffset(at) && edit && 'text' in edit ? { at, edit } : null }
     }
+    case 'busy':
+      return { type, busy: record.busy === true }
     case 'edits': {
       const items = listOf(record.items, LIMITS.elements, placementOf)
       // Half of a gesture must not be saved.

@@ -1,6 +1,6 @@
 import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
-import { DesignFrameView, type DesignFrameViewProps } from '../../design/frame'
+import { DesignFrameView, type DesignFrameViewProps, useOpenPage } from '../../design/frame'
 import { classes, LoadingState } from '../../kit'
 import { slideHeight } from '../store'
 import { fitScale, STAGE_PAD } from './measures'
@@ -36,7 +36,12 @@ export const SlideStage = (props: Props) => {
   const { page, src, mode, select, nudge, pins, reload, editText, onMessage, children } = props
   const { waiting = <LoadingState />, still, pad = STAGE_PAD } = props
   const stage = useSize()
-  const shown = page && { page, key: `${page.name}:${page.updatedAt}:${page.html.length}:${reload}` }
+  const open = useOpenPage(page, mode === 'edit')
+  const { drawn: current } = open
+  const shown = current && {
+    page: current,
+    key: `${current.name}:${current.updatedAt}:${current.html.length}:${reload}`,
+  }
   const [drawn, setDrawn] = useState<typeof shown>()
   const cover = drawn?.key === shown?.key ? undefined : drawn
   const scaleOf = (frame: DesignFrame) =>
@@ -61,7 +66,8 @@ export const SlideStage = (props: Props) => {
     const received = (message: DesignMessage) => {
       if (live && message.type === 'deck') setDrawn(shown)
       // Words that were being typed are reported as their frame loses the focus.
-      if (live || message.type === 'edit') onMessage(frame, message)
+      if (live && page) onMessage(page, open.hear(message))
+      else if (message.type === 'edit') onMessage(frame, message)
     }
     const size = { width: frame.width, height: slideHeight(frame) }
     const scale = scaleOf(frame)
@@ -78,7 +84,7 @@ export const SlideStage = (props: Props) => {
         <div className="origin-top-left" style={{ ...size, scale }}>
           <DesignFrameView
             {...size}
-            {...(live && { select, nudge, pins, editText })}
+            {...(live && { select: open.kept ? undefined : select, nudge, pins, editText })}
             frame={{ ...frame, height: size.height }}
             src={src}
             mode={mode}

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { retypedOffsets } from './retyped-offsets'
+
+const page = (title: string, rest = '<p data-pmx-at="40">둘</p>') =>
+  `<main data-pmx-at="0"><h1 data-pmx-at="6" title="a > b">${title}</h1>${rest}</main>`
+const words = { at: 6, text: '<하나>' }
+const typed = '&lt;하나&gt;'
+
+test('offsets are carried over typed words, and over nothing else', () => {
+  const after = page(typed, '<p data-pmx-at="52">둘</p>')
+  expect([...(retypedOffsets(page('일'), after, words) ?? [])]).toEqual([
+    [0, 0],
+    [6, 6],
+    [40, 52],
+  ])
+  for (const other of [
+    page('하나'),
+    page(typed, '<p data-pmx-at="52">셋</p>'),
+    page(typed, '<b data-pmx-at="52">둘</b>'),
+    page(typed, '<p data-pmx-at="52">둘</p><p data-pmx-at="62">셋</p>'),
+    page(typed, ''),
+  ])
+    expect(retypedOffsets(page('일'), other, words)).toBeNull()
+})

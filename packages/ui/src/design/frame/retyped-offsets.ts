@@ -1,0 +1,32 @@
+import { AT_ATTR, escapeText } from '@pelmoria/contract'
+
+export interface TypedWords {
+  at: number
+  text: string
+}
+
+/** Its single group makes `split` give the offsets at the odd places. */
+const MARK = new RegExp(` ${AT_ATTR}="(\\d+)"`)
+const REST_OF_START_TAG = /^(?:"[^"]*"|'[^']*'|[^"'>])*>/
+
+const retyped = (part: string, text: string): string => {
+  const [tag = ''] = REST_OF_START_TAG.exec(part) ?? []
+  const end = part.indexOf('<', tag.length)
+  return tag + escapeText(text) + (end < 0 ? '' : part.slice(end))
+}
+
+/** Where each element of `before` stands in `after`. Null unless these words are all that differs. */
+export const retypedOffsets = (
+  before: string,
+  after: string,
+  { at, text }: TypedWords,
+): ReadonlyMap<number, number> | null => {
+  const [old, now] = [before.split(MARK), after.split(MARK)]
+  const offsets = new Map<number, number>()
+  const isSame = old.every((part, place) => {
+    if (place % 2 === 0) return now[place] === (old[place - 1] === `${at}` ? retyped(part, text) : part)
+    offsets.set(Number(part), Number(now[place]))
+    return true
+  })
+  return isSame && old.length === now.length ? offsets : null
+}
