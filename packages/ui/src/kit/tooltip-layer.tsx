@@ -44,7 +44,8 @@ const followTooltips = (bubble: HTMLElement) => {
     const wasShown = bubble.matches(':popover-open')
     hide()
     owner = next
-    if (wasShown || delay === 0) show()
+    // The focus moves while a dialog opens or closes, when the browser lets nothing else open.
+    if (wasShown && delay > 0) show()
     else if (owner) timer = window.setTimeout(show, delay)
   }
 
