@@ -127,6 +127,9 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
   await page.getByText('다른 클립과 겹쳐서 놓을 수 없어요').waitFor()
   await app.button('되돌리기').click()
   await app.button('되돌리기').click()
+  await page.keyboard.press('Control+Shift+z') // also after the button, now disabled, has lost the focus
+  await expect.poll(() => ids('V2')).toEqual(['c2 2'])
+  await page.keyboard.press('Control+z')
   await expect.poll(() => ids('V1')).toEqual(['c1 0', 'c2 2'])
 
   await clip('c1').click()
@@ -178,4 +181,10 @@ test('a changed timeline brings its editor forward, but not against a choice jus
   await page.waitForTimeout(2100) // by then a change is no longer the last save of the editor
   await changed()
   await editor.waitFor()
+  files.push(timelineFile('other.json', FILM, 2))
+  await changed()
+  const choice = page.getByLabel('타임라인 고르기')
+  await choice.press('ArrowDown')
+  await expect.poll(() => choice.inputValue()).toBe('film.json')
+  expect(await choice.evaluate((element) => element === document.activeElement)).toBe(true)
 })

@@ -8,13 +8,15 @@ import { TL } from './texts'
 interface Props {
   desk: TimelineDesk
   files: readonly WorkFile[]
+  /** The choice has just been made, and keeps the focus. */
+  picked: boolean
   /** The person may change files here. */
   canEdit: boolean
   onPick: (name: string) => void
 }
 
 /** Which timeline is shown, and what has happened to it. */
-export const FileHead = ({ desk, files, canEdit, onPick }: Props) => {
+export const FileHead = ({ desk, files, picked, canEdit, onPick }: Props) => {
   const { file, undo, redo, aiChange, note } = desk.state
   return (
     <header className="-mb-2 flex flex-col">
@@ -22,6 +24,8 @@ export const FileHead = ({ desk, files, canEdit, onPick }: Props) => {
         {files.length > 1 ? (
           <select
             aria-label={TL.pick}
+            // biome-ignore lint/a11y/noAutofocus: it is the same choice, drawn anew with the other file
+            autoFocus={picked}
             value={file.name}
             onChange={({ target }) => onPick(target.value)}
             className={fieldClass('max-w-56 truncate font-semibold')}

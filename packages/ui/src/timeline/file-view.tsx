@@ -22,13 +22,15 @@ interface Props extends FileViewProps {
   shell?: DesktopShell
   /** All timelines, the newest first. */
   files: readonly WorkFile[]
+  /** The person has just chosen this one among them. */
+  picked: boolean
   /** Without it the person can watch and export, but not change the file. */
   editable: boolean
   onPick: (name: string) => void
 }
 
 /** One timeline: the picture at the play head, the tracks, and the way to a film. */
-export const FileView = ({ shell, files, editable: canEdit, onPick, ...host }: Props) => {
+export const FileView = ({ shell, files, picked, editable: canEdit, onPick, ...host }: Props) => {
   const { client, sessionKey, results } = host
   const { desk, playhead, media, peaks, posters } = useFileView(host)
   const { items } = usePageStore(media)
@@ -54,7 +56,7 @@ export const FileView = ({ shell, files, editable: canEdit, onPick, ...host }: P
       onKeyDown={editorKeys(desk, playhead, editable)}
       className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-4 pb-4 -outline-offset-1 focus-visible:outline-1"
     >
-      <FileHead desk={desk} files={files} canEdit={canEdit} onPick={onPick} />
+      <FileHead desk={desk} files={files} picked={picked} canEdit={canEdit} onPick={onPick} />
       {fileIssues.length > 0 && (
         <ul aria-label={TL.issues}>
           {fileIssues.map(({ where, message }) => (

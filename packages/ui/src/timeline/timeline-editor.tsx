@@ -33,6 +33,7 @@ export const TimelineEditor = ({ work, ...host }: Props) => {
       {...host}
       file={file}
       files={files}
+      picked={file.name === picked}
       reload={work.reload}
       onPick={pick}
       onOldPc={() => setOldPc(true)}

@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
 /**
- * An edit may take the control with the focus out of the page. The focus then goes to the same clip on its new place, or
- * else to the whole editor, so that its keys go on working.
+ * An edit may take the control with the focus out of the page, or disable it, as the last undo does its button. The focus
+ * then goes to the same clip on its new place, or else to the whole editor, so that its keys go on working.
  */
 export const useKeptFocus = (editor: RefObject<HTMLElement | null>): void => {
   const last = useRef<HTMLElement>(undefined)
@@ -25,7 +25,9 @@ export const useKeptFocus = (editor: RefObject<HTMLElement | null>): void => {
 
   useLayoutEffect(() => {
     const lost = last.current
-    if (!lost || lost.isConnected || document.activeElement !== document.body) return
+    if (!lost || (lost.isConnected && !lost.matches(':disabled'))) return
+    // A disabled control keeps the focus until the page is drawn.
+    if (document.activeElement !== document.body && document.activeElement !== lost) return
     const clip = lost.closest<HTMLElement>('[data-clip]')?.dataset.clip
     const moved =
       clip && editor.current?.querySelector<HTMLElement>(`[data-clip="${CSS.escape(clip)}"] > .timeline-face`)
