@@ -50,6 +50,16 @@ test("an edit is applied again on the AI's version, and only the AI's share is m
   expect(marks.state.marks.size).toBe(0)
 })
 
+test('removed notes come back as they were, with what the screen leaves out', async () => {
+  const { disk, write, boards } = setUp('a.json')
+  const notes = [{ id: 'n1', text: '가'.repeat(3000), color: 'red', due: '3월 말' }]
+  write('a.json', JSON.stringify({ notes }))
+  const removed = await boards.remove('a.json', ['n1'])
+  expect(JSON.parse(String(disk.get('a.json')?.text)).notes).toEqual([])
+  await boards.edit('a.json', { op: 'restore', notes: removed ?? [] })
+  expect(JSON.parse(String(disk.get('a.json')?.text)).notes).toEqual(notes)
+})
+
 test('a file that has become unreadable is left alone', async () => {
   const { disk, write, boards } = setUp('a.json')
   write('a.json', '{')

@@ -11,6 +11,7 @@ import {
   emptyBoard,
   type ParsedBoard,
   parseBoard,
+  parseWholeBoard,
   serializeBoard,
   unreadable,
   withoutJsonEnding,
@@ -66,8 +67,12 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     return undefined
   }
 
-  /** Answers whether the file was written. */
-  const edit = async (name: string, ops: BoardOp | BoardOp[]): Promise<boolean> => {
+  /** Answers whether the file was written. `onText` gets the text that the operations change. */
+  const edit = async (
+    name: string,
+    ops: BoardOp | BoardOp[],
+    onText?: (text: string) => void,
+  ): Promise<boolean> => {
     const listed = entry(name)
     if (!listed) return false
     setNote(undefined)
@@ -77,6 +82,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
         if (text === null) return null
         // After a conflict: the merged text will count as the person's own, so mark the other writer's share now.
         if (tries++ > 0) fresh.see({ name, text })
+        onText?.(text)
         const edited = editedBoardText(text, [ops].flat())
         if (edited !== null) fresh.addOwn(edited)
         return edited
@@ -88,6 +94,17 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
       say((error as Error).message, { name, again: write })
       return false
     }
+  }
+
+  /** Answers the removed notes with their places, as the file had them: it may hold more than the screen shows. */
+  const remove = async (name: string, ids: string[]) => {
+    let text = ''
+    const written = await edit(name, { op: 'remove', ids }, (before) => {
+      text = before
+    })
+    const board = parseWholeBoard(text)
+    if (!written || unreadable(board)) return undefined
+    return [...board.notes.entries()].filter(([, { id }]) => ids.includes(id))
   }
 
   // Its own saves: `save` remembers edited versions, and would write over one that the list has left out.
@@ -142,6 +159,7 @@ export const useBoards = (client: EngineClient, sessionKey: string, onOpenDoc?: 
     note,
     setNote,
     edit,
+    remove,
     isFresh,
     touch: fresh.touch,
     /** Whether this screen wrote that version. */

@@ -103,8 +103,8 @@ export const SelectionBar = ({ whiteboards, boards, onAsk }: BoardProps & Asking
     )
   const { file, board, ids } = boards.selection
   const remove = async () => {
-    const notes = [...board.notes.entries()].filter(([, { id }]) => ids.includes(id))
-    if (!(await whiteboards.edit(file, { op: 'remove', ids }))) return
+    const notes = await whiteboards.remove(file, ids)
+    if (!notes) return
     boards.clearPicks()
     setRemoved({ file, notes })
   }
