@@ -60,6 +60,15 @@ test('an edit lands where it began, a conflict keeps its marks, and nothing is o
   expect(cellsOf('a.json')).toEqual({ A1: 'new', B1: 1, C1: 2, B2: 3, A2: 'mine!' })
   expect(app.called('work.save')).toHaveLength(2)
 
+  // The selected cells can be pasted elsewhere.
+  await sheetCell(page, 'A1').click()
+  await sheetCell(page, 'B2').click({ modifiers: ['Shift'] })
+  await page.keyboard.press('Control+c')
+  const box = page.getByRole('textbox', { name: '메시지' })
+  await box.press('Control+v')
+  expect(await box.inputValue()).toBe('new\t1\nmine!\t3')
+  await page.getByRole('grid').focus()
+
   await page.keyboard.press('Escape')
   await page.keyboard.press('Tab')
   expect(await page.locator(':focus').textContent()).toBe('시트1')

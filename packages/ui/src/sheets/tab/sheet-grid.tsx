@@ -1,7 +1,7 @@
 // biome-ignore-all lint/a11y/useSemanticElements: only the cells in view are drawn, each at its place, which a table cannot do
 // biome-ignore-all lint/a11y/useFocusableInteractive: the focus stays in the grid or in the active cell's input
 import './sheet-grid.css'
-import { type MouseEvent, type PointerEvent, useRef } from 'react'
+import { type ClipboardEvent, type MouseEvent, type PointerEvent, useRef } from 'react'
 import { display } from '../file/cell-format'
 import type { TabValues } from '../file/compute-sheet'
 import type { TabRecord } from '../file/sheet-file'
@@ -10,6 +10,7 @@ import { colName, inRange, parseRef, refName } from '../formula/refs'
 import { isError } from '../formula/values'
 import { SHEET_COPY } from '../texts'
 import { CellControl } from './cell-control'
+import { copiedText } from './copied-text'
 import { GridCell } from './grid-cell'
 import type { Cursor } from './use-cursor'
 import { useGridFocus } from './use-grid-focus'
@@ -51,6 +52,12 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet }: Props)
     cursor.askFocus()
   }
 
+  const copy = (event: ClipboardEvent) => {
+    if (edit || !valueAt) return
+    event.preventDefault()
+    event.clipboardData.setData('text/plain', copiedText(tab, valueAt, cursor.area))
+  }
+
   const cellAt = (row: number, column: Column) => {
     const cell = { col: column.col, row }
     const ref = refName(cell)
@@ -88,6 +95,7 @@ export const SheetGrid = ({ tab, valueAt, cursor, fresh, onSeen, onSet }: Props)
       onPointerDown={press}
       onMouseDown={keepFocus}
       onDoubleClick={openEdit}
+      onCopy={copy}
       className="sheet-grid"
       style={{ scrollPaddingTop: ROW_HEIGHT, scrollPaddingLeft: NUMBERS_WIDTH }}
     >
