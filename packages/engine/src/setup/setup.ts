@@ -26,6 +26,8 @@ export interface SetupDeps {
   log(kind: string, detail: object): void
   /** The Claude program's path; fails while there is none. */
   claude(): string
+  /** Lets `claude` answer with another program than this one, which does not run; false when there is none. */
+  passOverClaude(program: string): boolean
   /** Whether somebody is signed in to the Claude program; null when that cannot be told. */
   loggedIn(): Promise<boolean | null>
   platform?: NodeJS.Platform
@@ -76,6 +78,8 @@ export class Setup {
     const command = this.command(tool)
     if (command === null) return ABSENT
     const state = await this.version(command)
+    // A version manager leaves a door to the program behind that opens for some versions of Node.js only.
+    if (tool === 'claude' && !state.installed && this.deps.passOverClaude(command)) return this.found(tool)
     // There, agents need the shell that comes with Git rather than Git itself.
     if (tool === 'git' && this.platform === 'win32') return { ...state, installed: gitBashPath() !== null }
     return state

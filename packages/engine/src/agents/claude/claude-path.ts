@@ -3,8 +3,12 @@ import { findOnPath, programFile } from '../search-path'
 import { claudeLocal, thisMachine, toolCommand } from '../tool-paths'
 import { claudeTexts } from './texts'
 
-/** The Claude Code program of this machine; fails with a text for the person when there is none. */
-export const resolveClaudePath = (machine = thisMachine()): string => {
+/**
+ * The Claude Code program of this machine; fails with a text for the person when there is none. Those that were found
+ * not to run are left out.
+ */
+export const resolveClaudePath = (here = thisMachine(), broken: ReadonlySet<string> = new Set()): string => {
+  const machine = { ...here, exists: (path: string) => !broken.has(path) && here.exists(path) }
   const onPath = findOnPath('claude', machine.env, machine.platform, machine.exists)
   if (onPath) return onPath
   const tool = toolCommand('claude', machine)

@@ -18,6 +18,7 @@ const LOAD_KIT_MS = 2000
 export class ClaudeAgents {
   private loading: Timer | undefined
   private alone: Promise<void> | undefined
+  private readonly broken = new Set<string>()
 
   constructor(
     private readonly clock: Clock,
@@ -66,7 +67,18 @@ export class ClaudeAgents {
   readonly codeModeBlocked = (): string | null => codeModeBlock(this.version())
 
   /** Searched at every use, since the person may install, move or remove the program meanwhile. */
-  readonly path = (): string => this.claudePath ?? resolveClaudePath()
+  readonly path = (): string => this.claudePath ?? resolveClaudePath(undefined, this.broken)
+
+  /** The program does not run, so another one is used as long as there is one. False when there is none. */
+  readonly passOver = (program: string): boolean => {
+    this.broken.add(program)
+    try {
+      return this.path() !== program
+    } catch {
+      this.broken.clear() // It may have been mended by the next look.
+      return false
+    }
+  }
 }
 
 /** Tool servers by name, each made when an agent starts. */

@@ -9,6 +9,8 @@ import { ClaudeAgents } from './claude-agents'
 export interface Claude {
   /** Throws while the program is not installed. */
   path(): string
+  /** Looks for another program than this one, which does not run; false when there is none. */
+  passOver(program: string): boolean
   /** Records the running programs, so that the next start can end those of a killed engine. */
   notes: ProgramNotes
   /** Why the program cannot run in code mode, or null. */
@@ -23,6 +25,7 @@ export const createClaude = ({ clock, dataDir }: Core, { world, stores: { harnes
   const agents = new ClaudeAgents(clock, notes, world.claudePath, () => harness.claudeVersion)
   return {
     path: agents.path,
+    passOver: agents.passOver,
     notes,
     codeModeBlocked: agents.codeModeBlocked,
     startChild: world.startChild ?? agents.startChild,

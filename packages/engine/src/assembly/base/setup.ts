@@ -23,6 +23,11 @@ export const createSetup = (
     sites: world.sites,
     log: (kind, detail) => log(kind, null, detail),
     claude: claude.path,
+    passOverClaude(program) {
+      const another = claude.passOver(program)
+      if (another) claude.readVersion()
+      return another
+    },
     loggedIn: async () => accounts.rows().length > 0 || ownLogin(),
   })
   const projectsFolder = path.join(world.zunDir, 'projects')

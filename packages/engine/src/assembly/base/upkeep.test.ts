@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { EngineEvent } from '@pelmoria/contract'
 import { expect, onTestFinished, vi } from 'vitest'
@@ -97,3 +97,21 @@ testWithTools(
     expect(kinds.at(-1)).toBe('engine.stop')
   },
 )
+
+testWithTools('a Claude program that does not run is passed over for one that does', async () => {
+  const tools = new OutsideTools({ claude: 'echo "no version is set for claude" >&2; exit 126' })
+  const claude = async (call: ReturnType<typeof open>['call']) =>
+    (await call('setup.status', {})).items.find(({ tool }) => tool === 'claude')
+  const { call } = open()
+  expect(await claude(call)).toMatchObject({ installed: false })
+
+  const bin = path.join(tools.home, '.local', 'bin')
+  mkdirSync(bin, { recursive: true })
+  writeFileSync(
+    path.join(bin, 'claude'),
+    `#!/bin/sh\n[ "$1" = auth ] && echo '{ "loggedIn": false }' || echo 2.0.0`,
+    { mode: 0o755 },
+  )
+  expect(await claude(call)).toMatchObject({ installed: true, version: '2.0.0' })
+  expect(await call('setup.status', {})).toMatchObject({ login: 'needed' })
+})
