@@ -100,6 +100,14 @@ test('the monitor shows the frame at the play head, and plays to the end', async
   await expect.poll(time).toBe('00:00:04:00')
   await app.button('재생').waitFor()
 
+  // A minimised window draws no frames, but is heard.
+  await goTo(3)
+  await page.evaluate(() => {
+    window.requestAnimationFrame = () => 0
+  })
+  await page.keyboard.press('l')
+  await expect.poll(time).toBe('00:00:04:00')
+
   // Another film takes the place of the first, under its name.
   await goTo(0)
   await expect.poll(colour).toBe('red')

@@ -3,6 +3,9 @@ import { useEffect, useSyncExternalStore } from 'react'
 import { PageStore } from '../../kit'
 import { totalOf } from '../edit/clips'
 
+/** How often the play head moves in a window that draws nothing. */
+const UNSEEN_MS = 100
+
 interface PlayheadState {
   /** In seconds. */
   time: number
@@ -69,12 +72,21 @@ export const useClock = (playhead: Playhead): void => {
   useEffect(() => {
     if (!playing) return
     let last = performance.now()
-    const frame = (now: number) => {
-      playhead.advance(Math.max(0, now - last) / 1000)
+    const advance = () => {
+      const now = performance.now()
+      playhead.advance((now - last) / 1000)
       last = now
+    }
+    const frame = () => {
+      advance()
       request = requestAnimationFrame(frame)
     }
     let request = requestAnimationFrame(frame)
-    return () => cancelAnimationFrame(request)
+    // A minimised window draws no frames, but is still heard: without this, a clip would sound on beyond its end.
+    const timer = setInterval(advance, UNSEEN_MS)
+    return () => {
+      cancelAnimationFrame(request)
+      clearInterval(timer)
+    }
   }, [playhead, playing])
 }
