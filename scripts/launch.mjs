@@ -5,6 +5,7 @@ import { bootstrap } from './bootstrap.mjs'
 import { buildIfChanged } from './build-if-changed.mjs'
 import { giveUp, root } from './first-run/run.mjs'
 import { personEnvironment } from './person-environment.mjs'
+import { proxyEnvironment } from './proxy-environment.mjs'
 
 export const applicationScript = path.join(root, 'apps/desktop/dist/main.mjs')
 
@@ -29,7 +30,8 @@ function shippedPrograms() {
  * @param {string[]} args
  */
 export function launch(script, args) {
-  const env = personEnvironment(process.env, root)
+  const own = personEnvironment(process.env, root)
+  const env = { ...own, ...proxyEnvironment(own) }
   env.PATH = [env.PATH ?? process.env.PATH, ...shippedPrograms()].filter(Boolean).join(path.delimiter)
   const child = spawn(process.execPath, [script, ...args], { env, stdio: 'inherit' })
   child.on('exit', (code, signal) => {
