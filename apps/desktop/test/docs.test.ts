@@ -103,7 +103,7 @@ test('a long document is read and written in pieces, with references across them
     { length: 120 },
     (_, n) => `## ${n}주\n\n* __빵__ ${'굽기 '.repeat(30)}\n\n+ 차\n\n`,
   )
-  const markdown = `처음 [가게][Shop] 참고[^1]\n\n${weeks.join('')}끝\n\n[shop]: /shop\n\n[^1]: 각주\n`
+  const markdown = `처음 [가게][Shop] 참고[^1]\n\n${weeks.join('')}끝\n줄\n\n[shop]: /shop\n\n[^1]: 각주\n`
   const doc = { name: '긴 글.md', markdown, updatedAt: 1 }
   const page = await app.openConversation({ ...withDocs([doc]), 'doc.save': () => ({ doc }) })
   await page.getByRole('tab', { name: '문서' }).click()
@@ -123,11 +123,14 @@ test('a long document is read and written in pieces, with references across them
     requestAnimationFrame(press)
   })()`)
   await editor(page).getByText('맨 처음').waitFor()
+  await editor(page).getByText('끝').selectText()
+  await page.keyboard.press('Control+E') // code ends at the line's end
   await button(page, '저장').click()
   await page.getByText('저장했어요').waitFor()
-  expect(app.called('doc.save')).toMatchObject([
-    { markdown: markdown.replace('처음 [가게][Shop]', '맨 처음 [가게](/shop)') },
-  ])
+  const changed = markdown
+    .replace('처음 [가게][Shop]', '맨 처음 [가게](/shop)')
+    .replace('끝\n줄', '`끝`\n`줄`')
+  expect(app.called('doc.save')).toMatchObject([{ markdown: changed }])
 })
 
 test('an unsaved edit outlasts the window', async () => {

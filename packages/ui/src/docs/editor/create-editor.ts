@@ -7,7 +7,12 @@ import {
   rootCtx,
 } from '@milkdown/core'
 import { history } from '@milkdown/plugin-history'
-import { commonmark, remarkPreserveEmptyLinePlugin, syncHeadingIdPlugin } from '@milkdown/preset-commonmark'
+import {
+  commonmark,
+  inlineCodeSchema,
+  remarkPreserveEmptyLinePlugin,
+  syncHeadingIdPlugin,
+} from '@milkdown/preset-commonmark'
 import { gfm } from '@milkdown/preset-gfm'
 import type { EditorView, NodeViewConstructor } from '@milkdown/prose/view'
 import { safeUrl } from '../../chat/markdown/addresses'
@@ -52,6 +57,15 @@ export const createEditor = (root: HTMLElement, label: string): Promise<Editor> 
       ctx.set(rootCtx, root)
       ctx.set(remarkPluginsCtx, DOC_SYNTAX as never)
       ctx.update(nodesCtx, (nodes) => nodes.concat([['unread', UNREAD_BLOCKS]]))
+      // Code can hold only text: a line break or a footnote's number in it would be stored as empty code.
+      ctx.update(inlineCodeSchema.key, (schemaOf) => (schemaCtx) => {
+        const schema = schemaOf(schemaCtx)
+        const { match, runner } = schema.toMarkdown
+        return {
+          ...schema,
+          toMarkdown: { match, runner: (state, mark, node) => node.isText && runner(state, mark, node) },
+        }
+      })
       // In place of the editor's own options, whose handlers leave some text unescaped.
       ctx.set(remarkStringifyOptionsCtx, {
         ...STRINGIFY,
