@@ -24,7 +24,9 @@ const start = async () => {
       '해 보세요.\n\n```bash\necho run-$((6 * 7))\n```',
     ],
   }
-  const { page, screen, button } = await openWithAgent(home, script, { env: { SHELL: '/bin/bash' } })
+  const { page, screen, button } = await openWithAgent(home, script, {
+    env: { SHELL: '/bin/bash', LC_ALL: 'C.UTF-8' },
+  })
   const rail = page.getByRole('region', { name: '터미널', exact: true })
   const text = async () => (await rail.locator('.xterm-rows').innerText()).replaceAll('\u00a0', ' ').trim()
   const shows = (wanted: string | RegExp) => expect.poll(text, PATIENT).toMatch(wanted)
@@ -85,6 +87,13 @@ test('vim takes composed Korean, top follows the rail’s size, and a reopened t
   screen.press('ctrl+w', 'Return', 'ctrl+r')
   await shows(/3\s+ready> echo one\s+one\s+\(reverse-i-search\)/)
   screen.press('ctrl+c')
+  await atPrompt()
+  // The shell and the view agree on how wide an emoji is.
+  await page.keyboard.insertText('echo 🎉ab')
+  for (let left = 0; left < 3; left++) await page.keyboard.press('ArrowLeft')
+  await page.keyboard.insertText('한')
+  await shows(/echo 한\s?🎉\s?ab$/)
+  await page.keyboard.press('Control+c')
   await atPrompt()
 
   const background = () =>

@@ -2,6 +2,7 @@ import '@xterm/xterm/css/xterm.css'
 import { FitAddon } from '@xterm/addon-fit'
 import { type IDisposable, Terminal } from '@xterm/xterm'
 import { motionOk } from '../kit'
+import { charWidths } from './char-widths'
 import { clipAction } from './clip-action'
 import { pacedWriter, type Write } from './paced-writer'
 import { onThemeChange, themeNow } from './theme'
@@ -31,7 +32,10 @@ export const openTermView = (element: HTMLElement): TermView => {
     rightClickSelectsWord: false, // or on macOS a right click could never paste
     minimumContrastRatio: 4.5, // programs choose their colours for a black screen
     theme: themeNow(),
+    allowProposedApi: true, // for the widths
   })
+  term.unicode.register(charWidths)
+  term.unicode.activeVersion = charWidths.version
   const fitter = new FitAddon()
   term.loadAddon(fitter)
   term.open(element)
