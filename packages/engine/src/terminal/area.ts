@@ -30,6 +30,7 @@ export const terminalArea = ({ emit, clock }: Core, { sessions, spawnPty }: Term
       terminalFolders: (key) => shells.folders(key),
       terminalAtPrompt: (key) => shells.atPrompt(key),
     },
+    workingAlone: () => shells.working,
     stop: () => shells.stopAll(),
   } satisfies Area
 }

@@ -1,6 +1,8 @@
 /** A program on a pseudo-terminal. */
 export interface Pty {
   readonly pid: number
+  /** The process group that gets the typed keys. 0 when that is not known, as always on Windows. */
+  readonly foreground: number
   onData(listener: (data: string) => void): void
   onExit(listener: (end: { exitCode?: number }) => void): void
   write(data: string): void

@@ -8,7 +8,8 @@ import { TerminalShells } from './terminal-shells'
 import { terminalMcpFor } from './tools'
 
 class ScriptedPty implements Pty {
-  readonly pid = 0
+  readonly pid = 7
+  foreground = 7
   typed = ''
   paused = false
   signals: string[] = []
@@ -77,6 +78,16 @@ test('a flood waits for each flush, and only its end is kept', async () => {
   }
   expect(shells.screen('k')?.scrollback).toHaveLength(TERMINAL_SCROLLBACK_MAX)
   expect(shells.screen('k')?.scrollback).toMatch(/^b+c+d+e+f+g+h+$/)
+})
+
+test('a program in a shell is work, and a shell at its prompt is none', async () => {
+  const { ptys, shells, open } = setUp()
+  for (const slot of [0, 1]) await open(slot)
+  expect(shells.working).toBe(false)
+  Object.assign(ptys[0] as ScriptedPty, { foreground: 8 })
+  expect(shells.working).toBe(true)
+  shells.close('k')
+  expect(shells.working).toBe(false)
 })
 
 test('odd slots are the main one, and odd sizes are made usable', async () => {

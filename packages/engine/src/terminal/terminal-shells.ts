@@ -4,7 +4,7 @@ import type { Clock, Emit } from '../core'
 import { defaultShell, type ShellProgram, shellEnv } from './default-shell'
 import type { Pty, SpawnPty } from './pty'
 import { ShellEntry } from './shell-entry'
-import { isInFront, workingFolders } from './shell-process'
+import { workingFolders } from './shell-process'
 import { TERMINAL_COPY } from './texts'
 
 interface TerminalDeps {
@@ -87,6 +87,11 @@ export class TerminalShells {
     return pty ? workingFolders(pty.pid) : []
   }
 
+  /** Whether a program runs in some shell, as far as the system tells. */
+  get working(): boolean {
+    return [...this.byId.values()].some(({ process: pty }) => pty?.foreground && pty.foreground !== pty.pid)
+  }
+
   /** Whether the main shell itself would read a typed line, as far as the system tells. A new one would. */
   async atPrompt(sessionKey: string): Promise<boolean> {
     const pty = this.inSlot(sessionKey, 0)?.process
@@ -94,7 +99,7 @@ export class TerminalShells {
     const { clock } = this.deps
     const inFrontAfter = async (ms: number) => {
       if (ms > 0) await new Promise<void>((resolve) => clock.setTimeout(resolve, ms))
-      return isInFront(pty.pid)
+      return process.platform === 'win32' || pty.foreground === pty.pid
     }
     return (await inFrontAfter((this.pagerDue.get(pty) ?? 0) - clock.now())) || inFrontAfter(PROMPT_MS)
   }

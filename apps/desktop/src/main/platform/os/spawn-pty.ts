@@ -13,10 +13,14 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
   // Unlike `import`, this tries again after a failed load.
   const { spawn }: typeof import('@lydell/node-pty') = require('@lydell/node-pty')
   const pty = spawn(program, args, { name: 'xterm-256color', ...options })
-  if (process.platform !== 'win32') closeOnExec((pty as typeof pty & { fd: number }).fd)
+  const { fd } = pty as typeof pty & { fd: number }
+  if (process.platform !== 'win32') closeOnExec(fd)
   return {
     get pid() {
       return pty.pid
+    },
+    get foreground() {
+      return process.platform === 'win32' ? 0 : foregroundOf(fd)
     },
     onData: (listener) => pty.onData(listener),
     // The package reports code 0 for a program that a signal has ended; shells write that as 128 and the signal.
@@ -30,11 +34,24 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
   }
 }
 
+/** What Node itself has no calls for. */
+const systemCall = (declaration: string) => {
+  const koffi: typeof import('koffi').default = require('koffi')
+  return koffi.load(null).func(declaration)
+}
+
+const foregroundOf = (fd: number): number => {
+  try {
+    return Math.max(0, systemCall('int tcgetpgrp(int)')(fd))
+  } catch {
+    return 0
+  }
+}
+
 /** The package leaves its end of the terminal open in every later child, so an agent could type into it unasked. */
 const closeOnExec = (fd: number): void => {
   try {
-    const koffi: typeof import('koffi').default = require('koffi') // Node itself has no call for this
-    koffi.load(null).func('int fcntl(int, int, ...)')(fd, F_SETFD, 'int', FD_CLOEXEC)
+    systemCall('int fcntl(int, int, ...)')(fd, F_SETFD, 'int', FD_CLOEXEC)
   } catch (error) {
     console.error('[pelmoria] a terminal stays open in later children', error)
   }
