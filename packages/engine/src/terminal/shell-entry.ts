@@ -11,6 +11,10 @@ export const PENDING_MAX = 32_000
 /** How long a shell may take to end after the hang-up. */
 const HANG_UP_MS = 2000
 
+/** Switches a mode of the terminal on or off, as the alternate screen or the marks around pasted text. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
+const MODES = /\x1b\[\?([\d;]+)([hl])/g
+
 /** One shell, from its start until it is forgotten, with its output. */
 export class ShellEntry {
   readonly id = randomUUID()
@@ -22,6 +26,8 @@ export class ShellEntry {
   /** Output that was sent; `pending` follows it. */
   private scrollback = ''
   private pending = ''
+  /** Those that the output before `scrollback` has switched, and how. */
+  private readonly modes = new Map<string, string>()
   private flushTimer: Timer | undefined
 
   constructor(
@@ -51,7 +57,11 @@ export class ShellEntry {
   /** Sends the pending output now. */
   flush(): void {
     const data = this.pending
-    this.scrollback = this.output()
+    const output = this.scrollback + data
+    for (const [, modes = '', how = ''] of output.slice(0, -TERMINAL_SCROLLBACK_MAX).matchAll(MODES)) {
+      for (const mode of modes.split(';')) this.modes.set(mode, how)
+    }
+    this.scrollback = output.slice(-TERMINAL_SCROLLBACK_MAX)
     this.clearPending()
     if (data) this.deps.emit({ type: 'terminal.data', id: this.id, sessionKey: this.place.sessionKey, data })
   }
@@ -111,6 +121,7 @@ export class ShellEntry {
   }
 
   private output(): string {
-    return (this.scrollback + this.pending).slice(-TERMINAL_SCROLLBACK_MAX)
+    const modes = [...this.modes].map(([mode, how]) => `\x1b[?${mode}${how}`).join('')
+    return modes + (this.scrollback + this.pending).slice(modes.length - TERMINAL_SCROLLBACK_MAX)
   }
 }

@@ -80,6 +80,18 @@ test('a flood waits for each flush, and only its end is kept', async () => {
   expect(shells.screen('k')?.scrollback).toMatch(/^b+c+d+e+f+g+h+$/)
 })
 
+test('what the lost output switched still holds for a view that opens later', async () => {
+  const { clock, pty, open } = setUp()
+  await open()
+  for (const data of ['\x1b[?1;2004h\x1b[?1l', '.'.repeat(TERMINAL_SCROLLBACK_MAX), '\x1b[?2004l']) {
+    pty().print(data)
+    await clock.advance(FLUSH_MS)
+  }
+  const { scrollback } = await open()
+  expect(scrollback.replace(/\.+/, '.')).toBe('\x1b[?1l\x1b[?2004h.\x1b[?2004l')
+  expect(scrollback).toHaveLength(TERMINAL_SCROLLBACK_MAX)
+})
+
 test('a program in a shell is work, and a shell at its prompt is none', async () => {
   const { ptys, shells, open } = setUp()
   for (const slot of [0, 1]) await open(slot)

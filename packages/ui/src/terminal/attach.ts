@@ -1,4 +1,4 @@
-import type { EngineClient, TerminalView } from '@pelmoria/contract'
+import { type EngineClient, TERMINAL_SCROLLBACK_MAX, type TerminalView } from '@pelmoria/contract'
 import type { TermView } from './term-view'
 
 interface Attachment {
@@ -29,6 +29,9 @@ export const attach = (element: HTMLElement, attachment: Attachment): (() => voi
 /** A shell that has ended takes no keys and no size, and the tab already says so. */
 const ignore = () => {}
 
+/** Time for a program to notice the first of two sizes. */
+const REDRAW_MS = 100
+
 const connect = (view: TermView, element: HTMLElement, attachment: Attachment): (() => void) => {
   const { client, sessionKey, slot, onOpened, onExit, onPicked } = attachment
   let id: string | undefined
@@ -37,8 +40,13 @@ const connect = (view: TermView, element: HTMLElement, attachment: Attachment): 
   let undone = false
 
   const asked = { cols: view.cols, rows: view.rows }
-  const sendSize = () => {
-    if (id) client.call('terminal.resize', { id, cols: view.cols, rows: view.rows }).catch(ignore)
+  const sendSize = (rows = view.rows) => {
+    if (id && !undone) client.call('terminal.resize', { id, cols: view.cols, rows }).catch(ignore)
+  }
+  /** For what a program drew before the oldest output that is kept, and would not draw again. */
+  const redraw = () => {
+    sendSize(view.rows - 1)
+    setTimeout(sendSize, REDRAW_MS)
   }
   const size = new ResizeObserver(() => view.fit() && sendSize())
   size.observe(element)
@@ -62,6 +70,7 @@ const connect = (view: TermView, element: HTMLElement, attachment: Attachment): 
       if (view.cols !== asked.cols || view.rows !== asked.rows) sendSize()
       view.write(terminal.scrollback, () => {
         replayed = true
+        if (terminal.scrollback.length >= TERMINAL_SCROLLBACK_MAX) redraw()
       })
       // An agent opens the tab too, and the rest of a half-written message must not run in the shell.
       if (!document.activeElement?.matches('input, textarea, [contenteditable]')) view.focus()
