@@ -1,6 +1,6 @@
 // The timeline editor on a scripted engine, with real videos in its monitor.
 import path from 'node:path'
-import type { Timeline, TimelineSources, WorkFile } from '@pelmoria/contract'
+import type { GraphEntry, Timeline, TimelineSources, WorkFile } from '@pelmoria/contract'
 import { writeClip, writeSound } from '@pelmoria/engine/testing/clips'
 import { tempFolder } from '@pelmoria/engine/testing/temp-db'
 import { testWith } from '@pelmoria/engine/testing/test-with'
@@ -8,7 +8,7 @@ import type { Locator } from 'playwright-core'
 import { PNG } from 'pngjs'
 import { expect } from 'vitest'
 import { ApplicationPage } from './support/application-page'
-import { withGraphs } from './support/generation-page'
+import { GRAPHS, graphEntry, withGraphs } from './support/generation-page'
 import { openTimelines, timelineFile, withTimelines } from './support/timeline-page'
 
 const test = testWith('ffmpeg')
@@ -171,8 +171,9 @@ test('clips are moved, trimmed, cut, joined and keyed, by hand and by keys', asy
 
 test('a changed timeline brings its editor forward, but not against a choice just made', async () => {
   const files: WorkFile[] = []
+  const graphs: GraphEntry[] = []
   const page = await app.openConversation({
-    ...withGraphs({ graphs: [] }),
+    ...withGraphs({ graphs }),
     ...withTimelines({ files, sources: {} }),
   })
   const changed = () => app.tell({ type: 'work.changed', sessionKey: 's1', kind: 'timeline' })
@@ -186,7 +187,15 @@ test('a changed timeline brings its editor forward, but not against a choice jus
   await editor.waitFor({ state: 'detached' })
   await changed()
   await page.getByText('아직 영상 그래프가 없어요.').waitFor()
+  graphs.push(graphEntry('story', GRAPHS.story))
+  await app.tell({ type: 'image.changed', sessionKey: 's1' })
+  await page.locator('[data-rail-tab] li button[aria-expanded]').first().click()
+  const shot = page.locator('[data-rail-tab] textarea').first()
+  await shot.focus()
   await page.waitForTimeout(2100) // by then a change is no longer the last save of the editor
+  await changed()
+  await shot.pressSequentially('빵') // nor does it take away what the person writes in
+  await shot.blur()
   await changed()
   await editor.waitFor()
   files.push(timelineFile('other.json', FILM, 2))

@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, useEffect, useState } from 'react'
+import { type ComponentType, type ReactNode, useEffect, useRef, useState } from 'react'
 import { draftKeyOf } from '../../chat/composer/draft-key'
 import { fieldClass, Segments, usePageStore } from '../../kit'
 import { TL } from '../../timeline/texts'
@@ -35,7 +35,8 @@ export const ImageView = ({ app, actions, ...host }: Props) => {
   const { client, sessionKey, work } = host
   const editable = host.mode === 'full'
   const views = VIEWS.filter(({ apps }) => apps.includes(app))
-  const [chosen, choose] = useChosenView(client, sessionKey, editable)
+  const screen = useRef<HTMLDivElement>(null)
+  const [chosen, choose] = useChosenView(client, sessionKey, editable, screen)
   const timelines = useWork(client, app === 'video' ? sessionKey : null, 'timeline')
   const first = timelines.files.length > 0 ? 'edit' : 'make'
   const view = views.find(({ id }) => id === (chosen ?? first)) ?? views[0]
@@ -46,7 +47,7 @@ export const ImageView = ({ app, actions, ...host }: Props) => {
   useEffect(() => (editable ? desk.open(place) : undefined), [desk, place, editable])
   useEffect(() => client.onEvent(desk.hear), [client, desk])
   return (
-    <div className="flex min-h-0 flex-1 flex-col">
+    <div ref={screen} className="flex min-h-0 flex-1 flex-col">
       <header className="flex min-h-14 shrink-0 items-center gap-1 pr-3 pl-4">
         <div className="flex min-w-0 flex-1 pr-1">
           <GraphPicker desk={desk} />

@@ -1,12 +1,20 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import type { ViewId } from './make-view'
 
 /** How long the person's choice stands whatever is saved: the last edit of a timeline is reported only after it. */
 const CHOICE_STANDS_MS = 2000
 
-/** The view that the person has chosen. Where timelines are edited, one that changes brings the editor forward. */
-export const useChosenView = (client: EngineClient, sessionKey: string, editable: boolean) => {
+/**
+ * The view that the person has chosen. Where timelines are edited, one that changes brings the editor forward, unless
+ * they write in a field of the `screen`.
+ */
+export const useChosenView = (
+  client: EngineClient,
+  sessionKey: string,
+  editable: boolean,
+  screen: RefObject<HTMLElement | null>,
+) => {
   const [chosen, setChosen] = useState<ViewId>()
   const chosenAt = useRef(0)
   useEffect(() => {
@@ -14,9 +22,11 @@ export const useChosenView = (client: EngineClient, sessionKey: string, editable
     return client.onEvent((event) => {
       if (event.type !== 'work.changed' || event.kind !== 'timeline' || event.sessionKey !== sessionKey)
         return
-      if (Date.now() - chosenAt.current > CHOICE_STANDS_MS) setChosen('edit')
+      // Only the other view has fields to write in. A first timeline would bring the editor forward by itself.
+      if (screen.current?.querySelector('input:focus, textarea:focus')) setChosen('make')
+      else if (Date.now() - chosenAt.current > CHOICE_STANDS_MS) setChosen('edit')
     })
-  }, [client, sessionKey, editable])
+  }, [client, sessionKey, editable, screen])
   const choose = (view: ViewId) => {
     chosenAt.current = Date.now()
     setChosen(view)
