@@ -37,10 +37,10 @@ const slide = (body: string, transition: FrameTransition | null = null) => ({
   transition,
 })
 
-const draw = async (bodies: string[], loadMs?: number) => {
+const draw = async (bodies: string[], loadMs?: number, format: 'pptx' | 'pdf' = 'pptx') => {
   const slides = bodies.map((body) => slide(body))
   const drawn = []
-  for await (const one of drawSlides(exportPlatform(), slides, 'pptx', loadMs)) drawn.push(one)
+  for await (const one of drawSlides(exportPlatform(), slides, format, loadMs)) drawn.push(one)
   return drawn
 }
 
@@ -150,6 +150,23 @@ test('words become text boxes, or stay whole in the picture', async () => {
     alpha: expect.closeTo(0.25),
   })
   expect(words?.bytes).toEqual(blank?.bytes)
+})
+
+testWith(...JUDGE_NEEDS)('what comes into view late is drawn, and what sticks out is cut', async () => {
+  const body = `
+    <style>body { background: tan } p { animation: late 1s 2s both } @keyframes late { from { opacity: 0 } }</style>
+    <p style="background:teal">늦은 글</p>
+    <p style="width:90px;overflow:hidden;white-space:nowrap;text-overflow:ellipsis">상자보다 훨씬 긴 글</p>
+    <div style="position:absolute;left:600px;width:200px;height:90px;background:red"></div>
+    <svg style="display:block;margin-top:99px;background:blue" width="300" height="200"></svg>`
+  const [[picture], [printed]] = await Promise.all([draw([body]), draw([body], undefined, 'pdf')])
+  expect(picture?.blocks.map(({ runs }) => runs[0]?.text)).toEqual(['늦은 글'])
+
+  const file = path.join(tempFolder(), 'slide')
+  writeFileSync(`${file}.png`, picture?.bytes ?? '')
+  writeFileSync(`${file}.pdf`, printed?.bytes ?? '')
+  const [[own], [page]] = await Promise.all([smallPictures(`${file}*.png`), pdfPictures(`${file}.pdf`)])
+  expect(difference(own as Buffer, page)).toBeLessThan(0.01)
 })
 
 test('a slide that opens a dialog or leaves its page is exported as it stands', async () => {

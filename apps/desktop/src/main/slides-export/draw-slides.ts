@@ -47,6 +47,11 @@ const NOTES_JS = `[...document.querySelectorAll('aside[${NOTES_ATTR}]')]
   .filter((aside) => !aside.parentElement.closest('aside[${NOTES_ATTR}]'))
   .map((aside) => aside.textContent).join('\\n').trim().slice(0, ${MAX_SLIDE_NOTES})`
 
+/** What has still to come into view, or is on its way, is shown as it will stay. */
+const END_ANIMATIONS_JS = `document.getAnimations()
+  .filter(({ playState, effect }) => playState === 'running' && Number.isFinite(effect?.getComputedTiming().endTime))
+  .forEach((animation) => animation.finish())`
+
 const REPAINT_JS = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))'
 
 async function drawSlide(
@@ -61,6 +66,7 @@ async function drawSlide(
   const settled = async () => {
     await page.run(renderScript(slide.html))
     await pause(SETTLE_MS)
+    await page.run(END_ANIMATIONS_JS)
     return page.run<string>(NOTES_JS)
   }
   const notes = await bounded(settled(), { ms: loadMs })

@@ -52,6 +52,17 @@ export const WORDS_JS = String.raw`(() => {
       return Math.hypot(a - 1, b, c, d - 1) < 0.001 && ['none', '0deg'].includes(rotate) && ['none', '1'].includes(scale)
     })
 
+  // Words that end in "…", or run on below the edge of their box, would be shown in full.
+  const isCut = ({ x, y, w, h }, element) => {
+    const slack = parseFloat(styleOf(element).fontSize) / 2
+    return upFrom(element).slice(0, -2).some((one) => {
+      const { overflowX, overflowY } = styleOf(one)
+      const { left, top, right, bottom } = one.getBoundingClientRect()
+      return (overflowX !== 'visible' && (x < left - 1 || x + w > right + 1)) ||
+        (overflowY !== 'visible' && (y < top - slack || y + h > bottom + slack))
+    })
+  }
+
   const asShown = (text, transform, before) => {
     if (transform === 'uppercase') return text.toUpperCase()
     if (transform === 'lowercase') return text.toLowerCase()
@@ -124,7 +135,7 @@ export const WORDS_JS = String.raw`(() => {
       lineHeight: parseFloat(lineHeight) || null,
       runs,
     }
-    if (!fits(block)) return
+    if (!fits(block) || isCut(block, element)) return
     blocks.push(block)
     taken.push(...nodes)
   }

@@ -25,6 +25,26 @@ const STAY_IN_PLACE = `
   window.open = () => null
 `
 
+/**
+ * A page is printed smaller when anything sticks out at its right, and what crosses its lower edge moves to a second
+ * sheet. So the root element becomes a box of the viewport's size that cuts off the rest, as the screen does. Such a
+ * root no longer takes over the body's background by itself.
+ */
+const printRule = (width: number, height: number) => `(() => {
+  const { documentElement: root, body } = document
+  const { backgroundColor, backgroundImage } = getComputedStyle(root)
+  if (body && backgroundImage === 'none' && backgroundColor === 'rgba(0, 0, 0, 0)') {
+    const { background } = getComputedStyle(body)
+    body.style.cssText += '; transition: none !important; background: none !important'
+    root.style.cssText += '; background: ' + background + ' !important'
+  }
+  const textContent = \`
+    @page { size: ${width}px ${height}px !important; margin: 0 !important }
+    html { transition: none !important; contain: size paint !important;
+      min-height: ${height}px !important; max-height: ${height}px !important }\`
+  document.head.append(Object.assign(document.createElement('style'), { textContent }))
+})()`
+
 /** Starts a second browser, without windows: the one with the windows does not draw a hidden page. */
 export async function openOffscreenPage(
   pages: string,
@@ -146,10 +166,7 @@ async function drive(
     },
     async pdf() {
       const { width, height } = size
-      const rule = `@page { size: ${width}px ${height}px !important; margin: 0 !important }`
-      await run(
-        `void document.head.append(Object.assign(document.createElement('style'), { textContent: '${rule}' }))`,
-      )
+      await run(printRule(width, height))
       const paper = { paperWidth: width / PX_PER_INCH, paperHeight: height / PX_PER_INCH }
       const margins = { marginTop: 0, marginRight: 0, marginBottom: 0, marginLeft: 0 }
       const { data } = await session.send(
