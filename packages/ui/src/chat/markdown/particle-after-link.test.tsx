@@ -15,6 +15,13 @@ test.each([
   ['이제 **https://example.com**을 여세요', '이제 <strong>[https://example.com]</strong>을 여세요'],
   ['문서(https://example.com/a)를', '문서([https://example.com/a])를'],
   ['https://example.com/a_(b)를', '[https://example.com/a_(b)]를'],
+  [
+    '**주소 `dev`: http://localhost:3000**에서',
+    '<strong>주소 <code>dev</code>: [http://localhost:3000]</strong>에서',
+  ],
+  ['http://localhost:3000(개발용)부터', '[http://localhost:3000](개발용)부터'],
+  ['“https://example.com/a”를', '“[https://example.com/a]”를'],
+  ['https://my한글.com/C언어', '[https://my한글.com/C언어]'],
   ['https://example.com/wiki/고양이', '[https://example.com/wiki/고양이]'],
   ['[글](https://example.com/a가)', '[https://example.com/a가]'],
 ])('%s', (text, drawn) => {

@@ -1,32 +1,49 @@
 import { type Node, text } from './tree'
 
-const PARTICLE = /(?<=[!-~])(?<![=#_-])(?:[을를이가은는와과의도]|(?:에서?|으?로)[는도]?|입니다|이?에요|예요)$/
+/** A host takes no letters of another script behind its own, and no bracket. */
+const HOST = /^(?:https?:\/\/)?[\w.-]+(?::\d+)?(?=["'*)]*(?:\(|[^!-~][^./]*$))/i
+const CLOSING_QUOTE = /[”’」』》〉】]/
+const PARTICLE =
+  /(?<=[!-~])(?<![=#_-])(?:[을를이가은는와과의도만]|(?:에서?|으?로)[는도만]?|(?:으로)?부터|까지|처럼|이?나|이?라[고는]|이?고|이?며|인데|입니다|이?에요|예요)$/
 
 /** A bare address runs on to the next blank. This ends it before a particle: "http://localhost:3000에서". */
 export const particleAfterLink = () => mend
 
 const mend = (parent: Node): void => {
-  parent.children &&= parent.children.flatMap((node, index, siblings) => {
+  const mended: Node[] = []
+  for (const node of parent.children ?? []) {
     mend(node)
-    return isBareLink(node) ? cut(node, siblings[index - 1]) : node
-  })
+    if (isBareLink(node)) addCut(node, mended)
+    else mended.push(node)
+  }
+  parent.children &&= mended
 }
 
 const isBareLink = ({ type, children, position }: Node): boolean =>
   type === 'link' &&
   children?.[0]?.value?.length === (position?.end.offset ?? 0) - (position?.start.offset ?? 0)
 
-const cut = (link: Node, before: Node | undefined): Node[] => {
+const endOf = (written: string): number =>
+  HOST.exec(written)?.[0].length ??
+  Math.min(...[CLOSING_QUOTE, PARTICLE].map((end) => written.search(end)).filter((at) => at >= 0))
+
+const addCut = (link: Node, before: Node[]): void => {
   const { url = '', children: [{ value: written = '' } = {}] = [] } = link
-  const end = written.search(PARTICLE)
-  if (end < 0) return [link]
+  const end = endOf(written)
+  if (end === Number.POSITIVE_INFINITY) return void before.push(link)
   const closers = written.includes('(') ? /[*"']{0,4}$/ : /[*"')]{0,4}$/
   const address = written.slice(0, end).replace(closers, '')
   const rest = written.slice(address.length)
   const shorter = { type: 'link', url: url.slice(0, -rest.length), children: [text(address)] }
-  // The address has also swallowed the end of its emphasis.
-  if (!rest.startsWith('**') || before?.type !== 'text' || !before.value?.endsWith('**'))
-    return [shorter, text(rest)]
-  before.value = before.value.slice(0, -2)
-  return [{ type: 'strong', children: [shorter] }, text(rest.slice(2))]
+  // The address may also have swallowed the end of the emphasis that it stands in.
+  const opening = rest.startsWith('**') ? before.findLastIndex(opensBold) : -1
+  if (opening < 0) return void before.push(shorter, text(rest))
+  const [{ value: words = '' } = {}, ...between] = before.splice(opening)
+  const at = words.lastIndexOf('**')
+  const bold = { type: 'strong', children: [text(words.slice(at + 2)), ...between, shorter].filter(isThere) }
+  before.push(...[text(words.slice(0, at)), bold, text(rest.slice(2))].filter(isThere))
 }
+
+const opensBold = ({ type, value = '' }: Node): boolean => type === 'text' && /\*\*(?!\s)[^*]*$/.test(value)
+
+const isThere = ({ value }: Node): boolean => value !== ''

@@ -1,7 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { ChatMarkdown } from './chat-markdown'
-import { type RunCode, RunCodeContext } from './run-button'
+import { commandsOf, type RunCode, RunCodeContext } from './run-button'
 
 const hasButton = (lang: string, code: string, run: RunCode | null = () => {}) =>
   renderToStaticMarkup(
@@ -26,4 +26,11 @@ test.each([
 
 test('nothing can be run away from the PC', () => {
   expect(hasButton('sh', 'ls', null)).toBe(false)
+})
+
+test.each([
+  ['cd app\nnpm test', 'cd app\nnpm test'],
+  ['$ ls\na.txt\n$ cat \\\n  a.txt\n안녕', 'ls\ncat \\\n  a.txt'],
+])('of %j, %j is typed', (code, typed) => {
+  expect(commandsOf(code)).toBe(typed)
 })
