@@ -289,3 +289,16 @@ test("the page's content policy lets pictures load from object addresses", async
   })`)
   expect(await width).toBe(3)
 })
+
+test('what is copied from a dark window has the colours of paper', async () => {
+  const page = await open({ messages: [said('answer', '검은 글씨', 'assistant')] })
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await page.getByText('검은 글씨').click({ clickCount: 3 })
+  await page.keyboard.press('Control+C')
+  await page.evaluate(`addEventListener('paste', (event) => {
+    globalThis.pasted = event.clipboardData.getData('text/html')
+  })`)
+  await box().press('Control+V')
+  expect(await page.evaluate('pasted')).toContain('color: rgb(10, 10, 10)')
+  expect(await page.evaluate('document.documentElement.dataset.theme')).toBe('dark')
+})

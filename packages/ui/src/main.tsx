@@ -3,6 +3,7 @@ import { StrictMode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { desktopShell, ipcClient } from './boot/bridge'
+import { copyInLight } from './boot/copy-in-light'
 import { followSystemTheme } from './boot/follow-system-theme'
 import { NotConnected } from './boot/not-connected'
 import { restCaret } from './boot/rest-caret'
@@ -21,6 +22,7 @@ const PanelPage = lazyComponent(async () => (await import('./app/panel-page')).P
 const LAST_SAVES_MS = 100
 
 followSystemTheme()
+copyInLight()
 restCaret()
 const client = ipcClient()
 const shell = desktopShell()
