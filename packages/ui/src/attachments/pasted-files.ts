@@ -1,5 +1,19 @@
-/** The files of a paste. A spreadsheet copies its cells as a picture too, but whoever pastes them wants the words. */
+import { UI } from '../texts'
+
+/** More than an agent can read in one message. A text box with as much in it would stand still at every key. */
+const MOST_LETTERS = 500_000
+
+/** What HTML holds besides words. */
+const MARKUP = /<(head|style)\b.*?<\/\1>|<!--.*?-->|<[^>]*>|&nbsp;/gis
+
+/**
+ * The files of a paste. Spreadsheets and word processors copy words as a picture too, but whoever pastes them wants the
+ * words. A very long text is pasted as a file.
+ */
 export const pastedFiles = (data: Pick<DataTransfer, 'files' | 'getData'>): File[] => {
-  const isCells = /<table\b/i.test(data.getData('text/html')) && data.getData('text/plain').trim() !== ''
-  return isCells ? [] : [...data.files]
+  const words = data.getData('text/plain')
+  if (words.length > MOST_LETTERS) return [new File([words], UI.pastedText, { type: 'text/plain' })]
+  const hasWords =
+    data.files.length > 0 && words.trim() && data.getData('text/html').replace(MARKUP, '').trim()
+  return hasWords ? [] : [...data.files]
 }

@@ -9,6 +9,7 @@ export const attachmentTexts = {
   pastedImage: (n: number) => `붙인 이미지 ${n}`,
   videoFrame: (at: string) => `영상 ${at} 장면`,
   removeImage: (n: number) => `이미지 ${n} 빼기`,
+  pastedText: '붙여넣은 글.txt',
   attachedFiles: '첨부한 파일',
   removeFile: (name: string) => `${name} 빼기`,
   uploading: (pct: number) => `올리는 중 ${pct}%`,
