@@ -48,6 +48,8 @@ test.each<[string, string, string | RegExp, string, string]>([
   ['a split paragraph', '# h\na b\n* c\n', 'a b', 'a\n\nb', '# h\n\na\n\nb\n\n* c\n'],
   ['Korean emphasis and ranges', '**50%**가 3~5초 old\n', ' old', '', '**50%**가 3\\~5초\n'],
   ['a task list', '* [x] old\n* [ ] b\n', 'old', '**50%**가', '- [x] **50%**가\n- [ ] b\n'],
+  ['the first of two lists', '* a\n* b\n\n- c\n', 'b', 'd', '* a\n* d\n\n- c\n'],
+  ['the second of two lists', '1. a\n\n1) b\n2) c\n', 'b', 'd', '1. a\n\n1) d\n2) c\n'],
   ['a heading reworded', '# 목표\n매출 늘리기\n', '목표', '계획', '# 계획\n매출 늘리기\n'],
   ['a heading made a paragraph', '# 목표\n매출 늘리기\n', '# ', '', '목표\n\n매출 늘리기\n'],
   ['the same above a definition', '# 목표\n[s]: /s\n', '# ', '', '목표\n\n[s]: /s\n'],

@@ -18,7 +18,7 @@ interface Piece {
   place?: { first: DocBlock; last: DocBlock }
   /** Its text is the source's. */
   stored: boolean
-  /** The editor's text, for a stored block that would not stay the same block among its new neighbours. */
+  /** The editor's own text, for a block that would not stay the same block among its new neighbours. */
   rewritten?: string
 }
 
@@ -63,6 +63,7 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
     const slot = origin ?? slotOf(toBefore.get(j))
     const written = raw.replace(/\r?\n/g, eol)
     const place = slot && { first: slot.block, last: slot.block }
+    const keepsMarkers = !origin && slot && type === 'list' && besideList(slot.block, sourceBlocks)
     if (origin)
       pieces.push({
         text: origin.block.raw,
@@ -71,7 +72,10 @@ export const keepUntouched = async (source: string, opened: string, edited: stri
         stored: true,
         rewritten: written,
       })
-    else pieces.push({ text: written, type, place, stored: false })
+    else {
+      const text = keepsMarkers ? withMarkersOf(slot.block, written) : written
+      pieces.push({ text, type, place, stored: false, rewritten: written })
+    }
     carry(slot?.definitions ?? [])
   })
   const orphans = sourceBlocks.filter((block) => block.type === 'definition' && !carried.has(block))
@@ -94,6 +98,17 @@ const slotsOf = (sourceBlocks: DocBlock[]): { leading: DocBlock[]; slots: Slot[]
     else slots.push({ block, definitions: [] })
   }
   return { leading, slots }
+}
+
+/** Only their markers part two lists that follow each other. */
+const besideList = (block: DocBlock, sourceBlocks: DocBlock[]): boolean => {
+  const at = sourceBlocks.indexOf(block)
+  return block.type === 'list' && [at - 1, at + 1].some((k) => sourceBlocks[k]?.type === 'list')
+}
+
+const withMarkersOf = ({ raw }: DocBlock, list: string): string => {
+  const [, bullet, dot] = /^\s*(?:([-*+])|\d+([.)]))/.exec(raw) ?? []
+  return bullet ? list.replace(/^[-*+](?=\s|$)/gm, bullet) : list.replace(/^(\d+)[.)](?=\s|$)/gm, `$1${dot}`)
 }
 
 /** Whether the second piece still begins a block of its own kind when it follows the first after this gap. */
