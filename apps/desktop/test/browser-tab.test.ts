@@ -1,5 +1,5 @@
 // The rail's browser tab and its rules, with a shell that the test plays.
-import type { BrowserState } from '@pelmoria/contract'
+import { type BrowserState, MEET_ORIGIN } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { type Answers, ApplicationPage } from './support/application-page'
 import { conversation, message, sessionView } from './support/records'
@@ -22,13 +22,17 @@ const BLANK: BrowserState = {
 const BROWSER = `{
   const listeners = new Set()
   globalThis.asked = []
-  globalThis.pushState = (state) => listeners.forEach((listener) => listener(state))
+  let now = ${JSON.stringify(BLANK)}
+  globalThis.pushState = (state) => {
+    now = state
+    listeners.forEach((listener) => listener(state))
+  }
   const record = (name) => async (...args) => (asked.push([name, ...args]), null)
   pelmoriaShell.appMirror = { status: async () => ({ supported: true, screen: 'granted' }), windows: async () => [] }
   pelmoriaShell.browser = {
     ...Object.fromEntries(['navigate', 'newTab', 'setBounds', 'answer'].map((name) => [name, record(name)])),
     micKeys: async () => [],
-    open: async () => (${JSON.stringify(BLANK)}),
+    open: async () => now,
     onState: (listener) => (listeners.add(listener), () => listeners.delete(listener)),
   }
 }`
@@ -52,14 +56,16 @@ const open = async (answers: Answers = {}) => {
   return { page, link }
 }
 
-test('a link opens in the rail, and in a new tab while the AI browses, which the person can stop', async () => {
+test('a link opens in the rail; in a new tab during a call, and while the AI browses, which the person can stop', async () => {
   const { link } = await open({ 'session.interrupt': () => ({ ok: true }) })
   await link.click()
   await rail().getByText('AI와 함께 브라우징하기').waitFor()
-  await push({ aiActive: true })
-  await link.click()
+  for (const busy of [{ url: `${MEET_ORIGIN}/abc-defg-hij` }, { aiActive: true }]) {
+    await push(busy)
+    await link.click()
+  }
   const call = [key, 'https://shop.example/']
-  expect([await asked('navigate'), await asked('newTab')]).toEqual([[call], [call]])
+  expect([await asked('navigate'), await asked('newTab')]).toEqual([[call], [call, call]])
   await rail().getByRole('button', { name: '멈추기' }).click()
   await expect.poll(() => app.called('session.interrupt')).toEqual([{ key }])
 })

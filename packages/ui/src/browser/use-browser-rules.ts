@@ -1,4 +1,4 @@
-import type { BrowserState, ShellBrowser } from '@pelmoria/contract'
+import { type BrowserState, isMeetCall, type ShellBrowser } from '@pelmoria/contract'
 import { useEffect, useEffectEvent } from 'react'
 import { onOpenLink } from '../chat'
 import type { OpenTab } from '../rail'
@@ -17,18 +17,19 @@ export const useBrowserRules = (
 
   useEffect(() => {
     if (!browser || key === null) return
-    let aiBrowsing = false
     const stopStates = browser.onState((state) => {
-      if (state.sessionKey !== key) return
-      aiBrowsing = state.aiActive
-      follow(state)
+      if (state.sessionKey === key) follow(state)
     })
+    // The AI's own tab and a call are left alone.
+    const openLink = async (url: string) => {
+      const front = await browser.open(key)
+      if (front?.aiActive || isMeetCall(front?.url ?? '')) await browser.newTab(key, url)
+      else await browser.navigate(key, url)
+    }
     const stopLinks = onOpenLink((from, url) => {
       if (from !== key) return false
       open()
-      // The AI's own tab is left alone.
-      const opened = aiBrowsing ? browser.newTab(key, url) : browser.navigate(key, url)
-      opened.catch(() => {}) // the tab shows what it holds
+      openLink(url).catch(() => {}) // the tab shows what it holds
       return true
     })
     return () => {
