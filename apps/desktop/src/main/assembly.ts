@@ -178,7 +178,7 @@ export const assemble = async (
   await engine.start().catch((error: unknown) => console.error('[pelmoria] engine start failed', error))
   await remote?.start().catch((error: unknown) => console.error('[pelmoria] remote start failed', error))
   await updates
-    .start(() => engine.workingAlone() || browserHost.meetTab() !== null)
+    .start(() => engine.workingAlone() || browserHost.working)
     .catch((error: unknown) => console.error('[pelmoria] updater start failed', error))
 
   return engine

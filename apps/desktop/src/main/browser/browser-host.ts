@@ -30,6 +30,7 @@ export class BrowserHost {
   private readonly strips = new Map<string, TabStrip>()
   private readonly ai = new Set<string>()
   private readonly aiAt = new Map<string, number>()
+  private readonly downloads = new Set<Promise<unknown>>()
   private seq = 0
   private quitting = false
 
@@ -230,6 +231,18 @@ export class BrowserHost {
   micChanged(page: PageHandle): void {
     const key = this.keyOf(page)
     if (key !== null) this.push(key)
+  }
+
+  /** `saving` lasts as long as the download. */
+  downloading(saving: Promise<unknown>): void {
+    const ended = () => this.downloads.delete(saving)
+    this.downloads.add(saving)
+    saving.then(ended, ended)
+  }
+
+  /** A call or a download would be cut off if the application ended now. */
+  get working(): boolean {
+    return this.downloads.size > 0 || this.meetTab() !== null
   }
 
   /** The Google Meet call that is on screen, else the one in the newest tab. */

@@ -36,6 +36,7 @@ export function registerBrowser({ platform, filled, vault, win, windows }: Brows
   })
   const onDownload = (download: Download) => {
     const saving = gate(download)
+    host.downloading(saving)
     if (download.page) host.closeIfEmpty(download.page)
     saving.then(
       (saved) =>
