@@ -169,6 +169,24 @@ test.for([
   ])
 })
 
+test('menus that open on a press, editors that keep their own text, and fields that refuse one', async () => {
+  const { call, run } = await open(
+    '<button id="menu">메뉴</button><div id="editor" contenteditable="true">옛 글</div><input id="digits">',
+  )
+  await run(`heard = []
+    menu.onpointerdown = () => setTimeout(() => { menu.onpointerup = () => heard.push('opened') })
+    editor.onpaste = (event) => {
+      event.preventDefault()
+      heard.push(getSelection() + ' → ' + event.clipboardData.getData('text/plain'))
+      editor.textContent = 'kept'
+    }
+    digits.oninput = () => { digits.value = digits.value.replace(/\\D.*/, '') }`)
+  await call('click', { ref: '1' })
+  await call('type', { ref: '2', text: '새 글' })
+  expect(await run('[...heard, editor.innerText]')).toEqual(['opened', '옛 글 → 새 글', 'kept'])
+  expect(await call('type', { ref: '3', text: '(02) 123' })).toBe(`! ${PAGE_COPY.notTaken}`)
+})
+
 const PASSWORD = '<input id="f" type="password">'
 
 test.for([

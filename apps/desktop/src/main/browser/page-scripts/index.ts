@@ -2,7 +2,7 @@
 // they know nothing but their arguments and what every page has.
 import { type FillField, isSecretField } from '@pelmoria/contract'
 import { hideCursor, makeOverlay, showCursor } from './in-page/ai-cursor.js'
-import { fireChange, readValue, setValue, submitForm, typeInto } from './in-page/fields.js'
+import { fire, press, readValue, setValue, submitForm, typeInto, writeInto } from './in-page/fields.js'
 import {
   codeShown,
   filledList,
@@ -44,7 +44,8 @@ const listJs = (name: '__pmxFilled' | '__pmxFilledCodes') => `(${filledList})('$
 /** A function of one element. */
 export const SECRET_FIELD_JS = `(${isSecretField})`
 const FIELD_HELPERS = `{
-  isSecretField: ${SECRET_FIELD_JS}, setValue: ${setValue}, fireChange: ${fireChange}, submitForm: ${submitForm}
+  isSecretField: ${SECRET_FIELD_JS}, setValue: ${setValue}, fire: ${fire}, submitForm: ${submitForm},
+  writeInto: ${writeInto}
 }`
 const SHOWN_FN = `(() => (${passwordShown})(${isCopied}))`
 const NO_SIZE = '(innerWidth < 1 || innerHeight < 1)'
@@ -72,13 +73,7 @@ const refJs = (ref: string, body: string): string => `((element) => {
 })(${elementJs(ref)})`
 
 export const clickJs = (ref: string): string =>
-  refJs(
-    ref,
-    `element.scrollIntoView({ block: 'center', inline: 'center' });
-    if (element.click) element.click()
-    else element.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true })) // part of a drawing
-    return 'clicked [${refDigits(ref)}]'`,
-  )
+  refJs(ref, `return (${press})(element).then(() => 'clicked [${refDigits(ref)}]')`)
 
 /** Answers "typed", "secret", "not-taken", or that there is no such element. */
 export const typeJs = (ref: string, text: string, submit: boolean): string =>

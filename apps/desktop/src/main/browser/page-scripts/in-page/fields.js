@@ -8,8 +8,42 @@ export function setValue(element, value) {
   else element.value = value
 }
 
-export function fireChange(element) {
-  for (const type of ['input', 'change']) element.dispatchEvent(new Event(type, { bubbles: true }))
+export function fire(element, type) {
+  element.dispatchEvent(new Event(type, { bubbles: true }))
+}
+
+/** With a whole press, since many menus and lists open on its beginning. */
+export async function press(element) {
+  element.scrollIntoView({ block: 'center', inline: 'center' })
+  const { left, top, width, height } = element.getBoundingClientRect()
+  const place = { clientX: left + width / 2, clientY: top + height / 2 }
+  const common = { ...place, view: window, detail: 1, bubbles: true, cancelable: true, composed: true }
+  const send = (name, buttons) => {
+    const pointer = { ...common, buttons, pointerId: 1, pointerType: 'mouse', isPrimary: true }
+    element.dispatchEvent(new PointerEvent(`pointer${name}`, pointer))
+    return element.dispatchEvent(new MouseEvent(`mouse${name}`, { ...common, buttons }))
+  }
+  if (send('down', 1)) element.focus?.({ preventScroll: true })
+  await new Promise((resolve) => setTimeout(resolve, 50)) // what it opens may wait for its end
+  send('up', 0)
+  if (element.click) element.click()
+  else element.dispatchEvent(new MouseEvent('click', common)) // part of a drawing
+}
+
+/** Most editors keep their text elsewhere and lose, or break on, what is written into their element. They take a paste. */
+export async function writeInto(editor, text) {
+  // Editors follow the selection late.
+  const settle = () => new Promise((resolve) => setTimeout(resolve, 150))
+  await settle()
+  getSelection().selectAllChildren(editor)
+  await settle()
+  const before = editor.innerText
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', text)
+  const change = { clipboardData, bubbles: true, cancelable: true, composed: true }
+  editor.dispatchEvent(new ClipboardEvent(text ? 'paste' : 'cut', change))
+  await settle()
+  if (editor.innerText === before && before.trim() !== text.trim()) editor.innerText = text
 }
 
 /** Through the prototype, since a field named like a member of its form hides that member. */
@@ -18,16 +52,19 @@ export function submitForm(form) {
   Reflect.apply(requestSubmit ?? submit, form, [])
 }
 
-export function typeInto(element, text, submit, { isSecretField, setValue, fireChange, submitForm }) {
+export async function typeInto(element, text, submit, helpers) {
+  const { isSecretField, setValue, fire, writeInto, submitForm } = helpers
   if (isSecretField(element)) return 'secret'
   element.focus()
   if (element.isContentEditable) {
-    element.innerText = text
+    await writeInto(element, text)
+    fire(element, 'input')
   } else if (element.localName === 'select') {
     const options = [...element.options]
     const option = options.find(({ value }) => value === text) ?? options.find(({ label }) => label === text)
     if (!option && text) return 'not-taken'
     element.selectedIndex = option?.index ?? -1
+    fire(element, 'input')
   } else {
     const before = element.value
     // A button's value is no text that anybody typed, and most other elements have none.
@@ -39,10 +76,17 @@ export function typeInto(element, text, submit, { isSecretField, setValue, fireC
       setValue(element, before)
       return 'not-taken'
     }
+    fire(element, 'input')
+    // Some pages put back what they do not allow.
+    if (element.value === before && before !== text) return 'not-taken'
   }
-  fireChange(element)
+  fire(element, 'change')
   if (submit && element.form) submitForm(element.form)
-  else if (submit) element.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  else if (submit) {
+    // Many pages know the key by its old number only.
+    const enter = { key: 'Enter', code: 'Enter', keyCode: 13, which: 13, bubbles: true, cancelable: true }
+    element.dispatchEvent(new KeyboardEvent('keydown', enter))
+  }
   return 'typed'
 }
 

@@ -1,7 +1,7 @@
 // @ts-nocheck -- runs in a page, and the process is compiled without the types of one
 
 /** Puts a value of the vault into a field that may have it. With a value of null it only tests the field. */
-export function fill(element, { value, field, origins, submit }, { setValue, fireChange, submitForm }) {
+export function fill(element, { value, field, origins, submit }, { setValue, fire, submitForm }) {
   const fitsField = () => {
     if (element.localName !== 'input' || element.disabled || element.readOnly) return false
     const { type } = element
@@ -38,7 +38,8 @@ export function fill(element, { value, field, origins, submit }, { setValue, fir
 
   element.focus()
   setValue(element, value)
-  fireChange(element)
+  fire(element, 'input')
+  fire(element, 'change')
   element.setAttribute('data-pmx-secret', field)
   const list = { password: '__pmxFilled', totp: '__pmxFilledCodes' }[field]
   // An element with such an id would stand in for a global that is not set yet.
