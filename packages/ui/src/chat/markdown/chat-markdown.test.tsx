@@ -11,6 +11,13 @@ test.each<[markdown: string, html: string]>([
   ['~~취소(예정)~~된 일', '<del>취소(예정)</del>된 일'],
   ['**중요(필수)**는 **50%**가', '<strong>중요(필수)</strong>는 <strong>50%</strong>가'],
   ['값은**"참"**이고 *`a`*를', '값은<strong>&quot;참&quot;</strong>이고 <em><code>a</code></em>를'],
+  [
+    '2026. 12. 27. **회의**\n2026. 12. 28.',
+    '<p>2026. 12. 27. <strong>회의</strong></p>\n<p>2026. 12. 28.</p>',
+  ],
+  ['2020. 개업\n2026. 이사', '<p>2026. 이사</p>'],
+  ['- 12. 28. 발표\n- 마감', '<li>12. 28. 발표</li>'],
+  ['1. 2026. 1. 5.에', '<ol>\n<li>2026. 1. 5.에</li>'],
   ['[열기](javascript:alert(1))', '<p>열기</p>'],
   ['[문서](docs/plan.md)', '<p>문서</p>'],
   ['[안내](https://example.com)', '<a href="https://example.com" target="_blank" rel="noreferrer">안내</a>'],

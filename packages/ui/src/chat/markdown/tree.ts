@@ -4,6 +4,9 @@ export interface Node {
   value?: string
   url?: string
   children?: Node[]
+  /** Of a list. */
+  ordered?: boolean | null
+  start?: number | null
   position?: { start: { offset?: number }; end: { offset?: number } }
 }
 
