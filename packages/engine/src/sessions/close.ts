@@ -1,5 +1,5 @@
 import { clearIdle } from './child/idle-close'
-import { detachChild } from './child/retire'
+import { detachChild, endChild } from './child/retire'
 import { endLimitWait } from './limits/limit-wait'
 import { endJudging } from './modes/first-message-judge'
 import type { SessionState } from './state/session-state'
@@ -16,5 +16,6 @@ export const close = async (session: SessionState): Promise<void> => {
   clearIdle(session)
   endLimitWait(session)
   endJudging(session)
-  await Promise.all([session.childState.leaving, detachChild(session)?.close()])
+  const child = detachChild(session)
+  await Promise.all([session.childState.leaving, child && endChild(session, child)])
 }

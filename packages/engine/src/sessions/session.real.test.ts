@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Script } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { realClaude } from '../../testing/real-claude'
@@ -14,6 +15,7 @@ const SCRIPT: Script = {
   'talk long': [['And so ', { pause: 60_000 }, 'on.']],
   hurry: ['Hurried.'],
   'say more': ['More.'],
+  'look around': [['I look. ', { pause: 1000 }, { tool: 'Bash', input: { command: 'ls' } }], 'Looked.'],
   이어서: ['Going on.'],
 }
 
@@ -79,6 +81,22 @@ test('what is said while the agent works comes back when it is taken back, and i
   await session.interrupt()
   await rest()
   expect(transcript().slice(-2)).toEqual(['user: hurry', 'assistant: Hurried.'])
+})
+
+test('what the agent has not read when the application ends gets its answer afterwards', async () => {
+  const { open } = await setUp()
+  const { session, db, cwd, read } = open()
+  session.send('look around')
+  await read()
+  session.send('hurry', { now: true })
+  await pause(300) // for the program to get it
+  await session.close()
+
+  const next = open({ db, cwd })
+  next.session.resumeAfterRestart(0)
+  next.session.restoreHeld()
+  await next.rest()
+  expect(next.transcript().slice(-2)).toEqual(['user: hurry', 'assistant: Hurried.'])
 })
 
 test('what the program read just before the application was killed is not put to it again', async () => {

@@ -1,4 +1,5 @@
 import type { AgentHandle } from '../../agents'
+import { answerOf } from '../answer-of'
 import type { SessionState } from '../state/session-state'
 import { settleBackground } from './background-work'
 
@@ -15,12 +16,26 @@ export const detachChild = (session: SessionState): AgentHandle | null => {
   return child
 }
 
+/**
+ * Ends a detached child. An agent goes on for a moment when it is ended, so it gives back what it has not read of the
+ * messages for its turn: nobody would hear the answer, and the next agent would take them for done.
+ */
+export const endChild = async ({ queue, deps }: SessionState, child: AgentHandle): Promise<void> => {
+  const unread = [...queue.steeredMsgs.keys()]
+  if (unread.length > 0) {
+    await Promise.all(unread.map((id) => answerOf(deps.clock, child.withdraw?.(id))))
+  }
+  await child.close()
+}
+
 /** Detaches the child and ends it. */
 export const retire = async (session: SessionState): Promise<void> => {
   const child = detachChild(session)
   if (!child) return
   settleBackground(session, session.childState.childId)
-  const ended = child.close().catch((error) => session.log('child.close-failed', { error: String(error) }))
+  const ended = endChild(session, child).catch((error) =>
+    session.log('child.close-failed', { error: String(error) }),
+  )
   session.childState.addLeaving(ended)
   await ended
 }
