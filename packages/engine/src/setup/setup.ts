@@ -7,7 +7,7 @@ import {
   type SetupTool,
   type ToolState,
 } from '@pelmoria/contract'
-import { gitBashPath } from '../agents'
+import { gitBashPath, isAtLeast } from '../agents'
 import { lastLine, type Programs, type Sites, uvToolInstall, versionIn, whyFailed } from '../harness'
 import { type InstallPlan, installOf } from './install-plan'
 import { SETUP_COPY } from './texts'
@@ -16,6 +16,13 @@ const CHECK_MS = 20_000
 
 /** A git for macOS that is no part of the developer tools. */
 const MAC_GITS = ['/opt/homebrew/bin/git', '/usr/local/bin/git']
+
+/** The oldest Claude program that agents can be started with; those before it end at once. */
+const CLAUDE_MIN = '2.0.60'
+
+/** A version manager also leaves a door to the program behind that opens for some versions of Node.js only. */
+const runsAgents = ({ installed, version }: ToolState): boolean =>
+  installed && isAtLeast(version, CLAUDE_MIN) !== false
 
 type Found = ToolState & { note?: string }
 const ABSENT: Found = { installed: false, version: null }
@@ -26,7 +33,7 @@ export interface SetupDeps {
   log(kind: string, detail: object): void
   /** The Claude program's path; fails while there is none. */
   claude(): string
-  /** Lets `claude` answer with another program than this one, which does not run; false when there is none. */
+  /** Lets `claude` answer with another program than this one, which cannot run agents; false when there is none. */
   passOverClaude(program: string): boolean
   /** Whether somebody is signed in to the Claude program; null when that cannot be told. */
   loggedIn(): Promise<boolean | null>
@@ -78,8 +85,7 @@ export class Setup {
     const command = this.command(tool)
     if (command === null) return ABSENT
     const state = await this.version(command)
-    // A version manager leaves a door to the program behind that opens for some versions of Node.js only.
-    if (tool === 'claude' && !state.installed && this.deps.passOverClaude(command)) return this.found(tool)
+    if (tool === 'claude' && !runsAgents(state) && this.deps.passOverClaude(command)) return this.found(tool)
     // There, agents need the shell that comes with Git rather than Git itself.
     if (tool === 'git' && this.platform === 'win32') return { ...state, installed: gitBashPath() !== null }
     return state

@@ -69,13 +69,13 @@ export class ClaudeAgents {
   /** Searched at every use, since the person may install, move or remove the program meanwhile. */
   readonly path = (): string => this.claudePath ?? resolveClaudePath(undefined, this.broken)
 
-  /** The program does not run, so another one is used as long as there is one. False when there is none. */
+  /** The program cannot run agents, so another one is used as long as there is one. False when there is none. */
   readonly passOver = (program: string): boolean => {
     this.broken.add(program)
     try {
       return this.path() !== program
     } catch {
-      this.broken.clear() // It may have been mended by the next look.
+      this.broken.delete(program) // The last one stays, and may be mended by the next look.
       return false
     }
   }

@@ -9,7 +9,7 @@ import { ClaudeAgents } from './claude-agents'
 export interface Claude {
   /** Throws while the program is not installed. */
   path(): string
-  /** Looks for another program than this one, which does not run; false when there is none. */
+  /** Looks for another program than this one, which cannot run agents; false when there is none. */
   passOver(program: string): boolean
   /** Records the running programs, so that the next start can end those of a killed engine. */
   notes: ProgramNotes

@@ -98,20 +98,26 @@ testWithTools(
   },
 )
 
-testWithTools('a Claude program that does not run is passed over for one that does', async () => {
-  const tools = new OutsideTools({ claude: 'echo "no version is set for claude" >&2; exit 126' })
-  const claude = async (call: ReturnType<typeof open>['call']) =>
-    (await call('setup.status', {})).items.find(({ tool }) => tool === 'claude')
-  const { call } = open()
-  expect(await claude(call)).toMatchObject({ installed: false })
-
-  const bin = path.join(tools.home, '.local', 'bin')
-  mkdirSync(bin, { recursive: true })
-  writeFileSync(
-    path.join(bin, 'claude'),
-    `#!/bin/sh\n[ "$1" = auth ] && echo '{ "loggedIn": false }' || echo 2.0.0`,
-    { mode: 0o755 },
-  )
-  expect(await claude(call)).toMatchObject({ installed: true, version: '2.0.0' })
-  expect(await call('setup.status', {})).toMatchObject({ login: 'needed' })
-})
+testWithTools(
+  'a Claude program that is too old or does not run is passed over for a better one',
+  async () => {
+    const tools = new OutsideTools({ claude: 'echo "no version is set for claude" >&2; exit 126' })
+    const { call } = open()
+    const claude = async () => {
+      const { items, login } = await call('setup.status', {})
+      return { ...items.find(({ tool }) => tool === 'claude'), login }
+    }
+    expect(await claude()).toMatchObject({ installed: false })
+    const addAnother = (folder: string, version: string) => {
+      const bin = path.join(tools.home, folder)
+      mkdirSync(bin, { recursive: true })
+      const script = `#!/bin/sh\n[ "$1" = auth ] && echo '{ "loggedIn": false }' || echo ${version}`
+      writeFileSync(path.join(bin, 'claude'), script, { mode: 0o755 })
+    }
+    addAnother('.local/bin', '2.0.50')
+    expect(await claude()).toMatchObject({ installed: true, version: '2.0.50' })
+    expect(await claude()).toMatchObject({ installed: true, version: '2.0.50' })
+  addAnother('.claude/local', '2.1.0')
+    expect(await claude()).toMatchObject({ installed: true, version: '2.1.0', login: 'needed' })
+  },
+)
