@@ -35,13 +35,16 @@ export const powershellCommand = (script: string): Command => {
   }
 }
 
+/** A download that gets no connection, or nothing any more, gives up: else a lost network would hold it up for long. */
+export const CURL_LIMITS = '--connect-timeout 20 --speed-limit 1 --speed-time 30'
+
 /**
  * Downloads a maker's installer whole before it runs. Piped straight into the shell, as people do by hand, a download
  * cut short would run half a script, and a failed one would count as a success.
  */
 export const scriptCommand = (shell: string, download: string, run = shell): Command => ({
   program: shell,
-  args: ['-c', `script=$(${download} --connect-timeout 20) && printf '%s\\n' "$script" | ${run}`],
+  args: ['-c', `script=$(${download} ${CURL_LIMITS}) && printf '%s\\n' "$script" | ${run}`],
   shown: `${download} | ${run}`,
 })
 

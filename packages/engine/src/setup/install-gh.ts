@@ -1,4 +1,4 @@
-import { type Command, powershellCommand } from '../harness'
+import { type Command, CURL_LIMITS, powershellCommand } from '../harness'
 
 const GH_PIN = '2.104.0'
 
@@ -21,8 +21,8 @@ const shellSteps = (release: string): string[] => [
   'd=$(mktemp -d)',
   `trap 'rm -rf "$d"' EXIT`,
   'cd "$d"',
-  `curl -fsSL --connect-timeout 20 -O ${release}/$a.$e`,
-  `curl -fsSL --connect-timeout 20 -o sums ${release}/gh_${GH_PIN}_checksums.txt`,
+  `curl -fsSL ${CURL_LIMITS} -O ${release}/$a.$e`,
+  `curl -fsSL ${CURL_LIMITS} -o sums ${release}/gh_${GH_PIN}_checksums.txt`,
   'grep " $a.$e$" sums > sum || { echo "error: no checksum for $a.$e" >&2; exit 1; }',
   'if command -v sha256sum > /dev/null; then sha256sum -c sum; else shasum -a 256 -c sum; fi',
   'if [ $e = zip ]; then unzip -q $a.$e; else tar -xzf $a.$e; fi',

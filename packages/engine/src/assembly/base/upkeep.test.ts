@@ -117,7 +117,7 @@ testWithTools(
     addAnother('.local/bin', '2.0.50')
     expect(await claude()).toMatchObject({ installed: true, version: '2.0.50' })
     expect(await claude()).toMatchObject({ installed: true, version: '2.0.50' })
-  addAnother('.claude/local', '2.1.0')
+    addAnother('.claude/local', '2.1.0')
     expect(await claude()).toMatchObject({ installed: true, version: '2.1.0', login: 'needed' })
   },
 )

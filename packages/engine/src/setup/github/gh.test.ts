@@ -28,6 +28,8 @@ testWithTools('tells whether the program is there, and which login is active', a
   expect(await gh.status()).toMatchObject({ installed: false, login: null, accounts: [] })
   tools.add('gh', `${TWO_ACCOUNTS}\nexit 1`)
   expect(await gh.status()).toMatchObject({ installed: true, login: 'lee', accounts: ['kim', 'lee'] })
+  tools.add('gh', 'echo "  ✓ Logged in to github.com as kim (/home/kim/.config/gh/hosts.yml)" >&2') // version 2.23
+  expect(await gh.status()).toMatchObject({ login: 'kim', accounts: ['kim'] })
 })
 
 testWithTools('the sign-in goes on after its code has been shown, and tells how it ended', async () => {
