@@ -117,7 +117,8 @@ test('words become text boxes, or stay whole in the picture', async () => {
     '<p>무지개 <b style="background:linear-gradient(red,blue);background-clip:text;color:transparent">글자</b></p>',
     '<pre>코드</pre><button>단추</button>',
     '<div style="rotate:90deg"><p>돌린 글</p></div><p style="transform:skewX(9deg)">기운 글</p>',
-    '<p style="writing-mode:vertical-rl">세로 글</p>',
+    '<p style="writing-mode:vertical-rl">세로 글</p><p>10<sup>6</sup></p>',
+    '<p style="width:50px;text-indent:9px">첫 줄만 들여쓴 글이에요</p>',
     `<p>${'<b>가</b>'.repeat(61)}</p><p>${'긴'.repeat(2001)}</p>`,
   ].join('')
   const taken = `
@@ -156,11 +157,20 @@ testWith(...JUDGE_NEEDS)('what comes into view late is drawn, and what sticks ou
   const body = `
     <style>body { background: tan } p { animation: late 1s 2s both } @keyframes late { from { opacity: 0 } }</style>
     <p style="background:teal">늦은 글</p>
+    <h1>0</h1><script>
+      const start = performance.now()
+      const grow = () => {
+        const share = Math.min(1, (performance.now() - start) / 1500)
+        document.querySelector('h1').textContent = Math.round(99 * share)
+        if (share < 1) requestAnimationFrame(grow)
+      }
+      grow()
+    </script>
     <p style="width:90px;overflow:hidden;white-space:nowrap;text-overflow:ellipsis">상자보다 훨씬 긴 글</p>
     <div style="position:absolute;left:600px;width:200px;height:90px;background:red"></div>
-    <svg style="display:block;margin-top:99px;background:blue" width="300" height="200"></svg>`
+    <svg style="display:block;background:blue" width="300" height="200"></svg>`
   const [[picture], [printed]] = await Promise.all([draw([body]), draw([body], undefined, 'pdf')])
-  expect(picture?.blocks.map(({ runs }) => runs[0]?.text)).toEqual(['늦은 글'])
+  expect(picture?.blocks.map(({ runs }) => runs[0]?.text)).toEqual(['늦은 글', '99'])
 
   const file = path.join(tempFolder(), 'slide')
   writeFileSync(`${file}.png`, picture?.bytes ?? '')

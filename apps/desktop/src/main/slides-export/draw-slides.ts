@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import {
   DEFAULT_DECK_SIZE,
   type DesignFrame,
@@ -33,9 +32,37 @@ type Slide = Pick<DesignFrame, 'width' | 'height' | 'html'>
 
 const exportMayLoad = (url: string): boolean => /^(https|data|blob):/i.test(url)
 
+/** A chart or a figure that grows by script is drawn when it has grown; one that never rests, after this time. */
+const RESTLESS_MS = 4000
+
+const FRAME_EVENT = 'pelmoria-frame-asked'
+
+/** Runs among the slide's scripts, since their frames are not seen from outside. */
+const REPORT_FRAMES_JS = `{
+  const ask = requestAnimationFrame
+  window.requestAnimationFrame = (callback) => {
+    dispatchEvent(new Event('${FRAME_EVENT}'))
+    return ask(callback)
+  }
+}`
+
+/** Until no script has changed or drawn anything for a while. */
+const SETTLED_JS = `new Promise((resolve) => {
+  const settle = () => setTimeout(resolve, ${SETTLE_MS})
+  let timer = settle()
+  const wait = () => {
+    clearTimeout(timer)
+    timer = settle()
+  }
+  new MutationObserver(wait).observe(document, { subtree: true, childList: true, characterData: true, attributes: true })
+  addEventListener('${FRAME_EVENT}', wait)
+  setTimeout(resolve, ${RESTLESS_MS})
+})`
+
 /** The sandbox page is its own host here. It drops every listener when it takes the slide, so a timer watches it. */
 const renderScript = (html: string) => `(async () => {
   const empty = document.documentElement
+  document.head.append(Object.assign(document.createElement('script'), { textContent: ${JSON.stringify(REPORT_FRAMES_JS)} }))
   postMessage(${JSON.stringify({ type: 'pelmoria-design:render', html, autoHeight: false } satisfies DesignHostMessage)}, '*')
   while (document.documentElement === empty || document.readyState !== 'complete') {
     await new Promise((resolve) => setTimeout(resolve, 5))
@@ -65,7 +92,7 @@ async function drawSlide(
   await bounded(page.load(width, height), { ms: LOAD_MS })
   const settled = async () => {
     await page.run(renderScript(slide.html))
-    await pause(SETTLE_MS)
+    await page.run(SETTLED_JS)
     await page.run(END_ANIMATIONS_JS)
     return page.run<string>(NOTES_JS)
   }

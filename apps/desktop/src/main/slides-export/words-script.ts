@@ -43,6 +43,7 @@ export const WORDS_JS = String.raw`(() => {
     colorOf(style.webkitTextFillColor).alpha > 0 &&
     colorOf(style.color).alpha > 0 &&
     !style.backgroundClip.includes('text') &&
+    !['super', 'sub'].includes(style.verticalAlign) &&
     !['pre', 'pre-wrap', 'pre-line', 'break-spaces'].includes(style.whiteSpace)
   // Moved at most: not turned, skewed, scaled or written from top to bottom.
   const isUpright = (element) =>
@@ -129,9 +130,12 @@ export const WORDS_JS = String.raw`(() => {
     const edge = (pick, side) => pick(...boxes.map((box) => box[side]))
     const [x, y] = [edge(Math.min, 'left'), edge(Math.min, 'top')]
     const { textAlign, lineHeight } = styleOf(element)
+    const align = { start: 'left', end: 'right' }[textAlign] ?? textAlign
+    // The first line makes room for a mark or an indent, which a text box does not.
+    if (/left|justify/.test(align) && boxes[0].left > x + 1) return
     const block = {
       x, y, w: edge(Math.max, 'right') - x, h: edge(Math.max, 'bottom') - y,
-      align: { start: 'left', end: 'right' }[textAlign] ?? textAlign,
+      align,
       lineHeight: parseFloat(lineHeight) || null,
       runs,
     }
