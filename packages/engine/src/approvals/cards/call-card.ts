@@ -53,6 +53,7 @@ const moreLines = (tool: string, input: unknown, sources: CardSources): (string 
     return [textField(input, 'body').trim(), roomFilesCard(input, rules)]
   }
   if (tool === ROOM_FILE_GET) return [downloadLine(secrets.paths.inHome('Downloads', 'pelmoria'))]
+  if (tool === 'ExitPlanMode') return [textField(input, 'plan').trim()]
   // The people in a room see nothing of the call but this text.
   if (sources.kind === 'room' && SHELL_TOOLS.includes(tool)) {
     const command = textField(input, 'command')

@@ -34,6 +34,7 @@ const BUILT_IN: Record<string, Line> = {
     const { questions } = fields(input)
     return text(Array.isArray(questions) && questions[0], 'question') || '질문이 있어요'
   },
+  ExitPlanMode: () => '계획대로 진행하기',
 }
 
 const more = (detail: string) => (detail ? ` · ${detail}` : '')

@@ -285,6 +285,11 @@ test.each([
   expect(asksIn(`${server('image')}__image_run`, {}, context)).toBe(modes)
 })
 
+test('a plan can be read on its card', () => {
+  const { summary } = verdictOn('ExitPlanMode', { plan: '1. 찾기\n2. 고치기\n', planFilePath: '/plans/a.md' })
+  expect(summary).toBe('계획대로 진행하기\n1. 찾기\n2. 고치기')
+})
+
 test('people in a room see the whole command', () => {
   const command = `ls\n${'x'.repeat(100)}`
   const { summary } = verdictOn('Bash', { command }, { kind: 'room' })
