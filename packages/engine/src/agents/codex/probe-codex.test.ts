@@ -58,6 +58,18 @@ test.each<[string, Answers, Partial<CodexProbeDeps>, string, string | null, stri
   expect(await probe(answers, deps)).toEqual({ id: 'codex', state, version, note })
 })
 
+/** It knows nothing of an app server, and ends. */
+const printing = (version: string) => {
+  const script = `process.argv.includes('--version') ? console.log('codex-cli ${version}') : process.exit(2)`
+  return { ...launched({ command: process.execPath, args: ['-e', script, '--'] }), start: spawn }
+}
+
+test('a program that is too old to be asked is told by the version that it prints', async () => {
+  const old = { state: 'old', version: '0.20.0', note: CODEX_COPY.old('0.20.0', '0.155.0') }
+  expect(await probe({}, printing('0.20.0'))).toMatchObject(old)
+  await expect(probe({}, printing('0.177.3'))).rejects.toThrow('child exited')
+})
+
 test('a program that says nothing is ended', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const silent = { command: process.execPath, args: ['-e', 'setInterval(() => {}, 1000)'] }

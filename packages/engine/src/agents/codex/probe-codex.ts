@@ -4,6 +4,7 @@ import { bounded } from '../../core'
 import type { Start } from '../../process'
 import { CODEX_GATE_COPY, sandboxGate } from '../gates'
 import type { GateRefusal, LaunchOutcome } from '../launch'
+import { versionOfEnded } from '../printed-version'
 import { PROVIDER_COPY } from '../providers/texts'
 import { startProgram } from '../rpc'
 import type { Environment } from '../search-path'
@@ -43,7 +44,15 @@ export const probeCodex = async (
   const ask: Ask = (method, params) =>
     bounded(codex.request(method, params), { signal: stopped, ms: PROBE_STEP_MS })
   try {
-    const { userAgent } = fields(await ask('initialize', { clientInfo: CLIENT_INFO, capabilities: null }))
+    const hello = ask('initialize', { clientInfo: CLIENT_INFO, capabilities: null })
+    const { userAgent } = fields(
+      await hello.catch(async (failure) => {
+        const signal = AbortSignal.any([stopped, AbortSignal.timeout(PROBE_STEP_MS)])
+        const version = await versionOfEnded(failure, launch, { env, signal, cwd: tmpdir() })
+        if (version === null || !versionGate(`codex/${version}`)) throw failure
+        return { userAgent: `codex/${version}` }
+      }),
+    )
     codex.notify('initialized')
     const found = (state: ProviderReadiness, note: string | null): ProviderState => ({
       id: 'codex',

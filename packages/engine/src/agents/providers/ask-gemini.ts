@@ -9,6 +9,7 @@ import { isSignedOut } from '../gemini/open-session'
 import { ACP_CLIENT, acpArgs } from '../gemini/program'
 import { variable } from '../gemini/settings-files'
 import type { GateRefusal } from '../launch'
+import { versionOfEnded } from '../printed-version'
 import { startProgram } from '../rpc'
 import type { Environment } from '../search-path'
 import type { GeminiLaunch } from './gemini-launch'
@@ -61,7 +62,11 @@ export const askGemini = async (
   const request = async (method: string, params: object) =>
     fields(await clearingLeftLock(env, bounded(program.request(method, params), { signal })))
   try {
-    const { agentInfo } = await request('initialize', ACP_CLIENT)
+    const { agentInfo } = await request('initialize', ACP_CLIENT).catch(async (failure) => {
+      const version = isGemini ? await versionOfEnded(failure, launch, { env, signal, cwd: dir }) : null
+      if (version === null || !geminiVersionGate({ version })) throw failure
+      return { agentInfo: { version } }
+    })
     const about = {
       version: text(fields(agentInfo).version) ?? null,
       refusal: isGemini ? geminiVersionGate(agentInfo) : null,
