@@ -8,12 +8,30 @@ const LOOPBACK = ['127.0.0.1', 'localhost', '::1']
  * @returns {NodeJS.ProcessEnv}
  */
 export function proxyEnvironment(env) {
-  const hasProxy = Object.entries(env).some(([name, value]) => value && /^(https?|all)_proxy$/i.test(name))
-  if (!hasProxy) return {}
+  const proxies = Object.entries(env).filter(([name, value]) => value && /^(https?|all)_proxy$/i.test(name))
+  if (proxies.length === 0) return {}
   // Programs differ in which of the two names they read first.
   const direct = ['NO_PROXY', 'no_proxy'].map((name) => {
     const listed = (env[name] || env.NO_PROXY || env.no_proxy || '').split(/[,\s]+/).filter(Boolean)
     return [name, listed.includes('*') ? '*' : [...new Set([...listed, ...LOOPBACK])].join(',')]
   })
-  return { NODE_USE_ENV_PROXY: env.NODE_USE_ENV_PROXY ?? '1', ...Object.fromEntries(direct) }
+  const usable = proxies.every(([, address]) => isUsable(address ?? ''))
+  return {
+    ...(usable && { NODE_USE_ENV_PROXY: env.NODE_USE_ENV_PROXY ?? '1' }),
+    ...Object.fromEntries(direct),
+  }
+}
+
+/**
+ * Node.js does not even start with an address that it cannot use, such as "proxy:8080", which most programs take.
+ * @param {string} address
+ */
+function isUsable(address) {
+  try {
+    const { protocol, username, password } = new URL(address)
+    decodeURIComponent(username + password)
+    return protocol === 'http:' || protocol === 'https:'
+  } catch {
+    return false
+  }
 }

@@ -18,6 +18,14 @@ test.for([
     { HTTP_PROXY: proxy, NO_PROXY: 'a', no_proxy: '*', NODE_USE_ENV_PROXY: '0' },
     { NODE_USE_ENV_PROXY: '0', NO_PROXY: `a,${LOOPBACK}`, no_proxy: '*' },
   ],
+  ...['proxy:8080', '10.0.0.1:8080', 'socks5h://proxy:1080', 'http://kim:5%@proxy:8080'].map(
+    (address) =>
+      [
+        `Node.js would not start with ${address}`,
+        { HTTP_PROXY: proxy, https_proxy: address },
+        { NO_PROXY: LOOPBACK, no_proxy: LOOPBACK },
+      ] as const,
+  ),
 ] as const)('%s', ([, env, added]) => {
   expect(proxyEnvironment(env)).toEqual(added)
 })
