@@ -128,6 +128,27 @@ test('a snapshot names the elements by region, then those of the frames, and hid
   expect(await call('click', { ref: '9"]' })).toBe(`no element [9]: take a new browser_snapshot · ${head}`)
 })
 
+test('shadow trees count as the page, a hidden tick is its label, and pictures name what they are in', async () => {
+  const { snapshot, call, run, fill } = await open(
+    `<div id="host"><template shadowrootmode="open"><p>${SHOP_KEY}</p>
+    <form method="post"><label>비밀번호 <input type="password"></label></form></template></div>
+    <label><input type="checkbox" id="tick" hidden>동의</label><button><img alt="검색"></button><input name="zip">`,
+  )
+  expect(snapshot.split('\n').filter((line) => /^ *\[/.test(line))).toEqual([
+    '  [1] input:password "비밀번호"',
+    '  [2] input:checkbox "동의" (unchecked)',
+    '  [3] button:submit "검색"',
+    '  [4] input:text "zip"',
+    '[hidden key k1]',
+  ])
+  expect(await call('screenshot')).toBe(`! ${SHOT_COPY.keys}`)
+  await call('click', { ref: '2' })
+  expect(await run('tick.checked')).toBe(true)
+  expect(await fill('password')).toMatch(/^filled/)
+  await run(`host.shadowRoot.append(host.shadowRoot.querySelector('input').value)`)
+  expect(await call('snapshot')).toBe(`! ${FILL_COPY.shown}`)
+})
+
 test('a snapshot stops at 300 elements and 12,000 characters', async () => {
   const { snapshot } = await open(`${'<button>누름</button>'.repeat(400)}<p>${'word '.repeat(3000)}`)
   expect(snapshot).toContain('[300] button:submit "누름"\n\nText:')

@@ -12,6 +12,7 @@ import {
   passwordShown,
 } from './in-page/filled-fields.js'
 import { fill } from './in-page/filler.js'
+import { findAll, readText } from './in-page/find.js'
 import { readKeyText, readSnapshot, removeRefs } from './in-page/snapshot.js'
 import { cutText } from './key-words'
 
@@ -38,7 +39,10 @@ export const refDigits = (ref: string): string => ref.replace(/\D/g, '')
 export const refSelector = (ref: string): string => `[data-pmx-ref="${refDigits(ref)}"]`
 export const noElement = (ref: string): string => `no element [${ref}]: take a new browser_snapshot`
 
-const elementJs = (ref: string) => `document.querySelector(${literal(refSelector(ref))})`
+export const FIND_ALL = `(${findAll})`
+const READERS = `${FIND_ALL}, ${readText}`
+const firstJs = (selector: string) => `${FIND_ALL}(${literal(selector)})[0]`
+const elementJs = (ref: string) => firstJs(refSelector(ref))
 const listJs = (name: '__pmxFilled' | '__pmxFilledCodes') => `(${filledList})('${name}')`
 
 /** A function of one element. */
@@ -47,10 +51,11 @@ const FIELD_HELPERS = `{
   isSecretField: ${SECRET_FIELD_JS}, setValue: ${setValue}, fire: ${fire}, submitForm: ${submitForm},
   writeInto: ${writeInto}
 }`
-const SHOWN_FN = `(() => (${passwordShown})(${isCopied}))`
+const IS_COPIED = `((field) => (${isCopied})(field, ${READERS}))`
+const SHOWN_FN = `(() => (${passwordShown})(${IS_COPIED}, ${FIND_ALL}))`
 const NO_SIZE = '(innerWidth < 1 || innerHeight < 1)'
 
-export const REMOVE_REFS_JS = `(${removeRefs})()`
+export const REMOVE_REFS_JS = `(${removeRefs})(${FIND_ALL})`
 
 /**
  * Answers a `PageReading`, or `{ shown: true }` from the top page and `{ skip: true }` from a frame. A refusal leaves
@@ -59,11 +64,11 @@ export const REMOVE_REFS_JS = `(${removeRefs})()`
 export const snapshotJs = (start: number, frame: boolean): string => `(() => {
   ${frame ? `if (${NO_SIZE}) return { skip: true }` : `if (${SHOWN_FN}()) return { shown: true }`};
   ${REMOVE_REFS_JS};
-  return (${readSnapshot})(${start}, ${cutText})
+  return (${readSnapshot})(${start}, ${cutText}, ${READERS})
 })()`
 export const SNAPSHOT_JS = snapshotJs(0, false)
 
-export const KEY_TEXT_JS = `(${readKeyText})()`
+export const KEY_TEXT_JS = `(${readKeyText})(${READERS})`
 export const FRAME_KEY_TEXT_JS = `${NO_SIZE} ? '' : ${KEY_TEXT_JS}`
 
 /** `body` has the element as `element`. */
@@ -90,7 +95,7 @@ export const fillJs = (
   submit: boolean,
 ): string => `(${fill})(${elementJs(ref)}, ${literal({ value, field, origins, submit })}, ${FIELD_HELPERS})`
 
-export const SECRET_SHOWN_ISO_JS = `(${filledShown})(${listJs('__pmxFilled')}, ${isCopied}) || ${SHOWN_FN}()`
+export const SECRET_SHOWN_ISO_JS = `(${filledShown})(${listJs('__pmxFilled')}, ${IS_COPIED}) || ${SHOWN_FN}()`
 export const CODE_SHOWN_ISO_JS = `(${codeShown})(${listJs('__pmxFilledCodes')})`
 export const FOCUS_SECRET_JS = `(${focusOnSecret})([...${listJs('__pmxFilled')}, ...${listJs('__pmxFilledCodes')}])`
 
@@ -106,6 +111,6 @@ export const aiCursorJs = (selector: string, kind: CursorKind): string => {
     ease: AI_CURSOR_EASE,
     label: AI_CURSOR_LABELS[kind],
   }
-  return `(${showCursor})(${literal(selector)}, ${kind === 'type'}, ${literal(look)}, ${makeOverlay})`
+  return `(${showCursor})(${firstJs(selector)}, ${kind === 'type'}, ${literal(look)}, ${makeOverlay})`
 }
 export const AI_CURSOR_HIDE_JS = `(${hideCursor})()`

@@ -48,9 +48,8 @@ export function makeOverlay({ accent, ink }) {
 }
 
 /** Glides a pointer to the element and frames it, so that the person sees what the AI is about to act on. */
-export async function showCursor(selector, typing, look, makeOverlay) {
+export async function showCursor(element, typing, look, makeOverlay) {
   try {
-    const element = document.querySelector(selector)
     if (!element || document.hidden) return 'skip'
     element.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' })
     const { left, top, width, height } = element.getBoundingClientRect()

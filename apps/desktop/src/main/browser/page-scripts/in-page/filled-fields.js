@@ -7,11 +7,11 @@ export function filledList(name) {
 }
 
 /** Whether the field's value stands in the page's text or in another field. */
-export function isCopied(field) {
+export function isCopied(field, findAll, readText) {
   const { value } = field
   return (
-    (document.body?.innerText ?? '').includes(value) ||
-    [...document.querySelectorAll('input, textarea')].some(
+    readText(findAll).includes(value) ||
+    findAll('input, textarea').some(
       // The confirmation of a new password holds it too, as masked as the first field.
       (other) => other !== field && other.type !== 'password' && other.value.includes(value),
     )
@@ -19,8 +19,8 @@ export function isCopied(field) {
 }
 
 /** Goes by the marks in the document, so it works in either world. */
-export function passwordShown(isCopied) {
-  return [...document.querySelectorAll('[data-pmx-secret="password"]')].some(
+export function passwordShown(isCopied, findAll) {
+  return findAll('[data-pmx-secret="password"]').some(
     (field) => field.type !== 'password' || (field.value.length >= 4 && isCopied(field)),
   )
 }
@@ -40,7 +40,8 @@ export function codeShown(fields) {
 }
 
 export function focusOnSecret(fields) {
-  const focused = document.activeElement
+  let focused = document.activeElement
+  while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement
   if (!focused) return false
   return fields.includes(focused) || ['password', 'totp'].includes(focused.getAttribute('data-pmx-secret'))
 }

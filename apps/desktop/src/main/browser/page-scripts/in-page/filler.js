@@ -18,7 +18,9 @@ export function fill(element, { value, field, origins, submit }, { setValue, fir
     origins.includes(address ? URL.parse(address, document.baseURI)?.origin : location.origin)
 
   const formRefusal = (form) => {
-    const buttons = [...document.querySelectorAll('[formaction]')].filter((button) => button.form === form)
+    const buttons = [...element.getRootNode().querySelectorAll('[formaction]')].filter(
+      (button) => button.form === form,
+    )
     const targets = [attribute(form, 'action'), ...buttons.map((button) => attribute(button, 'formaction'))]
     if (!targets.every(isAllowed)) return 'form-target'
     // Any other word, like none, means GET.

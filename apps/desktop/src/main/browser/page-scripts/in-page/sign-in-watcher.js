@@ -11,15 +11,13 @@ export function siteOf(host) {
     .join('.')
 }
 
-export function formShown(isSecret) {
-  return [...document.querySelectorAll('input')].some(
-    (field) => isSecret(field) && field.getClientRects().length > 0,
-  )
+export function formShown(isSecret, findAll) {
+  return findAll('input').some((field) => isSecret(field) && field.getClientRects().length > 0)
 }
 
 /** What the person typed into a form, or without one into the document. A username alone is a first step. */
-export function readSignIn(form, isSecret) {
-  const inputs = [...document.querySelectorAll('input')].filter((field) => !form || field.form === form)
+export function readSignIn(form, isSecret, findAll) {
+  const inputs = findAll('input').filter((field) => !form || field.form === form)
   const holds = (map, field) => Object.hasOwn(globalThis, map) && globalThis[map].get(field) === field.value
   const typed = (field) => holds('__pmxTyped', field)
   const hints = (field) => (field.getAttribute('autocomplete') ?? '').toLowerCase()
@@ -82,7 +80,10 @@ export function watchSignIn({ read, formShown, watchAnswers }) {
   if (!Object.hasOwn(globalThis, '__pmxTyped')) {
     const typed = new WeakMap()
     globalThis.__pmxTyped = typed
-    const note = ({ isTrusted, target }) => isTrusted && typed.set(target, target.value)
+    const note = (event) => {
+      const [field] = event.composedPath()
+      if (event.isTrusted) typed.set(field, field.value)
+    }
     addEventListener('input', note, true)
   }
   if (globalThis.__pmxCaptureOn === true) return 'busy'
@@ -134,14 +135,16 @@ export function watchSignIn({ read, formShown, watchAnswers }) {
       }
     }
 
-    on(document, 'click', ({ target }) => {
+    on(document, 'click', (event) => {
       if (armed) armed.later = true
+      const [target] = event.composedPath()
       const button = target.closest?.('button, input[type=submit], input[type=image], [role=button]')
       if (button) arm(read(button.form ?? button.closest('form')))
     })
-    on(document, 'keydown', ({ key, target }) => {
+    on(document, 'keydown', (event) => {
       if (armed) armed.later = true
-      if (key === 'Enter' && target.localName === 'input') arm(read(target.form))
+      const [target] = event.composedPath()
+      if (event.key === 'Enter' && target.localName === 'input') arm(read(target.form))
     })
     on(document, 'submit', (event) => {
       const login = navigator.userActivation.isActive && read(event.target)

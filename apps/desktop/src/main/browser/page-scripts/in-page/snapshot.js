@@ -2,7 +2,7 @@
 // biome-ignore-all lint/performance/useDomNodeTextContent: only the text that is rendered counts
 
 /** Numbers the elements that can be acted on, from `start` + 1, and reads the text. */
-export function readSnapshot(start, cutText) {
+export function readSnapshot(start, cutText, findAll, readText) {
   const MAX_REF = 300
   const ROLES =
     'button link tab menuitem menuitemcheckbox menuitemradio option checkbox radio switch combobox textbox searchbox'
@@ -33,13 +33,14 @@ export function readSnapshot(start, cutText) {
   const rendered = (element) => (element?.getClientRects().length ? (element.innerText ?? '').trim() : '')
   // Through the prototype, since a field named like a member of its form hides that member.
   const attribute = (element, name) => Element.prototype.getAttribute.call(element, name)?.trim() ?? ''
-  const parentOf = (element) => Reflect.get(Node.prototype, 'parentElement', element)
+  const rootOf = (element) => Reflect.apply(Node.prototype.getRootNode, element, [])
+  const parentOf = (element) => Reflect.get(Node.prototype, 'parentElement', element) ?? rootOf(element).host
 
   const ariaName = (element) =>
     attribute(element, 'aria-label') ||
     attribute(element, 'aria-labelledby')
       .split(/\s+/)
-      .map((id) => id && document.getElementById(id))
+      .map((id) => id && rootOf(element).getElementById(id))
       .map((label) => (label ? rendered(label) || attribute(label, 'aria-label') : ''))
       .join(' ')
       .trim()
@@ -51,6 +52,18 @@ export function readSnapshot(start, cutText) {
       ? element.value.trim()
       : ''
 
+  const pictureName = (element) =>
+    [element, ...element.querySelectorAll('[alt], [aria-label], svg title')]
+      .map(
+        (part) =>
+          attribute(part, 'alt') ||
+          attribute(part, 'aria-label') ||
+          (part.localName === 'title' && part.textContent),
+      )
+      .filter(Boolean)
+      .join(' ')
+      .trim()
+
   const nameOf = (element) =>
     ariaName(element) ||
     rendered(element) ||
@@ -58,7 +71,9 @@ export function readSnapshot(start, cutText) {
     [...(element.labels ?? [])].map(rendered).join(' ').trim() ||
     attribute(element, 'placeholder') ||
     attribute(element, 'title') ||
-    attribute(element, 'href')
+    pictureName(element) ||
+    attribute(element, 'href') ||
+    attribute(element, 'name')
 
   const roleOf = (element) =>
     attribute(element, 'role') ||
@@ -121,14 +136,21 @@ export function readSnapshot(start, cutText) {
     return visibility !== 'hidden' && display !== 'none'
   }
 
+  /** Many pages hide the box that is ticked and draw another in its label. */
+  const placeOf = (element) => {
+    const labels = ['checkbox', 'radio'].includes(element.type) ? (element.labels ?? []) : []
+    return [element, ...labels].find(isVisible)
+  }
+
   const numbered = []
   const lines = []
   let lastPath = ''
   let indent = ''
-  for (const element of document.querySelectorAll(CANDIDATES)) {
+  for (const element of findAll(CANDIDATES)) {
     if (start + numbered.length >= MAX_REF) break
-    if (!isVisible(element)) continue
-    const ref = start + numbered.push(element)
+    const place = placeOf(element)
+    if (!place || numbered.includes(place)) continue
+    const ref = start + numbered.push(place)
     const path = pathOf(element)
     if (path !== lastPath) {
       lines.push(`${path || '(page)'}:`)
@@ -137,7 +159,7 @@ export function readSnapshot(start, cutText) {
     }
     lines.push(`${indent}[${ref}] ${roleOf(element)} "${clean(nameOf(element), 80)}"${statesOf(element)}`)
   }
-  const text = (document.body?.innerText ?? '').replace(/\n{3,}/g, '\n\n')
+  const text = readText(findAll).replace(/\n{3,}/g, '\n\n')
   // Written last: a change between two measurements can make the page lay itself out again.
   for (const [index, element] of numbered.entries()) element.setAttribute('data-pmx-ref', start + index + 1)
 
@@ -150,14 +172,12 @@ export function readSnapshot(start, cutText) {
   }
 }
 
-export function removeRefs() {
-  for (const element of document.querySelectorAll('[data-pmx-ref]')) element.removeAttribute('data-pmx-ref')
+export function removeRefs(findAll) {
+  for (const element of findAll('[data-pmx-ref]')) element.removeAttribute('data-pmx-ref')
 }
 
 /** All that a picture of the document could show in writing. */
-export function readKeyText() {
-  const fields = [...document.querySelectorAll('input, textarea')].filter(
-    ({ type }) => type !== 'password' && type !== 'hidden',
-  )
-  return [document.body?.innerText ?? '', ...fields.map(({ value }) => value)].join('\n')
+export function readKeyText(findAll, readText) {
+  const fields = findAll('input, textarea').filter(({ type }) => type !== 'password' && type !== 'hidden')
+  return [readText(findAll), ...fields.map(({ value }) => value)].join('\n')
 }
