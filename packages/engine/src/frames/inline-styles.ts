@@ -10,12 +10,16 @@ const HREF = /([\s"']href\s*=\s*)(["'])(.*?)\2/i
 /** The canvas theme that a link's address names, or null. */
 export const themeNameOf = (href: string): string | null => THEME_HREF.exec(href)?.[1] ?? null
 
+/** Comments are matched too, so that a link that is commented out does not count. */
+const LINK_TAGS = /<!--.*?(?:-->|$)|<link\s[^<>]*>/gis
+
 /** Calls `replace` for each `link` tag, in order; null keeps the tag, and `withHref` gives it another address. */
 export const replaceLinks = (
   html: string,
   replace: (href: string, withHref: (href: string) => string) => string | null,
 ): string =>
-  html.replace(/<link\s[^<>]*>/gi, (tag) => {
+  html.replace(LINK_TAGS, (tag) => {
+    if (tag.startsWith('<!--')) return tag
     const href = HREF.exec(tag)?.[3]
     const withHref = (next: string) => tag.replace(HREF, (_, name, quote) => name + quote + next + quote)
     return (href === undefined ? null : replace(href, withHref)) ?? tag

@@ -24,9 +24,10 @@ test('one key of the meta tag is set or removed', () => {
 })
 
 test('the theme is inlined once, letter for letter', () => {
-  const page = `<link href="theme.css"><link href='../theme.css'><link href="my-theme.css">`
+  const comment = '<!-- <link href="theme.css"> -->'
+  const page = `${comment}<link href="theme.css"><link href='../theme.css'><link href="my-theme.css">`
   expect(withDeckTheme(page, 'a{content:"$& $$</STYLE>"}')).toBe(
-    '<style data-pelmoria-theme="deck">a{content:"$& $$<\\/style>"}</style><link href="my-theme.css">',
+    `${comment}<style data-pelmoria-theme="deck">a{content:"$& $$<\\/style>"}</style><link href="my-theme.css">`,
   )
 })
 
