@@ -32,6 +32,11 @@ test('a name with an extension is looked up as it is, and elsewhere there are no
   expect(findInPath('x', { PATH: '/a:/b' }, 'linux', files('/a/x.exe', '/b/x').exists)).toBe('/b/x')
 })
 
+test('what a project brings along is not taken for a program of this PC', () => {
+  const { exists } = files('node_modules/.bin/x', 'x', '/b/x')
+  expect(findInPath('x', { PATH: './node_modules/.bin:.:/b' }, 'linux', exists)).toBe('/b/x')
+})
+
 test('a shim stands for its native program or its script', () => {
   const script = 'C:\\npm\\node_modules\\tool\\run.js'
   const windows = { platform: 'win32', nodePath: () => 'node.exe', ...files(script) } as const

@@ -11,12 +11,15 @@ const isPath = (name: string): boolean => name.toUpperCase() === 'PATH'
 const pathKey = (environment: Environment): string =>
   'PATH' in environment ? 'PATH' : (Object.keys(environment).find(isPath) ?? 'PATH')
 
-/** The folders of the program search path. Windows users quote entries with blanks. */
+/**
+ * The folders of the program search path. Windows users quote entries with blanks. An entry such as "./node_modules/.bin"
+ * means another folder for each program that is started, and would run what a project has brought along.
+ */
 export const searchFolders = (environment: Environment, platform: NodeJS.Platform): string[] =>
   (environment[pathKey(environment)] ?? '')
     .split(pathRules(platform).delimiter)
     .map((entry) => entry.trim().replace(/^"(.*)"$/, '$1'))
-    .filter((entry) => entry !== '')
+    .filter(pathRules(platform).isAbsolute)
 
 /** The file name of a program. */
 export const programFile = (name: string, platform: NodeJS.Platform): string =>
