@@ -13,6 +13,6 @@ export const versionOfEnded = async (
   options: { env: Environment; signal: AbortSignal; cwd: string },
 ): Promise<string | null> => {
   if (!(failure instanceof ProgramGone)) throw failure
-  const { stdout } = await runProcess(command, [...args, '--version'], options)
-  return /\d+\.\d+\.\d+/.exec(stdout)?.[0] ?? null
+  const printed = await runProcess(command, [...args, '--version'], options).catch(() => null)
+  return /\d+\.\d+\.\d+/.exec(printed?.stdout ?? '')?.[0] ?? null
 }

@@ -48,16 +48,29 @@ export const resolveCodexWhy = (search: CodexSearch): LaunchOutcome => {
   return launchOf(search, found, CODEX_SCRIPT, (shim) => vendoredCodex(search, shim))
 }
 
+/** Programs that ended at once, as the door does that a version manager leaves behind for another Node.js. */
+const broken = new Set<string>()
+
+/** From now on another program is started than this one, as long as there is one. */
+export const passOverCodex = (command: string): void => {
+  broken.add(command)
+}
+
 /** The Codex program of this PC. */
-export const codexLaunch = (): LaunchOutcome =>
-  resolveCodexWhy({
+export const codexLaunch = (): LaunchOutcome => {
+  const runs = (path: string) => isFile(path) && !broken.has(path)
+  const launch = resolveCodexWhy({
     platform: process.platform,
     arch: process.arch,
     exists: isFile,
     nodePath: () => process.execPath,
-    findOnPath: (name) => findInPath(name),
+    findOnPath: (name) => findInPath(name, process.env, process.platform, runs),
     toolCommand(name) {
       const command = toolCommand(name)
-      return command === programFile(name, process.platform) ? null : command
+      return command === programFile(name, process.platform) || broken.has(command) ? null : command
     },
   })
+  if (launch !== 'not-installed' || broken.size === 0) return launch
+  broken.clear() // One of them may have been mended.
+  return codexLaunch()
+}

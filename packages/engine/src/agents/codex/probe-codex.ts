@@ -6,9 +6,10 @@ import { CODEX_GATE_COPY, sandboxGate } from '../gates'
 import type { GateRefusal, LaunchOutcome } from '../launch'
 import { versionOfEnded } from '../printed-version'
 import { PROVIDER_COPY } from '../providers/texts'
-import { startProgram } from '../rpc'
+import { ProgramGone, startProgram } from '../rpc'
 import type { Environment } from '../search-path'
 import { codexSpawnEnv } from './codex-env'
+import { passOverCodex } from './codex-launch'
 import { CLIENT_INFO } from './open-thread'
 import { CODEX_COPY } from './texts'
 import { codexVersion, versionGate } from './version-gate'
@@ -25,12 +26,25 @@ export interface CodexProbeDeps {
 
 type Ask = (method: string, params?: unknown) => Promise<unknown>
 
-/** Finds out whether Codex can be used on this PC. */
-export const probeCodex = async (
-  { launch: findLaunch, daemon, start, platform = process.platform }: CodexProbeDeps,
+/** Finds out whether Codex can be used on this PC. A program that does not run is passed over for another one. */
+export const probeCodex = async (deps: CodexProbeDeps, stopped: AbortSignal): Promise<ProviderState> => {
+  const launch = deps.launch()
+  try {
+    return await probe(launch, deps, stopped)
+  } catch (failure) {
+    if (typeof launch === 'string' || !(failure instanceof ProgramGone)) throw failure
+    passOverCodex(launch.command)
+    const other = deps.launch()
+    if (typeof other === 'string' || other.command === launch.command) throw failure
+    return probe(other, deps, stopped)
+  }
+}
+
+const probe = async (
+  launch: LaunchOutcome,
+  { daemon, start, platform = process.platform }: CodexProbeDeps,
   stopped: AbortSignal,
 ): Promise<ProviderState> => {
-  const launch = findLaunch()
   const missing = (note: string): ProviderState => ({ id: 'codex', state: 'missing', version: null, note })
   if (launch === 'not-installed') return missing(CODEX_COPY.notInstalled)
   if (launch === 'no-node') return missing(PROVIDER_COPY.noNode)

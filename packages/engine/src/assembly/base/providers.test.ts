@@ -1,6 +1,9 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
 import type { EngineEvent, ProviderId } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openEngine } from '../../../testing/open-engine'
+import { OutsideTools, testWithTools } from '../../../testing/outside-tools'
 import {
   GEMINI_READY,
   GEMINI_SIGNED_OUT,
@@ -56,6 +59,15 @@ test.each([
     { id: 'codex', state, note: expect.stringMatching(why) },
     { id: 'gemini', state, note: expect.stringMatching(how) },
   ])
+})
+
+testWithTools('a Codex program that does not run is passed over for another one', async () => {
+  const tools = new OutsideTools({ codex: 'echo "no version is set for codex" >&2; exit 126' })
+  const bin = path.join(tools.home, '.local', 'bin')
+  mkdirSync(bin, { recursive: true })
+  writeFileSync(path.join(bin, 'codex'), '#!/bin/sh\n[ "$1" = --version ] && echo 0.20.0', { mode: 0o755 })
+  const { call } = openEngine(tempFolder(), { geminiLaunch: () => 'not-installed' })
+  expect((await call('providers.status', {})).providers[1]).toMatchObject({ state: 'old', version: '0.20.0' })
 })
 
 test('an AI is chosen only where it can be used, and else the person reads why', async () => {
