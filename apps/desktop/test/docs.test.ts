@@ -189,7 +189,7 @@ test('a long document can be edited from its first piece on, and the tab closed 
 
 test('what was typed stays when the editor cannot show the end of a long document', async () => {
   const start = Array.from({ length: 400 }, (_, n) => `* ${n} ${'굽기 '.repeat(60)}\n\n글\n\n`).join('')
-  const end = `${'> '.repeat(3000)}끝\n`
+  const end = `${'> '.repeat(6000)}끝\n`
   const markdown = start + end
   const page = await app.openConversation(withDocs([{ name: '긴 글.md', markdown, updatedAt: 1 }]))
   await page.getByRole('tab', { name: '문서' }).click()

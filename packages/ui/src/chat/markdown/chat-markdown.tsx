@@ -4,7 +4,6 @@ import Markdown, { type Components, type Options } from 'react-markdown'
 import { ScrollArea, tickClass } from '../../kit'
 import { ChatMediaContext } from '../media/chat-media-loader'
 import { keepLocalMedia, keepResultLinks, safeUrl } from './addresses'
-import { datesAsText } from './dates-as-text'
 import { FencedCode } from './fenced-code'
 import type { LongTable } from './long-table'
 import { MarkdownImage } from './markdown-image'
@@ -126,11 +125,9 @@ const useAddressRule = (text: string): Options['urlTransform'] => {
   return media ? keepLocalMedia(text) : safeUrl
 }
 
-const VIEW_SYNTAX = [...MARKDOWN_SYNTAX, datesAsText]
-
 const useSyntax = (): Options['remarkPlugins'] => {
   const untrusted = useContext(UntrustedContext)
-  return untrusted ? [...VIEW_SYNTAX, [roomText, untrusted.cutLinks]] : VIEW_SYNTAX
+  return untrusted ? [...MARKDOWN_SYNTAX, [roomText, untrusted.cutLinks]] : MARKDOWN_SYNTAX
 }
 
 /** Footnotes of each text lead to their own notes, not to those of an earlier message. */

@@ -13,20 +13,30 @@ export const datesAsText =
         const [head, ...others] = first.children ?? []
         return [...(head ? unfold(head, from) : []), ...others.flatMap((one) => unfold(one)), ...rest]
       }
-      const numbers = text(source.slice(from, (first ?? item).position?.[first ? 'start' : 'end'].offset))
-      if (first?.type !== 'paragraph') {
-        return [{ type: 'paragraph', children: [numbers] }, ...(first ? [first] : []), ...rest]
-      }
-      return [{ ...first, children: [numbers, ...(first.children ?? [])] }, ...rest]
+      const numbers = text(source.slice(from, first?.position?.start.offset ?? item.position?.end.offset))
+      if (first?.type !== 'paragraph') return [paragraph([numbers]), ...(item.children ?? [])]
+      return [paragraph([numbers, ...(first.children ?? [])]), ...rest]
     }
     const visit = (parent: Node): void => {
       parent.children &&= parent.children.flatMap((node) =>
-        isDated(node) ? (node.children ?? []).flatMap((one) => unfold(one)) : node,
+        isDated(node) ? asLines((node.children ?? []).flatMap((item) => unfold(item))) : node,
       )
       parent.children?.forEach(visit)
     }
     visit(tree)
   }
+
+const paragraph = (children: Node[]): Node => ({ type: 'paragraph', children })
+
+/** One block stays one block, by which an edited document knows what nobody touched. */
+const asLines = (blocks: Node[]): Node[] =>
+  blocks.every(({ type }) => type === 'paragraph')
+    ? [
+        paragraph(
+          blocks.flatMap(({ children = [] }, n) => (n > 0 ? [{ type: 'break' }, ...children] : children)),
+        ),
+      ]
+    : blocks
 
 const isNumbered = ({ type, ordered }: Node): boolean => type === 'list' && ordered === true
 

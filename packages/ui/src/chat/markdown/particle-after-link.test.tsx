@@ -1,6 +1,8 @@
+import type { Paragraph, Root } from 'mdast'
 import { renderToStaticMarkup } from 'react-dom/server'
 import Markdown from 'react-markdown'
 import { expect, test } from 'vitest'
+import { markdown } from '../../docs/save/blocks'
 import { MARKDOWN_SYNTAX } from './syntax'
 
 /** A link is written as its address in brackets. */
@@ -26,4 +28,11 @@ test.each([
   ['[글](https://example.com/a가)', '[https://example.com/a가]'],
 ])('%s', (text, drawn) => {
   expect(draw(text)).toBe(drawn)
+})
+
+test('bold around an address tells the editor where its mark stands', () => {
+  const source = '글 **https://example.com**을'
+  const [paragraph] = (markdown.runSync(markdown.parse(source), source) as Root).children
+  const bold = (paragraph as Paragraph).children.find(({ type }) => type === 'strong')
+  expect(source[bold?.position?.start.offset ?? 0]).toBe('*')
 })

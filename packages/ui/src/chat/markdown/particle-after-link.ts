@@ -40,7 +40,13 @@ const addCut = (link: Node, before: Node[]): void => {
   if (opening < 0) return void before.push(shorter, text(rest))
   const [{ value: words = '' } = {}, ...between] = before.splice(opening)
   const at = words.lastIndexOf('**')
-  const bold = { type: 'strong', children: [text(words.slice(at + 2)), ...between, shorter].filter(isThere) }
+  // Where a mark stands, by which the editor knows how bold is written.
+  const position = { start: { offset: (link.position?.start.offset ?? 0) + address.length }, end: {} }
+  const bold = {
+    position,
+    type: 'strong',
+    children: [text(words.slice(at + 2)), ...between, shorter].filter(isThere),
+  }
   before.push(...[text(words.slice(0, at)), bold, text(rest.slice(2))].filter(isThere))
 }
 

@@ -6,7 +6,7 @@ import { keepUntouched } from './keep-untouched'
 
 /** What the editor holds of a text: links in their inline form, and no definitions. */
 const load = (text: string): RootContent[] => {
-  const { children } = markdown.runSync(markdown.parse(text)) as Root
+  const { children } = markdown.runSync(markdown.parse(text), text) as Root
   const urls = new Map(
     children.flatMap((node) => (node.type === 'definition' ? [[node.identifier, node.url]] : [])),
   )
@@ -47,6 +47,7 @@ test.each<[string, string, string | RegExp, string, string]>([
   ['one of two equal paragraphs deleted', '__a__\n\n\n__a__\n', '**a**\n\n', '', '__a__\n'],
   ['a split paragraph', '# h\na b\n* c\n', 'a b', 'a\n\nb', '# h\n\na\n\nb\n\n* c\n'],
   ['Korean emphasis and ranges', '**50%**가 3~5초 old\n', ' old', '', '**50%**가 3\\~5초\n'],
+  ['dates', '2026. 1. 5.\n2026. 1. 6. old\n', ' old', '', '2026\\. 1. 5.\\\n2026\\. 1. 6.\n'],
   ['a task list', '* [x] old\n* [ ] b\n', 'old', '**50%**가', '- [x] **50%**가\n- [ ] b\n'],
   ['the first of two lists', '* a\n* b\n\n- c\n', 'b', 'd', '* a\n* d\n\n- c\n'],
   ['the second of two lists', '1. a\n\n1) b\n2) c\n', 'b', 'd', '1. a\n\n1) d\n2) c\n'],
