@@ -64,8 +64,21 @@ test('a sign-in without a form is reported, while the page sees nothing of the w
   expect(await inWorld(FORM_AGAIN_JS)).toBe(false)
 })
 
-test('a username alone is a first step', async () => {
-  const { page, report } = await watch(form('', '<input id="me" type="email">'))
+test('a link can be the button, and a password that is shown as text stays one', async () => {
+  const { page, report } = await watch(`<form id="f" method="post" action="/in">${FIELDS}
+    <i onclick="pw.type = 'text'">show</i><a href="#" onclick="f.submit(); return false">go</a></form>`)
+  await typeLogin(page)
+  await page.click('i')
+  await page.click('a')
+  expect(await report).toMatchObject({ how: 'submit', username: 'minji', password: 'salt' })
+  await nextPage(page)
+})
+
+test.each([
+  form('', '<input id="me" type="email">'),
+  `<input id="me" type="email"><button onclick="location.href = '/home'">go</button>`,
+])('a username alone is a first step: %s', async (markup) => {
+  const { page, report } = await watch(markup)
   await page.type('#me', 'me@shop.example')
   await page.click('button')
   expect(await report).toEqual({ origin: SITE, how: 'username', username: 'me@shop.example', password: '' })

@@ -70,21 +70,32 @@ export function watchAnswers(since, siteOf) {
 }
 
 /** Answers once, when the person has sent a sign-in. It runs in the vault's world, which the page cannot reach. */
-export function watchSignIn({ read, formShown, watchAnswers }) {
+export function watchSignIn({ read, formShown, watchAnswers, findAll }) {
   const WATCH_MS = 10_000
   const LOOK_MS = 250
   const SAME_PRESS_MS = 1000
+  /** Many pages press links that lead nowhere. */
+  const BUTTONS = `button, input:is([type=submit], [type=image], [type=button]), [role=button],
+    a:is(:not([href]), [href^="#"], [href^="javascript:" i])`
 
   if (window.top !== window || location.protocol !== 'https:') return null
   // An element with such an id would stand in for a global that is not set yet.
   if (!Object.hasOwn(globalThis, '__pmxTyped')) {
     const typed = new WeakMap()
     globalThis.__pmxTyped = typed
+    // A password that the person has shown as text stays one.
+    const masked = new WeakSet()
+    globalThis.__pmxMasked = masked
     const note = (event) => {
       const [field] = event.composedPath()
       if (event.isTrusted) typed.set(field, field.value)
+      if (field.type === 'password') masked.add(field)
     }
     addEventListener('input', note, true)
+    const noteMasked = () => {
+      for (const field of findAll('input[type=password]')) masked.add(field)
+    }
+    addEventListener('click', noteMasked, true)
   }
   if (globalThis.__pmxCaptureOn === true) return 'busy'
   globalThis.__pmxCaptureOn = true
@@ -122,7 +133,8 @@ export function watchSignIn({ read, formShown, watchAnswers }) {
       if (gone && !formShown() && answers.seen()) report('spa', login)
     }
     const arm = (login, at = performance.now(), address = location.href) => {
-      if (!login?.password) return
+      if (!login) return
+      if (!login.password) return armed || report('username', login)
       if (armed?.login.password === login.password && !armed.later && at - armed.at <= SAME_PRESS_MS) return
       disarm()
       armed = {
@@ -138,7 +150,7 @@ export function watchSignIn({ read, formShown, watchAnswers }) {
     on(document, 'click', (event) => {
       if (armed) armed.later = true
       const [target] = event.composedPath()
-      const button = target.closest?.('button, input[type=submit], input[type=image], [role=button]')
+      const button = target.closest?.(BUTTONS)
       if (button) arm(read(button.form ?? button.closest('form')))
     })
     on(document, 'keydown', (event) => {
