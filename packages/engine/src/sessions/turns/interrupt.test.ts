@@ -27,6 +27,25 @@ test('a stop that came before the agent had begun is repeated when it begins', a
   expect(agent().interrupts).toBe(3)
 })
 
+test('an agent that never got a stopped message hears of it with the next one', async () => {
+  const { session, agent, settle } = openSession()
+  session.setProvider('gemini')
+  for (const text of ['하나', '둘']) {
+    session.send(text)
+    await session.interrupt()
+    agent().answer('', { ok: false })
+    await settle()
+  }
+  session.send('셋')
+  expect(agent().sent.at(-1)?.text).toMatch(/멈췄어요.*하나.*둘.*셋$/s)
+  takeUp(agent())
+  await session.interrupt()
+  agent().answer('', { ok: false })
+  await settle()
+  session.send('넷')
+  expect(agent().sent.at(-1)?.text).toBe('넷')
+})
+
 test('taking back returns what the agent has not worked on, and leaves no trace of it', async () => {
   const { session, agent, settle, transcript, of } = openSession()
   session.send('하나')

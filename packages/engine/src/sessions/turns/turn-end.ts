@@ -4,7 +4,7 @@ import { noteDelivered } from '../handoff/seed'
 import { readCodeMode } from '../modes/code-mode'
 import type { SessionState } from '../state/session-state'
 import type { TurnEnd, TurnRecord } from '../state/turn-record'
-import { SESSION_TEXTS } from '../texts'
+import { SESSION_TEXTS, stoppedBefore } from '../texts'
 import { unqueue } from './held-messages'
 import { openTurn } from './open-turn'
 import { newMessage, post, showMessage, storeMessage } from './posting'
@@ -26,6 +26,7 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   })
   if (last) showMessage(session, last)
 
+  if (status === 'interrupted') noteUnheard(session, turn)
   session.turn = null
   session.tool = null
   session.historyState.setLastTurnFailed(status === 'failed')
@@ -36,6 +37,16 @@ export const endTurn = (session: SessionState, status: EndedTurnStatus): void =>
   deps.emit({ type: 'turn.ended', sessionKey: key, status })
   tellTurnEnd(session, { tag: turn.tag, status, answer, turnId: turn.id, network: turn.network })
   goOnWithSteered(session, status)
+}
+
+/**
+ * Codex and Gemini never get what the person stops while they start. It stays in the transcript, so the person takes
+ * it for known. Claude has it in its record.
+ */
+const noteUnheard = ({ providerId, queue }: SessionState, turn: TurnRecord): void => {
+  const { startedBy, takenBack, network, tag, userText } = turn
+  if (providerId === 'claude' || startedBy !== null || takenBack || network !== false || tag !== null) return
+  queue.setNote({ text: stoppedBefore(userText), network })
 }
 
 const lastMessage = (
