@@ -113,6 +113,7 @@ testWith(...JUDGE_NEEDS)('a deck of 20 slides in all four formats', { timeout: 6
 
 test('words become text boxes, or stay whole in the picture', async () => {
   const stays = [
+    '<div style="position:relative"><p>깔린 글</p><div style="position:absolute;inset:0;background:red"></div></div>',
     '<p>아이콘 <svg width="9" height="9"></svg></p>',
     '<p>무지개 <b style="background:linear-gradient(red,blue);background-clip:text;color:transparent">글자</b></p>',
     '<pre>코드</pre><button>단추</button>',

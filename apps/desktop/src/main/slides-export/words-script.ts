@@ -64,6 +64,13 @@ export const WORDS_JS = String.raw`(() => {
     })
   }
 
+  // A text box would lie above whatever covers the words.
+  const isCovered = ({ x, y, w, h }, element) => {
+    const found = document.elementsFromPoint(x + w / 2, y + h / 2)
+    const own = found.findIndex((one) => one.contains(element) || element.contains(one))
+    return found.slice(0, Math.max(0, own)).some((one) => colorOf(styleOf(one).backgroundColor).alpha === 1)
+  }
+
   const asShown = (text, transform, before) => {
     if (transform === 'uppercase') return text.toUpperCase()
     if (transform === 'lowercase') return text.toLowerCase()
@@ -139,7 +146,7 @@ export const WORDS_JS = String.raw`(() => {
       lineHeight: parseFloat(lineHeight) || null,
       runs,
     }
-    if (!fits(block) || isCut(block, element)) return
+    if (!fits(block) || isCut(block, element) || isCovered(block, element)) return
     blocks.push(block)
     taken.push(...nodes)
   }
