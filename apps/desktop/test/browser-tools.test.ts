@@ -263,7 +263,7 @@ test.for([
   'document.body.append(f.value)',
   'document.body.append(encodeURIComponent(f.value))',
   'frames[0].document.body.append(f.value)',
-  'f.remove()',
+  'copy.value = f.value; f.remove()',
 ])('a filled password is neither read nor pictured after %s', async (change) => {
   const { fill, call, run } = await open(`${PASSWORD}<input id="copy"><iframe src="/delivery"></iframe>`)
   await fill('password')
@@ -273,6 +273,16 @@ test.for([
   ])
   await run(change)
   expect([await call('snapshot'), await call('screenshot')]).toEqual(Array(2).fill(`! ${FILL_COPY.shown}`))
+})
+
+test('a page that takes its sign-in away after a fill can be read', async () => {
+  const { fill, call, run } = await open(PASSWORD)
+  await fill('password')
+  await run(`f.type = 'text'; f.remove()`)
+  expect([await call('snapshot'), await call('screenshot')]).toEqual([
+    expect.stringContaining('(none)'),
+    'image',
+  ])
 })
 
 test('a refused snapshot never gives an old ref to another element', async () => {

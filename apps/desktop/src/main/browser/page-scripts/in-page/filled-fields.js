@@ -25,14 +25,16 @@ export function passwordShown(isCopied, findAll) {
   )
 }
 
-/** Goes by the filler's list, which the page cannot change. A value too short to search for counts as shown. */
+/**
+ * Goes by the filler's list, which the page cannot change. A value too short to search for counts as shown. Many pages
+ * take their sign-in away once it is sent, and what was in it can then only show elsewhere.
+ */
 export function filledShown(fields, isCopied) {
-  return fields.some(
-    (field) =>
-      !field.isConnected ||
-      field.type !== 'password' ||
-      (field.value !== '' && (field.value.length < 4 || isCopied(field))),
-  )
+  return fields.some((field) => {
+    const { length } = field.value
+    if (field.isConnected && (field.type !== 'password' || (length > 0 && length < 4))) return true
+    return length >= 4 && isCopied(field)
+  })
 }
 
 export function codeShown(fields) {
