@@ -119,6 +119,7 @@ test('words become text boxes, or stay whole in the picture', async () => {
     '<pre>코드</pre><button>단추</button>',
     '<div style="rotate:90deg"><p>돌린 글</p></div><p style="transform:skewX(9deg)">기운 글</p>',
     '<p style="writing-mode:vertical-rl">세로 글</p><p>10<sup>6</sup></p>',
+    '<p><b style="padding:0 9px;background:tan">새로</b> 나온 글</p>',
     '<p style="width:50px;text-indent:9px">첫 줄만 들여쓴 글이에요</p>',
     `<p>${'<b>가</b>'.repeat(61)}</p><p>${'긴'.repeat(2001)}</p>`,
   ].join('')

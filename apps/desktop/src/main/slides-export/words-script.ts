@@ -71,6 +71,10 @@ export const WORDS_JS = String.raw`(() => {
     return found.slice(0, Math.max(0, own)).some((one) => colorOf(styleOf(one).backgroundColor).alpha === 1)
   }
 
+  // Room beside the words, as in a badge. A text box would close it up.
+  const roomBeside = ({ paddingLeft, paddingRight, marginLeft, marginRight }) =>
+    [paddingLeft, paddingRight, marginLeft, marginRight].reduce((sum, room) => sum + (parseFloat(room) || 0), 0)
+
   const asShown = (text, transform, before) => {
     if (transform === 'uppercase') return text.toUpperCase()
     if (transform === 'lowercase') return text.toLowerCase()
@@ -114,8 +118,10 @@ export const WORDS_JS = String.raw`(() => {
       } else if (node instanceof HTMLBRElement) {
         found.runs.push({ text: '', br: true, size: parseFloat(style.fontSize) || 16, color: '000000' })
       } else if (node instanceof Element) {
-        if (isInline(node) && !isPassedOver(node)) collect(node, found)
-        else if (styleOf(node).display.startsWith('inline') && isShown(node)) found.mixed ||= boxesOf(node).length > 0
+        if (isInline(node) && !isPassedOver(node)) {
+          found.spaced ||= roomBeside(styleOf(node)) > parseFloat(style.fontSize) / 2
+          collect(node, found)
+        } else if (styleOf(node).display.startsWith('inline') && isShown(node)) found.mixed ||= boxesOf(node).length > 0
       }
     }
     return found
@@ -131,8 +137,10 @@ export const WORDS_JS = String.raw`(() => {
   const blocks = []
   const taken = []
   const harvest = (element) => {
-    const { boxes, runs, nodes, mixed } = collect(element, { boxes: [], runs: [], nodes: [], mixed: false })
-    if (mixed || boxes.length === 0 || nodes.length === 0 || !isUpright(element)) return
+    const nothing = { boxes: [], runs: [], nodes: [], mixed: false, spaced: false }
+    const { boxes, runs, nodes, mixed, spaced } = collect(element, nothing)
+    if (mixed || (spaced && nodes.length > 1) || boxes.length === 0 || nodes.length === 0) return
+    if (!isUpright(element)) return
     runs.at(-1).text = runs.at(-1).text.trimEnd()
     const edge = (pick, side) => pick(...boxes.map((box) => box[side]))
     const [x, y] = [edge(Math.min, 'left'), edge(Math.min, 'top')]
