@@ -43,6 +43,11 @@ test.each([
   ['a request, after which the page goes on', asking('/api', `location.href = '/home'`), 'submit'],
   ['a request, after which the form goes', asking('https://api.shop.example/', 'f.remove()'), 'spa'],
   ['a form in a shadow tree', `<div><template shadowrootmode="open">${form()}</template></div>`, 'submit'],
+  [
+    'a sign-up that asks for an address last',
+    form('', `${FIELDS}<input type="email" autocomplete="email" value="me@shop.example">`),
+    'submit',
+  ],
   ['a password with its repetition', form('', `${FIELDS}<input id="again" type="password">`), 'submit'],
 ])('%s is reported', async (_case, markup, how) => {
   const { page, report } = await watch(markup)

@@ -43,7 +43,13 @@ export function readSignIn(form, isSecret, findAll) {
   if (new Set(passwords.map(({ value }) => value)).size !== 1) return null
   if (passwords.every((field) => holds('__pmxFilledValues', field))) return null
   const [field] = passwords
-  const user = users.find(hinted) ?? users.findLast((other) => inputs.indexOf(other) < inputs.indexOf(field))
+  const before = users.filter((other) => inputs.indexOf(other) < inputs.indexOf(field))
+  // A sign-up often asks for an address to write to after the name and the password.
+  const user =
+    users.find((other) => /(?:^|\s)username(?:\s|$)/.test(hints(other))) ??
+    before.find(hinted) ??
+    before.at(-1) ??
+    users.find(hinted)
   return { username: user?.value.trim() ?? '', password: field.value, field }
 }
 
