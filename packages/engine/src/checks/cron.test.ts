@@ -42,6 +42,8 @@ test('a time that the clock skips runs an hour later, and one that it repeats ru
   const first = Date.parse('2026-11-01T05:30Z')
   expect(nextAt(cron('30 1 * * *'), first - HOUR)).toBe(first)
   expect(nextAt(cron('30 1 * * *'), first + HOUR / 2)).toBe(Date.parse('2026-11-02T06:30Z'))
+  const late = Date.parse('2026-11-02T04:30Z') // in the 25th hour of the day
+  expect(previousAt(cron('30 23 * * *'), late, 1)).toBe(late)
 })
 
 /** The same numbers in every run. */

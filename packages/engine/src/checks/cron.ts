@@ -24,7 +24,6 @@ const ITEM = /^(?:\*|(\d+)(?:-(\d+))?)(?:\/(\d+))?$/
 const SEARCH_DAYS = 366
 const WEEKDAY = ['일', '월', '화', '수', '목', '금', '토']
 const MINUTE_MS = 60_000
-const DAY_MS = 24 * 60 * MINUTE_MS
 
 export const cronFields = (expression: string): string[] => expression.trim().split(/\s+/)
 
@@ -96,7 +95,7 @@ export const nextAt = (cron: Cron, after: number): number | null => {
 /** The latest slot at or before `at`, unless it is more than `within` ms old. */
 export const previousAt = (cron: Cron, at: number, within: number): number | null => {
   const earliest = at - within
-  for (let days = 0; dayAfter(at, days).getTime() + DAY_MS > earliest; days--) {
+  for (let days = 0; dayAfter(at, days + 1).getTime() > earliest; days--) {
     const slot = slotsOf(cron, dayAfter(at, days)).findLast((slot) => slot <= at)
     if (slot !== undefined) return slot >= earliest ? slot : null
   }

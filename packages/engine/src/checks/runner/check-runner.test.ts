@@ -46,13 +46,31 @@ describe('the schedule', () => {
     expect(await said()).toHaveLength(1)
   })
 
-  test('a slot is at the local time of where the PC has come to', async () => {
+  test.each([
+    ['Asia/Seoul', 'Europe/Berlin', 8, [0, 1]],
+    ['Europe/Berlin', 'Asia/Seoul', 15, [1, 1]],
+  ])('a PC that sleeps from %s to %s keeps the local time there', async (from, to, arrival, runs) => {
     onTestFinished(() => void vi.unstubAllEnvs())
-    vi.stubEnv('TZ', 'Asia/Seoul')
-    const { clock, said, row } = await checksEngine(june(1, 8), [posting])
-    vi.stubEnv('TZ', 'Europe/Berlin')
-    await clock.advance(2 * HOUR)
-    expect([await said(), (await row('disk'))?.nextAt]).toEqual([[], june(1, 9)])
+    vi.stubEnv('TZ', from)
+    const { clock, said } = await checksEngine(june(1, 20), [posting])
+    vi.stubEnv('TZ', to)
+    clock.sleep(june(2, arrival) - clock.now())
+    const counts: number[] = []
+    for (const wait of [MINUTE, 2 * HOUR]) {
+      await clock.advance(wait)
+      counts.push((await said()).length)
+    }
+    expect(counts).toEqual(runs)
+  })
+
+  test.each([-5 * MINUTE, 9 * HOUR])('a slot runs once when the clock is set by %i ms', async (ms) => {
+    const { clock, said } = await checksEngine(june(1, 8), [posting])
+    await clock.advance(HOUR)
+    clock.sleep(ms)
+    await clock.advance(HOUR)
+    expect(await said()).toHaveLength(1)
+    await clock.advance(24 * HOUR)
+    expect(await said()).toHaveLength(2)
   })
 
   test('a start catches up a slot of the last six hours, once', async () => {

@@ -1,6 +1,6 @@
 import { CHECK_TOOL_PREFIX, type CheckRow, type ChecksView } from '@pelmoria/contract'
 import type { CheckDefinition } from '../check-definition'
-import { describeSchedule, nextAt, parseCron, previousAt } from '../cron'
+import { type Cron, describeSchedule, nextAt, parseCron, previousAt } from '../cron'
 import { CHECK_COPY } from '../texts'
 import { CheckAsks } from './check-asks'
 import { CheckStore, type CheckTrigger } from './check-store'
@@ -13,7 +13,6 @@ import { CATCH_UP_MS, logFailure, SlotTimers } from './slot-timers'
 export class CheckRunner {
   /** In the order in which they were first put. */
   private readonly checks: Map<string, CheckDefinition>
-  private readonly next = new Map<string, number>()
   private readonly running = new Map<string, Promise<void>>()
   private readonly store: CheckStore
   private readonly timers: SlotTimers
@@ -68,7 +67,6 @@ export class CheckRunner {
   stop(): Promise<void> {
     this.stopped = true
     this.timers.stop()
-    this.next.clear()
     return this.asks.stop()
   }
 
@@ -96,7 +94,8 @@ export class CheckRunner {
   }
 
   remove(id: string): void {
-    this.unschedule(this.existing(id))
+    this.existing(id)
+    this.timers.cancel(id)
     this.checks.delete(id)
     this.changed()
   }
@@ -170,32 +169,31 @@ export class CheckRunner {
   }
 
   private missedSlot(check: CheckDefinition): boolean {
-    const cron = parseCron(check.schedule)
-    if (!cron || !this.store.enabled(check.id) || !this.available(check)) return false
+    const cron = this.cronOf(check)
+    if (!cron || !this.available(check)) return false
     const slot = previousAt(cron, this.deps.clock.now(), CATCH_UP_MS)
-    if (slot === null || slot < (check.since ?? 0)) return false
-    const last = this.store.last(check.id)
-    return !last || last.at < slot
+    return slot !== null && slot >= (check.since ?? 0) && !this.hasRunSince(check.id, slot)
+  }
+
+  /** A run in the future is from a time when the clock was wrong. */
+  private hasRunSince(id: string, slot: number): boolean {
+    const { at = 0 } = this.store.last(id) ?? {}
+    return at >= slot && at <= this.deps.clock.now()
   }
 
   private schedule(check: CheckDefinition): void {
-    this.unschedule(check)
-    const cron = parseCron(check.schedule)
-    if (this.stopped || !cron || !this.store.enabled(check.id)) return
-    const slot = nextAt(cron, this.deps.clock.now())
-    if (slot === null) return
-    this.next.set(check.id, slot)
-    const rearm = () => this.schedule(check)
-    const run = () => {
-      rearm()
-      void this.run(check.id, 'schedule')
+    const { id } = check
+    const start = (slot: number) => {
+      if (!this.hasRunSince(id, slot)) void this.run(id, 'schedule')
     }
-    this.timers.arm(check.id, slot, run, rearm)
+    const cron = this.cronOf(check)
+    if (cron) this.timers.repeat(id, cron, start)
+    else this.timers.cancel(id)
   }
 
-  private unschedule({ id }: CheckDefinition): void {
-    this.timers.cancel(id)
-    this.next.delete(id)
+  /** Null for a check that does not run by the clock. */
+  private cronOf({ id, schedule }: CheckDefinition): Cron | null {
+    return this.store.enabled(id) ? parseCron(schedule) : null
   }
 
   private available({ app }: CheckDefinition): boolean {
@@ -208,7 +206,9 @@ export class CheckRunner {
     return check
   }
 
-  private row({ id, title, schedule, scheduleText, briefing, automation }: CheckDefinition): CheckRow {
+  private row(check: CheckDefinition): CheckRow {
+    const { id, title, schedule, scheduleText, briefing, automation } = check
+    const cron = this.cronOf(check)
     return {
       id,
       title,
@@ -217,7 +217,7 @@ export class CheckRunner {
       enabled: this.store.enabled(id),
       briefing: briefing === true,
       running: this.running.has(id),
-      nextAt: this.next.get(id) ?? null,
+      nextAt: cron && nextAt(cron, this.deps.clock.now()),
       lastRun: this.store.last(id),
       ...(automation && { automation }),
     }

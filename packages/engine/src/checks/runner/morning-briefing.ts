@@ -1,5 +1,5 @@
 import type { CheckDefinition } from '../check-definition'
-import { type Cron, nextAt, parseCron, previousAt } from '../cron'
+import { type Cron, parseCron, previousAt } from '../cron'
 import { CHECK_COPY } from '../texts'
 import { type CheckStore, DEFAULT_BRIEFING_AT } from './check-store'
 import type { RunnerDeps } from './runner-deps'
@@ -27,18 +27,9 @@ export class MorningBriefing {
   }
 
   schedule(): void {
-    const { clock, timers } = this.deps
     const cron = this.cron()
-    const slot = cron && nextAt(cron, clock.now())
-    if (slot === null) timers.cancel(BRIEFING)
-    else {
-      const rearm = () => this.schedule()
-      const deliver = () => {
-        rearm()
-        this.deliver(slot)
-      }
-      timers.arm(BRIEFING, slot, deliver, rearm)
-    }
+    if (cron) this.deps.timers.repeat(BRIEFING, cron, (slot) => this.deliver(slot))
+    else this.deps.timers.cancel(BRIEFING)
   }
 
   /** The slot of a briefing that was missed a short while ago. */

@@ -1,4 +1,5 @@
 import { type Clock, LOOK_AT_CLOCK_MS, noticeTimeZone, type Timer } from '../../core'
+import { type Cron, previousAt } from '../cron'
 
 /** A slot that was missed while the application was closed is run at the start, unless it is older than this. */
 export const CATCH_UP_MS = 6 * 60 * 60_000
@@ -12,25 +13,30 @@ export const logFailure = (work: () => void): void => {
   }
 }
 
-/** At most one timer for each key, for a time of the clock. */
+/** Runs work at the slots of schedules, at most one schedule for each key. */
 export class SlotTimers {
   private readonly timers = new Map<string, Timer>()
   private stopped = false
 
   constructor(private readonly clock: Clock) {}
 
-  /** Until then, `rearm` is called at every look, since the time may have become another on a journey. */
-  arm(key: string, at: number, action: () => void, rearm: () => void): void {
-    this.cancel(key)
-    if (this.stopped) return
-    const wait = Math.max(0, Math.min(at - this.clock.now(), LOOK_AT_CLOCK_MS))
-    const timer = this.clock.setTimeout(() => {
-      this.timers.delete(key)
+  /** Looks at the clock at every full minute: the PC may have slept, travelled, or had its clock set. */
+  repeat(key: string, cron: Cron, work: (slot: number) => void): void {
+    let lookedAt = this.clock.now()
+    let done: number | undefined
+    const look = () => {
       noticeTimeZone()
-      logFailure(this.clock.now() >= at ? action : rearm)
-    }, wait)
-    timer.unref?.()
-    this.timers.set(key, timer)
+      const now = this.clock.now()
+      // Of the slots that the PC slept through, the latest stands for all.
+      const slot = previousAt(cron, now, now - lookedAt - 1)
+      lookedAt = now
+      this.wait(key, look)
+      if (slot === null || slot === done) return // the same again when the clock was set back
+      done = slot
+      logFailure(() => work(slot))
+    }
+    this.cancel(key)
+    this.wait(key, look)
   }
 
   cancel(key: string): void {
@@ -42,5 +48,12 @@ export class SlotTimers {
   stop(): void {
     this.stopped = true
     for (const key of [...this.timers.keys()]) this.cancel(key)
+  }
+
+  private wait(key: string, look: () => void): void {
+    if (this.stopped) return
+    const timer = this.clock.setTimeout(look, LOOK_AT_CLOCK_MS - (this.clock.now() % LOOK_AT_CLOCK_MS))
+    timer.unref?.()
+    this.timers.set(key, timer)
   }
 }
