@@ -8,6 +8,7 @@ PYTHONIOENCODING, so requests are read as UTF-8 bytes and answers are written in
 """
 
 import argparse
+import array
 import base64
 import io
 import json
@@ -16,6 +17,12 @@ import sys
 import wave
 
 SAMPLE_RATE = 16000
+
+# Before it listens, the model needs half a megabyte of memory for each second of sound: four gigabytes for two hours.
+PART = 600 * SAMPLE_RATE
+# A part ends in the quietest half second of its last half minute.
+LAST = 30 * SAMPLE_RATE
+PAUSE = SAMPLE_RATE // 2
 
 # Whatever a library prints goes to the error output, and never into the middle of an answer.
 answers = os.fdopen(os.dup(1), "wb")
@@ -41,32 +48,53 @@ def wav_of(pcm):
     return file
 
 
+def parts_of(wav):
+    """The samples of an open file in parts, each with the second at which it starts."""
+    start = 0
+    held = array.array("h")
+    while True:
+        held.frombytes(wav.readframes(PART - len(held)))
+        if len(held) < PART:
+            break
+        pauses = range(PART - LAST, PART, PAUSE)
+        quietest = min(pauses, key=lambda at: max(held[at : at + PAUSE]) - min(held[at : at + PAUSE]))
+        end = quietest + PAUSE // 2
+        yield start / SAMPLE_RATE, held[:end].tobytes()
+        start += end
+        held = held[end:]
+    if held:
+        yield start / SAMPLE_RATE, held.tobytes()
+
+
 def transcribe(model, request):
-    if "wav" in request:
-        audio = request["wav"]
-    elif request["pcm"]:
-        audio = wav_of(base64.b64decode(request["pcm"]))
-    else:
-        return []
+    if "wav" not in request:
+        pcm = base64.b64decode(request["pcm"])
+        return transcribe_parts(model, request, [(0, pcm)] if pcm else [], len(pcm) / 2 / SAMPLE_RATE)
+    with wave.open(request["wav"], "rb") as wav:
+        return transcribe_parts(model, request, parts_of(wav), wav.getnframes() / SAMPLE_RATE)
 
-    def at(seconds):
-        return round(request["offset"] + float(seconds), 3)
 
-    segments, info = model.transcribe(
-        audio,
-        language=request["language"],
-        beam_size=request["beam"],
-        vad_filter=request["vad"],
-        condition_on_previous_text=request["condition"],
-        word_timestamps=request["words"],
-    )
+def transcribe_parts(model, request, parts, total):
     result = []
-    for segment in segments:  # The model works while this is iterated.
-        entry = {"start": at(segment.start), "end": at(segment.end), "text": segment.text.strip()}
-        if request["words"]:
-            entry["words"] = [[at(word.start), at(word.end), word.word] for word in segment.words or []]
-        result.append(entry)
-        send(type="progress", id=request["id"], sec=float(segment.end), total=float(info.duration))
+    for start, pcm in parts:
+
+        def at(seconds):
+            return round(request["offset"] + start + float(seconds), 3)
+
+        segments, _ = model.transcribe(
+            wav_of(pcm),
+            language=request["language"],
+            beam_size=request["beam"],
+            vad_filter=request["vad"],
+            condition_on_previous_text=request["condition"],
+            word_timestamps=request["words"],
+        )
+        for segment in segments:  # The model works while this is iterated.
+            entry = {"start": at(segment.start), "end": at(segment.end), "text": segment.text.strip()}
+            if request["words"]:
+                entry["words"] = [[at(word.start), at(word.end), word.word] for word in segment.words or []]
+            result.append(entry)
+            send(type="progress", id=request["id"], sec=start + float(segment.end), total=total)
     return result
 
 

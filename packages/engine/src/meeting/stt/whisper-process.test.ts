@@ -35,7 +35,7 @@ const scripted = (source: string) => {
 }
 
 withPython(
-  'the real script transcribes a file and samples, whatever the code page of the system',
+  'the real script transcribes a long file in parts, and samples, whatever the code page of the system',
   async () => {
     const folder = tempFolder()
     const python = await writeSttEnv(folder)
@@ -45,7 +45,7 @@ withPython(
       wavOf(
         conversation([
           ['low', 1, 2],
-          ['high', 3, 4],
+          ['high', 599.25, 601.25],
         ]),
       ),
     )
@@ -73,15 +73,17 @@ withPython(
     expect(answers).toEqual([
       [
         { start: 1, end: 2, text: '가', words: [[1, 2, ' 가']] },
-        { start: 3, end: 4, text: '나', words: [[3, 4, ' 나']] },
+        { start: 599.25, end: 600.25, text: '나', words: [[599.25, 600.25, ' 나']] },
+        { start: 600.25, end: 601.25, text: '나', words: [[600.25, 601.25, ' 나']] },
       ],
       expect.stringMatching(/FileNotFoundError.+김민준/),
       [{ start: 61, end: 62, text: '나' }],
       [],
     ])
     expect(onProgress.mock.calls).toEqual([
-      [2, 5],
-      [4, 5],
+      [2, 602.25],
+      [600.25, 602.25],
+      [601.25, 602.25],
     ])
   },
 )
