@@ -18,6 +18,8 @@ import { recorderStore as store } from './store'
 const FLUSH_SEC = 0.5
 const RECONNECT_GAP_SEC = 0.5
 const LEVEL_PUBLISH_MS = 100
+/** Of one call from a device. */
+const MAX_DEVICE_PIECE_SEC = 10
 
 const IDLE = { phase: 'idle', level: 0, meetingId: null } as const
 
@@ -45,6 +47,7 @@ export class CaptureRun {
   #pendingSamples = 0
   #capturedSec = 0
   #levelAt = Number.NEGATIVE_INFINITY
+  #unsent: { piece: Float32Array; rate: number }[] = []
   /** Includes the handling of a failed send, so that a waiting stop sees its outcome. */
   #queue = Promise.resolve()
   #sendFailed = false
@@ -163,10 +166,26 @@ export class CaptureRun {
   }
 
   #enqueue(piece: Float32Array, rate: number) {
+    this.#unsent.push({ piece, rate })
     this.#queue = this.#queue.then(async () => {
-      if (this.#sendFailed || this.#ended) return
-      await this.#send?.(piece, rate).catch((error) => this.#onSendFailed(error))
+      const next = this.#takeUnsent()
+      if (!next || this.#sendFailed || this.#ended) return
+      await this.#send?.(next.piece, next.rate).catch((error) => this.#onSendFailed(error))
     })
+  }
+
+  /** From a device, what has waited goes together: one by one, the pieces would fall ever further behind a slow line. */
+  #takeUnsent() {
+    const [first] = this.#unsent
+    if (!first || !this.#options.device) return this.#unsent.shift()
+    const { rate } = first
+    let left = rate * MAX_DEVICE_PIECE_SEC
+    const end = this.#unsent.findIndex((one, index) => {
+      left -= one.piece.length
+      return index > 0 && (one.rate !== rate || left < 0)
+    })
+    const taken = this.#unsent.splice(0, end < 0 ? this.#unsent.length : end)
+    return { piece: joinSamples(taken.map(({ piece }) => piece)), rate }
   }
 
   #onLost() {

@@ -46,10 +46,35 @@ test('a device numbers its pieces, and keeps what it heard while the meeting was
   const { client, pieces } = await scriptedEngine({ start })
   await startMeetingRecording(client, { device: true })
   microphone.speak(0.5)
+  await settle()
   microphone.speak(0.5)
   await beginStopMeeting()
   const sent = pieces().map(({ seq, pcm16 = '' }) => `${seq}: ${atob(pcm16).length / 2 / 16_000} s`)
   expect(sent).toEqual(['1: 1.5 s', '2: 0.5 s'])
+})
+
+test('a device catches up after a slow answer, as what has waited goes together', async () => {
+  const microphone = scriptedMicrophone(100)
+  let answer = () => {}
+  const appendAudio = () =>
+    new Promise<void>((resolve) => {
+      answer = resolve
+    })
+  const answers = { appendAudio }
+  const { client, pieces } = await scriptedEngine(answers)
+  await startMeetingRecording(client, { device: true })
+  microphone.speak(0.5)
+  await settle()
+  answers.appendAudio = async () => {}
+  for (let piece = 0; piece < 50; piece++) microphone.speak(0.5)
+  answer()
+  await beginStopMeeting()
+  expect(pieces().map(({ seq, pcm16 = '' }) => [seq, atob(pcm16).length / 2 / 100])).toEqual([
+    [1, 0.5],
+    [2, 10],
+    [3, 10],
+    [4, 5],
+  ])
 })
 
 test('a device whose microphone goes while the meeting is started says so', async () => {
