@@ -20,6 +20,9 @@ interface CoordinatorDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'log'> 
 type Coordinator = Conversation & { projectId: string }
 
 const THREAD_TAG = /^thread:([\w-]{1,40})$/
+const SETTLED: readonly ThreadState[] = ['done', 'failed', 'removed']
+/** A manager has opened hundreds after some months, and reads the list at every wake. */
+const SETTLED_LISTED = 50
 
 /** Lets a project conversation hand work to others, its threads, and wakes it with their reports. */
 export class CoordinatorService {
@@ -114,7 +117,12 @@ export class CoordinatorService {
         last_report_at: lastReportAt,
         unread_reports: this.store.unreadCount(id),
       }))
-    return toolTexts(COPY.listFrom, { threads })
+    const settled = threads.filter(({ state, unread_reports }) => SETTLED.includes(state) && !unread_reports)
+    const left = new Set(settled.slice(0, -SETTLED_LISTED))
+    return toolTexts(COPY.listFrom, {
+      threads: threads.filter((thread) => !left.has(thread)),
+      ...(left.size > 0 && { older_settled: left.size }),
+    })
   }
 
   report(key: string, { thread: id }: { thread: string }): ToolResult {

@@ -53,6 +53,24 @@ test('a memo’s turn reaches no other project, and nobody reaches the threads o
   }
 })
 
+test('the list leaves out old threads with nothing new, so that it still fits after a year', async () => {
+  const { pc, shop, boss } = await setUp()
+  const first = await pc.startThread(boss, '처음')
+  await pc.answer(first.key)
+  const add = pc.db.prepare(
+    `INSERT INTO coordinator_threads (id, coordinator, session_key, project_id, title, created_at, removed_at)
+     VALUES (?, ?, ?, ?, '옛일', ?, 1)`,
+  )
+  for (let n = 0; n < 60; n++) add.run(`th_${n}`, boss, `${n}`, shop, pc.clock.now() + n)
+  const listed = async () => {
+    const { threads, older_settled } = (await pc.tool(boss, 'thread_list')).json
+    return [threads.length, threads[0].thread, older_settled]
+  }
+  expect(await listed()).toEqual([51, first.id, 10])
+  await pc.tool(boss, 'thread_report', { thread: first.id })
+  expect(await listed()).toEqual([50, 'th_10', 11])
+})
+
 test('the threads of a beta conversation are beta', async () => {
   const { pc, shop } = await setUp()
   const { key } = (await pc.call('session.create', { projectId: shop })).session
