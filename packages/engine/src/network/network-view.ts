@@ -51,7 +51,9 @@ const machineEntry = (entry: DirectoryMachine, directory: TeamDirectory): Machin
   const { person, machine, isMe: here } = entry
   const mine = person === directory.person
   const online = here || entry.online
-  const all = directory.sessions.filter((session) => session.person === person && session.machine === machine)
+  const all = directory.sessions.filter(
+    (session) => session.person === person && session.machine === machine && (here || !session.isMe),
+  )
   const apps = all.filter(({ agent }) => agent === APP_AGENT)
   const isOwnTerminal = ({ address }: DirectorySession) =>
     mine && machine === directory.machine && peerAddress(address) === `${person}/terminal`

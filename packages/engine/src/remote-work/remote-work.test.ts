@@ -208,6 +208,15 @@ test('work goes only where the person said', async () => {
   expect(pc.sent).toEqual([])
 })
 
+test('work goes to no other computer of the same name, this one included', async () => {
+  const mac = { person: 'kim', machine: 'mac' }
+  const [here, there] = await teamNetwork({ ...mac, peers: [mac] }, mac)
+  const { start } = await (await Pc.on(here)).coordinate([there.daemon.endpoint])
+  expect(await start({ computer: 'mac' })).toBe(REMOTE_COPY.namesakes('mac'))
+  here.set({ peers: [] })
+  expect(await start({ computer: 'mac' })).toBe(REMOTE_COPY.noWork('mac'))
+})
+
 test('what is malformed, oversized, stale or not from an app opens nothing', async () => {
   const { pc, put } = await onePc()
   await put({ body: '{"pelmoria":' })

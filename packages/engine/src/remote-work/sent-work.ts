@@ -156,10 +156,14 @@ export class SentWork {
         ),
       )
     if (found.length > 1) throw new Refused(REMOTE_COPY.sameName(reference, found))
-    const mailbox = appMailboxes(directory).find(
-      ({ person, machine }) => person === target.person && machine === target.machine,
-    )
+    // A mailbox tells its computer by name only.
+    const hasName = ({ person, machine, isMe }: { person: string; machine: string; isMe: boolean }) =>
+      !isMe && person === target.person && machine === target.machine
+    const mailbox = appMailboxes(directory).find(hasName)
     if (!target.online || !mailbox) throw new Refused(REMOTE_COPY.noWork(target.shown))
+    if (directory.machines.filter((one) => one.online && hasName(one)).length > 1) {
+      throw new Refused(REMOTE_COPY.namesakes(target.machine))
+    }
     return { ...target, address: mailbox.address }
   }
 }

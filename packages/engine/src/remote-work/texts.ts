@@ -24,6 +24,8 @@ export const REMOTE_COPY = {
       : `'${name}'은(는) 사람이 이번 메시지에서 @로 태그한 컴퓨터가 아니에요 — 사람에게 입력창에서 @로 컴퓨터를 골라 달라고 하세요`,
   sameName: (name: string, choices: { shown: string; id: string }[]) =>
     `태그된 컴퓨터 중 '${name}'에 맞는 것이 여럿이에요 — 컴퓨터 id로 주세요: ${choices.map(({ shown, id }) => `${quoted(shown)} = ${id}`).join(', ')}`,
+  namesakes: (machine: string) =>
+    `컴퓨터 이름이 '${machine}'인 PC가 여럿 켜져 있어 어느 쪽인지 알 수 없어요 — 사람에게 한쪽의 컴퓨터 이름을 바꿔 달라고 하세요`,
   notReady: '이 PC의 앱 우편함이 아직 연결되지 않았어요 — 잠시 뒤 다시 해 주세요',
   noWork: (machine: string) => `'${machine}'은(는) 지금 @ 일을 받지 않아요 — 꺼져 있거나 앱이 옛 버전이에요`,
   notTaggedProject: (name: string) =>
