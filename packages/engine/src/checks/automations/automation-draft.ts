@@ -16,6 +16,7 @@ export const draftPrompt = (sentence: string, events: KnownEvents): string =>
     ...(events.size > 0 ? [DRAFT_LINES.events] : []),
     ...[...events].map(([id, title]) => `  - "${id}": ${title}`),
     DRAFT_LINES.defaults,
+    DRAFT_LINES.dates,
     DRAFT_LINES.prompt,
     DRAFT_LINES.caution,
     '',
