@@ -33,12 +33,15 @@ export function launch(script, args) {
   const own = personEnvironment(process.env, root)
   const env = { ...own, ...proxyEnvironment(own) }
   env.PATH = [env.PATH ?? process.env.PATH, ...shippedPrograms()].filter(Boolean).join(path.delimiter)
-  const child = spawn(process.execPath, [script, ...args], { env, stdio: 'inherit' })
+  // After an update there is no console, and Windows would open one for it.
+  const child = spawn(process.execPath, [script, ...args], { env, stdio: 'inherit', windowsHide: true })
   child.on('exit', (code, signal) => {
     process.exitCode = code ?? (signal ? 1 : 0)
   })
   // Ctrl+C reaches the application by itself; it decides when it is done, and this process waits for it.
   process.on('SIGINT', () => undefined)
+  // So does the end of a console window on Windows, where the application would not outlive this process.
+  if (process.platform === 'win32') process.on('SIGHUP', () => undefined)
   process.on('SIGTERM', () => child.kill('SIGTERM'))
 
   // When npm is told to end, many a shell between npm and this process ends alone and passes nothing on.
