@@ -27,6 +27,9 @@ export async function chooseSavePath(
   return existsSync(chosen + ending) ? chosen : chosen + ending
 }
 
+/** An owner for dialogs of Windows, which else open behind the browser's windows. */
+const ON_TOP = '(New-Object System.Windows.Forms.Form -Property @{ TopMost = $true })'
+
 async function chosenPath(dialogs: Command[], running: Set<number>): Promise<string | null | undefined> {
   const result = await runFirst(dialogs, { running })
   if (!result) return undefined
@@ -46,7 +49,7 @@ function folderChoosers(platform: NodeJS.Platform, start: string, parent?: numbe
   }
   if (platform === 'win32') {
     const chooser = '$d = New-Object System.Windows.Forms.FolderBrowserDialog'
-    const show = "if ($d.ShowDialog() -eq 'OK') { [Console]::Write($d.SelectedPath) } else { exit 1 }"
+    const show = `if ($d.ShowDialog(${ON_TOP}) -eq 'OK') { [Console]::Write($d.SelectedPath) } else { exit 1 }`
     return [powerShell(`${chooser}; $d.SelectedPath = ${quoted(start)}; ${show}`)]
   }
   return [
@@ -84,7 +87,7 @@ function saveDialogs(
     const steps = [
       '$d = New-Object System.Windows.Forms.SaveFileDialog',
       ...Object.entries(settings).map(([name, value]) => `$d.${name} = ${quoted(value)}`),
-      "if ($d.ShowDialog() -eq 'OK') { [Console]::Write($d.FileName) } else { exit 1 }",
+      `if ($d.ShowDialog(${ON_TOP}) -eq 'OK') { [Console]::Write($d.FileName) } else { exit 1 }`,
     ]
     return [powerShell(steps.join('; '))]
   }
@@ -113,7 +116,8 @@ function messageBoxes(platform: NodeJS.Platform, title: string, message: string)
     return [appleScript(dialog, title, message)]
   }
   if (platform === 'win32') {
-    return [powerShell(`[void][System.Windows.Forms.MessageBox]::Show(${quoted(message)}, ${quoted(title)})`)]
+    const texts = `${quoted(message)}, ${quoted(title)}`
+    return [powerShell(`[void][System.Windows.Forms.MessageBox]::Show(${ON_TOP}, ${texts})`)]
   }
   return [
     ['zenity', '--info', '--no-markup', `--title=${title}`, `--text=${message}`],

@@ -25,7 +25,9 @@ function run(
   { running, ...options }: RunOptions,
 ): Promise<{ code: number; output: string } | undefined> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { ...options, stdio: ['ignore', 'pipe', 'ignore'] })
+    // Without a console of ours, PowerShell would show one of its own. Explorer would hide the folder with it.
+    const windowsHide = program === 'powershell.exe'
+    const child = spawn(program, args, { ...options, windowsHide, stdio: ['ignore', 'pipe', 'ignore'] })
     const { pid } = child
     if (pid !== undefined) {
       running?.add(pid)
