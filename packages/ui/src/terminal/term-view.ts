@@ -32,6 +32,8 @@ export const openTermView = (element: HTMLElement): TermView => {
     rightClickSelectsWord: false, // or on macOS a right click could never paste
     minimumContrastRatio: 4.5, // programs choose their colours for a black screen
     theme: themeNow(),
+    // There the system draws the screen anew after a resize, and never takes a line back from the scrollback.
+    windowsPty: navigator.platform.startsWith('Win') ? { backend: 'conpty' } : {},
     allowProposedApi: true, // for the widths
   })
   term.unicode.register(charWidths)

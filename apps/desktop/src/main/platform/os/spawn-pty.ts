@@ -30,7 +30,10 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
     resize: (cols, rows) => pty.resize(cols, rows),
     pause: () => pty.pause(),
     resume: () => pty.resume(),
-    kill: (signal) => pty.kill(process.platform === 'win32' ? undefined : signal), // Windows has no signals
+    kill: (signal) => {
+      if (process.platform !== 'win32') pty.kill(signal)
+      else if (!signal) pty.kill() // it has no signals, and the first call has ended all that runs there
+    },
   }
 }
 
