@@ -26,11 +26,15 @@ export const plainCommand = (program: string, ...args: string[]): Command => ({
   shown: [program, ...args].join(' '),
 })
 
+/** A failure is told in one line and as UTF-8: by itself it would be a report in the PC's old code page. */
+const tellingFailure = (script: string): string =>
+  `[Console]::OutputEncoding = [Text.Encoding]::UTF8; try { ${script} } catch { [Console]::Error.WriteLine($_.Exception.Message); exit 1 }`
+
 export const powershellCommand = (script: string): Command => {
   const options = ['-NoProfile', '-ExecutionPolicy', 'Bypass', '-Command']
   return {
     program: 'powershell',
-    args: [...options, script],
+    args: [...options, tellingFailure(script)],
     shown: ['powershell', ...options, `"${script}"`].join(' '),
   }
 }
