@@ -24,17 +24,23 @@ interface PostRules {
   isSecret(path: string): boolean
 }
 
+const IN_HOME = ['Downloads', 'Desktop', 'Documents']
+/** On many Windows PCs the desktop and the documents lie there, under names in the person's language. */
+const IN_ONEDRIVE = ['Desktop', 'Documents', '바탕 화면', '문서']
+
 /** The folders out of which files may be posted, where they really lie. */
-const roomFileRoots = ({ cwd, home }: PostRules): string[] =>
-  [cwd, tmpdir(), ...['Downloads', 'Desktop', 'Documents'].map((name) => path.join(home, name))].flatMap(
-    (folder) => {
-      try {
-        return realpathSync.native(folder)
-      } catch {
-        return [] // this PC has no such folder
-      }
-    },
-  )
+const roomFileRoots = ({ cwd, home }: PostRules): string[] => {
+  const { OneDrive } = process.env
+  const own = IN_HOME.map((name) => path.join(home, name))
+  const moved = OneDrive ? IN_ONEDRIVE.map((name) => path.join(OneDrive, name)) : []
+  return [cwd, tmpdir(), ...own, ...moved].flatMap((folder) => {
+    try {
+      return realpathSync.native(folder)
+    } catch {
+      return [] // this PC has no such folder
+    }
+  })
+}
 
 /** Whether an agent may post a file of this PC into a team room. */
 export const checkRoomFile = (given: string, rules: PostRules): CheckedFile<keyof typeof ROOM_FILE_WHY> => {

@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import path from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { tempFolder } from '../../../testing/temp-db'
 import { roomAttachCard } from './attached-files'
 import { fitCard } from './file-card'
@@ -34,7 +34,7 @@ const folderWith = (files: Record<string, number>): string => {
 withLinks('a post takes only plain files out of open folders, by where they really lie', () => {
   // The temporary folder is open itself, so the closed one must lie elsewhere.
   const closed = realpathSync('/etc/passwd')
-  const home = folderWith({ 'Downloads/.cache/a.pdf': 1 })
+  const home = folderWith({ 'Downloads/.cache/a.pdf': 1, 'OneDrive/바탕 화면/b.pdf': 1 })
   const cwd = folderWith({ 'menu.pdf': 1500, 'full.zip': MB_100, 'more.zip': MB_100 + 1, 'my.key': 1 })
   symlinkSync(closed, path.join(cwd, 'link.pdf'))
   const why = (file: string) => {
@@ -51,6 +51,13 @@ withLinks('a post takes only plain files out of open folders, by where they real
     'folder',
   ])
   expect(why(path.join(home, 'Downloads/.cache/a.pdf'))).toBe('hidden')
+
+  onTestFinished(() => void vi.unstubAllEnvs())
+  vi.stubEnv('TMPDIR', cwd)
+  const desktop = path.join(home, 'OneDrive/바탕 화면/b.pdf')
+  expect(why(desktop)).toBe('outside')
+  vi.stubEnv('OneDrive', path.join(home, 'OneDrive'))
+  expect(why(desktop)).toBe('b.pdf')
 
   const card = (files: unknown) => roomFilesCard({ files }, { cwd, home, isSecret })
   expect(card([path.join(cwd, 'menu.pdf'), 'a\nb.pdf'])).toBe(
