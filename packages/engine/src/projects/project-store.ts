@@ -104,5 +104,6 @@ const toProject = (row: ProjectRow): Project => ({
   urgent: row.urgent === 1,
 })
 
-/** A project's folder may have become a link since it was registered. */
-const leadsTo = (dir: string, real: string): boolean => folderExists(dir) && realpathSync(dir) === real
+/** A project's folder may have become a link since it was registered. On Windows the case of letters does not count. */
+const leadsTo = (dir: string, real: string): boolean =>
+  folderExists(dir) && path.relative(realpathSync(dir), real) === ''
