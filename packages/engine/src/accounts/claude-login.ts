@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
-import { mkdtemp, realpath, rm } from 'node:fs/promises'
+import { mkdtemp, realpath } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { loginEnvironment } from '../agents'
+import { removeTempFolder } from '../core'
 import { moveKeychainToFile, type System, thisSystem } from './keychain'
 import { CREDENTIALS_FILE } from './login-token'
 
@@ -42,7 +43,7 @@ export const loginNewAccount = async ({
     }
     return folder
   } catch (error) {
-    await rm(folder, { recursive: true, force: true })
+    await removeTempFolder(folder)
     throw error
   }
 }

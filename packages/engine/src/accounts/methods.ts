@@ -1,6 +1,5 @@
-import { rm } from 'node:fs/promises'
 import type { AccountMethods } from '@pelmoria/contract'
-import type { Handlers, Log } from '../core'
+import { type Handlers, type Log, removeTempFolder } from '../core'
 import type { AccountStore } from './account-store'
 import type { AccountUsage } from './account-usage'
 
@@ -41,7 +40,7 @@ export const accountMethods = ({
       freed(account.id)
       return { account }
     } finally {
-      await rm(folder, { recursive: true, force: true })
+      await removeTempFolder(folder) // on Windows the browser may still stand in it
     }
   },
   'accounts.remove': async ({ id }) => {

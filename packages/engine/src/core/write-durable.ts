@@ -1,9 +1,22 @@
 import { randomBytes } from 'node:crypto'
-import { closeSync, fchmodSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  existsSync,
+  fchmodSync,
+  fsyncSync,
+  openSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { rename } from 'node:fs/promises'
 import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 
 const RENAME_RETRY_CODES: readonly unknown[] = ['EPERM', 'EACCES', 'EBUSY']
 const RETRY_MS = [20, 40, 60, 80, 100]
+/** How long a virus scanner may take over the files of a new folder. */
+const SCAN_MS = 30_000
 
 /** Writes a file all at once: after a crash or a power cut it is the old one or the new one. */
 export const writeFileDurableSync = (file: string, content: string | Uint8Array, mode?: number): void => {
@@ -44,11 +57,23 @@ export const renameWithRetrySync = (
     renameSync(from, to)
     return true
   } catch (error) {
-    const locked =
-      process.platform === 'win32' && RENAME_RETRY_CODES.includes((error as NodeJS.ErrnoException).code)
-    if (wait === undefined || !locked) throw error
+    if (wait === undefined || !isLocked(error)) throw error
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, wait)
     return renameWithRetrySync(from, to, isWanted, later)
+  }
+}
+
+const isLocked = (error: unknown): boolean =>
+  process.platform === 'win32' && RENAME_RETRY_CODES.includes((error as NodeJS.ErrnoException).code)
+
+/** Gives a new folder its name. Windows refuses that as long as anybody holds one of the files in it. */
+export const renameFolder = async (from: string, to: string): Promise<void> => {
+  for (const limit = Date.now() + SCAN_MS; ; await pause(200)) {
+    try {
+      return await rename(from, to)
+    } catch (error) {
+      if (!isLocked(error) || Date.now() > limit || existsSync(to)) throw error
+    }
   }
 }
 

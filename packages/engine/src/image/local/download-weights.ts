@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs'
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { writeFileDurableSync } from '../../core'
+import { renameFolder, writeFileDurableSync } from '../../core'
 import {
   fetchCommit,
   fetchFile,
@@ -65,7 +65,7 @@ export const downloadWeights = async (
   const marker = { repo: model.repo, revision, at: Date.now() }
   writeFileDurableSync(path.join(staging, MARKER), JSON.stringify(marker))
   await removeFolder(folder)
-  await rename(staging, folder)
+  await renameFolder(staging, folder)
 }
 
 const triesFor = (

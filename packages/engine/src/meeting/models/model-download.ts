@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs'
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import path from 'node:path'
+import { renameFolder } from '../../core'
 import { type DownloadTexts, fetchFile, fetchListing, matches, type Pin, type Tries } from '../../model-hub'
 import type { ModelFile, SpeechModel } from './catalog'
 
@@ -66,7 +67,7 @@ export const downloadModel = async (
     }
     if (!complete(model, staging)) throw new Error('Model files missing after download')
     await remove(dir)
-    await rename(staging, dir)
+    await renameFolder(staging, dir)
   } catch (error) {
     await remove(staging).catch(() => {}) // The next download removes it, and the first failure tells more.
     throw error

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp, rename, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp } from 'node:fs/promises'
 import path from 'node:path'
+import { removeTempFolder, renameFolder } from '../../core'
 import type { Gh } from './gh'
 import { isRepo } from './names'
 import { GH_COPY } from './texts'
@@ -18,9 +19,9 @@ export const cloneProject = async (
   const unfinished = await mkdtemp(path.join(projectsFolder, '.clone-'))
   try {
     await gh.clone(repo, path.join(unfinished, 'clone'))
-    await rename(path.join(unfinished, 'clone'), folder)
+    await renameFolder(path.join(unfinished, 'clone'), folder)
   } finally {
-    await rm(unfinished, { recursive: true, force: true })
+    await removeTempFolder(unfinished)
   }
   return folder
 }

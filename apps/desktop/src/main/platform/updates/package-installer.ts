@@ -7,8 +7,9 @@
 // An update is made ready beside the running version, and installed by replacing `current` in one rename. The running
 // version is never touched, so a kill at any step leaves a version that starts.
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { mkdtemp, readdir, rename, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
+import { renameFolder } from '@pelmoria/engine/basics'
 import { type FeedOptions, FeedUpdater, requireWritable } from './feed-updater'
 import type { UpdateFile } from './manifest'
 
@@ -23,7 +24,8 @@ const TEXTS = {
   replaced: '앱 폴더에 다른 버전이 설치돼 있어요 — pelmoria를 다시 시작해 주세요',
 }
 
-const remove = (place: string) => rm(place, { recursive: true, force: true, maxRetries: 3 })
+/** What Windows does not let go yet is removed before the next download. */
+const remove = (place: string) => rm(place, { recursive: true, force: true, maxRetries: 3 }).catch(() => {})
 
 export class PackageInstaller extends FeedUpdater<PackageInstallerOptions> {
   private readonly versions = path.join(this.options.installation, 'versions')
@@ -67,7 +69,7 @@ export class PackageInstaller extends FeedUpdater<PackageInstallerOptions> {
         ],
         'update: could not install the packages of the new version',
       )
-      await rename(unpacked, path.join(versions, version))
+      await renameFolder(unpacked, path.join(versions, version))
       return path.join(versions, version)
     } finally {
       await remove(work)
