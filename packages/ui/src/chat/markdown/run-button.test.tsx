@@ -31,6 +31,9 @@ test('nothing can be run away from the PC', () => {
 test.each([
   ['cd app\nnpm test', 'cd app\nnpm test'],
   ['$ ls\na.txt\n$ cat \\\n  a.txt\n안녕', 'ls\ncat \\\n  a.txt'],
+  ["$ cat > a <<'EOF'\n$ 5\n\nEOF\n$ cat a\n$ 5", "cat > a <<'EOF'\n$ 5\n\nEOF\ncat a\n5"],
+  ['$ cat > a <<EOF\n> 안녕\n> EOF\n$ echo $((1<<2))\n4', 'cat > a <<EOF\n안녕\nEOF\necho $((1<<2))'],
+  ['cat > a <<EOF\n$ ls\nEOF', 'cat > a <<EOF\n$ ls\nEOF'],
 ])('of %j, %j is typed', (code, typed) => {
   expect(commandsOf(code)).toBe(typed)
 })

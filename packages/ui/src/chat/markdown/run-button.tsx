@@ -9,18 +9,37 @@ export type RunCode = (code: string, lang: string) => void
 export const RunCodeContext = createContext<RunCode | null>(null)
 
 const PROMPT = /^\s*\$\s+/
+/** Stands before the further lines of one command. */
+const SECOND_PROMPT = /^> ?/
+const HERE_DOCUMENT = /(?<!<)<<-?\s*["'\\]?([^\s"'\\;|&<>()]+)/g
+
+/** The lines of the here-documents that begin in a line, with their end marks. */
+const hereDocuments = (line: string, next: string[]): string[] => {
+  let count = 0
+  for (const [, mark] of line.matchAll(HERE_DOCUMENT)) {
+    const isEnd = (text: string, at: number) =>
+      at >= count && text.replace(SECOND_PROMPT, '').trim() === mark
+    count = next.findIndex(isEnd) + 1 || count // without its end it was something else, such as a shift
+  }
+  const lines = next.slice(0, count)
+  const hasPrompts = lines.every((text) => SECOND_PROMPT.test(text))
+  return hasPrompts ? lines.map((text) => text.replace(SECOND_PROMPT, '')) : lines
+}
 
 /** What a block shows being typed: where lines begin with a prompt, the others are what the commands said. */
 export const commandsOf = (code: string): string => {
   const lines = code.split('\n')
-  if (!lines.some((line) => PROMPT.test(line))) return code
+  const typed: string[] = []
   let goesOn = false
-  const typed = lines.filter((line) => {
+  for (let at = 0; at < lines.length; at++) {
+    const line = lines[at] ?? ''
+    const document = hereDocuments(line, lines.slice(at + 1))
+    at += document.length
     const isTyped = goesOn || PROMPT.test(line)
+    if (isTyped) typed.push(line.replace(goesOn ? SECOND_PROMPT : PROMPT, ''), ...document)
     goesOn = isTyped && line.endsWith('\\')
-    return isTyped
-  })
-  return typed.map((line) => line.replace(PROMPT, '')).join('\n')
+  }
+  return typed.length > 0 ? typed.join('\n') : code
 }
 
 export const RunButton = ({ code, lang }: { code: string; lang: string }) => {
