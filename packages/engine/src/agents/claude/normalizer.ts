@@ -2,6 +2,7 @@ import { type Fields, fields, records, text, texts } from '@pelmoria/contract'
 import { accountError } from '../account-error'
 import type { AgentEvent, ToolSummary } from '../agent'
 import { seconds } from '../epoch-seconds'
+import { failureText } from './failure-text'
 import { CallResults } from './pending-calls'
 import { systemEvents } from './system-events'
 
@@ -63,7 +64,8 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
   const result = (message: Fields): AgentEvent[] => {
     const answer = text(message.result) ?? ''
     const clean = message.subtype === 'success' && message.is_error !== true
-    const error = accountError(text(message.error) ?? (clean ? undefined : trouble.error), answer)
+    const code = text(message.error) ?? (clean ? undefined : trouble.error)
+    const error = accountError(code, answer)
     const command = text(message.local_command)
     const resetsAt = error === 'rate_limit' ? (seconds(message.resetsAt) ?? trouble.resetsAt ?? null) : null
     trouble = {}
@@ -71,7 +73,7 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
       {
         kind: 'result',
         ok: clean && error === null,
-        text: answer,
+        text: clean ? answer : failureText(code, answer),
         error,
         resetsAt,
         answers: answeredMessages(message),

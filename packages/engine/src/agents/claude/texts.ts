@@ -2,6 +2,10 @@ export const claudeTexts = {
   notFound: 'Claude Code를 찾지 못했어요. 처음 설정 화면에서 Claude Code를 설치한 뒤 다시 해 주세요.',
   noAppViews: '이 Claude Code에서는 앱 화면을 열 수 없어요',
   checkFailed: '도구 검사가 실패해 거절했어요',
+  serverDown: 'Claude 서버가 지금 답하지 못해요 · 잠시 뒤 다시 시켜 주세요',
+  noConnection: 'Claude에 연결하지 못했어요 · 인터넷 연결을 확인한 뒤 다시 시켜 주세요',
+  noCredit: 'Claude 크레딧이 모자라요 · 충전한 뒤 다시 시켜 주세요',
+  tooLong: '대화와 첨부가 너무 길어서 AI가 다 읽지 못해요 · 새 대화에서 나누어 시켜 주세요',
   codeModeTooOld: (version: string, needed: string) =>
     `이 PC의 Claude Code(${version})는 코드 모드를 켤 수 없어요 — ${needed} 이상이 필요해요`,
 }

@@ -1,0 +1,9 @@
+import { claudeTexts } from './texts'
+
+/** The failures that anyone may meet, in the person's language; the program tells them in English. */
+export const failureText = (code: string | undefined, answer: string): string => {
+  if (code === 'billing_error') return claudeTexts.noCredit
+  if (code === 'invalid_request' && /^Prompt is too long/.test(answer)) return claudeTexts.tooLong
+  if (code !== 'server_error' && code !== 'overloaded') return answer
+  return /^API Error\D{0,3}5\d\d/.test(answer) ? claudeTexts.serverDown : claudeTexts.noConnection
+}
