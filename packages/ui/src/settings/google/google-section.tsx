@@ -63,6 +63,8 @@ const GoogleSection = ({ client }: SectionProps) => {
     </Row>
   )
 
+  const problem = error && <Notice tone="failed">{error}</Notice>
+
   return (
     <Section id={googleSection.id} title={GOOGLE_UI.title} lead={GOOGLE_UI.lead}>
       {status && (!status.configured || editingClient) && (
@@ -88,6 +90,8 @@ const GoogleSection = ({ client }: SectionProps) => {
               {GOOGLE_UI.add}
             </Button>
           </form>
+          {problem}
+          {adding && <Notice tone="waiting">{GOOGLE_UI.adding}</Notice>}
           <div className="flex flex-wrap gap-x-4 gap-y-2 empty:hidden">
             {!editingClient && (
               <button type="button" className={LINK} onClick={() => setEditingClient(true)}>
@@ -105,10 +109,9 @@ const GoogleSection = ({ client }: SectionProps) => {
             )}
           </div>
           {status.builtIn && !adding && <Footnote>{GOOGLE_UI.builtInNote}</Footnote>}
-          {adding && <Notice tone="waiting">{GOOGLE_UI.adding}</Notice>}
         </>
       )}
-      {error && <Notice tone="failed">{error}</Notice>}
+      {!status?.configured && problem}
     </Section>
   )
 }
