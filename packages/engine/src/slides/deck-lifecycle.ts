@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, rmdirSync } from 'node:fs'
+import { existsSync, mkdirSync, renameSync, rmdirSync } from 'node:fs'
 import { cp, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { DEFAULT_DECK_SIZE, type DeckRestoreResult, type DeckView, MAX_DECK_TITLE } from '@pelmoria/contract'
@@ -20,7 +20,7 @@ const titleOf = (title: unknown, deck: string): string => {
 
 export const makeSlidesDir = (cwd: string): string => {
   const root = slidesDir(cwd)
-  if (linkOnTheWay(cwd, root)) throw new Error(DECK_COPY.noFolder)
+  if (!existsSync(cwd) || linkOnTheWay(cwd, root)) throw new Error(DECK_COPY.noFolder)
   try {
     mkdirSync(root, { recursive: true })
   } catch (cause) {

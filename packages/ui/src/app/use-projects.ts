@@ -1,4 +1,5 @@
 import type { EngineClient, ProjectView } from '@pelmoria/contract'
+import { useEffect } from 'react'
 import { useAnswer } from '../client/use-answer'
 
 interface Projects {
@@ -10,7 +11,17 @@ interface Projects {
 
 /** The person's projects, kept current. */
 export const useProjects = (client: EngineClient): Projects => {
-  const { answer, problem } = useAnswer(client, 'project.list', {}, ({ type }) => type === 'project.changed')
+  const { answer, problem, reload } = useAnswer(
+    client,
+    'project.list',
+    {},
+    ({ type }) => type === 'project.changed',
+  )
+  // The person may come from the file manager, where a project's folder was renamed or put back.
+  useEffect(() => {
+    window.addEventListener('focus', reload)
+    return () => window.removeEventListener('focus', reload)
+  }, [reload])
   return { projects: answer?.projects, problem }
 }
 

@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { openSession, takeUp } from '../../../testing/session-fixture'
 import { ProviderRefusal } from '../../agents'
@@ -162,13 +162,24 @@ test.each([
   expect(session.view()).toMatchObject({ phase: 'idle', lastTurnFailed: true })
 })
 
-test('a project folder that has gone fails the turn without an agent', () => {
-  const { session, cwd, agents, transcript } = openSession()
+test('a project folder that has gone fails the turn without an agent, also while one lives', async () => {
+  const { session, cwd, agents, agent, settle, transcript } = openSession()
   rmSync(cwd, { recursive: true })
   session.send('하나')
   expect(agents).toHaveLength(0)
   expect(transcript().at(-1)).toMatch(/^system: 프로젝트 폴더를 찾을 수 없어요/)
   expect(session.busyNow).toBe(false)
+
+  mkdirSync(cwd)
+  session.send('둘')
+  takeUp(agent())
+  agent().answer('2')
+  await settle()
+  rmSync(cwd, { recursive: true })
+  session.send('셋')
+  expect(agent().sent).toHaveLength(1)
+  expect(transcript().at(-1)).toMatch(/^system: 프로젝트 폴더를 찾을 수 없어요/)
+  expect(session.phase).toBe('idle')
 })
 
 test('the pages learn that a held message no longer waits when its folder has gone', async () => {

@@ -36,7 +36,8 @@ export const begin = (session: SessionState, message: HeldMessage): void => {
   const seed = seedFor(session, message)
   const turn = openTurn(session, { ...message, text: seed + queue.takeNote(message.network) + message.text })
   turn.carriesHandoff = seed !== ''
-  if (kind === 'project' && !session.child && !folderExists(cwd)) {
+  // An agent that lives on would make the old folder anew and go on in there.
+  if (kind === 'project' && !folderExists(cwd)) {
     session.log('session.folder-missing', { cwd })
     post(session, 'system', SESSION_TEXTS.folderMissing, { failed: true })
     endTurn(session, 'failed')
