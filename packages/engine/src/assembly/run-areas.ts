@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import type { Area } from '../area'
-import { type Core, DISK_FULL, type EventHub, type HandlerTable, isDiskFull, mergeHandlers } from '../core'
+import { type Core, type EventHub, fileTrouble, type HandlerTable, mergeHandlers } from '../core'
 import type { Contributions } from './contributions'
 import type { Engine } from './engine'
 import { runSteps } from './run-steps'
@@ -75,6 +75,7 @@ const callWith = (methods: HandlerTable): EngineClient['call'] =>
     try {
       return (await handler(params as never)) as never
     } catch (error) {
-      throw isDiskFull(error) ? new Error(DISK_FULL, { cause: error }) : error
+      const trouble = fileTrouble(error)
+      throw trouble ? new Error(trouble, { cause: error }) : error
     }
   }

@@ -1,8 +1,8 @@
 import type { Clock } from './clock'
 import type { Db } from './db'
 import { DeferredWrites } from './deferred-writes'
-import { isDiskFull } from './disk-full'
 import { logEvent } from './event-log'
+import { isDiskFull } from './file-trouble'
 import type { Emit, Log } from './hooks'
 import { Settings } from './settings'
 

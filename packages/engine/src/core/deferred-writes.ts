@@ -1,7 +1,7 @@
 import type { RunResult } from 'better-sqlite3'
 import { type Clock, systemClock, type Timer } from './clock'
 import type { Db } from './db'
-import { DISK_FULL, isDiskFull } from './disk-full'
+import { DISK_FULL, isDiskFull } from './file-trouble'
 
 const RETRY_MS = 2000
 /** The result of a deferred statement. It is taken to change a row. */

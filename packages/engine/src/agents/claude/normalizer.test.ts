@@ -109,8 +109,16 @@ test('tells that a command of the person ran, and how short it has made the cont
 })
 
 test.each([
-  ['server_error', 'API Error: 529 Overloaded. This is a server-side issue, usually temporary', /^Claude 서버가/],
-  ['server_error', "API Error: Can't reach the API server — check your internet or DNS (ENOTFOUND)", /인터넷/],
+  [
+    'server_error',
+    'API Error: 529 Overloaded. This is a server-side issue, usually temporary',
+    /^Claude 서버가/,
+  ],
+  [
+    'server_error',
+    "API Error: Can't reach the API server — check your internet or DNS (ENOTFOUND)",
+    /인터넷/,
+  ],
   ['billing_error', 'Credit balance is too low', /크레딧/],
   ['invalid_request', 'Prompt is too long · the request is ~210000 tokens', /너무 길어서/],
   ['invalid_request', 'Request too large (max 32MB).', /^Request too large/],

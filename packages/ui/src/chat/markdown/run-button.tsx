@@ -17,8 +17,7 @@ const HERE_DOCUMENT = /(?<!<)<<-?\s*["'\\]?([^\s"'\\;|&<>()]+)/g
 const hereDocuments = (line: string, next: string[]): string[] => {
   let count = 0
   for (const [, mark] of line.matchAll(HERE_DOCUMENT)) {
-    const isEnd = (text: string, at: number) =>
-      at >= count && text.replace(SECOND_PROMPT, '').trim() === mark
+    const isEnd = (text: string, at: number) => at >= count && text.replace(SECOND_PROMPT, '').trim() === mark
     count = next.findIndex(isEnd) + 1 || count // without its end it was something else, such as a shift
   }
   const lines = next.slice(0, count)
@@ -35,7 +34,7 @@ export const commandsOf = (code: string): string => {
     const line = lines[at] ?? ''
     const document = hereDocuments(line, lines.slice(at + 1))
     at += document.length
-    const isTyped = goesOn || PROMPT.test(line)
+    const isTyped: boolean = goesOn || PROMPT.test(line)
     if (isTyped) typed.push(line.replace(goesOn ? SECOND_PROMPT : PROMPT, ''), ...document)
     goesOn = isTyped && line.endsWith('\\')
   }
