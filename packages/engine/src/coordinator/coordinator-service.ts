@@ -11,7 +11,7 @@ import { COORDINATOR_COPY as COPY } from './texts'
 import { type ThreadRow, type ThreadStore, threadStore } from './thread-store'
 
 interface CoordinatorDeps extends Pick<Core, 'db' | 'writes' | 'clock' | 'log'> {
-  sessions: Pick<SessionManager, 'get' | 'create' | 'threads' | 'sessions'>
+  sessions: Pick<SessionManager, 'get' | 'create' | 'threads' | 'sessions' | 'refreshViews'>
   projects: Pick<ProjectStore, 'list'>
   /** Whether the conversation is a project manager's seat that wakes as such. */
   isSeat(key: string): boolean
@@ -247,7 +247,7 @@ export class CoordinatorService {
 
   /** A thread's view names its coordinator. */
   private refreshViews(threads: readonly ThreadRow[]): void {
-    for (const { key } of threads) this.deps.sessions.get(key)?.refreshView()
+    this.deps.sessions.refreshViews(threads.map(({ key }) => key))
   }
 }
 

@@ -151,7 +151,12 @@ export class SessionManager {
 
   /** The conversations that work for this one. */
   threads(key: string): ThreadView[] {
-    return threadsOf(this.existing(key), (thread) => this.get(thread))
+    return threadsOf(this.existing(key), (thread) => this.loaded.present(thread))
+  }
+
+  /** Sends the current views to the pages, without loading the conversations. */
+  refreshViews(keys: string[]): void {
+    for (const session of this.views(keys)) this.deps.emit({ type: 'session.changed', session })
   }
 
   /** What tells the person outside a conversation which one it is. */

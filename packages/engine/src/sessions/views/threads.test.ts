@@ -46,11 +46,11 @@ test('a coordinator and its threads know of each other, and what a thread is at'
   report('interrupted', 2)
   expect(state()).toBe('done')
   expect(manager.threads(coordinator.key)).toMatchObject([{ key: thread.key, lastReportAt: 2, asking: 1 }])
-  expect(
-    restart(own)
-      .manager.list('p1')
-      .find(({ key }) => key === thread.key)?.threadOf?.state,
-  ).toBe('done')
+  const again = restart(own).manager
+  expect(again.list('p1').find(({ key }) => key === thread.key)?.threadOf?.state).toBe('done')
+  expect(again.threads(coordinator.key)).toMatchObject([{ key: thread.key, state: 'done' }])
+  // A coordinator may have hundreds.
+  expect(again.sessions.map(({ key }) => key)).not.toContain(thread.key)
 
   db.prepare('UPDATE coordinator_threads SET removed_at = 1').run()
   expect(manager.threads(coordinator.key)).toMatchObject([{ state: 'removed', asking: 0 }])

@@ -34,21 +34,22 @@ export const threadTitle = ({ key, deps }: SessionState): string | null => {
   return thread && thread.coordinator !== null && thread.removedAt === null ? thread.title : null
 }
 
-/** The threads of a coordinator, the first one opened first. */
+/** The threads of a coordinator, the first one opened first. One that is not loaded has nothing to do. */
 export const threadsOf = (
   { key, deps }: SessionState,
-  sessionOf: (key: string) => SessionState | undefined,
+  loaded: (key: string) => SessionState | undefined,
 ): ThreadView[] =>
   deps.tables.threads.openedBy(key).map((thread) => {
-    const session = thread.removedAt === null ? sessionOf(thread.key) : undefined
     const { id, title, projectId } = thread
+    const exists = thread.removedAt === null
+    const session = exists ? loaded(thread.key) : undefined
     return {
       id,
       key: thread.key,
       title,
       state: session ? stateOf(thread, session) : settledState(thread, deps.tables),
-      asking: session ? deps.approvals.pending(thread.key).length : 0,
-      brief: (session && deps.briefOf?.(thread.key)) ?? null,
+      asking: exists ? deps.approvals.pending(thread.key).length : 0,
+      brief: (exists && deps.briefOf?.(thread.key)) || null,
       lastReportAt: deps.tables.threads.lastReport(id)?.at ?? null,
       busy: session?.busyNow === true,
       projectId,
