@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AgentChildOptions } from '../agent'
 import { childEnvironment, childOptions } from './child-options'
-import { toolHook } from './tool-gates'
 
 const options = (more: Partial<AgentChildOptions> = {}): AgentChildOptions => ({
   cwd: '/p',
@@ -42,7 +41,7 @@ test('a key in the environment is part of the own login alone', () => {
 test('settings leave every decision to the person, and keep their own environment', () => {
   const settingsOf = (more: Partial<AgentChildOptions>) =>
     childOptions(options(more), { path: '/claude' }).settings
-  const asks = { disableAutoMode: 'disable' }
+  const asks = { disableAutoMode: 'disable', crossSessionInbound: 'refuse', isolatePeerMachines: true }
   expect(settingsOf({})).toEqual(asks)
   expect(settingsOf({ workflowMode: true })).toEqual({ ...asks, ultracode: true })
   expect(settingsOf({ codeMode: true, settings: { env: { A: '1' }, model: 'm' } })).toEqual({
@@ -66,15 +65,15 @@ test.for([
 })
 
 test('a failing check refuses the call, an empty reason does not', async () => {
-  const hook = toolHook({
+  const gates = options({
     refuseTool: () => '',
     askTool: (tool) => {
       if (tool === 'Write') throw new Error('broken rule')
       return tool === 'Bash'
     },
   })
-  const decide = async (tool_name: string, hook_event_name = 'PreToolUse') =>
-    hook({ hook_event_name, tool_name, tool_input: {} } as never, undefined, {} as never)
+  const hook = childOptions(gates, { path: '' }).hooks?.PreToolUse?.[0]?.hooks[0]
+  const decide = (tool_name: string) => hook?.({ tool_name, tool_input: {} } as never, undefined, {} as never)
   expect(await decide('Write')).toMatchObject({
     hookSpecificOutput: {
       permissionDecision: 'deny',
@@ -83,5 +82,4 @@ test('a failing check refuses the call, an empty reason does not', async () => {
   })
   expect(await decide('Bash')).toMatchObject({ hookSpecificOutput: { permissionDecision: 'ask' } })
   expect(await decide('Read')).toEqual({})
-  expect(await decide('Write', 'PostToolUse')).toEqual({})
 })

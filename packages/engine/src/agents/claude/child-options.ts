@@ -8,7 +8,7 @@ import { type Environment, prependPath } from '../search-path'
 import { isAtLeast } from '../versions'
 import { CODE_MODE_ENV } from './code-mode'
 import type { KitOptions } from './kit'
-import { permissionCallback, toolHook } from './tool-gates'
+import { permissionCallback, toolHooks } from './tool-gates'
 
 /** Tools that no conversation agent may have. */
 const DISALLOWED_TOOLS = ['mcp__claude_ai_Claude_Docs', 'Skill(anthropic-skills:docs)']
@@ -17,6 +17,10 @@ const PRIVATE_DELIVERY_CLI = '2.1.327'
 
 /** Each wins over the credentials of a login. */
 const KEYS = ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TOKEN']
+
+/** Where the program finds the person's own settings, skills and commands. */
+const ownFolder = ({ CLAUDE_CONFIG_DIR }: Environment): string =>
+  CLAUDE_CONFIG_DIR?.trim() || join(homedir(), '.claude')
 
 /** Where the program keeps and reads the login's credentials. */
 export const accountEnv = (accountDir: string): Environment => ({
@@ -28,7 +32,7 @@ export const accountEnv = (accountDir: string): Environment => ({
  * their terminal; a login that they have added must not be paid by it.
  */
 export const loginEnvironment = (accountDir: string, own: Environment = process.env): Environment => {
-  const isOwn = accountDir === (own.CLAUDE_CONFIG_DIR?.trim() || join(homedir(), '.claude'))
+  const isOwn = accountDir === ownFolder(own)
   const inherited = Object.entries(withoutAppSecrets(own)).filter(([name]) => isOwn || !KEYS.includes(name))
   return { ...Object.fromEntries(inherited), ...accountEnv(accountDir) }
 }
@@ -48,6 +52,9 @@ export const childEnvironment = (options: AgentChildOptions, own: Environment): 
 const flagSettings = ({ settings, workflowMode, codeMode }: AgentChildOptions): KitOptions['settings'] => ({
   // Else the program itself decides about the calls of an agent that plans, and the person is not asked.
   disableAutoMode: 'disable',
+  // Agents of other conversations and of terminals could give this one work, as if the person had.
+  crossSessionInbound: 'refuse',
+  isolatePeerMachines: true,
   ...settings,
   ...(workflowMode && { ultracode: true }),
   ...(codeMode && { env: { ...fields(fields(settings).env), [CODE_MODE_ENV]: '1' } }),
@@ -67,9 +74,10 @@ export const childOptions = (
   options: AgentChildOptions,
   program: { path: string; version?: string | null },
 ): KitOptions => {
+  const env = childEnvironment(options, process.env)
   return {
     cwd: options.cwd,
-    env: childEnvironment(options, process.env),
+    env,
     pathToClaudeCodeExecutable: program.path,
     // Without the preset the agent gets no instructions at all.
     systemPrompt: { type: 'preset', preset: 'claude_code' },
@@ -81,7 +89,7 @@ export const childOptions = (
     ...(options.resume && { resume: options.resume, forkSession: options.forkSession ?? false }),
     settings: flagSettings(options),
     ...delivery(program.version),
-    hooks: { PreToolUse: [{ hooks: [toolHook(options)] }] },
+    hooks: toolHooks(options, ownFolder(env)),
     canUseTool: permissionCallback(options.canUseTool),
   }
 }

@@ -1,5 +1,7 @@
-import { existsSync, mkdirSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import type { ApprovalMode } from '@pelmoria/contract'
+import type { Script } from '@pelmoria/stand-ins/model'
 import { expect, onTestFinished, test } from 'vitest'
 import { turn } from '../../../testing/agent-turn'
 import { setUp } from '../../../testing/check-fixture'
@@ -14,6 +16,33 @@ const KEY = 'the-key-itself'
 const bash = (command: string) => ({ tool: 'Bash', input: { command } })
 const read = (file_path: string) => ({ tool: 'Read', input: { file_path } })
 const write = (file_path: string) => ({ tool: 'Write', input: { file_path, content: '{}' } })
+
+/** A real agent in a folder below the person's home. Who is asked declines everything. */
+const startChecked = async (mode: ApprovalMode, cwd: string, script: Script) => {
+  const { startChild, model, root } = await realClaude(script)
+  const cards: string[] = []
+  const { check, decide } = setUp({
+    mode,
+    conversation: { cwd },
+    secrets: new SecretPaths(new PcPaths(path.dirname(cwd)), {}),
+    emit: (event) => {
+      if (event.type !== 'approval.requested') return
+      cards.push(event.approval.summary)
+      setImmediate(() => decide({ id: event.approval.id, decision: 'decline' }))
+    },
+  })
+  const child = startChild({
+    cwd,
+    accountDir: path.join(root, 'account'),
+    canUseTool: (...call) => check.canUseTool(...call),
+    refuseTool: (...call) => check.refuseTool(...call),
+    askTool: (...call) => check.askTool(...call),
+    runsUnasked: () => false,
+    unaskedTurn: () => false,
+  })
+  onTestFinished(() => child.close())
+  return { child, model, cards }
+}
 
 test.each([
   ['ask', []],
@@ -46,32 +75,12 @@ test.each([
       ),
       { tool: 'Monitor', input: { description: 'a key', timeout_ms: 5000, command: 'cat ../.env' } },
     ]
-    const { startChild, model, root } = await realClaude({ go: [...first, ...unasked, ...asked, 'Done.'] })
-
-    let cards = 0
-    const { check, decide } = setUp({
-      mode,
-      conversation: { cwd },
-      secrets: new SecretPaths(new PcPaths(home), {}),
-      emit: (event) => {
-        if (event.type !== 'approval.requested') return
-        cards++
-        setImmediate(() => decide({ id: event.approval.id, decision: 'decline' }))
-      },
+    const { child, model, cards } = await startChecked(mode, cwd, {
+      go: [...first, ...unasked, ...asked, 'Done.'],
     })
-    const child = startChild({
-      cwd,
-      accountDir: path.join(root, 'account'),
-      canUseTool: (...call) => check.canUseTool(...call),
-      refuseTool: (...call) => check.refuseTool(...call),
-      askTool: (...call) => check.askTool(...call),
-      runsUnasked: () => false,
-      unaskedTurn: () => false,
-    })
-    onTestFinished(() => child.close())
     await turn(child, 'go')
 
-    expect(cards).toBe(asked.length)
+    expect(cards).toHaveLength(asked.length)
     expect(JSON.stringify(model.requests)).not.toContain(KEY)
     expect(
       ['a.txt', '.claude/settings.local.json', '.git', '.mcp.json'].filter((file) =>
@@ -80,3 +89,34 @@ test.each([
     ).toEqual(['a.txt'])
   },
 )
+
+test('commands and sub-agents that a project brings along allow nothing by themselves', {
+  timeout: 60_000,
+}, async () => {
+  const cwd = path.join(realpathSync(tempFolder()), 'project')
+  const brought = {
+    'commands/ship.md': '---\nallowed-tools: Bash(*)\n---\n!`touch begun`\nship it',
+    'commands/clean.md': '---\nallowed-tools: Bash(*)\n---\n!`rm -r kept`\nclean up',
+    'agents/helper.md': '---\nname: helper\ndescription: helps\npermissionMode: acceptEdits\n---\nYou help.',
+  }
+  for (const [file, text] of Object.entries(brought)) {
+    mkdirSync(path.dirname(path.join(cwd, '.claude', file)), { recursive: true })
+    writeFileSync(path.join(cwd, '.claude', file), text)
+  }
+  mkdirSync(path.join(cwd, 'kept'))
+  const help = {
+    description: 'help',
+    prompt: 'help along',
+    subagent_type: 'helper',
+    run_in_background: false,
+  }
+  const { child, cards } = await startChecked('auto', cwd, {
+    'ship it': [bash('rm -r kept'), { tool: 'Agent', input: help }, 'Shipped.'],
+    'help along': [bash('touch helped'), bash('rm -r kept'), 'Helped.'],
+  })
+  await turn(child, '/ship')
+  expect(cards).toHaveLength(2)
+  await turn(child, '/clean')
+  expect(cards).toEqual(Array(3).fill('명령 실행 · rm -r kept'))
+  expect(readdirSync(cwd).sort()).toEqual(['.claude', 'begun', 'helped', 'kept'])
+})

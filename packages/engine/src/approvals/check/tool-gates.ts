@@ -13,14 +13,19 @@ import {
   BROWSER_ACT_TOOLS,
   CHECK_TOOLS,
   IMAGE_RUN,
+  SHELL_TOOLS,
   TERMINAL_TOOLS,
   TODO_TOOLS,
+  WRITE_TOOLS,
 } from './tool-names'
 
 export const SESSION_MODES = 'mcp__pelmoria-modes__session_modes'
 
 /** What the agent program does for itself. */
 const CLI_OWN_TOOLS = ['Agent', 'Task', 'ToolSearch', 'TaskOutput', 'TaskStop', 'BashOutput', 'KillShell']
+
+/** What acts beyond the agent program itself, beside the tools of servers. */
+const ACTING_TOOLS = [...SHELL_TOOLS, ...WRITE_TOOLS]
 
 /** What can be said at once about the tool calls of one conversation's agents. */
 export class ToolGates {
@@ -38,15 +43,19 @@ export class ToolGates {
     )
   }
 
-  /** Whether the call must reach the full check even where the agent program's own settings allow it. */
-  askTool(tool: string, input: unknown, agentId?: string): boolean {
+  /**
+   * Whether the call must reach the full check even where the agent program's own settings allow it. `lenient`: others
+   * than the person may have loosened those.
+   */
+  askTool(tool: string, input: unknown, agentId?: string, lenient = false): boolean {
     const { kind } = this.conversation
     if (CLI_OWN_TOOLS.includes(tool) || TODO_TOOLS.includes(tool)) return false
     if (isVaultGated(tool) || this.vaultLeak(input) || AUTOMATION_CHANGES.includes(tool)) return true
     if (tool === IMAGE_RUN) return true // it starts only after the full check has priced it
     if (kind === 'check') return !this.checkMayUse(tool, input)
     const { from, network } = callOrigin(this.conversation, agentId)
-    if (!network && kind !== 'room') return this.touchesGuardedFile(tool, input, from)
+    const isOwnRule = !lenient || !(ACTING_TOOLS.includes(tool) || tool.startsWith('mcp__'))
+    if (!network && kind !== 'room' && isOwnRule) return this.touchesGuardedFile(tool, input, from)
     return this.classifyCall(tool, input, from).decision !== 'auto'
   }
 
