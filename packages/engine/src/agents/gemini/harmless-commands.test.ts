@@ -50,7 +50,31 @@ test.each([
   expect(isKnownHarmless(command, 'linux')).toBe(false)
 })
 
-test('Windows has commands of its own', () => {
-  const commands = ['Get-ChildItem sub', 'where.exe node', 'ls', 'del a']
-  expect(commands.map((command) => isKnownHarmless(command, 'win32'))).toEqual([true, true, false, false])
+// From the program's own rules for PowerShell.
+
+test.each([
+  'Get-ChildItem sub',
+  'where.exe node',
+  'dir -Recurse src\\*.ts',
+  'Get-Content "C:\\내 문서\\a b.txt" -TotalCount 5',
+  'type $env:TEMP\\a.txt | findstr /i "a;b"',
+  'cd sub && git status; dir\r\ndir',
+])('on Windows %j runs unasked', (command) => {
+  expect(isKnownHarmless(command, 'win32')).toBe(true)
+})
+
+test.each([
+  '',
+  'ls',
+  'del a',
+  'dir; del a',
+  'dir | Remove-Item',
+  'type a > b',
+  'dir (del a)',
+  'echo "$(del a)"',
+  "& 'C:\\a.exe'",
+  'echo "a',
+  'git push',
+])('on Windows %j needs a request', (command) => {
+  expect(isKnownHarmless(command, 'win32')).toBe(false)
 })

@@ -56,10 +56,24 @@ const plainWords = (command: string): string[] | null => {
   return words.map((word) => word.replace(/'([^']*)'|"([^"]*)"|\\(.)/g, '$1$2$3'))
 }
 
+// In PowerShell a backslash is a letter like any other. The program also runs patterns, variables and chains there.
+const POWERSHELL_WORD = /(?:'[^']*'|"(?:[^"$`]|\$(?!\())*"|[^\s'"`;&|<>(){}@#])+/g
+const POWERSHELL_COMMAND = new RegExp(`${POWERSHELL_WORD.source}(?:[ \\t]+${POWERSHELL_WORD.source})*`, 'g')
+
+const isHarmlessInPowerShell = (line: string): boolean => {
+  const commands = line.match(POWERSHELL_COMMAND) ?? []
+  const between = line.replace(POWERSHELL_COMMAND, '').replace(/[ \t]/g, '')
+  if (commands.length === 0 || !/^(?:&&|\|\|?|;|[\r\n])*$/.test(between)) return false
+  return commands.every((command) => {
+    const words = (command.match(POWERSHELL_WORD) ?? []).map((word) => word.replace(/['"]/g, ''))
+    const [program = '', ...args] = words
+    return WINDOWS.get(program.toLowerCase().replace(/\.exe$/, ''))?.(args) ?? false
+  })
+}
+
 /** Whether the program runs this command without a request in its default mode. */
 export const isKnownHarmless = (command: string, platform = process.platform): boolean => {
+  if (platform === 'win32') return isHarmlessInPowerShell(command)
   const [program = '', ...args] = plainWords(command) ?? []
-  const harmless =
-    platform === 'win32' ? WINDOWS.get(program.toLowerCase().replace(/\.exe$/, '')) : POSIX.get(program)
-  return harmless?.(args) ?? false
+  return POSIX.get(program)?.(args) ?? false
 }
