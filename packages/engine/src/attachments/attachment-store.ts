@@ -23,7 +23,7 @@ import {
   safeFileName,
   UPLOAD_MAX_BYTES,
 } from '@pelmoria/contract'
-import type { Clock } from '../core'
+import { type Clock, renameWithRetrySync } from '../core'
 
 const EXTENSIONS: Record<string, string> = {
   'image/png': 'png',
@@ -166,7 +166,7 @@ export class AttachmentStore {
         const ref = { id: randomUUID(), name, mediaType, size }
         const path = this.pathOf(ref)
         mkdirSync(join(this.files, ref.id), { recursive: true })
-        renameSync(this.uploadData(id), path)
+        renameWithRetrySync(this.uploadData(id), path)
         taken.set(id, { ref, path })
       }
       result = use([...taken.values()])

@@ -1,8 +1,8 @@
-import { existsSync, mkdirSync, renameSync, rmdirSync } from 'node:fs'
+import { existsSync, mkdirSync, rmdirSync } from 'node:fs'
 import { cp, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { DEFAULT_DECK_SIZE, type DeckRestoreResult, type DeckView, MAX_DECK_TITLE } from '@pelmoria/contract'
-import { cut, entryStatus, errCode, linkOnTheWay } from '../core'
+import { cut, entryStatus, errCode, linkOnTheWay, renameFolder, renameWithRetrySync } from '../core'
 import { readDeckMeta, sizeOk, titleOk, writeMeta } from './deck-meta'
 import { deckDir, isRealFolder, randomTag, slidesDir, TRASH_DIR } from './deck-paths'
 import { liveDeckDir } from './deck-place'
@@ -83,7 +83,7 @@ export const copyDeck = async (cwd: string, deck: string): Promise<DeckView> => 
     await cp(dir, work, { recursive: true, force: false, errorOnExist: true, filter })
     const name = freeDeckName(root, deck)
     writeMeta(work, { ...meta, title: cut(DECK_COPY.copyTitle(meta.title), MAX_DECK_TITLE) })
-    renameSync(work, path.join(root, name))
+    await renameFolder(work, path.join(root, name))
     return deckView(cwd, name)
   } finally {
     await rm(work, { recursive: true, force: true })
@@ -96,7 +96,7 @@ export const removeDeck = (cwd: string, deck: string): { trashed: string } => {
   if (linkOnTheWay(cwd, trash)) throw new Error(DECK_COPY.noFolder)
   mkdirSync(trash, { recursive: true })
   const trashed = `${randomTag()}-${deck}`
-  renameSync(dir, path.join(trash, trashed))
+  renameWithRetrySync(dir, path.join(trash, trashed))
   return { trashed }
 }
 
@@ -110,7 +110,7 @@ export const restoreDeck = (cwd: string, trashed: string): DeckRestoreResult => 
   if (!isRealFolder(cwd, from)) throw new Error(DECK_COPY.noTrash)
   if (entryStatus(to)) return { deck: null, conflict: true }
   try {
-    renameSync(from, to)
+    renameWithRetrySync(from, to)
   } catch (error) {
     // Windows says "EPERM" of a folder that is in the way.
     if (isNameTaken(error) || errCode(error) === 'EPERM') return { deck: null, conflict: true }

@@ -1,8 +1,7 @@
-import { renameSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import type { DeckImportResult } from '@pelmoria/contract'
-import { errorText } from '../../core'
+import { errorText, renameFolder } from '../../core'
 import { freeDeckName, isNameTaken, makeSlidesDir } from '../deck-lifecycle'
 import { randomTag } from '../deck-paths'
 import { deckSlug } from '../slide-names'
@@ -33,7 +32,7 @@ export const importDeck = async (cwd: string, canvasDeck: string): Promise<DeckI
     await buildDeck(dir, source)
     if (!unchanged(source)) return CONFLICT
     const deck = freeDeckName(root, deckSlug(canvasDeck))
-    renameSync(dir, path.join(root, deck))
+    await renameFolder(dir, path.join(root, deck))
     dir = path.join(root, deck)
     done = originals.moveAside()
     return done ? { deck, slides: source.pages.length } : CONFLICT
