@@ -1,5 +1,6 @@
 import { chmod, stat } from 'node:fs/promises'
 import { createRequire } from 'node:module'
+import type { Socket } from 'node:net'
 import type { SpawnPty } from '@pelmoria/engine'
 
 const require = createRequire(import.meta.url)
@@ -14,7 +15,8 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
   const { spawn }: typeof import('@lydell/node-pty') = require('@lydell/node-pty')
   const pty = spawn(program, args, { name: 'xterm-256color', ...options })
   const { fd } = pty as typeof pty & { fd: number }
-  if (process.platform !== 'win32') closeOnExec(fd)
+  if (process.platform === 'win32') hearPipes(pty)
+  else closeOnExec(fd)
   return {
     get pid() {
       return pty.pid
@@ -27,7 +29,10 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
     onExit: (listener) =>
       pty.onExit(({ exitCode, signal }) => listener({ exitCode: signal ? 128 + signal : exitCode })),
     write: (data) => pty.write(data),
-    resize: (cols, rows) => pty.resize(cols, rows),
+    resize: (cols, rows) => {
+      // Windows does it only once the shell has spoken, and where nobody could catch the failure if it has ended by then.
+      if (cols !== pty.cols || rows !== pty.rows) pty.resize(cols, rows)
+    },
     pause: () => pty.pause(),
     resume: () => pty.resume(),
     kill: (signal) => {
@@ -35,6 +40,15 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
       else if (!signal) pty.kill() // it has no signals, and the first call has ended all that runs there
     },
   }
+}
+
+/**
+ * On Windows a key that is typed just after the shell has ended breaks a pipe. The package has no ear for that, and an
+ * error that nobody hears would end the application.
+ */
+const hearPipes = (pty: object): void => {
+  const { inSocket, outSocket } = (pty as { _agent: Record<'inSocket' | 'outSocket', Socket> })._agent
+  for (const pipe of [inSocket, outSocket]) pipe.on('error', () => {})
 }
 
 /** What Node itself has no calls for. */
