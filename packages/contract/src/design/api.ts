@@ -5,6 +5,8 @@ export interface FrameListing {
   /** The folder's absolute path. */
   dir: string
   frames: DesignFrame[]
+  /** How many frame files are not among them: there are too many, or they are too large. */
+  left?: number
 }
 
 interface FrameFileParams {

@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { ConversationKind, DesignFrame, EngineEvent, MethodName } from '@pelmoria/contract'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -88,6 +97,12 @@ test('the first 40 names are listed in natural order, less those that cannot be 
     1,
     ...Array.from({ length: 38 }, (_, n) => n + 3),
   ])
+
+  // After months, the latest work is what the person wants to see.
+  for (let n = 1; n <= 40; n++) utimesSync(join(dir, `${n}.HTM`), n / 100, n / 100)
+  const { frames, left } = await engine.call('design.list', { sessionKey })
+  expect(frames.map(({ name }) => Number.parseInt(name, 10)).slice(-6)).toEqual([35, 41, 42, 43, 44, 45])
+  expect([frames.length, left]).toEqual([39, 6])
 })
 
 test('a frame gets tokens, themes and pictures; a card of the design system gets the tokens alone', async () => {

@@ -1,3 +1,5 @@
+import { statSync } from 'node:fs'
+import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { DesignFrame, FrameListing, MethodParams } from '@pelmoria/contract'
 import { linkOnTheWay } from '../core'
@@ -23,6 +25,21 @@ import {
 import { designDir, designSystemDir, readTokens, themeReader } from './design-folders'
 
 const MAX_FRAMES = 40
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/**
+ * The frames that the canvas can run at once, in their order. A project of months has hundreds. The work of its last
+ * days comes first then, so that what is being made now can be seen.
+ */
+const shownNames = (dir: string, names: string[]): string[] => {
+  if (names.length <= MAX_FRAMES) return names
+  const timeOf = (name: string) => statSync(path.join(dir, name), { throwIfNoEntry: false })?.mtimeMs ?? 0
+  const times = new Map(names.map((name) => [name, timeOf(name)]))
+  const newest = Math.max(...times.values())
+  const daysOld = (name: string) => Math.floor((newest - (times.get(name) ?? 0)) / DAY_MS)
+  const shown = new Set(names.toSorted((a, b) => daysOld(a) - daysOld(b)).slice(0, MAX_FRAMES))
+  return names.filter((name) => shown.has(name))
+}
 
 /** Made anew for each call: its frames share the stylesheets as read now, and one picture budget. */
 const canvasPlace = (cwd: string): FramePlace => {
@@ -43,12 +60,14 @@ const designSystemPlace = (cwd: string): FramePlace => {
 const listFrames = async (place: FramePlace): Promise<FrameListing> => {
   const { cwd, dir } = place
   const frames: DesignFrame[] = []
-  for (const name of frameNames(dir).slice(0, MAX_FRAMES)) {
+  const names = linkOnTheWay(cwd, dir) ? [] : frameNames(dir)
+  for (const name of shownNames(dir, names)) {
     await nextTurn() // parsing forty pages in one go would stall the engine
     const frame = linkOnTheWay(cwd, dir) ? null : frameNamed(place, name)
     if (frame) frames.push(frame)
   }
-  return { dir, frames }
+  const left = names.length - frames.length
+  return { dir, frames, ...(left > 0 && { left }) }
 }
 
 /** The frames and pictures of the conversations' design folders, with their undo history. */

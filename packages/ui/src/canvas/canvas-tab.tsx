@@ -18,7 +18,7 @@ export const CanvasTab = (props: CanvasProps) => (
 const CanvasScreen = (props: CanvasProps) => {
   const { board, notes, onAsk, onSlides } = props
   const canvas = useCanvas(props)
-  const { scene, whiteboards, boards, pending, toast } = canvas
+  const { scene, left, whiteboards, boards, pending, toast } = canvas
   if (!scene) return null
   if (board === 'whiteboard' && !whiteboards.available) return <EmptyState>{WORK_COPY.oldPc}</EmptyState>
 
@@ -27,7 +27,11 @@ const CanvasScreen = (props: CanvasProps) => {
     <div className="flex min-h-0 flex-1 flex-col">
       {scene.everything.length === 0 ? (
         <EmptyState action={whiteboards.available && <NewBoardButton {...boardProps} />}>
-          {board === 'whiteboard' ? BOARD_COPY.empty : withCode(CANVAS_COPY.empty)}
+          {board === 'whiteboard'
+            ? BOARD_COPY.empty
+            : left > 0
+              ? CANVAS_COPY.left(left)
+              : withCode(CANVAS_COPY.empty)}
         </EmptyState>
       ) : (
         <>

@@ -12,6 +12,8 @@ interface Designs {
   /** Undefined until listed. */
   frames?: readonly DesignFrame[]
   cards?: readonly DesignFrame[]
+  /** How many frames the folder has beside these. */
+  left: number
   heights: Heights
   /** By frame: how often its page had to be drawn again because it showed an edit that was not written. */
   reloads: ReadonlyMap<string, number>
@@ -36,7 +38,7 @@ export class DesignStore extends PageStore<Designs> {
   private readonly toast: Say
 
   constructor(client: EngineClient, sessionKey: string, toast: Say) {
-    super({ heights: new Map(), reloads: new Map() })
+    super({ left: 0, heights: new Map(), reloads: new Map() })
     this.client = client
     this.sessionKey = sessionKey
     this.toast = toast
@@ -152,7 +154,7 @@ export class DesignStore extends PageStore<Designs> {
         const frames = answer && problem === undefined ? answer.frames : []
         const heights = new Map(this.state.heights)
         for (const { name, height } of frames) if (height !== null) heights.set(keyPrefix + name, height)
-        this.set({ [list]: frames, heights })
+        this.set({ [list]: frames, heights, ...(list === 'frames' && { left: answer?.left ?? 0 }) })
       },
     )
   }

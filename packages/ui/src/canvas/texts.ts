@@ -4,6 +4,7 @@ import { WORK_COPY } from '../work-files/texts'
 export const CANVAS_COPY = {
   empty:
     '아직 보드가 비어 있어요. 대화에서 `/design 만들 화면`을 입력하면 AI가 그린 화면이, "디자인 시스템 만들어 줘"라고 하면 색·글자·컴포넌트 카드가 여기 구역으로 놓여요. 화이트보드를 새로 만들 수도 있어요.',
+  left: (n: number) => `화면 ${n}개는 캔버스에 안 보여요 · 요즘 것부터 40개, 하나에 2MB까지만 띄워요`,
   fit: '전체 보기',
   zoomIn: '확대',
   zoomOut: '축소',

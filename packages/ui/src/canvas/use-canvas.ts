@@ -55,7 +55,7 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
     setNote(undefined)
   }, [note, setNote, toast])
 
-  const { scene, viewport, camera, designs, places, reloads, movable } = useScene({
+  const { scene, left, viewport, camera, designs, places, reloads, movable } = useScene({
     client,
     sessionKey,
     withDesigns: board !== 'whiteboard',
@@ -159,6 +159,7 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
 
   return {
     scene,
+    left,
     viewport,
     camera,
     designs,

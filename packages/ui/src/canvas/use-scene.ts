@@ -49,7 +49,7 @@ export const useScene = ({
     return designs.start()
   }, [withDesigns, designs, places])
 
-  const { heights, reloads, ...lists } = usePageStore(designs)
+  const { heights, reloads, left, ...lists } = usePageStore(designs)
   const { frames, cards } = withDesigns ? lists : { frames: NO_FRAMES, cards: NO_FRAMES }
   const { sections: saved, loaded: movable } = usePageStore(places)
   const { boards, loaded } = whiteboards
@@ -82,5 +82,5 @@ export const useScene = ({
   // biome-ignore lint/correctness/useExhaustiveDependencies: each scene is followed once
   useLayoutEffect(() => follow(), [scene])
 
-  return { scene, viewport, camera, designs, places, reloads, movable }
+  return { scene, left, viewport, camera, designs, places, reloads, movable }
 }
