@@ -247,6 +247,54 @@ test('words being typed are not lost in silence when the agent changes their pag
     .toMatchObject([{ edit: { text: '나의 말' } }, { base: 2, edit: { text: '떠나며' } }])
 })
 
+test('a design under the pointer stays there while the agent adds another, and the wheel moves the canvas', async () => {
+  const screen = (name: string, group: string, updatedAt: number) =>
+    designFrame(name, '<body style="margin: 0"><h1 data-pmx-at="0" style="width: 200px">빵</h1>', {
+      group,
+      updatedAt,
+    })
+  const frames = [screen('a.html', '주문', 1), screen('b.html', '주문', 2)]
+  const page = await openCanvas(app, { frames }, { 'design.edit': () => ({ frame: frames[0] ?? null }) })
+  const design = drivenDesign(page.getByTitle('a.html'))
+  await page.getByRole('radio', { name: '편집' }).check()
+  await design.inMode('edit')
+  await button(page, /^a.html/).dispatchEvent('dblclick')
+  const place = async () => (await page.getByTitle('a.html').boundingBox()) ?? { x: 0, y: 0, width: 0 }
+  const before = await place()
+  /** The view stands on whole pixels. */
+  const isAt = (x: number, y: number) =>
+    expect
+      .poll(async () => {
+        const now = await place()
+        return Math.max(Math.abs(now.x - x), Math.abs(now.y - y))
+      })
+      .toBeLessThan(1)
+  await page.keyboard.down('Alt')
+  await design.drag('h1', 50, 30, async () => {
+    frames.unshift(screen('0.html', '홍보', 3))
+    await app.tell({ type: 'design.changed', sessionKey: 's1' })
+    await page.getByTitle('0.html').waitFor()
+    await isAt(before.x, before.y)
+    await page.mouse.move(before.x + 100, before.y + 100)
+  })
+  await page.keyboard.up('Alt')
+  const scale = before.width / 390
+  const [{ edit }] = (await vi.waitUntil(
+    () => app.called('design.edit').length && app.called('design.edit'),
+  )) as [{ edit: { move: { x: number } } }]
+  expect(edit.move.x).toBeCloseTo(100 / scale - 100, -1)
+
+  await design.inMode('edit')
+  await design.hover('h1')
+  const { x, y, width } = await place()
+  await page.mouse.wheel(30, 40)
+  await isAt(x - 30, y - 40)
+  await page.keyboard.down('Control')
+  await page.mouse.wheel(0, 50)
+  await page.keyboard.up('Control')
+  await expect.poll(async () => (await place()).width / width).toBeCloseTo(Math.exp(-0.5), 2)
+})
+
 test('with the pick switch a box picks notes, and a click adds or removes one', async () => {
   const page = await openCanvas(app, { boards: BAKERY.boards })
   await button(page, '고르기').click()

@@ -13,7 +13,7 @@ addEventListener('message', ({ source, data }) => {
   const start = () => {
     Reflect.deleteProperty(window, START)
     document.currentScript?.remove()
-    startRuntime(data.autoHeight === true)
+    startRuntime({ autoHeight: data.autoHeight === true, onCanvas: data.onCanvas === true })
   }
   Object.assign(window, { [START]: start })
   document.open()

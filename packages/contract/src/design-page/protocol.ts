@@ -114,11 +114,13 @@ export type DesignMessage =
   /** A press on something that is not in the file, or with `text`, an element that holds more than text. */
   | { type: 'edit-miss'; text: boolean }
   | { type: 'key'; key: FrameKey; shift: boolean }
+  /** A move of the canvas that was made over the page, as a turn of the wheel at this point of the visible area. */
+  | { type: 'wheel'; dx: number; dy: number; zooms: boolean; x: number; y: number }
 
 /** From the host to the page. */
 export type DesignHostMessage =
-  /** `autoHeight`: the host makes the frame as high as the page reports. */
-  | { type: 'pelmoria-design:render'; html: string; autoHeight?: boolean }
+  /** `autoHeight`: the host makes the frame as high as the page reports. `onCanvas`: it wants to hear of "wheel". */
+  | { type: 'pelmoria-design:render'; html: string; autoHeight?: boolean; onCanvas?: boolean }
   | { type: 'pelmoria-design:mode'; mode: DesignMode }
   | { type: 'pelmoria-design:scale'; scale: number }
   | { type: 'pelmoria-design:step'; step: number }

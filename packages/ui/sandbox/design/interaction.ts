@@ -41,7 +41,9 @@ export class Interaction {
   ): void {
     const listener = (event: WindowEventMap[Type]) => {
       if (!this.tool) return
-      run(this.tool, event)
+      // A second finger means no element.
+      if (type.startsWith('pointer') && !(event as PointerEvent).isPrimary) this.tool.cancel()
+      else run(this.tool, event)
       this.tool.draw()
       this.reportBusy(type === 'pointerup' ? DOUBLE_CLICK_MS : 0)
     }
@@ -74,6 +76,7 @@ export class Interaction {
     else this.tool = mode === 'pick' ? new PickTool(this.overlays) : undefined
     document.documentElement.toggleAttribute('data-pmx-pick', mode === 'pick')
     document.documentElement.toggleAttribute('data-pmx-edit', edits)
+    document.documentElement.toggleAttribute('data-pmx-gestures', mode === 'pick' || mode === 'edit')
   }
 
   select(ats: number[]): void {

@@ -1,4 +1,5 @@
 import { DESIGN_MODES, type Fields, fields, finite, isElementOffset } from '@pelmoria/contract'
+import { passMovesOn } from './canvas-moves'
 import { deck, morphFrom, morphs, showSteps } from './deck'
 import { offsetsIn, targetOf } from './elements'
 import { heightReporter } from './height'
@@ -14,13 +15,14 @@ const FIRST_LAYOUT_MS = 50
 const SETTLED_MS = 800
 
 /** Runs in the design's document, after its elements and scripts. */
-export const startRuntime = (autoHeight: boolean) => {
+export const startRuntime = ({ autoHeight, onCanvas }: { autoHeight: boolean; onCanvas: boolean }) => {
   let step = Number.POSITIVE_INFINITY
   let pins: number[] = []
 
   addRules()
   const height = heightReporter(autoHeight)
   const embeds = embedsReporter()
+  if (onCanvas) passMovesOn() // first, since the tools keep their events to themselves
   const interaction = new Interaction()
   addEventListener('click', stayOnPage)
 

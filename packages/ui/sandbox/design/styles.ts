@@ -10,6 +10,7 @@ aside[data-notes] { display: none !important }
 [data-pmx-editing] { outline: 2px solid ${ACCENT} !important }
 :where([data-pmx-pick], [data-pmx-edit]) * { user-select: none !important; -webkit-user-select: none !important; -webkit-user-drag: none !important }
 [data-pmx-edit] [data-pmx-editing] { user-select: text !important; -webkit-user-select: text !important }
+[data-pmx-gestures], [data-pmx-gestures] * { touch-action: none !important }
 iframe[src^="https:" i] { visibility: hidden !important }
 [data-pmx-editing] { outline-offset: 2px; cursor: text }`
 

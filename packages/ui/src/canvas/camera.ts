@@ -42,6 +42,12 @@ export class Camera extends PageStore<View> {
     this.set({ x: this.state.x + dx, y: this.state.y + dy })
   }
 
+  /** Keeps in place on the screen what now stands elsewhere on the canvas. */
+  shift(from: Point, to: Point): void {
+    const { zoom } = this.state
+    if (from.x !== to.x || from.y !== to.y) this.panBy((from.x - to.x) * zoom, (from.y - to.y) * zoom)
+  }
+
   /** Keeps the canvas point under `around` in place; by default that is the viewport's centre. */
   zoomBy(factor: number, around?: Point): void {
     const { width, height } = this.size()

@@ -33,7 +33,8 @@ const SETTINGS: ReactFlowProps = {
   minZoom: MIN_Z,
   maxZoom: MAX_Z,
   zoomOnScroll: false,
-  zoomOnPinch: false,
+  // Only that of two fingers on a screen. A trackpad's comes as a turn of the wheel, which is taken below.
+  zoomOnPinch: true,
   zoomOnDoubleClick: false,
   panActivationKeyCode: null,
   zoomActivationKeyCode: null,
@@ -75,6 +76,7 @@ export const CanvasView = ({ canvas, children }: { canvas: Canvas; children: Rea
 
   const press = ({ target }: PointerEvent) => {
     camera.touch()
+    canvas.press((target as Element).closest<HTMLElement>('.react-flow__node')?.dataset.id ?? '')
     if ((target as Element).matches('.react-flow__pane, [data-section-background]')) canvas.select(undefined)
   }
 

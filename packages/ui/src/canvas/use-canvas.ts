@@ -7,6 +7,7 @@ import { useBoards } from '../whiteboard'
 import { useBoardControls } from './boards/use-board-controls'
 import type { CanvasFocus } from './canvas-focus'
 import type { Point } from './layout/geometry'
+import { frameNodeId } from './node-places'
 import { type CanvasMode, designNodes } from './nodes/design-nodes'
 import type { CanvasHandlers } from './nodes/handlers'
 import { CANVAS_COPY } from './texts'
@@ -55,6 +56,18 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
     setNote(undefined)
   }, [note, setNote, toast])
 
+  const [chosenMode, setMode] = useState<CanvasMode>('view')
+  const [pressed, setPressed] = useState<string>()
+  /** The frame in which the person drags or types. */
+  const [working, setWorking] = useState<string>()
+  useEffect(() => {
+    const release = () => setPressed(undefined)
+    for (const type of ['pointerup', 'pointercancel']) addEventListener(type, release, true)
+    return () => {
+      for (const type of ['pointerup', 'pointercancel']) removeEventListener(type, release, true)
+    }
+  }, [])
+
   const { scene, left, viewport, camera, designs, places, reloads, movable } = useScene({
     client,
     sessionKey,
@@ -62,11 +75,11 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
     focus,
     whiteboards,
     toast,
+    held: pressed ?? (working === undefined ? undefined : frameNodeId(working)),
     onBoardAimed: (file) => boards.choose(file),
   })
   const boards = useBoardControls(whiteboards, scene)
 
-  const [chosenMode, setMode] = useState<CanvasMode>('view')
   const mode = scene?.frames.length ? chosenMode : 'view'
   const lastWordsBy = useRef(0)
   const [selected, setSelected] = useState<string>()
@@ -112,6 +125,8 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
         return
       }
       if (key !== frame.name) return
+      if (message.type === 'busy') setWorking(message.busy ? key : undefined)
+      if (message.type === 'ready' && key === working) setWorking(undefined)
       const isLastEdit = message.type === 'edit' && performance.now() < lastWordsBy.current
       if (mode === 'edit' || isLastEdit) hearEdit(frame, message)
       else if (mode === 'pick') hearPick(key, message)
@@ -172,12 +187,15 @@ export const useCanvas = ({ client, sessionKey, src, board, focus, onOpenDoc, on
     chooseMode(next: CanvasMode) {
       if (mode === 'edit') lastWordsBy.current = performance.now() + LAST_WORDS_MS
       setMode(next)
+      setWorking(undefined)
       setPending(undefined)
       setInteracting(false)
       if (next !== 'view') camera.touch()
     },
     selected,
     select,
+    /** Takes the id of the node under the pointer, or "" beside all nodes. */
+    press: setPressed,
     interacting,
     toggleInteracting() {
       camera.touch()

@@ -7,8 +7,9 @@ import { type Aim, aimAt, targetOf } from './aim'
 import { Camera } from './camera'
 import { type CanvasFocus, focusOf } from './canvas-focus'
 import { DesignStore } from './design-store'
+import { placeOf } from './node-places'
 import { PlaceStore } from './place-store'
-import { sceneOf } from './scene'
+import { type Scene, sceneOf } from './scene'
 
 interface Options {
   client: EngineClient
@@ -18,6 +19,8 @@ interface Options {
   focus?: CanvasFocus
   whiteboards: Boards
   toast: Say
+  /** What the person holds: the id of a node, or "" for the canvas itself. */
+  held?: string
   /** A whiteboard has news. */
   onBoardAimed: (file: string) => void
 }
@@ -32,6 +35,7 @@ export const useScene = ({
   focus,
   whiteboards,
   toast,
+  held,
   onBoardAimed,
 }: Options) => {
   const viewport = useRef<HTMLDivElement>(null)
@@ -68,8 +72,17 @@ export const useScene = ({
     [client, sessionKey, withDesigns],
   )
 
+  const followed = useRef<Scene>(undefined)
   const follow = useEffectEvent(() => {
     if (!scene) return
+    const before = followed.current
+    followed.current = scene
+    const place = held && placeOf(scene, held)
+    if (before && (place || held === '')) {
+      // News wait, and what they push aside stays under the pointer, whose next move would else take it far away.
+      if (place) camera.shift((held && placeOf(before, held)) || place, place)
+      return
+    }
     const target = aim.current && targetOf(aim.current, scene)
     if (target) aim.current = undefined
     const { frame, board } = target ?? {}
@@ -79,8 +92,8 @@ export const useScene = ({
     if (board) onBoardAimed(board.file.name)
     camera.follow(scene, target)
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each scene is followed once
-  useLayoutEffect(() => follow(), [scene])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each scene is followed once, or when nothing is held any more
+  useLayoutEffect(() => follow(), [scene, held === undefined])
 
   return { scene, left, viewport, camera, designs, places, reloads, movable }
 }

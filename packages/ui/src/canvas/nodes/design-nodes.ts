@@ -2,6 +2,7 @@ import type { DesignFrame } from '@pelmoria/contract'
 import type { Node } from '@xyflow/react'
 import { BOARD_COPY, titleOf, unreadable } from '../../whiteboard'
 import { type Box, LABEL_H, sectionKey } from '../layout/geometry'
+import { frameNodeId } from '../node-places'
 import type { KeyedRect, Scene } from '../scene'
 import { CANVAS_COPY } from '../texts'
 
@@ -80,7 +81,7 @@ export const designNodes = (
       const { name: key, x, y, w, h } = box
       const live = mode !== 'view' || (key === selected && interacting)
       const data = { frame, key, w, h, src, selected: key === selected, live, mode, reload: reloads.get(key) }
-      const labelled = { key: `frame:${key}`, x, y: y - LABEL_H, w, h: h + LABEL_H }
+      const labelled = { key: frameNodeId(key), x, y: y - LABEL_H, w, h: h + LABEL_H }
       return [{ ...fixedNode(labelled, parentOf(box)), type: 'frame', style: { pointerEvents: 'all' }, data }]
     })
 

@@ -1,4 +1,4 @@
-import type { DesignFrame } from '@pelmoria/contract'
+import type { DesignFrame, DesignMessage } from '@pelmoria/contract'
 import { type NodeProps, useViewportStore } from '@xyflow/react'
 import { type RefObject, use, useLayoutEffect, useRef, useState } from 'react'
 import { DesignFrameView, useOpenPage } from '../../design/frame'
@@ -25,6 +25,14 @@ const useShownVersion = (newest: DesignFrame, page: RefObject<HTMLElement | null
     return () => clearTimeout(timer)
   }, [waits, newest, page])
   return waits ? shown : newest
+}
+
+/** Lets the canvas hear what its page reports as a turn of the wheel. */
+const turnWheel = (page: HTMLElement, { dx, dy, zooms, x, y }: Extract<DesignMessage, { type: 'wheel' }>) => {
+  const { left, top, width } = page.getBoundingClientRect()
+  const scale = width / page.offsetWidth
+  const at = { clientX: left + x * scale, clientY: top + y * scale }
+  page.dispatchEvent(new WheelEvent('wheel', { deltaX: dx, deltaY: dy, ctrlKey: zooms, ...at }))
 }
 
 /** A design frame or a design-system card: its label, and its running page. */
@@ -68,11 +76,13 @@ export const FrameNode = ({ data }: NodeProps<FrameNodeType>) => {
           {...{ frame, src, live, mode, reload, scale }}
           width={w}
           height={h}
-          onMessage={(message) =>
-            frame === drawn
-              ? handlers.current?.message(data.frame, key, open.hear(message))
-              : handlers.current?.message(frame, key, message)
-          }
+          onCanvas
+          onMessage={(message) => {
+            if (message.type === 'wheel') {
+              if (live && page.current) turnWheel(page.current, message)
+            } else if (frame === drawn) handlers.current?.message(data.frame, key, open.hear(message))
+            else handlers.current?.message(frame, key, message)
+          }}
         />
       </div>
     </>

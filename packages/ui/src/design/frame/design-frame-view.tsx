@@ -45,6 +45,8 @@ export type DesignFrameViewProps = {
   embeds?: boolean
   /** A new number draws the page again. Count it up after a failed edit, which the page still shows. */
   reload?: number
+  /** The host is a canvas, which moves also under a pointer that is over the page. */
+  onCanvas?: boolean
   onMessage?: (message: DesignMessage) => void
 }
 
@@ -66,6 +68,7 @@ export const DesignFrameView = ({
   morph,
   embeds,
   reload = 0,
+  onCanvas = false,
   onMessage,
 }: DesignFrameViewProps) => {
   const element = useRef<HTMLIFrameElement>(null)
@@ -99,7 +102,7 @@ export const DesignFrameView = ({
       case 'ready':
         setMeasuredKey(undefined)
         typing.current = null
-        post({ type: 'pelmoria-design:render', html: frame.html, autoHeight })
+        post({ type: 'pelmoria-design:render', html: frame.html, autoHeight, onCanvas })
         break
       case 'live':
         sendScale()

@@ -204,6 +204,11 @@ export const readDesignMessage = (data: unknown): DesignMessage | null => {
       const key = FRAME_KEYS.find((known) => known === record.key)
       return key ? { type, key, shift: record.shift === true } : null
     }
+    case 'wheel': {
+      if (!hasNumbers(record, 'dx', 'dy', 'x', 'y')) return null
+      const { dx, dy, x, y } = record
+      return { type, dx, dy, x, y, zooms: record.zooms === true }
+    }
     default:
       return null
   }

@@ -1,0 +1,71 @@
+// The canvas around a design pans and zooms also while the pointer is over the design.
+
+import { type Point, targetOf } from './elements'
+import { tell } from './host'
+
+/** A scroll that reaches its end does not go on as a move of the canvas before the wheel has rested for so long. */
+const REST_MS = 300
+const LINE_PX = 20
+/** What a trackpad gives for a pinch: so much for each natural logarithm of its factor. */
+const PINCH_WHEEL = 100
+
+/** Whether the element can scroll on in this direction. */
+const scrolls = (element: Element, dx: number, dy: number): boolean => {
+  const { overflowX, overflowY } = getComputedStyle(element)
+  const takes = (overflow: string) =>
+    element === document.scrollingElement ? !/hidden|clip/.test(overflow) : /auto|scroll/.test(overflow)
+  const hasRoom = (by: number, at: number, view: number, all: number) =>
+    by < 0 ? at > 0 : at + view < all - 1
+  return Math.abs(dx) > Math.abs(dy)
+    ? takes(overflowX) && hasRoom(dx, element.scrollLeft, element.clientWidth, element.scrollWidth)
+    : takes(overflowY) && hasRoom(dy, element.scrollTop, element.clientHeight, element.scrollHeight)
+}
+
+/** Hands the host each turn of the wheel that the design itself has no use for. */
+const passWheelOn = () => {
+  let scrolledAt = Number.NEGATIVE_INFINITY
+  const turn = (event: WheelEvent) => {
+    const { timeStamp, shiftKey, clientX: x, clientY: y } = event
+    const unit = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? LINE_PX : 1
+    const turned = [event.deltaX * unit, event.deltaY * unit] as const
+    const [dx, dy] = shiftKey && turned[0] === 0 ? [turned[1], 0] : turned
+    const zooms = event.ctrlKey || event.metaKey
+    if (!zooms) {
+      for (let element = targetOf(event); element; element = element.parentElement)
+        if (scrolls(element, dx, dy)) scrolledAt = timeStamp
+      if (timeStamp - scrolledAt < REST_MS) return
+    }
+    event.preventDefault()
+    tell({ type: 'wheel', dx, dy, zooms, x, y })
+  }
+  addEventListener('wheel', turn, { passive: false })
+}
+
+/** Two fingers move the canvas while one works on the design. */
+const passFingersOn = () => {
+  // On the screen, since the design moves under them.
+  const fingers = new Map<number, Point>()
+  const grip = () => {
+    const [a = { x: 0, y: 0 }, b = a] = fingers.values()
+    return { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2, spread: Math.hypot(a.x - b.x, a.y - b.y) }
+  }
+  const follow = (event: PointerEvent) => {
+    const { pointerId, pointerType, type, clientX: x, clientY: y } = event
+    if (pointerType !== 'touch' || !document.documentElement.matches('[data-pmx-gestures]')) return
+    if (type === 'pointerup' || type === 'pointercancel') return void fingers.delete(pointerId)
+    const before = grip()
+    fingers.set(pointerId, { x: event.screenX, y: event.screenY })
+    if (type === 'pointerdown' || fingers.size !== 2) return
+    const now = grip()
+    tell({ type: 'wheel', dx: before.x - now.x, dy: before.y - now.y, zooms: false, x, y })
+    const factor = Math.max(1, now.spread) / Math.max(1, before.spread)
+    tell({ type: 'wheel', dx: 0, dy: -PINCH_WHEEL * Math.log(factor), zooms: true, x, y })
+  }
+  for (const type of ['pointerdown', 'pointermove', 'pointerup', 'pointercancel'] as const)
+    addEventListener(type, follow, true)
+}
+
+export const passMovesOn = () => {
+  passWheelOn()
+  passFingersOn()
+}
