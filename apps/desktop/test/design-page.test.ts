@@ -276,7 +276,7 @@ test('a design loads only what its policy allows, and reaches neither the window
       title: () => document.title,
       bridge: () => Reflect.get(window, 'test'),
       parent: () => parent.document.title,
-      storage: () => localStorage.length + 1,
+      storage: () => indexedDB.open('any'),
       fetch: () => fetch('https://evil.example/fetch'),
       popup: () => window.open('https://evil.example/popup'),
       form: () => document.forms[0]?.submit(),
@@ -301,6 +301,28 @@ test('a design loads only what its policy allows, and reaches neither the window
   expect(await heard('edit')).toEqual([])
   expect(page.url()).toBe(home)
   expect(asked.sort()).toEqual(['https://cdn.jsdelivr.net/allowed.js', 'https://pictures.example/a.png'])
+})
+
+test('a page that keeps things, forbids inline scripts and ends in a comment is drawn, and edited with a finger', async () => {
+  const forbids = `<meta http-equiv="Content-Security-Policy" content="script-src 'self'">`
+  await open(
+    `${BOXES}<ul></ul><script>
+      const bought = JSON.parse(localStorage.getItem('bought') ?? '["우유"]')
+      localStorage.setItem('bought', bought + document.cookie)
+      document.querySelector('ul').textContent = localStorage.bought
+    </script>${forbids}<!-- 끝`,
+    { mode: 'edit' },
+  )
+  await design.inMode('edit')
+  expect(await design.find('ul').textContent()).toBe('우유')
+  await design.hover('h1')
+  const touches = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    touches.send('Input.dispatchTouchEvent', { type, touchPoints })
+  await touch('touchStart', { x: 90, y: 350 })
+  for (const x of [120, 150, 180]) await touch('touchMove', { x, y: 350 })
+  await touch('touchEnd')
+  await last('edit').toMatchObject({ at: 4, edit: { move: { x: expect.any(Number) } } })
 })
 
 test('a design gets no peer connection', async () => {

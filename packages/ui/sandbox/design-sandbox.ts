@@ -1,6 +1,7 @@
 // The page in which one design or slide is shown. It replaces its document once; its content policy stays in force.
 
 import { host, tell } from './design/host'
+import { giveMemoryStorage } from './design/memory-storage'
 import { startRuntime } from './design/runtime'
 import { guardKeys } from './guard-keys'
 import { hideBrowserMenu } from './hide-browser-menu'
@@ -11,6 +12,7 @@ const START = 'pelmoriaStartDesign'
 addEventListener('message', ({ source, data }) => {
   if (source !== host || data?.type !== 'pelmoria-design:render' || typeof data.html !== 'string') return
   const start = () => {
+    if (!Reflect.has(window, START)) return
     Reflect.deleteProperty(window, START)
     document.currentScript?.remove()
     startRuntime({ autoHeight: data.autoHeight === true, onCanvas: data.onCanvas === true })
@@ -19,6 +21,9 @@ addEventListener('message', ({ source, data }) => {
   document.open()
   guardKeys()
   hideBrowserMenu()
+  giveMemoryStorage()
+  // A page that forbids inline scripts, or that ends inside a comment, does not run the line written after it.
+  addEventListener('DOMContentLoaded', start)
   // The runtime starts when the parser has passed the design's own elements and scripts.
   document.write(`${data.html}<script>${START}()</script>`)
   document.close()
