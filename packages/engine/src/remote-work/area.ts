@@ -12,7 +12,10 @@ export const remoteWorkArea = (core: Core, needs: RemoteWorkNeeds) => {
   const service = needs.daemon.installed ? new RemoteWork({ ...core, ...needs, home: homedir() }) : undefined
   return {
     service,
-    sessionHooks: { turnEnded: (conversation, end) => service?.turnEnded(conversation, end) },
+    sessionHooks: {
+      turnEnded: (conversation, end) => service?.turnEnded(conversation, end),
+      handedOver: (from, to) => service?.handedOver(from, to),
+    },
     onEvent: ({ type }) => type === 'session.removed' && service?.conversationRemoved(),
     start: () => service?.start(),
     stop: () => service?.stop(),

@@ -181,6 +181,23 @@ test('a report that waits for its turn stays with the daemon, and is read once',
   expect(messages.filter(({ text }) => text.includes(REMOTE_COPY.declined))).toHaveLength(1)
 })
 
+test('a report follows the conversation that sent the work when it goes on in a new one', async () => {
+  const { sender, receiver, agent, start } = await twoPcs('kim')
+  await start({ computer: 'pos' })
+  const [{ key = '' } = {}] = await sender.conversations()
+  agent.push({ kind: 'running' }, { kind: 'context', tokens: 300_000 })
+  agent.answer('보냈어요')
+  await soon(async () => {
+    await sender.engine.call('session.handoff', { key, action: 'now' })
+    return agent.sent.length
+  }).toBe(2)
+  agent.answer('## 목표\n가게를 연다')
+  const next = await sender.agent(1)
+  next.answer('이어 가요')
+  ;(await receiver.agent(0)).answer('올렸어요')
+  await soon(() => next.sent[1]?.text).toContain('올렸어요')
+})
+
 test('work goes only where the person said', async () => {
   const peers = [
     { person: 'lee', machine: 'a', label: '계산대' },

@@ -66,6 +66,10 @@ export class RemoteWork {
     this.received.turnEnded(conversation, end)
   }
 
+  handedOver(from: string, to: string): void {
+    this.sent.handedOver(from, to)
+  }
+
   conversationRemoved(): void {
     this.received.conversationRemoved()
   }

@@ -40,7 +40,7 @@ export class SentWork {
     /** The application's mailbox is registered, so that a report can come back. */
     private readonly ready: () => boolean,
   ) {
-    const { db } = deps
+    const { db, writes } = deps
     this.rows = {
       add: db.prepare<[string, string, string, string, string, string, number]>(
         'INSERT INTO remote_out (id, coordinator, to_address, machine, project, title, created_at) VALUES (?, ?, ?, ?, ?, ?, ?)',
@@ -48,6 +48,9 @@ export class SentWork {
       get: db.prepare<[string], SentRow>('SELECT * FROM remote_out WHERE id = ?'),
       remove: db.prepare<[string]>('DELETE FROM remote_out WHERE id = ?'),
       reported: db.prepare<[number, string]>('UPDATE remote_out SET reported_at = ? WHERE id = ?'),
+      handOver: writes.prepare<[string, string]>(
+        'UPDATE remote_out SET coordinator = ? WHERE coordinator = ? AND reported_at IS NULL',
+      ),
     }
   }
 
@@ -60,6 +63,11 @@ export class SentWork {
       this.deps.log('remote.send-failed', key, { sessionKey: key, error: String(error) })
       return refused(REMOTE_COPY.sentRefused(cut(String(error), 300)))
     }
+  }
+
+  /** The conversation goes on in another one, which gets the reports. */
+  handedOver(from: string, to: string): void {
+    this.rows.handOver.run(to, from)
   }
 
   /** False while the report waits for its turn: it is in memory only, so the daemon has to keep its copy. */
