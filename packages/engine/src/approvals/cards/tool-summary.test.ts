@@ -25,6 +25,7 @@ test.each<[tool: string, input: unknown, line: string]>([
     '팀 방에 올리기 · 디자인 · 파일 1개 · a b',
   ],
   ['mcp__pelmoria-terminal__terminal_type', { text: 'ls\n', enter: true }, '터미널에 입력 · ls⏎ ⏎'],
+  ['mcp__pelmoria-browser__browser_navigate', { url: 'https://a.b' }, '브라우저에서 열기 · https://a.b'],
   ['mcp__pelmoria-desktop__desktop_list_apps', {}, '데스크톱 보기 · list apps'],
   [
     'mcp__claude_ai_Gmail__send_email',

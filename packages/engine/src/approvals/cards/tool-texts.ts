@@ -1,6 +1,7 @@
 import { fields } from '@pelmoria/contract'
 import { clip, cut, oneLine } from '../../core'
 import { firstLine, textField as text, writtenPath } from '../check/tool-input'
+import { toolTarget } from './tool-target'
 import { typedKeys } from './typed-keys'
 
 /** The line of one tool; null when the input has not what it takes. */
@@ -39,8 +40,34 @@ const BUILT_IN: Record<string, Line> = {
 
 const more = (detail: string) => (detail ? ` · ${detail}` : '')
 
+const does =
+  (what: string): Line =>
+  (input) =>
+    `${what}${more(toolTarget(input) ?? '')}`
+
 /** Tools of the in-app tool servers, by server. */
 const IN_APP: Record<string, Record<string, Line>> = {
+  browser: {
+    browser_navigate: does('브라우저에서 열기'),
+    browser_snapshot: () => '브라우저 화면 읽기',
+    browser_screenshot: () => '브라우저 화면 찍기',
+    browser_click: () => '브라우저에서 누르기',
+    browser_type: does('브라우저에 입력하기'),
+    browser_key: () => '브라우저에서 키 누르기',
+    browser_resize: () => '브라우저 너비 바꾸기',
+    browser_tabs: () => '브라우저 탭 보기',
+    browser_tab: () => '브라우저 탭 바꾸기',
+    browser_fill_secret: does('보관함의 값 채우기'),
+    browser_fill_new_password: does('새 비밀번호 만들어 채우기'),
+    browser_fill_vault_request: does('보관함에 넣을 값 가져오기'),
+  },
+  ui: { show_ui: does('대화에 화면 띄우기') },
+  modes: { session_modes: () => '대화 모드 바꾸기' },
+  vault: {
+    secret_list: () => '비밀 보관함 목록 보기',
+    secret_request: does('비밀 보관함에 넣을 값 부탁하기'),
+    secret_run: () => '비밀 보관함의 값으로 명령 실행',
+  },
   dispatch: {
     dispatch_agents: () => '원격 PC 목록 보기',
     dispatch_order: (input) =>
