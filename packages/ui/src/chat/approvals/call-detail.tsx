@@ -1,7 +1,7 @@
 import { memo, type ReactNode } from 'react'
 import { CodeBlock, Disclosure, ScrollArea } from '../../kit'
 import { fileChange } from './file-change'
-import { plainInput, pretty, teamMessage } from './input-views'
+import { mailBody, plainInput, pretty, teamMessage } from './input-views'
 import { APPROVAL_COPY } from './texts'
 import { TEAM_MESSAGE } from './tool-words'
 
@@ -13,10 +13,14 @@ export const CallDetail = ({ tool, input }: { tool: string; input: unknown }) =>
   }
   const plain = plainInput(tool, input)
   if (!plain) {
+    const mail = mailBody(tool, input)
     return (
-      <Fold>
-        <WholeInput input={input} />
-      </Fold>
+      <>
+        {mail && <CaptionedBox caption={APPROVAL_COPY.mailBody}>{mail}</CaptionedBox>}
+        <Fold>
+          <WholeInput input={input} />
+        </Fold>
+      </>
     )
   }
   const change = fileChange(tool, input)

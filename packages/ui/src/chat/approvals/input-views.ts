@@ -1,4 +1,4 @@
-import { fields } from '@pelmoria/contract'
+import { connectorTool, fields } from '@pelmoria/contract'
 import { APPROVAL_COPY } from './texts'
 
 const FILE_TOOLS = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit', 'Read']
@@ -16,6 +16,13 @@ export const plainInput = (tool: string, input: unknown): { caption: string; tex
 export const teamMessage = (input: unknown): { to: string; message: string } | null => {
   const { to, message } = fields(input)
   return typeof to === 'string' && typeof message === 'string' ? { to, message } : null
+}
+
+/** The words of a mail that the call writes, whichever service sends it. */
+export const mailBody = (tool: string, input: unknown): string | null => {
+  const { body } = fields(input)
+  const writes = connectorTool(tool)?.object?.endsWith('메일')
+  return writes && typeof body === 'string' && body.trim() ? body : null
 }
 
 export const pretty = (value: unknown) => JSON.stringify(value, null, 2)

@@ -43,6 +43,12 @@ test.each<[what: string, approval: Partial<Approval>, atPc: boolean, words: stri
     ['브라우저', '할 일 — 할까요?', '자세히 보기', '채우기', '거절', '항상 허용은 PC에서 켜요'],
   ],
   [
+    'a mail, with its words',
+    { noEdit: true, tool: 'mcp__google__send_mail', input: { to: 'a@b.c', body: '안녕하세요' } },
+    true,
+    ['Google', '보내요', '할 일 — 할까요?', '메일 내용', '안녕하세요', '자세히 보기', '올리기', '거절'],
+  ],
+  [
     'a call that cannot be changed',
     { noEdit: true, tool: 'Write', input: { file_path: 'a.md' } },
     true,

@@ -13,6 +13,7 @@ export const APPROVAL_COPY = {
   changeOldEverywhere: '바꾸기 전 · 나오는 곳마다',
   changeNew: '바꾼 뒤',
   request: '요청 내용',
+  mailBody: '메일 내용',
   messageTo: (name: string) => `받는 사람 · ${name}`,
 
   kindMessage: '팀 메시지',
