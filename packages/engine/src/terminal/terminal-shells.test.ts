@@ -43,9 +43,9 @@ const setUp = ({ withPty = true } = {}) => {
     emit: (event) => events.push(event),
     ...(withPty && { spawnPty }),
   })
-  const open = (slot?: number, key = 'k') => shells.open(key, '/shop', 80, 24, slot)
+  const open = (slot?: number, key = 'k') => shells.open(key, '/', 80, 24, slot)
   const tools = async () => {
-    const agent = await connectTo(await terminalMcpFor(shells, 'k', () => '/shop'))
+    const agent = await connectTo(await terminalMcpFor(shells, 'k', () => '/'))
     return async (name: string, input = {}) => {
       const { content, isError } = await agent.callTool({ name: `terminal_${name}`, arguments: input })
       return `${isError ? 'error: ' : ''}${(content as { text: string }[])[0]?.text}`

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { MAX_SHELLS, type TerminalView } from '@pelmoria/contract'
 import { mayOpenPager } from '../approvals'
 import type { Clock, Emit } from '../core'
@@ -147,6 +148,7 @@ export class TerminalShells {
     const { spawnPty, shell = defaultShell(), env = shellEnv() } = this.deps
     const spawn = async () => {
       if (!spawnPty || this.stopped) throw new Error(TERMINAL_COPY.unavailable)
+      if (!existsSync(place.cwd)) throw new Error(TERMINAL_COPY.noFolder)
       const size = { cols: clamp(cols, MOST.cols), rows: clamp(rows, MOST.rows) }
       return spawnPty(shell.program, shell.args, { cwd: place.cwd, ...size, env })
     }

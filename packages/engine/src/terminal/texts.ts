@@ -1,6 +1,7 @@
 export const TERMINAL_COPY = {
   startFailed: (message: string) => `\r\n터미널을 열지 못했어요 · ${message}\r\n`,
   unavailable: '이 앱에서는 터미널을 열 수 없어요',
+  noFolder: '이 대화의 폴더가 없어요',
   ended: (code?: number) =>
     `\r\n[셸이 끝났어요${code === undefined ? '' : ` · 코드 ${code}`}] 다시 열면 새로 시작해요\r\n`,
   closed: '이 터미널은 이미 닫혔어요',
