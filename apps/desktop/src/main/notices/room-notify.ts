@@ -56,8 +56,9 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
   }
 
   const recent = async (room: string): Promise<RoomNotice[]> => {
+    // An own message that is still on its way has the time of this PC's clock, which may be minutes ahead.
     const messages = server.live?.status().on
-      ? await server.live.recent(room, RECENT_MAX)
+      ? (await server.live.recent(room, RECENT_MAX)).filter(({ pending }) => !pending)
       : await server.call('room_messages', { room, before: null, max: RECENT_MAX })
     return messages.map(roomNotice).filter(({ at }) => !Number.isNaN(at))
   }

@@ -2,6 +2,9 @@ import type { LiveRoomEntry, LiveRoomMessage, RoomChangeKind } from '@pelmoria/c
 import type { Clock } from '../../core'
 import type { RoomLive, RoomSendExtras } from '../room-live'
 
+/** How long a typing mark lasts. */
+export const TYPING_FOR_MS = 8000
+
 export interface StoreConfig {
   apiKey: string
   projectId: string

@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
-import { clientMessageId } from '@pelmoria/contract'
+import { clientMessageId, type LiveRoomEntry } from '@pelmoria/contract'
 import { startCloud } from '@pelmoria/stand-ins/cloud'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { FakeClock } from '../../../testing/fake-clock'
@@ -103,6 +103,44 @@ test('typing is written at most every three seconds, at once after a send, and r
   await expect.poll(() => typing.mock.lastCall).toEqual([[userId]])
   await clock.advance(10_000)
   expect(typing.mock.lastCall).toEqual([[]])
+})
+
+test('whoever types with a clock that is ahead stops typing after eight seconds too', async () => {
+  const { cloud, start, clock, roomId } = await setUp()
+  const { userId } = cloud.accounts.user(BEN)
+  cloud.settings.roomClockShiftMs = 5 * 60_000
+  const until = cloud.rooms.documents.tick()
+  cloud.rooms.documents.commit([{ path: `rooms/${roomId}/typing/${userId}`, data: { until } }])
+  const typing = vi.fn()
+  start(ANN).onTyping(roomId, typing)
+  await expect.poll(() => typing.mock.lastCall).toEqual([[userId]])
+  await clock.advance(10_000)
+  expect(typing.mock.lastCall).toEqual([[]])
+})
+
+const micros = (time: unknown) => (time as { micros: number } | undefined)?.micros
+
+test('a read mark that waited for the network leaves unread what came meanwhile', async () => {
+  const { cloud, start, clock, roomId } = await setUp()
+  const say = (body: string) => cloud.rooms.call(BEN, 'room_send', { room: roomId, body })
+  const session = start(ANN)
+  const rooms = vi.fn<(rooms: LiveRoomEntry[]) => void>()
+  session.onRooms(rooms)
+  const entry = () => rooms.mock.lastCall?.[0][0]
+  say('금요일')
+  await expect.poll(() => entry()?.lastMessageAt).toBeTruthy()
+  cloud.rooms.setStoreOffline(true)
+  const marked = session.markRead(roomId, null)
+  await expect.poll(() => entry()?.hasRead).toBe(true)
+  await clock.advance(2 * 24 * 60 * 60_000)
+  say('일요일')
+  cloud.rooms.setStoreOffline(false)
+  await marked
+  const { userId } = cloud.accounts.user(ANN)
+  const [read, room] = [`rooms/${roomId}/reads/${userId}`, `rooms/${roomId}`].map(
+    (path) => cloud.rooms.documents.get(path)?.data,
+  )
+  expect(Number(micros(read?.at))).toBeLessThan(Number(micros(room?.lastMessageAt)))
 })
 
 test('a session without a network closes, with a send still waiting', async () => {

@@ -1,5 +1,5 @@
 import { clientMessageId, isUuid } from '@pelmoria/contract'
-import type { LiveSession, LiveSessionOptions } from './live-session'
+import { type LiveSession, type LiveSessionOptions, TYPING_FOR_MS } from './live-session'
 import { type RoomMarks, roomSignals } from './room-signals'
 import { askDownload, askUploads } from './signed-addresses'
 import { repeat, StoreConnection } from './store-connection'
@@ -77,11 +77,19 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
 
     onTyping: (roomId, listener) =>
       connection.whenReady(({ rooms }) => {
-        let marks: { id: string; until: number }[] = []
-        const report = () => listener(marks.filter(({ until }) => until > clock.now()).map(({ id }) => id))
+        let marks: { id: string; until: number; end: number }[] = []
+        const report = () => listener(marks.filter(({ end }) => end > clock.now()).map(({ id }) => id))
         const stopChecking = repeat(clock, TYPING_CHECK_MS, report)
         const stopMarks = rooms.onTypingMarks(roomId, (current) => {
-          marks = current
+          // Who types may have a clock that is minutes ahead.
+          const latest = clock.now() + TYPING_FOR_MS
+          marks = current.map(
+            (mark) =>
+              marks.find(({ id, until }) => id === mark.id && until === mark.until) ?? {
+                ...mark,
+                end: Math.min(mark.until, latest),
+              },
+          )
           report()
         })
         return () => {

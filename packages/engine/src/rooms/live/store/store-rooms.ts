@@ -5,6 +5,7 @@ import {
   doc,
   FieldPath,
   type Firestore,
+  getDocFromCache,
   onSnapshot,
   query,
   serverTimestamp,
@@ -15,10 +16,11 @@ import {
 import { fields, isUuid, type LiveRoomEntry } from '@pelmoria/contract'
 import type { Clock } from '../../../core'
 import { isoOf } from '../live-message'
-import type { Stop } from '../live-session'
+import { type Stop, TYPING_FOR_MS } from '../live-session'
 import type { RoomMarks } from '../room-signals'
 
-const TYPING_FOR_MS = 8000
+/** A mark that took longer had to wait for the network. */
+const LATE_MS = 10_000
 
 /** A time that the server has not set yet reads as the kit's estimate. */
 const timeOf = (snapshot: DocumentSnapshot, field: string) =>
@@ -26,17 +28,26 @@ const timeOf = (snapshot: DocumentSnapshot, field: string) =>
 
 /** The documents of the person's rooms, with the read and typing marks in them. */
 export class StoreRooms {
+  /** The last read mark of each room. */
+  private readonly marked = new Map<string, object>()
+
   constructor(
     private readonly db: Firestore,
     private readonly userId: string,
     private readonly clock: Clock,
   ) {}
 
-  markRead(roomId: string, messageId: string | null): Promise<void> {
-    return setDoc(this.own(roomId, 'reads'), {
-      at: serverTimestamp(),
-      messageId: isUuid(messageId) ? messageId : null,
-    })
+  /** A late mark has the time of its arrival, and so would cover what came meanwhile. It is set back then. */
+  async markRead(roomId: string, messageId: string | null): Promise<void> {
+    const own = this.own(roomId, 'reads')
+    const mark = { messageId: isUuid(messageId) ? messageId : null }
+    const asked = this.clock.now()
+    this.marked.set(roomId, mark)
+    const room = await getDocFromCache(doc(this.db, 'rooms', roomId)).catch(() => undefined) // not known yet
+    const seen: unknown = room?.get('lastMessageAt')
+    await setDoc(own, { ...mark, at: serverTimestamp() })
+    const isLate = this.clock.now() - asked > LATE_MS && this.marked.get(roomId) === mark
+    if (isLate && seen instanceof Timestamp) await setDoc(own, { ...mark, at: seen })
   }
 
   markTyping(roomId: string, on: boolean): Promise<void> {
