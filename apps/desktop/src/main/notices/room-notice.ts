@@ -1,5 +1,8 @@
-import { type LiveRoomMessage, type RoomMessageView, text } from '@pelmoria/contract'
+import { cut, type LiveRoomMessage, type RoomMessageView, text } from '@pelmoria/contract'
 import { cutText, plainText } from './notice-text'
+
+/** Enough of a message for its notification. Reading a whole pasted log would hold up the application. */
+const READ_MAX = 2000
 
 /** What a notification needs of a room's message. */
 export interface RoomNotice {
@@ -40,7 +43,7 @@ export const noticeable = ({ kind, authorId, callerUserId }: RoomNotice, me: str
 /** `others` is the number of further new messages that the notification stands for. */
 export const roomNoticeBody = (sender: string, message: RoomNotice, others: number): string => {
   const { kind, documentTitle, body, images } = message
-  const said = cutText(plainText((kind === 'document' && documentTitle) || body))
+  const said = cutText(plainText((kind === 'document' && documentTitle) || cut(body, READ_MAX)))
   const attached = images > 1 ? `사진 ${images}장` : images === 1 ? '사진' : '파일'
   return `${sender}: ${said || attached}${others > 0 ? ` (외 ${others}개)` : ''}`
 }

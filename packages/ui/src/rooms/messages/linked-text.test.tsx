@@ -35,6 +35,13 @@ test("a teammate's command has no run button", () => {
   expect(html('```sh\nrm -rf ~\n```')).not.toContain('실행')
 })
 
+test('a pasted log stands as written, a long answer does not', () => {
+  const line = '09:00:01 __init__ <b>\n'
+  expect(html(line.repeat(1000))).toContain('__init__')
+  for (const text of [`${line.repeat(9)}\n`.repeat(100), `\`\`\`\n${line.repeat(1000)}\`\`\`\n__init__`])
+    expect(html(text)).toContain('<strong>init</strong>')
+})
+
 test('quotes nested so deep that the parser would overflow stand as written', () => {
   expect(draw('>'.repeat(5000))).toBe('&gt;'.repeat(5000))
 })

@@ -7,6 +7,17 @@ const UNTRUSTED = { cutLinks: splitLinks }
 /** The parser takes seconds over quotes and lists that are nested by the hundred. */
 const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){32}/m
 
+/** Drawing so many lines as one paragraph would hold up the page, for seconds with a large log. */
+const WALL_LENGTH = 10_000
+const FENCED = /^ *(`{3,}|~{3,})[\s\S]*?^ *\1/gm
+
+const isWall = (text: string): boolean =>
+  text.length > WALL_LENGTH &&
+  text
+    .replace(FENCED, '')
+    .split(/\n\s*\n/)
+    .some((block) => block.length > WALL_LENGTH && !block.trimStart().startsWith('|'))
+
 type Props = { text: string }
 
 /** What someone wrote in a room. What cannot be drawn as Markdown stands as written, and the room stays in use. */
@@ -18,7 +29,7 @@ export const LinkedText = memo(
 
     override render() {
       const { text } = this.props
-      if (this.state.failed || TOO_DEEP.test(text))
+      if (this.state.failed || TOO_DEEP.test(text) || isWall(text))
         return <p className="wrap-anywhere whitespace-pre-wrap">{text}</p>
       return <ChatMarkdown text={text} untrusted={UNTRUSTED} />
     }
