@@ -142,7 +142,7 @@ const getFile = async (deps: RoomToolDeps, { room: query, name }: { room: string
   if (!live?.status().on) throw new Error(COPY.filesOff)
   const room = await findRoom(deps, query)
   for (const { id, createdAt, files = [] } of (await live.recent(room.id)).toReversed()) {
-    const index = files.findIndex((file) => file.name === name)
+    const index = files.findIndex((file) => file.name === roomFileName(name))
     const file = files[index]
     if (!file) continue
     if (roomFilesExpired(createdAt, deps.clock.now())) throw new Error(COPY.expired(name))

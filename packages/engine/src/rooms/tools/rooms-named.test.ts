@@ -7,6 +7,7 @@ const ROOMS: Room[] = [
   { id: 'direct', name: '', dm: { userId: 'u', name: '준' }, members: 2 },
   { id: 'like a repository', name: 'shop/site', members: 2 },
   { id: 'like a direct one', name: '준 (1:1)', members: 9 },
+  { id: 'named on a Mac', name: '보고'.normalize('NFD'), members: 2 },
 ]
 
 test.each([
@@ -15,6 +16,7 @@ test.each([
   ['site', ['project']],
   ['준 (1:1)', ['direct']],
   ['준', []],
+  ['보고', ['named on a Mac']],
   [' ', []],
 ])('"%s" means %j', (query, ids) => {
   expect(roomsNamed(ROOMS, query).map(({ id }) => id)).toEqual(ids)

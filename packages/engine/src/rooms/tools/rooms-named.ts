@@ -7,11 +7,11 @@ const looksTaken = (query: string): boolean => /^[^\s/]+\/[^\s/]+$/.test(query) 
 
 /** The rooms that an agent can mean. */
 export const roomsNamed = (rooms: readonly Room[], given: string): Room[] => {
-  const query = given.trim()
+  const query = given.trim().normalize()
   if (query === '') return []
   return rooms.filter(
     (room) =>
       room.repo?.toLowerCase() === query.toLowerCase() ||
-      (roomLabel(room) === query && (room.dm || !looksTaken(query))),
+      (roomLabel(room).normalize() === query && (room.dm || !looksTaken(query))),
   )
 }

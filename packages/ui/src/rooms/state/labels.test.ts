@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dayText, timeText, whenText } from './labels'
+import { dayText, initialOf, timeText, whenText } from './labels'
 
 const NOW = new Date('2026-03-10T00:30').getTime()
 
@@ -10,4 +10,12 @@ test.each([
   ['2025-03-10T15:07', '2025년 3월 10일 (월)', '오후 3:07', '3월 10일'],
 ])('%s', (time, ...texts) => {
   expect([dayText(time, NOW), timeText(time), whenText(time, NOW)]).toEqual(texts)
+})
+
+test.each([
+  ['민수'.normalize('NFD'), '민'.normalize('NFD')],
+  [' 👩‍💻 수아', '👩‍💻'],
+  [' ', '?'],
+])('the mark of %j is %s', (name, mark) => {
+  expect(initialOf(name)).toBe(mark)
 })

@@ -1,4 +1,4 @@
-import type { Room, RoomDocument } from '@pelmoria/contract'
+import { clustersOf, type Room, type RoomDocument } from '@pelmoria/contract'
 import { ROOM } from '../texts'
 
 const DAY_MS = 24 * 60 * 60_000
@@ -12,7 +12,7 @@ export const roomLine = ({ repo, dm, members }: Room): string => {
   return dm ? ROOM.dmShort : ROOM.people(members)
 }
 
-export const initialOf = (name: string): string => [...name.trim()][0] ?? '?'
+export const initialOf = (name: string): string => clustersOf(name.trim())[0] ?? '?'
 
 export const timeText = (iso: string): string => {
   const time = new Date(iso)

@@ -57,7 +57,7 @@ test('a posted file comes back from the room: the newest of its name, replacing 
   )
   expect(messages()[1]).toMatchObject({ body: '', files: [{ size: 0 }, { type: 'application/pdf' }] })
 
-  await get()
+  await get('보고.pdf'.normalize('NFD'))
   const second = path.join(saved, '보고 (2).pdf')
   expect(await get()).toBe(`저장했어요: ${second} (6 B)`)
   expect(readFileSync(second, 'utf8')).toBe('second')
