@@ -10,6 +10,9 @@ import type {
 } from './room'
 import type { RoomMessageView } from './room-message'
 
+/** The cloud could not be reached, or had no time. */
+export const ROOM_SERVER_DOWN = '서버에 연결하지 못했어요 · 잠시 뒤 다시 해 주세요'
+
 /** The functions of the cloud's room server that pages may call: name, arguments, answer. */
 export interface RoomFunctions {
   /** The latest first. Null counts as no rooms. */

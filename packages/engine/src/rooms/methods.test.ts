@@ -1,4 +1,4 @@
-import { clientMessageId, type MethodName, SIGN_IN_FIRST } from '@pelmoria/contract'
+import { clientMessageId, type MethodName, ROOM_SERVER_DOWN, SIGN_IN_FIRST } from '@pelmoria/contract'
 import { expect, test, vi } from 'vitest'
 import { createRoomServer } from './create-room-server'
 import { roomLiveMethods, roomMethods } from './methods'
@@ -47,6 +47,16 @@ test('signed out, nothing reaches the cloud', async () => {
   expect(await call('rooms.me', {})).toEqual({ userId: null, pcId: null })
   await expect(call('rooms.call', { fn: 'room_list' })).rejects.toThrow(SIGN_IN_FIRST)
   await expect(call('rooms.live.send', TEXT)).rejects.toThrow('rooms_live_unavailable')
+})
+
+test.each([
+  [Object.assign(new Error('document_conflict'), { status: 400 }), 'document_conflict'],
+  [Object.assign(new Error('rpc_429'), { status: 429 }), ROOM_SERVER_DOWN],
+  [new TypeError('fetch failed'), ROOM_SERVER_DOWN],
+])('after %s the person reads: %s', async (error, shown) => {
+  const rpc = () => Promise.reject(error)
+  const methods = roomMethods(createRoomServer({ rpc, userId: () => id, pcId: () => null }))
+  await expect(methods['rooms.call']({ fn: 'room_list' })).rejects.toThrow(shown)
 })
 
 test("a page can neither set a reply target nor pass its text off as the application's note", async () => {

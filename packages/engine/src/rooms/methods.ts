@@ -9,6 +9,7 @@ import {
   ROOM_FNS,
   ROOM_IMAGE_MAX,
   ROOM_LIVE_OFF,
+  ROOM_SERVER_DOWN,
   ROOMS_LIVE_UNAVAILABLE,
   type RoomFileRequest,
   type RoomLiveMethods,
@@ -20,6 +21,8 @@ import type { RoomLive } from './room-live'
 import type { RoomServer } from './room-server'
 
 const PRESENCE_MAX = 500
+/** The status of an answer that asks for patience. */
+const TOO_MANY = 429
 const OK = { ok: true } as const
 
 export const roomMethods = (server: RoomServer | undefined): Handlers<RoomMethods> => ({
@@ -27,7 +30,7 @@ export const roomMethods = (server: RoomServer | undefined): Handlers<RoomMethod
   'rooms.call': async ({ fn, args }) => {
     if (!ROOM_FNS.includes(fn)) refuse(`unknown room function: ${fn}`)
     if (!server?.me()) return refuse(SIGN_IN_FIRST)
-    return { result: await server.call(fn, args ?? {}) }
+    return { result: await server.call(fn, args ?? {}).catch(inWords) }
   },
 })
 
@@ -80,6 +83,13 @@ export const roomLiveMethods = (server: RoomServer | undefined): Handlers<RoomLi
       return OK
     },
   }
+}
+
+/** A refusal has its own code or words. Anything else is a line that fails, or a cloud that is too busy. */
+const inWords = (error: unknown): never => {
+  const { status } = error as { status?: number }
+  const isRefusal = status !== undefined && status < 500 && status !== TOO_MANY
+  throw isRefusal ? error : new Error(ROOM_SERVER_DOWN, { cause: error })
 }
 
 const refuse = (code: string): never => {

@@ -1,5 +1,7 @@
+import { ROOM_SERVER_DOWN } from '@pelmoria/contract'
+
 export const ROOM_COPY = {
-  serverDown: '서버에 연결하지 못했어요 · 잠시 뒤 다시 해 주세요',
+  serverDown: ROOM_SERVER_DOWN,
   requestOver: '이 요청은 이미 끝났어요',
   tooManyFiles: (attached: number) => `한 답에 10개까지예요(이미 ${attached}개)`,
 }

@@ -1,4 +1,4 @@
-import type { Room } from '@pelmoria/contract'
+import { ROOM_SERVER_DOWN, type Room } from '@pelmoria/contract'
 import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { useChange } from '../../client/use-change'
 import { Button, fieldClass, Notice } from '../../kit'
@@ -18,8 +18,10 @@ type Props = {
   onCancel: () => void
 }
 
-const joinProblem = ({ message }: Error) =>
-  message.includes('not_in_org') ? ROOM.joinNotInOrg : ROOM.joinBad
+const joinProblem = ({ message }: Error) => {
+  if (message === ROOM_SERVER_DOWN) return message
+  return message.includes('not_in_org') ? ROOM.joinNotInOrg : ROOM.joinBad
+}
 
 /** Makes a room, or joins one by its invitation. Give it the mode as `key`. */
 export const RoomForm = ({ rooms, mode, onAdded, onDone, onCancel }: Props) => {
