@@ -26,10 +26,13 @@ const held = <Answer>() => {
   }
 }
 
-test('an older list never replaces a newer one, and Enter pressed twice makes one room', async () => {
+test('a list shows while the next is on its way, never replaces a newer one, and Enter pressed twice makes one room', async () => {
   const [list, create] = [held<Room[]>(), held<Room>()]
   const page = await openTeamChat(app, { room_list: list.fn, room_create: create.fn })
-  await app.tell({ type: 'rooms.changed', roomId: null, what: 'rooms' })
+  for (const asked of [2, 3]) {
+    await app.tell({ type: 'rooms.changed', roomId: null, what: 'rooms' })
+    await expect.poll(() => list.calls).toHaveLength(asked)
+  }
   await list.answer(1, [PROJECT_ROOM])
   await list.answer(0, [BAKERY])
   await page.getByText('GitHub team/shop').waitFor()
@@ -86,8 +89,8 @@ test("the panel opens the project's room, unless the person has opened another m
   await expect.poll(() => title.innerText()).toBe('가게')
 })
 
-test('after a save whose answer was lost, a document takes what was typed since', async () => {
-  let stored = MINUTES
+test('a document is edited in its latest version, and after a save whose answer was lost takes what was typed since', async () => {
+  let stored = { ...MINUTES, body: '옛 글', version: 0 }
   const page = await openRoom(app, {
     document_get: () => stored,
     document_update: ({ title, body, base }) => {
@@ -98,6 +101,10 @@ test('after a save whose answer was lost, a document takes what was typed since'
     },
   })
   await app.button(/문서를 올렸어요/).click()
+  await page.getByText('옛 글').waitFor()
+  stored = MINUTES
+  await app.tell({ type: 'rooms.changed', roomId: BAKERY.id, what: 'documents' })
+  await page.getByText('식빵을 더 구워요').waitFor()
   await app.button('고치기').click()
   for (const words of ['처음', '처음과 더']) {
     await page.getByLabel('내용').fill(words)
@@ -171,7 +178,7 @@ test("a room that another PC's screen covers is not read", async () => {
   await expect.poll(reads).toBe(3)
 })
 
-test('a notice opens its room, which is read once the window is seen, until the person is taken out of it', async () => {
+test('a notice opens its room, which is read once the window is seen, also after the person was taken out and came back', async () => {
   const script = `pelmoriaShell.notices = {
     viewing: (viewing) => { globalThis.viewing = viewing },
     onOpen: (listener) => ((globalThis.pressNotice = listener), () => {}),
@@ -202,4 +209,6 @@ test('a notice opens its room, which is read once the window is seen, until the 
   await app.tell({ type: 'rooms.live', event: { kind: 'left', watch } })
   await app.tell({ type: 'rooms.live', event: { kind: 'error', watch, error: 'refused' } })
   await page.getByText('이 방에서 나왔어요').waitFor()
+  await app.tell({ type: 'rooms.changed', roomId: null, what: 'members' })
+  await page.getByText('이 방에서 나왔어요').waitFor({ state: 'detached' })
 })

@@ -35,12 +35,19 @@ export const DocumentView = ({ rooms, id, onBack }: Props) => {
     rooms.document(id).then(
       (loaded) => {
         setDocument(loaded)
+        setEdit((open) => (open && !edits.has(id) ? loaded : open))
         setError(null)
       },
       ({ message }: Error) => setError(message),
     )
-  }, [rooms, id])
-  useEffect(load, [load])
+  }, [rooms, id, edits])
+  useEffect(() => {
+    load()
+    // Who edits a version that others have replaced could not save it.
+    return rooms.onChange(({ what }) => {
+      if (what === 'documents' && !edits.has(id)) load()
+    })
+  }, [load, rooms, id, edits])
 
   const keep = (next: DocumentEdit) => {
     edits.set(id, next)

@@ -29,6 +29,9 @@ export class Outbox {
   private readonly uploads = new Map<string, AbortController>()
   private readonly listeners = new Set<() => void>()
 
+  /** The time of the room's newest message. This PC's clock may be behind it. */
+  newest = 0
+
   constructor(private readonly offline: () => boolean = () => !navigator.onLine) {}
 
   snapshot = () => this.entries
@@ -39,20 +42,14 @@ export class Outbox {
   }
 
   async sendDirect(live: Sender, roomId: string, body: string, images?: RoomImage[]): Promise<void> {
-    const draft = { roomId, body, createdAt: new Date().toISOString(), ...(images?.length ? { images } : {}) }
+    const draft = { roomId, body, createdAt: this.now(), ...(images?.length ? { images } : {}) }
     const sent = await live.send(roomId, body, undefined, draft.images)
     void this.watch(sent, draft, this.nextAttempt(sent.id))
   }
 
   /** Answers whether the room confirmed the message in time. */
   sendFiles(live: Sender, roomId: string, body: string, picked: File[], put?: PutFile): Promise<boolean> {
-    return this.upload(
-      live,
-      clientMessageId(),
-      { roomId, body, createdAt: new Date().toISOString() },
-      picked,
-      put,
-    )
+    return this.upload(live, clientMessageId(), { roomId, body, createdAt: this.now() }, picked, put)
   }
 
   async retry(live: Sender, id: string): Promise<void> {
@@ -78,6 +75,11 @@ export class Outbox {
 
   failPending = (): void => {
     for (const entry of this.entries.values()) if (entry.state === 'pending') this.fail(entry.id, entry.try)
+  }
+
+  /** So that a message on its way stands below those that its writer has read. */
+  private now(): string {
+    return new Date(Math.max(Date.now(), this.newest)).toISOString()
   }
 
   private async upload(live: Sender, id: string, draft: Draft, picked: File[], put = putRoomFile) {

@@ -47,9 +47,19 @@ export const useLounge = (rooms: RoomsApi | undefined, on = true): Lounge | null
   useEffect(() => {
     if (!rooms || !on) return
     let stopped = false
+    let running = false
+    let again = false
+    /** One at a time: each asks for every room, and a busy team has a message every few seconds. */
     const load = async () => {
-      const loaded = await loadLounge(rooms).catch(() => null)
-      if (!stopped) setLounge(loaded)
+      again = true
+      if (running) return
+      running = true
+      while (again && !stopped) {
+        again = false
+        const loaded = await loadLounge(rooms).catch(() => null)
+        if (!stopped) setLounge(loaded)
+      }
+      running = false
     }
     load()
     const stop = rooms.onChange(({ what }) => CHANGES.includes(what) && load())

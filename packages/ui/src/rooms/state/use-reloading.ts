@@ -11,6 +11,9 @@ interface Reloading<Value> {
   loaded: boolean
 }
 
+/** After a night, all rooms tell of their changes at once. One load serves them. */
+const TOGETHER_MS = 100
+
 /** What the room server answers, loaded again after each change of those kinds in that room (null: in any room). */
 export const useReloading = <Value>(
   rooms: RoomsApi,
@@ -27,23 +30,30 @@ export const useReloading = <Value>(
 
   useEffect(() => {
     if (!enabled) return
-    let newest = 0
+    let asked = 0
+    let shown = 0
+    let timer: ReturnType<typeof setTimeout> | undefined
     const run = async () => {
-      const number = ++newest
+      clearTimeout(timer)
+      timer = undefined
+      const number = ++asked
       const result = await latestLoad().then(
         (value) => ({ value, error: null }),
         (error: Error) => ({ error: error.message }),
       )
-      if (number === newest) setState((last) => ({ ...last, ...result, loaded: true }))
+      if (number < shown) return
+      shown = number
+      setState((last) => ({ ...last, ...result, loaded: true }))
     }
     running.current = run
     run()
     const stop = rooms.onChange((change) => {
       if (watches(change.what) && (change.roomId === null || roomId === null || change.roomId === roomId))
-        run()
+        timer ??= setTimeout(run, TOGETHER_MS)
     })
     return () => {
-      newest++
+      shown = Number.POSITIVE_INFINITY
+      clearTimeout(timer)
       running.current = undefined
       stop()
     }

@@ -19,13 +19,14 @@ import { useReloading } from './use-reloading'
 /** Whether a PC is on changes without a notice. */
 const MEMBER_RELOAD_MS = 60_000
 const NO_CARDS: Cards = new Map()
+const CARDS_RETRY_MS = 10_000
 
 export type RoomState = ReturnType<typeof useRoom>
 
 /** One room: followed live where that works, else loaded from the room server after each change. */
 export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
   const session = useLive(rooms)
-  const { live, batch, left } = useBatch(session, roomId)
+  const { live, batch, left } = useBatch(rooms, session, roomId)
   const cloud = useReloading<RoomMessageView[]>(
     rooms,
     roomId,
@@ -62,6 +63,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
 
   // The word that a message has arrived is lost when the live rooms end before it.
   useEffect(() => {
+    outbox.newest = Date.parse(batch?.at(-1)?.createdAt ?? '') || 0
     for (const { id, pending } of batch ?? [])
       if (!pending && unsent.get(id)?.state === 'failed') outbox.drop(id)
   }, [batch, unsent, outbox])
@@ -126,7 +128,7 @@ export const useRoom = (rooms: RoomsApi, roomId: string, me: string | null) => {
 }
 
 /** The newest messages of a room. Once its watch has failed, `live` is null until there is a new session. */
-const useBatch = (session: LiveClient | null, roomId: string) => {
+const useBatch = (rooms: RoomsApi, session: LiveClient | null, roomId: string) => {
   type Mark = { session: LiveClient; roomId: string }
   const [batch, setBatch] = useState<{ roomId: string; messages: LiveRoomMessage[] }>()
   const [broken, setBroken] = useState<Mark>()
@@ -137,11 +139,22 @@ const useBatch = (session: LiveClient | null, roomId: string) => {
   useEffect(
     () =>
       live?.subscribe(roomId, {
-        batch: (messages) => setBatch({ roomId, messages }),
+        batch: (messages) => {
+          setBatch({ roomId, messages })
+          setLeft(undefined)
+        },
         error: () => setBroken({ session: live, roomId }),
         left: () => setLeft({ session: live, roomId }),
       }),
     [live, roomId],
+  )
+  // Someone who was taken out may have come back.
+  useEffect(
+    () =>
+      rooms.onChange((change) => {
+        if (change.what === 'members' && (change.roomId ?? roomId) === roomId) setBroken(undefined)
+      }),
+    [rooms, roomId],
   )
   return { live, batch: batch?.roomId === roomId ? batch.messages : undefined, left: holds(left) }
 }
@@ -151,6 +164,7 @@ const useCards = (rooms: RoomsApi, roomId: string, live: boolean, batch?: LiveRo
   const [loaded, setLoaded] = useState({ roomId, cards: NO_CARDS })
   const cards = loaded.roomId === roomId ? loaded.cards : NO_CARDS
   const loads = useRef({ asked: 0, shown: 0, ids: new Set<string>() })
+  const [failures, setFailures] = useState(0)
 
   const reloadCards = useCallback(() => {
     const number = ++loads.current.asked
@@ -161,9 +175,16 @@ const useCards = (rooms: RoomsApi, roomId: string, live: boolean, batch?: LiveRo
         const found = messages.flatMap(({ approval }) => (approval ? [[approval.id, approval] as const] : []))
         setLoaded({ roomId, cards: new Map(found) })
       },
-      () => {}, // the messages show their bodies until the next change
+      () => setFailures((count) => count + 1),
     )
   }, [rooms, roomId])
+
+  // Without its card nobody could decide what the AI waits for.
+  useEffect(() => {
+    if (!live || failures === 0) return
+    const timer = setTimeout(reloadCards, CARDS_RETRY_MS)
+    return () => clearTimeout(timer)
+  }, [live, failures, reloadCards])
 
   useEffect(() => {
     if (!live) return
