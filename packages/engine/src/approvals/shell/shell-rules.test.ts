@@ -15,6 +15,7 @@ const READING = commands`
   ls {src,test}
   ls $HOME/projects
   pwd && ls -la
+  /bin/bash -lc 'cd app && npm test 2>&1 | tail -5'
   cat package.json
   cat src/index.ts | head -50
   cat "$HOME/notes with blanks.txt"
@@ -584,6 +585,9 @@ test.each([
   ['cd app && npm install left-pad 2>&1 | tail -5', 'npm install'],
   ['docker compose up', 'docker compose'],
   ['node a.js', 'node'],
+  ["/bin/bash -lc 'cd app && npm install left-pad'", 'npm install'],
+  ["/bin/bash -lc 'npm install a > log'", null],
+  ["/bin/bash -lc 'npm install a' b", null],
   ['./build.sh', null],
   ['npm install a; docker compose up', null],
   ['npm install a > log', null],
@@ -604,6 +608,8 @@ test.each([
   ['npm install', 'npm install chalk', true],
   ['npm install', 'ls && npm install chalk | tail', true],
   ['npm install', "'npm' install chalk", true],
+  ['npm install', "/bin/zsh -lc 'npm install chalk'", true],
+  ['npm install', "/bin/bash -lc 'npm install chalk; rm a'", false],
   ['npm install', 'npm installx', false],
   ['npm install', 'npm uninstall chalk', false],
   ['npm install', 'npm -g install chalk', false],

@@ -39,13 +39,23 @@ const ruleCovers = (piece: Piece, rules: readonly string[]): boolean =>
   rules.some((rule) => rule.split(' ').every((word, index) => word === piece.words[index]?.text)) &&
   !asksEachTime(piece)
 
+const SHELL = /^(?:(?:\/usr)?\/bin\/)?(?:ba|z)?sh$/
+
+/** The pieces of a command line, or of the one that it only hands to a shell, as Codex does with every command. */
+const piecesOf = (command: string): Piece[] | null => {
+  const pieces = readPieces(command)
+  const [shell, flag, script, ...more] = pieces?.length === 1 ? (pieces[0]?.words ?? []) : []
+  const isHandedOn = script?.final && more.length === 0 && /^-l?c$/.test(flag?.text ?? '')
+  return isHandedOn && SHELL.test(shell?.text ?? '') ? readPieces(script.text) : pieces
+}
+
 /** Whether a command may run unasked although the person wants to be asked for everything that acts. */
 export const bashIsAuto = (command: string, rules: readonly string[]): boolean =>
-  readPieces(command)?.every((piece) => bashPieceIsAuto(piece) || ruleCovers(piece, rules)) ?? false
+  piecesOf(command)?.every((piece) => bashPieceIsAuto(piece) || ruleCovers(piece, rules)) ?? false
 
 /** The rule that the always-allow choice on the command's card would remember; null when it can have none. */
 export const commandRule = (command: string): string | null => {
-  const acting = readPieces(command)?.filter((piece) => !bashPieceIsAuto(piece)) ?? []
+  const acting = piecesOf(command)?.filter((piece) => !bashPieceIsAuto(piece)) ?? []
   const [piece] = acting
   const [first, second] = piece?.words ?? []
   if (!piece || !first || acting.length > 1 || asksEachTime(piece)) return null
