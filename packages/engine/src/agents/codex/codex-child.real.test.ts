@@ -51,6 +51,7 @@ beforeAll(async () => {
       },
       'Written.',
     ],
+    'open a shell': [{ tool: 'exec_command', input: { cmd: 'bash', tty: true } }, 'None.'],
     'ask a helper': [...subagent('say pong'), [{ pause: 500 }, 'My own text.']],
     'say pong': ['pong'],
     'work long': [...subagent('help along'), longCommand('own'), 'Never said.'],
@@ -130,6 +131,12 @@ describe.concurrent('the real Codex program', () => {
     await turn(child, 'touch it')
     await touched()
     expect(asked[0]).toEqual(['Bash', { command: "/bin/bash -lc 'touch touched'" }])
+  })
+
+  test('opens no terminal, into which it could type unasked', async () => {
+    const { child } = await start('terminal')
+    await turn(child, 'open a shell')
+    expect(JSON.stringify(model.codexRequests)).toContain('TTY execution is disabled')
   })
 
   test('changes a file as it was allowed', async () => {

@@ -105,7 +105,7 @@ describe('the start', () => {
       },
     )
     await settle()
-    expect(program.args).toEqual(['first', 'app-server', '-c', 'features.shell_snapshot=false'])
+    expect(program.args.slice(0, 4)).toEqual(['first', 'app-server', '-c', 'features.shell_snapshot=false'])
     expect(spawned.env?.PELMORIA_MCP_TOKEN).toBe('secret')
     expect(program.told('thread/start')).toEqual([
       {

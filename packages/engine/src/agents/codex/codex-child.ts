@@ -47,8 +47,12 @@ export interface CodexChildDeps {
   start?: Start
 }
 
-/** A snapshot holds the whole environment, with the token of the tool servers, and every user of the PC can read it. */
-const NO_SHELL_SNAPSHOT = ['-c', 'features.shell_snapshot=false']
+const SETTINGS = [
+  // A snapshot holds the whole environment, with the token of the tool servers, and every user of the PC can read it.
+  'features.shell_snapshot=false',
+  // Into a terminal that is open the agent could type any command, and nobody would be asked.
+  'features.unified_exec_tty=false',
+].flatMap((setting) => ['-c', setting])
 
 const PROGRAM_ENDED = CODEX_COPY.startFailed(CODEX_COPY.ended)
 
@@ -91,7 +95,7 @@ class CodexChild implements AgentHandle {
     const onEdited = () => this.note(CODEX_COPY.edited)
     this.cards = new ApprovalCards(canUseTool, onEdited)
     this.subagentCards = new ApprovalCards(canUseTool, onEdited)
-    const args = [...launch.args, 'app-server', ...NO_SHELL_SNAPSHOT]
+    const args = [...launch.args, 'app-server', ...SETTINGS]
     this.codex = startProgram({ ...launch, args }, { cwd, env }, start)
     this.codex.onNotification((method, params) => this.onNotification(method, params))
     this.codex.onRequest((method, params, id) => this.onRequest(method, params, id))
