@@ -74,10 +74,19 @@ const NOTES_JS = `[...document.querySelectorAll('aside[${NOTES_ATTR}]')]
   .filter((aside) => !aside.parentElement.closest('aside[${NOTES_ATTR}]'))
   .map((aside) => aside.textContent).join('\\n').trim().slice(0, ${MAX_SLIDE_NOTES})`
 
-/** What has still to come into view, or is on its way, is shown as it will stay. */
+/**
+ * What has still to come into view, or is on its way, is shown as it will stay. Its animation is taken away, since a
+ * busy browser can go on drawing one that has ended; only a pseudo-element cannot do without.
+ */
 const END_ANIMATIONS_JS = `document.getAnimations()
   .filter(({ playState, effect }) => playState === 'running' && Number.isFinite(effect?.getComputedTiming().endTime))
-  .forEach((animation) => animation.finish())`
+  .forEach((animation) => {
+    animation.finish()
+    try {
+      animation.commitStyles()
+      animation.cancel()
+    } catch {}
+  })`
 
 const REPAINT_JS = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))'
 
