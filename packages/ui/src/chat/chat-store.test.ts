@@ -179,8 +179,9 @@ test.each([
   ['2', ['1', '2'], false],
   ['trimmed away', ['1', '2'], false],
   [undefined, ['1'], false],
+  [null, ['1'], true],
 ])('after the message "%s", whether one of %j is new', async (last, ids, arrived) => {
   const messages = ids.map((id) => message(id, { text: '계속' }))
   const client = { call: async () => history({ messages }) } as unknown as EngineClient
-  expect(await hasArrived(client, { kind: 'session', key: KEY }, '계속', last)).toBe(arrived)
+  expect(await hasArrived(client, { kind: 'session', key: KEY }, { text: '계속', last })).toBe(arrived)
 })

@@ -18,15 +18,20 @@ export const sendMessage = (client: EngineClient, target: ChatTarget, message: M
     ? client.call('zun.send', message)
     : client.call('session.send', { key: target.key, ...message })
 
-/** Whether a message stands in the conversation after the one with the id `last`, though the answer to its send was lost. */
+/** A message as it was sent, and the id of the one before it: null for the first, undefined where that is not known. */
+export interface Sent {
+  text: string
+  last: string | null | undefined
+}
+
+/** Whether a message stands in the conversation, though the answer to its send was lost. */
 export const hasArrived = async (
   client: EngineClient,
   target: ChatTarget,
-  sent: string,
-  last: string | undefined,
+  { text: sent, last }: Sent,
 ): Promise<boolean> => {
   const { messages } = await loadHistory(client, target)
-  const at = messages.findIndex(({ id }) => id === last)
+  const at = last === null ? 0 : messages.findIndex(({ id }) => id === last)
   // An older one may have the same words.
   return (
     at >= 0 &&

@@ -1,11 +1,11 @@
 import type { EngineClient } from '@pelmoria/contract'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { isLinkDown } from '../client/link-down'
 import { olderPc } from '../client/older-pc'
 import { editorContextOf, pickStore, withPicked } from '../picked'
 import { UI } from '../texts'
 import type { ChatState } from './chat-state'
-import { type ChatTarget, hasArrived, interrupt, sendMessage } from './chat-target'
+import { type ChatTarget, hasArrived, interrupt, type Sent, sendMessage } from './chat-target'
 import type { OutgoingMessage } from './composer/composer'
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
@@ -14,24 +14,35 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 export const useChatActions = (
   client: EngineClient,
   target: ChatTarget,
-  { key, messages }: Pick<ChatState, 'key' | 'messages'>,
+  { key, messages, loaded }: Pick<ChatState, 'key' | 'messages' | 'loaded'>,
 ) => {
   const [problem, setProblem] = useState<string | null>(null)
+  /** What was given back because the line went, and may arrive once the line is there again. */
+  const doubtful = useRef<Sent>(undefined)
 
   const send = async (message: OutgoingMessage) => {
     setProblem(null)
     const picked = key === null ? [] : pickStore.take(key)
-    const last = messages.at(-1)?.id
     const whole = withPicked(message, picked, editorContextOf(pickStore.state(), key))
+    const again = doubtful.current?.text === whole.text ? doubtful.current : undefined
+    const sent = again ?? { text: whole.text, last: loaded ? (messages.at(-1)?.id ?? null) : undefined }
+    const isThere = async () => {
+      const arrived = await hasArrived(client, target, sent)
+      doubtful.current = undefined
+      return arrived
+    }
     try {
+      if (again && (await isThere())) return true
       const { files } = await sendMessage(client, target, whole)
       // An engine from before there were files says nothing of them.
       if (files === undefined && (message.files || message.uploads)) setProblem(UI.filesDropped)
       return true
     } catch (error) {
-      // Given back, its words would be sent a second time.
-      if (isLinkDown(error) && (await hasArrived(client, target, whole.text, last).catch(() => false)))
-        return true
+      if (isLinkDown(error)) {
+        doubtful.current = sent
+        // Given back, its words would be sent a second time.
+        if (await isThere().catch(() => false)) return true
+      }
       setProblem(messageOf(error))
       if (key !== null) pickStore.giveBack(key, picked)
       return false
