@@ -9,7 +9,7 @@ type Props = {
   client: EngineClient
   state: ChatState
   atPc: boolean
-  onRefused: (message: string) => void
+  onRefused: (message: string | null) => void
   /** Gets the focus when a card goes away with it. */
   fallbackFocus: RefObject<HTMLElement | null>
 }

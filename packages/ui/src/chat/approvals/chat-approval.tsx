@@ -5,8 +5,8 @@ import type { CardProps, VaultFilled } from './card-props'
 
 type Props = Pick<CardProps, 'approval' | 'atPc' | 'onMailOpen'> & {
   client: EngineClient
-  /** Gets the engine's reason when it did not take the decision. */
-  onRefused?: (message: string) => void
+  /** Gets the reason when a decision was not taken, and null with the next one. */
+  onRefused?: (message: string | null) => void
   /** For a host that sends the decision itself. */
   onDecide?: CardProps['onDecide']
 }
@@ -25,10 +25,11 @@ export const ChatApproval = ({ client, approval, atPc, onRefused, onDecide, onMa
   }, [client, id])
 
   const decide: CardProps['onDecide'] = (decision, updatedInput) => {
+    onRefused?.(null)
     // A card that could not be decided stays, and the person presses again.
     client.call('approval.decide', decideParams(id, decision, updatedInput)).then(
       ({ message }) => message && onRefused?.(message),
-      () => {},
+      (error: Error) => onRefused?.(error.message),
     )
   }
   return (
