@@ -1,3 +1,5 @@
+import type { Socket } from 'node:net'
+import { networkInterfaces } from 'node:os'
 import { type Fields, fields, isRecord, PartCollector, parseJson } from '@pelmoria/contract'
 import { WebSocket } from 'ws'
 import { ClientE2EESession, encodeE2EEAuth } from '../e2ee'
@@ -11,6 +13,10 @@ const HANDSHAKE_TIMEOUT_MS = 15_000
 const PING_MS = 30_000
 /** No close tells of a line that died in a sleep or with a change of network, but nothing comes over it any more. */
 const SILENCE_MS = 3 * PING_MS
+/** A line that works answers a ping sooner. */
+const SIGN_MS = 8000
+/** How many characters a slow line carries. */
+const SLOW_PER_MS = 30
 
 export type CredentialKind = 'invite' | 'resume'
 
@@ -32,6 +38,8 @@ interface DialListener {
   onRecord(record: Fields): void
   /** A part of a long one, with more to come. */
   onPart(): void
+  /** For the moment nothing comes over the line, as in a tunnel; or again something does. */
+  onQuiet(quiet: boolean): void
   /** Called once, and last; never after `close`. */
   onEnd(end: DialEnd): void
 }
@@ -43,8 +51,14 @@ export class Dial {
   readonly #parts = new PartCollector()
   readonly #deadline: NodeJS.Timeout
   #pings: NodeJS.Timeout | undefined
-  /** Runs from the first pong on. */
-  #silence: NodeJS.Timeout | undefined
+  /** Runs while a ping waits for a sign of life. */
+  #sign: NodeJS.Timeout | undefined
+  /** Counts from the first pong on. */
+  #heardAt = 0
+  #quiet = false
+  /** When all that was sent has left, even over a slow line. */
+  #leftAt = 0
+  #line: Socket | undefined
   #phase: 'relay-hello' | 'ready' | 'authenticated' | 'connected' | 'closed' = 'relay-hello'
   #credentialKind: CredentialKind = 'invite'
   #inbound = Promise.resolve()
@@ -70,9 +84,12 @@ export class Dial {
     this.#socket.on('message', (data, isBinary) => {
       if (!isBinary) this.#inOrder(() => this.#receive(String(data)))
     })
+    this.#socket.on('upgrade', ({ socket }) => {
+      this.#line = socket
+    })
     this.#socket.on('pong', () => {
-      if (this.#phase === 'connected') this.#silence ??= setTimeout(() => this.#onSilence(), SILENCE_MS)
-      this.#silence?.refresh()
+      this.#heardAt ||= Date.now()
+      this.#heard()
     })
     // Queued too, so that a last reply or refusal is still read.
     this.#socket.on('close', (code) => this.#inOrder(() => this.#end('', code)))
@@ -87,7 +104,10 @@ export class Dial {
     this.#outbound = this.#outbound
       .then(async () => {
         const frame = await this.#session.sealTextInSteps(text)
-        if (this.#phase !== 'closed') this.#socket.send(frame, onSent)
+        if (this.#phase === 'closed') return
+        this.#socket.send(frame, onSent)
+        this.#leftAt = Math.max(this.#leftAt, Date.now()) + frame.length / SLOW_PER_MS
+        if (this.#phase === 'connected') this.#ping()
       })
       .catch(() => this.#end(WEB_CLOSE_REASON.handshakeFailed))
   }
@@ -96,15 +116,48 @@ export class Dial {
     this.#phase = 'closed'
     clearTimeout(this.#deadline)
     clearInterval(this.#pings)
-    clearTimeout(this.#silence)
-    this.#silence = undefined
+    clearTimeout(this.#sign)
     closeSocket(this.#socket, reason)
   }
 
-  #onSilence(): void {
-    // A pong waits behind a long request that still leaves.
-    if (this.#socket.bufferedAmount > 0) this.#silence?.refresh()
-    else this.#end(WEB_CLOSE_REASON.silent)
+  #ping(): void {
+    if (this.#heardAt) this.#sign ??= this.#awaitSign()
+    this.#socket.ping()
+  }
+
+  #awaitSign(): NodeJS.Timeout {
+    const bytesBefore = this.#line?.bytesRead
+    return setTimeout(() => {
+      this.#sign = this.#awaitSign()
+      // The pong waits behind a long text.
+      if (this.#line?.bytesRead !== bytesBefore) this.#heardAt = Date.now()
+      else if (this.#leftAt < Date.now() && this.#socket.bufferedAmount === 0) this.#onNoSign()
+    }, SIGN_MS)
+  }
+
+  #onNoSign(): void {
+    if (Date.now() - this.#heardAt >= SILENCE_MS || this.#hasMoved()) {
+      this.#end(WEB_CLOSE_REASON.silent)
+    } else if (!this.#quiet) {
+      this.#quiet = true
+      this.listener.onQuiet(true)
+    }
+  }
+
+  /** This PC is in another network now, where nothing can come to its old address. */
+  #hasMoved(): boolean {
+    const address = this.#line?.localAddress
+    const own = Object.values(networkInterfaces()).flatMap((all) => all ?? [])
+    return address !== undefined && !own.some((one) => one.address === address)
+  }
+
+  #heard(): void {
+    if (this.#heardAt) this.#heardAt = Date.now()
+    clearTimeout(this.#sign)
+    this.#sign = undefined
+    if (!this.#quiet) return
+    this.#quiet = false
+    this.listener.onQuiet(false)
   }
 
   #end(reason: string, end: DialEnd = ABNORMAL): void {
@@ -120,7 +173,7 @@ export class Dial {
   }
 
   #receive(text: string): void | Promise<void> {
-    this.#silence?.refresh()
+    this.#heard()
     if (this.#phase === 'relay-hello') return this.#onRelayHello(fields(parseJson(text)))
     if (this.#phase === 'ready') return this.#onReady(fields(parseJson(text)))
 
@@ -166,7 +219,7 @@ export class Dial {
     if (type === 'e2ee_authenticated' && v === 2 && transcriptHashB64 === this.#session.transcriptHashB64) {
       clearTimeout(this.#deadline)
       this.#phase = 'connected'
-      this.#pings = setInterval(() => this.#socket.ping(), PING_MS)
+      this.#pings = setInterval(() => this.#ping(), PING_MS)
       this.listener.onConnected(this.#credentialKind)
     } else {
       this.#end(WEB_CLOSE_REASON.unauthorized, 'needs-approval')

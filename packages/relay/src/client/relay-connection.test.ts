@@ -193,7 +193,33 @@ test('a line that died without a close is noticed, but not while a long request 
   expect(conn.state).toBe('connected')
   socket().bufferedAmount = 0
   await vi.advanceTimersByTimeAsync(90_000)
-  expect([socket().reason, conn.state]).toEqual(['silent', 'reconnecting'])
+  expect(sockets[0]?.reason).toBe('silent')
+})
+
+test('a tunnel shows within seconds of a call, a slow line does not, and calls go on once it is left', async () => {
+  const { conn, connect, socket, sockets, onState } = dialling()
+  const host = await connect()
+  socket().dead = true
+  for (const _ of [1, 2]) conn.call('upload.chunk', { data: 'x'.repeat(190_000) }).catch(() => {})
+  await vi.advanceTimersByTimeAsync(16_000)
+  expect(conn.state).toBe('connected')
+  socket().emit('pong')
+
+  conn.call('pcs.me').catch(() => {})
+  await vi.advanceTimersByTimeAsync(8000)
+  expect(conn.state).toBe('reconnecting')
+  const waiting = conn.call('project.list')
+  await host.say({ event: { type: 'project.changed' } })
+  expect(onState).toHaveBeenLastCalledWith('connected')
+  for (const _ of [1, 2, 3]) await host.read()
+  const { id } = await host.read()
+  await host.say({ id, result: 'answer' })
+  expect([await waiting, sockets.length]).toEqual(['answer', 1])
+
+  socket().emit('upgrade', { socket: { localAddress: '192.0.2.7' } }) // that of a network which was left
+  conn.call('pcs.me').catch(() => {})
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(sockets).toHaveLength(2)
 })
 
 test('a slow line does not end the calls whose request or reply is on its way, nor those behind them', async () => {

@@ -109,6 +109,8 @@ export class RelayConnection {
       onConnected: (accepted) => this.#connected(accepted),
       onRecord: (record) => this.#receive(record),
       onPart: () => this.#calls.extendAll(),
+      // New calls wait then, as they do while it is dialled anew.
+      onQuiet: (quiet) => (quiet ? this.#setState('reconnecting') : this.#settle('connected')),
       onEnd: (end) => this.#closed(end),
     })
     if (this.#attempt === 0) this.#setState('connecting')

@@ -18,6 +18,8 @@ export const MainChat = ({ route, projects, beside, ...host }: ScreenProps<'zun'
       <ChatScreen
         {...projectChat(host, route, project)}
         {...main}
+        // A phone's project chat has no other place for it.
+        {...(phone && host.remote?.stale && { subtitle: host.remote.statusLine })}
         onBack={phone ? host.onLeave : undefined}
       />
     )

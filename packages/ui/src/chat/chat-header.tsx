@@ -29,12 +29,12 @@ const RowHeader = ({ lead, title, subtitle, onBack, tools, children }: Props) =>
     <h1 className="max-w-1/2 shrink-0 truncate text-lg/8 font-semibold" {...tooltip(title)}>
       {title}
     </h1>
-    <p
+    <div
       className="min-w-0 flex-1 truncate text-xs text-muted-foreground"
       {...tooltip(typeof subtitle === 'string' ? subtitle : undefined)}
     >
       {subtitle}
-    </p>
+    </div>
     {tools && (
       <div
         className={classes(

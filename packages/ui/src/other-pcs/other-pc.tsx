@@ -51,6 +51,7 @@ export const OtherPc = ({ api, row, state, picker, away, rooms, onBack, onRepair
       rooms={rooms}
       remote={{
         pcName: row.name,
+        stale: state !== 'connected',
         statusLine: <StatusLine connected={state === 'connected'}>{status}</StatusLine>,
         pcPicker: picker,
         settings: (onLeave) => (

@@ -16,6 +16,8 @@ export interface Remote {
   pcName: string
   /** Tells how the connection stands. */
   statusLine: ReactNode
+  /** The line is down, so that what is on screen may be out of date. */
+  stale?: boolean
   pcPicker: ReactNode
   /** Takes the place of the settings, which belong to the PC itself. */
   settings: (onBack: () => void) => ReactNode
