@@ -33,6 +33,15 @@ const CALL = `<script>
   document.title = 'call'
 </script>`
 
+/** A recorder that lost its power has not written the sizes, and a card has a bad spot. */
+const DAMAGE = new Map([
+  [
+    '회의.wav',
+    (file: Buffer) => file.fill(0, 4, 8).fill(0, file.indexOf('data') + 4, file.indexOf('data') + 8),
+  ],
+  ['회의.m4a', (file: Buffer) => file.fill('x', file.length >> 1, (file.length >> 1) + 300)],
+])
+
 const open = async (heard?: Float32Array) => {
   const opened = await openMeetingApplication(heard)
   onTestFinished(opened.close)
@@ -98,7 +107,7 @@ test('the other side of a Meet call is recorded with the microphone, until its t
   await page.getByText('Meet 탭 소리가 끊겼어요').waitFor()
 })
 
-test('every offered format is imported with its length and both channels, and a file without sound is refused', async () => {
+test('every offered format is imported with its length and both channels, also when damaged; a file without sound is refused', async () => {
   const { folder, page, meetings, importFile } = await open()
   const file = (name: string) => path.join(folder, name)
   writeFileSync(file('left.wav'), wavOf(conversation([['low', 0.5, 2.5]], 6)))
@@ -114,6 +123,8 @@ test('every offered format is imported with its length and both channels, and a 
       name.endsWith('webm') ? '48000' : '44100',
       file(name),
     ])
+    const damage = DAMAGE.get(name)
+    if (damage) writeFileSync(file(name), damage(readFileSync(file(name))))
     await importFile(file(name))
     await page.getByRole('button', { name: new RegExp(`${name}.*회의록 있음`) }).waitFor()
   }

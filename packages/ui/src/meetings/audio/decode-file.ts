@@ -1,31 +1,50 @@
 // A file is decoded as a stream: the browser's own decoder wants it whole, and gives up after an hour and a half.
-import { ALL_FORMATS, type AudioSample, AudioSampleSink, BlobSource, Input } from 'mediabunny'
+import {
+  ALL_FORMATS,
+  type AudioSample,
+  AudioSampleSink,
+  BlobSource,
+  Input,
+  type InputAudioTrack,
+} from 'mediabunny'
 import { createResampler } from './resampler'
 import { joinSamples, mixToMono } from './samples'
+import { withWavSizes } from './unfinished-wav'
 
 export interface DecodedFile {
   /** As the container tells it. */
   seconds: number
   /** What an encoder may have added to the length. */
   paddingSec: number
+  /** Damaged places so far. They are silent. */
+  readonly gaps: number
   /** The first `length` samples at most, mono, in pieces of `size`; the last may be shorter. */
   pieces(size: number, length: number): AsyncGenerator<Float32Array, void>
   close(): void
 }
 
 const LOSSY_PADDING_SEC = 0.2
+/** Times are rounded, so less is none. */
+const MIN_GAP_SEC = 0.01
+const MAX_GAP_SEC = 30
 
 /** Fails when the file holds no sound that this browser can decode. */
 export const decodeToMono = async (file: Blob, rate: number): Promise<DecodedFile> => {
-  const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS })
+  const input = new Input({ source: new BlobSource(await withWavSizes(file)), formats: ALL_FORMATS })
   try {
     const track = await input.getPrimaryAudioTrack()
     if (!track || !(await track.canDecode())) throw new Error('no decodable audio track')
     const start = Math.max(0, await track.getFirstTimestamp())
+    const end = await track.computeDuration()
+    let gaps = 0
+    const samples = () => samplesOf(track, end, () => gaps++)
     return {
-      seconds: (await track.computeDuration()) - start,
+      seconds: end - start,
+      get gaps() {
+        return gaps
+      },
       paddingSec: /^(pcm|flac)/.test((await track.getCodec()) ?? '') ? 0 : LOSSY_PADDING_SEC,
-      pieces: (size, length) => inPieces(resampled(new AudioSampleSink(track).samples(), rate), size, length),
+      pieces: (size, length) => inPieces(resampled(samples(), rate), size, length),
       close: () => input.dispose(),
     }
   } catch (error) {
@@ -34,15 +53,41 @@ export const decodeToMono = async (file: Blob, rate: number): Promise<DecodedFil
   }
 }
 
+/** The decoder ends at a damaged place. Players go on behind it, and so does this. */
+async function* samplesOf(track: InputAudioTrack, end: number, onGap: () => void) {
+  const sink = new AudioSampleSink(track)
+  let reached: number | undefined
+  let skipped = 0
+  for (;;) {
+    try {
+      for await (const sample of sink.samples(reached && reached + skipped)) {
+        reached = sample.timestamp + sample.duration
+        skipped = 0
+        yield sample
+      }
+      return
+    } catch (error) {
+      if (reached === undefined || skipped > MAX_GAP_SEC) throw error
+      if (skipped === 0) onGap()
+      skipped = 2 * skipped || 0.1
+      if (reached + skipped >= end) return
+    }
+  }
+}
+
 async function* resampled(decoded: AsyncIterable<AudioSample>, rate: number) {
   let resampler: ReturnType<typeof createResampler> | undefined
   let inRate = 0
+  let end: number | undefined
   for await (const sample of decoded) {
     if (sample.sampleRate !== inRate) {
       if (resampler) yield resampler.end()
       inRate = sample.sampleRate
       resampler = createResampler(inRate, rate)
     }
+    const gapSec = sample.timestamp - (end ?? sample.timestamp)
+    if (resampler && gapSec > MIN_GAP_SEC) yield resampler.push(new Float32Array(gapSec * inRate))
+    end = sample.timestamp + sample.duration
     // What lies before time 0 only warms the decoder up.
     const skipped = Math.max(0, Math.round(-sample.timestamp * inRate))
     const channels = Array.from({ length: sample.numberOfChannels }, (_, planeIndex) => {

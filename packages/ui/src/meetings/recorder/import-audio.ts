@@ -70,6 +70,7 @@ const sendAsMeeting = async (
       await send(piece, MEETING_SAMPLE_RATE)
       if (index % perUpdate === 0) store.patch({ importFraction: (index * size) / length })
     }
+    for (let gap = 0; gap < decoded.gaps; gap++) await client.call('meeting.noteCaptureGap', { id })
     await stopAndStore(id, client)
     return id
   } catch (error) {
