@@ -113,9 +113,12 @@ const Transcript = ({ state, lines, recording }: LiveView & { recording: boolean
       {lines.length === 0 && recording && !note && <p className={QUIET}>{COPY.noLines}</p>}
       {lines.length > 0 && (
         <ScrollArea ref={box} label={COPY.transcript} className="max-h-72 rounded-xl border px-3 py-2">
-          {lines.map((line) => (
-            <Line key={line.start} {...line} />
-          ))}
+          {/* The area watches its children, and would watch all anew with each line. */}
+          <div>
+            {lines.map((line) => (
+              <Line key={line.start} {...line} />
+            ))}
+          </div>
         </ScrollArea>
       )}
     </section>
