@@ -1,8 +1,9 @@
 import type { ShellBrowser } from '@pelmoria/contract'
 import { useEffect, useState } from 'react'
 import { lazyComponent } from '../../kit'
+import { useWakeLock } from '../../kit/use-wake-lock'
 import type { ScreenHost } from '../../routes/screen'
-import { deriveRecordingBar } from '../recorder/derived'
+import { deriveRecordingBar, isCapturing } from '../recorder/derived'
 import { useMeetingRecorder } from '../recorder/follow-meetings'
 import { useMeetingRecorderStore } from '../recorder/store'
 
@@ -12,6 +13,8 @@ const MeetMicBar = lazyComponent(async () => (await import('./meet-mic-bar')).Me
 /** The bars above every screen. Their code loads when they first have something to say. */
 export const MeetingBars = ({ client, shell, onRoute }: Pick<ScreenHost, 'client' | 'shell' | 'onRoute'>) => {
   useMeetingRecorder(client)
+  // Nobody touches a phone or a laptop in a meeting, and its sleep would end the recording.
+  useWakeLock(useMeetingRecorderStore(isCapturing))
   const hasBar = useMeetingRecorderStore((state) => deriveRecordingBar(state, client) !== null)
   const micKeys = useMicKeys(shell?.browser)
   return (
