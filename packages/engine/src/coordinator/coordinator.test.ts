@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { type Coordination, openCoordination } from '../../testing/coordination-fixture'
+import { type Coordination, MINUTE, openCoordination } from '../../testing/coordination-fixture'
 import { tempFolder } from '../../testing/temp-db'
 import type { Db } from '../core'
 import { COORDINATOR_COPY as COPY } from './texts'
@@ -69,6 +69,20 @@ test('the list leaves out old threads with nothing new, so that it still fits af
   expect(await listed()).toEqual([51, first.id, 10])
   await pc.tool(boss, 'thread_report', { thread: first.id })
   expect(await listed()).toEqual([50, 'th_10', 11])
+})
+
+test('the threads follow a long conversation into the one where it goes on', async () => {
+  const { pc, shop, boss } = await setUp()
+  const thread = await pc.startThread(boss, '메뉴')
+  await pc.answer(thread.key)
+  const { agent } = await pc.childOf(boss)
+  agent.push({ kind: 'context', tokens: 300_000 })
+  for (let turn = 0; turn < 2; turn++) await pc.answer(boss) // the person's and the memo's
+  await pc.clock.advance(3 * MINUTE)
+  await pc.answer(boss, '## 목표\n가게를 연다')
+  const { sessions } = await pc.call('session.list', { projectId: shop })
+  const next = sessions.find(({ key }) => ![boss, thread.key].includes(key))?.key ?? ''
+  expect((await pc.tool(next, 'thread_send', { thread: thread.id, text: '가격도' })).refusal).toBeUndefined()
 })
 
 test('the threads of a beta conversation are beta', async () => {

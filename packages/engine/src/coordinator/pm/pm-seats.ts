@@ -113,7 +113,10 @@ export class PmSeats {
   handedOver(from: string, to: string): void {
     const { sessions, coordinator, emit, log } = this.deps
     const projectId = this.statements.projectOf.get(from)
-    if (projectId === undefined) return
+    if (projectId === undefined) {
+      coordinator.moveSeat(from, to)
+      return
+    }
     this.store(projectId, to)
     const dropped = coordinator.moveSeat(from, to)
     log('pm.seat', to, { project: projectId, from, by: 'handoff', wake: dropped })
