@@ -69,6 +69,16 @@ describe('with a scripted watch', () => {
     expect(clock.waiting).toBe(0)
   })
 
+  test('a watch that breaks since its folder was deleted goes on with the parent', async () => {
+    const { boards, cwd, dir, clock, events, watches } = scripted()
+    boards.watch('a', cwd, true)
+    rmSync(dir, { recursive: true })
+    watches[0]?.listener.failed()
+    expect(watches).toMatchObject([{ closed: true }, { folder: join(dir, '..'), closed: false }])
+    await clock.advance(SETTLE_MS)
+    expect(events).toHaveLength(1)
+  })
+
   test('a missing folder is waited for without recursion, and a change that was missed is made up for', () => {
     const { boards, cwd, dir, clock, watches } = scripted()
     boards.watch('a', cwd)

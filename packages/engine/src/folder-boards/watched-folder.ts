@@ -52,7 +52,10 @@ export class WatchedFolder {
       if (create) mkdirSync(dir, { recursive: true })
       const target = nearest(cwd, dir)
       const identity = folderIdentity(target)
-      const listener = { changed: (name?: string | null) => this.onReport(name), failed: () => this.close() }
+      const listener = {
+        changed: (name?: string | null) => this.onReport(name),
+        failed: () => this.onFailure(),
+      }
       this.live = {
         target,
         identity,
@@ -63,6 +66,12 @@ export class WatchedFolder {
     } catch {
       // Left unwatched until the next `ensure`; listings still read the folder.
     }
+  }
+
+  /** The end of the folder is a failure of its watch on Windows. */
+  private onFailure(): void {
+    if (this.live && !this.isCurrent(this.live)) this.onReport()
+    else this.close()
   }
 
   private onReport(name?: string | null): void {
