@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { constants, createWriteStream } from 'node:fs'
-import { access } from 'node:fs/promises'
+import { access, mkdtemp, rmdir } from 'node:fs/promises'
+import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { parseJson } from '@pelmoria/contract'
 import { compareVersions } from '../../versions'
@@ -154,7 +155,11 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
 /** Throws the message unless the running user can write to all of these folders. */
 export const requireWritable = async (folders: string[], message: string): Promise<void> => {
   try {
-    for (const folder of folders) await access(folder, constants.W_OK)
+    for (const folder of folders) {
+      await access(folder, constants.W_OK)
+      // There it tells nothing of the person's rights, which end at the program folder.
+      if (process.platform === 'win32') await rmdir(await mkdtemp(join(folder, 'try-')))
+    }
   } catch (cause) {
     throw new Error(message, { cause })
   }
