@@ -1,7 +1,14 @@
 import { setMaxListeners } from 'node:events'
 import path from 'node:path'
 import type { ToolState } from '@pelmoria/contract'
-import { type Environment, findOnPath, toolCommand, withoutAppSecrets } from '../agents'
+import {
+  codexLaunch,
+  type Environment,
+  findOnPath,
+  type Launch,
+  toolCommand,
+  withoutAppSecrets,
+} from '../agents'
 import { Stopped } from '../core'
 import { type InstallerOptions, type RunResult, runInstaller } from '../process'
 import { HARNESS_COPY } from './texts'
@@ -21,6 +28,17 @@ export const lastLine = (output: string): string => output.trim().split('\n').at
 const fileOf = (program: string, cwd?: string): string | null => {
   const command = path.isAbsolute(program) ? program : toolCommand(program)
   return cwd === undefined || path.isAbsolute(command) ? command : findOnPath(program)
+}
+
+/**
+ * Codex as npm installs it on Windows: its command is a script that only a shell could run, so what that stands for is
+ * run instead.
+ */
+const behindCommandScript = (program: string): Launch | null => {
+  if (process.platform !== 'win32' || program !== 'codex' || path.isAbsolute(toolCommand(program)))
+    return null
+  const launch = codexLaunch()
+  return typeof launch === 'string' ? null : launch
 }
 
 export type Runner = typeof runInstaller
@@ -54,11 +72,12 @@ export class Programs {
     { env, ...options }: Omit<InstallerOptions, 'signal' | 'env'> & { env?: Environment } = {},
   ): Promise<RunResult> {
     this.stopped.throwIfAborted()
-    const file = fileOf(program, options.cwd)
+    const launch = behindCommandScript(program)
+    const file = launch?.command ?? fileOf(program, options.cwd)
     if (file === null) return { code: null, stdout: '', stderr: `${program} is not installed` }
-    const result = await this.runner(file, args, {
+    const result = await this.runner(file, [...(launch?.args ?? []), ...args], {
       ...options,
-      env: withoutAppSecrets({ ...process.env, ...env }),
+      env: withoutAppSecrets({ ...process.env, ...launch?.env, ...env }),
       signal: this.stopped,
     })
     this.stopped.throwIfAborted()
