@@ -1,13 +1,13 @@
 import { setImmediate as settled } from 'node:timers/promises'
 import type { RoomMessageView, RoomTable } from '@pelmoria/contract'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createRoomNotify, type NoticedRooms } from './room-notify'
 
 const JUN = { userId: 'jun', name: '준' }
 const ago = (seconds: number) => new Date(Date.now() - seconds * 1000).toISOString()
 
 const setUp = async () => {
-  const state = { userId: 'me', looking: false, hold: Promise.resolve(), reads: 0 }
+  const state = { userId: 'me', looking: false, hold: Promise.resolve(), reads: 0, failures: 0 }
   const rooms = [{ id: 'r', name: '빵집', lastMessageAt: ago(3600) }]
   const messages: Partial<RoomMessageView>[] = []
   const shown: string[] = []
@@ -15,6 +15,7 @@ const setUp = async () => {
     if (fn === 'room_list') return [...rooms]
     if (fn === 'room_members') return [JUN]
     state.reads++
+    if (state.failures-- > 0) throw new Error('rpc_429')
     const answer = [...messages]
     return state.hold.then(() => answer)
   }
@@ -70,6 +71,18 @@ test('changes during a read cause one more, whose messages are one notification'
   await settled()
   expect(shown).toEqual(['빵집 | 준: 셋 (외 2개)'])
   expect(state.reads).toBe(2)
+})
+
+test('a message is notified although the cloud was busy at first', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { state, shown, add, changed } = await setUp()
+  state.failures = 2
+  add({ body: '지금 통화돼요?' })
+  await changed()
+  for (let tries = 0; tries < 2; tries++) await vi.advanceTimersByTimeAsync(5000)
+  await settled()
+  expect(shown).toEqual(['빵집 | 준: 지금 통화돼요?'])
 })
 
 test('what the person saw in the room stays silent, and so does the first look at a new room', async () => {

@@ -6,6 +6,8 @@ import { noticeable, type RoomNotice, roomNotice, roomNoticeBody } from './room-
 const RECENT_MAX = 10
 const FRESH_MS = 10 * 60_000
 const HANDLED_MAX = 500
+const TRIES_MAX = 3
+const RETRY_MS = 5000
 
 export type NoticedRooms = Pick<RoomServer, 'me' | 'call' | 'live' | 'onChange'>
 
@@ -110,9 +112,18 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
   }
 
   const readUntilQuiet = async (roomId: string): Promise<void> => {
+    let failures = 0
     do {
       reading.set(roomId, false)
-      await read(roomId).catch(logFailure(`read ${roomId}`))
+      try {
+        await read(roomId)
+      } catch (error) {
+        logFailure(`read ${roomId}`)(error)
+        if (++failures === TRIES_MAX) continue
+        // The next change, which would cause another read, may come hours later.
+        await new Promise((resolve) => setTimeout(resolve, RETRY_MS).unref())
+        reading.set(roomId, true)
+      }
     } while (reading.get(roomId))
     reading.delete(roomId)
   }

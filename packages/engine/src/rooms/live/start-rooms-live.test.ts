@@ -4,7 +4,13 @@ import { clientMessageId, type LiveRoomEntry } from '@pelmoria/contract'
 import { startCloud } from '@pelmoria/stand-ins/cloud'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { FakeClock } from '../../../testing/fake-clock'
-import type { ClientConfig, Emulators, LiveSessionOptions, MessageHandlers } from './live-session'
+import type {
+  ClientConfig,
+  Emulators,
+  LiveSession,
+  LiveSessionOptions,
+  MessageHandlers,
+} from './live-session'
 import { startRoomsLive } from './start-rooms-live'
 
 const [ANN, BEN] = ['ann@example.com', 'ben@example.com']
@@ -118,9 +124,12 @@ test('whoever types with a clock that is ahead stops typing after eight seconds 
   expect(typing.mock.lastCall).toEqual([[]])
 })
 
-const micros = (time: unknown) => (time as { micros: number } | undefined)?.micros
+const isoOf = (time: unknown): string => (time as { iso: string }).iso
 
-test('a read mark that waited for the network leaves unread what came meanwhile', async () => {
+test.each<[string, (session: LiveSession, roomId: string) => Promise<unknown>]>([
+  ['read mark', (session, roomId) => session.markRead(roomId, null)],
+  ['message', async (session, roomId) => (await session.send(roomId, '퇴근해요')).acked],
+])('a %s that waited for the network leaves unread what came meanwhile', async (_, read) => {
   const { cloud, start, clock, roomId } = await setUp()
   const say = (body: string) => cloud.rooms.call(BEN, 'room_send', { room: roomId, body })
   const session = start(ANN)
@@ -130,17 +139,17 @@ test('a read mark that waited for the network leaves unread what came meanwhile'
   say('금요일')
   await expect.poll(() => entry()?.lastMessageAt).toBeTruthy()
   cloud.rooms.setStoreOffline(true)
-  const marked = session.markRead(roomId, null)
+  const arrived = read(session, roomId)
   await expect.poll(() => entry()?.hasRead).toBe(true)
   await clock.advance(2 * 24 * 60 * 60_000)
   say('일요일')
   cloud.rooms.setStoreOffline(false)
-  await marked
+  await arrived
   const { userId } = cloud.accounts.user(ANN)
-  const [read, room] = [`rooms/${roomId}/reads/${userId}`, `rooms/${roomId}`].map(
-    (path) => cloud.rooms.documents.get(path)?.data,
-  )
-  expect(Number(micros(read?.at))).toBeLessThan(Number(micros(room?.lastMessageAt)))
+  const time = (path: string, field: string) => cloud.rooms.documents.get(path)?.data[field]
+  const isUnread = () =>
+    isoOf(time(`rooms/${roomId}/reads/${userId}`, 'at')) < isoOf(time(`rooms/${roomId}`, 'lastMessageAt'))
+  await expect.poll(isUnread).toBe(true)
 })
 
 test('a session without a network closes, with a send still waiting', async () => {

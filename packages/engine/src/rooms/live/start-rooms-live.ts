@@ -51,8 +51,9 @@ export const startRoomsLive = (options: LiveSessionOptions): LiveSession => {
       if (extras.images?.length && extras.files?.length) throw new Error('images_and_files')
       const { messages, rooms } = await signedIn()
       const id = isUuid(again) ? again : clientMessageId(clock.now())
+      const arrived = await rooms.marking(roomId, id) // a message marks its room read
       const acked = messages.send(roomId, id, body, extras).finally(() => pending--)
-      acked.catch(() => {}) // the caller need not wait for it
+      acked.then(arrived).catch(() => {}) // the caller need not wait for it
       pending++
       typedAt.delete(roomId)
       rooms.markTyping(roomId, false).catch(() => {}) // a mark runs out by itself

@@ -20,7 +20,7 @@ import { type Stop, TYPING_FOR_MS } from '../live-session'
 import type { RoomMarks } from '../room-signals'
 
 /** A mark that took longer had to wait for the network. */
-const LATE_MS = 10_000
+const LATE_MS = 60_000
 
 /** A time that the server has not set yet reads as the kit's estimate. */
 const timeOf = (snapshot: DocumentSnapshot, field: string) =>
@@ -37,17 +37,27 @@ export class StoreRooms {
     private readonly clock: Clock,
   ) {}
 
-  /** A late mark has the time of its arrival, and so would cover what came meanwhile. It is set back then. */
   async markRead(roomId: string, messageId: string | null): Promise<void> {
-    const own = this.own(roomId, 'reads')
-    const mark = { messageId: isUuid(messageId) ? messageId : null }
+    const known = isUuid(messageId) ? messageId : null
+    const arrived = await this.marking(roomId, known)
+    await setDoc(this.own(roomId, 'reads'), { at: serverTimestamp(), messageId: known })
+    await arrived()
+  }
+
+  /**
+   * Goes before the write of a read mark; its result is called once that has arrived. A late mark has the time of its
+   * arrival, and so would cover what came meanwhile. It is set back then.
+   */
+  async marking(roomId: string, messageId: string | null): Promise<() => Promise<void>> {
+    const mark = { messageId }
     const asked = this.clock.now()
     this.marked.set(roomId, mark)
     const room = await getDocFromCache(doc(this.db, 'rooms', roomId)).catch(() => undefined) // not known yet
-    const seen: unknown = room?.get('lastMessageAt')
-    await setDoc(own, { ...mark, at: serverTimestamp() })
-    const isLate = this.clock.now() - asked > LATE_MS && this.marked.get(roomId) === mark
-    if (isLate && seen instanceof Timestamp) await setDoc(own, { ...mark, at: seen })
+    const seen: unknown = room?.get('lastMessageAt', { serverTimestamps: 'previous' })
+    return async () => {
+      const isLate = this.clock.now() - asked > LATE_MS && this.marked.get(roomId) === mark
+      if (isLate && seen instanceof Timestamp) await setDoc(this.own(roomId, 'reads'), { ...mark, at: seen })
+    }
   }
 
   markTyping(roomId: string, on: boolean): Promise<void> {
