@@ -136,7 +136,7 @@ test('a document is saved once and keeps unsaved text, also when it is closed; a
   await page.getByText('/?join=key').waitFor()
 })
 
-test('a message that did not arrive stays in its room until the person deletes it', async () => {
+test('a message that did not arrive stays in its room until the person deletes it, also after a restart', async () => {
   const page = await openTeamChat(app)
   app.answers = {
     ...app.answers,
@@ -150,6 +150,10 @@ test('a message that did not arrive stays in its room until the person deletes i
   await page.getByRole('dialog').getByRole('textbox', { name: '메시지 입력' }).fill('안 간 말')
   await page.keyboard.press('Enter')
   await page.getByText('아직 안 갔어요').waitFor()
+  await page.reload()
+  await app.button(/^팀 채팅/).click()
+  await app.button(/^빵집/).click()
+  await page.getByText('안 간 말').waitFor()
   await app.button('크게 보기').click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await page.getByText('아직 안 갔어요').waitFor()

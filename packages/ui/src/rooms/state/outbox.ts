@@ -13,6 +13,9 @@ interface Draft {
   files?: { picked: File[]; metas: RoomFileEntry[]; progress?: number }
 }
 
+/** A text that its room had not confirmed when the page ended. */
+export type Unsent = Pick<OutboxEntry, 'id' | 'roomId' | 'body' | 'createdAt'>
+
 export interface OutboxEntry extends Draft {
   id: string
   state: 'pending' | 'failed'
@@ -32,9 +35,20 @@ export class Outbox {
   /** The time of the room's newest message. This PC's clock may be behind it. */
   newest = 0
 
-  constructor(private readonly offline: () => boolean = () => !navigator.onLine) {}
+  constructor(
+    private readonly offline: () => boolean = () => !navigator.onLine,
+    unsent: readonly Unsent[] = [],
+  ) {
+    this.entries = new Map(unsent.map((text) => [text.id, { ...text, state: 'failed', try: 0 }]))
+  }
 
   snapshot = () => this.entries
+
+  /** The texts alone: pictures and files would fill the page's storage. */
+  unsent = (): Unsent[] =>
+    [...this.entries.values()].flatMap(({ id, roomId, body, createdAt, images, files }) =>
+      images || files ? [] : { id, roomId, body, createdAt },
+    )
 
   subscribe = (listener: () => void) => {
     this.listeners.add(listener)

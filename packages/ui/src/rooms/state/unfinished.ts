@@ -1,13 +1,16 @@
-import type { RoomDocument } from '@pelmoria/contract'
+import { parseJson, type RoomDocument } from '@pelmoria/contract'
 import type { RoomsApi } from '../client/rooms-api'
 import { encodeRoomImage } from '../composer/encode-room-image'
 import { RoomDraft } from '../composer/room-draft'
-import { Outbox } from './outbox'
+import { Outbox, type Unsent } from './outbox'
 
 /** An edit of a document, with the version that its save may replace. */
 export type DocumentEdit = Pick<RoomDocument, 'title' | 'body' | 'version'>
 
-/** What the person has begun to write or to send. It outlives the screens of a room, which come and go with a click. */
+/**
+ * What the person has begun to write or to send. It outlives the screens of a room, which come and go with a click; texts
+ * also outlast a restart.
+ */
 interface Unfinished {
   messages: Map<string, RoomDraft>
   outboxes: Map<string, Outbox>
@@ -26,20 +29,43 @@ export const documentEdits = (rooms: RoomsApi) => unfinishedIn(rooms).documents
 
 /** The message being written by a person in a room. */
 export const messageDraft = (rooms: RoomsApi, me: string | null, roomId: string): RoomDraft =>
-  ofRoom(unfinishedIn(rooms).messages, me, roomId, () => new RoomDraft(encodeRoomImage))
+  ofRoom(unfinishedIn(rooms).messages, me, roomId, (key) => {
+    const draft = new RoomDraft(encodeRoomImage)
+    draft.setText(stored<string>(`draft.${key}`) ?? '')
+    draft.subscribe(() => store(`draft.${key}`, draft.snapshot().text))
+    return draft
+  })
 
 /** The messages of a person that a room has not confirmed. */
 export const outboxOf = (rooms: RoomsApi, me: string | null, roomId: string): Outbox =>
-  ofRoom(unfinishedIn(rooms).outboxes, me, roomId, () => new Outbox())
+  ofRoom(unfinishedIn(rooms).outboxes, me, roomId, (key) => {
+    const outbox = new Outbox(undefined, stored<Unsent[]>(`unsent.${key}`))
+    outbox.subscribe(() => store(`unsent.${key}`, outbox.unsent()))
+    return outbox
+  })
+
+const STORED = 'pelmoria.rooms.'
+
+const stored = <Value>(name: string): Value | undefined =>
+  (parseJson(localStorage.getItem(STORED + name) ?? '') as Value | null) ?? undefined
+
+const store = (name: string, value: string | Unsent[]): void => {
+  try {
+    if (value.length > 0) localStorage.setItem(STORED + name, JSON.stringify(value))
+    else localStorage.removeItem(STORED + name)
+  } catch {
+    // A full storage: the words live as long as the page.
+  }
+}
 
 const ofRoom = <Item>(
   items: Map<string, Item>,
   me: string | null,
   roomId: string,
-  make: () => Item,
+  make: (key: string) => Item,
 ): Item => {
   const key = `${me} ${roomId}`
-  const item = items.get(key) ?? make()
+  const item = items.get(key) ?? make(key)
   items.set(key, item)
   return item
 }
