@@ -82,6 +82,17 @@ describe('a timed automation', () => {
     ])
   })
 
+  test('one that waited overnight is sent again unless it comes soon anyway', async () => {
+    const app = await checksEngine(june(1, 8))
+    for (const schedule of ['0 8 * * *', '0 9 * * *', '0 9 * * 1']) {
+      await save(app, { ...TIMED, title: schedule, schedule })
+    }
+    await app.clock.advance(HOUR)
+    const before = await sent(app)
+    const after = await sent(await app.restart(june(2, 7)))
+    expect(after.slice(before.length)).toEqual([expect.stringContaining('0 9 * * 1')])
+  })
+
   test('an edit can make it follow an event, and back', async () => {
     const app = await withProject()
     const id = await save(app, TIMED)
