@@ -65,8 +65,35 @@ export const scriptedMicrophone = (rate = 48_000) => {
     open: 0,
     refusal: undefined as string | undefined,
     speak: (seconds: number) =>
+      context?.state === 'running' &&
       port.dispatchEvent(new MessageEvent('message', { data: new Float32Array(seconds * rate) })),
+    /** Until the person is back in the page. */
+    takeCall() {
+      document.hidden = true
+      if (context) context.state = 'interrupted'
+      context?.dispatchEvent(new Event('statechange'))
+    },
+    endCall() {
+      document.hidden = false
+      document.dispatchEvent(new Event('visibilitychange'))
+    },
     unplug: () => track.dispatchEvent(new Event('ended')),
+  }
+  const document = Object.assign(new EventTarget(), { hidden: false })
+  let context: Context | undefined
+  class Context extends EventTarget {
+    state = 'suspended'
+    sampleRate = rate
+    audioWorklet = { addModule: async () => {} }
+    close = async () => {}
+    createMediaStreamSource = () => new Node()
+    constructor() {
+      super()
+      context = this
+    }
+    async resume() {
+      if (!document.hidden) this.state = 'running'
+    }
   }
   class Node {
     connect = (next: unknown) => next
@@ -80,19 +107,13 @@ export const scriptedMicrophone = (rate = 48_000) => {
     return { getTracks: () => tracks, getAudioTracks: () => tracks }
   }
   const globals = {
-    document: { hidden: false },
+    document,
     navigator: { mediaDevices: { getUserMedia } },
     GainNode: Node,
     AudioWorkletNode: class extends Node {
       port = port
     },
-    AudioContext: class {
-      sampleRate = rate
-      audioWorklet = { addModule: async () => {} }
-      resume = async () => {}
-      close = async () => {}
-      createMediaStreamSource = () => new Node()
-    },
+    AudioContext: Context,
   }
   for (const [name, value] of Object.entries(globals)) vi.stubGlobal(name, value)
   onTestFinished(() => void vi.unstubAllGlobals())

@@ -33,8 +33,7 @@ export const openMicrophoneCapture = async (options: CaptureOptions): Promise<Ca
   try {
     stream = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
     context = new AudioContext()
-    // Not awaited: the promise can stay open for seconds while the context already runs.
-    context.resume().catch(() => {}) // it was closed meanwhile
+    keepRunning(context, live.signal)
     await context.audioWorklet.addModule(workletUrl)
 
     const { sampleRate } = context
@@ -57,4 +56,15 @@ export const openMicrophoneCapture = async (options: CaptureOptions): Promise<Ca
     stop()
     throw error
   }
+}
+
+/** On a phone a call or another app interrupts the sound, and not every browser goes on with it by itself. */
+const keepRunning = (context: AudioContext, signal: AbortSignal) => {
+  const resume = () => {
+    // Not awaited: the promise can stay open for seconds while the context already runs.
+    if (context.state !== 'running') context.resume().catch(() => {}) // it was closed meanwhile
+  }
+  resume()
+  context.addEventListener('statechange', resume, { signal })
+  document.addEventListener('visibilitychange', resume, { signal })
 }

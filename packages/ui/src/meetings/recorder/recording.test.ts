@@ -136,6 +136,16 @@ test.each([
   expect(recorderStore.state()).toMatchObject(expected)
 })
 
+test('after a phone call the recording goes on', async () => {
+  const { microphone, seconds } = await record()
+  microphone.takeCall()
+  microphone.speak(1)
+  microphone.endCall()
+  microphone.speak(0.5)
+  await settle()
+  expect(seconds()).toEqual([0.5])
+})
+
 test('the recording stops once at two hours', async () => {
   const microphone = scriptedMicrophone(10)
   const { client, methods } = await scriptedEngine()
