@@ -175,6 +175,7 @@ const BASH_ALLOW = new Map<string, Test>([
     uname id true false cut tr nl column od type shasum md5 md5sum sha256sum`,
     always,
   ),
+  ['command', firstIs('-v')],
   ['printf', prints],
   ['test', compares],
   ['ps', listsProcesses],

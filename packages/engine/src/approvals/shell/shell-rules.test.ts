@@ -15,6 +15,7 @@ const READING = commands`
   ls {src,test}
   ls $HOME/projects
   pwd && ls -la
+  command -v node && timeout 60 npm test
   /bin/bash -lc 'cd app && npm test 2>&1 | tail -5'
   cat package.json
   cat src/index.ts | head -50
@@ -588,6 +589,11 @@ test.each([
   ["/bin/bash -lc 'cd app && npm install left-pad'", 'npm install'],
   ["/bin/bash -lc 'npm install a > log'", null],
   ["/bin/bash -lc 'npm install a' b", null],
+  ['timeout 5m npm run deploy', 'npm run'],
+  ['nice npm run deploy', null],
+  ['git -C app commit -m x', 'git commit'],
+  ['git -c alias.x=!ls x', null],
+  ['find . -name a -delete', null],
   ['./build.sh', null],
   ['npm install a; docker compose up', null],
   ['npm install a > log', null],
@@ -633,6 +639,8 @@ test.each([
   ['command', 'command sudo ls', false],
   ['command', 'command rm a', false],
   ['nice', 'cat a | nice dash', false],
+  ['timeout', 'timeout 5 curl localhost', false],
+  ['find', 'find . -exec touch a +', false],
   ['git add', 'grep sudo a && git add src/*.ts', true],
   ['codex exec', 'codex exec --yolo x; true', false],
   ['timeout', 'timeout 5 codex exec x', false],

@@ -17,14 +17,31 @@ const NEVER_COVERED = /^(?:(?:--force|--force-with-lease|--hard|--delete)(?:=|$)
 /** The same for git, which takes them joined and shortened, and a "+" for a forced push. */
 const GIT_NEVER_COVERED = /^(?:-[a-zA-Z\d]*[fD]|--(?:forc|ha|del?$|dele)|\+)/
 
+/** What makes "find" run or delete something. */
+const FIND_ACTS = /^-(?:exec(?:dir)?|ok(?:dir)?|delete|fprint[0f]?|fls)$/
+
+/** The command behind one that only times it. */
+const timed = (words: Word[]): Word[] => {
+  const [first, second] = words.map(({ text }) => text)
+  const skips = first === 'timeout' && /^\d+[smhd]?$/.test(second ?? '') ? 2 : first === 'time' ? 1 : 0
+  const rest = words.slice(skips)
+  return skips === 0 || rest[0]?.text.startsWith('-') ? words : timed(rest)
+}
+
+/** The words that a rule is about: for git not the folder that it works in. */
+const ruleWords = ({ words }: Piece): Word[] =>
+  words[0]?.text === 'git' && words[1]?.text === '-C' ? [words[0], ...words.slice(3)] : words
+
 const isKnown = (word: Word): boolean => word.final || (namesFiles(word) && namesPaths(word))
 
 const asksEachTime = (piece: Piece): boolean => {
   const { words, after, source } = piece
   const program = programName(unwrap(words)[0]?.text ?? '')
   return (
-    // "command rm" is no less an rm.
-    (program !== programName(words[0]?.text ?? '') && NEVER_RULE.has(program)) ||
+    // With "nice" any command would be allowed, and with "git" any setting: git -c alias.x=!rm x.
+    program !== programName(words[0]?.text ?? '') ||
+    (program === 'git' && ruleWords(piece)[1]?.text.startsWith('-')) ||
+    (program === 'find' && words.some(({ text }) => FIND_ACTS.test(text))) ||
     runsAgentProgram(piece) ||
     !words.every(isKnown) ||
     words.some(
@@ -36,7 +53,7 @@ const asksEachTime = (piece: Piece): boolean => {
 
 /** Whether a remembered rule allows the piece: the rule is the beginning of it, word by word. */
 const ruleCovers = (piece: Piece, rules: readonly string[]): boolean =>
-  rules.some((rule) => rule.split(' ').every((word, index) => word === piece.words[index]?.text)) &&
+  rules.some((rule) => rule.split(' ').every((word, index) => word === ruleWords(piece)[index]?.text)) &&
   !asksEachTime(piece)
 
 const SHELL = /^(?:(?:\/usr)?\/bin\/)?(?:ba|z)?sh$/
@@ -46,7 +63,8 @@ const piecesOf = (command: string): Piece[] | null => {
   const pieces = readPieces(command)
   const [shell, flag, script, ...more] = pieces?.length === 1 ? (pieces[0]?.words ?? []) : []
   const isHandedOn = script?.final && more.length === 0 && /^-l?c$/.test(flag?.text ?? '')
-  return isHandedOn && SHELL.test(shell?.text ?? '') ? readPieces(script.text) : pieces
+  const own = isHandedOn && SHELL.test(shell?.text ?? '') ? readPieces(script.text) : pieces
+  return own?.map((piece) => ({ ...piece, words: timed(piece.words) })) ?? null
 }
 
 /** Whether a command may run unasked although the person wants to be asked for everything that acts. */
@@ -57,7 +75,7 @@ export const bashIsAuto = (command: string, rules: readonly string[]): boolean =
 export const commandRule = (command: string): string | null => {
   const acting = piecesOf(command)?.filter((piece) => !bashPieceIsAuto(piece)) ?? []
   const [piece] = acting
-  const [first, second] = piece?.words ?? []
+  const [first, second] = piece ? ruleWords(piece) : []
   if (!piece || !first || acting.length > 1 || asksEachTime(piece)) return null
   if (NEVER_RULE.has(first.text) || !/^[\w.@+-]+$/.test(first.text)) return null
   return second && /^[a-z][a-z0-9:_-]*$/.test(second.text) ? `${first.text} ${second.text}` : first.text
