@@ -1,4 +1,6 @@
 import { existsSync } from 'node:fs'
+import path from 'node:path'
+import { findOnPath, toolCommand } from '../../agents'
 import { type RunResult, runProcess } from '../../process'
 
 const GIT_TIMEOUT_MS = 5_000
@@ -25,11 +27,22 @@ const findGit = async (): Promise<string | null> => {
   return tools?.code === 0 ? 'git' : null
 }
 
+/** Never the bare name: Windows looks for it in the project's folder first, and would run what the project brings along. */
+const gitOnWindows = (): string | null => {
+  const tool = toolCommand('git')
+  return path.isAbsolute(tool) ? tool : findOnPath('git')
+}
+
 let gitBin: Promise<string | null> | undefined
 
-const runGit = async (args: string[], cwd: string, timeout: number, env = {}): Promise<RunResult> => {
+const theGit = async (): Promise<string | null> => {
+  if (process.platform === 'win32') return gitOnWindows()
   gitBin ??= findGit()
-  const program = await gitBin
+  return gitBin
+}
+
+const runGit = async (args: string[], cwd: string, timeout: number, env = {}): Promise<RunResult> => {
+  const program = await theGit()
   if (program === null) return { code: null, stdout: '', stderr: 'no git' }
   return runProcess(program, args, { cwd, timeout, env: { ...process.env, ...QUIET, ...env } })
 }
