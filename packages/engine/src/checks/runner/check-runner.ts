@@ -176,20 +176,15 @@ export class CheckRunner {
   private missedSlot(check: CheckDefinition): boolean {
     const cron = this.cronOf(check)
     if (!cron || !this.available(check)) return false
-    const slot = previousAt(cron, this.deps.clock.now(), CATCH_UP_MS)
-    return slot !== null && slot >= (check.since ?? 0) && !this.hasRunSince(check.id, slot)
-  }
-
-  /** A run in the future is from a time when the clock was wrong. */
-  private hasRunSince(id: string, slot: number): boolean {
-    const { at = 0 } = this.store.last(id) ?? {}
-    return at >= slot && at <= this.deps.clock.now()
+    const now = this.deps.clock.now()
+    const slot = previousAt(cron, now, CATCH_UP_MS)
+    return slot !== null && slot >= (check.since ?? 0) && !this.store.ranBetween(check.id, slot, now)
   }
 
   private schedule(check: CheckDefinition): void {
     const { id } = check
     const start = (slot: number) => {
-      if (!this.hasRunSince(id, slot)) void this.run(id, 'schedule')
+      if (!this.store.ranBetween(id, slot, this.deps.clock.now())) void this.run(id, 'schedule')
     }
     const cron = this.cronOf(check)
     if (cron) this.timers.repeat(id, cron, start)

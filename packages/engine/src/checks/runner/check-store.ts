@@ -41,6 +41,9 @@ export class CheckStore {
         `SELECT started_at AS at, status, error FROM check_runs WHERE check_id = ?
          ORDER BY started_at DESC, rowid DESC LIMIT 1`,
       ),
+      between: db.prepare<[string, number, number]>(
+        'SELECT 1 FROM check_runs WHERE check_id = ? AND started_at BETWEEN ? AND ?',
+      ),
       held: db.prepare<[], { runId: string; checkId: string; held: string }>(
         `SELECT id AS runId, check_id AS checkId, held FROM check_runs
          WHERE held IS NOT NULL AND delivered_at IS NULL ORDER BY started_at, rowid`,
@@ -70,6 +73,11 @@ export class CheckStore {
 
   last(checkId: string): LastCheckRun | null {
     return this.statements.last.get(checkId) ?? null
+  }
+
+  /** Runs in the future do not count: the clock may have been wrong. */
+  ranBetween(checkId: string, from: number, now: number): boolean {
+    return this.statements.between.get(checkId, from, now) !== undefined
   }
 
   /** Ends the runs that the last engine left running. Returns their number. */
