@@ -7,8 +7,9 @@ const CONTEXT_AFTER_SEC = 5
 const CONTEXT_RUNS = 3
 const CONTEXT_CHARS = 200
 
-export const spokenRuns = ({ runs }: MeetingRecord): SpeakerRun[] =>
-  runs.filter(({ text }) => /\S/.test(text))
+const isSpoken = ({ text }: SpeakerRun): boolean => /\S/.test(text)
+
+export const spokenRuns = ({ runs }: MeetingRecord): SpeakerRun[] => runs.filter(isSpoken)
 
 export const sortedNotes = ({ notes = [] }: MeetingRecord): MeetingNote[] =>
   [...notes].sort((a, b) => a.at - b.at || a.createdAt - b.createdAt)
@@ -24,13 +25,20 @@ export const labelResolver =
 
 /** What was being said around a moment, or else last before it. */
 export const noteContext = (record: MeetingRecord, at: number): NoteContextLine[] => {
+  const { runs } = record
   const nameOf = labelResolver(record)
-  const spoken = spokenRuns(record)
-  const near = spoken.filter(
-    ({ start, end }) => end >= at - CONTEXT_BEFORE_SEC && start <= at + CONTEXT_AFTER_SEC,
+  // Times first: every list of the meetings does this for each note, and a long meeting has a thousand runs.
+  const near = runs.filter(
+    (run) => run.end >= at - CONTEXT_BEFORE_SEC && run.start <= at + CONTEXT_AFTER_SEC && isSpoken(run),
   )
   const distance = ({ start, end }: SpeakerRun): number => Math.max(0, start - at, at - end)
-  return (near.length > 0 ? near : spoken.filter(({ start }) => start <= at).slice(-1))
+  return (
+    near.length > 0
+      ? near
+      : spokenRuns(record)
+          .filter(({ start }) => start <= at)
+          .slice(-1)
+  )
     .sort((a, b) => distance(a) - distance(b))
     .slice(0, CONTEXT_RUNS)
     .sort((a, b) => a.start - b.start)
