@@ -27,6 +27,7 @@ test('a turn is told piece by piece, and its answer is what came after the last 
     tell(
       said('Hel'),
       said(7),
+      said('[MODE_UPDATE] plan'),
       said('lo'),
       call('t1', 'failed', edit),
       call('t1', 'pending', edit),

@@ -6,6 +6,9 @@ import { pathsOf } from './tool-call'
 
 const PATH_KINDS: readonly unknown[] = ['edit', 'delete', 'move']
 
+/** The program puts this between the agent's words when the agent begins or ends a plan. */
+const MODE_NOTE = /^\[MODE_UPDATE\] \w+$/
+
 export type AcpEvents = ReturnType<typeof acpEvents>
 
 /** Turns what one Gemini child reports into agent events. What it cannot read gives none. */
@@ -44,7 +47,8 @@ export const acpEvents = (toolSummary: ToolSummary) => {
       switch (update.sessionUpdate) {
         case 'agent_message_chunk': {
           const content = fields(update.content)
-          if (content.type === 'text') said += text(content.text) ?? ''
+          const spoken = text(content.text) ?? ''
+          if (content.type === 'text' && !MODE_NOTE.test(spoken)) said += spoken
           return []
         }
         case 'tool_call':
