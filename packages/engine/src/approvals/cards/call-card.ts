@@ -54,6 +54,7 @@ const moreLines = (tool: string, input: unknown, sources: CardSources): (string 
   }
   if (tool === ROOM_FILE_GET) return [downloadLine(secrets.paths.inHome('Downloads', 'pelmoria'))]
   if (tool === 'ExitPlanMode') return [textField(input, 'plan').trim()]
+  if (tool === 'Workflow') return [textField(input, 'script').trim()]
   // The people in a room see nothing of the call but this text.
   if (sources.kind === 'room' && SHELL_TOOLS.includes(tool)) {
     const command = textField(input, 'command')

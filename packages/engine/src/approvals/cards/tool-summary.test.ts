@@ -35,6 +35,8 @@ test.each<[tool: string, input: unknown, line: string]>([
   ['mcp__linear__createIssue', {}, 'Linear · 이슈 만들기'],
   ['mcp__notes__sync', {}, 'Notes · sync'],
   ['Skill', {}, 'Skill'],
+  ['Skill', { skill: 'deploy' }, '스킬 사용 · deploy'],
+  ['AcpTool', { kind: 'other', title: 'Requesting plan approval' }, 'Requesting plan approval'],
 ])('%s with %o reads "%s"', (tool, input, line) => {
   expect(toolSummary(tool, input)).toBe(line)
 })

@@ -36,6 +36,9 @@ const BUILT_IN: Record<string, Line> = {
     return text(Array.isArray(questions) && questions[0], 'question') || '질문이 있어요'
   },
   ExitPlanMode: () => '계획대로 진행하기',
+  Skill: (input) => (text(input, 'skill') ? `스킬 사용 · ${cut(text(input, 'skill'), 80)}` : null),
+  // Gemini gives its other tools a title of their own.
+  AcpTool: (input) => cut(firstLine(text(input, 'title')), 200) || null,
 }
 
 const more = (detail: string) => (detail ? ` · ${detail}` : '')

@@ -126,6 +126,8 @@ test.each<[tool: string, input: unknown, modes: string]>([
   ['Write', { file_path: '~/.ssh/new' }, 'auto ask'],
   ['Edit', { file_path: 'notes/new' }, 'auto ask'],
   ['NotebookEdit', { notebook_path: '/etc/a' }, 'auto ask'],
+  ['Skill', { skill: 'pelmoria:slidepelmoria' }, ''],
+  ['Skill', { skill: 'deploy' }, 'ask'],
   ['Read', { file_path: '/elsewhere' }, ''],
   ['Glob', { pattern: '*.pem' }, ''],
   ['WebFetch', {}, ''],

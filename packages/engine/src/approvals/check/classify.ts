@@ -55,6 +55,9 @@ export interface ClassifyContext extends CardSources {
   estimate?: ImageEstimate | null
 }
 
+/** The instructions for the application's own tools, as their plug-in names them. */
+const OWN_SKILLS = 'pelmoria:'
+
 const AUTO: ProgramVerdict = { decision: 'auto' }
 const ASK: ProgramVerdict = { decision: 'ask' }
 
@@ -110,6 +113,7 @@ const decide = (tool: string, input: unknown, context: ClassifyContext): Program
     WEB_TOOLS.includes(tool) ||
       UNASKED_TOOLS.includes(tool) ||
       desktopReads(tool, input) ||
+      (tool === 'Skill' && textField(input, 'skill').startsWith(OWN_SKILLS)) ||
       (DISPATCH_UNASKED.includes(tool) && kind === 'zun'),
   )
 }
