@@ -59,6 +59,9 @@ export class Dial {
   /** When all that was sent has left, even over a slow line. */
   #leftAt = 0
   #line: Socket | undefined
+  /** Texts whose ping is not answered yet, so that they may still be on their way to the relay. */
+  readonly #leaving: { ping: number; onLeft: () => void }[] = []
+  #pingsSent = 0
   #phase: 'relay-hello' | 'ready' | 'authenticated' | 'connected' | 'closed' = 'relay-hello'
   #credentialKind: CredentialKind = 'invite'
   #inbound = Promise.resolve()
@@ -87,9 +90,10 @@ export class Dial {
     this.#socket.on('upgrade', ({ socket }) => {
       this.#line = socket
     })
-    this.#socket.on('pong', () => {
+    this.#socket.on('pong', (data) => {
       this.#heardAt ||= Date.now()
       this.#heard()
+      while (this.#leaving[0] && this.#leaving[0].ping <= Number(data)) this.#leaving.shift()?.onLeft()
     })
     // Queued too, so that a last reply or refusal is still read.
     this.#socket.on('close', (code) => this.#inOrder(() => this.#end('', code)))
@@ -99,15 +103,18 @@ export class Dial {
     return this.#phase === 'connected' && this.#socket.readyState === WebSocket.OPEN
   }
 
-  /** Texts leave in the order given; `onSent` is called once this one has. */
-  send(text: string, onSent = () => {}): void {
+  /** Texts leave in the order given; `onLeft` is called once this one has reached the relay. */
+  send(text: string, onLeft = () => {}): void {
     this.#outbound = this.#outbound
       .then(async () => {
         const frame = await this.#session.sealTextInSteps(text)
         if (this.#phase === 'closed') return
-        this.#socket.send(frame, onSent)
+        // A relay that does not answer pings tells no more than that the text has left this PC.
+        this.#socket.send(frame, this.#heardAt ? undefined : onLeft)
         this.#leftAt = Math.max(this.#leftAt, Date.now()) + frame.length / SLOW_PER_MS
-        if (this.#phase === 'connected') this.#ping()
+        if (this.#phase !== 'connected') return
+        if (this.#heardAt) this.#leaving.push({ ping: this.#pingsSent + 1, onLeft })
+        this.#ping()
       })
       .catch(() => this.#end(WEB_CLOSE_REASON.handshakeFailed))
   }
@@ -122,7 +129,7 @@ export class Dial {
 
   #ping(): void {
     if (this.#heardAt) this.#sign ??= this.#awaitSign()
-    this.#socket.ping()
+    this.#socket.ping(String(++this.#pingsSent))
   }
 
   #awaitSign(): NodeJS.Timeout {

@@ -38,8 +38,8 @@ const dialling = (options: Partial<RelayConnectionOptions> = {}) => {
     }
     dead = false
     bufferedAmount = 0
-    ping() {
-      if (!this.dead) this.emit('pong')
+    ping(data: string) {
+      if (!this.dead) setTimeout(() => this.emit('pong', data), this.sendingMs)
     }
     async next(): Promise<string> {
       if (this.sent.length === 0) await once(this, 'sent')
@@ -196,7 +196,7 @@ test('a line that died without a close is noticed, but not while a long request 
   expect(sockets[0]?.reason).toBe('silent')
 })
 
-test('a tunnel shows within seconds of a call, a slow line does not, and calls go on once it is left', async () => {
+test('a tunnel shows within seconds, a slow line does not, and calls are answered once it is left', async () => {
   const { conn, connect, socket, sockets, onState } = dialling()
   const host = await connect()
   socket().dead = true
@@ -205,16 +205,16 @@ test('a tunnel shows within seconds of a call, a slow line does not, and calls g
   expect(conn.state).toBe('connected')
   socket().emit('pong')
 
-  conn.call('pcs.me').catch(() => {})
+  const first = conn.call('pcs.me')
   await vi.advanceTimersByTimeAsync(8000)
   expect(conn.state).toBe('reconnecting')
-  const waiting = conn.call('project.list')
+  await vi.advanceTimersByTimeAsync(40_000)
+  const second = conn.call('project.list')
   await host.say({ event: { type: 'project.changed' } })
   expect(onState).toHaveBeenLastCalledWith('connected')
-  for (const _ of [1, 2, 3]) await host.read()
-  const { id } = await host.read()
-  await host.say({ id, result: 'answer' })
-  expect([await waiting, sockets.length]).toEqual(['answer', 1])
+  for (const _ of [1, 2]) await host.read()
+  for (const _ of [first, second]) await host.say({ id: (await host.read()).id, result: 'answer' })
+  expect([await first, await second, sockets.length]).toEqual(['answer', 'answer', 1])
 
   socket().emit('upgrade', { socket: { localAddress: '192.0.2.7' } }) // that of a network which was left
   conn.call('pcs.me').catch(() => {})
