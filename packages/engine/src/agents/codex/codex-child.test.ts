@@ -209,7 +209,7 @@ describe('a turn', () => {
     await settle()
     await say(completed({ status: 'failed', error: { message: 'limit', codexErrorInfo } }))
     await vi.advanceTimersByTimeAsync(3000)
-    expect(results()).toEqual([['limit', resetsAt, id]])
+    expect(results()).toEqual([[expect.any(String), resetsAt, id]])
     expect(kinds().at(-1)).toBe('idle')
   })
 

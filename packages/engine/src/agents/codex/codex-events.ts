@@ -1,6 +1,7 @@
 import { type Fields, fields, records, text } from '@pelmoria/contract'
 import type { AgentEvent, ToolSummary } from '../agent'
 import { commandCall, type ToolCall } from '../command-call'
+import { failureText } from './failure-text'
 import { type FileEntry, fileCall, itemFiles } from './file-changes'
 
 export interface CodexEvents {
@@ -54,7 +55,10 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
   const turnCompleted = ({ status, items, error }: Fields): AgentEvent[] => {
     changes.clear()
     const ok = status === 'completed'
-    const failure = text(fields(error).message) ?? text(error) ?? ''
+    const failure = failureText(
+      fields(error).codexErrorInfo,
+      text(fields(error).message) ?? text(error) ?? '',
+    )
     const result = { ok, text: ok ? answerOf([...records(items), ...messages]) : failure }
     return [{ kind: 'result', ...result, error: null, resetsAt: null, answers: [] }]
   }

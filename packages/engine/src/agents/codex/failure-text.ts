@@ -1,0 +1,21 @@
+import { fields } from '@pelmoria/contract'
+import { CODEX_COPY } from './texts'
+
+const BUSY: readonly unknown[] = ['serverOverloaded', 'internalServerError', 'rateLimitExceeded']
+const CONNECTION = [
+  'httpConnectionFailed',
+  'responseStreamConnectionFailed',
+  'responseStreamDisconnected',
+  'responseTooManyFailedAttempts',
+]
+
+/** The failures that anyone may meet, in the person's language; Codex tells them in English. */
+export const failureText = (info: unknown, message: string): string => {
+  if (BUSY.includes(info)) return CODEX_COPY.serverDown
+  if (info === 'contextWindowExceeded') return CODEX_COPY.tooLong
+  if (info === 'usageLimitExceeded') return CODEX_COPY.limit(message)
+  const kind = CONNECTION.find((name) => name in fields(info))
+  if (!kind) return message
+  const answered = typeof fields(fields(info)[kind]).httpStatusCode === 'number'
+  return answered ? CODEX_COPY.serverDown : CODEX_COPY.noConnection
+}
