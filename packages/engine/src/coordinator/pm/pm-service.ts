@@ -70,7 +70,7 @@ export class PmService {
     try {
       this.questions.settleAfterRestart()
       for (const { id } of this.deps.projects.list()) {
-        if (this.seatOf(id) !== null && this.inbox.unread(id).any) this.seats.wakeSeat(id, 'start')
+        if (this.hasNews(id)) this.seats.wakeSeat(id, 'start')
       }
     } catch (error) {
       // A full disk must not keep the engine from starting; what is unread waits for the next wake.
@@ -83,6 +83,14 @@ export class PmService {
   stop(): void {
     this.stopped = true
     this.alarm.clear()
+  }
+
+  /** A wake that the end of the application cut has been resumed by now, and needs no second one for the same hour. */
+  private hasNews(projectId: string): boolean {
+    const seat = this.seatOf(projectId)
+    if (seat === null) return false
+    const { events, answers, any } = this.inbox.unread(projectId)
+    return events.length + answers.length > 0 || (any && this.deps.sessions.get(seat)?.origin !== 'pm')
   }
 
   /** The next wake is armed when the tick has ended, so two never overlap. */

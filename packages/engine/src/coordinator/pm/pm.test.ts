@@ -70,6 +70,17 @@ test('the first wake makes the seat, a signal is told once, and a wake that the 
   expect(await seatOf(pc, shop)).toBe(key)
 })
 
+test('a wake that a restart cuts is resumed, and not repeated', async () => {
+  const pc = await openCoordination({ clock: new FakeClock(january(5, 7, 59)), pmWakes: true })
+  const shop = await pc.addProject('shop')
+  await pc.clock.advance(MINUTE)
+  await pc.stop()
+  const again = await openCoordination({ dataDir: pc.dataDir, clock: pc.clock })
+  const seat = await seatOf(again, shop)
+  expect(await again.texts(seat)).toContain('이어서 해 줘')
+  expect(await memosOf(again, seat)).toHaveLength(1)
+})
+
 test('a new seat takes over the threads and the memo that waited; a thread or a stranger cannot be one', async () => {
   const { pc, projectId, seat } = await withSeat()
   const thread = await pc.startThread(seat, '메뉴')
