@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AgentEvent } from '../agent'
 import { acpEvents } from './events'
+import { ACP_COPY } from './texts'
 
 const said = (text: unknown) => ({ sessionUpdate: 'agent_message_chunk', content: { type: 'text', text } })
 const call = (toolCallId: string, status: string | undefined, more: object) => ({
@@ -64,6 +65,10 @@ test.each([
   [{ stopReason: 'max_tokens' }, 'Gemini의 답이 길이 한도에 닿아 중간에 멈췄어요'],
   [{ error: new Error('quota') }, 'quota'],
   [{ error: {} }, ''],
+  [{ error: { code: 429, message: 'Rate limit exceeded.' } }, ACP_COPY.limit],
+  [{ error: { code: 500, message: '{"error":{"code":503,"message":"overloaded"}}' } }, ACP_COPY.serverDown],
+  [{ error: { code: 400, message: '{"error":{"code":400,"message":"too long"}}' } }, 'too long'],
+  [{ error: { code: 500, message: 'fetch failed' } }, ACP_COPY.noConnection],
 ])('%j ends a turn without an answer, and the next turn starts afresh', (answer, text) => {
   const { tell, endTurn } = open()
   tell(said('Half an ans'), call('t1', 'pending', { kind: 'think', title: 'Hm' }))

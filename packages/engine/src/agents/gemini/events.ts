@@ -1,5 +1,6 @@
 import { type Fields, fields, text } from '@pelmoria/contract'
 import type { AgentEvent, ToolSummary } from '../agent'
+import { failureText } from './failure-text'
 import { callOf } from './mapped-call'
 import { ACP_NOTE } from './texts'
 import { pathsOf } from './tool-call'
@@ -73,7 +74,7 @@ export const acpEvents = (toolSummary: ToolSummary) => {
       const answered = last
       last = ''
       shown.clear()
-      if (error) return [...events, turnResult(false, text(fields(error).message))]
+      if (error) return [...events, turnResult(false, failureText(error))]
       // Older programs tell only this sum over all model calls of the turn.
       if (!measured) events.push(...context(fields(fields(fields(_meta).quota).token_count).input_tokens))
       const ok = stopReason === 'end_turn'

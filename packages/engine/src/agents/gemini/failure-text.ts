@@ -1,0 +1,16 @@
+import { fields, parseJson, text } from '@pelmoria/contract'
+import { ACP_COPY } from './texts'
+
+const TOO_MANY_REQUESTS = 429
+const OFFLINE = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT/
+
+/** The failures that anyone may meet, in the person's language; the program hands on what the server sent. */
+export const failureText = (error: unknown): string => {
+  const { code, message } = fields(error)
+  const said = text(message) ?? ''
+  if (code === TOO_MANY_REQUESTS) return ACP_COPY.limit
+  if (OFFLINE.test(said)) return ACP_COPY.noConnection
+  const sent = fields(fields(parseJson(said)).error)
+  if (Number(sent.code) >= 500) return ACP_COPY.serverDown
+  return text(sent.message) ?? said
+}
