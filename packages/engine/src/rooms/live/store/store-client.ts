@@ -15,7 +15,9 @@ import {
   connectFirestoreEmulator,
   disableNetwork,
   enableNetwork,
-  getFirestore,
+  initializeFirestore,
+  memoryEagerGarbageCollector,
+  memoryLocalCache,
   setLogLevel,
 } from '@firebase/firestore'
 import type { Clock } from '../../../core'
@@ -40,7 +42,9 @@ export const openStore = (config: StoreConfig, userId: string, clock: Clock, emu
   )
   setLogLevel('silent') // it would print every dropped line; what matters reaches the callers as errors
   const auth = initializeAuth(app, { persistence: inMemoryPersistence })
-  const db = getFirestore(app)
+  // By default the kit keeps every message and picture that it has ever seen: it never starts its own clearing.
+  const garbageCollector = memoryEagerGarbageCollector()
+  const db = initializeFirestore(app, { localCache: memoryLocalCache({ garbageCollector }) })
   const database = databaseURL ? getDatabase(app) : undefined
   if (emulators) {
     connectAuthEmulator(auth, `http://${emulators.auth}`, { disableWarnings: true })

@@ -37,6 +37,7 @@ import { liveMessage } from '../live-message'
 import type { MessageHandlers, Stop } from '../live-session'
 
 const PAGE = 100
+const KEPT_ROOMS = 10
 const KEPT_MS = 365 * 24 * 60 * 60_000
 
 /** A confirmation counts as a change too. */
@@ -47,6 +48,9 @@ const messageOf = (roomId: string, one: DocumentSnapshot, now: number) =>
 
 /** The messages of rooms, and their pictures. */
 export class StoreMessages {
+  /** What ends the following of the rooms that were opened last, the latest at the end. */
+  private readonly kept = new Map<string, Stop>()
+
   constructor(
     private readonly db: Firestore,
     private readonly userId: string,
@@ -88,10 +92,24 @@ export class StoreMessages {
       batch(page.filter((message) => message !== null))
     }
     const stopPage = onSnapshot(this.page(roomId, PAGE), WITH_PENDING, changed, (cause) => void failed(cause))
+    this.keep(roomId)
     return () => {
       stopped = true
       stopPage()
       stopRoom()
+    }
+  }
+
+  /** The kit forgets what nobody follows. So the rooms that a person changes between show at once, also without a network. */
+  private keep(roomId: string): void {
+    const forget = () => this.kept.delete(roomId)
+    const stop = this.kept.get(roomId) ?? onSnapshot(this.page(roomId, PAGE), () => {}, forget)
+    forget()
+    this.kept.set(roomId, stop)
+    for (const [oldest, stopOldest] of this.kept) {
+      if (this.kept.size <= KEPT_ROOMS) return
+      this.kept.delete(oldest)
+      stopOldest()
     }
   }
 
