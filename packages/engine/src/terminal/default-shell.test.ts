@@ -19,4 +19,5 @@ test('a shell gets none of the application’s own variables, and Korean only wh
     COLORTERM: 'truecolor',
   })
   expect(shellEnv({ LC_CTYPE: 'C' })).not.toHaveProperty('LANG')
+  expect(shellEnv({}, 'win32')).toHaveProperty('PSExecutionPolicyPreference', 'RemoteSigned')
 })

@@ -13,8 +13,10 @@ export const defaultShell = ({ SHELL } = process.env, platform = process.platfor
 }
 
 /** The application's environment, without what it sets for its own processes. */
-export const shellEnv = (own = process.env): Record<string, string> => {
-  const env: Record<string, string> = {}
+export const shellEnv = (own = process.env, platform = process.platform): Record<string, string> => {
+  // A new Windows lets PowerShell run no script at all, and npm and what it installs are scripts there.
+  const env: Record<string, string> =
+    platform === 'win32' ? { PSExecutionPolicyPreference: 'RemoteSigned' } : {}
   for (const [name, value] of Object.entries(own)) {
     if (value && !name.startsWith('PELMORIA_')) env[name] = value
   }
