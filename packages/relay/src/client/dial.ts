@@ -91,6 +91,7 @@ export class Dial {
       this.#line = socket
     })
     this.#socket.on('pong', (data) => {
+      if (this.#phase === 'closed') return // a closing socket still reads what was held up
       this.#heardAt ||= Date.now()
       this.#heard()
       while (this.#leaving[0] && this.#leaving[0].ping <= Number(data)) this.#leaving.shift()?.onLeft()

@@ -192,8 +192,11 @@ test('a line that died without a close is noticed, but not while a long request 
   await vi.advanceTimersByTimeAsync(3 * 60_000)
   expect(conn.state).toBe('connected')
   socket().bufferedAmount = 0
-  await vi.advanceTimersByTimeAsync(90_000)
+  socket().emit('pong')
+  await vi.advanceTimersByTimeAsync(100_000)
   expect(sockets[0]?.reason).toBe('silent')
+  sockets[0]?.emit('pong', '1') // the line that was given up wakes while it closes
+  expect(conn.state).toBe('reconnecting')
 })
 
 test('a tunnel shows within seconds, a slow line does not, and calls are answered once it is left', async () => {
