@@ -119,7 +119,7 @@ export const createRoomNotify = ({ server, enabled, looking, show }: RoomNotifyO
         await read(roomId)
       } catch (error) {
         logFailure(`read ${roomId}`)(error)
-        if (++failures === TRIES_MAX) continue
+        if (++failures >= TRIES_MAX) continue
         // The next change, which would cause another read, may come hours later.
         await new Promise((resolve) => setTimeout(resolve, RETRY_MS).unref())
         reading.set(roomId, true)
