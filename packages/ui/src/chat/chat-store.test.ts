@@ -8,7 +8,7 @@ import type {
 } from '@pelmoria/contract'
 import { expect, test } from 'vitest'
 import { createChatStore } from './chat-store'
-import { type ChatTarget, hasArrived } from './chat-target'
+import { type ChatTarget, hasArrived, isAnswered } from './chat-target'
 
 const KEY = 'project:a'
 
@@ -184,4 +184,8 @@ test.each([
   const messages = ids.map((id) => message(id, { text: '계속' }))
   const client = { call: async () => history({ messages }) } as unknown as EngineClient
   expect(await hasArrived(client, { kind: 'session', key: KEY }, { text: '계속', last })).toBe(arrived)
+
+  const sent = { text: '계속', last }
+  expect(isAnswered(messages, sent)).toBe(false)
+  expect(isAnswered([...messages, message('answer', { role: 'assistant' })], sent)).toBe(arrived)
 })

@@ -1,4 +1,10 @@
-import { type ConversationHistory, type EngineClient, isKeyOf, type MethodParams } from '@pelmoria/contract'
+import {
+  type ChatMessage,
+  type ConversationHistory,
+  type EngineClient,
+  isKeyOf,
+  type MethodParams,
+} from '@pelmoria/contract'
 
 /** The conversation that a chat shows: the assistant's, whose key its first history tells, or a project's. */
 export type ChatTarget = { kind: 'zun' } | { kind: 'session'; key: string }
@@ -24,19 +30,22 @@ export interface Sent {
   last: string | null | undefined
 }
 
-/** Whether a message stands in the conversation, though the answer to its send was lost. */
-export const hasArrived = async (
-  client: EngineClient,
-  target: ChatTarget,
-  { text: sent, last }: Sent,
-): Promise<boolean> => {
-  const { messages } = await loadHistory(client, target)
-  const at = last === null ? 0 : messages.findIndex(({ id }) => id === last)
+const placeOf = (messages: readonly ChatMessage[], { text: sent, last }: Sent): number => {
+  const from = last === null ? 0 : messages.findIndex(({ id }) => id === last)
   // An older one may have the same words.
-  return (
-    at >= 0 &&
-    messages.slice(at).some(({ id, role, text }) => id !== last && role === 'user' && text === sent)
+  return messages.findIndex(
+    ({ id, role, text }, at) => from >= 0 && at >= from && id !== last && role === 'user' && text === sent,
   )
+}
+
+/** Whether a message stands in the conversation, though the answer to its send was lost. */
+export const hasArrived = async (client: EngineClient, target: ChatTarget, sent: Sent): Promise<boolean> =>
+  placeOf((await loadHistory(client, target)).messages, sent) >= 0
+
+/** Whether the person reads an answer to it, so that the same words again are meant for that. */
+export const isAnswered = (messages: readonly ChatMessage[], sent: Sent): boolean => {
+  const at = placeOf(messages, sent)
+  return at >= 0 && messages.slice(at).some(({ role }) => role === 'assistant')
 }
 
 export const interrupt = (client: EngineClient, target: ChatTarget, how: { takeBack?: true }) =>

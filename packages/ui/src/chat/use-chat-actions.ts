@@ -5,7 +5,7 @@ import { olderPc } from '../client/older-pc'
 import { editorContextOf, pickStore, withPicked } from '../picked'
 import { UI } from '../texts'
 import type { ChatState } from './chat-state'
-import { type ChatTarget, hasArrived, interrupt, type Sent, sendMessage } from './chat-target'
+import { type ChatTarget, hasArrived, interrupt, isAnswered, type Sent, sendMessage } from './chat-target'
 import type { OutgoingMessage } from './composer/composer'
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
@@ -24,7 +24,9 @@ export const useChatActions = (
     setProblem(null)
     const picked = key === null ? [] : pickStore.take(key)
     const whole = withPicked(message, picked, editorContextOf(pickStore.state(), key))
-    const again = doubtful.current?.text === whole.text ? doubtful.current : undefined
+    const doubt = doubtful.current
+    doubtful.current = undefined
+    const again = doubt?.text === whole.text && !isAnswered(messages, doubt) ? doubt : undefined
     const sent = again ?? { text: whole.text, last: loaded ? (messages.at(-1)?.id ?? null) : undefined }
     const isThere = async () => {
       const arrived = await hasArrived(client, target, sent)
