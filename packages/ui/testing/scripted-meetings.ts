@@ -66,7 +66,9 @@ export const scriptedMicrophone = (rate = 48_000) => {
     refusal: undefined as string | undefined,
     speak: (seconds: number) =>
       context?.state === 'running' &&
-      port.dispatchEvent(new MessageEvent('message', { data: new Float32Array(seconds * rate) })),
+      port.dispatchEvent(
+        new MessageEvent('message', { data: { samples: new Float32Array(seconds * rate), at: Date.now() } }),
+      ),
     /** Until the person is back in the page. */
     takeCall() {
       document.hidden = true

@@ -11,7 +11,8 @@ export interface Capture {
 interface CaptureOptions {
   /** Mixed in, and stopped with the capture. */
   extra: TabSound | null
-  onSamples(samples: Float32Array, sampleRate: number): void
+  /** `at` is the time of day at which the block was full. */
+  onSamples(samples: Float32Array, sampleRate: number, at: number): void
   onLost(): void
   onExtraEnded(): void
 }
@@ -46,7 +47,7 @@ export const openMicrophoneCapture = async (options: CaptureOptions): Promise<Ca
     context.createMediaStreamSource(stream).connect(mix).connect(blocks).connect(context.destination)
     extra?.playInto(mix, onExtraEnded)
 
-    blocks.port.addEventListener('message', ({ data }) => onSamples(data, sampleRate), {
+    blocks.port.addEventListener('message', ({ data }) => onSamples(data.samples, sampleRate, data.at), {
       signal: live.signal,
     })
     blocks.port.start()

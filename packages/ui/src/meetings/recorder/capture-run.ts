@@ -129,7 +129,7 @@ export class CaptureRun {
     if (withTab) store.patch({ tabAudio: extra ? 'on' : 'missing' })
     this.#capture = await openMicrophoneCapture({
       extra,
-      onSamples: (block, rate) => this.#onSamples(block, rate),
+      onSamples: (block, rate, at) => this.#onSamples(block, rate, at),
       onLost: () => this.#onLost(),
       onExtraEnded: () => store.patch({ tabAudio: 'lost' }),
     })
@@ -137,13 +137,13 @@ export class CaptureRun {
     return this.#capture
   }
 
-  #onSamples(block: Float32Array, rate: number) {
+  #onSamples(block: Float32Array, rate: number, at: number) {
     if (!this.#capture) return
     this.#pending.push(block)
     this.#pendingSamples += block.length
     if (!this.#id) return
     // By the time of day, since the browser's own clock can stand still while the PC sleeps.
-    if (this.#dropSensor?.feed(block.length, Date.now())) this.#noteGap()
+    if (this.#dropSensor?.feed(block.length, at)) this.#noteGap()
     const now = performance.now()
     if (now - this.#levelAt >= LEVEL_PUBLISH_MS && !document.hidden) {
       this.#levelAt = now
