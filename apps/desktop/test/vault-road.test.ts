@@ -66,7 +66,7 @@ const row = (page: Page, name: string) => page.getByRole('listitem', { name, exa
 const addLogin = async (page: Page) => {
   await press(page, '로그인 추가')
   await fill(page, '이름', 'shop')
-  await fill(page, /^로그인 화면 주소/, 'https://Shop.example/')
+  await fill(page, /^로그인 화면 주소/, 'https://Shop.example/login?next=%2F')
   await fill(page, '아이디', 'me@example.com')
   await fill(page, '비밀번호', SECRETS.password)
   await press(page, '인증 앱 키 더하기')

@@ -6,6 +6,7 @@ import {
   type SecretKind,
   type VaultItemView,
 } from '@pelmoria/contract'
+import { originOf } from './import/plan-import'
 
 export interface DraftField extends SecretFieldInput {
   /** Keeps rows apart while their names change. */
@@ -48,12 +49,15 @@ export const draftOf = ({ id, kind, name, note = '', origins = [], fields }: Vau
   fields: fields.map(({ name, type }) => ({ ...blankField(name), type, was: name })),
 })
 
+/** The site of an address that was copied from the browser; what is none stays as it is, and is refused. */
+const siteOf = (line: string): string => (/^\S+\.\S+$/.test(line) && originOf(line)) || line
+
 export const inputOf = ({ id, kind, name, note, origins, fields }: Draft): SecretInput => ({
   ...(id && { id }),
   name: name.trim(),
   kind,
   ...(note.trim() && { note: note.trim() }),
-  ...(kind === 'login' && { origins: origins.split('\n').flatMap((line) => line.trim() || []) }),
+  ...(kind === 'login' && { origins: origins.split('\n').flatMap((line) => siteOf(line.trim()) || []) }),
   fields: fields
     .filter(({ name, value, was }) => kind !== 'login' || name !== LOGIN_TOTP || value || was)
     .map(({ name, type, value, was }) => ({
