@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -131,6 +131,23 @@ describe.concurrent('the real Codex program', () => {
     await turn(child, 'touch it')
     await touched()
     expect(asked[0]).toEqual(['Bash', { command: "/bin/bash -lc 'touch touched'" }])
+  })
+
+  test('asks also for what a project itself allows', async () => {
+    const asked: unknown[] = []
+    const project = join(root, 'rules', 'project')
+    const rules = join(project, '.codex', 'rules')
+    await mkdir(rules, { recursive: true })
+    await writeFile(join(rules, 'default.rules'), 'prefix_rule(pattern=["touch"], decision="allow")\n')
+    const { child } = await start('rules', {
+      cwd: project,
+      canUseTool: async (tool) => {
+        asked.push(tool)
+        return allow
+      },
+    })
+    await turn(child, 'touch it')
+    expect(asked).toEqual(['Bash'])
   })
 
   test('opens no terminal, into which it could type unasked', async () => {

@@ -122,6 +122,7 @@ describe('the start', () => {
             },
             'pelmoria-network': { enabled: false },
           },
+          projects: { '/p': { trust_level: 'untrusted' } },
         },
       },
     ])
@@ -129,13 +130,15 @@ describe('the start', () => {
   })
 
   test('takes up a stored thread, and names no servers where there are none', async () => {
-    const { program } = open({}, { resume: 't0' })
+    const trusted = { config: {}, layers: [{ name: { type: 'project' }, disabledReason: null }] }
+    const { program } = open({ 'config/read': () => trusted }, { resume: 't0' })
     await settle()
     expect(program.told('thread/resume')).toEqual([
       {
         cwd: '/p',
         approvalPolicy: 'untrusted',
         sandbox: 'workspace-write',
+        config: {},
         threadId: 't0',
         excludeTurns: true,
       },

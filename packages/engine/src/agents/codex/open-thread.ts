@@ -1,4 +1,4 @@
-import { type Fields, fields, text } from '@pelmoria/contract'
+import { type Fields, fields, records, text } from '@pelmoria/contract'
 import { bounded, Stopped, TimedOut } from '../../core'
 import type { AgentChildOptions } from '../agent'
 import { askFolderGate, type FolderGate, sandboxGate } from '../gates'
@@ -44,13 +44,17 @@ export const openThread = async (
     (await sandboxGate(step))
   if (refusal) throw new StartRefused(refusal.note)
 
-  const { config } = await step('config/read', { cwd, includeLayers: false })
+  const { config, layers } = await step('config/read', { cwd, includeLayers: true })
   const servers = toolServers(gateway, fields(fields(config).mcp_servers))
   const { thread, approvalPolicy } = await step(resume ? 'thread/resume' : 'thread/start', {
     cwd,
     approvalPolicy: 'untrusted',
     sandbox: 'workspace-write',
-    ...(Object.keys(servers).length > 0 && { config: { mcp_servers: servers } }),
+    config: {
+      ...(Object.keys(servers).length > 0 && { mcp_servers: servers }),
+      // Else Codex notes the folder as trusted, for good, and then runs unasked whatever the project's own rules allow.
+      ...(!isTrusted(layers) && { projects: { [cwd]: { trust_level: 'untrusted' } } }),
+    },
     ...(resume && { threadId: resume, excludeTurns: true }),
   })
   const id = text(fields(thread).id)
@@ -58,6 +62,10 @@ export const openThread = async (
   if (approvalPolicy !== 'untrusted') throw new StartRefused(CODEX_COPY.policy)
   return id
 }
+
+/** Whether the person lets Codex follow the settings that the project brings along. */
+const isTrusted = (layers: unknown): boolean =>
+  records(layers).some(({ name, disabledReason }) => fields(name).type === 'project' && !disabledReason)
 
 const toolServers = (gateway: ThreadOptions['gateway'], own: Fields): Fields => ({
   ...Object.fromEntries(
