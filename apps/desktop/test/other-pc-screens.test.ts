@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { ApplicationPage } from './support/application-page'
 import { openOtherPc, PHONE, pickPc, tellConnection } from './support/other-pc-page'
-import { conversation, message } from './support/records'
+import { conversation, message, sessionView } from './support/records'
 
 const app = new ApplicationPage()
 
@@ -49,7 +49,11 @@ test("requests to this PC are asked one by one over another PC's screen", async 
 })
 
 test('a tablet has the list as a sheet; a phone has it as a tab, and no rail', async () => {
-  const page = await openOtherPc(app)
+  const page = await openOtherPc(app, {
+    'session.list': () => ({
+      sessions: [sessionView({ provider: { id: 'claude', locked: true, lacks: [] } })],
+    }),
+  })
   const row = app.button(/^메뉴( |$)/)
   await page.setViewportSize({ width: 800, height: 900 })
   await app.button('대화 목록').click()
@@ -64,7 +68,15 @@ test('a tablet has the list as a sheet; a phone has it as a tab, and no rail', a
   await app.button('목록으로').waitFor()
   await tellConnection(app, 'reconnecting')
   await page.getByRole('main').getByText('다시 연결 중…').waitFor()
+  const asked = app.called('project.list').length
+  // What stands around the cards stays, or they would move under the finger.
+  const answers = app.answers
+  app.answers = {}
   await tellConnection(app, 'connected')
+  await expect.poll(() => app.called('project.list').length).toBeGreaterThan(asked)
+  await page.getByRole('heading', { name: '가게' }).waitFor()
+  await page.getByRole('main').getByText('Claude').waitFor()
+  app.answers = answers
   expect(await page.getByRole('tab').or(tabs).count()).toBe(0)
   await app.button('목록으로').click()
   await row.waitFor()

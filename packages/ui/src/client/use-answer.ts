@@ -24,7 +24,12 @@ export const useAnswer = <Method extends MethodName>(
     const follower = followAnswer(
       client,
       { ask: () => ask(), changes: (event) => mayChange(event) },
-      (next) => setState({ ...next, question }),
+      // What is known stays also when the first question over a mended line fails.
+      ({ answer, problem }) =>
+        setState((last) => {
+          const known = last?.question === question ? last.answer : undefined
+          return { answer: answer ?? known, problem, question }
+        }),
     )
     following.current = follower
     return () => {
