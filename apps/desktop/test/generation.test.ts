@@ -122,6 +122,14 @@ test('layers, letters and masks are placed by hand over their picture', async ()
 
   await node('합성 · stack').click()
   await app.button('layer2 옮기기').waitFor()
+  // Two fingers on a trackpad, spread to twice their distance.
+  const cardWidth = async () => (await node('합성 · stack').boundingBox())?.width ?? 0
+  const narrow = await cardWidth()
+  await page.keyboard.down('Control')
+  for (let turn = 0; turn < 14; turn++) await page.mouse.wheel(0, -5)
+  await page.keyboard.up('Control')
+  await expect.poll(async () => (await cardWidth()) / narrow).toBeCloseTo(2, 1)
+  await app.button('전체 보기').click()
   const { width, height } = await areaBox()
   await drag(app.button('layer2 옮기기'), -0.3 * width, 0.1 * height)
   await app.button('layer1 크기').focus()

@@ -1,14 +1,13 @@
 import { PageStore } from '../kit'
 import type { AimTarget } from './aim'
-import { clampZ, fitView, PAD, type Point, type Rect } from './layout/geometry'
+import { fitView, MAX_Z, MIN_Z, PAD, type Point, type Rect } from './layout/geometry'
 import type { Heights } from './layout/layout-canvas'
 import type { Scene } from './scene'
+import { type View, zoomAround } from './zoom-around'
 
 /** How long the view keeps fitting after the last frame's first height report, and at most. */
 const REFIT_MS = 5000
 const REFIT_MAX_MS = 30_000
-
-type View = Point & { zoom: number }
 
 /** What part of the canvas is in view. It follows the content as that arrives, until the person takes over. */
 export class Camera extends PageStore<View> {
@@ -51,11 +50,8 @@ export class Camera extends PageStore<View> {
   /** Keeps the canvas point under `around` in place; by default that is the viewport's centre. */
   zoomBy(factor: number, around?: Point): void {
     const { width, height } = this.size()
-    const { x: cx, y: cy } = around ?? { x: width / 2, y: height / 2 }
-    const { x, y, zoom: before } = this.state
-    const zoom = clampZ(before * factor)
     this.touch()
-    this.set({ zoom, x: cx - ((cx - x) / before) * zoom, y: cy - ((cy - y) / before) * zoom })
+    this.set(zoomAround(this.state, factor, around ?? { x: width / 2, y: height / 2 }, [MIN_Z, MAX_Z]))
   }
 
   fit(rects: readonly Rect[]): void {

@@ -1,6 +1,6 @@
 import '../../canvas/canvas-view.css'
 import './graph-canvas.css'
-import type { FlowEdge, FlowGraph, FlowRun } from '@pelmoria/contract'
+import { clamp, type FlowEdge, type FlowGraph, type FlowRun } from '@pelmoria/contract'
 import {
   Background,
   Panel,
@@ -13,6 +13,7 @@ import {
 import { type FocusEvent, useDeferredValue, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { CANVAS_COPY } from '../../canvas/texts'
 import { wayIntoView } from '../../canvas/way-into-view'
+import { zoomAround } from '../../canvas/zoom-around'
 import { IconButton, MaximizeIcon, MinusIcon, PlusIcon, rovingList, rovingStrip } from '../../kit'
 import { IMG } from '../texts'
 import { useCardNodes } from './card-nodes'
@@ -28,6 +29,12 @@ interface Props {
   onSelect: (id: string | undefined) => void
 }
 
+const ZOOMS = [0.04, 2] as const
+
+/** A pinch on a trackpad comes in small turns; the turn of a mouse wheel would be a leap. */
+const PINCH_ZOOM = 0.01
+const LARGEST_TURN = 20
+
 const FIT = { padding: '16px', maxZoom: 1 } as const
 
 const SETTINGS: ReactFlowProps<CardNode, PortEdge> = {
@@ -35,8 +42,8 @@ const SETTINGS: ReactFlowProps<CardNode, PortEdge> = {
   edgeTypes: { port: PortLine },
   fitView: true,
   fitViewOptions: FIT,
-  minZoom: 0.04,
-  maxZoom: 2,
+  minZoom: ZOOMS[0],
+  maxZoom: ZOOMS[1],
   nodesDraggable: false,
   nodesConnectable: false,
   nodesFocusable: false,
@@ -92,6 +99,24 @@ const Diagram = ({ graph: latest, run, selected, onSelect }: Props) => {
     const sizes = new ResizeObserver(() => follow())
     sizes.observe(frame.current)
     return () => sizes.disconnect()
+  }, [])
+
+  // The view's own zoom hardly follows a pinch on the trackpads of Windows and Linux.
+  const pinch = useEffectEvent((event: WheelEvent) => {
+    if (!event.ctrlKey || !frame.current) return
+    event.preventDefault()
+    event.stopPropagation()
+    moved.current = true
+    const { x, y } = frame.current.getBoundingClientRect()
+    const factor = Math.exp(-PINCH_ZOOM * clamp(event.deltaY, -LARGEST_TURN, LARGEST_TURN))
+    const point = { x: event.clientX - x, y: event.clientY - y }
+    view.setViewport(zoomAround(view.getViewport(), factor, point, ZOOMS))
+  })
+  useEffect(() => {
+    const element = frame.current
+    const listen = (event: WheelEvent) => pinch(event)
+    element?.addEventListener('wheel', listen, { capture: true, passive: false })
+    return () => element?.removeEventListener('wheel', listen, { capture: true })
   }, [])
 
   /** Brings a node into view when the keyboard reaches it. */

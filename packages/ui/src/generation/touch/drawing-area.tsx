@@ -7,6 +7,8 @@ import type { Point } from './touch-edit'
 export interface Drag {
   move: (to: Point) => void
   end?: () => void
+  /** Takes everything back. Without it, a move to the start does. */
+  drop?: () => void
 }
 
 /** Starts a drag; it hears where the press was. All points are shares of the area. */
@@ -25,16 +27,25 @@ const MOST_HEIGHT = 420
 /** The picture under a node's edits. Pointers keep acting on it when they leave it. */
 export const DrawingArea = ({ size: { width, height }, onPress, children }: Props) => {
   const area = useRef<HTMLDivElement>(null)
-  const drag = useRef<Drag>(undefined)
+  const drag = useRef<Drag & { from: Point }>(undefined)
 
   const pointOf = ({ clientX, clientY }: PointerEvent): Point => {
     const box = area.current?.getBoundingClientRect()
     return box?.width && box.height ? [(clientX - box.x) / box.width, (clientY - box.y) / box.height] : [0, 0]
   }
+  /** Who puts a second finger down wants neither to draw nor to move with the first. */
+  const drop = () => {
+    const { current: dropped } = drag
+    drag.current = undefined
+    if (dropped?.drop) dropped.drop()
+    else dropped?.move(dropped.from)
+  }
   const grab: Grab = (event, start) => {
     event.stopPropagation()
-    if (event.button !== 0 || !event.isPrimary) return
-    drag.current = start(pointOf(event))
+    if (!event.isPrimary) return drop()
+    if (event.button !== 0) return
+    const from = pointOf(event)
+    drag.current = { from, ...start(from) }
     try {
       area.current?.setPointerCapture(event.pointerId)
     } catch {} // The pointer has just gone. Only moves outside the area are then lost.
@@ -52,7 +63,7 @@ export const DrawingArea = ({ size: { width, height }, onPress, children }: Prop
       role="group"
       aria-label={TOUCH.canvas}
       style={{ width: `min(100%, ${(MOST_HEIGHT * width) / height}px)`, aspectRatio: `${width} / ${height}` }}
-      onPointerDown={(event) => onPress && grab(event, onPress)}
+      onPointerDown={(event) => (onPress ? grab(event, onPress) : event.isPrimary || drop())}
       onPointerMove={(event) => event.isPrimary && drag.current?.move(pointOf(event))}
       onPointerUp={end}
       onPointerCancel={end}
