@@ -7,6 +7,8 @@ export interface FrameListing {
   frames: DesignFrame[]
   /** How many frame files are not among them: there are too many, or they are too large. */
   left?: number
+  /** For each frame, a mark of its `html`. */
+  marks?: string[]
 }
 
 interface FrameFileParams {
@@ -15,8 +17,11 @@ interface FrameFileParams {
 }
 
 export interface DesignMethods {
-  /** Creates the design folder, and watches it and the design system for this conversation. */
-  'design.list': (p: { sessionKey: string }) => FrameListing
+  /**
+   * Creates the design folder, and watches it and the design system for this conversation. A page whose mark is among
+   * `have` comes without its `html`: with pictures in them, all pages together weigh many megabytes.
+   */
+  'design.list': (p: { sessionKey: string; have?: string[] }) => FrameListing
   'design.edit': (p: FrameFileParams & { base: number } & DesignEdit) => FrameEditResult
   /** One write and one undo step. Notes and comments are refused. */
   'design.batch': (p: FrameFileParams & { base: number; edits: DesignEdit[] }) => FrameEditResult

@@ -89,7 +89,7 @@ test('edits change their own bytes only, and what the agent wrote in between is 
 
 test('the first 40 names are listed in natural order, less those that cannot be read', async () => {
   const { engine, sessionKey, dir, list } = open()
-  expect(await engine.call('design.list', { sessionKey })).toEqual({ dir, frames: [] })
+  expect(await engine.call('design.list', { sessionKey })).toEqual({ dir, frames: [], marks: [] })
   for (let n = 1; n <= 45; n++)
     writeFileSync(join(dir, `${n}.HTM`), n === 2 ? 'x'.repeat(3 * 1024 * 1024) : '')
   for (const name of ['.0.html', '0.txt']) write(join(dir, name), '')
@@ -100,9 +100,14 @@ test('the first 40 names are listed in natural order, less those that cannot be 
 
   // After months, the latest work is what the person wants to see.
   for (let n = 1; n <= 40; n++) utimesSync(join(dir, `${n}.HTM`), n / 100, n / 100)
-  const { frames, left } = await engine.call('design.list', { sessionKey })
+  const { frames, left, marks } = await engine.call('design.list', { sessionKey })
   expect(frames.map(({ name }) => Number.parseInt(name, 10)).slice(-6)).toEqual([35, 41, 42, 43, 44, 45])
   expect([frames.length, left]).toEqual([39, 6])
+
+  // What the page has already is not sent again.
+  writeFileSync(join(dir, '45.HTM'), '<p>새 글')
+  const again = await engine.call('design.list', { sessionKey, have: marks })
+  expect(again.frames.flatMap(({ name, html }) => (html ? name : []))).toEqual(['45.HTM'])
 })
 
 test('a frame gets tokens, themes and pictures; a card of the design system gets the tokens alone', async () => {

@@ -23,13 +23,13 @@ export const designArea = (
     event: 'designSystem.changed',
   })
 
-  let canvas: Canvas | undefined
+  let canvas: Promise<Canvas> | undefined
   const calls = new SerialQueue()
-  /** Loads the canvas on first use. Calls take turns, so that a listing never answers after an edit that it missed. */
-  const withCanvas: WithCanvas = (work) =>
-    calls.run('canvas', async () => {
-      canvas ??= new (await import('./canvas')).Canvas(cwdOf)
-      return work(canvas)
+  /** Loads the canvas on first use. An edit does not wait for a listing, which takes seconds in a large project. */
+  const withCanvas: WithCanvas = (work, turn = 'edits') =>
+    calls.run(turn, async () => {
+      canvas ??= import('./canvas').then(({ Canvas }) => new Canvas(cwdOf))
+      return work(await canvas)
     })
 
   const forAi = (text: string, { key, kind, cwd }: Conversation): string => {
@@ -50,10 +50,11 @@ export const designArea = (
         designSystems.forget(key)
       },
     },
-    stop: () => {
+    stop: async () => {
       designs.stop()
       designSystems.stop()
-      return calls.run('canvas', () => {}) // after the calls under way
+      // after the calls under way
+      await Promise.all([calls.run('edits', () => {}), calls.run('lists', () => {})])
     },
   } satisfies Area
   return {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { statSync } from 'node:fs'
 import path from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
@@ -57,27 +58,44 @@ const designSystemPlace = (cwd: string): FramePlace => {
   return { cwd, dir: designSystemDir(cwd), frame: (name, file) => frameOf(name, file, tokens) }
 }
 
-const listFrames = async (place: FramePlace): Promise<FrameListing> => {
+const marked = (frame: DesignFrame) => ({
+  frame,
+  mark: createHash('sha1').update(frame.html).digest('base64'),
+})
+
+/** `edited` gets the files that the person edits meanwhile. */
+const listFrames = async (place: FramePlace, edited?: ReadonlySet<string>): Promise<FrameListing> => {
   const { cwd, dir } = place
-  const frames: DesignFrame[] = []
+  const found: ReturnType<typeof marked>[] = []
   const names = linkOnTheWay(cwd, dir) ? [] : frameNames(dir)
   for (const name of shownNames(dir, names)) {
     await nextTurn() // parsing forty pages in one go would stall the engine
     const frame = linkOnTheWay(cwd, dir) ? null : frameNamed(place, name)
-    if (frame) frames.push(frame)
+    if (frame) found.push(marked(frame))
   }
-  const left = names.length - frames.length
-  return { dir, frames, ...(left > 0 && { left }) }
+  for (const [index, { frame }] of found.entries()) {
+    const now = edited?.has(path.join(dir, frame.name)) && frameNamed(place, frame.name)
+    if (now) found[index] = marked(now)
+  }
+  const left = names.length - found.length
+  return {
+    dir,
+    frames: found.map(({ frame }) => frame),
+    marks: found.map(({ mark }) => mark),
+    ...(left > 0 && { left }),
+  }
 }
 
 /** The frames and pictures of the conversations' design folders, with their undo history. */
 export class Canvas {
   private readonly history = new EditHistory()
+  private readonly edited = new Set<string>()
 
   constructor(private readonly cwdOf: (sessionKey: string) => string) {}
 
   list(cwd: string) {
-    return listFrames(canvasPlace(cwd))
+    this.edited.clear()
+    return listFrames(canvasPlace(cwd), this.edited)
   }
 
   listDesignSystem(cwd: string) {
@@ -86,22 +104,22 @@ export class Canvas {
 
   edit(params: MethodParams<'design.edit'>) {
     const { name, base, at, edit } = editRequestOf(params)
-    return editFrame(this.placeOf(params), this.history, name, base, at, edit)
+    return editFrame(this.placeOf(params, name), this.history, name, base, at, edit)
   }
 
   batch(params: MethodParams<'design.batch'>) {
     const { name, base, edits } = batchRequestOf(params)
-    return batchFrame(this.placeOf(params), this.history, name, base, edits)
+    return batchFrame(this.placeOf(params, name), this.history, name, base, edits)
   }
 
   undo(params: MethodParams<'design.undo'>) {
     const name = frameNameOf(params)
-    return undoFrame(this.placeOf(params), this.history, name)
+    return undoFrame(this.placeOf(params, name), this.history, name)
   }
 
   redo(params: MethodParams<'design.redo'>) {
     const name = frameNameOf(params)
-    return redoFrame(this.placeOf(params), this.history, name)
+    return redoFrame(this.placeOf(params, name), this.history, name)
   }
 
   assets({ sessionKey }: MethodParams<'design.assets'>) {
@@ -114,7 +132,9 @@ export class Canvas {
     return addAsset(cwd, name, data, designDir(cwd))
   }
 
-  private placeOf({ sessionKey }: { sessionKey: string }): FramePlace {
-    return canvasPlace(this.cwdOf(sessionKey))
+  private placeOf({ sessionKey }: { sessionKey: string }, name: string): FramePlace {
+    const place = canvasPlace(this.cwdOf(sessionKey))
+    this.edited.add(path.join(place.dir, name))
+    return place
   }
 }

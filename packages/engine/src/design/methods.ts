@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs'
-import type { DesignMethods } from '@pelmoria/contract'
+import type { DesignMethods, FrameListing } from '@pelmoria/contract'
 import type { Handlers } from '../core'
 import type { FolderBoards } from '../folder-boards'
 import type { Canvas } from './canvas'
-import { designSystemDir } from './design-folders'
+import { designDir, designSystemDir } from './design-folders'
 
-export type WithCanvas = <T>(work: (canvas: Canvas) => T | Promise<T>) => Promise<T>
+/** Calls of one `turn` follow each other. */
+export type WithCanvas = <T>(work: (canvas: Canvas) => T | Promise<T>, turn?: 'edits' | 'lists') => Promise<T>
 
 interface DesignDeps {
   cwdOf(sessionKey: string): string
@@ -19,24 +20,44 @@ export const designMethods = ({
   designs,
   designSystems,
   withCanvas,
-}: DesignDeps): Handlers<DesignMethods> => ({
-  'design.list': ({ sessionKey }) => {
-    const cwd = cwdOf(sessionKey)
-    designs.watch(sessionKey, cwd)
-    designSystems.watch(sessionKey, cwd)
-    return withCanvas((canvas) => canvas.list(cwd))
-  },
-  'designSystem.list': ({ sessionKey }) => {
-    const cwd = cwdOf(sessionKey)
-    designSystems.watch(sessionKey, cwd)
-    // Every chat asks when it opens, and mostly there is none: that must not load the canvas.
-    const dir = designSystemDir(cwd)
-    return existsSync(dir) ? withCanvas((canvas) => canvas.listDesignSystem(cwd)) : { dir, frames: [] }
-  },
-  'design.edit': (p) => withCanvas((canvas) => canvas.edit(p)),
-  'design.batch': (p) => withCanvas((canvas) => canvas.batch(p)),
-  'design.undo': (p) => withCanvas((canvas) => canvas.undo(p)),
-  'design.redo': (p) => withCanvas((canvas) => canvas.redo(p)),
-  'design.assets': (p) => withCanvas((canvas) => canvas.assets(p)),
-  'design.addAsset': (p) => withCanvas((canvas) => canvas.addAsset(p)),
-})
+}: DesignDeps): Handlers<DesignMethods> => {
+  /** By folder: those that wait for their turn, and answer all who ask meanwhile. */
+  const waiting = new Map<string, Promise<FrameListing>>()
+  const list = (dir: string, run: (canvas: Canvas) => Promise<FrameListing>): Promise<FrameListing> => {
+    const answer =
+      waiting.get(dir) ??
+      withCanvas((canvas) => {
+        waiting.delete(dir)
+        return run(canvas)
+      }, 'lists')
+    waiting.set(dir, answer)
+    return answer
+  }
+  return {
+    'design.list': async ({ sessionKey, have = [] }) => {
+      const cwd = cwdOf(sessionKey)
+      designs.watch(sessionKey, cwd)
+      designSystems.watch(sessionKey, cwd)
+      const { frames, marks = [], ...listing } = await list(designDir(cwd), (canvas) => canvas.list(cwd))
+      const had = new Set(have)
+      return {
+        ...listing,
+        marks,
+        frames: frames.map((frame, at) => (had.has(marks[at] ?? '') ? { ...frame, html: '' } : frame)),
+      }
+    },
+    'designSystem.list': ({ sessionKey }) => {
+      const cwd = cwdOf(sessionKey)
+      designSystems.watch(sessionKey, cwd)
+      // Every chat asks when it opens, and mostly there is none: that must not load the canvas.
+      const dir = designSystemDir(cwd)
+      return existsSync(dir) ? list(dir, (canvas) => canvas.listDesignSystem(cwd)) : { dir, frames: [] }
+    },
+    'design.edit': (p) => withCanvas((canvas) => canvas.edit(p)),
+    'design.batch': (p) => withCanvas((canvas) => canvas.batch(p)),
+    'design.undo': (p) => withCanvas((canvas) => canvas.undo(p)),
+    'design.redo': (p) => withCanvas((canvas) => canvas.redo(p)),
+    'design.assets': (p) => withCanvas((canvas) => canvas.assets(p)),
+    'design.addAsset': (p) => withCanvas((canvas) => canvas.addAsset(p)),
+  }
+}

@@ -1,4 +1,4 @@
-import type { DesignEdit, DesignFrame, EngineClient } from '@pelmoria/contract'
+import type { DesignEdit, DesignFrame, EngineClient, FrameListing } from '@pelmoria/contract'
 import { followAnswer } from '../client/follow-answer'
 import { olderPc } from '../client/older-pc'
 import { PageStore } from '../kit'
@@ -33,6 +33,8 @@ export class DesignStore extends PageStore<Designs> {
   private readonly redoStack = new Set<string>()
   private readonly ownVersions = new Set<string>()
   private reloadFrames = async () => {}
+  /** The pages of the last listing, by the engine's marks. */
+  private pages: ReadonlyMap<string, string> = new Map()
   private readonly client: EngineClient
   private readonly sessionKey: string
   private readonly toast: Say
@@ -147,7 +149,7 @@ export class DesignStore extends PageStore<Designs> {
     return followAnswer(
       client,
       {
-        ask: () => client.call(method, { sessionKey }),
+        ask: () => (method === 'design.list' ? this.listFrames() : client.call(method, { sessionKey })),
         changes: (event) => changedBy.includes(focusOf(event, sessionKey, true)),
       },
       ({ answer, problem }) => {
@@ -157,6 +159,22 @@ export class DesignStore extends PageStore<Designs> {
         this.set({ [list]: frames, heights, ...(list === 'frames' && { left: answer?.left ?? 0 }) })
       },
     )
+  }
+
+  /** Each change of a file asks for all, but only the pages that are new here are sent. */
+  private async listFrames(): Promise<FrameListing> {
+    const { client, sessionKey, pages: had } = this
+    const answer = await client.call('design.list', {
+      sessionKey,
+      ...(had.size > 0 && { have: [...had.keys()] }),
+    })
+    const { marks = [] } = answer
+    const frames = answer.frames.map((frame, at) => ({
+      ...frame,
+      html: frame.html || (had.get(marks[at] ?? '') ?? ''),
+    }))
+    this.pages = new Map(frames.flatMap(({ html }, at) => (marks[at] ? [[marks[at], html] as const] : [])))
+    return { ...answer, frames }
   }
 
   private replace(frame: DesignFrame | null, own: boolean): void {
