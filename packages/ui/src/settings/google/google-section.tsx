@@ -6,6 +6,7 @@ import { MailAutopilotControls } from '../mail/mail-autopilot-controls'
 import { useMailStatus } from '../mail/use-mail-status'
 import { Footnote, NoRows, Row, Rows, Section } from '../parts'
 import { atPc, type SectionProps, type SettingsSection } from '../settings-section'
+import { SETTINGS_COPY } from '../texts'
 import { ClientBox } from './client-box'
 import { GOOGLE_UI } from './texts'
 
@@ -67,6 +68,7 @@ const GoogleSection = ({ client }: SectionProps) => {
 
   return (
     <Section id={googleSection.id} title={GOOGLE_UI.title} lead={GOOGLE_UI.lead}>
+      <Footnote>{SETTINGS_COPY.unaskedToo}</Footnote>
       {status && (!status.configured || editingClient) && (
         <ClientBox warn={status.accounts.length > 0} onSave={saveClient} />
       )}

@@ -2,8 +2,9 @@ import type { MethodResult } from '@pelmoria/contract'
 import { useAnswer } from '../../client/use-answer'
 import { UsersIcon } from '../../kit'
 import { hideFromTeam, hidingSupported, OFFICE, useOfficeView } from '../../office'
-import { NoRows, Rows, Section, SwitchRow } from '../parts'
+import { Footnote, NoRows, Rows, Section, SwitchRow } from '../parts'
 import type { SectionProps, SettingsSection } from '../settings-section'
+import { SETTINGS_COPY } from '../texts'
 import { NETWORK_COPY } from './texts'
 
 const statusLine = ({ installed, running, team, me, machines, sessions }: MethodResult<'network.status'>) => {
@@ -19,6 +20,7 @@ const NetworkSection = ({ client }: SectionProps) => {
   const office = useOfficeView(client, canHide)
   return (
     <Section id={networkSection.id} title={NETWORK_COPY.title} lead={NETWORK_COPY.lead}>
+      <Footnote>{SETTINGS_COPY.unaskedToo}</Footnote>
       {answer && <NoRows>{statusLine(answer)}</NoRows>}
       {canHide && office && (
         <Rows>
