@@ -126,10 +126,14 @@ test('whoever types with a clock that is ahead stops typing after eight seconds 
 
 const isoOf = (time: unknown): string => (time as { iso: string }).iso
 
-test.each<[string, (session: LiveSession, roomId: string) => Promise<unknown>]>([
-  ['read mark', (session, roomId) => session.markRead(roomId, null)],
-  ['message', async (session, roomId) => (await session.send(roomId, '퇴근해요')).acked],
-])('a %s that waited for the network leaves unread what came meanwhile', async (_, read) => {
+const sendAway = async (session: LiveSession, roomId: string) =>
+  (await session.send(roomId, '퇴근해요')).acked
+
+test.each<[string, (session: LiveSession, roomId: string) => Promise<unknown>, news: boolean]>([
+  ['read mark', (session, roomId) => session.markRead(roomId, null), true],
+  ['message', sendAway, true],
+  ['message', sendAway, false],
+])('a %s that waited for the network leaves unread what came meanwhile', async (_, read, news) => {
   const { cloud, start, clock, roomId } = await setUp()
   const say = (body: string) => cloud.rooms.call(BEN, 'room_send', { room: roomId, body })
   const session = start(ANN)
@@ -142,14 +146,15 @@ test.each<[string, (session: LiveSession, roomId: string) => Promise<unknown>]>(
   const arrived = read(session, roomId)
   await expect.poll(() => entry()?.hasRead).toBe(true)
   await clock.advance(2 * 24 * 60 * 60_000)
-  say('일요일')
+  if (news) say('일요일')
   cloud.rooms.setStoreOffline(false)
   await arrived
+  await expect.poll(() => session.recent(roomId).catch(() => null)).toBeTruthy()
   const { userId } = cloud.accounts.user(ANN)
   const time = (path: string, field: string) => cloud.rooms.documents.get(path)?.data[field]
   const isUnread = () =>
     isoOf(time(`rooms/${roomId}/reads/${userId}`, 'at')) < isoOf(time(`rooms/${roomId}`, 'lastMessageAt'))
-  await expect.poll(isUnread).toBe(true)
+  await expect.poll(isUnread).toBe(news)
 })
 
 test('a session without a network closes, with a send still waiting', async () => {

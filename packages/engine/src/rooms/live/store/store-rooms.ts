@@ -6,10 +6,13 @@ import {
   FieldPath,
   type Firestore,
   getDocFromCache,
+  limit,
   onSnapshot,
+  orderBy,
   query,
   serverTimestamp,
   setDoc,
+  startAfter,
   Timestamp,
   where,
 } from '@firebase/firestore'
@@ -56,8 +59,32 @@ export class StoreRooms {
     const seen: unknown = room?.get('lastMessageAt', { serverTimestamps: 'previous' })
     return async () => {
       const isLate = this.clock.now() - asked > LATE_MS && this.marked.get(roomId) === mark
-      if (isLate && seen instanceof Timestamp) await setDoc(this.own(roomId, 'reads'), { ...mark, at: seen })
+      if (isLate && seen instanceof Timestamp && (await this.othersWrote(roomId, seen)))
+        await setDoc(this.own(roomId, 'reads'), { ...mark, at: seen })
     }
+  }
+
+  private othersWrote(roomId: string, since: Timestamp): Promise<boolean> {
+    const messages = query(
+      collection(this.db, 'rooms', roomId, 'messages'),
+      orderBy('createdAt'),
+      startAfter(since),
+      limit(100),
+    )
+    return new Promise((resolve) => {
+      const end = (found: boolean) => {
+        stop()
+        resolve(found)
+      }
+      // Just after the network has come back, a plain question would be refused.
+      const stop = onSnapshot(
+        messages,
+        { includeMetadataChanges: true },
+        ({ docs, metadata }) =>
+          metadata.fromCache || end(docs.some((message) => message.get('author') !== this.userId)),
+        () => end(true),
+      )
+    })
   }
 
   markTyping(roomId: string, on: boolean): Promise<void> {
