@@ -213,6 +213,7 @@ test('a tunnel shows within seconds, a slow line does not, and calls are answere
   expect(conn.state).toBe('reconnecting')
   await vi.advanceTimersByTimeAsync(40_000)
   const second = conn.call('project.list')
+  await vi.advanceTimersByTimeAsync(25_000)
   await host.say({ event: { type: 'project.changed' } })
   expect(onState).toHaveBeenLastCalledWith('connected')
   for (const _ of [1, 2]) await host.read()

@@ -65,7 +65,7 @@ export class RelayConnection {
 
   /** The time limit is for the reply. A call that needs long does not wait longer for the connection than others. */
   async call(method: string, params: object = {}, timeoutMs = CALL_TIMEOUT_MS): Promise<unknown> {
-    if (this.#state !== 'connected') await this.waitConnected(Math.min(timeoutMs, CALL_TIMEOUT_MS))
+    if (!this.#dial?.live) await this.waitConnected(Math.min(timeoutMs, CALL_TIMEOUT_MS))
     const request: DeviceRequest = { v: this.options.contractVersion, id: `w${++this.#seq}`, method, params }
     if (!this.#dial?.live) throw new RemoteCallError(CALL_TEXT.lost, 'disconnected')
     this.#dial.send(JSON.stringify(request), () => this.#calls.sent(request.id))
@@ -109,7 +109,7 @@ export class RelayConnection {
       onConnected: (accepted) => this.#connected(accepted),
       onRecord: (record) => this.#receive(record),
       onPart: () => this.#calls.extendAll(),
-      // New calls wait then, as they do while it is dialled anew.
+      // Calls leave all the same, and arrive in their order once the line carries again.
       onQuiet: (quiet) => (quiet ? this.#setState('reconnecting') : this.#settle('connected')),
       onEnd: (end) => this.#closed(end),
     })
