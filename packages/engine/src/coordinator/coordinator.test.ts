@@ -71,7 +71,7 @@ test('the list leaves out old threads with nothing new, so that it still fits af
   expect(await listed()).toEqual([50, 'th_10', 11])
 })
 
-test('the threads follow a long conversation into the one where it goes on', async () => {
+test('the threads and a report that waits follow a long conversation into the one where it goes on', async () => {
   const { pc, shop, boss } = await setUp()
   const thread = await pc.startThread(boss, '메뉴')
   await pc.answer(thread.key)
@@ -79,9 +79,13 @@ test('the threads follow a long conversation into the one where it goes on', asy
   agent.push({ kind: 'context', tokens: 300_000 })
   for (let turn = 0; turn < 2; turn++) await pc.answer(boss) // the person's and the memo's
   await pc.clock.advance(3 * MINUTE)
+  await pc.tool(boss, 'thread_send', { thread: thread.id, text: '음료도' })
+  await pc.answer(thread.key)
   await pc.answer(boss, '## 목표\n가게를 연다')
   const { sessions } = await pc.call('session.list', { projectId: shop })
   const next = sessions.find(({ key }) => ![boss, thread.key].includes(key))?.key ?? ''
+  await pc.answer(next)
+  expect((await pc.texts(next)).at(-1)).toContain(thread.id)
   expect((await pc.tool(next, 'thread_send', { thread: thread.id, text: '가격도' })).refusal).toBeUndefined()
 })
 

@@ -114,7 +114,7 @@ export class PmSeats {
     const { sessions, coordinator, emit, log } = this.deps
     const projectId = this.statements.projectOf.get(from)
     if (projectId === undefined) {
-      coordinator.moveSeat(from, to)
+      if (coordinator.moveSeat(from, to)) this.wakeForReports(to)
       return
     }
     this.store(projectId, to)
