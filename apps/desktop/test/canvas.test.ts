@@ -260,7 +260,6 @@ test('a design under the pointer stays there while the agent adds another, and t
   await design.inMode('edit')
   await button(page, /^a.html/).dispatchEvent('dblclick')
   const place = async () => (await page.getByTitle('a.html').boundingBox()) ?? { x: 0, y: 0, width: 0 }
-  const before = await place()
   /** The view stands on whole pixels. */
   const isAt = (x: number, y: number) =>
     expect
@@ -269,6 +268,16 @@ test('a design under the pointer stays there while the agent adds another, and t
         return Math.max(Math.abs(now.x - x), Math.abs(now.y - y))
       })
       .toBeLessThan(1)
+  await design.hover('h1')
+  const { x, y, width } = await place()
+  await page.mouse.wheel(30, 40)
+  await isAt(x - 30, y - 40)
+  await page.keyboard.down('Control')
+  await page.mouse.wheel(0, 50)
+  await page.keyboard.up('Control')
+  await expect.poll(async () => (await place()).width / width).toBeCloseTo(Math.exp(-0.5), 2)
+
+  const before = await place()
   await page.keyboard.down('Alt')
   await design.drag('h1', 50, 30, async () => {
     frames.unshift(screen('0.html', '홍보', 3))
@@ -283,16 +292,6 @@ test('a design under the pointer stays there while the agent adds another, and t
     () => app.called('design.edit').length && app.called('design.edit'),
   )) as [{ edit: { move: { x: number } } }]
   expect(edit.move.x).toBeCloseTo(100 / scale - 100, -1)
-
-  await design.inMode('edit')
-  await design.hover('h1')
-  const { x, y, width } = await place()
-  await page.mouse.wheel(30, 40)
-  await isAt(x - 30, y - 40)
-  await page.keyboard.down('Control')
-  await page.mouse.wheel(0, 50)
-  await page.keyboard.up('Control')
-  await expect.poll(async () => (await place()).width / width).toBeCloseTo(Math.exp(-0.5), 2)
 })
 
 test('with the pick switch a box picks notes, and a click adds or removes one', async () => {
