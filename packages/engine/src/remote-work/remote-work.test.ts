@@ -181,22 +181,30 @@ test('a report that waits for its turn stays with the daemon, and is read once',
   expect(messages.filter(({ text }) => text.includes(REMOTE_COPY.declined))).toHaveLength(1)
 })
 
-test('a report follows the conversation that sent the work when it goes on in a new one', async () => {
-  const { sender, receiver, agent, start } = await twoPcs('kim')
-  await start({ computer: 'pos' })
-  const [{ key = '' } = {}] = await sender.conversations()
-  agent.push({ kind: 'running' }, { kind: 'context', tokens: 300_000 })
-  agent.answer('보냈어요')
-  await soon(async () => {
-    await sender.engine.call('session.handoff', { key, action: 'now' })
-    return agent.sent.length
-  }).toBe(2)
-  agent.answer('## 목표\n가게를 연다')
-  const next = await sender.agent(1)
-  next.answer('이어 가요')
-  ;(await receiver.agent(0)).answer('올렸어요')
-  await soon(() => next.sent[1]?.text).toContain('올렸어요')
-})
+test.each([false, true])(
+  'a report follows the conversation that sent the work when it goes on in a new one; waiting: %s',
+  async (waits) => {
+    const { sender, receiver, agent, start } = await twoPcs('kim')
+    await start({ computer: 'pos' })
+    const [{ key = '' } = {}] = await sender.conversations()
+    agent.push({ kind: 'running' }, { kind: 'context', tokens: 300_000 })
+    agent.answer('보냈어요')
+    await soon(async () => {
+      await sender.engine.call('session.handoff', { key, action: 'now' })
+      return agent.sent.length
+    }).toBe(2)
+    const report = async () => (await receiver.agent(0)).answer('올렸어요')
+    if (waits) {
+      await report()
+      await soon(async () => (await sender.engine.call('session.history', { key })).held).toBe(1)
+    }
+    agent.answer('## 목표\n가게를 연다')
+    const next = await sender.agent(1)
+    next.answer('이어 가요')
+    if (!waits) await report()
+    await soon(() => next.sent[1]?.text).toContain('올렸어요')
+  },
+)
 
 test('work goes only where the person said', async () => {
   const peers = [

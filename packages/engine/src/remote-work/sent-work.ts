@@ -68,6 +68,9 @@ export class SentWork {
   /** The conversation goes on in another one, which gets the reports. */
   handedOver(from: string, to: string): void {
     this.rows.handOver.run(to, from)
+    // One that waits there is given out anew, since the daemon still has it.
+    const old = this.deps.sessions.get(from)
+    for (const [request, msgId] of this.handed) if (old?.dropHeld(msgId)) this.handed.delete(request)
   }
 
   /** False while the report waits for its turn: it is in memory only, so the daemon has to keep its copy. */
