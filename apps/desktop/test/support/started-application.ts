@@ -80,7 +80,9 @@ export class StartedApplication {
     while (this.program.exitCode === null) {
       const page = await this.browser.page()
       if (page) {
-        if (!this.guide) await page.evaluate(GUIDE_OFF)
+        const hideGuide = () => page.evaluate(GUIDE_OFF)
+        // The window may have been found just before its document came.
+        if (!this.guide) await hideGuide().catch(() => page.waitForLoadState().then(hideGuide))
         return page
       }
       await pause(20)
