@@ -101,6 +101,18 @@ test('"idle" from before the agent began does not end the turn; at its end an em
   expect(transcript()[3]).toBe("system: '/compact' 명령을 실행했어요")
 })
 
+test('an agent that fails after it has said something also tells why', async () => {
+  const { agent, settle, transcript } = await working()
+  agent().push({ kind: 'assistant-text', text: '먼저 파일을 볼게요.' })
+  agent().push(result('서버가 답하지 못해요', [], { ok: false, error: 'other' }), { kind: 'idle' })
+  await settle()
+  expect(transcript()).toEqual([
+    'user: 하나',
+    'assistant: 먼저 파일을 볼게요.',
+    'system: 서버가 답하지 못해요',
+  ])
+})
+
 test('a child that dies takes no message with it: the next one gets what was not taken up', async () => {
   const { session, agents, agent, settle, transcript } = await working()
   session.send('지금', { now: true })

@@ -8,7 +8,7 @@ import type { TurnRecord } from '../state/turn-record'
 import { SESSION_TEXTS } from '../texts'
 import { markRead } from '../turns/held-messages'
 import { post } from '../turns/posting'
-import { endTurn, postPartialAnswer, takeSteps } from '../turns/turn-end'
+import { endTurn, endWithNote, postPartialAnswer, takeSteps } from '../turns/turn-end'
 import { drain } from '../turns/turns'
 
 /** The agent has finished something: the running turn, or work that it began by itself. */
@@ -77,6 +77,11 @@ const fail = (session: SessionState, turn: TurnRecord, result: AgentResult): voi
   else {
     // The next message begins a new agent session.
     if (result.transcriptGone) setProviderSession(session, null)
+    if (turn.answer !== null && result.text !== '' && result.text !== turn.answer) {
+      // What the agent said on its way does not tell why it went no further.
+      endWithNote(session, turn, 'failed', result.text)
+      return
+    }
     turn.answer ??= result.text || null
     if (turn.answer === null && !turn.posted)
       post(session, 'system', SESSION_TEXTS.stoppedMidway, { failed: true })
