@@ -1,6 +1,6 @@
 import { type Fields, fields, text } from '@pelmoria/contract'
 import type { LoginApi } from './login-api'
-import { readAccessToken } from './login-token'
+import { accountToken, readAccessToken } from './login-token'
 
 /** Who a login belongs to. */
 export interface LoginIdentity {
@@ -44,8 +44,8 @@ const toOauthAccount = (profile: { account: Fields; organization: Fields }, now:
 
 /** Asks the vendor whose login a credentials file holds; null when that cannot be found out. */
 export const tokenIdentity = async (file: string, api: LoginApi): Promise<LoginIdentity | null> => {
-  const token = await readAccessToken(file)
-  if (token === null) return null
+  const token = (await readAccessToken(file)) ?? (await accountToken(file))?.token
+  if (!token) return null
   const response = await api.ask(token, '/api/oauth/profile', { timeout: TIMEOUT_MS }).catch(() => null)
   const profile = fields(response?.ok ? await response.json().catch(() => null) : null)
   const account = fields(profile.account)

@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { userInfo } from 'node:os'
+import { isUsualFolder } from '../agents'
 import { sha256 } from '../core'
 import { type RunResult, runProcess } from '../process'
 
@@ -24,9 +25,11 @@ const keychainUser = (): string => {
   return name && /^[A-Za-z0-9._-]+$/.test(name) ? name : 'claude-code-user'
 }
 
-/** The Claude program names its keychain item after its configuration folder. */
-const serviceOf = (folder: string): string =>
-  `Claude Code-credentials-${sha256(folder.normalize('NFC')).slice(0, 8)}`
+/** The Claude program names its keychain item after its configuration folder, unless that is the usual one. */
+const serviceOf = (folder: string): string => {
+  const usual = 'Claude Code-credentials'
+  return isUsualFolder(folder) ? usual : `${usual}-${sha256(folder.normalize('NFC')).slice(0, 8)}`
+}
 
 /** Null where there is no keychain, or nothing in it. */
 const security = async (

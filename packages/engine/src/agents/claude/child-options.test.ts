@@ -1,6 +1,8 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { AgentChildOptions } from '../agent'
-import { childEnvironment, childOptions } from './child-options'
+import { accountEnv, childEnvironment, childOptions } from './child-options'
 
 const options = (more: Partial<AgentChildOptions> = {}): AgentChildOptions => ({
   cwd: '/p',
@@ -36,6 +38,17 @@ test('a key in the environment is part of the own login alone', () => {
   const own = { CLAUDE_CONFIG_DIR: '/own', ANTHROPIC_API_KEY: 'key' }
   expect(childEnvironment(options({ accountDir: '/own' }), own)).toMatchObject(own)
   expect(childEnvironment(options(), own)).not.toHaveProperty('ANTHROPIC_API_KEY')
+})
+
+test('on macOS the own login is read where the person made it, and every other one in its folder', () => {
+  const folderOf = (accountDir: string, own = {}) =>
+    accountEnv(accountDir, own, 'darwin').CLAUDE_SECURESTORAGE_CONFIG_DIR
+  const usual = join(homedir(), '.claude')
+  expect([folderOf(usual), folderOf(usual, { CLAUDE_CONFIG_DIR: usual }), folderOf('/account')]).toEqual([
+    undefined,
+    usual,
+    '/account',
+  ])
 })
 
 test('settings leave every decision to the person, and keep their own environment', () => {

@@ -22,10 +22,22 @@ const KEYS = ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TO
 const ownFolder = ({ CLAUDE_CONFIG_DIR }: Environment): string =>
   CLAUDE_CONFIG_DIR?.trim() || join(homedir(), '.claude')
 
-/** Where the program keeps and reads the login's credentials. */
-export const accountEnv = (accountDir: string): Environment => ({
-  CLAUDE_SECURESTORAGE_CONFIG_DIR: accountDir,
-})
+/** Whether this is the folder that the program uses when nobody names one. */
+export const isUsualFolder = (folder: string, own: Environment = process.env): boolean =>
+  !own.CLAUDE_CONFIG_DIR?.trim() && folder === ownFolder({})
+
+/**
+ * Where the program keeps and reads the login's credentials. On macOS that is the keychain, under the name of the folder
+ * if one is given: the login that the person made in a terminal has no such name and would not be found.
+ */
+export const accountEnv = (
+  accountDir: string,
+  own: Environment = process.env,
+  platform = process.platform,
+): Environment =>
+  platform === 'darwin' && isUsualFolder(accountDir, own)
+    ? {}
+    : { CLAUDE_SECURESTORAGE_CONFIG_DIR: accountDir }
 
 /**
  * What the program inherits when it runs with this login. A key in the environment is part of the person's own one, as in
@@ -34,7 +46,7 @@ export const accountEnv = (accountDir: string): Environment => ({
 export const loginEnvironment = (accountDir: string, own: Environment = process.env): Environment => {
   const isOwn = accountDir === ownFolder(own)
   const inherited = Object.entries(withoutAppSecrets(own)).filter(([name]) => isOwn || !KEYS.includes(name))
-  return { ...Object.fromEntries(inherited), ...accountEnv(accountDir) }
+  return { ...Object.fromEntries(inherited), ...accountEnv(accountDir, own) }
 }
 
 export const childEnvironment = (options: AgentChildOptions, own: Environment): Environment => {
@@ -42,7 +54,7 @@ export const childEnvironment = (options: AgentChildOptions, own: Environment): 
     ...agentCapEnv(options.agentCap),
     ...loginEnvironment(options.accountDir, own),
     ...options.env,
-    ...accountEnv(options.accountDir),
+    ...accountEnv(options.accountDir, own),
     CLAUDE_CODE_EMIT_SESSION_STATE_EVENTS: '1',
     CLAUDE_CODE_MCP_APPS_HOST: '1',
   }
