@@ -337,6 +337,27 @@ test('a window that closes without a question is there again when it is needed',
   await vi.waitFor(() => expect(said).toEqual(['first script', 'first script']))
 })
 
+test('a window that the person brings back by hand counts as shown, and can be hidden again', async () => {
+  await window.hide()
+  await vi.waitFor(() => expect(window.minimized).toBe(true))
+  await window.restore() // as the Dock does
+  await vi.waitFor(() => expect(window.visible).toBe(true), 5000)
+  await window.hide()
+  expect(window.minimized).toBe(true)
+})
+
+test('the installed app that the person starts once more brings up the window that is there', async () => {
+  const activate = vi.fn()
+  const icon = { small: new Uint8Array(), large: new Uint8Array(), template: false }
+  platform.tray({ icon, tip: '', menu: [], activate })
+  await host().browser.send('PWA.launch', { manifestId: page.origin })
+  await vi.waitFor(() => expect(activate).toHaveBeenCalledTimes(1), 10_000)
+  await vi.waitFor(async () => {
+    const { targetInfos } = await host().browser.send('Target.getTargets', { filter: [{ type: 'tab' }] })
+    expect(targetInfos).toHaveLength(1)
+  })
+})
+
 test('a page that crashes is loaded again', async () => {
   page.session.send('Page.crash').catch(() => {}) // never answers
   await vi.waitFor(() => expect(said).toEqual(['first script', 'first script']), 5000)

@@ -58,6 +58,8 @@ export function createDesktopPlatform<Data>(
   let headless = false
   let lock: InstanceLock | undefined
   let tray: Tray | undefined
+  /** What the tray icon does when it is pressed. */
+  let activate = () => {}
   let successor: [string, string[]] | undefined
   let crashes: number[] = []
 
@@ -68,6 +70,7 @@ export function createDesktopPlatform<Data>(
     profile: path.join(setup.data, 'browser'),
     env,
     onProcessGone: processListeners.emit,
+    onStarted: () => activate(),
     onEnd: (inGoodOrder) => {
       if (!quitSequence.begun) void (inGoodOrder ? quitSequence.quit() : recover())
     },
@@ -274,10 +277,15 @@ export function createDesktopPlatform<Data>(
     },
 
     tray: (options) => {
+      activate = options.activate
       tray =
         process.platform === 'linux'
           ? linuxTray(options, env)
-          : scriptTray(trayScript(process.platform), options, { env, onSleep: sleepListeners.emit })
+          : scriptTray(trayScript(process.platform), options, {
+              env,
+              onSleep: sleepListeners.emit,
+              onLogout: () => void quitSequence.quit(),
+            })
       return tray
     },
     notify: (options) => {

@@ -250,6 +250,7 @@ export class BrowserWindow implements AppWindow {
 
   private receive(message: FromPage, answer: (message: ToPage) => void): void {
     if (message.type === 'state') {
+      if (message.focused && !this.visible) void this.change(() => this.noteReturn())
       this.setFocused(message.focused && this.visible)
       this.frame
         .read()
@@ -308,6 +309,16 @@ export class BrowserWindow implements AppWindow {
     if (floating || !withFocus) await native?.showInactive(floating)
     if (withFocus) await native?.show()
     this.link?.askState() // coming back does not tell the page that it has the focus again
+  }
+
+  /** A window that was minimised to hide it has come back by the person's own hand, from the Dock for example. */
+  private async noteReturn(): Promise<void> {
+    if (this.visible || !this.target || (await this.findNative())) return
+    await this.frame.read()
+    if (this.minimized) return
+    this.visible = true
+    await this.deps.screen.noteVisible(this.id, true)
+    this.link?.askState()
   }
 
   private async leaveScreen(): Promise<void> {

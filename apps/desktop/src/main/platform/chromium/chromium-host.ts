@@ -49,6 +49,8 @@ interface HostOptions {
   /** The browser ended without being asked: in good order when the person chose to quit or uninstall in its menu, else by a crash. */
   onEnd(inGoodOrder: boolean): void
   onProcessGone(process: ProcessGone): void
+  /** The person started the installed app, which runs already. */
+  onStarted(): void
 }
 
 /** One run of the browser. */
@@ -163,7 +165,7 @@ export class ChromiumHost {
     for (;;) {
       const browser = new BrowserProcess(options)
       const { devtools } = browser
-      const arrivals = new WindowArrivals(devtools)
+      const arrivals = new WindowArrivals(devtools, this.options.onStarted)
       try {
         const { product } = await devtools.browser.send('Browser.getVersion')
         void noteBrowser(options.profile, browser.id)

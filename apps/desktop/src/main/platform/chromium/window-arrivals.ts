@@ -14,6 +14,9 @@ interface Opening {
 
 const ARRIVES_WITHIN_MS = 30_000
 
+/** What the browser opens when the person starts the installed app by itself, from the Dock for example. */
+const START_PAGE = /^isolated-app:\/\/[a-z2-7]+\/index\.html$/
+
 /** A view inside a page counts as a tab too. It begins with the first type and gets the second. */
 const EMBEDDED = ['other', 'webview']
 
@@ -21,7 +24,10 @@ const EMBEDDED = ['other', 'webview']
 export class WindowArrivals {
   private readonly openings = new Set<Opening>()
 
-  constructor(private readonly devtools: DevTools) {
+  constructor(
+    private readonly devtools: DevTools,
+    private readonly onStarted: () => void,
+  ) {
     const attach = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true }
     // Tabs are there before their page begins to load, which leaves time to prepare it.
     devtools.browser.on('Target.attachedToTarget', (tab) => {
@@ -62,6 +68,7 @@ export class WindowArrivals {
       opening.arrived(page)
     } else if (!EMBEDDED.includes(type) && !/^devtools:|\.top-chrome\//.test(url)) {
       this.devtools.browser.send('Target.closeTarget', { targetId: page.id }).catch(() => {}) // closed itself
+      if (START_PAGE.test(url)) this.onStarted()
     }
   }
 }

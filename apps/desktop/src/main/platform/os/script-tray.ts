@@ -6,12 +6,12 @@ import type { Command } from './system-programs'
 /**
  * The tray icon of Windows and macOS, held by a script of the system (see tray-scripts.ts). The script gets its
  * settings in PELMORIA_TRAY, writes one line for each event, and ends when its input closes. It also hears the machine
- * go to sleep and wake, which only a program with an event loop of the system can.
+ * go to sleep and wake, and on macOS the person log out, which only a program with an event loop of the system can.
  */
 export function scriptTray(
   [program, ...args]: Command,
   { icon, tip, menu, activate, onShown }: TrayOptions,
-  { env, onSleep }: { env: NodeJS.ProcessEnv; onSleep(asleep: boolean): void },
+  { env, onSleep, onLogout }: { env: NodeJS.ProcessEnv; onSleep(asleep: boolean): void; onLogout(): void },
 ): Tray {
   let shown = false
   const setShown = (now: boolean) => {
@@ -41,6 +41,7 @@ export function scriptTray(
     if (event === 'activate') activate()
     if (event === 'menu') menu[Number(entry)]?.run()
     if (event === 'suspend' || event === 'resume') onSleep(event === 'suspend')
+    if (event === 'end') onLogout()
   })
 
   return {

@@ -1,9 +1,10 @@
 // Commands that run a script of macOS or Windows.
 import type { Command } from './system-programs'
 
+/** Shows a dialog. It would open behind the browser's windows if the script did not come forward first. */
 export const appleScript = (line: string, ...args: string[]): Command => [
   'osascript',
-  ...['on run argv', line, 'end run'].flatMap((part) => ['-e', part]),
+  ...['on run argv', 'try', 'activate', 'end try', line, 'end run'].flatMap((part) => ['-e', part]),
   ...args,
 ]
 

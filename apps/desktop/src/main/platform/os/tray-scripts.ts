@@ -49,6 +49,7 @@ ObjC.registerSubclass({
     'chosen:': action((item) => tell('menu ' + item.tag)),
     'sleeps:': action(() => tell('suspend')),
     'wakes:': action(() => tell('resume')),
+    'ends:': action(() => tell('end')),
     'closed:': action(() => app.terminate(null)),
   },
 })
@@ -69,7 +70,7 @@ settings.menu.forEach((label, index) => {
   item.target = target
   item.tag = index
 })
-const tray = $.NSStatusBar.systemStatusBar.statusItemWithLength($.NSVariableStatusItemLength)
+const tray = $.NSStatusBar.systemStatusBar.statusItemWithLength(-1) // as wide as its image
 tray.button.image = image
 tray.button.toolTip = settings.tip
 tray.menu = menu
@@ -77,6 +78,8 @@ tray.menu = menu
 const workspace = $.NSWorkspace.sharedWorkspace.notificationCenter
 workspace.addObserverSelectorNameObject(target, 'sleeps:', $.NSWorkspaceWillSleepNotification, $())
 workspace.addObserverSelectorNameObject(target, 'wakes:', $.NSWorkspaceDidWakeNotification, $())
+// Else our windows, which stay when they are asked to close, would keep the person from shutting down.
+workspace.addObserverSelectorNameObject(target, 'ends:', $.NSWorkspaceWillPowerOffNotification, $())
 
 const input = $.NSFileHandle.fileHandleWithStandardInput
 $.NSNotificationCenter.defaultCenter.addObserverSelectorNameObject(
