@@ -1,6 +1,6 @@
 import { mkdirSync, realpathSync, renameSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { FakeClock } from '../../testing/fake-clock'
 import { tempDb, tempFolder } from '../../testing/temp-db'
 import { ProjectStore } from './project-store'
@@ -24,6 +24,15 @@ test('a folder is opened once, under its real path, however it is named', () => 
   for (const again of [site, link, path.join(site, '..', 'site')]) {
     expect(() => projects.add(again)).toThrow('이미 프로젝트로 열려 있는 폴더예요')
   }
+})
+
+test('on macOS a folder that the Finder named is written as agents write it', () => {
+  const { root, folder, projects } = setUp()
+  const inParts = folder('한글'.normalize('NFD'))
+  const { platform } = process
+  onTestFinished(() => void Object.defineProperty(process, 'platform', { value: platform }))
+  Object.defineProperty(process, 'platform', { value: 'darwin' })
+  expect(projects.add(inParts)).toMatchObject({ name: '한글', dir: path.join(root, '한글') })
 })
 
 test('a project whose folder moved away keeps its old place, but not the new one', () => {
