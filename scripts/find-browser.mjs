@@ -50,9 +50,10 @@ export function browserPlaces(env, platform) {
   const onPath = linuxCommands.flatMap((command) => folders.map((folder) => path.posix.join(folder, command)))
   if (platform !== 'darwin') return onPath
   const roots = ['/Applications', ...(env.HOME ? [path.posix.join(env.HOME, 'Applications')] : [])]
+  // The path can only hold a package manager's Chromium.
   return [
-    ...onPath,
     ...macApplications.flatMap((application) => roots.map((root) => path.posix.join(root, application))),
+    ...onPath,
   ]
 }
 

@@ -30,8 +30,8 @@ test.each<[string, string | undefined, NodeJS.Platform, NodeJS.ProcessEnv, strin
     'an application of this person only',
     '/Users/me/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
     'darwin',
-    { HOME: '/Users/me' },
-    ['/Users/me/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'],
+    { HOME: '/Users/me', PATH: '/opt/homebrew/bin' },
+    ['/opt/homebrew/bin/chromium', '/Users/me/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'],
   ],
   [
     'a program folder',

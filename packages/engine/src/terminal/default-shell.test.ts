@@ -11,7 +11,13 @@ test.each([
 })
 
 test('a shell gets none of the application’s own variables, and Korean only when no language is set', () => {
-  const own = { HOME: '/h', LANG: '', TERM: 'dumb', PELMORIA_APP_POPUP_SECRET: 's' }
+  const own = {
+    HOME: '/h',
+    LANG: '',
+    TERM: 'dumb',
+    PELMORIA_APP_POPUP_SECRET: 's',
+    TERM_PROGRAM: 'Apple_Terminal',
+  }
   expect(shellEnv(own)).toEqual({
     HOME: '/h',
     LANG: 'ko_KR.UTF-8',

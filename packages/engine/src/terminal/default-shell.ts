@@ -12,13 +12,16 @@ export const defaultShell = ({ SHELL } = process.env, platform = process.platfor
   return { program: SHELL && existsSync(SHELL) ? SHELL : usual, args: ['-l'] }
 }
 
+/** By these, shells and programs would take ours for the terminal that the application was started in. */
+const OTHER_TERMINAL = /^(TERM_PROGRAM(_VERSION)?|TERM_SESSION_ID|ITERM_\w+)$/
+
 /** The application's environment, without what it sets for its own processes. */
 export const shellEnv = (own = process.env, platform = process.platform): Record<string, string> => {
   // A new Windows lets PowerShell run no script at all, and npm and what it installs are scripts there.
   const env: Record<string, string> =
     platform === 'win32' ? { PSExecutionPolicyPreference: 'RemoteSigned' } : {}
   for (const [name, value] of Object.entries(own)) {
-    if (value && !name.startsWith('PELMORIA_')) env[name] = value
+    if (value && !name.startsWith('PELMORIA_') && !OTHER_TERMINAL.test(name)) env[name] = value
   }
   if (!env.LANG && !env.LC_ALL && !env.LC_CTYPE) env.LANG = 'ko_KR.UTF-8'
   return { ...env, TERM: 'xterm-256color', COLORTERM: 'truecolor' }
