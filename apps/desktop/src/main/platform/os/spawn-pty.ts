@@ -1,3 +1,4 @@
+import { writeSync } from 'node:fs'
 import { chmod, stat } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import type { Socket } from 'node:net'
@@ -8,27 +9,31 @@ const require = createRequire(import.meta.url)
 const F_SETFD = 2
 const FD_CLOEXEC = 1
 
+/** How long a terminal that takes no more text is left alone. */
+const FULL_MS = 10
+
 /** Starts a program on a pseudo-terminal. */
 export const spawnPty: SpawnPty = async (program, args, options) => {
   if (process.platform === 'darwin') await allowLauncher().catch(() => {}) // the start then says what is wrong
   // Unlike `import`, this tries again after a failed load.
   const { spawn }: typeof import('@lydell/node-pty') = require('@lydell/node-pty')
   const pty = spawn(program, args, { name: 'xterm-256color', ...options })
-  const { fd } = pty as typeof pty & { fd: number }
-  if (process.platform === 'win32') hearPipes(pty)
+  const { fd, _socket } = pty as typeof pty & { fd: number; _socket: Socket }
+  const onWindows = process.platform === 'win32'
+  if (onWindows) hearPipes(pty)
   else closeOnExec(fd)
   return {
     get pid() {
       return pty.pid
     },
     get foreground() {
-      return process.platform === 'win32' ? 0 : foregroundOf(fd)
+      return onWindows ? 0 : foregroundOf(fd)
     },
     onData: (listener) => pty.onData(listener),
     // The package reports code 0 for a program that a signal has ended; shells write that as 128 and the signal.
     onExit: (listener) =>
       pty.onExit(({ exitCode, signal }) => listener({ exitCode: signal ? 128 + signal : exitCode })),
-    write: (data) => pty.write(data),
+    write: onWindows ? (data) => pty.write(data) : patientWriter(fd, _socket),
     resize: (cols, rows) => {
       // Windows does it only once the shell has spoken, and where nobody could catch the failure if it has ended by then.
       if (cols !== pty.cols || rows !== pty.rows) pty.resize(cols, rows)
@@ -36,9 +41,32 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
     pause: () => pty.pause(),
     resume: () => pty.resume(),
     kill: (signal) => {
-      if (process.platform !== 'win32') pty.kill(signal)
+      if (!onWindows) pty.kill(signal)
       else if (!signal) pty.kill() // it has no signals, and the first call has ended all that runs there
     },
+  }
+}
+
+/**
+ * A terminal takes only some text ahead of its program. The package's own way to write then tries again without a
+ * pause, and with a long paste the whole application would stand still until the program reads on.
+ */
+const patientWriter = (fd: number, terminal: Socket) => {
+  let waiting = Buffer.alloc(0)
+  let timer: NodeJS.Timeout | undefined
+  const write = () => {
+    timer = undefined
+    if (terminal.destroyed) return
+    try {
+      waiting = waiting.subarray(writeSync(fd, waiting))
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EAGAIN') waiting = Buffer.alloc(0) // the program has ended
+    }
+    if (waiting.length > 0) timer = setTimeout(write, FULL_MS)
+  }
+  return (data: string) => {
+    waiting = Buffer.concat([waiting, Buffer.from(data)])
+    if (!timer) write()
   }
 }
 
