@@ -10,9 +10,7 @@ export interface TurnEnd extends Partial<AgentResult> {
 
 /** One message of the person on its way through an agent. */
 export class Turn {
-  /** What the sender knows the message by. */
-  readonly messageId = randomUUID()
-  /** Only the first end counts. Null: the agent died, and its answer with it. */
+  /** Only the first end counts. Null: there is nothing to tell, as when the agent died and its answer with it. */
   end!: (end: TurnEnd | null | Promise<TurnEnd>) => void
   readonly ended = new Promise<TurnEnd | null>((resolve) => {
     this.end = resolve
@@ -21,6 +19,8 @@ export class Turn {
   constructor(
     readonly text: string,
     readonly images: readonly ImageInput[] = [],
+    /** What the sender knows the message by. */
+    readonly messageId: string = randomUUID(),
   ) {}
 }
 

@@ -215,13 +215,17 @@ describe.concurrent('the real Codex program', () => {
     }
   })
 
-  test('resumes a conversation after the end of its child', async () => {
+  test('resumes a conversation after the end of its child, and tells what it has read already', async () => {
     const first = await start('resume')
     const { events } = await turn(first.child, 'remember 7')
+    first.child.send('which number', [], 'lasting')
+    await until(first.child, 'running')
     await first.child.close()
 
     const init = events.find((event) => event.kind === 'init')
     const { child } = await start('resume', { resume: init?.providerSessionId })
+    child.send('which number', [], 'lasting')
+    expect((await until(child, 'read-before')).at(-1)).toEqual({ kind: 'read-before', id: 'lasting' })
     expect((await turn(child, 'which number')).result).toMatchObject({ ok: true, text: '7' })
     const requests = model.codexRequests.map((request) => JSON.stringify(request.input))
     expect(requests.find((request) => request.includes('which number'))).toMatch(/remember 7.*I will/)

@@ -141,6 +141,7 @@ describe('the start', () => {
         config: {},
         threadId: 't0',
         excludeTurns: true,
+        initialTurnsPage: { limit: 3 },
       },
     ])
   })
@@ -187,10 +188,13 @@ describe('a turn', () => {
     const first = child.send('one')
     const second = child.send('', [{ mediaType: 'image/png', data: 'AAAA' }])
     await settle()
-    expect(program.told('turn/start')).toEqual([{ threadId: 't1', input: [{ type: 'text', text: 'one' }] }])
+    expect(program.told('turn/start')).toEqual([
+      { threadId: 't1', clientUserMessageId: first, input: [{ type: 'text', text: 'one' }] },
+    ])
     await say(answered('first'))
     expect(program.told('turn/start')[1]).toEqual({
       threadId: 't1',
+      clientUserMessageId: second,
       input: [{ type: 'image', url: 'data:image/png;base64,AAAA' }],
     })
     await say(answered('second'))

@@ -24,7 +24,7 @@ import { codexApproval } from './codex-approval'
 import { type CodexEvents, codexEvents } from './codex-events'
 import { CodexTurn } from './codex-turn'
 import { FileChangeWatch } from './file-change-watch'
-import { MCP_TOKEN_ENV, openThread, startFailure } from './open-thread'
+import { MCP_TOKEN_ENV, type OpenThread, openThread, startFailure } from './open-thread'
 import { CODEX_COPY } from './texts'
 
 /** How long a stalled turn may take to stop. */
@@ -70,7 +70,7 @@ class CodexChild implements AgentHandle {
   private readonly stepMs: number
   private readonly opening = new AbortController()
   private readonly opened: Promise<void>
-  private thread: { id: string; events: CodexEvents } | undefined
+  private thread: (OpenThread & { events: CodexEvents }) | undefined
   /** Why no further turn can run. */
   private lost: StartFailure | undefined
 
@@ -102,8 +102,8 @@ class CodexChild implements AgentHandle {
     this.stepMs = stepMs
     const { signal } = this.opening
     this.opened = openThread(this.codex, options, { gate, stepMs, signal }).then(
-      (id) => {
-        this.thread = { id, events: codexEvents(id, toolSummary) }
+      ({ id, read }) => {
+        this.thread = { id, read, events: codexEvents(id, toolSummary) }
         this.events.push({ kind: 'init', providerSessionId: id })
       },
       (error) => {
@@ -127,8 +127,8 @@ class CodexChild implements AgentHandle {
     })
   }
 
-  send(text: string, images?: ImageInput[]): string {
-    return this.turns.add(new CodexTurn(text, images))
+  send(text: string, images?: ImageInput[], lastingId?: string): string {
+    return this.turns.add(new CodexTurn(text, images, lastingId))
   }
 
   async interrupt(): Promise<void> {
@@ -152,8 +152,14 @@ class CodexChild implements AgentHandle {
 
   private async begin(turn: CodexTurn): Promise<void> {
     if (this.lost) return turn.end(this.lost)
+    const { messageId, input } = turn
+    if (this.thread?.read.delete(messageId)) {
+      this.events.push({ kind: 'read-before', id: messageId })
+      return turn.end(null)
+    }
     try {
-      const request = this.codex.request('turn/start', { threadId: this.thread?.id, input: turn.input })
+      const params = { threadId: this.thread?.id, clientUserMessageId: messageId, input }
+      const request = this.codex.request('turn/start', params)
       const answer = fields(await bounded(request, { ms: this.stepMs }))
       turn.id = text(fields(answer.turn).id)
       this.atWork.set(this.thread?.id, turn.id)

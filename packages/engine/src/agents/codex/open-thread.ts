@@ -11,6 +11,8 @@ export const CLIENT_INFO = { name: 'pelmoria', title: 'pelmoria', version: '0.0.
 /** Holds the bearer token of the conversation's tool servers. */
 export const MCP_TOKEN_ENV = 'PELMORIA_MCP_TOKEN'
 const GATEWAY_TOOL_TIMEOUT_SEC = 3600
+/** What Codex read just before the engine was killed is among these. */
+const LATEST_TURNS = 3
 /** The person's own connection to the team network, which a Codex conversation must not reach by itself. */
 const NETWORK_SERVER = 'pelmoria-network'
 
@@ -23,12 +25,18 @@ interface ThreadStart {
   signal: AbortSignal
 }
 
-/** Begins the conversation's thread, or takes its stored one up again, and gives the thread's id. */
+export interface OpenThread {
+  id: string
+  /** The ids of the messages in its latest turns, as an earlier child has sent them. */
+  read: Set<unknown>
+}
+
+/** Begins the conversation's thread, or takes its stored one up again. */
 export const openThread = async (
   codex: RpcProgram,
   { cwd, resume, gateway }: ThreadOptions,
   { gate, stepMs, signal }: ThreadStart,
-): Promise<string> => {
+): Promise<OpenThread> => {
   const step = async (method: string, params?: unknown) =>
     fields(await bounded(codex.request(method, params), { signal, ms: stepMs }))
 
@@ -46,7 +54,7 @@ export const openThread = async (
 
   const { config, layers } = await step('config/read', { cwd, includeLayers: true })
   const servers = toolServers(gateway, fields(fields(config).mcp_servers))
-  const { thread, approvalPolicy } = await step(resume ? 'thread/resume' : 'thread/start', {
+  const { thread, approvalPolicy, initialTurnsPage } = await step(resume ? 'thread/resume' : 'thread/start', {
     cwd,
     approvalPolicy: 'untrusted',
     sandbox: 'workspace-write',
@@ -55,12 +63,13 @@ export const openThread = async (
       // Else Codex notes the folder as trusted, for good, and then runs unasked whatever the project's own rules allow.
       ...(!isTrusted(layers) && { projects: { [cwd]: { trust_level: 'untrusted' } } }),
     },
-    ...(resume && { threadId: resume, excludeTurns: true }),
+    ...(resume && { threadId: resume, excludeTurns: true, initialTurnsPage: { limit: LATEST_TURNS } }),
   })
   const id = text(fields(thread).id)
   if (!id) throw new RpcError(INTERNAL_ERROR, 'no thread id')
   if (approvalPolicy !== 'untrusted') throw new StartRefused(CODEX_COPY.policy)
-  return id
+  const items = records(fields(initialTurnsPage).data).flatMap((turn) => records(turn.items))
+  return { id, read: new Set(items.flatMap(({ clientId }) => clientId ?? [])) }
 }
 
 /** Whether the person lets Codex follow the settings that the project brings along. */
