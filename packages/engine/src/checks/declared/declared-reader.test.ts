@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process'
-import { rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { DECLARATIONS, declare } from '../../../testing/checks-engine'
 import { tempFolder, tempFolderOutsideGit } from '../../../testing/temp-db'
+import { testWith } from '../../../testing/test-with'
 import { lastByEvent, readLog } from './declared-log'
 import { DeclaredReader } from './declared-reader'
 
@@ -73,6 +74,15 @@ test('the default branch holds over the folder, from the commit on that has the 
   publish('.')
   declare(dir)
   expect(read(dir, reader).events).toEqual([])
+})
+
+testWith('/bin/sh')('git is not started for a folder outside of it', () => {
+  const bin = tempFolder()
+  writeFileSync(path.join(bin, 'git'), '#!/bin/sh\n: > "$0.asked"\n', { mode: 0o755 })
+  vi.stubEnv('PATH', bin)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(read(declare(tempFolderOutsideGit())).events).toHaveLength(2)
+  expect(existsSync(path.join(bin, 'git.asked'))).toBe(false)
 })
 
 test('an event belongs to the first project that declares it', () => {

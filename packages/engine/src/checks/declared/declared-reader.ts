@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync, realpathSync, statSync } from 'node:fs'
 import path from 'node:path'
-import { isWithin } from '../../core'
+import { checkoutOf, isWithin } from '../../core'
 import type { CheckProject } from '../check-definition'
 import { type Declared, isPlainPath, NOTHING_DECLARED, parseDeclared } from './parse-declared'
 
@@ -67,6 +67,8 @@ export class DeclaredReader {
   }
 
   private fromBranch(project: CheckProject): Declared | null {
+    // On a Mac that has no git, each question to it would open the system's installer.
+    if (checkoutOf(project.dir) === undefined) return null
     try {
       const format = '--format=%(symref:short) %(objectname)'
       const head = git(project.dir, 'for-each-ref', format, 'refs/remotes/origin/HEAD')
