@@ -228,6 +228,13 @@ test('a project that lies in a settings folder is written as any other', () => {
   expect(asksIn('Write', { file_path: 'a.ts' }, { cwd: path.join(home, '.codex', 'project') })).toBe('')
 })
 
+test('on macOS a Korean folder is the same however its letters are written', () => {
+  const cwd = path.join(home, '가게')
+  const file = { file_path: path.join(cwd.normalize('NFD'), 'a.ts') }
+  const secrets = new SecretPaths(new PcPaths(home, 'darwin'), {})
+  expect([asksIn('Write', file, { cwd, secrets }), asksIn('Write', file, { cwd })]).toEqual(['', 'ask'])
+})
+
 test.each([
   'git -C ',
   '$(',

@@ -79,9 +79,10 @@ export class PcPaths {
     return [this.real(resolved), this.real(whole)]
   }
 
-  /** Whether the path is the folder or lies in it, by its letters alone. */
+  /** Whether the path is the folder or lies in it, by its letters alone. macOS writes Korean ones in two ways. */
   contains(folder: string, path: string): boolean {
-    return isWithin(folder, path, this.rules)
+    const letters = (name: string) => (this.platform === 'darwin' ? name.normalize('NFC') : name)
+    return isWithin(letters(folder), letters(path), this.rules)
   }
 
   /** Whether a path written in the folder stays in it, also through links. */
