@@ -1,6 +1,7 @@
 // The small helpers that the desktop shell shares with the engine. Importing them does not load the engine.
 export { bounded, TimedOut } from './core/bounded'
 export { errorText } from './core/error-text'
+export { isBlockPage, LINE_BLOCKED, lineTrouble } from './core/line-trouble'
 export { Listeners } from './core/listeners'
 export { readJson } from './core/read-json'
 export { renameFolder, writeFileDurableSync, writePrivateFile } from './core/write-durable'

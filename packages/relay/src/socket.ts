@@ -1,3 +1,5 @@
+import http from 'node:http'
+import https from 'node:https'
 import { type ClientOptions, WebSocket } from 'ws'
 
 export const NORMAL_CLOSE = 1000
@@ -11,7 +13,14 @@ export const openSocket = (
   options: Pick<ClientOptions, 'headers'> & { maxPayload: number },
   WebSocketImpl = WebSocket,
 ): WebSocket => {
-  const fixed = { perMessageDeflate: false, closeTimeout: CLOSE_TIMEOUT_MS }
+  const { globalAgent } = url.startsWith('wss:') ? https : http
+  const { proxyEnv } = (globalAgent as { options?: { proxyEnv?: object } }).options ?? {}
+  const fixed = {
+    perMessageDeflate: false,
+    closeTimeout: CLOSE_TIMEOUT_MS,
+    // Left to itself the socket would take no proxy.
+    ...(proxyEnv && { agent: globalAgent }),
+  }
   return new WebSocketImpl(url, { ...fixed, ...options }).on('error', () => {})
 }
 

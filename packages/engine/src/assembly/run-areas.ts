@@ -1,6 +1,6 @@
 import type { EngineClient } from '@pelmoria/contract'
 import type { Area } from '../area'
-import { type Core, type EventHub, fileTrouble, type HandlerTable, mergeHandlers } from '../core'
+import { type Core, type EventHub, type HandlerTable, knownTrouble, mergeHandlers } from '../core'
 import type { Contributions } from './contributions'
 import type { Engine } from './engine'
 import { runSteps } from './run-steps'
@@ -75,7 +75,7 @@ const callWith = (methods: HandlerTable): EngineClient['call'] =>
     try {
       return (await handler(params as never)) as never
     } catch (error) {
-      const trouble = fileTrouble(error)
+      const trouble = knownTrouble(error)
       throw trouble ? new Error(trouble, { cause: error }) : error
     }
   }

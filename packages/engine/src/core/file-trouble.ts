@@ -1,4 +1,5 @@
 import { errorText } from './error-text'
+import { lineTrouble } from './line-trouble'
 
 /** What the person reads when something that they asked for could not be stored. */
 export const DISK_FULL = '디스크가 가득 차서 저장하지 못했어요 · 공간을 비운 뒤 다시 해 주세요'
@@ -20,5 +21,8 @@ export const fileTrouble = (error: unknown): string | undefined => {
   return path && REFUSALS.includes(code) && !syscall.startsWith('spawn') ? ACCESS_REFUSED : undefined
 }
 
+/** What the person reads when the disk, the system or the network is to blame. */
+export const knownTrouble = (error: unknown): string | undefined => fileTrouble(error) ?? lineTrouble(error)
+
 /** The text of a failure in background work, which the person reads later. */
-export const failureText = (error: unknown): string => fileTrouble(error) ?? errorText(error)
+export const failureText = (error: unknown): string => knownTrouble(error) ?? errorText(error)

@@ -1,5 +1,6 @@
 import { readFile as readBytes, stat } from 'node:fs/promises'
 import path from 'node:path'
+import { isBlockPage, LINE_BLOCKED } from '../core'
 import { DOWNLOAD_MAX, safeName, saveDownload } from './downloads'
 import { fileText } from './file-text'
 import { attachPath } from './gmail/mail-files'
@@ -85,6 +86,7 @@ export const readFile = async (
     ? `/export${queryOf({ mimeType: exported })}`
     : queryOf({ alt: 'media', ...ALL_DRIVES })
   const answer = await call(api, url + content)
+  if (isBlockPage(answer) && !mimeType.includes('html')) throw new GoogleApiError(LINE_BLOCKED)
   const bytes = Buffer.from(await answer.arrayBuffer())
   if (exported || isText(mimeType)) return { file, text: cut(await fileText(bytes)) }
   return { file, path: await saveDownload(downloadDir, id, safeName(file.name), bytes) }

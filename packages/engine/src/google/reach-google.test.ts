@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { LINE_BLOCKED } from '../core'
 import { reachGoogle } from './reach-google'
 import { GOOGLE_COPY } from './texts'
 
@@ -21,4 +22,10 @@ test('a server that stays silent counts as out of reach, but an answer that has 
   await vi.advanceTimersByTimeAsync(30_000)
   await silent
   expect(signals.map(({ aborted }) => aborted)).toEqual([false, true, true])
+})
+
+test("a page of the company's network is no answer of Google, but a file may be one", async () => {
+  const send = reachGoogle(async () => new Response('<html>', { headers: { 'content-type': 'text/html' } }))
+  await expect(send('https://oauth2.googleapis.com/token')).rejects.toThrow(LINE_BLOCKED)
+  expect(await (await send('https://www.googleapis.com/drive/v3/files/a?alt=media')).text()).toBe('<html>')
 })

@@ -1,3 +1,4 @@
+import { companyTrouble, isBlockPage, LINE_BLOCKED } from '../core'
 import { GoogleUnreachable } from './google-api'
 import { GOOGLE_COPY } from './texts'
 
@@ -11,11 +12,14 @@ export const reachGoogle =
     const late = new AbortController()
     const long = init?.body && !(init.body instanceof URLSearchParams)
     const timer = long ? undefined : setTimeout(() => late.abort(), ANSWER_MS)
-    try {
-      return await send(url, { ...init, signal: late.signal })
-    } catch (cause) {
-      throw Object.assign(new GoogleUnreachable(GOOGLE_COPY.unreachable), { cause })
-    } finally {
-      clearTimeout(timer)
-    }
+    const answer = await send(url, { ...init, signal: late.signal })
+      .catch((cause) => {
+        const why = companyTrouble(cause) ?? GOOGLE_COPY.unreachable
+        throw Object.assign(new GoogleUnreachable(why), { cause })
+      })
+      .finally(() => clearTimeout(timer))
+    // Only a file's own bytes may be a page.
+    if (!isBlockPage(answer) || /[?&]alt=media\b/.test(String(url))) return answer
+    await answer.body?.cancel()
+    throw new GoogleUnreachable(LINE_BLOCKED)
   }

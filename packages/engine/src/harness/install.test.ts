@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { testWith } from '../../testing/test-with'
+import { LINE_BLOCKED } from '../core'
 import { type RunResult, runProcess } from '../process'
 import { installError, scriptCommand, uvToolInstall } from './install'
 
@@ -20,6 +21,8 @@ testWith('/bin/sh')(
       stdout: '',
       stderr: 'curl: (18) cut short\n',
     })
+    const page = "printf '<!doctype html>\\n<p>echo blocked'; :"
+    expect(await install(page)).toEqual({ code: 1, stdout: '', stderr: `${LINE_BLOCKED}\n` })
   },
 )
 

@@ -1,3 +1,4 @@
+import { LINE_BLOCKED, lineTroubleIn } from '../core'
 import type { RunResult } from '../process'
 
 const UV_PIN = '0.12.23'
@@ -26,6 +27,15 @@ export const plainCommand = (program: string, ...args: string[]): Command => ({
   shown: [program, ...args].join(' '),
 })
 
+/** Between the download of a script and its run: lets no web page through, but a script that begins with a comment. */
+const NO_PAGE = `% { if ($_ -match '^\\s*<[^#]') { throw '${LINE_BLOCKED}' }; $_ }`
+
+/** As people do it by hand. */
+export const powershellDownload = (address: string, before = ''): Command => {
+  const { shown } = powershellCommand(`${before}irm ${address} | iex`)
+  return { ...powershellCommand(`${before}irm ${address} | ${NO_PAGE} | iex`), shown }
+}
+
 /** A failure is told in one line and as UTF-8: by itself it would be a report in the PC's old code page. */
 const tellingFailure = (script: string): string =>
   `[Console]::OutputEncoding = [Text.Encoding]::UTF8; try { ${script} } catch { [Console]::Error.WriteLine($_.Exception.Message); exit 1 }`
@@ -44,17 +54,21 @@ export const CURL_LIMITS = '--connect-timeout 20 --speed-limit 1 --speed-time 30
 
 /**
  * Downloads a maker's installer whole before it runs. Piped straight into the shell, as people do by hand, a download
- * cut short would run half a script, and a failed one would count as a success.
+ * cut short would run half a script, and a failed one would count as a success. Nor does a web page run, which a
+ * company's network may send in its place.
  */
 export const scriptCommand = (shell: string, download: string, run = shell): Command => ({
   program: shell,
-  args: ['-c', `script=$(${download} ${CURL_LIMITS}) && printf '%s\\n' "$script" | ${run}`],
+  args: [
+    '-c',
+    `script=$(${download} ${CURL_LIMITS}) || exit; case $script in '<'*|?'<'*|??'<'*) echo '${LINE_BLOCKED}' >&2; exit 1;; esac; printf '%s\\n' "$script" | ${run}`,
+  ],
   shown: `${download} | ${run}`,
 })
 
 export const uvInstallCommand = (platform: NodeJS.Platform, site: string): Command =>
   platform === 'win32'
-    ? powershellCommand(`irm ${site}/${UV_PIN}/install.ps1 | iex`)
+    ? powershellDownload(`${site}/${UV_PIN}/install.ps1`)
     : scriptCommand('sh', `curl -LsSf ${site}/${UV_PIN}/install.sh`)
 
 /** Git for Windows, for this user alone. */
@@ -86,6 +100,9 @@ export const installError = (output: string): string => {
   )
 }
 
-/** The same for a run, whose error output goes first. */
-export const whyFailed = ({ stdout, stderr }: RunResult): string =>
-  installError(stderr) || installError(stdout)
+/** The same for a run, whose error output goes first. What the network is to blame for is told in words as well. */
+export const whyFailed = ({ stdout, stderr }: RunResult): string => {
+  const said = installError(stderr) || installError(stdout)
+  const trouble = lineTroubleIn(stderr)
+  return trouble ? `${trouble} (${said})` : said
+}

@@ -1,5 +1,6 @@
 import { open, stat } from 'node:fs/promises'
 import { setTimeout as delay } from 'node:timers/promises'
+import { isBlockPage, LINE_BLOCKED } from '../core'
 import { type Listing, readCommit, readListing, repoUrl } from './hub'
 
 /** The messages of a download's failures. */
@@ -61,9 +62,12 @@ const withRetries = async <T>(attempt: () => Promise<T>, tries: Tries): Promise<
 const get = async (url: string, tries: Tries, offset = 0) => {
   const { fetch: request = fetch, signal, texts } = tries
   const headers = { ...tries.headers, ...(offset > 0 && { Range: `bytes=${offset}-` }) }
-  const { ok, status, body } = await request(url, { headers, signal })
-  if (ok && body) return { status, body }
+  const answer = await request(url, { headers, signal })
+  const { ok, status, body } = answer
+  const isBlocked = isBlockPage(answer)
+  if (ok && body && !isBlocked) return { status, body }
   await body?.cancel()
+  if (isBlocked) throw new Final(LINE_BLOCKED)
   throw new (status === 429 || status >= 500 ? Error : Final)(texts.http(status))
 }
 

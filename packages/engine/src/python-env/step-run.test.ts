@@ -15,6 +15,7 @@ const run = async (cmd: string, args: string[], cancelAtFirstLine = false) => {
 test("a step gets none of the person's Python settings", () => {
   const from = {
     PATH: '/bin',
+    UV_SYSTEM_CERTS: '1',
     uv_index: 'x',
     PIP_USER: '1',
     PythonPath: 'x',
@@ -22,7 +23,10 @@ test("a step gets none of the person's Python settings", () => {
     VIRTUAL_ENV: 'x',
     NO: undefined,
   }
-  expect(installEnv(from, { UV_CACHE_DIR: 'own' })).toStrictEqual({ PATH: '/bin', UV_CACHE_DIR: 'own' })
+  expect(installEnv(from, { UV_CACHE_DIR: 'own' })).toStrictEqual({
+    ...{ PATH: '/bin', UV_SYSTEM_CERTS: '1' },
+    UV_CACHE_DIR: 'own',
+  })
 })
 
 test('a step reports the lines of both outputs that are not blank, and its exit code', async () => {

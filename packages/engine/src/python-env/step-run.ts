@@ -16,8 +16,11 @@ export type StepRun = (
   options: { signal?: AbortSignal; onLine(line: string): void },
 ) => Promise<{ code: number | null }>
 
-/** The person's own Python settings would lead an install to another index or environment. */
-const PYTHON_SETTING = /^(UV_|PIP_|PYTHON|CONDA_|VIRTUAL_ENV$)/i
+/**
+ * The person's own Python settings would lead an install to another index or environment. Those by which it gets through
+ * a company's network stay.
+ */
+const PYTHON_SETTING = /^(UV_(?!NATIVE_TLS$|SYSTEM_CERTS$)|PIP_(?!CERT$|PROXY$)|PYTHON|CONDA_|VIRTUAL_ENV$)/i
 
 export const installEnv = (from: NodeJS.ProcessEnv, extra: Record<string, string>): NodeJS.ProcessEnv => ({
   ...Object.fromEntries(

@@ -4,7 +4,7 @@ import {
   GIT_INSTALL,
   GRAPHIFY_INSTALL_ARGS,
   plainCommand,
-  powershellCommand,
+  powershellDownload,
   type Sites,
   scriptCommand,
   uvInstallCommand,
@@ -26,7 +26,7 @@ const commandFor = (tool: Exclude<SetupTool, 'git'>, platform: NodeJS.Platform, 
   const windows = platform === 'win32'
   const downloaded = (site: string, run = 'bash') =>
     windows
-      ? powershellCommand(`irm ${site}/install.ps1 | iex`)
+      ? powershellDownload(`${site}/install.ps1`)
       : scriptCommand('/bin/bash', `curl -fsSL ${site}/install.sh`, run)
   switch (tool) {
     case 'uv':
@@ -37,7 +37,7 @@ const commandFor = (tool: Exclude<SetupTool, 'git'>, platform: NodeJS.Platform, 
       return ghInstallCommand(platform, sites.gh)
     case 'codex':
       return windows
-        ? powershellCommand(`$env:CODEX_NON_INTERACTIVE = '1'; irm ${sites.codex}/install.ps1 | iex`)
+        ? powershellDownload(`${sites.codex}/install.ps1`, "$env:CODEX_NON_INTERACTIVE = '1'; ")
         : downloaded(sites.codex, 'CODEX_NON_INTERACTIVE=1 sh')
     case 'claude':
     case 'gemini':

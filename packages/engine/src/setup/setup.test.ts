@@ -62,7 +62,9 @@ testWithTools('what an install comes to is told as it is', async () => {
   expect(await install('graphify')).toBe('안전 점검을 먼저 설치해야 해요.')
   expect(tools.calls).toEqual([])
   tools.add('curl', 'echo "curl: (6) Could not resolve host" >&2; exit 6')
-  expect(await install('codex')).toBe('curl: (6) Could not resolve host')
+  expect(await install('codex')).toMatch(
+    /^인터넷에 연결하지 못했어요.* \(curl: \(6\) Could not resolve host\)$/,
+  )
 
   // Installs what the test says when uv is asked for graphify.
   const graphifyBecomes = (script: string) =>

@@ -17,6 +17,8 @@ export interface HubFault {
   ignoreRange?: boolean
   /** Sent in place of the file. */
   content?: Buffer
+  /** A company's network answers with this page instead. */
+  page?: string
 }
 
 const digest = (algorithm: string, ...parts: (Buffer | string)[]): string =>
@@ -53,7 +55,8 @@ export const startModelHub = async (
     response: ServerResponse,
   ) => {
     requests.push({ file, range })
-    const { status, stallAfter, ignoreRange, content: bytes = whole } = faults.shift() ?? {}
+    const { status, stallAfter, ignoreRange, content: bytes = whole, page } = faults.shift() ?? {}
+    if (page) return response.writeHead(200, { 'content-type': 'text/html' }).end(page)
     if (status) return response.writeHead(status).end()
     const from = ignoreRange ? 0 : Number(/^bytes=(\d+)-$/.exec(range ?? '')?.[1] ?? 0)
     const body = bytes.subarray(from)

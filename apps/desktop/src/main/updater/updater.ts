@@ -1,4 +1,5 @@
 import type { UpdateStatus } from '@pelmoria/contract'
+import { lineTrouble } from '@pelmoria/engine/basics'
 import type { Updater } from '../platform'
 import { compareVersions } from '../versions'
 import { installAttempt } from './install-attempt'
@@ -87,8 +88,8 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
     onStatus(status)
   }
   const isReady = () => status.state === 'ready'
-  const fail = (message: string) => {
-    if (!isReady()) set({ state: 'error', message, checkedAt: now() })
+  const fail = (error: Error) => {
+    if (!isReady()) set({ state: 'error', message: lineTrouble(error) ?? error.message, checkedAt: now() })
   }
 
   const install = createInstall(options, () => {
@@ -114,9 +115,9 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
     set({ state: 'ready', next })
     gate.downloaded()
   })
-  updater.on('error', ({ message }) => {
-    log(`error: ${message}`)
-    fail(message)
+  updater.on('error', (error) => {
+    log(`error: ${error.message}`)
+    fail(error)
   })
 
   const check = async () => {
@@ -124,7 +125,7 @@ export const startUpdater = (options: UpdaterOptions): RunningUpdater => {
       await updater.checkForUpdates()
     } catch (error) {
       log(`check failed: ${error}`)
-      fail((error as Error).message)
+      fail(error as Error)
     }
     return status
   }

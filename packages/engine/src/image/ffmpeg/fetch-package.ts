@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
+import { lineTroubleIn } from '../../core'
 import { defaultStepRun, defaultUv, type StepRun } from '../../python-env'
 import { FFMPEG_PACKAGE, type FfmpegBuild } from './builds'
 import { FFMPEG_COPY } from './texts'
@@ -19,7 +20,7 @@ export const fetchPackage = async (
   const cmd = await uv()
   if (!cmd) throw new Error(FFMPEG_COPY.noUv)
   const files = path.join(folder, 'files')
-  let lastLine = ''
+  const lines: string[] = []
   const { code } = await run(
     {
       label: '',
@@ -37,12 +38,10 @@ export const fetchPackage = async (
     },
     {
       signal,
-      onLine: (line) => {
-        lastLine = line
-      },
+      onLine: (line) => void lines.push(line),
     },
   )
   const [file] = code === 0 ? await readdir(files) : []
-  if (!file) throw new Error(FFMPEG_COPY.notFetched(lastLine))
+  if (!file) throw new Error(FFMPEG_COPY.notFetched(lineTroubleIn(lines.join('\n')) ?? lines.at(-1) ?? ''))
   return path.join(files, file)
 }

@@ -11,7 +11,7 @@ import {
   parseJson,
   text,
 } from '@pelmoria/contract'
-import { cut, errorText, failureText, readJson, writeFileDurableSync } from '../../core'
+import { cut, errorText, failureText, lineTroubleIn, readJson, writeFileDurableSync } from '../../core'
 import { defaultStepRun, envPython, type InstallStep, type StepRun } from '../../python-env'
 import { removeFolder } from './download-weights'
 import { type freeBytes, tooFull } from './free-bytes'
@@ -161,7 +161,9 @@ export class LocalInstaller {
       }
       const { code } = await run(step, { signal, onLine })
       if (signal.aborted) throw new Error(INSTALL_COPY.cancelled)
-      if (code !== 0) throw new Error(isProbe ? INSTALL_COPY.probe : INSTALL_COPY.failed(step.label, code))
+      if (code === 0) continue
+      const why = lineTroubleIn(this.#state.log.join('\n')) ?? INSTALL_COPY.failed(step.label, code)
+      throw new Error(isProbe ? INSTALL_COPY.probe : why)
     }
     const ready = answers.findLast(({ type }) => type === 'ready')
     if (!ready) throw new Error(INSTALL_COPY.probe)

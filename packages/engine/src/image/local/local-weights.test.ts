@@ -107,6 +107,13 @@ test.for<[string, SetUp, LocalModel, string, number]>([
     '(HTTP 200) · 파일이 예상보다 커요',
     2,
   ],
+  [
+    'a page that blocks the file',
+    { faults: [{}, { page: '<html>' }] },
+    MODEL,
+    '네트워크가 연결을 막고 있어요',
+    1,
+  ],
   ['a missing file', { faults: [{ status: 404 }] }, MODEL, '받기에 실패했어요 (HTTP 404)', 2],
   [
     'a refused file',

@@ -1,6 +1,6 @@
 import path from 'node:path'
 import { fields, type LocalModelState } from '@pelmoria/contract'
-import { bounded, failureText, readJson, SerialQueue, Stopped } from '../../core'
+import { bounded, companyTrouble, failureText, readJson, SerialQueue, Stopped } from '../../core'
 import type { LocalModel } from './catalog'
 import {
   type DownloadOptions,
@@ -99,7 +99,7 @@ export class LocalWeights {
       .run(id, () => this.#run(model, download))
       .catch((error) => {
         if (cancel.signal.aborted) throw new Error(WEIGHTS_COPY.cancelled)
-        const why = isLineDown(error) ? WEIGHTS_COPY.offline : failureText(error)
+        const why = companyTrouble(error) ?? (isLineDown(error) ? WEIGHTS_COPY.offline : failureText(error))
         this.#errors.set(id, why)
         throw new Error(why)
       })

@@ -1,4 +1,5 @@
 import { type Fields, fields } from '@pelmoria/contract'
+import { isBlockPage, LINE_BLOCKED } from '../../core'
 import type { CallContext } from '../flow/model-adapter'
 import { streamOf } from '../flow/stream-of'
 import { failure } from '../keys/failure'
@@ -36,6 +37,10 @@ export const send = async (
 
 /** What a provider answered; fails unless it is a success. */
 export const answerOf = async (provider: string, answer: Response, key: string): Promise<Fields> => {
+  if (isBlockPage(answer)) {
+    await answer.body?.cancel()
+    throw new Error(`${provider}: ${LINE_BLOCKED}`)
+  }
   if (!answer.ok) throw await failure(provider, answer, key)
   try {
     return fields(await readJson(answer.body))

@@ -1,5 +1,5 @@
-import { type IncomingMessage, request as plainRequest } from 'node:http'
-import { request as tlsRequest } from 'node:https'
+import http, { type AgentOptions, type IncomingMessage } from 'node:http'
+import https from 'node:https'
 import { Readable } from 'node:stream'
 import type { ModelFetch } from '../flow/model-adapter'
 import { streamOf } from '../flow/stream-of'
@@ -19,7 +19,8 @@ export const modelFetch: ModelFetch = async (url, init = {}) => {
   for await (const piece of request.body ?? []) body.push(piece)
   const length = body.reduce((sum, piece) => sum + piece.length, 0)
   signal?.throwIfAborted()
-  const send = url.startsWith('https:') ? tlsRequest : plainRequest
+  const { request: send, Agent, globalAgent } = url.startsWith('https:') ? https : http
+  const { options } = globalAgent as { options?: AgentOptions } // among them the proxy
   const answer = await new Promise<IncomingMessage>((resolve, reject) => {
     const outgoing = send(url, {
       method: request.method,
@@ -30,11 +31,14 @@ export const modelFetch: ModelFetch = async (url, init = {}) => {
         // Some services refuse a body of unknown length.
         ...(request.body && { 'content-length': length }),
       },
-      agent: false, // a kept connection may have been closed just now, and what costs money is not sent twice
+      // A kept connection may have been closed just now, and what costs money is not sent twice.
+      agent: new Agent({ ...options, timeout: undefined, keepAlive: false }),
       signal,
     })
     outgoing.setSocketKeepAlive(true, KEEP_ALIVE_MS)
-    outgoing.on('error', (error) => reject(signal?.aborted ? signal.reason : error))
+    outgoing.on('error', (cause) =>
+      reject(signal?.aborted ? signal.reason : new TypeError('fetch failed', { cause })),
+    )
     outgoing.on('response', resolve)
     Readable.from(body).pipe(outgoing)
   })

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
-import { failureText, readJson } from '../../core'
+import { failureText, lineTroubleIn, readJson } from '../../core'
 import {
   defaultStepRun,
   envPython,
@@ -131,6 +131,7 @@ export class MeetingSttEnv {
     signal.throwIfAborted()
     if (code === 0 && ready) return
     log(`[meeting] stt env step failed: ${step.label} code=${code} ${lines.slice(-3).join(' | ')}`)
-    throw new Error(isProbe ? STT_ENV_COPY.probe : STT_ENV_COPY.failed(step.label, code))
+    const why = lineTroubleIn(lines.join('\n')) ?? STT_ENV_COPY.failed(step.label, code)
+    throw new Error(isProbe ? STT_ENV_COPY.probe : why)
   }
 }

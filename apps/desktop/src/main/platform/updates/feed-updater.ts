@@ -5,6 +5,7 @@ import { access, mkdtemp, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { parseJson } from '@pelmoria/contract'
+import { isBlockPage, LINE_BLOCKED } from '@pelmoria/engine/basics'
 import { compareVersions } from '../../versions'
 import { type UpdateFile, verifyManifest } from './manifest'
 import type { Updater, UpdaterEvents } from './updater'
@@ -147,8 +148,11 @@ export abstract class FeedUpdater<Options extends FeedOptions> implements Update
     this.emit('update-downloaded', { version })
   }
 
-  private get(url: string, headers?: Record<string, string>): Promise<Response> {
-    return (this.options.fetch ?? fetch)(url, { headers, signal: this.stopped.signal })
+  private async get(url: string, headers?: Record<string, string>): Promise<Response> {
+    const answer = await (this.options.fetch ?? fetch)(url, { headers, signal: this.stopped.signal })
+    if (!isBlockPage(answer)) return answer
+    await answer.body?.cancel()
+    throw new Error(LINE_BLOCKED)
   }
 }
 

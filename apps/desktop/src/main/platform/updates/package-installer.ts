@@ -6,10 +6,10 @@
 //
 // An update is made ready beside the running version, and installed by replacing `current` in one rename. The running
 // version is never touched, so a kill at any step leaves a version that starts.
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { mkdtemp, readdir, rm } from 'node:fs/promises'
 import path from 'node:path'
-import { renameFolder } from '@pelmoria/engine/basics'
+import { renameFolder, writeFileDurableSync } from '@pelmoria/engine/basics'
 import { type FeedOptions, FeedUpdater, requireWritable } from './feed-updater'
 import type { UpdateFile } from './manifest'
 
@@ -83,9 +83,7 @@ export class PackageInstaller extends FeedUpdater<PackageInstallerOptions> {
     try {
       this.requireRunningIsCurrent()
       if (!existsSync(update.path)) throw new Error(`update: ${update.path} is gone`)
-      const fresh = `${this.current}.new`
-      writeFileSync(fresh, `${update.version}\n`, { flush: true })
-      renameSync(fresh, this.current)
+      writeFileDurableSync(this.current, `${update.version}\n`)
       this.options.log(`installed ${update.version}`)
       return true
     } catch (error) {
