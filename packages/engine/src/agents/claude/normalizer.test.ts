@@ -97,6 +97,34 @@ test('a usage limit colours the result of its own turn only', () => {
   ])
 })
 
+test('an answer that was too long for one piece is whole, without the tries that failed', () => {
+  const message = (id: string, ...words: string[]) => ({
+    type: 'assistant',
+    message: { id, content: words.map((text) => ({ type: 'text', text })) },
+  })
+  const goOn = {
+    type: 'user',
+    message: { content: [{ type: 'text', text: 'Output token limit hit. Resume directly — no …' }] },
+    isSynthetic: true,
+  }
+  const normalize = normalizer()
+  const events = [
+    says({ type: 'text', text: '봅니다.' }, calls('t1', 'Bash')),
+    message('m1', '하나'),
+    message('m2', '하나.', '둘은 끊'),
+    goOn,
+    message('m3', '겨'),
+    message('m4', '겨도 이어져요.'),
+    result({ result: '겨도 이어져요.' }),
+    message('m5', '다음'),
+    result({ result: '다음' }),
+  ].flatMap(normalize)
+  const whole = '하나.\n\n둘은 끊겨도 이어져요.'
+  const told = events.flatMap((event) => (event.kind === 'assistant-text' ? event.text : []))
+  expect(told.slice(-2)).toEqual([whole, '다음'])
+  expect(events.filter(({ kind }) => kind === 'result')).toMatchObject([{ text: whole }, { text: '다음' }])
+})
+
 test('tells that a command of the person ran, and how short it has made the context', () => {
   const events = eventsOf(
     { type: 'system', subtype: 'compact_boundary', compact_metadata: { pre_tokens: 9, post_tokens: 2 } },
@@ -122,6 +150,12 @@ test.each([
   ['billing_error', 'Credit balance is too low', /크레딧/],
   ['invalid_request', 'Prompt is too long · the request is ~210000 tokens', /너무 길어서/],
   ['invalid_request', 'Request too large (max 32MB).', /^Request too large/],
+  ['invalid_request', "API Error: Opus 5.6's safeguards flagged this message", /거절했어요/],
+  [
+    'max_output_tokens',
+    "API Error: Claude's response exceeded the 128000 output token maximum.",
+    /길이 한도/,
+  ],
 ])('tells of a failure %j with %j: %s', (error, said, told) => {
   const failure = { ...says({ type: 'text', text: said }), error }
   const events = eventsOf(failure, result({ is_error: true, result: said }))

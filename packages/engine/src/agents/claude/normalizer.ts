@@ -8,6 +8,8 @@ import { systemEvents } from './system-events'
 
 const FILE_WRITE_TOOLS: readonly unknown[] = ['Write', 'Edit', 'MultiEdit', 'NotebookEdit']
 const GONE = /^No conversation found with session ID: \S+$/
+/** The program has the agent go on behind the last letter of an answer that was too long for one piece. */
+const GOES_ON = /^Output token limit hit\. Resume directly/
 
 /** Turns the messages of one Claude child into agent events. What it cannot read gives none. */
 export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) => AgentEvent[]) => {
@@ -15,6 +17,13 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
   const begun = new Set<string>()
   /** An account error of the running turn, until its result comes. */
   let trouble: { error?: string; resetsAt?: number | null } = {}
+  /** The words of the agent's latest message, behind those of its answer that the program leaves out of the result. */
+  let said = ''
+  let saidIn: unknown
+  let earlier = ''
+  const forgetWords = () => {
+    said = earlier = ''
+  }
 
   /** What becomes of a sent message. One that the record has already is done without having begun. */
   const lifecycle = (id: string, state: unknown): AgentEvent[] => {
@@ -40,17 +49,31 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
     if (error) {
       trouble = { error, resetsAt: seconds(fields(message.quotaLimits).resetsAt) ?? trouble.resetsAt }
     }
-    const { content, usage } = fields(message.message)
+    const { id, content, usage } = fields(message.message)
     if (!Array.isArray(content)) return []
     const tokens = contextTokens(fields(usage))
     return [
       ...(tokens ? [{ kind: 'context', tokens } as const] : []),
       ...records(content).flatMap((block) => {
-        if (block.type === 'tool_use') return toolCall(text(block.name) ?? '', block.input)
-        const said = block.type === 'text' && !error && text(block.text)
-        return said ? [{ kind: 'assistant-text', text: said } as const] : []
+        if (block.type === 'tool_use') {
+          forgetWords()
+          return toolCall(text(block.name) ?? '', block.input)
+        }
+        const words = block.type === 'text' && !error && text(block.text)
+        if (!words) return []
+        if (saidIn !== id) said = earlier // Another message may be a new try of the one before.
+        saidIn = id
+        said += (said === earlier ? '' : '\n\n') + words
+        return [{ kind: 'assistant-text', text: said } as const]
       }),
     ]
+  }
+
+  const user = (message: Fields): AgentEvent[] => {
+    const [block] = records(fields(message.message).content)
+    const own = message.isSynthetic === true && !message.parent_tool_use_id
+    if (own && GOES_ON.test(text(block?.text) ?? '')) earlier = said
+    return calls.events(message)
   }
 
   const toolCall = (name: string, input: unknown): AgentEvent[] => {
@@ -68,12 +91,14 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
     const error = accountError(code, answer)
     const command = text(message.local_command)
     const resetsAt = error === 'rate_limit' ? (seconds(message.resetsAt) ?? trouble.resetsAt ?? null) : null
+    const whole = earlier + answer
     trouble = {}
+    forgetWords()
     return [
       {
         kind: 'result',
         ok: clean && error === null,
-        text: clean ? answer : failureText(code, answer),
+        text: clean ? whole : failureText(code, answer),
         error,
         resetsAt,
         answers: answeredMessages(message),
@@ -97,7 +122,7 @@ export const createNormalizer = (toolSummary: ToolSummary): ((message: unknown) 
       case 'assistant':
         return assistant(message)
       case 'user':
-        return calls.events(message)
+        return user(message)
       case 'result':
         return result(message)
       default:

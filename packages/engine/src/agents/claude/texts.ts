@@ -7,6 +7,8 @@ export const claudeTexts = {
   noConnection: 'Claude에 연결하지 못했어요 · 인터넷 연결을 확인한 뒤 다시 시켜 주세요',
   noCredit: 'Claude 크레딧이 모자라요 · 충전한 뒤 다시 시켜 주세요',
   tooLong: '대화와 첨부가 너무 길어서 AI가 다 읽지 못해요 · 새 대화에서 나누어 시켜 주세요',
+  answerTooLong: '답이 길이 한도에 닿아 중간에 멈췄어요 · 나누어서 시켜 주세요',
+  refused: 'Claude가 이 요청에 답하기를 거절했어요 · 다르게 말하거나 새 대화에서 시켜 주세요',
   codeModeTooOld: (version: string, needed: string) =>
     `이 PC의 Claude Code(${version})는 코드 모드를 켤 수 없어요 — ${needed} 이상이 필요해요`,
 }
