@@ -102,6 +102,22 @@ test('a program in a shell is work, and a shell at its prompt is none', async ()
   expect(shells.working).toBe(false)
 })
 
+test('the line that the person has begun is not one that an agent may end unasked', async () => {
+  const { pty, shells, open } = setUp()
+  const { id } = await open()
+  const unasked = () => shells.atPrompt('k')
+  expect(await unasked()).toBe(true)
+  for (const key of 'rm -r work ') shells.input(id, key)
+  expect(await unasked()).toBe(false)
+  shells.input(id, '\x03')
+  expect(await unasked()).toBe(true)
+  // What a pager got is no line of the shell's.
+  pty().foreground = 8
+  shells.input(id, 'q')
+  pty().foreground = 7
+  expect(await unasked()).toBe(true)
+})
+
 test('odd slots are the main one, and odd sizes are made usable', async () => {
   const { pty, shells, open } = setUp()
   const { id } = await open()

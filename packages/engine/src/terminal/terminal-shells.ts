@@ -25,6 +25,13 @@ const PAGER_MS = 3000
 /** How long the previous command may take to give the terminal back. */
 const PROMPT_MS = 500
 
+/** With a Return, or given up by Ctrl+C or Ctrl+D. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are the keys
+const ENDS_LINE = /[\r\x03\x04]$/
+
+/** Whether the shell itself reads the keys, and no program in it. Windows does not tell. */
+const inFront = ({ pid, foreground }: Pty): boolean => process.platform === 'win32' || foreground === pid
+
 /** The interactive shells of all conversations. An ended one stays readable until its slot is opened again. */
 export class TerminalShells {
   private readonly byId = new Map<string, ShellEntry>()
@@ -32,6 +39,8 @@ export class TerminalShells {
   private readonly ending = new Set<Promise<void>>()
   /** Until when a pager may still come up in a shell. */
   private readonly pagerDue = new WeakMap<Pty, number>()
+  /** Those that hold a line without its Return, to which further typing would be added. */
+  private readonly halfTyped = new WeakSet<Pty>()
   private stopped = false
 
   constructor(private readonly deps: TerminalDeps) {}
@@ -61,7 +70,10 @@ export class TerminalShells {
   input(id: string, data: string): void {
     const pty = this.byId.get(id)?.process
     if (!pty) throw new Error(TERMINAL_COPY.closed)
+    const atPrompt = inFront(pty)
     pty.write(data)
+    if (ENDS_LINE.test(data)) this.halfTyped.delete(pty)
+    else if (atPrompt) this.halfTyped.add(pty)
   }
 
   run(sessionKey: string, cwd: string, code: string): Promise<TerminalView> {
@@ -93,14 +105,15 @@ export class TerminalShells {
     return [...this.byId.values()].some(({ process: pty }) => pty?.foreground && pty.foreground !== pty.pid)
   }
 
-  /** Whether the main shell itself would read a typed line, as far as the system tells. A new one would. */
+  /** Whether the main shell itself would read a typed line just so, as far as the system tells. A new one would. */
   async atPrompt(sessionKey: string): Promise<boolean> {
     const pty = this.inSlot(sessionKey, 0)?.process
     if (!pty) return true
+    if (this.halfTyped.has(pty)) return false
     const { clock } = this.deps
     const inFrontAfter = async (ms: number) => {
       if (ms > 0) await new Promise<void>((resolve) => clock.setTimeout(resolve, ms))
-      return process.platform === 'win32' || pty.foreground === pty.pid
+      return inFront(pty)
     }
     return (await inFrontAfter((this.pagerDue.get(pty) ?? 0) - clock.now())) || inFrontAfter(PROMPT_MS)
   }
