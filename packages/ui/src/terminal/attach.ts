@@ -1,4 +1,6 @@
 import { type EngineClient, TERMINAL_SCROLLBACK_MAX, type TerminalView } from '@pelmoria/contract'
+import { openLinkInRail } from '../chat/markdown/open-link'
+import { openInNewWindow } from '../mods/mod-host'
 import type { TermView } from './term-view'
 
 interface Attachment {
@@ -18,7 +20,10 @@ export const attach = (element: HTMLElement, attachment: Attachment): (() => voi
   let undone = false
   let undo = () => {}
   void loadTermView().then((openTermView) => {
-    if (!undone) undo = connect(openTermView(element), element, attachment)
+    const openLink = (address: string) => {
+      if (!openLinkInRail(attachment.sessionKey, address)) openInNewWindow(address)
+    }
+    if (!undone) undo = connect(openTermView(element, openLink), element, attachment)
   })
   return () => {
     undone = true

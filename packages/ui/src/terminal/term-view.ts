@@ -4,6 +4,7 @@ import { type IDisposable, Terminal } from '@xterm/xterm'
 import { motionOk } from '../kit'
 import { charWidths } from './char-widths'
 import { clipAction } from './clip-action'
+import { harmlessPaste } from './harmless-paste'
 import { pacedWriter, type Write } from './paced-writer'
 import { onThemeChange, themeNow } from './theme'
 
@@ -21,7 +22,7 @@ export interface TermView {
   dispose(): void
 }
 
-export const openTermView = (element: HTMLElement): TermView => {
+export const openTermView = (element: HTMLElement, openLink: (address: string) => void): TermView => {
   const term = new Terminal({
     fontFamily: 'ui-monospace, SFMono-Regular, Menlo, Consolas, "D2Coding", monospace',
     fontSize: 12.5,
@@ -35,6 +36,7 @@ export const openTermView = (element: HTMLElement): TermView => {
     // There the system draws the screen anew after a resize, and never takes a line back from the scrollback.
     windowsPty: navigator.platform.startsWith('Win') ? { backend: 'conpty' } : {},
     allowProposedApi: true, // for the widths
+    linkHandler: { activate: (_event, address) => openLink(address) },
   })
   term.unicode.register(charWidths)
   term.unicode.activeVersion = charWidths.version
@@ -66,7 +68,7 @@ export const openTermView = (element: HTMLElement): TermView => {
       return term.rows
     },
     write: pacedWriter((data, done) => disposed || term.write(data, done)),
-    onInput: (listener) => stopOf(term.onData(listener)),
+    onInput: (listener) => stopOf(term.onData((data) => listener(harmlessPaste(data)))),
     onSelection: (listener) => stopOf(term.onSelectionChange(() => listener(term.getSelection()))),
     fit,
     focus: () => term.focus(),
