@@ -242,3 +242,22 @@ test('long code scrolls from the keyboard, keeps its copy button in sight and ha
   })
   expect(wrapped).toBeGreaterThan(first + 20)
 })
+
+test('where the system forces its colours, a switch and a choice still show their state', async () => {
+  const kit = await openGallery({ forcedColors: 'active' })
+  const grounds = (states: string[]) =>
+    Promise.all(
+      states.map((state) =>
+        kit
+          .locator(state)
+          .first()
+          .evaluate((element) => getComputedStyle(element).backgroundColor),
+      ),
+    )
+  for (const states of [
+    ['[role=switch]:checked', '[role=switch]:not(:checked)'],
+    ['[aria-pressed=true]', '[aria-pressed=false]'],
+  ]) {
+    expect(new Set(await grounds(states)).size).toBe(2)
+  }
+})
