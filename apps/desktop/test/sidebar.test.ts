@@ -236,6 +236,18 @@ test('in a narrow window the sidebar folds by itself, so that the send button st
   await button('사이드바 접기').waitFor()
 })
 
+test('in a low window, as with large type, the settings and the projects can still be reached', async () => {
+  const page = await app.open()
+  for (const width of [683, 960]) {
+    await page.setViewportSize({ width, height: 340 })
+    const settings = button(width < 768 ? '설정' : /사용 중/)
+    await expect
+      .poll(async () => (await settings.boundingBox())?.y)
+      .toSatisfy((y: number) => y > 250 && y < 310)
+    await button('가게').click()
+  }
+})
+
 test('a window that the application did not open says how to start it', async () => {
   const page = await app.openAlone()
   await page.getByText('npm start').waitFor()

@@ -51,7 +51,7 @@ export const RailColumn = ({ ref: column, width, onResize, front, children }: Pr
       style={draggable ? { width } : undefined}
       className={classes(
         'relative flex max-w-full flex-col gap-2',
-        'over:absolute over:inset-0 over:w-auto! over:not-data-front:invisible',
+        'over:absolute over:inset-0 over:w-auto! over:not-data-front:invisible low:over:overflow-y-auto',
         width === 'narrow' ? 'min-w-65 basis-85' : 'min-w-90',
         firm && 'shrink-0',
         width === 'wider' && 'w-[min(1100px,70vw)]',

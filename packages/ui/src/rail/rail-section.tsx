@@ -46,7 +46,7 @@ export const RailSection = ({
       }}
       className={surfaceClass(
         classes(
-          'flex min-h-0 flex-1 flex-col overflow-hidden outline-none',
+          'flex min-h-0 flex-1 flex-col overflow-hidden outline-none low:over:min-h-[min(240px,100%)]',
           layout === 'bottom' && 'not-only-of-type:flex-[0_0_38%]',
         ),
       )}

@@ -116,7 +116,7 @@ export const Sidebar = ({
         inert={moving}
         className={classes(
           // As wide as the bar inside its border, also while that changes its width.
-          'flex min-h-0 flex-1 flex-col transition-opacity',
+          'flex min-h-0 flex-1 flex-col rounded-[inherit] transition-opacity low:overflow-y-auto low:[scrollbar-width:none]',
           collapsible && (folded ? 'w-13.5' : 'w-63.5'),
           moving && 'opacity-0',
           landed && 'starting:opacity-0',

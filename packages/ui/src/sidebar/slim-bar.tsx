@@ -19,7 +19,10 @@ export const SlimBar = ({ client, shell, route, onRoute, cells, projects, onUnfo
   const { asking, working } = useZunState(client)
   const currentProject = 'projectId' in route ? route.projectId : undefined
   return (
-    <div ref={rovingList} className="flex min-h-0 flex-1 flex-col items-center gap-1 py-2">
+    <div
+      ref={rovingList}
+      className="flex min-h-0 flex-1 flex-col items-center gap-1 py-2 low:flex-[1_0_auto] low:pb-0"
+    >
       <RoundButton
         label={SIDEBAR_COPY.unfoldSidebar}
         onClick={onUnfold}
@@ -68,7 +71,7 @@ export const SlimBar = ({ client, shell, route, onRoute, cells, projects, onUnfo
           </div>
         </>
       )}
-      <div className="mt-auto flex flex-col items-center gap-1">
+      <div className="sticky bottom-0 mt-auto flex flex-col items-center gap-1 rounded-b-[28px] bg-background low:pb-2">
         <Divider />
         <RoundButton
           label={SIDEBAR_COPY.settings}

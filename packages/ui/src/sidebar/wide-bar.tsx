@@ -93,7 +93,7 @@ export const WideBar = ({
         <ScreenCells cells={cells} client={client} shell={shell} route={route} onRoute={onRoute} />
       </div>
       {rooms}
-      <div className="mt-4 flex min-h-0 flex-1 flex-col in-data-phone:mt-2 in-data-phone:flex-[1_0_auto]">
+      <div className="mt-4 flex min-h-0 flex-1 flex-col in-data-phone:mt-2 in-data-phone:flex-[1_0_auto] low:flex-[1_0_auto]">
         <div className="flex items-center justify-between px-2 pb-2">
           <Segments label={SIDEBAR_COPY.view} options={VIEWS} chosen={view} onChoose={setView} />
           <AddProjectMenu onFolder={actions.addFolder} onGithub={() => setImporting(true)} />
@@ -124,7 +124,7 @@ export const WideBar = ({
             ))}
         </div>
       </div>
-      <div className="flex items-center border-t p-2">
+      <div className="sticky bottom-0 flex items-center rounded-b-2xl border-t bg-background p-2">
         <div className="min-w-0 flex-1">{footer}</div>
         <QuitButton shell={shell} />
       </div>

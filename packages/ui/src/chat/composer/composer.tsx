@@ -229,8 +229,8 @@ export const Composer = ({
             onKeyDown={keyDown}
             onPaste={paste}
             className={classes(
-              '-order-1 field-sizing-content max-h-60 basis-full resize-none px-2 pt-1.5 leading-relaxed outline-none',
-              !compact && 'min-h-13',
+              '-order-1 field-sizing-content max-h-[min(240px,30dvh)] basis-full resize-none px-2 pt-1.5 leading-relaxed outline-none',
+              !compact && 'min-h-13 low:min-h-8',
             )}
           />
           <div className="ml-auto flex gap-1">
