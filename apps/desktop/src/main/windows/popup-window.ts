@@ -7,10 +7,11 @@ const TITLE = '승인 요청 — pelmoria'
 
 type Platform = Pick<DesktopPlatform, 'openWindow' | 'displayAtPointer'>
 
-/** The bottom right corner of the work area. */
-const popupBounds = (area: Rect, wantedHeight: number): Rect => {
-  const { width, margin, min } = POPUP
-  const height = Math.max(min, Math.min(wantedHeight, area.height - 2 * margin))
+/** The bottom right corner of the work area. The page may be zoomed, and then needs as much more room. */
+const popupBounds = (area: Rect, wantedHeight: number, zoom = 1): Rect => {
+  const { margin, min } = POPUP
+  const width = Math.round(Math.min(POPUP.width * Math.max(1, zoom), area.width - 2 * margin))
+  const height = Math.round(Math.max(min, Math.min(wantedHeight * zoom, area.height - 2 * margin)))
   return { x: area.x + area.width - width - margin, y: area.y + area.height - height - margin, width, height }
 }
 
@@ -51,7 +52,8 @@ export class PopupWindow {
     this.next(async (window) => {
       // The browser's own button can minimise it, and the task bar has no way back. Placing it restores it.
       if (!this.wanted || (window.visible && !window.minimized)) return
-      await window.setBounds(await this.boundsAtPointer())
+      await this.readArea()
+      await this.place(window)
       await window.showInactive()
     })
   }
@@ -71,16 +73,17 @@ export class PopupWindow {
   /** It stays on the display where it was last shown. */
   fit(height: number): void {
     this.height = height
-    this.next((window) => window.setBounds(popupBounds(this.area, this.height)))
+    this.next((window) => this.place(window))
   }
 
   private async open(dismissed: () => void): Promise<void> {
+    await this.readArea()
     const window = await this.platform.openWindow({
       page: 'popup.html',
       title: TITLE,
       background: '#ffffff',
       floating: true,
-      ...(await this.boundsAtPointer()),
+      ...popupBounds(this.area, this.height),
     })
     this.opened = window
     // It is kept, since making another would take the focus.
@@ -91,9 +94,13 @@ export class PopupWindow {
     await window.loaded
   }
 
-  private async boundsAtPointer(): Promise<Rect> {
+  private async readArea(): Promise<void> {
     this.area = (await this.platform.displayAtPointer()).workArea
-    return popupBounds(this.area, this.height)
+  }
+
+  private async place(window: AppWindow): Promise<void> {
+    const origin = await window.contentOrigin()
+    await window.setBounds(popupBounds(this.area, this.height, origin?.zoom))
   }
 
   private next(step: (window: AppWindow) => Promise<void>): void {
