@@ -333,6 +333,7 @@ const assemble = (core: Core, world: EngineWorld, events: EventHub): Engine => {
       remoteWork.start, // after the conversations have resumed: it reports the work that did not
       dispatch.start,
       meetings.start,
+      checks.prepare,
       checks.start,
       rooms.start,
       mail.start,

@@ -65,7 +65,12 @@ export const checksArea = (
     permissionHooks: { automation: (id) => service.automation(id), describeSchedule },
     workingAlone: () => service.busy,
     closeLeftovers: () => service.closeLeftovers(),
+    prepare: () => service.prepare(),
     start: () => service.start(),
     stop: () => service.stop(),
-  } satisfies Area & { gitState(folder: string): Promise<GitState | null>; closeLeftovers(): void }
+  } satisfies Area & {
+    gitState(folder: string): Promise<GitState | null>
+    closeLeftovers(): void
+    prepare(): Promise<void>
+  }
 }

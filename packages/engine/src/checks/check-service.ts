@@ -50,6 +50,11 @@ export class CheckService {
     this.runner.closeLeftovers()
   }
 
+  /** Reads what the projects declare in pieces, for the start and the lists that follow. */
+  prepare(): Promise<void> {
+    return this.reader.prepare(this.deps.projects?.() ?? [])
+  }
+
   start(): void {
     const lost = this.deps.automate.takeLost()
     this.runner.start()

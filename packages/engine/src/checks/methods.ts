@@ -5,7 +5,10 @@ import type { CheckService } from './check-service'
 const asText = (value: unknown): string => text(value) ?? ''
 
 export const checkMethods = (checks: CheckService): Handlers<CheckMethods> => ({
-  'checks.list': () => checks.list(),
+  'checks.list': async () => {
+    await checks.prepare()
+    return checks.list()
+  },
   'checks.toggle': ({ id, enabled }) => checks.toggle(asText(id), enabled === true),
   'checks.runNow': ({ id }) => {
     checks.runNow(asText(id))

@@ -72,6 +72,7 @@ test('the default branch holds over the folder, from the commit on that has the 
 
   declare(dir, { ...DECLARATIONS, padding: 'x'.repeat(65_536) })
   publish('.')
+  git('pack-refs', '--all')
   declare(dir)
   expect(read(dir, reader).events).toEqual([])
 })

@@ -1,8 +1,10 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync, realpathSync, statSync } from 'node:fs'
 import path from 'node:path'
-import { checkoutOf, isWithin } from '../../core'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { isWithin } from '../../core'
 import type { CheckProject } from '../check-definition'
+import { branchVersion } from './branch-version'
 import { type Declared, isPlainPath, NOTHING_DECLARED, parseDeclared } from './parse-declared'
 
 const DECLARED_FILE = '.pelmoria/automations.json'
@@ -49,6 +51,14 @@ export class DeclaredReader {
 
   constructor(private readonly home: string) {}
 
+  /** Reads the branches that have changed, one at a time, so that the next reading of all need not start git. */
+  async prepare(projects: readonly CheckProject[]): Promise<void> {
+    for (const project of projects) {
+      this.fromBranch(project)
+      await nextTurn()
+    }
+  }
+
   /** An event's id belongs to the first project that declares it. */
   readAllDeclared(projects: readonly CheckProject[]): Declared {
     const all: Declared = { events: [], steps: [] }
@@ -67,16 +77,16 @@ export class DeclaredReader {
   }
 
   private fromBranch(project: CheckProject): Declared | null {
-    // On a Mac that has no git, each question to it would open the system's installer.
-    if (checkoutOf(project.dir) === undefined) return null
     try {
+      const version = branchVersion(project.dir)
+      if (version === null) return null
+      const key = [version, project.name].join('\0')
+      const cached = this.branchCache.get(project.dir)
+      if (cached?.key === key) return cached.declared
       const format = '--format=%(symref:short) %(objectname)'
       const head = git(project.dir, 'for-each-ref', format, 'refs/remotes/origin/HEAD')
       const [ref = '', commit = ''] = head.trim().split(' ')
       if (!REF.test(ref) || !SHA.test(commit)) return null
-      const key = [commit, ref, project.name].join('\0')
-      const cached = this.branchCache.get(project.dir)
-      if (cached?.key === key) return cached.declared
       const declared = this.readBranch(project, ref, commit)
       this.branchCache.set(project.dir, { key, declared })
       return declared
