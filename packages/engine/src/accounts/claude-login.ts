@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
-import { mkdtemp, realpath } from 'node:fs/promises'
+import { realpath } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { loginEnvironment } from '../agents'
-import { removeTempFolder } from '../core'
+import { makeTempFolder, removeTempFolder } from '../core'
 import { moveKeychainToFile, type System, thisSystem } from './keychain'
 import { CREDENTIALS_FILE } from './login-token'
 
@@ -25,7 +25,7 @@ export const loginNewAccount = async ({
   system = thisSystem,
 }: ProgramDeps): Promise<string> => {
   // The program names its keychain item after the folder's real path.
-  const folder = await realpath(await mkdtemp(join(tmpdir(), 'pelmoria-login-')))
+  const folder = await realpath(await makeTempFolder('pelmoria-login-'))
   const file = join(folder, CREDENTIALS_FILE)
   try {
     const { code, stderr } = await system.run(claudePath, ['auth', 'login', '--claudeai'], {

@@ -1,6 +1,6 @@
 import { chmodSync, mkdirSync } from 'node:fs'
 import path from 'node:path'
-import { type Db, DISK_FULL, isDiskFull, openDb } from '../core'
+import { type Db, fileTrouble, openDb } from '../core'
 
 const DAMAGED = '대화를 저장한 파일이 깨져서 열지 않았어요. 파일은 건드리지 않고 그대로 두었어요.'
 
@@ -22,7 +22,7 @@ export const openDataFolder = (dataDir: string): Db => {
     for (const suffix of ['', '-wal', '-shm']) restrict(file + suffix, 0o600)
     return db
   } catch (error) {
-    const problem = isDiskFull(error) ? DISK_FULL : PROBLEMS[(error as { code?: string }).code ?? '']
+    const problem = fileTrouble(error) ?? PROBLEMS[(error as { code?: string }).code ?? '']
     throw problem ? new Error(`${problem}\n${file}`, { cause: error }) : error
   }
 }

@@ -6,6 +6,7 @@ import { LINE_BLOCKED, lineTroubleIn } from './line-trouble'
 
 test.each([
   [{ code: 'EPERM', syscall: 'open', path: '/a.md' }, /^파일이나 폴더를 쓸 수 없어요/],
+  [{ code: 'SQLITE_READONLY' }, /^파일이나 폴더를 쓸 수 없어요/],
   [{ code: 'ENOSPC', syscall: 'write' }, /^디스크가 가득/],
   [{ code: 'EACCES', syscall: 'spawn uv', path: 'uv' }, /^EACCES/],
   [{ code: 'EACCES', syscall: 'listen' }, /^EACCES/],

@@ -13,11 +13,13 @@ export const isDiskFull = (error: unknown): boolean =>
 const ACCESS_REFUSED =
   '파일이나 폴더를 쓸 수 없어요 · 읽기 전용인지, 다른 프로그램이 열고 있는지 확인해 주세요'
 const REFUSALS: readonly unknown[] = ['EACCES', 'EPERM', 'EROFS', 'EBUSY']
+const DATABASE_REFUSED = /^SQLITE_(READONLY|CANTOPEN)/
 
 /** What the person reads when the disk or the system is to blame, which say so in English alone. */
 export const fileTrouble = (error: unknown): string | undefined => {
   if (isDiskFull(error)) return DISK_FULL
   const { code, path, syscall = '' } = (error ?? {}) as NodeJS.ErrnoException
+  if (DATABASE_REFUSED.test(String(code))) return ACCESS_REFUSED
   return path && REFUSALS.includes(code) && !syscall.startsWith('spawn') ? ACCESS_REFUSED : undefined
 }
 

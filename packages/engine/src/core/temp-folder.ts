@@ -12,18 +12,18 @@ const hasEnded = (pid: number): boolean => {
 }
 
 /** The folders of that name whose processes were killed. The process id follows the name. */
-const leftFolders = async (name: string): Promise<string[]> => {
-  const entries = (await readdir(tmpdir())).filter((entry) => {
+const leftFolders = async (name: string, place: string): Promise<string[]> => {
+  const entries = (await readdir(place)).filter((entry) => {
     const [, pid] = /^(\d+)-/.exec(entry.slice(name.length)) ?? []
     return entry.startsWith(name) && pid && hasEnded(Number(pid))
   })
-  return entries.map((entry) => path.join(tmpdir(), entry))
+  return entries.map((entry) => path.join(place, entry))
 }
 
 /** Makes a folder for the files of one piece of work. What killed processes have left goes first: it can be large. */
-export const makeTempFolder = async (name: string): Promise<string> => {
-  await Promise.all((await leftFolders(name)).map(removeTempFolder))
-  return mkdtemp(path.join(tmpdir(), `${name}${process.pid}-`))
+export const makeTempFolder = async (name: string, place = tmpdir()): Promise<string> => {
+  await Promise.all((await leftFolders(name, place)).map(removeTempFolder))
+  return mkdtemp(path.join(place, `${name}${process.pid}-`))
 }
 
 /** Never fails: a program that was stopped may still hold a file, which then goes with the next process. */

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import path from 'node:path'
-import { removeTempFolder, renameFolder } from '../../core'
+import { makeTempFolder, removeTempFolder, renameFolder } from '../../core'
 import type { Gh } from './gh'
 import { isRepo } from './names'
 import { GH_COPY } from './texts'
@@ -16,7 +16,7 @@ export const cloneProject = async (
   const folder = path.join(projectsFolder, path.posix.basename(repo))
   if (existsSync(folder)) throw new Error(GH_COPY.folderExists(folder))
   await mkdir(projectsFolder, { recursive: true })
-  const unfinished = await mkdtemp(path.join(projectsFolder, '.clone-'))
+  const unfinished = await makeTempFolder('.clone-', projectsFolder)
   try {
     await gh.clone(repo, path.join(unfinished, 'clone'))
     await renameFolder(path.join(unfinished, 'clone'), folder)

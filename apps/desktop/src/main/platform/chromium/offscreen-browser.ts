@@ -1,6 +1,6 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile, rm } from 'node:fs/promises'
 import path from 'node:path'
+import { makeTempFolder } from '@pelmoria/engine/basics'
 import { findBrowser } from '../../../../../../scripts/find-browser.mjs'
 import type { OffscreenOptions, OffscreenPage } from '../offscreen'
 import { TEXTS } from '../texts'
@@ -54,7 +54,7 @@ export async function openOffscreenPage(
   const program = findBrowser({ env })
   if (!program) throw new Error(TEXTS.noBrowser)
   const body = (await readFile(path.join(pages, page))).toString('base64')
-  const profile = await mkdtemp(path.join(tmpdir(), 'pelmoria-offscreen-'))
+  const profile = await makeTempFolder('pelmoria-offscreen-')
   const browser = new BrowserProcess({
     program,
     profile,
