@@ -1,5 +1,6 @@
 import { existsSync, lstatSync, type Stats } from 'node:fs'
 import path from 'node:path'
+import { composed } from './is-within'
 
 /** The code of a file-system error, such as "EEXIST". */
 export const errCode = (error: unknown): string | undefined => (error as NodeJS.ErrnoException | null)?.code
@@ -18,7 +19,7 @@ export const isLink = (file: string): boolean => entryStatus(file)?.isSymbolicLi
 /** Whether any step from `base` down to `target` is a symbolic link. `base` itself may be one. */
 export const linkOnTheWay = (base: string, target: string): boolean => {
   let step = base
-  for (const name of path.relative(base, target).split(path.sep).filter(Boolean)) {
+  for (const name of path.relative(composed(base), composed(target)).split(path.sep).filter(Boolean)) {
     step = path.join(step, name)
     if (isLink(step)) return true
   }

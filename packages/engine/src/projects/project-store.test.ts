@@ -1,6 +1,6 @@
 import { mkdirSync, realpathSync, renameSync, symlinkSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { FakeClock } from '../../testing/fake-clock'
 import { tempDb, tempFolder } from '../../testing/temp-db'
 import { ProjectStore } from './project-store'
@@ -26,13 +26,10 @@ test('a folder is opened once, under its real path, however it is named', () => 
   }
 })
 
-test('on macOS a folder that the Finder named is written as agents write it', () => {
-  const { root, folder, projects } = setUp()
-  const inParts = folder('한글'.normalize('NFD'))
-  const { platform } = process
-  onTestFinished(() => void Object.defineProperty(process, 'platform', { value: platform }))
-  Object.defineProperty(process, 'platform', { value: 'darwin' })
-  expect(projects.add(inParts)).toMatchObject({ name: '한글', dir: path.join(root, '한글') })
+test('a project has the name that people type, and its folder the one on the disk', () => {
+  const { folder, projects } = setUp()
+  const dir = folder('한글'.normalize('NFD'))
+  expect(projects.add(dir)).toMatchObject({ name: '한글', dir })
 })
 
 test('a project whose folder moved away keeps its old place, but not the new one', () => {

@@ -67,11 +67,11 @@ export class ProjectStore {
   /** Registers the folder under its real path, so that no link to it can be opened as a second project. */
   add(dir: string, name?: string): Project {
     if (!folderExists(dir)) throw new Error(PROJECT_COPY.notAFolder)
-    const real = composed(realpathSync(path.resolve(dir)))
+    const real = realpathSync(path.resolve(dir))
     if (this.list().some((project) => leadsTo(project.dir, real))) throw new Error(PROJECT_COPY.duplicate)
     const project: Project = {
       id: randomUUID(),
-      name: name?.trim() || path.basename(real),
+      name: name?.trim() || path.basename(real).normalize('NFC'), // macOS writes Korean ones in parts
       dir: real,
       createdAt: this.clock.now(),
       starred: false,
@@ -94,12 +94,6 @@ export class ProjectStore {
     this.statements.remove.run(id)
   }
 }
-
-/**
- * The Finder writes Korean names in parts, and agents name files in whole letters. macOS takes both for the same, but
- * then no file that an agent names would seem to lie in its folder.
- */
-const composed = (dir: string): string => (process.platform === 'darwin' ? dir.normalize('NFC') : dir)
 
 const toProject = (row: ProjectRow): Project => ({
   id: row.id,

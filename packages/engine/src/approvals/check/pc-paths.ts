@@ -1,6 +1,6 @@
 import { lstatSync, readlinkSync, realpathSync } from 'node:fs'
 import { posix, win32 } from 'node:path'
-import { isWithin } from '../../core'
+import { composed, isWithin } from '../../core'
 
 /** What belongs to one process: such a path leads elsewhere for an agent than for the engine, or to its tokens. */
 export const PROCESS_PATH = /^\/proc\/[^/]+\/(?:task\/[^/]+\/)?(?:cwd|root|fd|map_files|environ|mem)(?:\/|$)/
@@ -79,10 +79,9 @@ export class PcPaths {
     return [this.real(resolved), this.real(whole)]
   }
 
-  /** Whether the path is the folder or lies in it, by its letters alone. macOS writes Korean ones in two ways. */
+  /** Whether the path is the folder or lies in it, by its letters alone. */
   contains(folder: string, path: string): boolean {
-    const letters = (name: string) => (this.platform === 'darwin' ? name.normalize('NFC') : name)
-    return isWithin(letters(folder), letters(path), this.rules)
+    return isWithin(composed(folder, this.platform), composed(path, this.platform), this.rules)
   }
 
   /** Whether a path written in the folder stays in it, also through links. */

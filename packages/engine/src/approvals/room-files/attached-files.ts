@@ -1,7 +1,7 @@
 import { lstatSync, realpathSync, type Stats } from 'node:fs'
 import path from 'node:path'
 import { fields, ROOM_AI_FILE_EXTS, ROOM_FILE_BYTES, roomAiFileOk, roomFileSize } from '@pelmoria/contract'
-import { cut } from '../../core'
+import { composed, cut } from '../../core'
 import { isHidden, wayBelow } from './below'
 import { type CheckedFile, fileList, shownPath, totalSize } from './file-card'
 
@@ -85,7 +85,7 @@ const wrongFile = ({ real, rel }: Place, stats: Stats): AttachWhy | null => {
 
 const leadsNowhereElse = (file: string): boolean => {
   try {
-    return path.relative(realpathSync.native(file), file) === ''
+    return path.relative(composed(realpathSync.native(file)), composed(file)) === ''
   } catch {
     return false // a link to nothing
   }

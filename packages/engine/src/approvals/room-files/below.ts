@@ -1,8 +1,8 @@
 import path from 'node:path'
-import { isWithin } from '../../core'
+import { composed, isWithin } from '../../core'
 
 /** The way from a folder to a file somewhere in it; null for a file elsewhere, and for the folder itself. */
 export const wayBelow = (folder: string, file: string): string | null =>
-  (isWithin(folder, file) && path.relative(folder, file)) || null
+  (isWithin(folder, file) && path.relative(composed(folder), composed(file))) || null
 
 export const isHidden = (way: string): boolean => way.split(path.sep).some((part) => part.startsWith('.'))

@@ -1,6 +1,7 @@
-import { isAbsolute, relative, resolve } from 'node:path'
+import { isAbsolute, join, relative, resolve } from 'node:path'
 import { isLimit } from '../../accounts'
 import { type AgentEvent, applyTodo } from '../../agents'
+import { composed } from '../../core'
 import { showAppView } from '../app-views'
 import { markBackgroundOrigin, settleBackground } from '../child/background-work'
 import { noteConnections } from '../child/connections'
@@ -146,9 +147,8 @@ const onContext = (session: SessionState, { tokens }: Of<'context'>): void => {
 
 const onFileTouched = (session: SessionState, { path }: Of<'file-touched'>): void => {
   const { cwd, historyState } = session
-  const file = resolve(cwd, path)
-  const inside = relative(cwd, file)
-  if (!inside.startsWith('..') && !isAbsolute(inside)) historyState.addCreatedFile(file)
+  const inside = relative(composed(cwd), composed(resolve(cwd, path)))
+  if (!inside.startsWith('..') && !isAbsolute(inside)) historyState.addCreatedFile(join(cwd, inside))
 }
 
 const onBackground = (session: SessionState, { ids }: Of<'background'>): void => {
