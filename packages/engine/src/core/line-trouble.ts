@@ -11,7 +11,7 @@ const OFFLINE = '인터넷에 연결하지 못했어요 · 네트워크, VPN, �
 /** Words of Node.js, curl, uv, PowerShell and the agents. */
 const COMPANY: [RegExp, string][] = [
   [/self.signed|issuer|verify the first certificate|certificate verif|root of trust/i, UNTRUSTED],
-  [/\(407\)|(response|error:) 407|407 proxy|proxy auth/i, PROXY_LOGIN],
+  [/\(407\)|(response|error:) 407|407 proxy|proxy auth|refused the tunnel/i, PROXY_LOGIN],
   [/['`]<'|<!doctype html|<html/i, LINE_BLOCKED],
 ]
 const LOST =

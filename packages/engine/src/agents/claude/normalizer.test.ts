@@ -147,6 +147,12 @@ test.each([
     "API Error: Can't reach the API server — check your internet or DNS (ENOTFOUND)",
     /인터넷/,
   ],
+  [
+    'server_error',
+    'API Error: Unable to connect to API: SSL certificate verification failed (UNABLE_TO_VERIFY_LEAF_SIGNATURE). If it is a TLS-inspecting corporate proxy or a gateway signed by a private CA, set NODE_EXTRA_CA_CERTS',
+    /루트 인증서/,
+  ],
+  ['authentication_failed', 'API Error: 403 차단 안내', /막고 있어요/],
   ['billing_error', 'Credit balance is too low', /크레딧/],
   ['invalid_request', 'Prompt is too long · the request is ~210000 tokens', /너무 길어서/],
   ['invalid_request', 'Request too large (max 32MB).', /^Request too large/],

@@ -3,8 +3,8 @@ import { mergeEnv } from '../merge-env'
 import type { Environment } from '../search-path'
 
 /** The environment of every Codex program that the engine starts. */
-export const codexSpawnEnv = (launch: Launch, extra: Environment = {}): Record<string, string> =>
-  mergeEnv(
+export const codexSpawnEnv = (launch: Launch, extra: Environment = {}): Record<string, string> => {
+  const env = mergeEnv(
     process.platform,
     process.env,
     extra,
@@ -12,3 +12,7 @@ export const codexSpawnEnv = (launch: Launch, extra: Environment = {}): Record<s
     { PELMORIA_NETWORK_HOST_DELIVERY: '1' },
     launch.env ?? {},
   )
+  // A company's own root certificate, as the other programs are told of it. Codex would wait for an answer for ever.
+  const { NODE_EXTRA_CA_CERTS: root } = env
+  return root && !env.SSL_CERT_FILE ? { CODEX_CA_CERTIFICATE: root, ...env } : env
+}

@@ -73,6 +73,17 @@ test.each([
   ])
 })
 
+test('Codex waits for the network for as long as it takes, which is told once in a turn', () => {
+  const { onNotification } = mapper()
+  const retry = () => onNotification('error', { threadId: 't1', willRetry: true, error: { message: 'x' } })
+  expect([retry(), retry()]).toMatchObject([
+    [{ kind: 'activity', text: expect.stringContaining('네트워크') }],
+    [],
+  ])
+  onNotification('turn/started', { threadId: 't1' })
+  expect(retry()).toHaveLength(1)
+})
+
 test('a change of files is asked by the files that are known', () => {
   const { onNotification, fileChangePaths } = mapper()
   const plan = (params: object) =>

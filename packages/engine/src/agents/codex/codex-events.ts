@@ -3,6 +3,7 @@ import type { AgentEvent, ToolSummary } from '../agent'
 import { commandCall, type ToolCall } from '../command-call'
 import { failureText } from './failure-text'
 import { type FileEntry, fileCall, itemFiles } from './file-changes'
+import { CODEX_COPY } from './texts'
 
 export interface CodexEvents {
   onNotification(method: string, params: unknown): AgentEvent[]
@@ -17,6 +18,7 @@ export interface CodexEvents {
 export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEvents => {
   const changes = new Map<string, FileEntry[]>()
   let messages: Fields[] = []
+  let waiting = false
 
   const activity = ({ tool, input }: ToolCall): AgentEvent => ({
     kind: 'activity',
@@ -74,8 +76,14 @@ export const codexEvents = (threadId: string, toolSummary: ToolSummary): CodexEv
       if ((text(from) ?? threadId) !== threadId) return []
 
       switch (method) {
+        case 'error':
+          // It tries for as long as there is no network, and tells so each time.
+          if (fields(params).willRetry !== true || waiting) return []
+          waiting = true
+          return [{ kind: 'activity', text: CODEX_COPY.waiting }]
         case 'turn/started':
           messages = []
+          waiting = false
           return [{ kind: 'running' }]
         case 'thread/tokenUsage/updated': {
           const tokens = fields(fields(tokenUsage).last).inputTokens

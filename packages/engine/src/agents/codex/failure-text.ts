@@ -1,4 +1,5 @@
 import { fields } from '@pelmoria/contract'
+import { LINE_BLOCKED } from '../../core'
 import { CODEX_COPY } from './texts'
 
 const BUSY: readonly unknown[] = ['serverOverloaded', 'internalServerError', 'rateLimitExceeded']
@@ -15,7 +16,8 @@ export const failureText = (info: unknown, message: string): string => {
   if (info === 'contextWindowExceeded') return CODEX_COPY.tooLong
   if (info === 'usageLimitExceeded') return CODEX_COPY.limit(message)
   const kind = CONNECTION.find((name) => name in fields(info))
-  if (!kind) return message
+  if (!kind) return /^stream disconnected/.test(message) ? CODEX_COPY.noConnection : message
+  if (/^unexpected status 403.*<html/is.test(message)) return LINE_BLOCKED
   const answered = typeof fields(fields(info)[kind]).httpStatusCode === 'number'
   return answered ? CODEX_COPY.serverDown : CODEX_COPY.noConnection
 }

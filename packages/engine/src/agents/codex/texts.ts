@@ -5,6 +5,7 @@ export const CODEX_COPY = {
   edited: '고친 입력으로는 GPT의 요청을 허용할 수 없어서 거절했어요',
   serverDown: 'GPT 서버가 지금 답하지 못해요 — 잠시 뒤 다시 보내 주세요',
   noConnection: 'GPT에 연결하지 못했어요 — 인터넷 연결을 확인한 뒤 다시 보내 주세요',
+  waiting: '네트워크를 기다리고 있어요 — 인터넷, VPN, 프록시를 확인해 주세요. 연결되면 이어서 해요',
   tooLong: '대화가 너무 길어서 GPT가 다 읽지 못해요 — 새 대화에서 이어 가 주세요',
   limit: (message: string) => `ChatGPT 사용 한도에 닿았어요 — 한도가 풀리면 다시 보내 주세요\n\n${message}`,
   noAnswer: 'Codex가 응답하지 않아요',
