@@ -11,7 +11,8 @@ export const searchCards = <Card extends CardFields>(
   cards: readonly Card[],
   query: string,
 ): readonly Card[] => {
-  const words = query.trim().toLowerCase()
+  // Pasted from the name of a file on a Mac, its syllables are taken apart.
+  const words = query.trim().normalize('NFC').toLowerCase()
   if (!words) return cards
   const number = digits(words)
   return cards.filter(

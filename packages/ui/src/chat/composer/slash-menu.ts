@@ -1,5 +1,6 @@
 import type { ModCommand, Skill } from '@pelmoria/contract'
 import { UI } from '../../texts'
+import { fold } from './tags'
 import type { Completion } from './use-completion'
 
 const SKILL_MENU_MAX = 50
@@ -22,10 +23,10 @@ export const slashQuery = (text: string): string | undefined => /^\/(\S*)$/.exec
 
 /** Those whose name begins with the query come first. */
 const matchSkills = (skills: readonly Skill[], query: string): Skill[] => {
-  const wanted = query.toLowerCase()
-  const begins = ({ name }: Skill) => name.toLowerCase().startsWith(wanted)
+  const wanted = fold(query)
+  const begins = ({ name }: Skill) => fold(name).startsWith(wanted)
   const holds = ({ name, description }: Skill) =>
-    [name, description].some((text) => text.toLowerCase().includes(wanted))
+    [name, description].some((text) => fold(text).includes(wanted))
   const offered = skills.filter(({ userInvocable }) => userInvocable)
   return [...offered.filter(begins), ...offered.filter((skill) => !begins(skill) && holds(skill))]
 }
@@ -34,10 +35,10 @@ export const skillMenuOf = (
   query: string,
   { skills, knownCommands, commands, skillsNote }: SlashLists,
 ): Completion => {
-  const typed = query.toLowerCase()
+  const typed = fold(query)
   const matches = commands.some(({ name }) => name === query) ? [] : matchSkills(skills, query)
   const rows = matches.slice(0, SKILL_MENU_MAX).map(({ name, description }) => {
-    const lower = name.toLowerCase()
+    const lower = fold(name)
     // Enter must still send "/compact" although a skill "compact-notes" or one about compacting is listed.
     const meant = lower === typed || (lower.startsWith(typed) && !knownCommands.includes(typed))
     return { id: name, name: `/${name}`, detail: description, text: `/${name} `, guess: !meant }

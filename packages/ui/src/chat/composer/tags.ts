@@ -12,7 +12,8 @@ const MENU_MAX = 8
 /** Where a name goes on. Korean letters end it, since a particle follows a name without a space. */
 const NAME_GOES_ON = { '#': /^\.?[\w-]/, '@': /^(\.?[\w-]|[/\\])/ }
 
-const fold = (text: string) => text.normalize('NFC').toLowerCase()
+/** A Mac takes the letters of Korean file names apart. */
+export const fold = (text: string) => text.normalize('NFC').toLowerCase()
 
 export const computerName = ({ label, machine }: NetworkComputer) => label || machine
 
