@@ -115,6 +115,8 @@ test('what could not be sent comes back with its words, and waits while the pers
   expect([await box().inputValue(), await pictures().count()]).toEqual(['이거 봐', 1])
   await button('이미지 1 빼기').click()
   await pictures().waitFor({ state: 'detached' })
+  await page.keyboard.type('!')
+  expect(await box().inputValue()).toBe('이거 봐!')
 })
 
 test('a video goes as pictures that are explained, and as a whole for its sound', async () => {

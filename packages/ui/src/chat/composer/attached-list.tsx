@@ -5,13 +5,17 @@ import { FileIcon, rovingList, rovingStrip, tooltip, XIcon } from '../../kit'
 import { UI } from '../../texts'
 import type { Attached, Attachments, Upload } from './attachments'
 
-type Props = Attached & { attachments: Attachments }
+type Props = Attached & {
+  attachments: Attachments
+  /** Something went, and the focus with it. */
+  onRemoved: () => void
+}
 
 /**
  * What the message that is being written takes along, each with a way to take it out. Drawn only when it changes,
  * since every letter typed would go through the data of the pictures again.
  */
-export const AttachedList = memo(({ images, files, uploads, attachments }: Props) => (
+export const AttachedList = memo(({ images, files, uploads, attachments, onRemoved }: Props) => (
   <>
     {images.length > 0 && (
       <ul ref={rovingStrip} aria-label={UI.pastedImages} className="flex flex-wrap gap-2 px-1 pt-1">
@@ -26,7 +30,10 @@ export const AttachedList = memo(({ images, files, uploads, attachments }: Props
               alt={at === undefined ? UI.pastedImage(index + 1) : UI.videoFrame(at)}
               caption={at}
               removeLabel={UI.removeImage(index + 1)}
-              onRemove={() => attachments.removeImage(image)}
+              onRemove={() => {
+                attachments.removeImage(image)
+                onRemoved()
+              }}
             />
           )
         })}
@@ -39,7 +46,10 @@ export const AttachedList = memo(({ images, files, uploads, attachments }: Props
             key={upload.key}
             name={upload.name}
             state={uploadState(upload)}
-            onRemove={() => attachments.removeUpload(upload)}
+            onRemove={() => {
+              attachments.removeUpload(upload)
+              onRemoved()
+            }}
           />
         ))}
         {files.map((file, index) => (
@@ -48,7 +58,10 @@ export const AttachedList = memo(({ images, files, uploads, attachments }: Props
             key={index}
             name={file.name}
             state={formatBytes(base64Bytes(file.data))}
-            onRemove={() => attachments.removeFile(file)}
+            onRemove={() => {
+              attachments.removeFile(file)
+              onRemoved()
+            }}
           />
         ))}
       </ul>

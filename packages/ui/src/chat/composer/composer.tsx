@@ -4,6 +4,7 @@ import {
   type KeyboardEvent,
   type ReactNode,
   type RefObject,
+  useCallback,
   useEffect,
   useEffectEvent,
   useLayoutEffect,
@@ -11,7 +12,7 @@ import {
   useSyncExternalStore,
 } from 'react'
 import { pastedFiles } from '../../attachments'
-import { ArrowUpIcon, caretToEnd, classes, IconButton, isComposing, Notice } from '../../kit'
+import { ArrowUpIcon, caretToEnd, classes, IconButton, isComposing, Notice, useComposition } from '../../kit'
 import { UI } from '../../texts'
 import { PROVIDER_UI } from '../pickers/texts'
 import { CHAT_COPY } from '../texts'
@@ -27,7 +28,6 @@ import { modCommandText, type SlashLists, skillMenuOf, slashQuery } from './slas
 import { tagMenuOf } from './tag-menus'
 import { taggedComputers, taggedProjects } from './tags'
 import { type CompletionRow, useCompletion } from './use-completion'
-import { useComposition } from './use-composition'
 import { type DropPlaces, useDrops } from './use-drops'
 import type { TagLists } from './use-tag-lists'
 
@@ -93,6 +93,7 @@ export const Composer = ({
   const { images, files, uploads, error } = useSyncExternalStore(attachments.subscribe, attachments.snapshot)
   const frame = usePublishedHeight(compact ? null : '--composer-h')
   const { afterLetter, compositionProps } = useComposition()
+  const goOnWriting = useCallback(() => box.current?.focus(), [box])
 
   // What was picked from a menu settles which of several fitting names a tag means.
   const picks = useRef<CompletionRow[]>([])
@@ -208,7 +209,13 @@ export const Composer = ({
         className="relative flex flex-col gap-2 rounded-2xl border border-border p-2 transition-colors focus-within:border-muted-foreground/60 data-drop:border-accent-text"
       >
         {menu && <CompletionMenu {...menu} />}
-        <AttachedList images={images} files={files} uploads={uploads} attachments={attachments} />
+        <AttachedList
+          images={images}
+          files={files}
+          uploads={uploads}
+          attachments={attachments}
+          onRemoved={goOnWriting}
+        />
         {/* The text shows above its buttons but stands among them, so that Tab leads from it to sending. */}
         <div className="flex flex-wrap gap-1">
           <AttachButtons onFiles={attachments.add} />

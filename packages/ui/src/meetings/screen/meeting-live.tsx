@@ -8,7 +8,7 @@ import {
 } from '@pelmoria/contract'
 import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useChange } from '../../client/use-change'
-import { Button, classes, fieldClass, Notice, ScrollArea } from '../../kit'
+import { Button, classes, fieldClass, Notice, ScrollArea, useComposition } from '../../kit'
 import { meetingErrorCode } from '../error-texts'
 import { LIVE_COPY as COPY } from '../texts'
 import { followLive, type LiveView } from './follow-live'
@@ -71,14 +71,21 @@ const AskField = ({ client, meeting: { id }, answering }: Props & { answering: b
   const [text, setText] = useState('')
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, askFailure)
+  const { afterLetter, compositionProps } = useComposition()
   const question = text.trim()
   const blocked = !question || answering || busy
   const ask = () =>
-    blocked || change(() => client.call('meeting.ask', { id, question }).then(() => setText('')))
+    blocked ||
+    change(async () => {
+      await client.call('meeting.ask', { id, question })
+      // What was typed during the call begins the next question.
+      afterLetter(() => setText((now) => (now.startsWith(text) ? now.slice(text.length) : now)))
+    })
   return (
     <>
       <div className="flex items-end gap-2">
         <textarea
+          {...compositionProps}
           aria-label={COPY.copilot}
           placeholder={COPY.placeholder}
           rows={2}

@@ -7,7 +7,7 @@ import {
 } from '@pelmoria/contract'
 import { useState } from 'react'
 import { useChange } from '../../client/use-change'
-import { Badge, Button, classes, fieldClass, IconButton, Notice, XIcon } from '../../kit'
+import { Badge, Button, classes, fieldClass, IconButton, Notice, useComposition, XIcon } from '../../kit'
 import { reason } from '../error-texts'
 import { clientFor } from '../recorder/owners'
 import { NOTE_COPY, NOTES_COPY } from '../texts'
@@ -80,6 +80,7 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
   const [draft, setDraft] = useState(EMPTY)
   const [problem, setProblem] = useState<string | null>(null)
   const { busy, change } = useChange(setProblem, reason)
+  const { afterLetter, compositionProps } = useComposition()
   const text = draft.text.trim()
   const type = (next: string) =>
     setDraft({ text: next, moment: next.trim() ? (draft.moment ?? clock?.()) : undefined })
@@ -89,15 +90,18 @@ const NoteInput = ({ client, meeting, clock, onChange }: Props) => {
       const at = draft.moment ?? clock?.() ?? meeting.durationSec
       onChange((await client.call('meeting.addNote', { id: meeting.id, text, at })).meeting)
       // What was typed during the save begins the next note.
-      setDraft((now) => {
-        const rest = now.text.startsWith(draft.text) ? now.text.slice(draft.text.length) : now.text
-        return { text: rest, moment: rest.trim() ? clock?.() : undefined }
-      })
+      afterLetter(() =>
+        setDraft((now) => {
+          const rest = now.text.startsWith(draft.text) ? now.text.slice(draft.text.length) : now.text
+          return { text: rest, moment: rest.trim() ? clock?.() : undefined }
+        }),
+      )
     })
   const liveHint = draft.moment === undefined ? NOTE_COPY.live : NOTE_COPY.at(draft.moment)
   return (
     <div className="flex flex-col gap-2">
       <textarea
+        {...compositionProps}
         aria-label={NOTE_COPY.label}
         placeholder={NOTE_COPY.placeholder}
         rows={3}

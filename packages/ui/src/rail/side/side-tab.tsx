@@ -13,6 +13,7 @@ import {
   isComposing,
   Notice,
   ScrollArea,
+  useComposition,
 } from '../../kit'
 import { mayAsk, type SideState } from './side-state'
 import { SIDE_TAB_COPY } from './texts'
@@ -26,6 +27,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
   const { items, ready, oldPc, error } = state
   const draftKey = draftKeyOf(client, `side:${sessionKey}`)
   const text = useDraft(draftKey)
+  const { afterLetter, compositionProps } = useComposition()
   const list = useRef<HTMLDivElement>(null)
   const box = useRef<HTMLTextAreaElement>(null)
   // Whoever opens the tab wants to ask.
@@ -42,8 +44,10 @@ export const SideTab = ({ client, sessionKey }: Props) => {
     box.current?.focus()
     // On another PC's screen the answer takes its time, in which the person types on.
     if (!mayAsk(state, text) || !(await ask(text.trim()))) return
-    const now = drafts.get(draftKey)
-    if (now.startsWith(text)) drafts.set(draftKey, now.slice(text.length))
+    afterLetter(() => {
+      const now = drafts.get(draftKey)
+      if (now.startsWith(text)) drafts.set(draftKey, now.slice(text.length))
+    })
   }
   const keyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
@@ -63,6 +67,7 @@ export const SideTab = ({ client, sessionKey }: Props) => {
       {error && <Notice tone="failed">{error}</Notice>}
       <div data-rail-foot className="flex items-end gap-2">
         <textarea
+          {...compositionProps}
           ref={box}
           rows={2}
           aria-label={SIDE_TAB_COPY.placeholder}

@@ -3,6 +3,7 @@ import {
   type ClipboardEvent,
   type DragEvent,
   type KeyboardEvent,
+  useCallback,
   useEffect,
   useRef,
   useSyncExternalStore,
@@ -20,6 +21,7 @@ import {
   isComposing,
   Notice,
   PaperclipIcon,
+  useComposition,
 } from '../../kit'
 import { ROOM } from '../texts'
 import { PickedStrips } from './picked-strips'
@@ -56,6 +58,7 @@ export const RoomComposer = ({
   const { text, error, pictures, reading, files } = state
   const box = useRef<HTMLTextAreaElement>(null)
   const size = compact ? 'md' : 'lg'
+  const { afterLetter, compositionProps } = useComposition()
   useEffect(keepFilesFromWindow, [])
   useEffect(() => caretToEnd(box.current), [])
   useEffect(() => {
@@ -72,8 +75,15 @@ export const RoomComposer = ({
   }
   const send = () => {
     box.current?.focus()
-    draft.send(onSend)
+    draft.send(onSend, afterLetter)
   }
+  const remove = useCallback(
+    (key: number) => {
+      draft.remove(key)
+      box.current?.focus() // It went with the button.
+    },
+    [draft],
+  )
   const keyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
     event.preventDefault()
@@ -117,7 +127,7 @@ export const RoomComposer = ({
         data-guide="room-composer"
         className="flex flex-col gap-2 rounded-2xl border p-1.5 transition-colors focus-within:border-muted-foreground/60"
       >
-        <PickedStrips pictures={pictures} reading={reading} files={files} onRemove={draft.remove} />
+        <PickedStrips pictures={pictures} reading={reading} files={files} onRemove={remove} />
         <div className="flex items-end">
           <Button
             variant="ghost"
@@ -156,6 +166,7 @@ export const RoomComposer = ({
             </FilePicker>
           )}
           <textarea
+            {...compositionProps}
             ref={box}
             aria-label={ROOM.composerLabel}
             placeholder={ROOM.placeholder}

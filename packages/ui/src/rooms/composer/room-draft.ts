@@ -91,9 +91,9 @@ export class RoomDraft {
 
   /**
    * The next one can begin once the pictures and files are on their way, which may take minutes to arrive. What is typed
-   * or picked meanwhile stays.
+   * or picked meanwhile stays. Words that come back wait for `afterLetter`.
    */
-  async send(onSend: RoomSend): Promise<void> {
+  async send(onSend: RoomSend, afterLetter = (change: () => void) => change()): Promise<void> {
     if (this.sending || !canSend(this.state)) return
     const { text, pictures, files } = this.state
     let haveLeft = false
@@ -116,7 +116,8 @@ export class RoomDraft {
       this.set({ error: null })
     } catch (error) {
       if (!haveLeft) this.sending = false
-      this.set({ text: [text, this.state.text].filter(Boolean).join('\n'), error: (error as Error).message })
+      this.set({ error: (error as Error).message })
+      afterLetter(() => this.set({ text: [text, this.state.text].filter(Boolean).join('\n') }))
     }
   }
 
