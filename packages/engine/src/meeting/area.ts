@@ -64,8 +64,8 @@ export const meetingsArea = (core: Core, needs: MeetingsNeeds) => {
 
   const service = (): Promise<MeetingService> => {
     if (stopped) return Promise.reject(new Stopped())
-    loading ??= import('./meeting-service').then(({ createMeetingService }) => {
-      loaded = createMeetingService(core, deps)
+    loading ??= import('./meeting-service').then(async ({ createMeetingService }) => {
+      loaded = await createMeetingService(core, deps)
       loaded.start()
       return loaded
     })

@@ -6,7 +6,7 @@ import { type Core, errorText } from '../core'
 import { createMeetingLive } from './live/meeting-live'
 import type { CopilotAnswer } from './live/questions'
 import { createMeetingEvents } from './meeting-events'
-import { createMeetingStore } from './meeting-store'
+import { openMeetingStore } from './meeting-store'
 import type { MeetingWorld } from './meeting-world'
 import { meetingMethods } from './methods'
 import { writeMinutes } from './minutes/minutes-file'
@@ -30,16 +30,16 @@ export interface MeetingServiceDeps {
   askCopilot(asked: { projectId: string | null; prompt: string; emptyDir: string }): Promise<CopilotAnswer>
 }
 
-export type MeetingService = ReturnType<typeof createMeetingService>
+export type MeetingService = Awaited<ReturnType<typeof createMeetingService>>
 
 /** Builds the pieces of the meetings and joins them to one another. */
-export const createMeetingService = (core: Core, deps: MeetingServiceDeps) => {
+export const createMeetingService = async (core: Core, deps: MeetingServiceDeps) => {
   const { db, clock, emit } = core
   const { meetingsDir, world } = deps
   const now = (): number => clock.now()
   const log = (kind: string, detail: object): void => core.log(kind, null, detail)
 
-  const store = createMeetingStore({ db, rootDir: meetingsDir, now })
+  const store = await openMeetingStore({ db, rootDir: meetingsDir, now })
   const events = createMeetingEvents({
     ...{ store, emit, log },
     recordedSec: (id): number | undefined => recorder.secondsOf(id),

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs'
 import path from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
   DEFAULT_MEETING_SETTINGS,
   isMeetingSettings,
@@ -40,7 +41,7 @@ interface Row {
   error: string | null
 }
 
-/** Every meeting of this PC: a row in the database and a folder each. All records are held in memory. */
+/** Every meeting of this PC: a row in the database and a folder each. All records are held in memory after `load`. */
 export class MeetingStore {
   readonly rootDir: string
   private readonly db: Db
@@ -59,9 +60,14 @@ export class MeetingStore {
     this.now = now
     this.newId = newId
     this.log = log
-    for (const row of db.prepare('SELECT * FROM meetings').all() as Row[]) {
+  }
+
+  /** Reads one meeting at a time. */
+  *load(): Generator<void> {
+    for (const row of this.db.prepare('SELECT * FROM meetings').all() as Row[]) {
       if (STATUSES.includes(row.status)) this.loadDetail(recordOf(row))
-      else log(`[meeting] unknown status skipped: ${row.id}`)
+      else this.log(`[meeting] unknown status skipped: ${row.id}`)
+      yield
     }
   }
 
@@ -284,7 +290,18 @@ export class MeetingStore {
   }
 }
 
-export const createMeetingStore = (options: MeetingStoreOptions): MeetingStore => new MeetingStore(options)
+export const createMeetingStore = (options: MeetingStoreOptions): MeetingStore => {
+  const store = new MeetingStore(options)
+  Array.from(store.load())
+  return store
+}
+
+/** Lets the engine go on between two meetings, since the transcripts of a year take a second to read. */
+export const openMeetingStore = async (options: MeetingStoreOptions): Promise<MeetingStore> => {
+  const store = new MeetingStore(options)
+  for (const _read of store.load()) await nextTurn()
+  return store
+}
 
 const recordOf = (row: Row): MeetingRecord => ({
   ...emptyDetail(row.id),
