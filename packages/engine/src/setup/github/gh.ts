@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import {
   type GithubRemote,
   type GithubRepo,
@@ -29,6 +30,7 @@ export type GhApi = Pick<Gh, keyof Gh>
 /** GitHub, through its program on this PC and the person's logins there. */
 export class Gh {
   private readonly host: string
+  private turn: Promise<void> = Promise.resolve()
 
   constructor(private readonly deps: GhDeps) {
     this.host = new URL(deps.site).host
@@ -103,6 +105,9 @@ export class Gh {
   async remote(folder: string): Promise<GithubRemote | null> {
     // Elsewhere git knows nothing, and on a Mac that has none each question would open the system's installer.
     if (checkoutOf(folder) === undefined) return null
+    // A list of the projects asks for all at once, and starting so many programs in one go would hold up the engine.
+    this.turn = this.turn.then(() => nextTurn())
+    await this.turn
     const git = (...args: string[]) => this.deps.programs.run('git', ['-C', folder, ...args])
     const origin = await git('remote', 'get-url', 'origin')
     const repo = origin.code === 0 ? githubSlug(origin.stdout, this.host) : null
