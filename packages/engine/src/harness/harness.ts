@@ -65,6 +65,7 @@ export class Harness {
     })
     this.graphs = new ProjectGraphs({
       ...this.upkeep,
+      clock,
       mayBuild: () => this.enabled && !this.graphify.upgrading,
     })
     this.terminal = new TerminalPlugin({ ...this.upkeep, folders: () => this })

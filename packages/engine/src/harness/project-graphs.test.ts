@@ -61,24 +61,31 @@ testWithTools('a graph is built once, and again only after a change, also one du
   expect(logged.filter((row) => 'code' in row)).toHaveLength(2)
 })
 
-testWithTools('a build that fails or is cut off leaves the graph outdated', async () => {
-  const { refresh, change, end, outdated, logged, programs, graphs } = setUp()
-  refresh()
-  await end(0)
-  change()
-  refresh()
-  await end(5)
-  expect(outdated()).toBe(true)
-  expect(logged.at(-1)).toMatchObject({ code: 5, error: 'it did not work' })
+testWithTools(
+  'a build that fails or is cut off leaves the graph outdated, and is not tried again at once',
+  async () => {
+    const { clock, state, refresh, change, end, outdated, logged, programs, graphs } = setUp()
+    refresh()
+    await end(0)
+    change()
+    refresh()
+    await end(5)
+    expect(outdated()).toBe(true)
+    expect(logged.at(-1)).toMatchObject({ code: 5, error: 'it did not work' })
 
-  refresh()
-  expect(outdated()).toBe(true) // a kill would leave it so
-  const rows = logged.length
-  programs.stop()
-  await vi.waitFor(() => expect(graphs.building.size).toBe(0))
-  expect(outdated()).toBe(true)
-  expect(logged).toHaveLength(rows)
-})
+    refresh()
+    expect(state()).toBe('stale')
+    await clock.advance(6 * 3600_000)
+    refresh()
+    expect(state()).toBe('building')
+    expect(outdated()).toBe(true) // a kill would leave it so
+    const rows = logged.length
+    programs.stop()
+    await vi.waitFor(() => expect(graphs.building.size).toBe(0))
+    expect(outdated()).toBe(true)
+    expect(logged).toHaveLength(rows)
+  },
+)
 
 testWithTools(
   'a folder that only gathers projects gets no graph, and nothing is built while the harness is off',

@@ -1,10 +1,13 @@
 import { existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { GraphState } from '@pelmoria/contract'
+import type { Clock } from '../core'
 import { lastLine } from './programs'
 import type { UpkeepDeps } from './upkeep-deps'
 
 const OUT = 'graphify-out'
+/** A folder without code never gets a graph, and building is asked for after every turn. */
+const RETRY_MS = 6 * 3600_000
 const graphOf = (folder: string): string => path.join(folder, OUT, 'graph.json')
 /** Put there by whatever changes the project's files. */
 const markOf = (folder: string): string => path.join(folder, OUT, '.needs_update')
@@ -16,6 +19,7 @@ export interface ProjectFolder {
 }
 
 interface GraphDeps extends UpkeepDeps {
+  clock: Clock
   mayBuild(): boolean
 }
 
@@ -23,12 +27,15 @@ interface GraphDeps extends UpkeepDeps {
 export class ProjectGraphs {
   /** Ids of the projects whose graph is being built. */
   readonly building = new Set<string>()
+  /** By folder, when a build was last in vain, and the mark that it found. */
+  private readonly inVain = new Map<string, { at: number; marked: number | undefined }>()
 
   constructor(private readonly deps: GraphDeps) {}
 
   refreshGraphs(projects: readonly ProjectFolder[]): void {
     for (const { id, dir } of projects) {
-      if (!existsSync(graphOf(dir)) || existsSync(markOf(dir))) this.buildGraph(id, dir)
+      const outdated = !existsSync(graphOf(dir)) || existsSync(markOf(dir))
+      if (outdated && !this.wasInVain(dir)) this.buildGraph(id, dir)
     }
   }
 
@@ -53,6 +60,12 @@ export class ProjectGraphs {
     return { projectId, state: existsSync(markOf(folder)) ? 'stale' : 'fresh', updatedAt: graph.mtimeMs }
   }
 
+  private wasInVain(folder: string): boolean {
+    const last = this.inVain.get(folder)
+    if (!last || last.marked !== markedAt(folder)) return false
+    return this.deps.clock.now() - last.at < RETRY_MS
+  }
+
   private async build(projectId: string, folder: string): Promise<void> {
     const { programs, log, changed } = this.deps
     const out = path.join(folder, OUT)
@@ -61,6 +74,9 @@ export class ProjectGraphs {
     try {
       const { code, stderr } = await programs.run('graphify', ['update', folder], { cwd: folder })
       const built = code === 0
+      // Where the program is missing, it may be installed at any time.
+      if (code === null || (built && existsSync(graphOf(folder)))) this.inVain.delete(folder)
+      else this.inVain.set(folder, { at: this.deps.clock.now(), marked })
       if (built && first && existsSync(out)) writeFileSync(path.join(out, '.gitignore'), '*\n')
       // Only now, since the build may be cut off. A mark set meanwhile stays.
       if (built && markedAt(folder) === marked) rmSync(markOf(folder), { force: true })
