@@ -48,8 +48,8 @@ const UNREPORTED = `
          (SELECT text FROM messages WHERE session_key = t.session_key AND role = 'assistant'
             AND ts BETWEEN u.started_at AND u.ended_at ORDER BY ts DESC, rowid DESC LIMIT 1),
          u.origin, u.started_at, 1
-  FROM coordinator_threads t JOIN turns u ON u.session_key = t.session_key AND u.tag = 'thread:' || t.id
-  WHERE ${LIVE} AND NOT ${reported('u.id')}
+  FROM coordinator_threads t CROSS JOIN turns u
+  WHERE ${LIVE} AND u.session_key = t.session_key AND u.tag = 'thread:' || t.id AND NOT ${reported('u.id')}
   ORDER BY begun DESC, at`
 
 export const shortId = (): string => randomUUID().replaceAll('-', '').slice(0, 12)
