@@ -69,6 +69,7 @@ test.each([
   [{ error: { code: 500, message: '{"error":{"code":503,"message":"overloaded"}}' } }, ACP_COPY.serverDown],
   [{ error: { code: 400, message: '{"error":{"code":400,"message":"too long"}}' } }, 'too long'],
   [{ error: { code: 500, message: 'fetch failed' } }, ACP_COPY.noConnection],
+  [{ error: { code: 500, message: 'terminated' } }, ACP_COPY.noConnection], // in the middle of an answer
 ])('%j ends a turn without an answer, and the next turn starts afresh', (answer, text) => {
   const { tell, endTurn } = open()
   tell(said('Half an ans'), call('t1', 'pending', { kind: 'think', title: 'Hm' }))

@@ -2,7 +2,7 @@ import { fields, parseJson, text } from '@pelmoria/contract'
 import { ACP_COPY } from './texts'
 
 const TOO_MANY_REQUESTS = 429
-const OFFLINE = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT/
+const OFFLINE = /fetch failed|ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|^terminated$/
 
 /** The failures that anyone may meet, in the person's language; the program hands on what the server sent. */
 export const failureText = (error: unknown): string => {
