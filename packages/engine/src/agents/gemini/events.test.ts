@@ -26,7 +26,8 @@ test('a turn is told piece by piece, and its answer is what came after the last 
   const edit = { kind: 'edit', locations: [{ path: '/p/a' }, { path: '/p/b' }] }
   expect(
     tell(
-      said('Hel'),
+      said('Hell'),
+      { ...said('Hel'), _meta: { retry: true, reset: true } },
       said(7),
       said('[MODE_UPDATE] plan'),
       said('lo'),

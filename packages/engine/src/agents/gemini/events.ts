@@ -49,6 +49,8 @@ export const acpEvents = (toolSummary: ToolSummary) => {
         case 'agent_message_chunk': {
           const content = fields(update.content)
           const spoken = text(content.text) ?? ''
+          // The line broke in the middle of the answer, which begins anew.
+          if (fields(update._meta).reset === true) said = ''
           if (content.type === 'text' && !MODE_NOTE.test(spoken)) said += spoken
           return []
         }
