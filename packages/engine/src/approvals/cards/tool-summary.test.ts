@@ -34,6 +34,7 @@ test.each<[tool: string, input: unknown, line: string]>([
   ],
   ['mcp__linear__createIssue', {}, 'Linear · 이슈 만들기'],
   ['mcp__notes__sync', {}, 'Notes · sync'],
+  ['Agent', { description: '빵 조사', prompt: 'x' }, '하위 작업 맡기기 · 빵 조사'],
   ['Skill', {}, 'Skill'],
   ['Skill', { skill: 'deploy' }, '스킬 사용 · deploy'],
   ['AcpTool', { kind: 'other', title: 'Requesting plan approval' }, 'Requesting plan approval'],

@@ -18,6 +18,9 @@ const searched: Line = (input) => `찾기 · ${text(input, 'pattern')}`
 
 const ran: Line = (input) => `명령 실행 · ${cut(firstLine(text(input, 'command')), 80)}`
 
+const delegated: Line = (input) =>
+  text(input, 'description') ? `하위 작업 맡기기 · ${cut(text(input, 'description'), 80)}` : null
+
 /** Built-in tools of the agent programs. */
 const BUILT_IN: Record<string, Line> = {
   Write: (input) => `파일 쓰기 · ${leaf(writtenPath(input))}`,
@@ -35,7 +38,17 @@ const BUILT_IN: Record<string, Line> = {
     const { questions } = fields(input)
     return text(Array.isArray(questions) && questions[0], 'question') || '질문이 있어요'
   },
+  EnterPlanMode: () => '계획 세우기',
   ExitPlanMode: () => '계획대로 진행하기',
+  Agent: delegated,
+  Task: delegated,
+  TaskOutput: () => '맡긴 일 살펴보기',
+  TaskStop: () => '맡긴 일 멈추기',
+  TaskCreate: (input) => (text(input, 'subject') ? `할 일 적기 · ${cut(text(input, 'subject'), 80)}` : null),
+  TaskUpdate: () => '할 일 고치기',
+  TaskGet: () => '할 일 보기',
+  TaskList: () => '할 일 보기',
+  ToolSearch: () => '쓸 도구 찾기',
   Skill: (input) => (text(input, 'skill') ? `스킬 사용 · ${cut(text(input, 'skill'), 80)}` : null),
   // Gemini gives its other tools a title of their own.
   AcpTool: (input) => cut(firstLine(text(input, 'title')), 200) || null,
