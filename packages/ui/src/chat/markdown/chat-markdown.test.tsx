@@ -6,6 +6,7 @@ const draw = (text: string) => renderToStaticMarkup(<ChatMarkdown text={text} />
 
 test.each<[markdown: string, html: string]>([
   ['<b onclick="x()">굵게</b>', '&lt;b onclick=&quot;x()&quot;&gt;굵게&lt;/b&gt;'],
+  ['| 준비물 |\n|---|\n| 밀가루<br>소금 |', '<td>밀가루<br/>\n소금</td>'],
   ['3~5초, 메모리는 10~20MB', '<p>3~5초, 메모리는 10~20MB</p>'],
   ['~~취소~~한 일', '<del>취소</del>한 일'],
   ['~~취소(예정)~~된 일', '<del>취소(예정)</del>된 일'],

@@ -5,6 +5,7 @@ import { ScrollArea, tickClass } from '../../kit'
 import { ChatMediaContext } from '../media/chat-media-loader'
 import { keepLocalMedia, keepResultLinks, safeUrl } from './addresses'
 import { FencedCode } from './fenced-code'
+import { lineBreaks } from './line-breaks'
 import type { LongTable } from './long-table'
 import { MarkdownImage } from './markdown-image'
 import { MarkdownLink } from './markdown-link'
@@ -125,9 +126,11 @@ const useAddressRule = (text: string): Options['urlTransform'] => {
   return media ? keepLocalMedia(text) : safeUrl
 }
 
+const CHAT_SYNTAX = [...MARKDOWN_SYNTAX, lineBreaks] satisfies Options['remarkPlugins']
+
 const useSyntax = (): Options['remarkPlugins'] => {
   const untrusted = useContext(UntrustedContext)
-  return untrusted ? [...MARKDOWN_SYNTAX, [roomText, untrusted.cutLinks]] : MARKDOWN_SYNTAX
+  return untrusted ? [...CHAT_SYNTAX, [roomText, untrusted.cutLinks]] : CHAT_SYNTAX
 }
 
 /** Footnotes of each text lead to their own notes, not to those of an earlier message. */
