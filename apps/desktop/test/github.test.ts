@@ -54,6 +54,9 @@ test('after the sign-in, a repository of a team becomes a project with a convers
   await repo.click()
   await sheet.getByRole('alert').filter({ hasText: '이미 있어요 — /shop' }).waitFor()
   refuses = false
+  // Half a screen folds the sidebar, from which the sheet was opened.
+  await page.setViewportSize({ width: 700, height: 700 })
+  await button('사이드바 펼치기').waitFor({ state: 'attached' })
   await repo.click()
   await sheet.waitFor({ state: 'detached' })
   expect(called('project.cloneFromGithub')[1]).toEqual({ repo: 'team/Website' })

@@ -7,7 +7,9 @@ import {
   useEffect,
   useEffectEvent,
   useRef,
+  useState,
 } from 'react'
+import { GithubImportSheet } from '../github/entry'
 import { Confirm, classes } from '../kit'
 import { useHidingSupported, useOfficeView } from '../office'
 import type { Route } from '../routes/route'
@@ -64,6 +66,8 @@ export const Sidebar = ({
   const actions = useSidebarActions({ client, shell, onRoute, loadSessions: load })
   const { folded, slim, moving, landed, ...fold } = useFold(collapsible)
   const opened = useOpenedRows()
+  // Here, since the wide bar goes when the window becomes narrow.
+  const [importing, setImporting] = useState(false)
   const ordered = projects && projectOrder(projects, conversations)
   const office = useOfficeView(client)
   const hidden = office?.hiddenProjects ?? []
@@ -141,10 +145,21 @@ export const Sidebar = ({
             hidden={canHide && shell ? hidden : undefined}
             pcPicker={pcPicker}
             rooms={rooms}
+            onImport={() => setImporting(true)}
             onFold={collapsible ? press(fold.fold) : undefined}
           />
         )}
       </div>
+      {importing && (
+        <GithubImportSheet
+          client={client}
+          onClose={() => setImporting(false)}
+          onImported={(project) => {
+            setImporting(false)
+            actions.addImported(project)
+          }}
+        />
+      )}
       {actions.question && <Confirm question={actions.question} onClose={actions.settle} />}
     </nav>
   )

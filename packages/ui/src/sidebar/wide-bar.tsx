@@ -1,7 +1,6 @@
 import type { ProjectView } from '@pelmoria/contract'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { QuitButton } from '../boot/quit-button'
-import { GithubImportSheet } from '../github/entry'
 import { HoverPill, IconButton, Notice, PanelLeftCloseIcon, rovingList, Segments } from '../kit'
 import { mainConversationId } from '../routes/route'
 import { AddProjectMenu, NoProjects } from './add-project'
@@ -30,6 +29,7 @@ type Props = CellsProps & {
   hidden?: readonly string[]
   pcPicker?: ReactNode
   rooms?: ReactNode
+  onImport: () => void
   /** Absent where the bar cannot fold. */
   onFold?: () => void
 }
@@ -50,11 +50,11 @@ export const WideBar = ({
   hidden,
   pcPicker,
   rooms,
+  onImport,
   onFold,
 }: Props) => {
   const [view, setView] = useSidebarView()
   const folds = useFoldedSubagents()
-  const [importing, setImporting] = useState(false)
   const current = 'key' in route ? route : undefined
 
   const block = (project: ProjectView, drag?: DragProps) => (
@@ -96,7 +96,7 @@ export const WideBar = ({
       <div className="mt-4 flex min-h-0 flex-1 flex-col in-data-phone:mt-2 in-data-phone:flex-[1_0_auto] low:flex-[1_0_auto]">
         <div className="flex items-center justify-between px-2 pb-2">
           <Segments label={SIDEBAR_COPY.view} options={VIEWS} chosen={view} onChoose={setView} />
-          <AddProjectMenu onFolder={actions.addFolder} onGithub={() => setImporting(true)} />
+          <AddProjectMenu onFolder={actions.addFolder} onGithub={onImport} />
         </div>
         {problem && (
           <Notice tone="failed" className="px-5 pb-2 text-xs">
@@ -128,16 +128,6 @@ export const WideBar = ({
         <div className="min-w-0 flex-1">{footer}</div>
         <QuitButton shell={shell} />
       </div>
-      {importing && (
-        <GithubImportSheet
-          client={client}
-          onClose={() => setImporting(false)}
-          onImported={(project) => {
-            setImporting(false)
-            actions.addImported(project)
-          }}
-        />
-      )}
     </>
   )
 }
