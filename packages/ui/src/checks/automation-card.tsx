@@ -19,8 +19,10 @@ export const AutomationCard = ({ row, onToggle, onRun, onEdit, onRemove }: Props
     <li aria-label={title} className="flex flex-col gap-1 rounded-xl border p-4 pt-3 text-sm wrap-anywhere">
       <div className="flex min-h-8 flex-wrap items-center gap-x-3">
         <h3 className="min-w-0 flex-1 basis-32 text-base font-semibold">{title}</h3>
-        <Badge tone="quiet">
-          {declared ? AUTOMATIONS_UI.byScript(declared.project) : AUTOMATIONS_UI.byApp}
+        <Badge tone="quiet" className="max-w-full">
+          <span className="truncate">
+            {declared ? AUTOMATIONS_UI.byScript(declared.project) : AUTOMATIONS_UI.byApp}
+          </span>
         </Badge>
         {!declared && (
           <Switch

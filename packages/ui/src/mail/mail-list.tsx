@@ -99,7 +99,11 @@ const MailRow = ({ item, received, showAccount, onOpen }: RowProps) => {
         <span className={classes('truncate', item.unread && 'font-semibold')}>
           {received ? personName(item.from) : recipient}
         </span>
-        {showAccount && <Badge tone="quiet">{item.accountLabel}</Badge>}
+        {showAccount && (
+          <Badge tone="quiet" className="max-w-2/5">
+            <span className="truncate">{item.accountLabel}</span>
+          </Badge>
+        )}
         <span className="ml-auto shrink-0 text-xs text-muted-foreground">{shortDate(item.date)}</span>
       </span>
       <span className={classes('w-full truncate', item.unread && 'font-semibold')}>

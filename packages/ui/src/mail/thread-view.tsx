@@ -125,7 +125,9 @@ export const ThreadView = ({
         <h3 className="line-clamp-2 min-w-0 flex-1 text-sm font-semibold wrap-anywhere empty:invisible">
           {title}
         </h3>
-        <Badge tone="quiet">{accountLabel}</Badge>
+        <Badge tone="quiet" className="max-w-2/5">
+          <span className="truncate">{accountLabel}</span>
+        </Badge>
       </div>
       <div className="flex flex-col gap-1 px-4 pb-2 empty:hidden">
         {outcome && <Notice tone="done">{MAIL_UI[outcome]}</Notice>}
