@@ -31,7 +31,10 @@ function shippedPrograms() {
  */
 export function launch(script, args) {
   const own = personEnvironment(process.env, root)
-  const env = { ...own, ...proxyEnvironment(own) }
+  // A company that reads along on secure connections puts its root certificate into the system's store, where Node.js
+  // looks only when told to (from 22.19 and 24.6 on).
+  /** @type {NodeJS.ProcessEnv} */
+  const env = { NODE_USE_SYSTEM_CA: '1', ...own, ...proxyEnvironment(own) }
   env.PATH = [env.PATH ?? process.env.PATH, ...shippedPrograms()].filter(Boolean).join(path.delimiter)
   // After an update there is no console, and Windows would open one for it.
   const child = spawn(process.execPath, [script, ...args], { env, stdio: 'inherit', windowsHide: true })

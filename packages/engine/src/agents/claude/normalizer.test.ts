@@ -125,6 +125,18 @@ test('an answer that was too long for one piece is whole, without the tries that
   expect(events.filter(({ kind }) => kind === 'result')).toMatchObject([{ text: whole }, { text: '다음' }])
 })
 
+test('tells once that the program tries to reach its server again', () => {
+  const retry = (attempt: number, error_status: number | null = null) => ({
+    type: 'system',
+    subtype: 'api_retry',
+    attempt,
+    error_status,
+  })
+  expect(eventsOf(retry(1), retry(2), retry(3), retry(2, 529))).toEqual([
+    { kind: 'activity', text: expect.stringContaining('다시 해 보고') },
+  ])
+})
+
 test('tells that a command of the person ran, and how short it has made the context', () => {
   const events = eventsOf(
     { type: 'system', subtype: 'compact_boundary', compact_metadata: { pre_tokens: 9, post_tokens: 2 } },

@@ -1,5 +1,6 @@
 import { type Fields, fields, records, text, texts } from '@pelmoria/contract'
 import type { AgentEvent } from '../agent'
+import { claudeTexts } from './texts'
 import { workflowProgress } from './workflow-progress'
 
 const MAX_COMMANDS = 500
@@ -71,6 +72,12 @@ export const systemEvents = (message: Fields): AgentEvent[] => {
   }
   if (subtype === 'background_tasks_changed') return backgroundTasks(message.tasks)
   if (subtype === 'compact_boundary') return compacted(message.compact_metadata)
+
+  if (subtype === 'api_retry') {
+    // Without a network it tries for minutes. The first failure is often the only one.
+    const isLineDown = message.error_status === null && message.attempt === 2
+    return isLineDown ? [{ kind: 'activity', text: claudeTexts.retrying }] : []
+  }
 
   const id = text(message.task_id)
   if (!id) return []

@@ -5,6 +5,7 @@ export const claudeTexts = {
   checkFailed: '도구 검사가 실패해 거절했어요',
   serverDown: 'Claude 서버가 지금 답하지 못해요 · 잠시 뒤 다시 시켜 주세요',
   noConnection: 'Claude에 연결하지 못했어요 · 인터넷 연결을 확인한 뒤 다시 시켜 주세요',
+  retrying: 'Claude에 연결되지 않아 다시 해 보고 있어요 · 인터넷, VPN, 프록시를 확인해 주세요',
   noCredit: 'Claude 크레딧이 모자라요 · 충전한 뒤 다시 시켜 주세요',
   tooLong: '대화와 첨부가 너무 길어서 AI가 다 읽지 못해요 · 새 대화에서 나누어 시켜 주세요',
   answerTooLong: '답이 길이 한도에 닿아 중간에 멈췄어요 · 나누어서 시켜 주세요',
