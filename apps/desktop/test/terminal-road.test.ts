@@ -148,6 +148,17 @@ test('the agent and a run button type into the main shell, also after it was kil
   await rail.getByText('입력창으로 끌기').waitFor({ state: 'detached' })
   await page.keyboard.press('Control+Shift+v')
   await shows(/ready> picked$/)
+  // A program that can use a picture takes it from the clipboard itself, and only needs the key.
+  await page.keyboard.press('Control+c')
+  await page.evaluate(`(async () => {
+    const canvas = new OffscreenCanvas(1, 1)
+    canvas.getContext('2d')
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': await canvas.convertToBlob() })])
+  })()`)
+  await enter(String.raw`clear; read -rsn1 -p 'key? ' key; printf '%q\n' "$key"`)
+  await shows(/^key\?$/)
+  await page.keyboard.press('Control+v')
+  await shows(String.raw`$'\026'`)
 })
 
 test('up to eight shells stand side by side; closing or restarting one ends it', async () => {

@@ -90,23 +90,25 @@ const wireClipboard = (term: Terminal) => {
     if (term.hasSelection()) navigator.clipboard?.writeText(term.getSelection()).catch(() => {})
     if (!keepSelection) term.clearSelection()
   }
-  const paste = () =>
-    navigator.clipboard?.readText().then(
-      (text) => text && term.paste(text),
-      () => {},
-    )
+  const paste = async (byKey = false) => {
+    const text = await navigator.clipboard.readText()
+    if (text) return term.paste(text)
+    // Agents and other programs take a picture from the clipboard themselves, once they get the key.
+    const items = byKey ? await navigator.clipboard.read() : []
+    if (items.some(({ types }) => types.includes('image/png'))) term.input('\x16')
+  }
 
   term.attachCustomKeyEventHandler((event) => {
     const action = event.type === 'keydown' && clipAction(event, term.hasSelection(), isMac)
     if (!action) return true
     event.preventDefault()
     if (action === 'copy') copy(isMac)
-    else paste()
+    else paste(true).catch(() => {})
     return false
   })
   term.element?.addEventListener('contextmenu', (event) => {
     event.preventDefault()
     if (term.hasSelection()) copy(false)
-    else paste()
+    else paste().catch(() => {})
   })
 }
