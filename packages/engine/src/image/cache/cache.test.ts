@@ -28,6 +28,7 @@ it('serves the results of the same work while every file is as it was', async ()
   expect(await readManifest(cwd, KEY)).toBeUndefined()
   await store.writeManifest(0.04, 1)
   expect(await readManifest(cwd, KEY)).toEqual(kept)
+  await store.makePreviews()
 
   const names = kept.map((value) => relOf(cwd, value.path).replace(/-[0-9a-f]{8}-/, '-BATCH-'))
   expect(names).toEqual([0, 1, 2].map((n) => `results/${KEY}-BATCH-${n}.${n === 1 ? 'mp3' : 'png'}`))

@@ -41,7 +41,7 @@ export class ResultStore {
   constructor(private readonly options: ResultStoreOptions) {}
 
   keep = async (media: readonly (MediaBytes | MediaFile)[]): Promise<MediaValue[]> => {
-    const { cwd, key, preview } = this.options
+    const { cwd, key } = this.options
     const folder = makeImageDir(cwd, 'results')
     const values: MediaValue[] = []
     for (const item of media) {
@@ -49,10 +49,16 @@ export class ResultStore {
       const value = await store(path.join(folder, name), item)
       this.kept.push(value)
       values.push(value)
-      const thumb = value.type === 'image' ? await preview(value.path) : null
-      if (thumb) await writeAtomic(thumbOf(value.path), thumb)
     }
     return values
+  }
+
+  /** Only after the manifest: a kill meanwhile must not cost the person what they have paid for. */
+  async makePreviews(): Promise<void> {
+    for (const { type, path: file } of this.kept) {
+      const thumb = type === 'image' ? await this.options.preview(file) : null
+      if (thumb) await writeAtomic(thumbOf(file), thumb)
+    }
   }
 
   /** Stores a copy under a name of its own, in place of an earlier one. */

@@ -34,12 +34,16 @@ export const executeNode = async (execution: Execution): Promise<NodeResult & { 
   // Without the signal: what a stopped run has made is listed like any other result.
   const preview = (file: string) => pixels.run('preview', { file }).catch(() => null)
   const store = new ResultStore({ cwd, graphName: options.name, key, preview })
-  const result = pc ? await runElsewhere(execution, pc, store) : await runHere(execution, store)
-  await makePosters(execution, store.kept)
-  const costUsd = roundUsd(spending.usd) // the kind does not know what a call cost that failed while it went on
-  if (kind.cached && store.kept.length > 0 && !result.partial) await store.writeManifest(costUsd, now())
-  if (kind.modelOutput === 'video') forgetJob(cwd, key, jobs) // its clip is stored
-  return { ...result, costUsd, cached: false }
+  try {
+    const result = pc ? await runElsewhere(execution, pc, store) : await runHere(execution, store)
+    const costUsd = roundUsd(spending.usd) // the kind does not know what a call cost that failed while it went on
+    if (kind.cached && store.kept.length > 0 && !result.partial) await store.writeManifest(costUsd, now())
+    if (kind.modelOutput === 'video') forgetJob(cwd, key, jobs) // its clip is stored
+    return { ...result, costUsd, cached: false }
+  } finally {
+    await makePosters(execution, store.kept)
+    await store.makePreviews()
+  }
 }
 
 /** Fails for a program text that the person has not approved. */
