@@ -46,7 +46,7 @@ test('a picked element goes with a message without words, and comes back when th
   const { key, text, images } = called('session.send')[1] as { key: string; text: string; images: unknown }
   expect(images).toEqual([IMAGE])
   expect(text).toMatch(/^이 요소를 봐 주세요\.\n\n\[선택한 요소\] pelmoria 화면에서 /)
-  expect(text).toContain('> textarea#composer[aria-label="메시지 입력"].field-sizing-content.max-h-60\n')
+  expect(text).toContain('> textarea#composer[aria-label="메시지 입력"].field-sizing-content.basis-full\n')
 
   await app.tell({ type: 'message', sessionKey: key, message: message({ role: 'user', text }) })
   await page.getByText('이 요소를 봐 주세요.').waitFor()

@@ -193,7 +193,7 @@ test('a project whose removal has failed is managed as before', async () => {
   const { pc, projectId, seat, db } = await withSeatAndDb({ pmWakes: true })
   await pc.answer(seat)
   db.pragma('query_only = ON')
-  await expect(pc.call('project.remove', { id: projectId })).rejects.toThrow('readonly')
+  await expect(pc.call('project.remove', { id: projectId })).rejects.toThrow('쓸 수 없어요')
   db.pragma('query_only = OFF')
   await pc.clock.advance(3 * HOUR)
   expect(await memosOf(pc, seat)).toHaveLength(1)
