@@ -31,7 +31,7 @@ const wordsOf = (error: unknown): string => {
 }
 
 /** The platform's web client tells so that it got no connection, or that it broke. */
-const isLineDown = (error: unknown): boolean =>
+export const isLineDown = (error: unknown): boolean =>
   error instanceof TypeError && error.cause !== undefined && /^(fetch failed|terminated)$/.test(error.message)
 
 /** As `lineTrouble`, for a caller with words of its own for a line that is merely down. */

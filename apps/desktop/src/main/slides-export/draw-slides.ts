@@ -76,7 +76,7 @@ const NOTES_JS = `[...document.querySelectorAll('aside[${NOTES_ATTR}]')]
 
 /**
  * What has still to come into view, or is on its way, is shown as it will stay. Its animation is taken away, since a
- * busy browser can go on drawing one that has ended; only a pseudo-element cannot do without.
+ * busy browser can go on drawing one that has ended.
  */
 const END_ANIMATIONS_JS = `document.getAnimations()
   .filter(({ playState, effect }) => playState === 'running' && Number.isFinite(effect?.getComputedTiming().endTime))
@@ -85,7 +85,7 @@ const END_ANIMATIONS_JS = `document.getAnimations()
     try {
       animation.commitStyles()
       animation.cancel()
-    } catch {}
+    } catch {} // a pseudo-element has no styles of its own to keep, so it stays with its ended animation
   })`
 
 const REPAINT_JS = 'new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))'

@@ -1,6 +1,6 @@
 import path from 'node:path'
 import { fields, type LocalModelState } from '@pelmoria/contract'
-import { bounded, companyTrouble, failureText, readJson, SerialQueue, Stopped } from '../../core'
+import { bounded, companyTrouble, failureText, isLineDown, readJson, SerialQueue, Stopped } from '../../core'
 import type { LocalModel } from './catalog'
 import {
   type DownloadOptions,
@@ -129,6 +129,3 @@ export class LocalWeights {
     await downloadWeights(model, this.dirOf(model), { fetch, sleep, free, signal, token, onProgress })
   }
 }
-
-/** So the platform's web client tells that it could not connect, or that the connection broke. */
-const isLineDown = (error: unknown): boolean => error instanceof TypeError && error.cause !== undefined
