@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { tempFolder } from '../../../testing/temp-db'
@@ -34,14 +34,20 @@ test.each([
   expect(() => start(options('/'), 'project:1')).toThrow(why)
 })
 
-test('the key that the vault lends reaches the program, and its use is written down without it', async () => {
+test('the key that the vault lends reaches the program and no command of its agent, and its use is written down without it', async () => {
   vi.stubEnv('GEMINI_API_KEY', '')
   onTestFinished(() => {
     vi.unstubAllEnvs()
   })
   const folder = tempFolder()
   const file = path.join(folder, 'key')
-  const script = `fs.writeFileSync(${JSON.stringify(file)}, process.env.GEMINI_API_KEY)`
+  const ownStart = path.join(folder, "mine' too.sh")
+  writeFileSync(ownStart, 'OWN=set')
+  vi.stubEnv('BASH_ENV', ownStart)
+  const command = 'echo "[$GEMINI_API_KEY] $OWN $(basename "$BASH_ENV")"'
+  const script = `
+    const said = process.platform === 'win32' ? '' : child_process.execFileSync('bash', ['-c', ${JSON.stringify(command)}])
+    fs.writeFileSync(${JSON.stringify(file)}, process.env.GEMINI_API_KEY + said)`
   const log = vi.fn()
   const noteGrantUse = vi.fn()
   const lending: Pick<KeyVault, 'list' | 'chatSecret'> = {
@@ -58,7 +64,9 @@ test('the key that the vault lends reaches the program, and its use is written d
     vault: { ...(lending as KeyVault), noteGrantUse },
   })
   await start({ ...options(folder), env: { GEMINI_CLI_HOME: folder } }, 'project:1').exited
-  expect(readFileSync(file, 'utf8')).toBe('the key')
+  expect(readFileSync(file, 'utf8')).toBe(
+    process.platform === 'win32' ? 'the key' : "the key[] set mine' too.sh\n",
+  )
   expect(noteGrantUse).toHaveBeenCalledWith('gemini', 'g1')
   expect(log.mock.calls).toEqual([
     [

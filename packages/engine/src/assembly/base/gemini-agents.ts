@@ -10,6 +10,7 @@ import {
   geminiVaultKey,
   type KeyVault,
   keepAskingPolicy,
+  lentKeyEnv,
   ProviderRefusal,
   type ProviderStatus,
   startAcpChild,
@@ -66,7 +67,7 @@ export const geminiAgents = ({
     const launch = chooseGeminiLaunch(resume, unaskedTurn(), world.agyLaunch, world.geminiLaunch)
     if (typeof launch === 'string') throw new ProviderRefusal(REFUSALS[launch])
     const key = lentKey(sessionKey)
-    const env = acpSpawnEnv(launch, { ...options.env, ...(key && { GEMINI_API_KEY: key }) })
+    const env = acpSpawnEnv(launch, { ...options.env, ...(key && lentKeyEnv(key, dataDir)) })
     return startGemini(
       { ...options, modelOffered },
       {

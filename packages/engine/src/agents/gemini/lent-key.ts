@@ -1,0 +1,24 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { writePrivateFile } from '../../core'
+
+const quoted = (text: string): string => `'${text.replaceAll("'", String.raw`'\''`)}'`
+
+/**
+ * The vault's key for the program alone. The program hands its environment on to every command that the agent runs,
+ * and one that prints it would put the key into the conversation. Its shell reads this file first. PowerShell, which
+ * the program uses on Windows, reads none.
+ */
+export const lentKeyEnv = (
+  key: string,
+  dataDir: string,
+  own = process.env.BASH_ENV,
+): Record<string, string> => {
+  const file = join(dataDir, 'gemini-shell.sh')
+  const lines = own
+    ? `export BASH_ENV=${quoted(own)}\n[ ! -r "$BASH_ENV" ] || . "$BASH_ENV"\n`
+    : 'unset BASH_ENV\n'
+  const text = `unset GEMINI_API_KEY\n${lines}`
+  if (!existsSync(file) || readFileSync(file, 'utf8') !== text) writePrivateFile(file, text)
+  return { GEMINI_API_KEY: key, BASH_ENV: file }
+}
