@@ -27,6 +27,7 @@ export const requestPairingWith = async (
   relayOrigin: string,
   knownDeviceId: string | null,
   sleep: (ms: number) => Promise<unknown> = timer,
+  now?: () => number,
 ): Promise<PairingAttempt> => {
   const { publicKey, secretKey } = boxKeyPair()
   const clientKey = toB64(publicKey)
@@ -45,7 +46,7 @@ export const requestPairingWith = async (
     if (state === 'denied' || state === 'expired' || state === 'missing') return { kind: state }
     if (state !== 'sealed') return { kind: 'failed', reason: state === 'failed' ? 'host-failed' : 'error' }
     const sealed = { sealedOfferB64: text(sealedOffer) ?? '', nonceB64: text(nonce) ?? '' }
-    const offer = openSealedOffer(sealed, pc, secretKey, relayOrigin)
+    const offer = openSealedOffer(sealed, pc, secretKey, relayOrigin, now)
     return offer ? { kind: 'paired', offer } : { kind: 'failed', reason: 'bad-seal' }
   }
 

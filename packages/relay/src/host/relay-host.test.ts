@@ -31,7 +31,7 @@ test.each([
     const { host, cloud, relay, log, warnings } = await testPc({
       retryDelayMs: (attempt) => pauses.push(attempt) && HOUR,
     })
-    cloud.settings.challengeClockShiftMs = shift
+    cloud.settings.clockShiftMs = shift
     for (const attempts of [1, 2]) {
       host.setDemand('devices', true) // also ends a pause
       await until(() => pauses.length === attempts && relay.count('control') === 0)
@@ -41,7 +41,7 @@ test.each([
     expect(log[0]).toBe(`relay connect failed: relay_host_challenge_transcript:${failed}`)
     expect(warnings[0]).toBe(`[relay] control: host challenge transcript:${failed}`)
 
-    cloud.settings.challengeClockShiftMs = 0
+    cloud.settings.clockShiftMs = 0
     await host.online()
     relay.drop()
     await until(() => pauses.length === 3)

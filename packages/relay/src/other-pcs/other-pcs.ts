@@ -48,6 +48,8 @@ export interface OtherPcsOptions extends Pick<RelayConnectionOptions, 'WebSocket
   emit(event: OtherPcsEvent): void
   log(line: string): void
   sleep?(ms: number): Promise<unknown>
+  /** The cloud's time. */
+  now?(): number
 }
 
 interface Link {
@@ -119,7 +121,8 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
 
   const request = (row: PcRow, hostPublicKeyB64: string, knownDeviceId: string | null) => {
     const pc = { id: row.id, relayHostId: row.relay_host_id, hostPublicKeyB64 }
-    return requestPairingWith(options.call, pc, options.label(), relayOrigin, knownDeviceId, options.sleep)
+    const { call, label, sleep, now } = options
+    return requestPairingWith(call, pc, label(), relayOrigin, knownDeviceId, sleep, now)
   }
 
   const finishPairing = (owner: string, row: PcRow, outcome: PairingOutcome): PairEnd['kind'] => {

@@ -36,8 +36,10 @@ export class Accounts {
   /** Signs in without a browser. */
   session(email?: string): Session {
     const user = this.user(email)
-    const { token, expiresAt } = this.accessTokens.issue(user, this.settings.accessTokenLifeMs)
-    return { ...user, accessToken: token, refreshToken: this.refreshTokens.issue(user).token, expiresAt }
+    const { accessTokenLifeMs, clockShiftMs } = this.settings
+    const { token, expiresAt } = this.accessTokens.issue(user, accessTokenLifeMs)
+    const refreshToken = this.refreshTokens.issue(user).token
+    return { ...user, accessToken: token, refreshToken, expiresAt: expiresAt + clockShiftMs }
   }
 
   /** The user of a request's bearer token; refuses with 401 without one. */

@@ -55,7 +55,7 @@ export const authRoutes = ({ settings, accounts, relayTokens }: CloudState): Rou
         hostPublicKeyB64: String(request.body.hostPublicKeyB64),
       }
       const { token, expiresAt } = relayTokens.issue(grant, settings.relayTokenLifeMs)
-      return { relayToken: token, expiresAt }
+      return { relayToken: token, expiresAt: expiresAt + settings.clockShiftMs }
     },
   }
 }

@@ -26,7 +26,7 @@ export const createFunctions = (state: CloudState): Functions =>
   Object.assign({}, ...FUNCTIONS.map((family) => family(state)))
 
 /** The REST interface of the database. */
-export const databaseRoutes = ({ accounts, pcs }: CloudState, functions: Functions): Routes => {
+export const databaseRoutes = ({ accounts, pcs, settings }: CloudState, functions: Functions): Routes => {
   const caller = (request: Request, schemaHeader: string) => {
     if (!request.headers.apikey) throw new Refusal(401, { message: 'no_api_key' })
     if (request.headers[schemaHeader] !== SCHEMA) throw new Refusal(406, { message: 'unknown_schema' })
@@ -46,7 +46,11 @@ export const databaseRoutes = ({ accounts, pcs }: CloudState, functions: Functio
       const columns = (request.query.get('select') ?? '').split(',') as (keyof PcRow)[]
       return pcs
         .filter((row) => row.user_id === userId)
-        .map((row) => Object.fromEntries(columns.map((column) => [column, row[column]])))
+        .map((row) => {
+          const seenAt = row.last_seen_at && Date.parse(row.last_seen_at) + settings.clockShiftMs
+          const told = { ...row, last_seen_at: seenAt && new Date(seenAt).toISOString() }
+          return Object.fromEntries(columns.map((column) => [column, told[column]]))
+        })
     },
   }
 }

@@ -1,4 +1,5 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { CloudSettings } from './settings'
 
 export type Fields = Record<string, unknown>
 
@@ -82,6 +83,8 @@ export class Traffic {
   latency?: number
   private readonly faults: { pathEnd: string; fault: Fault }[] = []
 
+  constructor(private readonly settings: Partial<CloudSettings> = {}) {}
+
   /** Applies `fault` to the next request whose path ends like this. Calls add up. */
   next = (pathEnd: string, fault: Fault): void => void this.faults.push({ pathEnd, fault })
 
@@ -118,7 +121,10 @@ export class Traffic {
     if (fault.cut) return void response.destroy()
     if (response.headersSent) return
     response
-      .writeHead(status, { 'content-type': 'application/json' })
+      .writeHead(status, {
+        'content-type': 'application/json',
+        date: new Date(Date.now() + (this.settings.clockShiftMs ?? 0)).toUTCString(),
+      })
       .end(typeof body === 'string' ? body : JSON.stringify(body))
   }
 }

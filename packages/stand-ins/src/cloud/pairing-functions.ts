@@ -52,7 +52,7 @@ export const pairingFunctions = (state: CloudState): Functions => {
           id,
           label,
           clientPublicKeyB64,
-          expiresAt: new Date(expiresAt).toISOString(),
+          expiresAt: new Date(expiresAt + state.settings.clockShiftMs).toISOString(),
           knownDeviceId,
         }),
       ),

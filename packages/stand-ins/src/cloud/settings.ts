@@ -12,8 +12,8 @@ export const defaultSettings = () => ({
   pairingLifeMs: 5 * MINUTE,
   /** Open pairing requests for one PC; one more is "rate_limited". */
   maxOpenPairings: 5,
-  /** How far the relay's clock is ahead when it makes a challenge. */
-  challengeClockShiftMs: 0,
+  /** How far the clock of the cloud and its relay is ahead of the PCs that share this process. */
+  clockShiftMs: 0,
   /** The cell that an assignment names in place of the relay's own origin. */
   cellUrl: null as string | null,
   pingEveryMs: 20_000,

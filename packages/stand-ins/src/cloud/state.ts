@@ -30,7 +30,7 @@ export interface RelayGrant {
 /** What the routes, the database functions and the listeners of one cloud share. */
 export const createState = (settings: CloudSettings) => ({
   settings,
-  traffic: new Traffic(),
+  traffic: new Traffic(settings),
   accounts: new Accounts(settings),
   changes: new Changes(),
   pcs: [] as PcRow[],

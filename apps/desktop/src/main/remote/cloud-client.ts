@@ -2,6 +2,7 @@ import path from 'node:path'
 import { cloudChanges } from './changes/cloud-changes'
 import { watchedRpc } from './changes/watched-rpc'
 import { authFunctionUrl, changesUrl } from './cloud/addresses'
+import { createCloudClock } from './cloud/cloud-clock'
 import type { CloudConfig } from './cloud/config'
 import { clientFetch, clientHeaderValue, type Fetch } from './cloud/http'
 import { githubLinker } from './cloud/link-github'
@@ -26,7 +27,8 @@ export type CloudClient = ReturnType<typeof createCloudClient>
 export const createCloudClient = (options: CloudClientOptions) => {
   const { dataDir, config, webOrigin, appVersion, openUrl, onUpdateRequired } = options
   const client = clientHeaderValue('pc', appVersion)
-  const fetch = clientFetch({ apiUrl: config.apiUrl, client, fetch: options.fetch, onUpdateRequired })
+  const clock = createCloudClock()
+  const fetch = clientFetch({ apiUrl: config.apiUrl, client, fetch: options.fetch, onUpdateRequired, clock })
   const auth = new DesktopAuth({
     file: path.join(dataDir, 'pelmoria-session.json'),
     authUrl: authFunctionUrl(config),
@@ -34,6 +36,7 @@ export const createCloudClient = (options: CloudClientOptions) => {
     webOrigin,
     signInPage: (address) => desktopSignInPage(address, config) !== null,
     fetch,
+    now: clock.now,
   })
   const rpc = nextRpc(config, auth, fetch)
   const changes = cloudChanges({
@@ -52,6 +55,7 @@ export const createCloudClient = (options: CloudClientOptions) => {
     config,
     /** The value of the client header. */
     client,
+    clock,
     /** Adds the client header to requests for the cloud's API. */
     fetch,
     auth,

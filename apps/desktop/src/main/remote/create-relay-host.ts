@@ -41,6 +41,7 @@ export const createRelayHost = ({ cloud, engine, changed, ...shared }: RelayHost
       if (!ready) throw new Error('engine_not_ready')
       return createDeviceSession({ engine: ready, send, stillPaired, onRevoked })
     },
+    now: cloud.clock.now,
     onState: changed,
     onDevicesChanged: changed,
   })

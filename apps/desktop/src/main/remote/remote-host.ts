@@ -98,7 +98,7 @@ export class DesktopRemoteHost implements RemoteHost {
     const { config, dataDir } = options
     this.log = options.log ?? consoleLog
     this.cloud = createCloudClient(options)
-    const { auth, rpc, select, changes } = this.cloud
+    const { auth, rpc, select, changes, clock } = this.cloud
     this.registry = new DeviceRegistry(path.join(dataDir, 'relay-devices.json'))
     this.consents = new ConsentDesk((event) => this.emit(event))
     this.network = new NetworkSync({
@@ -109,12 +109,17 @@ export class DesktopRemoteHost implements RemoteHost {
       fetch: options.fetch,
       event: (kind, detail) => this.event(kind, detail),
     })
+    const byOwnClock = (row: PcRow): PcRow => {
+      const seenAt = clock.local(Date.parse(row.last_seen_at ?? ''))
+      return Number.isNaN(seenAt) ? row : { ...row, last_seen_at: new Date(seenAt).toISOString() }
+    }
     this.otherPcs = createOtherPcs({
       ...options.pace,
       file: path.join(dataDir, 'other-pcs.json'),
       relayOrigin: config.relayOrigin,
       call: rpc,
-      listRows: () => select<PcRow>('pcs', PC_COLUMNS),
+      listRows: async () => (await select<PcRow>('pcs', PC_COLUMNS)).map(byOwnClock),
+      now: clock.now,
       userId: () => auth.userId,
       isSelf: (row) => row.id === this.pc().pcId || row.relay_host_id === this.pc().relayHostId,
       label: () => REMOTE_COPY.ownLabel([...this.pc().name].slice(0, LABEL_NAME_MAX).join('')),
@@ -294,7 +299,8 @@ export class DesktopRemoteHost implements RemoteHost {
       registry,
       relay,
       relayOrigin: config.relayOrigin,
-      ask: (request) => this.consents.ask(request),
+      ask: (request) => this.consents.ask({ ...request, expiresAt: cloud.clock.local(request.expiresAt) }),
+      now: cloud.clock.now,
       onPaired: recompute,
       revokeDevice: (id) => relay.revoke(id).then(recompute),
       log,

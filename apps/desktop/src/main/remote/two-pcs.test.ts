@@ -1,9 +1,9 @@
 // Whole PCs, each with its engine and its remote host, that meet through the stand-in cloud and relay.
 import path from 'node:path'
-import { fields, type OtherPcsEvent, type PairingRequest } from '@pelmoria/contract'
+import { fields, isOn, type OtherPcsEvent, type PairingRequest } from '@pelmoria/contract'
 import type { Engine } from '@pelmoria/engine'
 import { readStore } from '@pelmoria/relay'
-import type { StandInCloud } from '@pelmoria/stand-ins/cloud'
+import type { CloudSettings, StandInCloud } from '@pelmoria/stand-ins/cloud'
 import { createPhone } from '@pelmoria/stand-ins/phone'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { remotePc } from '../../../test/support/remote-pc'
@@ -35,8 +35,8 @@ const startPc = async (cloud: StandInCloud, pcName: string) => {
 }
 
 /** The laptop drives the desktop, whose person allows every pairing. */
-const twoPcs = async () => {
-  const cloud = await testCloud()
+const twoPcs = async (settings?: Partial<CloudSettings>) => {
+  const cloud = await testCloud(settings)
   const desktop = await startPc(cloud, '데스크톱')
   const laptop = await startPc(cloud, '노트북')
   await laptop.host.setEnabled(false)
@@ -109,6 +109,23 @@ test.for(['resume', 'invite'])(
     expect(step).toBeGreaterThan(15)
     expect(desktop.echoed).toEqual([...new Set(desktop.echoed)])
     expect(desktop.asked).toHaveLength(1)
+  },
+)
+
+test.for([1, -1])(
+  'PCs whose clocks are an hour off (%i) pair, find each other on and stay signed in',
+  async (way) => {
+    const { cloud, desktop, pair, pcs, call } = await twoPcs({ clockShiftMs: way * 3_600_000 })
+    expect(await pair()).toMatchObject({ kind: 'paired' })
+    expect(await call('pcs.me')).toMatchObject({ name: '데스크톱' })
+    expect((await pcs.list()).pcs.map((row) => [isOn(row), isOn(row, Date.now() + 100_000)])).toEqual([
+      [true, false],
+      [true, false],
+    ])
+    expect(
+      Math.abs(Number(desktop.asked[0]?.expiresAt) - Date.now() - cloud.settings.pairingLifeMs),
+    ).toBeLessThan(20_000)
+    expect(cloud.traffic.received('refresh')).toEqual([])
   },
 )
 

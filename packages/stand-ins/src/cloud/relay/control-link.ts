@@ -11,10 +11,10 @@ const refused = (code: string) => ({ type: 'control-error', code })
 
 /** A host's requests by type. The answer goes out with the request's `reqId`. */
 const REQUESTS: Record<string, (request: Fields, host: Host, settings: CloudSettings) => object> = {
-  'invite-create': ({ relayDeviceId }, { credentials }, { inviteLifeMs }) => ({
-    type: 'invite-created',
-    ...credentials.invite(String(relayDeviceId), inviteLifeMs),
-  }),
+  'invite-create': ({ relayDeviceId }, { credentials }, { inviteLifeMs, clockShiftMs }) => {
+    const { inviteToken, expiresAt } = credentials.invite(String(relayDeviceId), inviteLifeMs)
+    return { type: 'invite-created', inviteToken, expiresAt: expiresAt + clockShiftMs }
+  },
   'device-revoke': ({ relayDeviceId }, { credentials, connections }) => {
     if (!credentials.revoke(String(relayDeviceId))) return refused('device_not_found')
     for (const { deviceId, device } of connections.values()) {
@@ -66,12 +66,8 @@ export const serveControlLink = ({ settings, relayTokens }: CloudState, link: Co
       hello.relayHostId === grant.relayHostId &&
       hello.hostPublicKeyB64 === grant.hostPublicKeyB64
     if (!fits) return refuse()
-    const { message, proofB64 } = makeChallenge(
-      grant,
-      hello,
-      origin,
-      Date.now() + settings.challengeClockShiftMs,
-    )
+    const now = Date.now() + settings.clockShiftMs
+    const { message, proofB64 } = makeChallenge(grant, hello, origin, now)
     peer.onText = (answer) => {
       const ack = fieldsOf(answer)
       const proves = ack.type === 'host-challenge-ack' && ack.challengeId === message.challengeId

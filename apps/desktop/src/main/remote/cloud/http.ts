@@ -1,4 +1,5 @@
 import { type Fields, fields } from '@pelmoria/contract'
+import type { CloudClock } from './cloud-clock'
 
 export type Fetch = typeof fetch
 
@@ -40,6 +41,7 @@ interface ClientFetchOptions {
   client: string | undefined
   fetch?: Fetch
   onUpdateRequired?(): void
+  clock?: Pick<CloudClock, 'hear'>
 }
 
 /** Tells the cloud's API which version asks, and notices when it demands a newer one. */
@@ -48,6 +50,7 @@ export const clientFetch = ({
   client,
   fetch: send = fetch,
   onUpdateRequired,
+  clock,
 }: ClientFetchOptions): Fetch => {
   const { origin } = new URL(apiUrl)
   return async (input, init) => {
@@ -55,7 +58,9 @@ export const clientFetch = ({
     if (!under(request?.url ?? String(input), origin)) return send(input, init)
     const headers = new Headers(init?.headers ?? request?.headers)
     if (client) headers.set(CLIENT_HEADER, client)
+    const askedAt = Date.now()
     const response = await send(input, { ...init, headers })
+    clock?.hear(response, askedAt)
     if (response.status === UPDATE_REQUIRED) onUpdateRequired?.()
     return response
   }

@@ -20,9 +20,9 @@ export interface DesktopAuthOptions {
   signInPage?(address: string): boolean
   fetch?: Fetch
   timeoutMs?: number
+  /** The cloud's time. */
+  now?(): number
 }
-
-const isFresh = ({ expiresAt }: StoredSession) => expiresAt - REFRESH_EARLY_MS > Date.now()
 
 /** The sign-in to the cloud account: an authorization code with PKCE through the person's browser, kept in a file. */
 export class DesktopAuth {
@@ -94,7 +94,7 @@ export class DesktopAuth {
 
   /** Valid for at least another minute. Null when signed out, and when a due refresh did not succeed. */
   async accessToken(): Promise<string | null> {
-    if (this.session && isFresh(this.session)) return this.session.accessToken
+    if (this.session && this.isFresh(this.session)) return this.session.accessToken
     return (await this.refresh())?.accessToken ?? null
   }
 
@@ -128,10 +128,14 @@ export class DesktopAuth {
     const stored = readSession(file)
     if (firstTry && stored?.userId === session.userId && stored.refreshToken !== session.refreshToken) {
       this.session = stored
-      return isFresh(stored) ? stored : this.refreshFrom(stored, false)
+      return this.isFresh(stored) ? stored : this.refreshFrom(stored, false)
     }
     this.replace(null)
     return null
+  }
+
+  private isFresh({ expiresAt }: StoredSession): boolean {
+    return expiresAt - REFRESH_EARLY_MS > (this.options.now ?? Date.now)()
   }
 
   private async askForRefresh({ refreshToken }: StoredSession) {
