@@ -11,7 +11,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { join } from 'node:path'
+import { join, sep } from 'node:path'
 import {
   ATTACHMENT_COPY,
   type FileInput,
@@ -99,6 +99,17 @@ export class AttachmentStore {
 
   pathOf({ id, name }: FileRef): string {
     return join(this.files, id, name)
+  }
+
+  /** The files of which a message's text tells where they lie. */
+  pathsIn(text: string): string[] {
+    const start = `: ${this.files}${sep}`
+    return text.split('\n').flatMap((line) => {
+      const at = line.indexOf(start)
+      const [id, name, ...deeper] = at < 0 ? [] : line.slice(at + start.length).split(sep)
+      const path = isUuid(id) && name && name !== '..' && deeper.length === 0 && join(this.files, id, name)
+      return path && existsSync(path) ? path : []
+    })
   }
 
   async readFile(id: unknown): Promise<FileInput | null> {

@@ -14,9 +14,17 @@ interface Part {
   functionResponse?: { response: object }
 }
 
+/** Before the files of a message, each in a part of its own. */
+const FILES_BEGIN = /^\n--- Content from referenced/
+
 /** Only the newest input counts: earlier messages stand in every request. */
 export const geminiInput = ({ contents }: GeminiRequest): ModelInput => {
-  const parts = contents.filter(({ role }) => role === 'user').flatMap((content) => content.parts)
+  const parts = contents
+    .filter(({ role }) => role === 'user')
+    .flatMap(({ parts }) => {
+      const files = parts.findIndex(({ text = '' }) => FILES_BEGIN.test(text))
+      return files < 0 ? parts : parts.slice(0, files)
+    })
   const said = parts.findLastIndex(({ text }) => text !== undefined)
   return {
     text: parts[said]?.text ?? '',

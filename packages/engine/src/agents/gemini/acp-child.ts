@@ -43,6 +43,8 @@ export interface AcpChildDeps extends Pick<SessionStart, 'gate' | 'keyFromVault'
   stepMs?: number
   /** The file of a policy that makes the `gemini` program ask more often. */
   policy?: string
+  /** The attached files that a message names. */
+  attachedIn?: (text: string) => string[]
   start?: Start
 }
 
@@ -185,7 +187,8 @@ class AcpChild implements AgentHandle {
     if (turn.images.length > 0 && !session.takesImages) this.note(ACP_COPY.noImage)
     turn.prompting = true
     this.events.push({ kind: 'running' })
-    const prompt = turn.prompt(session.takesImages)
+    const attached = this.deps.launch.kind === 'gemini' ? this.deps.attachedIn?.(turn.text) : []
+    const prompt = turn.prompt(session.takesImages, attached)
     await this.agent.request('session/prompt', { sessionId: session.id, prompt }).then(
       (answer) => this.finish(turn, answer),
       (error) => (error instanceof ProgramGone ? turn.end(PROGRAM_ENDED) : this.finish(turn, { error })),
@@ -236,6 +239,7 @@ class AcpChild implements AgentHandle {
     if (!isWaiting() || sessionId !== this.session?.id) return CANCELLED
 
     const plan = acpPermission(params, this.gatewayNames, this.watch.folder)
+    if (plan.allowId && turn?.asksForAttached(fields(toolCall))) return selected(plan.allowId)
     if (plan.kind === 'allow-gateway') return selected(plan.allowId)
     const allowed = await this.cards.allowed(requestId, [plan])
     if (!isWaiting()) return CANCELLED

@@ -1,15 +1,34 @@
+import { basename } from 'node:path'
+import { type Fields, text } from '@pelmoria/contract'
 import { Turn } from '../turns'
 
 export class AcpTurn extends Turn {
   /** The agent has the message and works on it. */
   prompting = false
 
-  /** The message as the agent takes it. */
-  prompt(takesImages: boolean): object[] {
+  /** Files that the person has attached to the message. */
+  private attached: readonly string[] = []
+
+  /** The message as the agent takes it. The `gemini` program reads no file outside the folder but those linked here. */
+  prompt(takesImages: boolean, attached: readonly string[] = []): object[] {
+    this.attached = attached
     const images = takesImages ? this.images : []
     return [
       ...(this.text ? [{ type: 'text', text: this.text }] : []),
-      ...images.map(({ mediaType, data }) => ({ type: 'image', mimeType: mediaType, data })),
+      // It takes the address as a plain path.
+      ...attached.map((path) => ({ type: 'resource_link', name: basename(path), uri: `file://${path}` })),
+      ...images.map(({ mediaType, data }, index) =>
+        attached.length === 0
+          ? { type: 'image', mimeType: mediaType, data }
+          : // Beside links it would drop plain pictures.
+            { type: 'resource', resource: { uri: ` image-${index + 1}`, mimeType: mediaType, blob: data } },
+      ),
     ]
+  }
+
+  /** The program asks whether it may read a file that it was given. */
+  asksForAttached({ toolCallId }: Fields): boolean {
+    const id = text(toolCallId) ?? ''
+    return this.attached.some((path) => id.startsWith(`resolve-prompt-${path}-`))
   }
 }

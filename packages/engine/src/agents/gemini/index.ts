@@ -1,4 +1,4 @@
-export { startAcpChild } from './acp-child'
+export { type AcpChildDeps, startAcpChild } from './acp-child'
 export { keepAskingPolicy } from './asking-policy'
 export { chooseGeminiLaunch } from './choose-launch'
 export { geminiTrusts } from './folder-trust'

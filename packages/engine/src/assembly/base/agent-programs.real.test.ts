@@ -161,10 +161,14 @@ test.each(PROGRAMS)(
     expect(heard()).toContain('remember 7')
 
     await restart()
-    await send('which number is it', { images: [PIXEL] })
+    const data = Buffer.from('blue bird').toString('base64')
+    const files = [{ name: '새 (1).txt', mediaType: 'text/plain', data }]
+    await send('which number is it', { images: [PIXEL], files })
     expect(await answer()).toEqual(['assistant: 7'])
     expect(heard()).toMatch(/remember 7.*which number is it/)
     expect(heard()).toContain(PIXEL.data)
+    // The others open it by themselves; this one may not.
+    if (provider === 'gemini') expect(heard()).toContain('blue bird')
 
     await restart()
     rmSync(path.join(root, records), { recursive: true })

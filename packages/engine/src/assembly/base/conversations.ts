@@ -56,7 +56,14 @@ export const createConversations = (core: Core, needs: ConversationNeeds) => {
     })
 
   const startCodex = codexAgents({ ...world, teamGate })
-  const startGemini = geminiAgents({ core, world, status: providers.status, teamGate, vault: needs.vault })
+  const startGemini = geminiAgents({
+    core,
+    world,
+    status: providers.status,
+    teamGate,
+    vault: needs.vault,
+    attachedIn: (text) => attachments.pathsIn(text),
+  })
   /** These agents cannot host our tools themselves. */
   const withTools = (options: AgentChildOptions, key: string, appTools: boolean): AgentChildOptions =>
     appTools ? { ...options, gateway: tools.gatewayFor(key) } : options

@@ -1,5 +1,6 @@
 import {
   ACP_COPY,
+  type AcpChildDeps,
   type AgentChildOptions,
   type AgentHandle,
   acpSpawnEnv,
@@ -20,7 +21,7 @@ import type { Core } from '../../core'
 import type { TeamGate } from '../../network'
 import type { EngineWorld } from '../engine-world'
 
-interface GeminiAgentsDeps {
+interface GeminiAgentsDeps extends Pick<AcpChildDeps, 'attachedIn'> {
   core: Pick<Core, 'clock' | 'log' | 'dataDir'>
   world: Pick<EngineWorld, 'geminiLaunch' | 'agyLaunch' | 'agentStepMs' | 'startGemini'>
   status: Pick<ProviderStatus, 'peek'>
@@ -41,6 +42,7 @@ export const geminiAgents = ({
   status,
   teamGate,
   vault,
+  attachedIn,
 }: GeminiAgentsDeps) => {
   const { startGemini = startAcpChild } = world
   const fresh = new FreshSessions()
@@ -79,6 +81,7 @@ export const geminiAgents = ({
         clock,
         fresh,
         toolSummary,
+        attachedIn,
         stepMs: world.agentStepMs,
       },
     )
