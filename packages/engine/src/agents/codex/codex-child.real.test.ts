@@ -133,12 +133,13 @@ describe.concurrent('the real Codex program', () => {
     expect(asked[0]).toEqual(['Bash', { command: "/bin/bash -lc 'touch touched'" }])
   })
 
-  test('asks also for what a project itself allows', async () => {
+  test('reads what a project tells it, and asks also for what the project itself allows', async () => {
     const asked: unknown[] = []
     const project = join(root, 'rules', 'project')
     const rules = join(project, '.codex', 'rules')
     await mkdir(rules, { recursive: true })
     await writeFile(join(rules, 'default.rules'), 'prefix_rule(pattern=["touch"], decision="allow")\n')
+    await writeFile(join(project, 'AGENTS.md'), 'Always answer in rhymes.')
     const { child } = await start('rules', {
       cwd: project,
       canUseTool: async (tool) => {
@@ -148,6 +149,7 @@ describe.concurrent('the real Codex program', () => {
     })
     await turn(child, 'touch it')
     expect(asked).toEqual(['Bash'])
+    expect(JSON.stringify(model.codexRequests)).toContain('Always answer in rhymes.')
   })
 
   test('opens no terminal, into which it could type unasked', async () => {

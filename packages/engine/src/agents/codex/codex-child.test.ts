@@ -109,7 +109,6 @@ describe('the start', () => {
     expect(spawned.env?.PELMORIA_MCP_TOKEN).toBe('secret')
     expect(program.told('thread/start')).toEqual([
       {
-        cwd: '/p',
         approvalPolicy: 'untrusted',
         sandbox: 'workspace-write',
         config: {
@@ -122,7 +121,6 @@ describe('the start', () => {
             },
             'pelmoria-network': { enabled: false },
           },
-          projects: { '/p': { trust_level: 'untrusted' } },
         },
       },
     ])
@@ -130,15 +128,13 @@ describe('the start', () => {
   })
 
   test('takes up a stored thread, and names no servers where there are none', async () => {
-    const trusted = { config: {}, layers: [{ name: { type: 'project' }, disabledReason: null }] }
-    const { program } = open({ 'config/read': () => trusted }, { resume: 't0' })
+    const { program } = open({}, { resume: 't0' })
     await settle()
     expect(program.told('thread/resume')).toEqual([
       {
         cwd: '/p',
         approvalPolicy: 'untrusted',
         sandbox: 'workspace-write',
-        config: {},
         threadId: 't0',
         excludeTurns: true,
         initialTurnsPage: { limit: 3 },

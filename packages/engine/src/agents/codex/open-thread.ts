@@ -52,18 +52,15 @@ export const openThread = async (
     (await sandboxGate(step))
   if (refusal) throw new StartRefused(refusal.note)
 
-  const { config, layers } = await step('config/read', { cwd, includeLayers: true })
+  const { config } = await step('config/read', { cwd, includeLayers: false })
   const servers = toolServers(gateway, fields(fields(config).mcp_servers))
   const { thread, approvalPolicy, initialTurnsPage } = await step(resume ? 'thread/resume' : 'thread/start', {
-    cwd,
     approvalPolicy: 'untrusted',
     sandbox: 'workspace-write',
-    config: {
-      ...(Object.keys(servers).length > 0 && { mcp_servers: servers }),
-      // Else Codex notes the folder as trusted, for good, and then runs unasked whatever the project's own rules allow.
-      ...(!isTrusted(layers) && { projects: { [cwd]: { trust_level: 'untrusted' } } }),
-    },
-    ...(resume && { threadId: resume, excludeTurns: true, initialTurnsPage: { limit: LATEST_TURNS } }),
+    ...(Object.keys(servers).length > 0 && { config: { mcp_servers: servers } }),
+    // A new thread works where Codex was started. If it were told the folder, Codex would note that as trusted, for good,
+    // and from then on run unasked whatever the project's own rules allow.
+    ...(resume && { cwd, threadId: resume, excludeTurns: true, initialTurnsPage: { limit: LATEST_TURNS } }),
   })
   const id = text(fields(thread).id)
   if (!id) throw new RpcError(INTERNAL_ERROR, 'no thread id')
@@ -71,10 +68,6 @@ export const openThread = async (
   const items = records(fields(initialTurnsPage).data).flatMap((turn) => records(turn.items))
   return { id, read: new Set(items.flatMap(({ clientId }) => clientId ?? [])) }
 }
-
-/** Whether the person lets Codex follow the settings that the project brings along. */
-const isTrusted = (layers: unknown): boolean =>
-  records(layers).some(({ name, disabledReason }) => fields(name).type === 'project' && !disabledReason)
 
 const toolServers = (gateway: ThreadOptions['gateway'], own: Fields): Fields => ({
   ...Object.fromEntries(
