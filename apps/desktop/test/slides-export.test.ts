@@ -121,12 +121,14 @@ test('words become text boxes, or stay whole in the picture', async () => {
     '<p style="writing-mode:vertical-rl">세로 글</p><p>10<sup>6</sup></p>',
     '<p><b style="padding:0 9px;background:tan">새로</b> 나온 글</p>',
     '<p style="width:50px;text-indent:9px">첫 줄만 들여쓴 글이에요</p>',
+    '<p style="width:90px">두 줄 <b style="font-size:40px">가운데</b> 하나</p>',
     `<p>${'<b>가</b>'.repeat(61)}</p><p>${'긴'.repeat(2001)}</p>`,
   ].join('')
   const taken = `
     <div style="opacity:.5"><p style="color:rgba(0,0,255,.5);font:italic 18px/27px 'Noto Sans',serif;text-align:center">
       한 줄<br>두 줄 </p></div>
     <p style="text-transform:uppercase;display:flex;gap:9px"> <span>quarterly</span> <u>report</u> </p>
+    <p style="font-size:10px;line-height:1.5">버터 <b style="font-size:40px">18%</b></p>
     <aside data-notes>메모<aside>속</aside></aside>`
   const small = (body: string) => `<div style="font-size:9px;line-height:1">${body}</div>`
   const [whole, words, blank] = await draw([small(stays), taken, ''])
@@ -138,7 +140,9 @@ test('words become text boxes, or stay whole in the picture', async () => {
     ['한 줄', '', '두 줄'],
     ['QUARTERLY'],
     ['REPORT'],
+    ['버터 ', '18%'],
   ])
+  expect(words?.blocks[3]?.lineHeight).toBeCloseTo(60, -0.5)
   expect(words?.blocks[0]).toMatchObject({
     align: 'center',
     lineHeight: 27,

@@ -145,13 +145,18 @@ export const WORDS_JS = String.raw`(() => {
     const edge = (pick, side) => pick(...boxes.map((box) => box[side]))
     const [x, y] = [edge(Math.min, 'left'), edge(Math.min, 'top')]
     const { textAlign, lineHeight } = styleOf(element)
+    const line = parseFloat(lineHeight) || null
+    // A larger word makes its own line higher. The lines of a text box are all alike, and would lie over each other.
+    const isHigher = line !== null && runs.some(({ size }) => size > line)
+    if (isHigher && edge(Math.max, 'top') > edge(Math.min, 'bottom') - 1) return
+    const h = edge(Math.max, 'bottom') - y
     const align = { start: 'left', end: 'right' }[textAlign] ?? textAlign
     // The first line makes room for a mark or an indent, which a text box does not.
     if (/left|justify/.test(align) && boxes[0].left > x + 1) return
     const block = {
-      x, y, w: edge(Math.max, 'right') - x, h: edge(Math.max, 'bottom') - y,
+      x, y, w: edge(Math.max, 'right') - x, h,
       align,
-      lineHeight: parseFloat(lineHeight) || null,
+      lineHeight: isHigher ? h : line,
       runs,
     }
     if (!fits(block) || isCut(block, element) || isCovered(block, element)) return
