@@ -1,23 +1,29 @@
-import { type Cells, evaluate, type Lookup, treeOf } from '../formula/evaluate'
+import { type Cells, evaluate, treeOf } from '../formula/evaluate'
 import type { Tree } from '../formula/parse'
+import { inRange } from '../formula/refs'
 import { run, type Step, type Task } from '../formula/task'
 import { type CellValue, first, type Operand } from '../formula/values'
 import { isFormula, plainNumber } from './cell-text'
-import type { SheetFile, StoredCell, TabRecord } from './sheet-file'
+import { MAX_COLS, MAX_ROWS, type SheetFile, type StoredCell, type TabRecord } from './sheet-file'
 import { usedGrid } from './tab-queries'
 
 /** A cell's computed value; blank for a cell that is not stored. */
 export type TabValues = (col: number, row: number) => CellValue
 
-const NO_TAB: Cells = { at: () => ({ error: '#REF!' }), rows: 0 }
+interface TabCells extends Cells {
+  cut: TabRecord['cut']
+}
+
+const NO_TAB: TabCells = { at: () => ({ error: '#REF!' }), rows: 0, cut: [] }
 const CYCLE: CellValue = { error: '#CYCLE!' }
+const OUTSIDE: CellValue = { error: '#REF!' }
 
 /** An edit keeps the objects of the other cells, so it parses one formula also where there are too many for the cache. */
 const cellTrees = new WeakMap<StoredCell, Tree>()
 
 /** The values of every tab, by its exact name. The order of the file decides where a circle is entered. */
 export const computeSheet = ({ tabs }: SheetFile): Map<string, TabValues> => {
-  const byName = new Map<string, Cells>()
+  const byName = new Map<string, TabCells>()
   const memos = tabs.map((tab) => {
     const memo = new TabMemo(tab, (name) => byName.get(name.toLowerCase()) ?? NO_TAB)
     byName.set(tab.name.toLowerCase(), memo)
@@ -31,19 +37,37 @@ export const computeSheet = ({ tabs }: SheetFile): Map<string, TabValues> => {
   return values
 }
 
+/** Whether a formula asks for cells outside the grid that the file has. Without them its result would be wrong. */
+const needsCut = (formula: Tree, tabNamed: (name?: string) => TabCells): boolean => {
+  const trees = [formula]
+  for (let tree = trees.pop(); tree; tree = trees.pop()) {
+    if (tree.kind === 'unary') trees.push(tree.operand)
+    else if (tree.kind === 'binary') trees.push(tree.left, tree.right)
+    else if (tree.kind === 'call') for (const arg of tree.args) trees.push(arg)
+    else if (tree.kind === 'ref') {
+      const { area, tab } = tree
+      const isBeyond = area && (area.bottom >= MAX_ROWS || area.right >= MAX_COLS)
+      if (isBeyond && tabNamed(tab).cut.some((cell) => inRange(area, cell))) return true
+    }
+  }
+  return false
+}
+
 /** Computes each cell of a tab when it is first asked for. */
-class TabMemo implements Cells {
+class TabMemo implements TabCells {
   readonly rows: number
+  readonly cut: TabRecord['cut']
   private readonly cols: number
   /** Row by row; undefined for a formula that nobody has asked for. */
   private readonly values: (CellValue | undefined)[]
   private readonly formulas = new Map<number, Tree>()
-  private readonly lookup: Lookup
+  private readonly lookup: (name?: string) => TabCells
 
-  constructor(tab: TabRecord, otherTab: (name: string) => Cells) {
+  constructor(tab: TabRecord, otherTab: (name: string) => TabCells) {
     const { cols, rows } = usedGrid(tab)
     this.cols = cols
     this.rows = rows
+    this.cut = tab.cut
     this.lookup = (name) => (name === undefined ? this : otherTab(name))
     this.values = new Array(cols * rows).fill(null)
     for (const cell of tab.cells.values()) {
@@ -66,7 +90,8 @@ class TabMemo implements Cells {
 
   private *compute(index: number): Task<Operand> {
     this.values[index] = CYCLE // the answer to whoever asks while it is being computed
-    const value = first(yield evaluate(this.formulas.get(index) as Tree, this.lookup))
+    const formula = this.formulas.get(index) as Tree
+    const value = needsCut(formula, this.lookup) ? OUTSIDE : first(yield evaluate(formula, this.lookup))
     this.values[index] = value
     return value
   }

@@ -5,7 +5,7 @@ import { FUNCS } from '../formula/functions'
 import { display, type NumFormat } from './cell-format'
 import { typed } from './cell-text'
 import { parseSheet, type SheetFile, serializeSheet } from './sheet-file'
-import { formatAt, gridSize, optionsAt, sheetChanges, storedText } from './tab-queries'
+import { formatAt, gridSize, isCut, optionsAt, sheetChanges, storedText } from './tab-queries'
 
 test('only what is no JSON object is unreadable', () => {
   expect(parseSheet('{')).toEqual({ error: 'JSON으로 읽지 못했어요' })
@@ -65,6 +65,20 @@ test('the reader takes what it can use', () => {
     undefined,
   ])
   expect(Object.fromEntries(tab.widths)).toEqual({ A: 40, B: 100 })
+})
+
+test('a formula over cells that the limits cut off has no wrong result', () => {
+  const cells = {
+    A1: 1,
+    A2001: 2,
+    B1: '=SUM(A1:A5000)',
+    B2: '=SUM(A1:A2000)',
+    B3: '=IFERROR(SUMIF(매출!A1:A2001,">0"),0)',
+  }
+  const sheet = sheetOf({ name: '매출', cells })
+  expect(isCut(sheet)).toBe(true)
+  expect(valuesOf(sheet, 'B1', 'B2', 'B3')).toEqual(['#REF!', 1, '#REF!'])
+  expect(isCut(sheetOf({ cells: { A1: '=SUM(A1:A9000)', A2001: null } }))).toBe(false)
 })
 
 test.each<[string, unknown, unknown]>([

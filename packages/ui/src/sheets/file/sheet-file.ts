@@ -24,6 +24,8 @@ export interface TabRecord {
   name: string
   /** By canonical name, in the order of the file. */
   cells: Map<string, StoredCell>
+  /** Those of the file that lie outside the grid. */
+  cut: Cell[]
   format: ByRange<CellFormat>
   options: ByRange<string[]>
   /** Pixels by column letters. */
@@ -92,22 +94,29 @@ const withTabs = ({ cells, format, options, widths, ...file }: Fields): SheetJso
 const cutText = (value: unknown, limit: number) =>
   typeof value === 'string' ? value.trim().slice(0, limit) : ''
 
-const readTab = (json: Fields, name: string): TabRecord => ({
-  name,
-  cells: readCells(json.cells),
-  format: readRanges(json.format, formatOf),
-  options: readRanges(json.options, readChoices),
-  widths: readWidths(json.widths),
-  json,
-})
+const readTab = (json: Fields, name: string): TabRecord => {
+  const cut: Cell[] = []
+  return {
+    name,
+    cells: readCells(json.cells, cut),
+    cut,
+    format: readRanges(json.format, formatOf),
+    options: readRanges(json.options, readChoices),
+    widths: readWidths(json.widths),
+    json,
+  }
+}
 
-export const readCells = (json: unknown): TabRecord['cells'] => {
+/** Cells outside the grid go to `cut`. */
+export const readCells = (json: unknown, cut: Cell[] = []): TabRecord['cells'] => {
   const cells: TabRecord['cells'] = new Map()
   for (const [key, entry] of entriesOf(json)) {
     const cell = parseRef(key)
     const value = readValue(isRecord(entry) ? (entry.v ?? entry.value ?? null) : entry)
-    if (cell && cell.col < MAX_COLS && cell.row < MAX_ROWS && value !== undefined)
+    if (!cell || value === undefined) continue
+    if (cell.col < MAX_COLS && cell.row < MAX_ROWS)
       cells.set(refName(cell), { col: cell.col, row: cell.row, value })
+    else if (value !== null && value !== '') cut.push(cell)
   }
   return cells
 }

@@ -1,7 +1,7 @@
-import { clamp } from '@pelmoria/contract'
+import { clamp, isRecord } from '@pelmoria/contract'
 import { type Cell, inRange, refName } from '../formula/refs'
 import type { CellFormat } from './cell-format'
-import { MAX_COLS, MAX_ROWS, type SheetFile, type TabRecord } from './sheet-file'
+import { MAX_COLS, MAX_ROWS, MAX_TABS, type SheetFile, type TabRecord } from './sheet-file'
 
 export interface GridSize {
   cols: number
@@ -37,6 +37,10 @@ export const gridSize = (tab: TabRecord): GridSize => {
   const { cols, rows } = usedGrid(tab)
   return { cols: clamp(cols + 1, 8, MAX_COLS), rows: clamp(rows + 5, 30, MAX_ROWS) }
 }
+
+/** Whether the limits keep a part of the file from being shown, computed and downloaded. */
+export const isCut = ({ tabs, json }: SheetFile): boolean =>
+  tabs.some(({ cut }) => cut.length > 0) || json.tabs.filter(isRecord).length > MAX_TABS
 
 export const cellKey = (tab: string, ref: string): string => `${tab}!${ref}`
 

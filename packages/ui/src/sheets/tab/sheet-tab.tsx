@@ -4,6 +4,7 @@ import { EmptyState, FailedState, LoadingState, Notice } from '../../kit'
 import type { TabBodyProps } from '../../rail'
 import { WORK_COPY } from '../../work-files/texts'
 import { unreadableSheet } from '../file/sheet-file'
+import { isCut } from '../file/tab-queries'
 import { SHEET_COPY } from '../texts'
 import { SheetEditor } from './sheet-editor'
 import { SheetHeader } from './sheet-header'
@@ -52,6 +53,11 @@ const SheetTab = ({ client, sessionKey, actions, onAsk }: Props) => {
         {sheets.note && (
           <Notice tone="failed" role="none" className="px-4 pb-2">
             {sheets.note}
+          </Notice>
+        )}
+        {sheet && isCut(sheet) && (
+          <Notice tone="failed" role="none" className="px-4 pb-2">
+            {SHEET_COPY.cut}
           </Notice>
         )}
       </div>
