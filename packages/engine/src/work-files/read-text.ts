@@ -59,7 +59,9 @@ export const namesIn = (dir: string): string[] => {
   }
 }
 
-/** The first files of a project folder in natural order, within the limits of one answer. */
+const writtenAt = (file: string): number => lstatSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0
+
+/** The files of a project folder in natural order. When one answer cannot hold all, the oldest are left out. */
 export const listTexts = (
   cwd: string,
   dir: string,
@@ -67,14 +69,19 @@ export const listTexts = (
   max: number,
 ): WorkFile[] => {
   if (!ownDir(cwd, dir)) return []
+  const newestFirst = namesIn(dir)
+    .filter(listed)
+    .sort(byName)
+    .map((name) => ({ name, time: writtenAt(path.join(dir, name)) }))
+    .sort((a, b) => b.time - a.time)
   const files: WorkFile[] = []
   let total = 0
-  for (const name of namesIn(dir).filter(listed).sort(byName).slice(0, LIST_MAX_FILES)) {
+  for (const { name } of newestFirst.slice(0, LIST_MAX_FILES)) {
     const file = readText(dir, name, max)
     if (!file) continue
     total += file.text.length
     if (total > LIST_MAX_CHARACTERS) break
     files.push(file)
   }
-  return files
+  return files.sort((a, b) => byName(a.name, b.name))
 }

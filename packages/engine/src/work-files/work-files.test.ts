@@ -6,6 +6,7 @@ import {
   renameSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs'
 import path from 'node:path'
@@ -57,13 +58,17 @@ test('a listing is in natural order, without what cannot be shown or would be sa
   expect(listWork(cwd, 'sheet')).toMatchObject([{ name: 'x.json' }])
 })
 
-test('a listing ends at 30 files or 4 Mi characters', () => {
-  expect(project(numbered(31, '')).names().at(-1)).toBe('30.md')
-  expect(
-    project({ ...numbered(4, 'x'.repeat(MIB)), '5.md': 'x', '6.md': '' })
-      .names()
-      .at(-1),
-  ).toBe('4.md')
+test('of more than 30 files or 4 Mi characters, the oldest are left out of a listing', () => {
+  const namesWithOld = (files: Record<string, string>, ...old: string[]) => {
+    const { at, names } = project(files)
+    for (const name of old) utimesSync(at(name), 1, 1)
+    return names()
+  }
+  const weeks = numbered(31, '')
+  const { '7.md': _, ...newest } = weeks
+  expect(namesWithOld(weeks, '7.md')).toEqual(Object.keys(newest))
+  const large = { ...numbered(4, 'x'.repeat(MIB)), '5.md': 'x' }
+  expect(namesWithOld(large, '2.md')).toEqual(['1.md', '3.md', '4.md', '5.md'])
 })
 
 test('only the version that was read is replaced', () => {
