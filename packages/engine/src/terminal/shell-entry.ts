@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { TERMINAL_SCROLLBACK_MAX, type TerminalView } from '@pelmoria/contract'
 import { bounded, type Clock, type Emit, type Timer } from '../core'
 import type { Pty } from './pty'
+import { ShellLine } from './shell-line'
 import { TERMINAL_COPY } from './texts'
 
 /** Output is gathered for this long into one event. */
@@ -22,6 +23,7 @@ export class ShellEntry {
   readonly starting: Promise<void>
   private state: 'starting' | 'live' | 'exited' | 'forgotten' = 'starting'
   private pty: Pty | undefined
+  private line: ShellLine | undefined
   private processEnded = Promise.resolve()
   /** Output that was sent; `pending` follows it. */
   private scrollback = ''
@@ -54,9 +56,24 @@ export class ShellEntry {
     return this.state === 'live' ? this.pty : undefined
   }
 
+  /** Types into the shell. False when it has ended, or has not started yet. */
+  type(keys: string): boolean {
+    const { process } = this
+    this.line?.typed(keys)
+    process?.write(keys)
+    return process !== undefined
+  }
+
+  /** Whether a line typed now would be a command of its own, as far as is known. */
+  get lineIsFree(): boolean {
+    this.flush()
+    return this.line?.isFree(this.scrollback) ?? true
+  }
+
   /** Sends the pending output now. */
   flush(): void {
     const data = this.pending
+    this.line?.printed(data, this.scrollback)
     const output = this.scrollback + data
     for (const [, modes = '', how = ''] of output.slice(0, -TERMINAL_SCROLLBACK_MAX).matchAll(MODES)) {
       for (const mode of modes.split(';')) this.modes.set(mode, how)
@@ -82,6 +99,7 @@ export class ShellEntry {
 
   private attach(pty: Pty): void {
     this.pty = pty
+    this.line = new ShellLine(pty)
     if (this.state === 'starting') this.state = 'live'
     pty.onData((data) => this.add(data))
     this.processEnded = new Promise((resolve) =>

@@ -10,6 +10,7 @@ import { terminalMcpFor } from './tools'
 class ScriptedPty implements Pty {
   readonly pid = 7
   foreground = 7
+  gathersLines = false
   typed = ''
   paused = false
   signals: string[] = []
@@ -102,20 +103,40 @@ test('a program in a shell is work, and a shell at its prompt is none', async ()
   expect(shells.working).toBe(false)
 })
 
-test('the line that the person has begun is not one that an agent may end unasked', async () => {
-  const { pty, shells, open } = setUp()
+test('only a line of its own runs unasked, not one that is added to what the shell holds already', async () => {
+  const { clock, pty, shells, open } = setUp()
   const { id } = await open()
-  const unasked = () => shells.atPrompt('k')
-  expect(await unasked()).toBe(true)
-  for (const key of 'rm -r work ') shells.input(id, key)
-  expect(await unasked()).toBe(false)
-  shells.input(id, '\x03')
-  expect(await unasked()).toBe(true)
-  // What a pager got is no line of the shell's.
-  pty().foreground = 8
-  shells.input(id, 'q')
-  pty().foreground = 7
-  expect(await unasked()).toBe(true)
+  const [reads, done] = ['\x1b[?2004h', '\r\n\x1b[?2004l\r']
+  const program = { foreground: 8, gathersLines: false }
+  const waiting = { foreground: 8, gathersLines: true }
+  const steps: [keys: string, output: string, free: boolean, state?: object][] = [
+    ['rm -r work ', '', false],
+    ['\x03', '', true],
+    ['cd\r', `${reads}$ `, true],
+    ['\x1b[?1;2c', '', true], // the view's answer to a question
+    ['rm -r ', 'rm -r ', false],
+    ['\r', 'work/', false], // picked from a menu
+    ['\r', `${done}${reads}$ `, true],
+    ["echo '\r", `echo '${done}${reads}> `, false],
+    ["'\r", `'${done}${reads}$ `, true],
+    ['for x in *\r', `${done}for dquote> `, false],
+    ['\x03', `${done}${reads}ready> `, true],
+    ['less x\r', done, false, program],
+    ['q', `${reads}$ `, true],
+    ['make\r', done, false, waiting],
+    ['rm -r ', 'rm -r ', false, waiting],
+    ['', `${reads}$ rm -r `, false],
+    ['\x03', `${done}${reads}$ `, true],
+    ['exec tmux\r', `${done}\x1b[?1049h`, false],
+  ]
+  for (const [keys, output, free, state = { foreground: 7, gathersLines: false }] of steps) {
+    shells.input(id, keys)
+    pty().print(output)
+    Object.assign(pty(), state)
+    const atPrompt = shells.atPrompt('k')
+    for (const ms of [0, 500]) await clock.advance(ms)
+    expect([keys, await atPrompt]).toEqual([keys, free])
+  }
 })
 
 test('odd slots are the main one, and odd sizes are made usable', async () => {

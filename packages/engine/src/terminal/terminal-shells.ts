@@ -25,13 +25,6 @@ const PAGER_MS = 3000
 /** How long the previous command may take to give the terminal back. */
 const PROMPT_MS = 500
 
-/** With a Return, or given up by Ctrl+C or Ctrl+D. */
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are the keys
-const ENDS_LINE = /[\r\x03\x04]$/
-
-/** Whether the shell itself reads the keys, and no program in it. Windows does not tell. */
-const inFront = ({ pid, foreground }: Pty): boolean => process.platform === 'win32' || foreground === pid
-
 /** The interactive shells of all conversations. An ended one stays readable until its slot is opened again. */
 export class TerminalShells {
   private readonly byId = new Map<string, ShellEntry>()
@@ -39,8 +32,6 @@ export class TerminalShells {
   private readonly ending = new Set<Promise<void>>()
   /** Until when a pager may still come up in a shell. */
   private readonly pagerDue = new WeakMap<Pty, number>()
-  /** Those that hold a line without its Return, to which further typing would be added. */
-  private readonly halfTyped = new WeakSet<Pty>()
   private stopped = false
 
   constructor(private readonly deps: TerminalDeps) {}
@@ -68,12 +59,7 @@ export class TerminalShells {
   }
 
   input(id: string, data: string): void {
-    const pty = this.byId.get(id)?.process
-    if (!pty) throw new Error(TERMINAL_COPY.closed)
-    const atPrompt = inFront(pty)
-    pty.write(data)
-    if (ENDS_LINE.test(data)) this.halfTyped.delete(pty)
-    else if (atPrompt) this.halfTyped.add(pty)
+    if (!this.byId.get(id)?.type(data)) throw new Error(TERMINAL_COPY.closed)
   }
 
   run(sessionKey: string, cwd: string, code: string): Promise<TerminalView> {
@@ -105,17 +91,17 @@ export class TerminalShells {
     return [...this.byId.values()].some(({ process: pty }) => pty?.foreground && pty.foreground !== pty.pid)
   }
 
-  /** Whether the main shell itself would read a typed line just so, as far as the system tells. A new one would. */
+  /** Whether the main shell would read a typed line just so, as far as is known. A new one would. */
   async atPrompt(sessionKey: string): Promise<boolean> {
-    const pty = this.inSlot(sessionKey, 0)?.process
+    const entry = this.inSlot(sessionKey, 0)
+    const pty = entry?.process
     if (!pty) return true
-    if (this.halfTyped.has(pty)) return false
     const { clock } = this.deps
-    const inFrontAfter = async (ms: number) => {
+    const isFreeAfter = async (ms: number) => {
       if (ms > 0) await new Promise<void>((resolve) => clock.setTimeout(resolve, ms))
-      return inFront(pty)
+      return entry.lineIsFree
     }
-    return (await inFrontAfter((this.pagerDue.get(pty) ?? 0) - clock.now())) || inFrontAfter(PROMPT_MS)
+    return (await isFreeAfter((this.pagerDue.get(pty) ?? 0) - clock.now())) || isFreeAfter(PROMPT_MS)
   }
 
   resize(id: string, cols: number, rows: number): void {

@@ -29,6 +29,9 @@ export const spawnPty: SpawnPty = async (program, args, options) => {
     get foreground() {
       return onWindows ? 0 : foregroundOf(fd)
     },
+    get gathersLines() {
+      return !onWindows && gathersLines(fd)
+    },
     onData: (listener) => pty.onData(listener),
     // The package reports code 0 for a program that a signal has ended; shells write that as 128 and the signal.
     onExit: (listener) =>
@@ -79,10 +82,16 @@ const hearPipes = (pty: object): void => {
   for (const pipe of [inSocket, outSocket]) pipe.on('error', () => {})
 }
 
-/** What Node itself has no calls for. */
+const systemCalls = new Map<string, (...args: unknown[]) => number>()
+
+/** What Node itself has no calls for. Each is made ready once, since that takes memory for good. */
 const systemCall = (declaration: string) => {
+  const known = systemCalls.get(declaration)
+  if (known) return known
   const koffi: typeof import('koffi').default = require('koffi')
-  return koffi.load(null).func(declaration)
+  const call = koffi.load(null).func(declaration)
+  systemCalls.set(declaration, call)
+  return call
 }
 
 const foregroundOf = (fd: number): number => {
@@ -91,6 +100,19 @@ const foregroundOf = (fd: number): number => {
   } catch {
     return 0
   }
+}
+
+/** Where a terminal's settings hold its local modes, and which of them gathers lines (ICANON). */
+const LOCAL_MODES = process.platform === 'darwin' ? { at: 24, lines: 0x100 } : { at: 12, lines: 0x2 }
+
+const gathersLines = (fd: number): boolean => {
+  const settings = Buffer.alloc(256)
+  try {
+    systemCall('int tcgetattr(int, _Out_ uint8_t *)')(fd, settings)
+  } catch {
+    return false
+  }
+  return (settings.readUInt32LE(LOCAL_MODES.at) & LOCAL_MODES.lines) !== 0
 }
 
 /** The package leaves its end of the terminal open in every later child, so an agent could type into it unasked. */

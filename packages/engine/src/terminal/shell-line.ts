@@ -1,0 +1,70 @@
+import type { Pty } from './pty'
+import { lastLines, screenText } from './screen-text'
+
+/** The shell begins (h) and ends (l) to read a line, or a program takes and leaves the whole screen. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
+const SWITCHES = /\x1b\[\?(2004|1049)([hl])/g
+/** So much of a switch may have come with the output before. */
+const SPLIT = 7
+
+/** What the terminal itself sends: answers to a program's questions, and whether it has the focus. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with an escape
+const NOT_TYPED = /^\x1b(?:[P\]]|\[(?:[IO]$|[?>]|[\d;]+[nR]$))/
+
+/** With a Return, or given up by Ctrl+C. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are the keys
+const ENDS_LINE = /[\r\x03]$/
+/** The system also hands over or drops its gathered line at Ctrl+D, U, Z and \\. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are the keys
+const ENDS_GATHERED = /[\r\x03\x04\x15\x1a\x1c]$/
+
+/** What shells show in place of their prompt while a command goes on; zsh names what is still open. */
+const CONTINUES =
+  /^(?:(?:array|always|brace(?:param)?|case|cmd(?:and|or|subst)|cond|cursh|elif(?:-then)?|else|(?:err)?pipe|for(?:each)?|function|heredocd?|if|math(?:subst)?|[bd]?quote|repeat|select|subsh|then|until|while) ?)*(?:>>?|∙)$/
+const POWERSHELL_PROMPT = /\bPS \S.*>$/
+/** Of the newest output; more than a line has. */
+const LINE_MAX = 4000
+
+/** Whether the shell itself is in front, and no program in it. Windows does not tell. */
+const inFront = ({ pid, foreground }: Pty): boolean => process.platform === 'win32' || foreground === pid
+
+/** Follows what a shell's line holds, by what is typed and printed. */
+export class ShellLine {
+  /** It holds typed text, to which further typing would be added. */
+  private begun = false
+  /** The shell reads a line, and will tell when it ends. Many a Return only picks something for the line. */
+  private tells = false
+  /** The shell has read its keys one by one. */
+  private edits = false
+  private fullScreen = false
+
+  constructor(private readonly pty: Pty) {}
+
+  /** Before the keys reach the shell. */
+  typed(data: string): void {
+    if (NOT_TYPED.test(data)) return
+    if (this.pty.gathersLines) {
+      // What a running program does not read of them is the shell's next line.
+      this.begun = !ENDS_GATHERED.test(data)
+    } else if (inFront(this.pty)) {
+      this.edits = true
+      this.begun = this.tells || !ENDS_LINE.test(data)
+    }
+  }
+
+  printed(data: string, before: string): void {
+    for (const [, mode, how] of (before.slice(-SPLIT) + data).matchAll(SWITCHES)) {
+      if (mode === '1049') this.fullScreen = how === 'h'
+      else this.tells = how === 'h'
+      if (mode === '2004' && how === 'l') this.begun = false
+    }
+  }
+
+  /** Whether a line typed now would be a command of its own, as far as the system and the output tell. */
+  isFree(output: string): boolean {
+    const shown = lastLines(screenText(output.slice(-LINE_MAX)), 1, LINE_MAX)
+    if (process.platform === 'win32') return POWERSHELL_PROMPT.test(shown)
+    const asks = this.edits && this.pty.gathersLines // by a command of the shell's own
+    return inFront(this.pty) && !this.begun && !this.fullScreen && !asks && !CONTINUES.test(shown)
+  }
+}
