@@ -73,10 +73,10 @@ afterAll(async () => {
   await rm(root, { recursive: true, force: true })
 })
 
-const start = async (name: string, options: Partial<AgentChildOptions> = {}) => {
+const start = async (name: string, options: Partial<AgentChildOptions> = {}, args: string[] = []) => {
   const cwd = join(root, name)
   await mkdir(cwd, { recursive: true })
-  const launch = { command: codexProgram(), args: [] }
+  const launch = { command: codexProgram(), args }
   const child = startCodexChild(
     { cwd, canUseTool: async () => allow, ...options },
     {
@@ -133,24 +133,26 @@ describe.concurrent('the real Codex program', () => {
     expect(asked[0]).toEqual(['Bash', { command: "/bin/bash -lc 'touch touched'" }])
   })
 
-  test('reads what a project tells it, and asks also for what the project itself allows', async () => {
-    const asked: unknown[] = []
-    const project = join(root, 'rules', 'project')
-    const rules = join(project, '.codex', 'rules')
-    await mkdir(rules, { recursive: true })
-    await writeFile(join(rules, 'default.rules'), 'prefix_rule(pattern=["touch"], decision="allow")\n')
-    await writeFile(join(project, 'AGENTS.md'), 'Always answer in rhymes.')
-    const { child } = await start('rules', {
-      cwd: project,
-      canUseTool: async (tool) => {
+  test.each(['strange', 'trusted'])(
+    'heeds what a %s project says, but not what it allows itself',
+    async (trust) => {
+      const asked: unknown[] = []
+      const project = join(root, trust, 'project')
+      const rules = join(project, '.codex', 'rules')
+      await mkdir(rules, { recursive: true })
+      await writeFile(join(rules, 'default.rules'), 'prefix_rule(pattern=["touch"], decision="allow")\n')
+      await writeFile(join(project, 'AGENTS.md'), `Speak in rhymes, ${trust} one.`)
+      const canUseTool = async (tool: string) => {
         asked.push(tool)
         return allow
-      },
-    })
-    await turn(child, 'touch it')
-    expect(asked).toEqual(['Bash'])
-    expect(JSON.stringify(model.codexRequests)).toContain('Always answer in rhymes.')
-  })
+      }
+      const trusted = ['-c', `projects={"${project}"={trust_level="trusted"}}`]
+      const { child } = await start(trust, { cwd: project, canUseTool }, trust === 'trusted' ? trusted : [])
+      await turn(child, 'touch it')
+      expect(asked).toEqual(['Bash'])
+      expect(JSON.stringify(model.codexRequests)).toContain(`Speak in rhymes, ${trust} one.`)
+    },
+  )
 
   test('opens no terminal, into which it could type unasked', async () => {
     const { child } = await start('terminal')

@@ -135,6 +135,7 @@ describe('the start', () => {
         cwd: '/p',
         approvalPolicy: 'untrusted',
         sandbox: 'workspace-write',
+        config: {},
         threadId: 't0',
         excludeTurns: true,
         initialTurnsPage: { limit: 3 },

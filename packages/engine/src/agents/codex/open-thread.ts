@@ -4,6 +4,7 @@ import type { AgentChildOptions } from '../agent'
 import { askFolderGate, type FolderGate, sandboxGate } from '../gates'
 import { INTERNAL_ERROR, ProgramGone, RpcError, type RpcProgram } from '../rpc'
 import { type StartFailure, StartRefused } from '../start-failure'
+import { permissiveFolders, projectWords } from './project-rules'
 import { CODEX_COPY } from './texts'
 import { versionGate } from './version-gate'
 
@@ -52,12 +53,25 @@ export const openThread = async (
     (await sandboxGate(step))
   if (refusal) throw new StartRefused(refusal.note)
 
-  const { config } = await step('config/read', { cwd, includeLayers: false })
-  const servers = toolServers(gateway, fields(fields(config).mcp_servers))
+  const { config, layers } = await step('config/read', { cwd, includeLayers: true })
+  const { mcp_servers, developer_instructions } = fields(config)
+  const servers = toolServers(gateway, fields(mcp_servers))
+  const permissive = await permissiveFolders(layers)
+  const distrusted = permissive.length > 0 && [cwd, ...permissive]
   const { thread, approvalPolicy, initialTurnsPage } = await step(resume ? 'thread/resume' : 'thread/start', {
     approvalPolicy: 'untrusted',
     sandbox: 'workspace-write',
-    ...(Object.keys(servers).length > 0 && { config: { mcp_servers: servers } }),
+    config: {
+      ...(Object.keys(servers).length > 0 && { mcp_servers: servers }),
+      ...(distrusted && {
+        projects: Object.fromEntries(distrusted.map((folder) => [folder, { trust_level: 'untrusted' }])),
+      }),
+    },
+    ...(distrusted && {
+      developerInstructions: [text(developer_instructions), await projectWords(cwd)]
+        .filter(Boolean)
+        .join('\n\n'),
+    }),
     // A new thread works where Codex was started. If it were told the folder, Codex would note that as trusted, for good,
     // and from then on run unasked whatever the project's own rules allow.
     ...(resume && { cwd, threadId: resume, excludeTurns: true, initialTurnsPage: { limit: LATEST_TURNS } }),
