@@ -27,9 +27,16 @@ export const ApprovalPopup = ({ popup, armMs = 600 }: Props) => {
 
   const reportHeight = useCallback(
     (panel: HTMLElement) => {
-      const sizes = new ResizeObserver(() => popup.size(Math.ceil(panel.getBoundingClientRect().height)))
+      const report = () => popup.size(Math.ceil(panel.getBoundingClientRect().height))
+      const sizes = new ResizeObserver(report)
       sizes.observe(panel)
-      return () => sizes.disconnect()
+      // The shell places the window anew when the display under it has changed or gone.
+      const display = screen as Screen & EventTarget
+      display.addEventListener('change', report)
+      return () => {
+        sizes.disconnect()
+        display.removeEventListener('change', report)
+      }
     },
     [popup],
   )

@@ -165,6 +165,10 @@ test('the pop-up takes the place of the notice, in the corner of the display und
   wait('a2')
   expect(await popupWindow()).toBe(popup)
   expect(popup.bounds()).toEqual({ x: 2304, y: 16, width: 400, height: 168 })
+
+  platform.screens.pop() // the person unplugs it
+  popup.tell('approvalPopup:size', 300)
+  await expect.poll(() => popup.bounds()).toEqual({ x: 1504, y: 724, width: 400, height: 300 })
 })
 
 test('cards go when the person opens their conversation, closes the pop-up or switches it off', async () => {

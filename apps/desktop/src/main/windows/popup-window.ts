@@ -5,7 +5,7 @@ const POPUP = { width: 400, margin: 16, min: 120 }
 const FIRST_HEIGHT = 260
 const TITLE = '승인 요청 — pelmoria'
 
-type Platform = Pick<DesktopPlatform, 'openWindow' | 'displayAtPointer'>
+type Platform = Pick<DesktopPlatform, 'openWindow' | 'displayAtPointer' | 'displayMatching'>
 
 /** The bottom right corner of the work area. The page may be zoomed, and then needs as much more room. */
 const popupBounds = (area: Rect, wantedHeight: number, zoom = 1): Rect => {
@@ -99,6 +99,8 @@ export class PopupWindow {
   }
 
   private async place(window: AppWindow): Promise<void> {
+    // That display may have another size by now, or be unplugged: then the nearest one takes its place.
+    this.area = (await this.platform.displayMatching(this.area)).workArea
     const origin = await window.contentOrigin()
     await window.setBounds(popupBounds(this.area, this.height, origin?.zoom))
   }
