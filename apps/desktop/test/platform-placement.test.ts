@@ -77,6 +77,16 @@ describe.each(WINDOW_MODES)('in %s mode', (mode) => {
     await window.setFullscreen(false)
     await until(() => expect(placeOf('panel')).toBe('200 100 620 320'))
 
+    const maximise = (how: 'add' | 'remove') =>
+      x('wmctrl', '-r', 'panel', '-b', `${how},maximized_vert,maximized_horz`)
+    maximise('add')
+    await until(() => expect(placeOf('panel')).toContain(' 1440 '))
+    await window.hide()
+    await window.show()
+    await until(() => expect(placeOf('panel')).toContain(' 1440 '))
+    maximise('remove')
+    await until(() => expect(placeOf('panel')).toBe('200 100 620 320'))
+
     await run('document.title = "renamed"')
     await until(() => expect(window.title).toBe('renamed'))
     await until(() => expect(listed('renamed')).toBeDefined())

@@ -3,6 +3,7 @@ import type { XDisplay } from 'x11'
 import type { SystemWindow, WindowSystem } from './window-system'
 
 const FLOATING = ['ABOVE', 'SKIP_TASKBAR', 'SKIP_PAGER', 'STICKY'].map((name) => `_NET_WM_STATE_${name}`)
+const FILLING = ['MAXIMIZED_VERT', 'MAXIMIZED_HORZ', 'FULLSCREEN'].map((name) => `_NET_WM_STATE_${name}`)
 const ALL_WORKSPACES = 0xffffffff
 /** Types of properties that every X server knows by these numbers. */
 const [ATOM, CARDINAL] = [4, 6]
@@ -18,8 +19,7 @@ export class X11Windows implements WindowSystem {
     const display = await this.connect()
     const root = rootOf(display)
     if ((await property(display, root, '_NET_SUPPORTING_WM_CHECK')).length === 0) return undefined
-    const list = await property(display, root, '_NET_CLIENT_LIST')
-    const ids = Array.from({ length: list.length / 4 }, (_, index) => list.readUInt32LE(index * 4))
+    const ids = await numbers(display, root, '_NET_CLIENT_LIST')
     return Promise.all(
       ids.map(async (id) => {
         const process = await property(display, id, '_NET_WM_PID')
@@ -31,9 +31,14 @@ export class X11Windows implements WindowSystem {
 
   async hide(id: number): Promise<void> {
     const display = await this.connect()
+    const states = await numbers(display, id, '_NET_WM_STATE')
+    const filling = await Promise.all(FILLING.map((name) => atom(display, name)))
     display.client.UnmapWindow(id)
     // The window manager clears the window's states as it lets go, and would clear those of the next showing.
     await untilManaged(display, id, false)
+    // A maximised window comes back as it left.
+    const kept = states.filter((state) => filling.includes(state))
+    if (kept.length > 0) await setProperty(display, id, '_NET_WM_STATE', ATOM, kept)
   }
 
   async show(id: number): Promise<void> {
@@ -118,6 +123,11 @@ const property = async (display: XDisplay, window: number, name: string): Promis
       resolve(error ? Buffer.alloc(0) : found.data),
     )
   })
+}
+
+const numbers = async (display: XDisplay, window: number, name: string): Promise<number[]> => {
+  const list = await property(display, window, name)
+  return Array.from({ length: list.length / 4 }, (_, index) => list.readUInt32LE(index * 4))
 }
 
 const setProperty = async (
