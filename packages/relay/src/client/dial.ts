@@ -8,7 +8,7 @@ import { closeSocket, openSocket } from '../socket'
 import { encodeRelayAuth, RELAY_LIMITS, RelayMoved, RelayPhoneHello, WEB_CLOSE_REASON } from '../wire'
 
 /** The close code under which this end's own failures are retried. */
-const ABNORMAL = 1006
+export const ABNORMAL = 1006
 const HANDSHAKE_TIMEOUT_MS = 15_000
 const PING_MS = 30_000
 /** No close tells of a line that died in a sleep or with a change of network, but nothing comes over it any more. */

@@ -171,7 +171,7 @@ test('a call ends by its time limit, by "unauthorized", or by the close', async 
   expect(conn.state).toBe('connected')
 
   const calls = [outcome(conn.call('pcs.me')), outcome(conn.call('pcs.me'))]
-  await host.say({ id: 'w3', error: 'unauthorized', code: 'unauthorized' })
+  await host.say({ id: 'w4', error: 'unauthorized', code: 'unauthorized' })
   expect(conn.state).toBe('needs-approval')
   calls.push(outcome(conn.call('pcs.me')))
   conn.close()
@@ -180,13 +180,36 @@ test('a call ends by its time limit, by "unauthorized", or by the close', async 
     ['연결이 끊겼어요', 'disconnected'],
     ['PC에 연결하지 못했어요', 'disconnected'],
   ])
+  await vi.advanceTimersByTimeAsync(1)
   expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a PC that fell asleep is not shown as connected for long, and is dialled at once when it is called', async () => {
+  const { conn, connect, socket, sockets } = dialling()
+  await connect()
+  const timedOut = conn.call('glass.state').catch(({ code }) => code)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([await timedOut, conn.state]).toEqual(['timeout', 'connected'])
+  await vi.advanceTimersByTimeAsync(10_100)
+  expect([sockets[0]?.reason, conn.state]).toEqual(['silent', 'reconnecting'])
+
+  await vi.advanceTimersToNextTimerAsync()
+  socket().emit('close', 4404)
+  await vi.advanceTimersByTimeAsync(6000)
+  expect([sockets.length, conn.state]).toEqual([2, 'host-offline'])
+  const woken = conn.call('pcs.me')
+  const again = await connect()
+  for (const { id } of [again.provision, await again.read()]) await again.say({ id, result: 'awake' })
+  expect([await woken, sockets.length]).toEqual(['awake', 3])
 })
 
 test('a line that died without a close is noticed, but not while a long request leaves', async () => {
   const { conn, connect, socket, sockets } = dialling()
-  await connect()
-  await vi.advanceTimersByTimeAsync(10 * 60_000)
+  const host = await connect()
+  for (const _ of [1, 2]) {
+    await vi.advanceTimersByTimeAsync(4 * 60_000)
+    await host.say({ id: (await host.read()).id, result: {} })
+  }
   expect([conn.state, sockets.length]).toEqual(['connected', 1])
   Object.assign(socket(), { dead: true, bufferedAmount: 1 })
   await vi.advanceTimersByTimeAsync(3 * 60_000)

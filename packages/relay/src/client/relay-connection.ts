@@ -8,13 +8,16 @@ import {
 } from '@pelmoria/contract'
 import { sha256, toB64Url, utf8 } from '../bytes'
 import { RELAY_CLOSE_CODE, WEB_CLOSE_REASON } from '../wire'
-import { type CredentialKind, Dial, type DialEnd, type DialOptions } from './dial'
+import { ABNORMAL, type CredentialKind, Dial, type DialEnd, type DialOptions } from './dial'
 import { PendingCalls } from './pending-calls'
 import { CALL_TEXT } from './texts'
 
 const CALL_TIMEOUT_MS = 20_000
 const RESUME_CONFIRM_TIMEOUT_MS = 30_000
 const KEEPALIVE_MS = 4 * 60_000
+const PROBE_TIMEOUT_MS = 10_000
+/** Between two dials, however often the PC is called meanwhile. */
+const LEAST_PAUSE_MS = 5000
 const LADDER = [500, 1000, 2000, 5000, 10_000, 15_000] as const
 const HOST_OFFLINE_RETRY_MS = 30_000
 
@@ -51,6 +54,10 @@ export class RelayConnection {
   /** Retried failures in a row. */
   #attempt = 0
   #movedOnce = false
+  /** Whether anything came from the PC itself since it was last probed. */
+  #hearsPc = false
+  /** When the last dial or connection failed. */
+  #failedAt = 0
   #ended = false
 
   constructor(private readonly options: RelayConnectionOptions) {
@@ -65,7 +72,39 @@ export class RelayConnection {
 
   /** The time limit is for the reply. A call that needs long does not wait longer for the connection than others. */
   async call(method: string, params: object = {}, timeoutMs = CALL_TIMEOUT_MS): Promise<unknown> {
-    if (!this.#dial?.live) await this.waitConnected(Math.min(timeoutMs, CALL_TIMEOUT_MS))
+    if (!this.#dial?.live) {
+      this.resume()
+      await this.waitConnected(Math.min(timeoutMs, CALL_TIMEOUT_MS))
+    }
+    return this.#ask(method, params, timeoutMs).catch((error: RemoteCallError) => {
+      if (error.code === 'timeout') void this.#probe()
+      throw error
+    })
+  }
+
+  /** Somebody wants the PC now, which may be back long before the next dial is due. */
+  resume(): void {
+    if (this.#dial || this.#ended || Date.now() - this.#failedAt < LEAST_PAUSE_MS) return
+    clearTimeout(this.#redial)
+    this.#attempt = 0
+    this.#open()
+  }
+
+  /**
+   * The relay keeps the line to a PC that has gone to sleep. One that does not even answer this is dialled anew, which
+   * shows what became of it.
+   */
+  async #probe(): Promise<void> {
+    const dial = this.#dial
+    if (!dial?.live) return
+    this.#hearsPc = false
+    await this.#ask('pcs.me', {}, PROBE_TIMEOUT_MS).catch(() => {})
+    if (this.#hearsPc || dial !== this.#dial) return
+    dial.close(WEB_CLOSE_REASON.silent)
+    this.#closed(ABNORMAL)
+  }
+
+  async #ask(method: string, params: object, timeoutMs: number): Promise<unknown> {
     const request: DeviceRequest = { v: this.options.contractVersion, id: `w${++this.#seq}`, method, params }
     if (!this.#dial?.live) throw new RemoteCallError(CALL_TEXT.lost, 'disconnected')
     this.#dial.send(JSON.stringify(request), () => this.#calls.sent(request.id))
@@ -107,8 +146,14 @@ export class RelayConnection {
     this.#dial = new Dial(this.options, this.#credential.token, {
       onOpen: () => this.#setDialling('handshaking'),
       onConnected: (accepted) => this.#connected(accepted),
-      onRecord: (record) => this.#receive(record),
-      onPart: () => this.#calls.extendAll(),
+      onRecord: (record) => {
+        this.#hearsPc = true
+        this.#receive(record)
+      },
+      onPart: () => {
+        this.#hearsPc = true
+        this.#calls.extendAll()
+      },
       // Calls leave all the same, and arrive in their order once the line carries again.
       onQuiet: (quiet) => (quiet ? this.#setState('reconnecting') : this.#settle('connected')),
       onEnd: (end) => this.#closed(end),
@@ -120,8 +165,7 @@ export class RelayConnection {
   #connected(accepted: CredentialKind): void {
     this.#attempt = 0
     this.#movedOnce = false
-    // Neither of the two may end the connection: a dead line shows as a close.
-    this.#keepalive = setInterval(() => this.call('pcs.me').catch(() => {}), KEEPALIVE_MS)
+    this.#keepalive = setInterval(() => this.#probe(), KEEPALIVE_MS)
     this.#settle('connected')
     this.#afterConnected(accepted).catch(() => {})
   }
@@ -129,14 +173,14 @@ export class RelayConnection {
   /** Confirms a resume token, or trades the invite for one. Only the token's hash leaves this PC. */
   async #afterConnected(accepted: CredentialKind): Promise<void> {
     if (accepted === 'resume') {
-      await this.call('pairing.getEndpoints', { resumeConfirmReqId: randomUUID() }, RESUME_CONFIRM_TIMEOUT_MS)
+      await this.#ask('pairing.getEndpoints', { resumeConfirmReqId: randomUUID() }, RESUME_CONFIRM_TIMEOUT_MS)
       return
     }
     const dial = this.#dial
     const token = toB64Url(randomBytes(32))
     const newResumeTokenHash = toB64Url(await sha256(utf8(token)))
     if (this.#dial !== dial) return // the next connection makes its own
-    await this.call('pairing.provisionRelay', { reqId: randomUUID(), newResumeTokenHash })
+    await this.#ask('pairing.provisionRelay', { reqId: randomUUID(), newResumeTokenHash }, CALL_TIMEOUT_MS)
     this.#credential = { kind: 'resume', token }
     this.options.onCredential(token)
   }
@@ -172,6 +216,7 @@ export class RelayConnection {
   #retry(kind: 'retry' | 'host-offline'): void {
     const { retryDelayMs = defaultDelay } = this.options
     this.#redial = setTimeout(() => this.#open(), retryDelayMs(kind, this.#attempt))
+    this.#failedAt = Date.now()
     if (kind === 'retry') this.#attempt++
     this.#setState(kind === 'retry' ? 'reconnecting' : 'host-offline')
   }

@@ -1,6 +1,8 @@
+import { once } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { type Mischief, type PairedPhone, PhoneLink } from '@pelmoria/stand-ins/phone'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
 import { gate, holdTimers, type TestPc, testPc, until } from '../../testing/test-pc'
 
 const REQUEST = { id: 'a', method: 'session.send' }
@@ -177,6 +179,27 @@ test('a silent device is put out after 20 s, and a ready one stays', async () =>
   vi.advanceTimersByTime(20_000)
   await expect(silent).rejects.toThrow('closed')
   expect(await ready.call('project.list')).toEqual({})
+})
+
+test('a quiet link is kept from running out at a proxy, and one that died without a close ends', async () => {
+  const { pair, host } = await testPc()
+  const paired = await pair()
+  const ping = vi.spyOn(WebSocket.prototype, 'ping')
+  onTestFinished(() => ping.mockRestore())
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const link = await PhoneLink.open(paired)
+  vi.advanceTimersByTime(30_000)
+  const [line] = ping.mock.contexts as WebSocket[]
+  expect(line?.url).toContain('/host/data/')
+  await once(line as WebSocket, 'pong')
+
+  ping.mockImplementation(() => {})
+  vi.advanceTimersByTime(4 * 60_000)
+  expect(host.connectedDeviceIds().size).toBe(1)
+  vi.advanceTimersByTime(60_000)
+  expect(host.connectedDeviceIds().size).toBe(0)
+  await link.closed
 })
 
 test('a device cannot end the control link with a long pairing call', async () => {

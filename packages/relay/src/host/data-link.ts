@@ -10,6 +10,11 @@ const HANDSHAKE_DEADLINE_MS = 20_000
 /** A hello or an authentication is far shorter. Nobody unknown gets megabytes parsed or decrypted. */
 const HANDSHAKE_FRAME_MAX = 16_384
 
+/** Proxies cut a line on which nothing has passed for a minute. */
+const PING_MS = 30_000
+/** A line that died in a sleep tells nothing of it. But a long reply may hold up the pongs for minutes. */
+const SILENCE_MS = 5 * 60_000
+
 export interface LinkDevice {
   id: string
   label: string
@@ -38,6 +43,9 @@ export class DataLink {
   readonly #socket: WebSocket
   readonly #attachTimer: NodeJS.Timeout
   readonly #handshakeTimer: NodeJS.Timeout
+  readonly #pings: NodeJS.Timeout
+  /** Counts from the first pong on. */
+  #heardAt = Infinity
   #closed = false
   #chain = Promise.resolve()
   #e2ee: HostE2EESession | undefined
@@ -52,7 +60,11 @@ export class DataLink {
     this.#socket = openSocket(url, { maxPayload: RELAY_LIMITS.dataMessageBytes })
     this.#attachTimer = setTimeout(this.#fail, Math.min(attachDeadlineMs, HANDSHAKE_DEADLINE_MS))
     this.#handshakeTimer = setTimeout(this.#fail, HANDSHAKE_DEADLINE_MS)
+    this.#pings = setInterval(() => this.#ping(), PING_MS)
 
+    this.#socket.on('pong', () => {
+      this.#heardAt = Date.now()
+    })
     this.#socket.on('open', () => {
       clearTimeout(this.#attachTimer)
       this.#socket.send(
@@ -60,6 +72,7 @@ export class DataLink {
       )
     })
     this.#socket.on('message', (data, isBinary) => {
+      if (this.#heardAt < Infinity) this.#heardAt = Date.now()
       this.#chain = this.#chain
         .then(() => (isBinary ? this.#fail() : this.#handle(String(data))))
         .catch(this.#fail)
@@ -84,6 +97,11 @@ export class DataLink {
   }
 
   readonly #fail = (): void => this.close(HOST_CLOSE_REASON.protocol)
+
+  #ping(): void {
+    if (Date.now() - this.#heardAt >= SILENCE_MS) this.close(HOST_CLOSE_REASON.silent)
+    else if (this.#socket.readyState === this.#socket.OPEN) this.#socket.ping()
+  }
 
   async #handle(frame: string): Promise<void> {
     if (this.#closed) return
@@ -134,6 +152,7 @@ export class DataLink {
     this.#closed = true
     clearTimeout(this.#attachTimer)
     clearTimeout(this.#handshakeTimer)
+    clearInterval(this.#pings)
     this.#session?.close()
     this.#deps.onClosed(this)
   }

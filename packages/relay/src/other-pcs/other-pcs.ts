@@ -253,6 +253,7 @@ export const createOtherPcs = (options: OtherPcsOptions) => {
     }
     const link = links.get(pcId) ?? openLink(owner, row, entry)
     links.set(pcId, link)
+    link.conn.resume()
     // The other PC may have been off when the last one ran out.
     if (!entry.credential) link.reinvite()
     return link.conn.state

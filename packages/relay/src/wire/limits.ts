@@ -18,6 +18,7 @@ export const HOST_CLOSE_REASON = {
   protocol: 'protocol',
   unauthorized: 'unauthorized',
   revoked: 'revoked',
+  silent: 'silent',
   stopped: 'stopped',
 } as const
 
