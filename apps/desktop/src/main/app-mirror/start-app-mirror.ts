@@ -1,6 +1,12 @@
-import { type AppWindow, type DesktopPlatform, matchingDisplay, type Rect } from '../platform'
+import {
+  type AppWindow,
+  type DesktopPlatform,
+  type Display,
+  matchingDisplay,
+  type Rect,
+  toPixels,
+} from '../platform'
 import { type AppMirrorDeps, createAppMirror } from './app-mirror'
-import { scaled } from './geometry'
 import { registerAppMirror } from './mirror-channels'
 
 const SCREEN_RECORDING_SETTINGS =
@@ -26,7 +32,7 @@ export function startAppMirror({
   system = runningSystem(platform),
 }: AppMirrorNeeds): void {
   // On Windows the control program counts real pixels.
-  const inDevice = (rect: Rect, scale: number) => (system === 'win32' ? scaled(rect, scale) : rect)
+  const inDevice = (displays: Display[], rect: Rect) => (system === 'win32' ? toPixels(displays, rect) : rect)
   const mirror = createAppMirror({
     platform: system,
     upstream,
@@ -37,12 +43,11 @@ export function startAppMirror({
       if (system === 'darwin') await platform.openExternal(SCREEN_RECORDING_SETTINGS)
     },
     origin: async () => (await win()?.contentOrigin()) ?? null,
-    toDevice: async (rect) => inDevice(rect, (await platform.displayMatching(rect)).scale),
+    toDevice: async (rect) => inDevice(await platform.displays(), rect),
     workArea: async (rect) => {
       const displays = await platform.displays()
-      const converted = displays.map((one) => ({ ...one, bounds: inDevice(one.bounds, one.scale) }))
-      const { workArea, scale } = matchingDisplay(converted, rect)
-      return inDevice(workArea, scale)
+      const converted = displays.map((one) => ({ ...one, bounds: inDevice(displays, one.bounds) }))
+      return inDevice(displays, matchingDisplay(converted, rect).workArea)
     },
   })
   registerAppMirror(platform, mirror, win)

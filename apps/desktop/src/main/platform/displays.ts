@@ -37,10 +37,55 @@ export function matchingDisplay(displays: Display[], rect: Rect): Display {
 
 /** The display under a point that the operating system gives in real pixels. */
 export function displayAtPixel(displays: Display[], { x, y }: { x: number; y: number }): Display {
-  const holds = ({ bounds, scale }: Display) =>
-    overlap(bounds, { x: x / scale, y: y / scale, width: 1 / scale, height: 1 / scale }) > 0
-  return displays.find(holds) ?? primaryDisplay(displays)
+  const pointer = { x, y, width: 1, height: 1 }
+  const found = [...pixelBounds(displays)].find(([, bounds]) => overlap(bounds, pointer) > 0)
+  return found?.[0] ?? primaryDisplay(displays)
 }
+
+/** The rectangle in the operating system's real pixels. */
+export function toPixels(displays: Display[], { x, y, width, height }: Rect): Rect {
+  const display = matchingDisplay(displays, { x, y, width, height })
+  const { bounds, scale } = display
+  const origin = pixelBounds(displays).get(display) ?? bounds
+  return {
+    x: origin.x + (x - bounds.x) * scale,
+    y: origin.y + (y - bounds.y) * scale,
+    width: width * scale,
+    height: height * scale,
+  }
+}
+
+/**
+ * Where the displays lie in real pixels. When their scales differ, the browser shrinks each one and moves it up to its
+ * neighbour again, from the primary one outwards. This goes the same way back.
+ */
+function pixelBounds(displays: Display[]): Map<Display, Rect> {
+  const primary = primaryDisplay(displays)
+  const { bounds, scale } = primary
+  const placed = new Map([[primary, { ...sizeInPixels(primary), x: bounds.x * scale, y: bounds.y * scale }]])
+  for (const [neighbour, at] of placed) {
+    for (const display of displays) {
+      const { x, y } = shared(neighbour.bounds, display.bounds)
+      if (placed.has(display) || x < 0 || y < 0) continue
+      const size = sizeInPixels(display)
+      const along = (axis: 'x' | 'y', side: 'width' | 'height') => {
+        const before = display.bounds[axis] - neighbour.bounds[axis]
+        const after = before + display.bounds[side] - neighbour.bounds[side]
+        if (before >= neighbour.bounds[side]) return at[axis] + at[side]
+        if (before + display.bounds[side] <= 0) return at[axis] - size[side]
+        if (before < 0 && after <= 0) return at[axis] + at[side] + after * neighbour.scale - size[side]
+        return at[axis] + before * (before < 0 ? display : neighbour).scale
+      }
+      placed.set(display, { ...size, x: along('x', 'width'), y: along('y', 'height') })
+    }
+  }
+  return placed
+}
+
+const sizeInPixels = ({ bounds, scale }: Display): Size => ({
+  width: bounds.width * scale,
+  height: bounds.height * scale,
+})
 
 /** The length that two rectangles share along each axis; a gap is negative. */
 const shared = (a: Rect, b: Rect) => ({

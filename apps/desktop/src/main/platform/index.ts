@@ -1,6 +1,6 @@
 export { createDesktopPlatform } from './browser-platform'
 export * from './desktop-platform'
-export { centred, matchingDisplay, overlap, primaryDisplay } from './displays'
+export { centred, matchingDisplay, overlap, primaryDisplay, toPixels } from './displays'
 export type * from './offscreen'
 export { returnFreedMemory } from './os/freed-memory'
 export { applicationDataFolder } from './os/person-folders'
